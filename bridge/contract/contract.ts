@@ -1,0 +1,63 @@
+/**
+ * Every operation that a window may ask of the core, and every event that the core tells windows. This folder is
+ * the only place where their names are written: `domain:operation`, from the keys below.
+ *
+ * A domain's operations are an interface whose methods name their arguments and results as the core sees them;
+ * the windows' client makes each result a promise. Its events map a name to the payload, `started` being heard
+ * through `onStarted`.
+ */
+import type { StorageEvents, StorageOperations } from './storage.ts';
+
+export interface Operations {
+  storage: StorageOperations;
+}
+
+export interface Events {
+  storage: StorageEvents;
+}
+
+export type Domain = keyof Operations & string;
+export type EventDomain = keyof Events & string;
+
+export type OperationName = { [D in Domain]: `${D}:${keyof Operations[D] & string}` }[Domain];
+export type EventName = { [D in EventDomain]: `${D}:${keyof Events[D] & string}` }[EventDomain];
+
+type OperationOf<N extends OperationName> = N extends `${infer D extends Domain}:${infer O}`
+  ? O extends keyof Operations[D]
+    ? Operations[D][O]
+    : never
+  : never;
+
+export type OperationArguments<N extends OperationName> =
+  OperationOf<N> extends (...args: infer A) => unknown ? A : never;
+export type OperationResult<N extends OperationName> =
+  OperationOf<N> extends (...args: never[]) => infer R ? Awaited<R> : never;
+
+export type EventPayload<N extends EventName> = N extends `${infer D extends EventDomain}:${infer E}`
+  ? E extends keyof Events[D]
+    ? Events[D][E]
+    : never
+  : never;
+
+/**
+ * The domains whose operations a window may address to a named account. The core's routing and the windows'
+ * client both read this list.
+ */
+export const ACCOUNT_DATA_DOMAINS = [
+  'sidebar',
+  'folders',
+  'lectureNotes',
+  'noteComponents',
+  'teamspaces',
+  'workspaces',
+  'chat',
+  'meetingNotes',
+  'desktopSync',
+  'editorMedia',
+  'share',
+  'autoSummary',
+  'automations',
+  'recording',
+  'context',
+  'study',
+] as const;

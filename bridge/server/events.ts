@@ -1,0 +1,38 @@
+import type { EventName, EventPayload } from '#bridge/contract/contract.ts';
+import type { Sender } from './registry.ts';
+
+/** The pages that are connected now; the bridge's server keeps this up to date. */
+export interface OpenPages {
+  all(): Iterable<Sender>;
+  main(): Sender | null;
+}
+
+let pages: OpenPages | null = null;
+
+export function connectPages(open: OpenPages | null): void {
+  pages = open;
+}
+
+/** Sends an event to one page; false when the page is gone. Never throws. */
+export function safeSend<N extends EventName>(
+  page: Sender | null | undefined,
+  event: N,
+  payload: EventPayload<N>,
+): boolean {
+  try {
+    if (!page || page.isDestroyed()) return false;
+    page.send(event, payload);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** Sends an event to every open window; payloads about account data carry the account's id. */
+export function safeBroadcast<N extends EventName>(event: N, payload: EventPayload<N>): void {
+  for (const page of pages?.all() ?? []) safeSend(page, event, payload);
+}
+
+export function sendToMainWindow<N extends EventName>(event: N, payload: EventPayload<N>): boolean {
+  return safeSend(pages?.main(), event, payload);
+}

@@ -1,0 +1,41 @@
+import { AsyncLocalStorage } from 'node:async_hooks';
+import type { DataStore } from '#main/database/data-store.ts';
+
+/** The account-bound session that signs requests; the accounts room implements it. */
+export interface AuthService {
+  getCurrentUserId(): string | null;
+}
+
+/** Names the account that the running work belongs to. */
+export interface AccountOperationContext {
+  /** Null names the store of the signed-out device. */
+  readonly accountId: string | null;
+  readonly dataStore: DataStore;
+  readonly storageRoot: string;
+  readonly auth: AuthService | null;
+  /** Keeps the store open for work that outlives this call; absent when the context was made by hand. */
+  readonly retainStore?: () => () => void;
+  readonly runBackground?: <T>(work: () => T | Promise<T>) => Promise<T>;
+}
+
+const running = new AsyncLocalStorage<AccountOperationContext | undefined>();
+
+export function getAccountOperationContext(): AccountOperationContext | undefined {
+  return running.getStore();
+}
+
+export function runWithAccountOperation<T>(context: AccountOperationContext, work: () => T): T {
+  return running.run(context, work);
+}
+
+export function runWithoutAccount<T>(work: () => T): T {
+  return running.run(undefined, work);
+}
+
+/** Detached work in the same account; callers handle the failure of the promise themselves. */
+export async function runAccountBackgroundOperation<T>(work: () => T | Promise<T>): Promise<T> {
+  const context = running.getStore();
+  if (!context) return work();
+  if (!context.runBackground) throw new Error('Account store is unavailable');
+  return context.runBackground(work);
+}

@@ -1,0 +1,381 @@
+/**
+ * What Orvo needs of a desktop, and nothing of how one gives it. The adapter in `linux/` does the real thing.
+ *
+ * Rules that hold for all of it:
+ * - Lengths and places are in one unit everywhere: window bounds, displays and the pointer agree.
+ * - A call on a window that is gone does nothing and answers as a hidden, unfocused, destroyed window does.
+ * - What this desktop can't do answers `null` or `false` (each member says which), never as if it had worked.
+ * - `on…` and `listen…` hand back what stops them.
+ */
+
+export type Stop = () => void;
+
+export interface Point {
+  x: number;
+  y: number;
+}
+
+export interface Rectangle extends Point {
+  width: number;
+  height: number;
+}
+
+export interface Desktop {
+  readonly windows: Windows;
+  readonly displays: Displays;
+  readonly menus: Menus;
+  readonly dialogs: Dialogs;
+  readonly tray: TrayHost;
+  readonly notifications: Notifications;
+  readonly shortcuts: Shortcuts;
+  readonly input: Input;
+  readonly clipboard: Clipboard;
+  readonly system: System;
+  /** Ends the browser and every window, without asking pages. */
+  close(): Promise<void>;
+}
+
+// ── The process: there before any window, and without one ───────────────────────────────────────────────────
+
+export interface DesktopProcess {
+  readonly paths: {
+    readonly home: string;
+    /** The folder in which each program keeps its data (`$XDG_CONFIG_HOME`). */
+    readonly appData: string;
+    readonly logs: string;
+    readonly resources: string;
+    readonly temp: string;
+    readonly documents: string;
+    readonly desktop: string;
+    readonly downloads: string;
+  };
+  readonly version: string;
+  readonly isPackaged: boolean;
+  readonly platform: NodeJS.Platform;
+  /** The system's language and the user's preferred ones, as BCP 47 tags ("ko-KR"). */
+  locale(): string;
+  preferredLanguages(): string[];
+
+  userData(): string;
+  setUserData(path: string): void;
+  sessionData(): string;
+  setSessionData(path: string): void;
+
+  /**
+   * Takes the lock of this user-data folder. The loser hands its arguments to the holder and gets false; it
+   * then exits with code 0.
+   */
+  takeSingleInstanceLock(): Promise<boolean>;
+  onSecondInstance(listener: (commandLine: string[], workingDirectory: string) => void): Stop;
+
+  /** Asks to quit: raises before-quit, and exits unless a listener holds it. */
+  quit(): void;
+  /** `hold()` cancels the exit; the holder later calls `exit`. SIGTERM, SIGINT and the session's end come here. */
+  onBeforeQuit(listener: (event: { hold(): void }) => void): Stop;
+  exit(code: number): never;
+  /** The next exit starts the program again, with these arguments or the same ones. */
+  relaunch(args?: string[]): void;
+}
+
+export interface System {
+  /** Registers Orvo as handler of a URL scheme (`orvo`, without "://"). False when the desktop refuses. */
+  registerUrlScheme(scheme: string): Promise<boolean>;
+  unregisterUrlScheme(scheme: string): Promise<boolean>;
+  /** Whether some program opens addresses of this scheme. */
+  hasHandler(scheme: string): Promise<boolean>;
+  /** Opens an address in the program that handles it; the address is one argument, never part of a command. */
+  openAddress(url: string): Promise<boolean>;
+  /** Opens a file or folder in its program. */
+  openPath(path: string): Promise<boolean>;
+  /** Shows a file in the file manager. */
+  showInFolder(path: string): Promise<boolean>;
+  /** Rejects with the reason when the file is still there afterwards. */
+  moveToTrash(path: string): Promise<void>;
+  isOnline(): boolean;
+  onOnlineChanged(listener: (online: boolean) => void): Stop;
+  theme(): 'light' | 'dark';
+  onThemeChanged(listener: (theme: 'light' | 'dark') => void): Stop;
+  onSuspend(listener: () => void): Stop;
+  onResume(listener: () => void): Stop;
+}
+
+// ── Windows ─────────────────────────────────────────────────────────────────────────────────────────────────
+
+export type WindowLevel = 'normal' | 'floating' | 'status' | 'screen-saver';
+
+export interface WindowOptions {
+  url?: string;
+  title?: string;
+  icon?: string;
+  /** Place and size; a missing place is the window manager's choice. */
+  bounds: Partial<Point> & { width: number; height: number };
+  minimumSize?: { width: number; height: number };
+  resizable?: boolean;
+  /** Shown only by `show`; the page loads and draws all the same. */
+  hidden?: boolean;
+  frameless?: boolean;
+  transparent?: boolean;
+  backgroundColor?: string;
+  alwaysOnTop?: WindowLevel;
+  skipTaskbar?: boolean;
+  /** Never takes the keyboard: what had the focus keeps it, on show and on click. */
+  focusable?: boolean;
+  clickThrough?: boolean;
+  allWorkspaces?: boolean;
+  parent?: DesktopWindow;
+  /** Globals that exist before the page's own scripts run; values must be JSON. */
+  globals?: Record<string, unknown>;
+  /** Runs in every page of the window, before its own scripts. */
+  startScript?: string;
+  /** Set for untrusted content; the window then shares nothing with Orvo's own windows. */
+  isolation?: Isolation;
+}
+
+/** A page of its own origin, profile and permissions: no bridge, no cookies of others, no way out. */
+export interface Isolation {
+  /** Pages of the same name share storage; different names never do. */
+  partition: string;
+  /** The only addresses the page may ask for; every other request is refused. */
+  allowedOrigins: readonly string[];
+  permissions?: readonly ('microphone' | 'camera' | 'clipboard-read' | 'clipboard-write' | 'notifications')[];
+}
+
+export interface WindowEvents {
+  moved: Rectangle;
+  resized: Rectangle;
+  focused: undefined;
+  blurred: undefined;
+  shown: undefined;
+  hidden: undefined;
+  minimised: undefined;
+  restored: undefined;
+  maximised: undefined;
+  unmaximised: undefined;
+  /** The user or the program asks to close; `refuse()` at once, or the window closes. */
+  closeRequested: { refuse(): void };
+  closed: undefined;
+  /** The first content of the page can be drawn. */
+  readyToShow: undefined;
+  /** Raised after every finished load, reloads included. */
+  loaded: undefined;
+  loadFailed: { url: string; reason: string };
+  pageGone: { reason: 'crashed' | 'killed' | 'out-of-memory' | 'clean-exit' };
+  unresponsive: undefined;
+  responsive: undefined;
+  /** The page asked for a new window; it never gets one. */
+  newWindowRequested: { url: string };
+  /** The page is about to leave its address. */
+  navigationRequested: { url: string; refuse(): void };
+  consoleMessage: { level: 'debug' | 'info' | 'warn' | 'error'; text: string };
+}
+
+export interface DesktopWindow {
+  readonly id: number;
+  bounds(): Rectangle;
+  /** Bounds while neither maximised nor minimised. */
+  normalBounds(): Rectangle;
+  setBounds(bounds: Partial<Rectangle>): Promise<void>;
+  setMinimumSize(width: number, height: number): Promise<void>;
+  setTitle(title: string): Promise<void>;
+
+  isDestroyed(): boolean;
+  /** False while the page is gone or between two documents. */
+  isPageAlive(): boolean;
+  isVisible(): boolean;
+  isFocused(): boolean;
+  isMinimised(): boolean;
+  isMaximised(): boolean;
+
+  show(): Promise<void>;
+  showWithoutFocus(): Promise<void>;
+  hide(): Promise<void>;
+  focus(): Promise<void>;
+  blur(): Promise<void>;
+  minimise(): Promise<void>;
+  restore(): Promise<void>;
+  maximise(): Promise<void>;
+  unmaximise(): Promise<void>;
+  setAlwaysOnTop(level: WindowLevel): Promise<void>;
+  setClickThrough(on: boolean): Promise<void>;
+  setAllWorkspaces(on: boolean): Promise<void>;
+  setSkipTaskbar(on: boolean): Promise<void>;
+
+  /** Raises `closeRequested`, which may refuse. */
+  close(): Promise<void>;
+  /** Closes without asking. */
+  destroy(): Promise<void>;
+
+  url(): string;
+  load(url: string): Promise<void>;
+  reload(): Promise<void>;
+  /** Runs an expression in the page and answers its (awaited, JSON) value; rejects after `timeoutMs` (5000). */
+  run<T = unknown>(expression: string, options?: { userGesture?: boolean; timeoutMs?: number }): Promise<T>;
+  /** A PNG of what the page shows. */
+  capture(): Promise<Uint8Array>;
+
+  /** The disk path of a `File` that the page holds, by an expression that gives that file; null when it has none. */
+  filePath(expression: string): Promise<string | null>;
+  /** Where a download of this page goes: a full path, or null to refuse it. */
+  onDownload(decide: (download: { url: string; suggestedName: string }) => Promise<string | null>): Stop;
+
+  on<E extends keyof WindowEvents>(event: E, listener: (payload: WindowEvents[E]) => void): Stop;
+}
+
+export interface Windows {
+  create(options: WindowOptions): Promise<DesktopWindow>;
+  all(): DesktopWindow[];
+  focused(): DesktopWindow | null;
+  onCreated(listener: (window: DesktopWindow) => void): Stop;
+  onAllClosed(listener: () => void): Stop;
+}
+
+// ── Displays and the pointer ────────────────────────────────────────────────────────────────────────────────
+
+export interface Display {
+  readonly id: number;
+  readonly bounds: Rectangle;
+  /** Without panels and docks. */
+  readonly workArea: Rectangle;
+  readonly scaleFactor: number;
+  readonly isPrimary: boolean;
+}
+
+export interface Displays {
+  all(): Display[];
+  primary(): Display;
+  nearestTo(place: Point | Rectangle): Display;
+  pointer(): Promise<Point>;
+  onChanged(listener: () => void): Stop;
+}
+
+// ── Menus, dialogs ──────────────────────────────────────────────────────────────────────────────────────────
+
+export type MenuItem =
+  | { type: 'separator' }
+  | {
+      type?: 'normal' | 'check' | 'radio';
+      /** What the choice answers. */
+      id: string;
+      label: string;
+      enabled?: boolean;
+      checked?: boolean;
+      /** Shown at the right; `CommandOrControl+Shift+N`. In the application menu it also works as a key. */
+      accelerator?: string;
+    }
+  | { type: 'submenu'; label: string; enabled?: boolean; items: MenuItem[] };
+
+export interface Menus {
+  /** Opens a menu at a point of the window's page (the pointer's place when absent); null when nothing was chosen. */
+  popup(window: DesktopWindow, items: MenuItem[], at?: Point): Promise<string | null>;
+  /** The menu of the program; its accelerators work in every window of Orvo. */
+  setApplicationMenu(
+    items: MenuItem[],
+    onChoice: (id: string, window: DesktopWindow | null) => void,
+  ): Promise<void>;
+}
+
+export interface MessageBoxOptions {
+  kind?: 'info' | 'warning' | 'error' | 'question';
+  title?: string;
+  message: string;
+  detail?: string;
+  buttons?: string[];
+  defaultButton?: number;
+  /** Answered when the box is closed without a choice. */
+  cancelButton?: number;
+  parent?: DesktopWindow;
+}
+
+export interface FileFilter {
+  name: string;
+  /** Without dots; `*` for every file. */
+  extensions: string[];
+}
+
+export interface Dialogs {
+  /** The index of the pressed button. Works before any window exists; rejects when no dialog can be shown. */
+  messageBox(options: MessageBoxOptions): Promise<number>;
+  /** Null when the user cancelled. */
+  openFiles(options: {
+    title?: string;
+    folder?: string;
+    filters?: FileFilter[];
+    multiple?: boolean;
+    /** Choose folders instead of files. */
+    folders?: boolean;
+    parent?: DesktopWindow;
+  }): Promise<string[] | null>;
+  saveFile(options: {
+    title?: string;
+    suggestedPath?: string;
+    filters?: FileFilter[];
+    parent?: DesktopWindow;
+  }): Promise<string | null>;
+}
+
+// ── Tray, notifications ─────────────────────────────────────────────────────────────────────────────────────
+
+export interface Tray {
+  setIcon(path: string): Promise<void>;
+  setToolTip(text: string): Promise<void>;
+  setTitle(text: string): Promise<void>;
+  setMenu(items: MenuItem[], onChoice: (id: string) => void): Promise<void>;
+  onActivated(listener: () => void): Stop;
+  /** The host went away, and the item with it. */
+  onLost(listener: () => void): Stop;
+  destroy(): Promise<void>;
+}
+
+export interface TrayHost {
+  /** Null where no tray listens. */
+  create(options: { icon: string; toolTip: string }): Promise<Tray | null>;
+  isAvailable(): Promise<boolean>;
+}
+
+export interface Notifications {
+  isSupported(): Promise<boolean>;
+  /** Null where nobody shows notifications. */
+  show(options: {
+    title: string;
+    body?: string;
+    icon?: string;
+    silent?: boolean;
+    onClick?: () => void;
+    onClose?: () => void;
+  }): Promise<{ close(): Promise<void> } | null>;
+}
+
+// ── Keys and the clipboard ──────────────────────────────────────────────────────────────────────────────────
+
+/** A chord (`Control+Shift+R`), or one modifier tapped twice. */
+export type Shortcut = { keys: string } | { doubleTap: 'Control' | 'Shift' | 'Alt' | 'Meta' };
+
+export interface Shortcuts {
+  /** Works whichever program has the focus. Null when another program holds the keys or they can't be listened to. */
+  register(
+    shortcut: Shortcut,
+    handlers: { onPress?: () => void; onRelease?: () => void },
+  ): Promise<Stop | null>;
+  /** While paused nothing fires and the keys reach the focused program. */
+  pause(): Promise<void>;
+  resume(): Promise<void>;
+}
+
+export interface Input {
+  /** Presses the paste keys in the program that has the focus; false when it can't. */
+  paste(): Promise<boolean>;
+}
+
+/** All formats of the clipboard at one moment. */
+export interface ClipboardContent {
+  readonly formats: ReadonlyMap<string, Uint8Array>;
+}
+
+export interface Clipboard {
+  readText(): Promise<string>;
+  writeText(text: string): Promise<void>;
+  write(content: { text?: string; html?: string; png?: Uint8Array }): Promise<void>;
+  /** Keeps every format, so that `restore` puts back exactly what was there. */
+  snapshot(): Promise<ClipboardContent>;
+  restore(content: ClipboardContent): Promise<void>;
+}
