@@ -2,11 +2,13 @@ import { ACCOUNT_DATA_DOMAINS, type Events, type Operations } from '#bridge/cont
 
 type Answer<R> = Promise<Awaited<R>>;
 
-type Requests<D extends keyof Operations> = {
-  [O in keyof Operations[D]]: Operations[D][O] extends (...args: infer A) => infer R
-    ? (...args: A) => Answer<R>
-    : never;
-};
+type Requests<D> = D extends keyof Operations
+  ? {
+      [O in keyof Operations[D]]: Operations[D][O] extends (...args: infer A) => infer R
+        ? (...args: A) => Answer<R>
+        : never;
+    }
+  : unknown;
 
 type Listeners<D> = D extends keyof Events
   ? {
@@ -16,11 +18,14 @@ type Listeners<D> = D extends keyof Events
     }
   : unknown;
 
-export type DomainClient<D extends keyof Operations> = Requests<D> & Listeners<D>;
+/** Some domains only tell things, some only answer. */
+type ClientDomain = keyof Operations | keyof Events;
 
-export type Client = { [D in keyof Operations]: DomainClient<D> };
+export type DomainClient<D extends ClientDomain> = Requests<D> & Listeners<D>;
 
-export type AccountClient = Pick<Client, Extract<(typeof ACCOUNT_DATA_DOMAINS)[number], keyof Operations>>;
+export type Client = { [D in ClientDomain]: DomainClient<D> };
+
+export type AccountClient = Pick<Client, Extract<(typeof ACCOUNT_DATA_DOMAINS)[number], ClientDomain>>;
 
 /** What every window calls: `api.folders.create(…)`, `api.storage.onChanged(…)`. */
 export interface Api extends Client {

@@ -6,13 +6,29 @@
  * the windows' client makes each result a promise. Its events map a name to the payload, `started` being heard
  * through `onStarted`.
  */
+import type { DesktopSyncEvents } from './desktop-sync.ts';
+import type { FoldersOperations, SidebarOperations } from './folders.ts';
+import type { LectureNotesOperations, NoteTrashOperations } from './lecture-notes.ts';
+import type {
+  NoteComponentsEvents,
+  NoteComponentsOperations,
+  SlideMemosOperations,
+} from './note-components.ts';
 import type { StorageEvents, StorageOperations } from './storage.ts';
 
 export interface Operations {
+  folders: FoldersOperations;
+  lectureNotes: LectureNotesOperations;
+  noteComponents: NoteComponentsOperations;
+  noteTrash: NoteTrashOperations;
+  sidebar: SidebarOperations;
+  slideMemos: SlideMemosOperations;
   storage: StorageOperations;
 }
 
 export interface Events {
+  desktopSync: DesktopSyncEvents;
+  noteComponents: NoteComponentsEvents;
   storage: StorageEvents;
 }
 
