@@ -1,3 +1,26 @@
+/*
+ * The words we use, so that one thing has one name on every screen.
+ *
+ *   note            노트            team space       팀 스페이스
+ *   folder          폴더            channel          채널 (of a workspace)
+ *   recording       녹음            workspace        워크스페이스
+ *   transcript      음성 기록       account          계정
+ *   transcribe      음성 기록 만들기  sign in / out    로그인 / 로그아웃
+ *   summary         요약            trash            휴지통
+ *   slides          슬라이드        delete / restore 삭제 / 복원
+ *   memo            메모            device           기기
+ *   speaker         화자            computer audio   컴퓨터 소리
+ *   automation      자동화          cloud            클라우드
+ *   plugin          플러그인        settings         설정
+ *
+ * English: sentence case; contractions with a straight apostrophe; failures begin with "Couldn't" and say
+ * what to do next where the user can do something.
+ * Korean: labels are noun phrases. Results and failures end in -습니다, requests in -해 주세요, questions in
+ * -하시겠어요?, hints and invitations in -요.
+ * Both: no full stop after a label or a short notice. Where systems differ, name neither: "system settings",
+ * "your computer", "the tray".
+ */
+
 /** One namespace of interface texts in one language: texts by key, or sections of texts. */
 export interface TextTable {
   readonly [key: string]: string | TextTable;
