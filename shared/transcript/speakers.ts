@@ -1,0 +1,109 @@
+import type { SpeakerNames, TranscriptEntry, TranscriptSegment } from './entry.ts';
+
+/** The digits at the end of a speaker id; two ids with the same number name the same speaker. */
+export function parseSpeakerIndex(speaker: string): number {
+  return Number(/\d+$/.exec(speaker.trim())?.[0] ?? 0);
+}
+
+/** "speaker 3" and "SPEAKER_3" are both "SPEAKER_03". */
+export function canonicalSpeakerId(speaker: string): string {
+  return `SPEAKER_${String(parseSpeakerIndex(speaker)).padStart(2, '0')}`;
+}
+
+export function normalizeSpeakerId(speaker?: string): string | undefined {
+  return speaker?.trim() ? canonicalSpeakerId(speaker) : undefined;
+}
+
+export function getTranscriptEntrySpeaker(entry: TranscriptEntry): string | undefined {
+  const own = normalizeSpeakerId(entry.speaker);
+  if (own) return own;
+  for (const segment of entry.segments ?? []) {
+    const speaker = normalizeSpeakerId(segment.speaker);
+    if (speaker) return speaker;
+  }
+  return undefined;
+}
+
+export function transcriptEntryHasSpeakerLabels(entry: TranscriptEntry): boolean {
+  return getTranscriptEntrySpeaker(entry) !== undefined;
+}
+
+export function resolveSpeakerName(speakerId?: string, speakerNames?: SpeakerNames): string | undefined {
+  const wanted = normalizeSpeakerId(speakerId);
+  if (!wanted || !speakerNames) return undefined;
+  // The canonical spelling wins over others that fold into it, whatever their order.
+  if (Object.hasOwn(speakerNames, wanted)) return speakerNames[wanted];
+  const key = Object.keys(speakerNames).find((name) => normalizeSpeakerId(name) === wanted);
+  return key === undefined ? undefined : speakerNames[key];
+}
+
+/** A stable colour for an id: FNV-1a over its code units, mixed once more so that near ids lie apart. */
+export function hueFromId(id: string): number {
+  let hash = 0x811c9dc5;
+  for (let index = 0; index < id.length; index++) {
+    hash = Math.imul(hash ^ id.charCodeAt(index), 0x01000193);
+  }
+  hash = Math.imul(hash ^ (hash >>> 16), 0x85ebca6b);
+  hash = Math.imul(hash ^ (hash >>> 13), 0xc2b2ae35);
+  return ((hash ^ (hash >>> 16)) >>> 0) % 360;
+}
+
+function speakersOf(entries: readonly TranscriptEntry[]): string[] {
+  return entries
+    .flatMap((entry) => [entry.speaker, ...(entry.segments ?? []).map((segment) => segment.speaker)])
+    .filter((speaker): speaker is string => Boolean(speaker?.trim()));
+}
+
+/** What a new recording adds to its speakers' numbers, so that they stay apart from earlier ones. */
+export function calculateSpeakerOffset(entries: readonly TranscriptEntry[]): number {
+  return speakersOf(entries).reduce((next, speaker) => Math.max(next, parseSpeakerIndex(speaker) + 1), 0);
+}
+
+export function countTranscriptSpeakers(entries: readonly TranscriptEntry[]): number | undefined {
+  return new Set(speakersOf(entries).map(canonicalSpeakerId)).size || undefined;
+}
+
+export interface SpeakerTurn {
+  /** Canonical, or "" where nobody is named. */
+  speaker: string;
+  segments: TranscriptSegment[];
+  startTime: number;
+  text: string;
+  translatedText?: string;
+}
+
+/** A lone speaker is split at pauses of this length, and before a turn gets longer than the next. */
+const SOLO_PAUSE_MS = 2000;
+const SOLO_TURN_MS = 60_000;
+
+export function groupSegmentsByTurn(segments: readonly TranscriptSegment[]): SpeakerTurn[] {
+  const speakerOf = (segment: TranscriptSegment) => normalizeSpeakerId(segment.speaker) ?? '';
+  const isSolo = new Set(segments.map(speakerOf).filter(Boolean)).size === 1;
+  const turns: SpeakerTurn[] = [];
+  for (const segment of segments) {
+    const speaker = speakerOf(segment);
+    const turn = turns.at(-1);
+    const previous = turn?.segments.at(-1);
+    const continues =
+      turn &&
+      previous &&
+      turn.speaker === speaker &&
+      (!isSolo ||
+        (segment.start - previous.end < SOLO_PAUSE_MS && segment.end - turn.startTime <= SOLO_TURN_MS));
+    if (!continues) {
+      turns.push({
+        speaker,
+        segments: [segment],
+        startTime: segment.start,
+        text: segment.text,
+        ...(segment.translatedText === undefined ? {} : { translatedText: segment.translatedText }),
+      });
+      continue;
+    }
+    turn.segments.push(segment);
+    turn.text += ` ${segment.text}`;
+    if (segment.translatedText)
+      turn.translatedText = `${turn.translatedText ?? ''} ${segment.translatedText}`;
+  }
+  return turns;
+}
