@@ -1,0 +1,102 @@
+import { spawnSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+
+const root = path.resolve(import.meta.dirname, '..');
+const builds = path.join(root, 'dist', 'interface');
+
+/** Whatever the built interface is made of. */
+const sources = [
+  'renderer',
+  'shared',
+  'resources',
+  'bridge/client',
+  'bridge/contract',
+  'scripts/interface.ts',
+  'package-lock.json',
+];
+
+/** Older builds stay a while, for windows that still show them. */
+const KEPT_BUILDS = 4;
+
+function hashOfSources(): string {
+  const hash = createHash('sha256');
+  const add = (relative: string) => {
+    const file = path.join(root, relative);
+    const stat = statSync(file, { throwIfNoEntry: false });
+    if (!stat) return;
+    if (stat.isDirectory()) {
+      for (const name of readdirSync(file).sort()) add(path.join(relative, name));
+      return;
+    }
+    if (/\.test\.tsx?$|\.md$/.test(relative)) return;
+    hash.update(`${relative}\0${stat.size}\0${stat.mtimeMs}\n`);
+  };
+  for (const source of sources) add(source);
+  return hash.digest('hex').slice(0, 16);
+}
+
+/**
+ * Builds the interface when its sources changed since, and answers the folder to serve. Each state of the sources
+ * has a folder of its own, so a build never changes files under a running Orvo.
+ */
+export function buildInterface(): string {
+  const name = hashOfSources();
+  const folder = path.join(builds, name);
+  if (!existsSync(folder)) {
+    console.log('Building the interface …');
+    const unfinished = path.join(builds, `.${name}-${process.pid}`);
+    // A process of its own gives back what Vite needs before Orvo starts.
+    const { status } = spawnSync(process.execPath, [import.meta.filename, unfinished], { stdio: 'inherit' });
+    if (status !== 0) {
+      rmSync(unfinished, { recursive: true, force: true });
+      throw new Error('The interface could not be built');
+    }
+    // Somebody else may have built the same sources meanwhile.
+    if (existsSync(folder)) rmSync(unfinished, { recursive: true, force: true });
+    else renameSync(unfinished, folder);
+    forgetOldBuilds(name);
+  }
+  const pointer = path.join(builds, 'current');
+  writeFileSync(`${pointer}.${process.pid}`, name);
+  renameSync(`${pointer}.${process.pid}`, pointer);
+  return folder;
+}
+
+function forgetOldBuilds(current: string): void {
+  const old = readdirSync(builds, { withFileTypes: true })
+    .filter((entry) => entry.isDirectory() && !entry.name.startsWith('.') && entry.name !== current)
+    .map(({ name }) => ({ name, time: statSync(path.join(builds, name)).mtimeMs }))
+    .sort((a, b) => b.time - a.time);
+  for (const { name } of old.slice(KEPT_BUILDS)) {
+    rmSync(path.join(builds, name), { recursive: true, force: true });
+  }
+}
+
+async function runVite(outDir: string): Promise<void> {
+  const [{ build }, { default: react }, { default: tailwind }] = await Promise.all([
+    import('vite'),
+    import('@vitejs/plugin-react'),
+    import('@tailwindcss/vite'),
+  ]);
+  mkdirSync(builds, { recursive: true });
+  await build({
+    configFile: false,
+    root: path.join(root, 'renderer'),
+    logLevel: 'warn',
+    plugins: [react(), tailwind()],
+    build: {
+      outDir,
+      emptyOutDir: false,
+      // The one browser that ever shows it.
+      target: 'chrome140',
+      // Files come from this machine: what counts is how soon the first of them runs, not the bytes.
+      chunkSizeWarningLimit: 10_000,
+      reportCompressedSize: false,
+      assetsInlineLimit: 0,
+    },
+  });
+}
+
+if (process.argv[1] === import.meta.filename && process.argv[2]) await runVite(process.argv[2]);

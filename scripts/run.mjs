@@ -1,0 +1,114 @@
+/**
+ * Stands behind `npm start`, `npm test` and `npm run bench`. Works with any Node.js from 18 on and without any
+ * package: it installs what is missing and then goes on under the Node.js that the project pins.
+ */
+import { spawn, spawnSync } from 'node:child_process';
+import { accessSync, constants, existsSync, readFileSync } from 'node:fs';
+import path from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { programPackages, testPackages } from './system-packages.mjs';
+
+const root = path.resolve(path.dirname(fileURLToPath(import.meta.url)), '..');
+const pinnedNode = path.join(root, 'node_modules', '.bin', 'node');
+
+const commands = {
+  start: 'scripts/start.ts',
+  test: 'scripts/test.ts',
+  bench: 'scripts/bench.ts',
+};
+
+function fail(message) {
+  console.error(`\n${message}\n`);
+  process.exit(1);
+}
+
+function readJson(file) {
+  try {
+    return JSON.parse(readFileSync(path.join(root, file), 'utf8'));
+  } catch {
+    return null;
+  }
+}
+
+/** npm keeps a record of what it installed; it is compared with the lock file, so nothing is stamped by us. */
+function npmPackagesAreInstalled() {
+  const wanted = readJson('package-lock.json')?.packages ?? {};
+  const installed = readJson('node_modules/.package-lock.json')?.packages;
+  if (!installed || !existsSync(pinnedNode)) return false;
+  return Object.entries(wanted).every(([folder, { version, optional }]) => {
+    if (folder === '') return true;
+    // Optional packages are built for one system each; those of the others are rightly absent.
+    return installed[folder] ? installed[folder].version === version : Boolean(optional);
+  });
+}
+
+function installNpmPackages() {
+  console.log('Installing npm packages …');
+  // `npm ci` empties node_modules first, which would pull the ground from under a running Orvo.
+  const how = existsSync(path.join(root, 'node_modules')) ? ['install', '--no-save'] : ['ci'];
+  // No package of ours needs its install script, and npm 12 wouldn't run it anyway.
+  const flags = ['--include=dev', '--include=optional', '--ignore-scripts', '--no-audit', '--no-fund', '--loglevel=error'];
+  const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm';
+  const { status, error } = spawnSync(npm, [...how, ...flags], { cwd: root, stdio: 'inherit' });
+  if (error) fail(`npm can't be started: ${error.message}`);
+  if (status !== 0) fail('npm could not install the packages; its own message stands above.');
+  if (!existsSync(pinnedNode)) {
+    fail(`There is no Node.js package for ${process.platform} on ${process.arch}; Orvo runs on Linux (x64, arm64).`);
+  }
+}
+
+function isPresent(probe) {
+  const folders = path.isAbsolute(probe) ? [''] : (process.env.PATH ?? '').split(path.delimiter);
+  return folders.some((folder) => {
+    try {
+      accessSync(path.join(folder, probe), path.isAbsolute(probe) ? constants.R_OK : constants.X_OK);
+      return true;
+    } catch {
+      return false;
+    }
+  });
+}
+
+function installSystemPackages(packages) {
+  const missing = packages.filter(({ has }) => !isPresent(has));
+  if (missing.length === 0) return;
+  const names = missing.map(({ name }) => name);
+  const list = missing.map((one) => `  ${one.name} (${one.for})`).join('\n');
+  if (!isPresent('apt-get')) {
+    fail(`Orvo needs these programs, here by their Debian names; please install them:\n${list}`);
+  }
+  const isRoot = process.getuid?.() === 0;
+  // `sudo -n` never asks for a password: it either may, or says no at once.
+  const mayUseSudo = !isRoot && isPresent('sudo') && spawnSync('sudo', ['-n', 'true']).status === 0;
+  const command = `sudo apt-get install ${names.join(' ')}`;
+  if (!isRoot && !mayUseSudo) fail(`Orvo needs some system packages:\n${list}\n\nPlease run:  ${command}`);
+
+  console.log(`Installing system packages: ${names.join(', ')} …`);
+  const apt = (...args) => {
+    const line = ['env', 'DEBIAN_FRONTEND=noninteractive', 'apt-get', '-qq', ...args];
+    const [program, ...rest] = isRoot ? line : ['sudo', '-n', ...line];
+    return spawnSync(program, rest, { stdio: ['ignore', 'ignore', 'inherit'] }).status === 0;
+  };
+  const install = () => apt('install', '--yes', '--no-install-recommends', ...names);
+  // A machine that never asked for the package lists knows no package yet.
+  if (!install() && !(apt('update') && install())) fail(`Installing failed. Please run:  ${command}`);
+}
+
+const [name = '', ...rest] = process.argv.slice(2);
+const script = commands[name];
+if (!script) fail(`Usage: npm ${Object.keys(commands).join(' | npm run ')}`);
+if (Number(process.versions.node.split('.')[0]) < 18) fail('Please use Node.js 18 or newer.');
+
+if (!npmPackagesAreInstalled()) installNpmPackages();
+installSystemPackages(name === 'start' ? programPackages : [...programPackages, ...testPackages]);
+
+const child = spawn(pinnedNode, ['--disable-warning=ExperimentalWarning', path.join(root, script), ...rest], {
+  stdio: 'inherit',
+  // The journeys start programs that ask for `node`; they shall find the pinned one.
+  env: { ...process.env, PATH: `${path.dirname(pinnedNode)}${path.delimiter}${process.env.PATH}` },
+});
+// Ctrl+C reaches the child by itself; this process only has to outlive it.
+process.on('SIGINT', () => {});
+for (const signal of ['SIGTERM', 'SIGHUP']) process.on(signal, () => child.kill(signal));
+child.on('error', (error) => fail(`Node.js can't be started: ${error.message}`));
+child.on('exit', (code, signal) => process.exit(signal ? 1 : (code ?? 1)));

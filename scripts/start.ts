@@ -1,0 +1,4 @@
+import { buildInterface } from './interface.ts';
+
+buildInterface();
+await import('../main/entry.ts');

@@ -1,0 +1,29 @@
+/**
+ * What Orvo needs of the system besides npm packages, by Debian's names. `npm start` and `npm test` install what is
+ * missing. `has` is a command on the PATH, or a file when the package brings no command; it is how a system that
+ * has the same program under another package name is recognised.
+ *
+ * @typedef {{ name: string, has: string, for: string }} SystemPackage
+ */
+
+/** @type {SystemPackage[]} Without these Orvo doesn't start, or lacks something that every user meets. */
+export const programPackages = [
+  { name: 'chromium', has: 'chromium', for: 'drawing the windows' },
+  { name: 'zenity', has: 'zenity', for: 'file and message dialogs' },
+  { name: 'xdg-utils', has: 'xdg-open', for: 'opening links and files' },
+  { name: 'pulseaudio-utils', has: 'parec', for: 'recording' },
+  { name: 'ffmpeg', has: 'ffmpeg', for: 'audio and video files' },
+  {
+    name: 'fonts-noto-cjk',
+    has: '/usr/share/fonts/opentype/noto/NotoSansCJK-Regular.ttc',
+    for: 'Korean, Japanese and Chinese texts',
+  },
+];
+
+/** @type {SystemPackage[]} A desktop of their own for the tests. */
+export const testPackages = [
+  { name: 'xvfb', has: 'Xvfb', for: 'a display of the tests’ own' },
+  { name: 'openbox', has: 'openbox', for: 'a window manager on it' },
+  { name: 'dbus', has: 'dbus-daemon', for: 'a message bus of the tests’ own' },
+  { name: 'pulseaudio', has: 'pulseaudio', for: 'a microphone without a sound card' },
+];

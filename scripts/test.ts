@@ -1,0 +1,89 @@
+/**
+ * Every check of the project: `npm test`. With paths or words behind it (`npm test -- main/shell`) only the tests
+ * that match run, without the other checks.
+ */
+import { spawn } from 'node:child_process';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { buildInterface } from './interface.ts';
+
+const root = path.resolve(import.meta.dirname, '..');
+const tool = (name: string) => path.join(root, 'node_modules', '.bin', name);
+const temporary = mkdtempSync(path.join(tmpdir(), 'orvo-test-'));
+
+interface Check {
+  name: string;
+  passed: number;
+  failed: number;
+  skipped: number;
+}
+
+function run(command: string, args: string[], quiet: boolean): Promise<{ code: number; output: string }> {
+  return new Promise((resolve) => {
+    const child = spawn(command, args, { cwd: root, stdio: ['ignore', quiet ? 'pipe' : 'inherit', 'inherit'] });
+    const chunks: Buffer[] = [];
+    child.stdout?.on('data', (chunk) => chunks.push(chunk));
+    child.on('error', (error) => resolve({ code: 1, output: error.message }));
+    child.on('close', (code) => resolve({ code: code ?? 1, output: Buffer.concat(chunks).toString() }));
+  });
+}
+
+/** A tool that is silent when all is well. */
+async function check(name: string, command: string, args: string[]): Promise<Check> {
+  const started = performance.now();
+  const { code, output } = await run(command, args, true);
+  const seconds = ((performance.now() - started) / 1000).toFixed(1);
+  console.log(`${code === 0 ? '✓' : '✗'} ${name} (${seconds} s)`);
+  if (code !== 0) console.log(output);
+  return { name, passed: code === 0 ? 1 : 0, failed: code === 0 ? 0 : 1, skipped: 0 };
+}
+
+async function tests(name: string, project: string, filters: string[]): Promise<Check> {
+  const report = path.join(temporary, `${project}.json`);
+  console.log(`\n${name}`);
+  const vitest = path.join(root, 'node_modules', 'vitest', 'vitest.mjs');
+  const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${report}`];
+  const noneIsFine = filters.length > 0 ? ['--passWithNoTests'] : [];
+  const { code } = await run(
+    process.execPath,
+    [vitest, 'run', '--project', project, ...reporters, ...noneIsFine, ...filters],
+    false,
+  );
+  try {
+    const counts = JSON.parse(readFileSync(report, 'utf8'));
+    // A file that fails before its first test fails no test, yet the run has failed.
+    const failed = Math.max(counts.numFailedTests, code === 0 ? 0 : 1);
+    return { name, passed: counts.numPassedTests, failed, skipped: counts.numPendingTests + counts.numTodoTests };
+  } catch {
+    return { name, passed: 0, failed: code === 0 && filters.length > 0 ? 0 : 1, skipped: 0 };
+  }
+}
+
+const filters = process.argv.slice(2);
+const results: Check[] = [];
+try {
+  if (filters.length === 0) {
+    results.push(
+      ...(await Promise.all([
+        check('Types of the core', tool('tsc'), ['--noEmit', '-p', 'tsconfig.json']),
+        check('Types of the interface', tool('tsc'), ['--noEmit', '-p', 'renderer/tsconfig.json']),
+        check('Lint, format and import roads', tool('biome'), ['ci', '--colors=off', '--max-diagnostics=50']),
+      ])),
+    );
+  }
+  buildInterface();
+  results.push(await tests('Unit tests', 'unit', filters));
+  results.push(await tests('Journeys in the real program', 'journeys', filters));
+} catch (error) {
+  console.error(error);
+  results.push({ name: 'Set-up', passed: 0, failed: 1, skipped: 0 });
+} finally {
+  rmSync(temporary, { recursive: true, force: true });
+}
+
+const sum = (what: 'passed' | 'failed' | 'skipped') => results.reduce((total, one) => total + one[what], 0);
+const broken = results.filter(({ failed }) => failed > 0).map(({ name }) => name);
+console.log(broken.length > 0 ? `\nFailed: ${broken.join('; ')}` : '\nAll checks passed.');
+console.log(`${sum('passed')} passed, ${sum('failed')} failed, ${sum('skipped')} skipped`);
+process.exitCode = broken.length > 0 ? 1 : 0;
