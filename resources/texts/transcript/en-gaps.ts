@@ -61,8 +61,8 @@ export const enTranscriptGaps = {
     keywordsHelp:
       "These terms make transcription more accurate. They apply together with each note's own keywords.",
     saveKeywords: 'Save keywords',
-    errorConflict: 'Another member just edited this template. Please check the latest version.',
-    errorSaveFailed: 'Failed to save. Please try again later.',
+    errorConflict: 'Another member just edited this template. Check the latest version.',
+    errorSaveFailed: "Couldn't save it. Try again later.",
   },
   modelPicker: {
     maxMode: 'MAX Mode',

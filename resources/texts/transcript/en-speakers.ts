@@ -84,10 +84,10 @@ export const enTranscriptSpeakers = {
   gpuDeviceAutoDescription: 'Orvo picks the best GPU',
   gpuDeviceDescription: 'The GPU used for speech recognition',
   gpuInitTrying: 'Trying {{deviceName}}...',
-  gpuInitFailed: 'Failed to initialize the GPU',
+  gpuInitFailed: "Couldn't initialize the GPU",
   gpuInitFailedDescription:
     "Speech recognition couldn't start on this GPU. Try another one, or let Orvo choose.",
-  gpuInitAllFailed: 'Failed to initialize all GPUs',
+  gpuInitAllFailed: "Couldn't initialize any GPU",
   gpuInitAllFailedDescription:
     'All available GPUs failed to initialize. Speech recognition may not work on this system.',
   gpuInitAllFailedDetail: 'The following devices were tried:',

@@ -43,9 +43,9 @@ export const enTranscriptSummary = {
   recordingBlockedByDiarization: 'You can record once the speakers of another recording are separated.',
   recordingBlockedByTranscription: 'You can record once another recording is transcribed.',
   recordingBlockedByBackgroundJob: 'You can record once the background job is finished.',
-  systemAudioCaptureFailed: "Couldn't record system audio.",
+  systemAudioCaptureFailed: "Couldn't record computer audio.",
   microphoneAccessFailed:
-    "Couldn't use the microphone. Check in System Settings that Orvo is allowed to use it, then try again.",
+    "Couldn't use the microphone. Check in the system settings that Orvo is allowed to use it, then try again.",
   microphoneAccessFailedWindows:
     "Couldn't use the microphone. Allow it in Windows Settings > Privacy & security > Microphone, then try again.",
   batteryWarningMessage:
@@ -62,10 +62,10 @@ export const enTranscriptSummary = {
   generatingSummary: 'Generating summary...',
   searchLanguage: 'Search languages...',
   noLanguageFound: 'No languages found',
-  systemAudioPermissionTitle: 'Allow Orvo to record system audio',
+  systemAudioPermissionTitle: 'Allow Orvo to record computer audio',
   systemAudioPermissionMessage:
-    'Orvo needs your permission in System Settings to record what your computer plays.',
-  openSystemSettings: 'Open System Settings',
+    'Orvo needs your permission in the system settings to record what your computer plays.',
+  openSystemSettings: 'Open system settings',
 
   // summary failures and notices
   noTranscriptToSummarize: "There's no transcript to summarize yet.",
@@ -98,7 +98,7 @@ export const enTranscriptSummary = {
   extractFromSlides: 'Get from slides',
   extracting: 'Getting keywords...',
   contextSaved: 'Keywords saved',
-  contextSaveFailed: 'Failed to save the keywords',
+  contextSaveFailed: "Couldn't save the keywords",
   extractionSuccess: 'Keywords added from the slides',
   extractionFailed: "Couldn't get keywords from the slides",
   noSlidesFound: 'No text was found in the slides',

@@ -24,7 +24,7 @@ export const koTranscriptRecording: Translation<typeof enTranscriptRecording> = 
   chatEmptyStateDescription: '이 노트의 음성 기록, 요약, 슬라이드에 대해 무엇이든 물어보세요.',
   chatError: '답변을 받지 못했습니다. 다시 시도해 주세요.',
   clearChat: '채팅 비우기',
-  confirmClearChat: '이 채팅을 비우시겠습니까? 메시지를 되살릴 수 없습니다.',
+  confirmClearChat: '이 채팅을 비우시겠어요? 메시지를 되살릴 수 없습니다.',
   chatCleared: '채팅을 비웠습니다',
 
   // placeholders and language names
@@ -103,17 +103,17 @@ export const koTranscriptRecording: Translation<typeof enTranscriptRecording> = 
   forceStopTooltip: '남은 오디오를 처리하지 않고 바로 중지합니다',
   modelLoading: '모델 불러오는 중...',
   clearTranscriptTooltip: '음성 기록 비우기',
-  clearTranscriptConfirmTitle: '음성 기록을 비우시겠습니까?',
+  clearTranscriptConfirmTitle: '음성 기록을 비우시겠어요?',
   clearTranscriptConfirmDescription: '이 노트의 음성 기록이 모두 삭제됩니다. 이 작업은 되돌릴 수 없습니다.',
 
   // system audio and meeting videos
-  includeSystemAudio: '시스템 오디오 포함',
+  includeSystemAudio: '컴퓨터 소리 포함',
   includeSystemAudioDescription: '회의 상대의 목소리처럼 컴퓨터에서 나는 소리도 함께 녹음합니다',
   includeSystemAudioCardDescription: '컴퓨터에서 나는 소리도 함께 녹음',
   recordingAudioSource: '오디오 소스',
   recordingAudioMicrophoneOnly: '마이크만',
-  recordingAudioMicrophoneAndComputer: '마이크와 시스템 오디오',
-  systemAudioLockedByVideo: '회의 영상을 저장하는 동안에는 시스템 오디오를 끌 수 없습니다',
+  recordingAudioMicrophoneAndComputer: '마이크와 컴퓨터 소리',
+  systemAudioLockedByVideo: '회의 영상을 저장하는 동안에는 컴퓨터 소리를 끌 수 없습니다',
   saveAudioLockedByVideo: '회의 영상을 저장하는 동안에는 녹음도 항상 저장됩니다',
   saveMeetingVideo: '회의 영상 저장',
   saveMeetingVideoDescription: '창이나 화면을 오디오와 함께 녹화합니다',
@@ -137,7 +137,7 @@ export const koTranscriptRecording: Translation<typeof enTranscriptRecording> = 
   meetingVideos: '회의 영상',
   screenRecordingLocalOnly: '이 기기에만 저장됨',
   deleteMeetingVideo: '회의 영상 삭제',
-  deleteMeetingVideoDialogTitle: '이 회의 영상을 삭제하시겠습니까?',
+  deleteMeetingVideoDialogTitle: '이 회의 영상을 삭제하시겠어요?',
   deleteMeetingVideoDialogDescription:
     '영상이 컴퓨터의 휴지통으로 이동합니다. 노트와 녹음은 그대로 남습니다.',
   moveVideoToTrash: '휴지통으로 이동',

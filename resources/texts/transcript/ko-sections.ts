@@ -9,7 +9,7 @@ export const koTranscriptSections: Translation<typeof enTranscriptSections> = {
   transcriptUpdated: '변경사항을 저장했습니다',
   transcriptUpdateFailed: '저장하지 못했습니다',
   deleteEntry: '삭제',
-  deleteEntryDialogTitle: '이 부분의 음성 기록을 삭제하시겠습니까?',
+  deleteEntryDialogTitle: '이 부분의 음성 기록을 삭제하시겠어요?',
   deleteEntryDialogDescription: '선택한 텍스트가 음성 기록에서 삭제됩니다. 이 작업은 되돌릴 수 없습니다.',
   deleteEntryWithAudio: '이 부분의 오디오도 삭제',
   deleteEntryWithAudioDescription: '녹음에서 해당 부분이 삭제되고 그 뒤의 타임스탬프가 조정됩니다.',
@@ -28,7 +28,7 @@ export const koTranscriptSections: Translation<typeof enTranscriptSections> = {
 
   // transcribing and translating a saved recording again
   retranscribeAll: '음성 기록 전체 다시 만들기',
-  retranscribeConfirmTitle: '녹음 전체의 음성 기록을 다시 만드시겠습니까?',
+  retranscribeConfirmTitle: '녹음 전체의 음성 기록을 다시 만드시겠어요?',
   retranscribeConfirmDescription:
     '저장된 녹음으로 음성 기록을 처음부터 다시 만들어 지금의 음성 기록을 바꿉니다. 직접 편집한 내용과 번역은 남지 않습니다.',
   retranscribeConfirm: '다시 만들기',
@@ -37,7 +37,7 @@ export const koTranscriptSections: Translation<typeof enTranscriptSections> = {
   translatingTranscript: '음성 기록 번역 중…',
   translateTranscriptDone: '음성 기록을 번역했습니다',
   translateTranscriptFailed: '음성 기록을 번역하지 못했습니다',
-  translateTranscriptConfirmTitle: '음성 기록을 번역하시겠습니까?',
+  translateTranscriptConfirmTitle: '음성 기록을 번역하시겠어요?',
   translateTranscriptConfirmDescription:
     '이 노트에 이미 저장된 음성 기록도 번역합니다. 번역 언어: {{language}}',
   translateTranscriptConfirm: '번역',
@@ -80,7 +80,7 @@ export const koTranscriptSections: Translation<typeof enTranscriptSections> = {
     'mic-rerouted': '시스템 입력 장치가 바뀌어 새 마이크로 녹음을 계속합니다.',
     'mic-reconnected': '마이크가 다시 연결되어 녹음을 계속합니다.',
     'mic-silent': '마이크에서 소리가 들리지 않습니다. 시스템 설정에서 입력 장치를 확인해 주세요.',
-    'system-audio-lost': '시스템 오디오 녹음이 중단되어 마이크로만 녹음을 계속합니다.',
+    'system-audio-lost': '컴퓨터 소리 녹음이 중단되어 마이크로만 녹음을 계속합니다.',
   },
   micDisconnectedTitle: '마이크 연결 끊김',
   micDisconnectedDescription: '무음으로 녹음이 이어지며, 마이크가 다시 연결되면 자동으로 소리를 녹음합니다.',

@@ -51,7 +51,7 @@ export const koTranscriptSpeakers: Translation<typeof enTranscriptSpeakers> = {
     '이 노트의 음성 기록은 일부만 화자가 구분되어 있어 오디오를 추가할 수 없습니다. 새 노트에 추가해 주세요.',
   diarizeTranscript: '화자 구분',
   diarizeTranscriptRunning: '화자 구분 중 {{progress}}%',
-  diarizeTranscriptConfirmTitle: '이 음성 기록의 화자를 구분하시겠습니까?',
+  diarizeTranscriptConfirmTitle: '이 음성 기록의 화자를 구분하시겠어요?',
   diarizeTranscriptConfirmDescription:
     '저장된 녹음에서 화자를 인식해 음성 기록을 화자별로 나눕니다. 텍스트는 그대로 두고, 여러 사람의 말이 섞인 긴 구간만 음성 기록을 다시 만듭니다.',
   diarizeSpeakerlessConfirmDescription: '저장된 녹음에서 화자를 인식해 화자가 비어 있는 부분만 채웁니다.',

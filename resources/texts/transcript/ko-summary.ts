@@ -43,7 +43,7 @@ export const koTranscriptSummary: Translation<typeof enTranscriptSummary> = {
   recordingBlockedByDiarization: '다른 녹음의 화자 구분이 끝나면 녹음할 수 있습니다.',
   recordingBlockedByTranscription: '다른 녹음의 음성 기록이 완성되면 녹음할 수 있습니다.',
   recordingBlockedByBackgroundJob: '백그라운드 작업이 끝나면 녹음할 수 있습니다.',
-  systemAudioCaptureFailed: '시스템 오디오를 녹음하지 못했습니다.',
+  systemAudioCaptureFailed: '컴퓨터 소리를 녹음하지 못했습니다.',
   microphoneAccessFailed:
     '마이크를 사용하지 못했습니다. 시스템 설정에서 Orvo의 마이크 사용이 허용되어 있는지 확인한 뒤 다시 시도해 주세요.',
   microphoneAccessFailedWindows:
@@ -62,7 +62,7 @@ export const koTranscriptSummary: Translation<typeof enTranscriptSummary> = {
   generatingSummary: '요약 생성 중...',
   searchLanguage: '언어 검색...',
   noLanguageFound: '찾는 언어가 없습니다',
-  systemAudioPermissionTitle: '시스템 오디오 녹음을 허용해 주세요',
+  systemAudioPermissionTitle: '컴퓨터 소리 녹음을 허용해 주세요',
   systemAudioPermissionMessage:
     '컴퓨터에서 나는 소리를 녹음하려면 시스템 설정에서 Orvo에 권한을 허용해야 합니다.',
   openSystemSettings: '시스템 설정 열기',
@@ -120,7 +120,7 @@ export const koTranscriptSummary: Translation<typeof enTranscriptSummary> = {
   sessionListTooltip: '채팅 목록 보기',
   noSessions: '아직 채팅이 없어요',
   deleteSession: '채팅 삭제',
-  confirmDeleteSession: '이 채팅을 삭제하시겠습니까?',
+  confirmDeleteSession: '이 채팅을 삭제하시겠어요?',
   sessionDeleted: '채팅을 삭제했습니다',
   selectChatSession: '채팅 선택',
   switchProviderFailed: '모델을 바꾸지 못했습니다',
