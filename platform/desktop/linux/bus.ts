@@ -1,0 +1,112 @@
+import type { MessageBus } from 'dbus-native';
+import type { Stop } from '../desktop.ts';
+
+/** The message buses (D-Bus) of the session and of the system, each connected when first asked for. */
+export interface Buses {
+  /** Null where there is no bus; a bus that went away is asked for anew by the next call. */
+  session(): Promise<MessageBus | null>;
+  system(): Promise<MessageBus | null>;
+  close(): void;
+}
+
+const CONNECT_TIMEOUT_MS = 5000;
+
+export function createBuses(environment: NodeJS.ProcessEnv = process.env): Buses {
+  const runtime = environment.XDG_RUNTIME_DIR;
+  const addresses = {
+    session: environment.DBUS_SESSION_BUS_ADDRESS || (runtime ? `unix:path=${runtime}/bus` : null),
+    system: environment.DBUS_SYSTEM_BUS_ADDRESS || 'unix:path=/var/run/dbus/system_bus_socket',
+  };
+  const connections = new Map<string, Promise<MessageBus | null>>();
+
+  function connect(kind: keyof typeof addresses): Promise<MessageBus | null> {
+    const known = connections.get(kind);
+    if (known) return known;
+    const address = addresses[kind];
+    const forget = () => connections.delete(kind);
+    const connecting = address ? connectTo(address, forget) : Promise.resolve(null);
+    connections.set(kind, connecting);
+    return connecting;
+  }
+
+  return {
+    session: () => connect('session'),
+    system: () => connect('system'),
+    close() {
+      for (const connection of connections.values()) connection.then((bus) => bus?.close());
+      connections.clear();
+    },
+  };
+}
+
+async function connectTo(address: string, onClosed: () => void): Promise<MessageBus | null> {
+  const { default: dbus } = await import('dbus-native');
+  try {
+    const bus = dbus.createClient({ busAddress: address });
+    bus.connection.on('close', onClosed);
+    await new Promise<void>((resolve, reject) => {
+      // Stays for later errors too: each is followed by 'close', which says all that anybody needs.
+      bus.connection.on('error', reject);
+      bus.connection.once('close', () => reject(new Error('closed')));
+      bus.getId().then(() => resolve(), reject);
+      setTimeout(() => reject(new Error('no answer')), CONNECT_TIMEOUT_MS).unref();
+    });
+    return bus;
+  } catch (error) {
+    console.info(`[Desktop] No message bus at ${address}:`, (error as Error).message);
+    onClosed();
+    return null;
+  }
+}
+
+export interface SignalSource {
+  path: string;
+  interface: string;
+  member: string;
+  /** Only signals whose first argument is this text. */
+  firstArgument?: string;
+}
+
+/** Resolves once the bus delivers the signal. */
+export async function onSignal(
+  bus: MessageBus,
+  source: SignalSource,
+  listener: (...values: unknown[]) => void,
+): Promise<Stop> {
+  const key = bus.mangle(source.path, source.interface, source.member);
+  const receive = (values: unknown[] | undefined) => {
+    if (source.firstArgument === undefined || values?.[0] === source.firstArgument)
+      listener(...(values ?? []));
+  };
+  bus.signals.on(key, receive);
+  const filter = source.firstArgument === undefined ? '' : `,arg0='${source.firstArgument}'`;
+  const rule = await bus.watch(
+    `type='signal',path='${source.path}',interface='${source.interface}',member='${source.member}'${filter}`,
+  );
+  return () => {
+    bus.signals.off(key, receive);
+    rule.remove().catch(() => {});
+  };
+}
+
+export async function hasOwner(bus: MessageBus, name: string): Promise<boolean> {
+  return bus.invokeDbus<boolean>({ member: 'NameHasOwner', signature: 's', body: [name] });
+}
+
+/** Tells whenever a service comes (true) or goes (false). */
+export function onOwnerChanged(
+  bus: MessageBus,
+  name: string,
+  listener: (present: boolean) => void,
+): Promise<Stop> {
+  return onSignal(
+    bus,
+    {
+      path: '/org/freedesktop/DBus',
+      interface: 'org.freedesktop.DBus',
+      member: 'NameOwnerChanged',
+      firstArgument: name,
+    },
+    (_name, _old, owner) => listener(owner !== ''),
+  );
+}
