@@ -17,11 +17,14 @@ export function softDeleteAssignmentsSql(options: { clearFileInode?: boolean } =
   return rawSql(options.clearFileInode ? `${stamp}, file_inode = NULL` : stamp);
 }
 
-/** True when the cloud listed the id, or was never asked. */
+/**
+ * True when the cloud listed the id, or was never asked. Here and below the id stands outside the subquery: inside it
+ * a bare column name would mean the subquery's own column, and every row would pass.
+ */
 export function workspaceAccessSnapshotSql(kind: 'workspace' | 'team', idExpression: string): SqlFragment {
   return rawSql(
     `(NOT EXISTS (SELECT 1 FROM workspace_access_snapshot_state)
-      OR EXISTS (SELECT 1 FROM workspace_access_snapshot AS access WHERE access.kind = '${kind}' AND access.id = ${idExpression}))`,
+      OR ${idExpression} IN (SELECT id FROM workspace_access_snapshot WHERE kind = '${kind}'))`,
   );
 }
 
@@ -37,14 +40,14 @@ export function activeContentRowSql(alias?: string): SqlFragment {
 
   return sql`(${active} AND (${rawSql(channel)} IS NULL OR (
     ${workspaceAccessSnapshotSql('team', channel)}
-    AND EXISTS (
-      SELECT 1 FROM channel_members AS membership JOIN channels AS owner ON owner.id = membership.channel_id
-      WHERE membership.channel_id = ${rawSql(channel)} AND membership.user_id = ${accountId}
-        AND owner.deleted_at IS NULL AND owner.archived_at IS NULL
-        AND (owner.workspace_id IS NULL OR EXISTS (
-          SELECT 1 FROM workspace_members AS member JOIN workspaces AS workspace ON workspace.id = member.workspace_id
-          WHERE member.workspace_id = owner.workspace_id AND member.user_id = ${accountId}
-            AND member.status = 'active' AND workspace.deleted_at IS NULL
+    AND ${rawSql(channel)} IN (
+      SELECT membership.channel_id
+      FROM channel_members AS membership JOIN channels AS owner ON owner.id = membership.channel_id
+      WHERE membership.user_id = ${accountId} AND owner.deleted_at IS NULL AND owner.archived_at IS NULL
+        AND (owner.workspace_id IS NULL OR owner.workspace_id IN (
+          SELECT member.workspace_id
+          FROM workspace_members AS member JOIN workspaces AS workspace ON workspace.id = member.workspace_id
+          WHERE member.user_id = ${accountId} AND member.status = 'active' AND workspace.deleted_at IS NULL
         ))
     )
   )))`;

@@ -1,0 +1,54 @@
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { getAccountOperationContext } from '#main/accounts/operation-context.ts';
+
+/** Where this device keeps its notes; every path is absolute. */
+export interface DatabasePaths {
+  readonly userDataPath: string;
+  readonly dbDir: string;
+  readonly dbPath: string;
+  readonly backupDir: string;
+  readonly recoveryStatePath: string;
+  readonly storageDir: string;
+}
+
+const STORED_FILE_KINDS = ['files', 'slides', 'recordings', 'videos', 'wiki'];
+
+let readUserDataPath: (() => string) | null = null;
+
+/** The core tells once where the user's data lies, before anything here is asked for a path. */
+export function locateUserData(userData: () => string): void {
+  readUserDataPath = userData;
+}
+
+export function getDatabasePaths(): DatabasePaths {
+  if (!readUserDataPath) throw new Error('The folder of user data is not known yet');
+  return databasePathsIn(readUserDataPath());
+}
+
+export function databasePathsIn(userDataPath: string): DatabasePaths {
+  const dbDir = join(userDataPath, 'data', 'database');
+  return {
+    userDataPath,
+    dbDir,
+    dbPath: join(dbDir, 'lecture_notes.db'),
+    backupDir: join(dbDir, 'backups'),
+    recoveryStatePath: join(dbDir, 'migration-recovery.json'),
+    storageDir: join(userDataPath, 'data', 'storage'),
+  };
+}
+
+export function getDatabasePath(): string {
+  return getDatabasePaths().dbPath;
+}
+
+export function ensureApplicationDataDirectories(paths: DatabasePaths): void {
+  const storedFiles = STORED_FILE_KINDS.map((kind) => join(paths.storageDir, kind));
+  for (const folder of [paths.dbDir, paths.backupDir, ...storedFiles]) mkdirSync(folder, { recursive: true });
+}
+
+/** The folder for one kind of stored file, in the running account's own storage when there is one. */
+export function getStoragePath(kind: string): string {
+  const accountRoot = getAccountOperationContext()?.storageRoot;
+  return join(accountRoot || getDatabasePaths().storageDir, kind);
+}
