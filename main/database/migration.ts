@@ -21,7 +21,7 @@ export interface Migration {
   readonly disableForeignKeys?: boolean;
   /**
    * Loads what `apply` needs but the core doesn't load at start, such as the rich-text kit (`await import(…)` into
-   * a variable of the migration's module). Awaited before the first pending migration runs; it touches no database.
+   * a variable of the migration's module). Awaited before `apply`; it touches no database.
    */
   readonly prepare?: () => Promise<void>;
   readonly apply: (database: DatabaseSync) => void;

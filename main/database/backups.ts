@@ -1,0 +1,133 @@
+import {
+  closeSync,
+  copyFileSync,
+  fsyncSync,
+  openSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  statSync,
+} from 'node:fs';
+import { dirname, join } from 'node:path';
+import { backup, DatabaseSync } from 'node:sqlite';
+import type { DatabasePaths } from './paths.ts';
+
+/** Copies made before a migration; older ones are deleted. */
+export const MAX_DATABASE_BACKUPS = 3;
+
+const BACKUP_PREFIX = 'lecture_notes.pre-migration.';
+
+/** The copy that a migration can be undone with. */
+export async function createPreMigrationBackup(
+  database: DatabaseSync,
+  paths: DatabasePaths,
+  versions: { from: number; to: number },
+): Promise<string> {
+  const time = new Date().toISOString().replace(/[:.]/g, '-');
+  const path = join(paths.backupDir, `${BACKUP_PREFIX}v${versions.from}-to-v${versions.to}.${time}.db`);
+  console.log(`[Database] Creating pre-migration backup at ${path}`);
+  const startedAt = performance.now();
+
+  // A copy cut short must not look like one that can be restored, nor push a whole one out.
+  const unfinished = `${path}.partial`;
+  try {
+    await backup(database, unfinished, { rate: -1 });
+    syncFile(unfinished);
+    renameSync(unfinished, path);
+  } finally {
+    removeDatabaseFiles(unfinished);
+  }
+  console.log(`[Database] Backup completed in ${Math.round(performance.now() - startedAt)}ms`);
+  pruneDatabaseBackups(paths.backupDir, path);
+  return path;
+}
+
+/** Keeps the newest copies, `protectedBackup` always among them. */
+export function pruneDatabaseBackups(backupDir: string, protectedBackup: string | null): void {
+  try {
+    const names = readdirSync(backupDir).filter((name) => name.startsWith(BACKUP_PREFIX));
+    for (const name of names) if (name.endsWith('.partial')) removeDatabaseFiles(join(backupDir, name));
+
+    const others = names
+      .filter((name) => name.endsWith('.db'))
+      .map((name) => join(backupDir, name))
+      .filter((path) => path !== protectedBackup)
+      .map((path) => ({ path, modifiedAt: statSync(path).mtimeMs }))
+      .sort((a, b) => b.modifiedAt - a.modifiedAt);
+    const kept = protectedBackup ? MAX_DATABASE_BACKUPS - 1 : MAX_DATABASE_BACKUPS;
+    for (const { path } of others.slice(kept)) removeDatabaseFiles(path);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return;
+    console.warn('[Database] Failed to prune old backups:', error);
+  }
+}
+
+/**
+ * Puts a copy in place of the database, which must be closed. The old database stays until a checked copy stands
+ * beside it; from then on even a crash ends with the copy in place (`finishRestore`).
+ */
+export function restoreDatabase(dbPath: string, backupPath: string): void {
+  const copy = `${dbPath}.restoring`;
+  try {
+    removeDatabaseFiles(copy);
+    copyFileSync(backupPath, copy);
+    checkIntegrity(copy);
+    syncFile(copy);
+    renameSync(copy, checkedCopy(dbPath));
+    syncFolder(dirname(dbPath));
+  } finally {
+    removeDatabaseFiles(copy);
+  }
+  finishRestore(dbPath);
+}
+
+/** Ends a restore that was cut short after its copy had been checked. */
+export function finishRestore(dbPath: string): void {
+  const copy = checkedCopy(dbPath);
+  if (!statSync(copy, { throwIfNoEntry: false })) return;
+  // Left beside the new file, the old write-ahead log would be played into it.
+  removeCompanions(dbPath);
+  renameSync(copy, dbPath);
+  syncFolder(dirname(dbPath));
+}
+
+function checkedCopy(dbPath: string): string {
+  return `${dbPath}.restored`;
+}
+
+function checkIntegrity(path: string): void {
+  const database = new DatabaseSync(path);
+  try {
+    const answer = database.prepare('PRAGMA integrity_check').get()?.integrity_check;
+    if (answer !== 'ok') throw new Error(`Restored database integrity check failed: ${answer}`);
+  } finally {
+    database.close();
+  }
+}
+
+function removeDatabaseFiles(path: string): void {
+  removeCompanions(path);
+  rmSync(path, { force: true });
+}
+
+function removeCompanions(path: string): void {
+  for (const suffix of ['-wal', '-shm', '-journal']) rmSync(path + suffix, { force: true });
+}
+
+function syncFile(path: string): void {
+  const file = openSync(path, 'r+');
+  try {
+    fsyncSync(file);
+  } finally {
+    closeSync(file);
+  }
+}
+
+function syncFolder(path: string): void {
+  const folder = openSync(path, 'r');
+  try {
+    fsyncSync(folder);
+  } finally {
+    closeSync(folder);
+  }
+}

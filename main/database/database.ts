@@ -1,0 +1,49 @@
+import type { Desktop, DesktopProcess } from '#platform/desktop/desktop.ts';
+import { closeDatabase } from './connection.ts';
+import { DatabaseMigrationWindowService } from './migration-window.ts';
+import { locateUserData } from './paths.ts';
+import { SqliteDataStore } from './sqlite-data-store.ts';
+import { type DatabaseStartOptions, initializeDatabase, type MigrationStateChange } from './start.ts';
+import { type DatabaseStartLanguage, getDatabaseStartTexts } from './start-dialog.ts';
+import { setDataStore } from './swappable-data-store.ts';
+
+export interface DatabaseShell {
+  readonly process: Pick<DesktopProcess, 'userData' | 'version'>;
+  /** Asked for only when a window has to be shown. */
+  readonly desktop: () => Promise<Desktop>;
+  readonly language: () => DatabaseStartLanguage;
+  readonly reportFatal?: DatabaseStartOptions['reportFatal'];
+}
+
+/**
+ * Opens the notes of this device. Fails with an error that `getStartupFailureDialogCopy` puts into words. The result
+ * closes the database, after the writes asked for until then; nothing may use it afterwards.
+ */
+export async function startDatabase(shell: DatabaseShell): Promise<() => Promise<void>> {
+  locateUserData(() => shell.process.userData());
+  const migrationWindow = new DatabaseMigrationWindowService(shell.desktop);
+
+  async function onMigrationStateChange({ phase, pendingCount }: MigrationStateChange): Promise<void> {
+    try {
+      if (phase === 'finished') await migrationWindow.hide();
+      else if (pendingCount > 0)
+        await migrationWindow.show(getDatabaseStartTexts(shell.language()).migration);
+    } catch (error) {
+      // Notes are brought up to date whether or not a window can say so.
+      console.warn('[Database] The migration window failed:', error);
+    }
+  }
+
+  await initializeDatabase({
+    appVersion: shell.process.version,
+    onMigrationStateChange,
+    ...(shell.reportFatal && { reportFatal: shell.reportFatal }),
+  });
+  const store = new SqliteDataStore();
+  setDataStore(store);
+
+  return async () => {
+    await store.writesSettled();
+    closeDatabase();
+  };
+}

@@ -1,0 +1,56 @@
+import { readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { DatabaseStartupHaltError } from './halt-error.ts';
+
+/** Left behind by a failed migration, so that the same build doesn't fail again at every start. */
+export interface MigrationRecoveryState {
+  readonly appVersion: string;
+  readonly backupPath: string;
+  readonly fromVersion: number;
+  readonly toVersion: number;
+  readonly failedMigrationVersion: number;
+  readonly errorMessage: string;
+  readonly createdAt: string;
+}
+
+/** Stops the start when this very build failed before; another build gets its try. */
+export function passRecoveryGate(path: string, appVersion: string): void {
+  const state = readRecoveryState(path);
+  if (state?.appVersion === appVersion) throw new DatabaseStartupHaltError('recovery', state.errorMessage);
+  if (state) removeRecoveryState(path);
+}
+
+function readRecoveryState(path: string): MigrationRecoveryState | null {
+  let text: string;
+  try {
+    text = readFileSync(path, 'utf8');
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null;
+    return forgetUnreadable(path, error);
+  }
+  try {
+    const state = JSON.parse(text) as MigrationRecoveryState | null;
+    if (typeof state !== 'object' || state === null) throw new Error('Not a recovery state');
+    return state;
+  } catch (error) {
+    return forgetUnreadable(path, error);
+  }
+}
+
+function forgetUnreadable(path: string, error: unknown): null {
+  console.warn('[Database] Failed to read recovery state. Removing it.', error);
+  removeRecoveryState(path);
+  return null;
+}
+
+export function writeRecoveryState(path: string, state: MigrationRecoveryState): void {
+  try {
+    writeFileSync(`${path}.tmp`, `${JSON.stringify(state, null, 2)}\n`, { flush: true });
+    renameSync(`${path}.tmp`, path);
+  } catch (error) {
+    console.error('[Database] Failed to write recovery state:', error);
+  }
+}
+
+export function removeRecoveryState(path: string): void {
+  rmSync(path, { force: true, recursive: true });
+}
