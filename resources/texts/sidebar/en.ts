@@ -196,7 +196,7 @@ export const enSidebar = {
     description: 'Notes, recordings and files move together.',
     loading: 'Loading...',
     destination: 'Where to',
-    sharing: "Links that you've shared stop working after the move.",
+    sharing: "Links that you've shared don't move along. Share the notes again afterwards.",
     waiting: 'Moving...',
     prepared: 'Ready to move',
     completed: 'Moved',

@@ -195,7 +195,7 @@ export const koSidebar: Translation<typeof enSidebar> = {
     description: '노트와 녹음, 파일이 함께 이동합니다.',
     loading: '불러오는 중...',
     destination: '이동할 곳',
-    sharing: '옮기고 나면 공유한 링크는 더 이상 열리지 않습니다.',
+    sharing: '공유한 링크는 함께 옮겨지지 않습니다. 옮긴 뒤 다시 공유해 주세요.',
     waiting: '옮기는 중...',
     prepared: '옮길 준비가 되었습니다',
     completed: '모두 옮겼습니다',
