@@ -1,0 +1,98 @@
+import { DatabaseSync } from 'node:sqlite';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { beforeEach, expect, test } from 'vitest';
+import { onLocalStoreWrite, SqliteDataStore } from './sqlite-data-store.ts';
+
+let store: SqliteDataStore;
+let announced: string[][];
+
+beforeEach(() => {
+  const database = new DatabaseSync(':memory:');
+  database.exec(
+    'CREATE TABLE notes (id TEXT PRIMARY KEY, inode INTEGER); CREATE TABLE folders (id TEXT PRIMARY KEY)',
+  );
+  store = new SqliteDataStore(() => database);
+  announced = [];
+  onLocalStoreWrite((tables) => announced.push(tables));
+});
+
+const add = (id: string) => store.execute('INSERT INTO notes (id) VALUES (?)', [id]);
+const ids = async () =>
+  (await store.getAll<{ id: string }>('SELECT id FROM notes ORDER BY rowid')).map(({ id }) => id);
+
+test('a write of another flow survives the rollback of the open transaction', async () => {
+  const failing = store.writeTransaction(async () => {
+    await add('undone');
+    await sleep(5);
+    throw new Error('changed my mind');
+  });
+  const other = add('kept');
+  const otherTransaction = store.writeTransaction(async () => {
+    await add('kept too');
+    await store.writeTransaction(() => add('joined'));
+  });
+
+  await expect(failing).rejects.toThrow('changed my mind');
+  await Promise.all([other, otherTransaction]);
+  expect(await ids()).toEqual(['kept', 'kept too', 'joined']);
+  expect(announced).toEqual([['notes'], ['notes']]);
+});
+
+test('a nested failure that leaves the outer function undoes everything', async () => {
+  const outer = store.writeTransaction(async (transaction) => {
+    await add('outer');
+    await transaction.writeTransaction(async () => {
+      await add('inner');
+      throw new Error('inner');
+    });
+  });
+  await expect(outer).rejects.toThrow('inner');
+  expect(await ids()).toEqual([]);
+  expect(announced).toEqual([]);
+});
+
+test('work left running by a transaction writes on its own afterwards', async () => {
+  let late: Promise<unknown> = Promise.resolve();
+  await store.writeTransaction(() => {
+    late = sleep(2).then(() => add('late'));
+  });
+  const failing = store.writeTransaction(async () => {
+    await sleep(10);
+    throw new Error('undone');
+  });
+  await expect(failing).rejects.toThrow('undone');
+  await late;
+  expect(await ids()).toEqual(['late']);
+});
+
+test('a failed write stops none of those behind it', async () => {
+  const results = await Promise.allSettled([add('a'), add('a'), add('b')]);
+  expect(results.map(({ status }) => status)).toEqual(['fulfilled', 'rejected', 'fulfilled']);
+  expect(await ids()).toEqual(['a', 'b']);
+});
+
+test('a listener that fails leaves the write reported as done', async () => {
+  onLocalStoreWrite(() => {
+    throw new Error('listener');
+  });
+  await expect(add('a')).resolves.toEqual({ rowsAffected: 1, insertId: 1 });
+});
+
+test.each([
+  ['INSERT OR REPLACE INTO "folders" (id) VALUES (1)', ['folders']],
+  ['replace\n into [folders] (id) values (1)', ['folders']],
+  ['UPDATE OR IGNORE notes SET id = 2', null],
+  ['WITH x AS (SELECT 1) INSERT INTO folders (id) SELECT 5', null],
+])('%s announces %j', async (sql, tables) => {
+  await store.execute(sql);
+  expect(announced).toEqual(tables ? [tables] : []);
+});
+
+test('inodes above 2^53 come back whole', async () => {
+  await store.execute("INSERT INTO notes (id, inode) VALUES ('big', ?), ('small', 7)", [9007199254740993n]);
+  const rows = await store.getAll('SELECT id, inode, 1 AS one FROM notes');
+  expect(rows).toEqual([
+    { id: 'big', inode: 9007199254740993n, one: 1 },
+    { id: 'small', inode: 7, one: 1 },
+  ]);
+});
