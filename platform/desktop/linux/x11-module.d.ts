@@ -155,6 +155,7 @@ declare module 'x11' {
     ChangeWindowAttributes(window: number, values: XWindowValues): void;
     DestroyWindow(window: number): void;
     MapWindow(window: number): void;
+    ReparentWindow(window: number, parent: number, x: number, y: number): void;
     UnmapWindow(window: number): void;
     RaiseWindow(window: number): void;
     MoveResizeWindow(window: number, x: number, y: number, width: number, height: number): void;
