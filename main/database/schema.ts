@@ -351,14 +351,13 @@ BEGIN
 END`;
 }
 
+type TimedTable = SyncTableName | 'file_ref_local_files' | 'installed_plugins' | 'plugin_storage';
+
 /** By name; the revision trigger of each synced table is named `<table>_updated_at`. */
-export const TRIGGERS: Readonly<Record<string, string>> = {
-  ...Object.fromEntries(
-    DESKTOP_SYNC_TABLE_NAMES.map((table: SyncTableName) => [
-      `${table}_updated_at`,
-      createRevisionTriggerSql(table),
-    ]),
-  ),
+export const TRIGGERS: Readonly<Record<`${TimedTable}_updated_at`, string>> = {
+  ...(Object.fromEntries(
+    DESKTOP_SYNC_TABLE_NAMES.map((table) => [`${table}_updated_at`, createRevisionTriggerSql(table)]),
+  ) as Record<`${SyncTableName}_updated_at`, string>),
 
   file_ref_local_files_updated_at: `CREATE TRIGGER IF NOT EXISTS file_ref_local_files_updated_at
 AFTER UPDATE OF file_ref_id, file_inode, local_cache_path ON file_ref_local_files
