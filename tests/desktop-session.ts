@@ -1,0 +1,129 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+
+export interface DesktopSession {
+  /** `:NN` */
+  readonly display: string;
+  /** A temporary folder with the session's home and XDG folders; gone after `stop`. */
+  readonly folder: string;
+  /** What a program started into the session needs; this process has it too until `stop`. */
+  readonly env: NodeJS.ProcessEnv;
+  /** Starts a program that ends with the session at the latest. */
+  start(command: string, args?: string[]): ChildProcess;
+  stop(): Promise<void>;
+}
+
+export interface DesktopSessionOptions {
+  size?: `${number}x${number}`;
+  /** Off: a bare X server, on which nobody manages windows. */
+  windowManager?: boolean;
+  /** Off: no message bus, so neither tray nor notifications. */
+  bus?: boolean;
+}
+
+/**
+ * A desktop of the test's own: X server on a free display, window manager, message bus, home folder. The variables
+ * of this process are set to it, so that code under test which reads `DISPLAY` or `XDG_CONFIG_HOME` finds it.
+ */
+export async function startDesktopSession(options: DesktopSessionOptions = {}): Promise<DesktopSession> {
+  const { size = '1280x800', windowManager = true, bus = true } = options;
+  const folder = mkdtempSync(path.join(tmpdir(), 'orvo-desktop-'));
+  const before = { ...process.env };
+  const children: ChildProcess[] = [];
+
+  const start = (command: string, args: string[] = [], pipes = 0): ChildProcess => {
+    // `setpriv` ends the child when this process is killed and `stop` never runs.
+    const child = spawn('setpriv', ['--pdeathsig', 'TERM', '--', command, ...args], {
+      stdio: ['ignore', 'ignore', 'ignore', ...Array(pipes).fill('pipe')],
+      env: process.env,
+    });
+    child.on('error', (error) => console.error(`[Desktop session] ${command}:`, error));
+    children.push(child);
+    return child;
+  };
+
+  const stop = async () => {
+    for (const child of children.reverse()) await endProcess(child);
+    for (const name of Object.keys(process.env)) if (!(name in before)) delete process.env[name];
+    Object.assign(process.env, before);
+    rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+  };
+
+  try {
+    for (const name of ['WAYLAND_DISPLAY', 'XDG_CURRENT_DESKTOP', 'XAUTHORITY']) delete process.env[name];
+    const folders = {
+      HOME: 'home',
+      XDG_CONFIG_HOME: 'config',
+      XDG_DATA_HOME: 'data',
+      XDG_STATE_HOME: 'state',
+      XDG_CACHE_HOME: 'cache',
+      XDG_RUNTIME_DIR: 'run',
+    };
+    for (const [name, place] of Object.entries(folders)) {
+      const full = path.join(folder, place);
+      mkdirSync(full, { mode: 0o700 });
+      process.env[name] = full;
+    }
+
+    const server = start('Xvfb', ['-displayfd', '3', '-screen', '0', `${size}x24`, '-nolisten', 'tcp'], 1);
+    const display = `:${await firstLine(server)}`;
+    process.env.DISPLAY = display;
+
+    if (bus) {
+      const daemon = start('dbus-daemon', ['--session', '--nofork', '--print-address=3'], 1);
+      process.env.DBUS_SESSION_BUS_ADDRESS = await firstLine(daemon);
+    } else {
+      // Without an address libraries would start a bus by themselves.
+      process.env.DBUS_SESSION_BUS_ADDRESS = 'unix:path=/nonexistent';
+    }
+    if (windowManager) {
+      start('openbox', ['--sm-disable']);
+      await windowManagerIsThere(display);
+    }
+    return { display, folder, env: { ...process.env }, start: (command, args) => start(command, args), stop };
+  } catch (error) {
+    await stop();
+    throw error;
+  }
+}
+
+async function endProcess(child: ChildProcess): Promise<void> {
+  if (child.exitCode !== null || child.signalCode !== null || child.pid === undefined) return;
+  const ended = new Promise<void>((resolve) => child.once('exit', () => resolve()));
+  child.kill('SIGTERM');
+  await Promise.race([ended, sleep(3000, undefined, { ref: false })]);
+  if (child.exitCode !== null || child.signalCode !== null) return;
+  child.kill('SIGKILL');
+  await ended;
+}
+
+/** What a server writes to its descriptor 3 once it is ready. */
+function firstLine(child: ChildProcess): Promise<string> {
+  return new Promise((resolve, reject) => {
+    let text = '';
+    child.once('exit', (code) =>
+      reject(new Error(`${child.spawnfile} ended with code ${code} at its start`)),
+    );
+    child.stdio[3]?.on('data', (chunk: Buffer) => {
+      text += chunk.toString();
+      if (text.includes('\n')) resolve(text.slice(0, text.indexOf('\n')).trim());
+    });
+  });
+}
+
+async function windowManagerIsThere(display: string): Promise<void> {
+  const { connectX11 } = await import('#platform/desktop/linux/x11.ts');
+  const x = await connectX11(display);
+  try {
+    for (let attempt = 0; attempt < 200; attempt++) {
+      if ((await x.numbers(x.root, '_NET_SUPPORTING_WM_CHECK')).length > 0) return;
+      await sleep(25);
+    }
+    throw new Error('No window manager after 5 s');
+  } finally {
+    x.close();
+  }
+}
