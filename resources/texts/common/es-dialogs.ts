@@ -1,0 +1,53 @@
+import type { Translation } from '../text-table.ts';
+import type { enCoreDialogs } from './en-dialogs.ts';
+
+export const esCoreDialogs: Translation<typeof enCoreDialogs> = {
+  localAccountData: {
+    title: 'Datos de cuentas en este dispositivo',
+    description:
+      'Las notas de las cuentas en las que cerraste sesión siguen en este dispositivo. Aquí puedes eliminarlas. Las notas sincronizadas seguirán en la nube.',
+    action: 'Eliminar de este dispositivo',
+    removed: 'Los datos de la cuenta se eliminaron de este dispositivo',
+    failed: 'No se pudieron eliminar los datos de la cuenta. Puede que queden notas sin sincronizar.',
+    confirm:
+      'Se eliminarán de este dispositivo las notas, grabaciones y archivos de la cuenta. Lo que no esté sincronizado con la nube se perderá.',
+    cancel: 'Cancelar',
+  },
+  legacyKeywordRecovery: {
+    title: 'Recuperar palabras clave anteriores',
+    restored: 'Se recuperaron las palabras clave anteriores',
+    missing: 'Esta nota no tiene palabras clave anteriores',
+    failed: 'No se pudieron recuperar las palabras clave anteriores',
+    detail:
+      'Una versión anterior de Orvo guardó en este dispositivo palabras clave para esta nota. Impórtalas solo si son de esta cuenta.',
+    account: 'Cuenta',
+    note: 'Nota',
+    device: 'Este dispositivo',
+    cancel: 'Cancelar',
+    import: 'Importar',
+  },
+  startupLogs: {
+    title: 'No se pudo iniciar Orvo',
+    detail:
+      'Tus notas siguen en este dispositivo. Vuelve a iniciar Orvo y, si sigue ocurriendo, envíanos los registros.',
+    disclosure:
+      'Los registros nos ayudan a encontrar la causa. Contienen datos técnicos y las direcciones de correo con las que iniciaste sesión.',
+    close: 'Cerrar',
+    send: 'Enviar registros',
+    update: 'Actualizar Orvo',
+    sent: 'Registros enviados. ¡Gracias!',
+    failed: 'No se pudieron enviar los registros',
+    failureDetail: 'Comprueba tu conexión y vuelve a iniciar Orvo para enviarlos.',
+    updatingTitle: 'Actualizando Orvo',
+    updatingMessage: 'Instalando la actualización…',
+    updatingDetail: 'Orvo se reiniciará solo al terminar.',
+  },
+  authStorageStartup: {
+    title: 'Orvo no puede abrir tu sesión',
+    message: 'Tus cuentas están guardadas en este dispositivo, pero Orvo no puede desbloquearlas.',
+    detail:
+      'Desbloquea el almacén de contraseñas del sistema e inténtalo de nuevo. Tus notas no se ven afectadas.',
+    retry: 'Reintentar',
+    close: 'Salir de Orvo',
+  },
+};
