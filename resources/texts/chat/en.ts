@@ -163,4 +163,9 @@ export const enChat = {
     downloadTable: 'Download table',
     downloadTableAs: 'Download table as {{format}}',
   },
+
+  // failures of answers by Claude
+  claudeDisabled: 'Claude is turned off. Turn it on in Settings, or choose another model.',
+  claudeModelUnavailable: "Your Claude subscription doesn't offer this model. Choose another one.",
+  claudeRequestFailed: "Claude couldn't answer. Try again.",
 } as const satisfies TextTable;

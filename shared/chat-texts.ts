@@ -1,0 +1,62 @@
+import type { TextLookup } from './text-lookup.ts';
+
+const ERROR_KEYS: Readonly<Record<string, string>> = {
+  CLAUDE_DISABLED: 'claudeDisabled',
+  CLAUDE_MODEL_UNAVAILABLE: 'claudeModelUnavailable',
+  CLAUDE_REQUEST_FAILED: 'claudeRequestFailed',
+  CHAT_STREAM_QUEUE_LIMIT: 'responseTooLarge',
+  workspace_chat_model_unsupported: 'workspaceChatModelUnsupported',
+};
+
+/** Codex refuses a model in one of these ways. */
+export const CODEX_MODEL_REJECTION_PATTERN =
+  /model is not supported|model_not_found|does not exist or you do not have access/i;
+
+/**
+ * What the chat says for an answer that failed. Codes that stand for something the user has to do first are dealt
+ * with before. `t` reads the `chat` texts.
+ */
+export function answerErrorText(
+  message: string,
+  { isNetworkFailure }: { isNetworkFailure: boolean },
+  t: TextLookup,
+): string {
+  const key = Object.hasOwn(ERROR_KEYS, message) && ERROR_KEYS[message];
+  if (key) return t(key);
+  if (CODEX_MODEL_REJECTION_PATTERN.test(message)) return t('codexModelUnavailable');
+  if (isNetworkFailure) return t('responseFailedNetwork');
+  // What Codex itself reports tells the user what to do, such as signing in.
+  return message.startsWith('Codex') ? message : t('responseFailed');
+}
+
+/** The state of a tool call that waited for the user's approval. */
+export function toolApprovalStatus(
+  state: string,
+  approved: boolean | undefined,
+): { key: string; tone: 'waiting' | 'done' | 'off' | 'attention' } {
+  if (state === 'approval-requested') return { key: 'actionStatusNeedsApproval', tone: 'waiting' };
+  if (state === 'output-available') return { key: 'actionStatusDone', tone: 'done' };
+  if (state === 'output-error') return { key: 'actionStatusFailed', tone: 'attention' };
+  if (state === 'output-denied' || approved === false) return { key: 'actionStatusDenied', tone: 'off' };
+  return { key: 'actionStatusRunning', tone: 'waiting' };
+}
+
+/** The state of a service that a chat offers to connect. */
+export function connectionStatusKey(server: {
+  isInstalled: boolean;
+  isSigningIn: boolean;
+  needsSetup: boolean;
+}): string {
+  if (server.isInstalled) return 'actionStatusConnected';
+  if (server.isSigningIn) return 'actionStatusSigningIn';
+  return server.needsSetup ? 'actionStatusNeedsSignIn' : 'actionStatusNeedsConnect';
+}
+
+/** The line above an answer's reasoning; its length is unknown for answers read back from storage. */
+export function reasoningText(
+  { isStreaming, seconds }: { isStreaming: boolean; seconds: number | undefined },
+  t: TextLookup,
+): string {
+  if (isStreaming || seconds === 0) return t('thinking');
+  return seconds === undefined ? t('thoughtBriefly') : t('thoughtFor', { seconds });
+}

@@ -1,0 +1,85 @@
+import { expect, test } from 'vitest';
+import { textsOf } from '#tests/texts.ts';
+import { sharesNotice } from './share-texts.ts';
+import { withShortcut } from './shortcut-hint.ts';
+import { channelListNotice, postErrorKey, summaryErrorKey } from './slack-texts.ts';
+import { isPdfFile, promptMarkersHint, slideTextNotice } from './slide-texts.ts';
+import { getActionableFailureReasons } from './wiki-texts.ts';
+
+test('lists tell loading, failed, and empty apart', () => {
+  const share = textsOf('share');
+  const slack = textsOf('slack');
+  const states = [
+    { list: undefined, hasFailed: false },
+    { list: undefined, hasFailed: true },
+    { list: [], hasFailed: false },
+    { list: ['one'], hasFailed: false },
+  ];
+  expect(
+    states.map(({ list, hasFailed }) => sharesNotice({ shares: list, hasFailed }, share)?.title),
+  ).toEqual(['Loading what you share', "Couldn't load what you share", 'Nothing shared yet', undefined]);
+  expect(
+    states.map(({ list, hasFailed }) => channelListNotice({ channels: list, hasFailed }, slack)),
+  ).toEqual([
+    'Loading channels…',
+    "Couldn't load the channels.",
+    'This Slack workspace has no channels you can send to.',
+    undefined,
+  ]);
+});
+
+test('every error code of Slack has a text', () => {
+  const t = textsOf('slack');
+  for (const code of [
+    'not_in_channel',
+    'not_connected',
+    'channel_not_found',
+    'share_failed',
+    'network_error',
+  ]) {
+    expect(t(postErrorKey(code))).not.toBe(postErrorKey(code));
+  }
+  for (const code of [
+    'note_not_found',
+    'no_content',
+    'generation_failed',
+    'extra_ai_off',
+    'quota_exceeded',
+  ]) {
+    expect(t(summaryErrorKey(code))).not.toBe(summaryErrorKey(code));
+  }
+});
+
+test('slides: the hint keeps its markers, a notice names the language, and a PDF is known by type or name', () => {
+  const t = textsOf('slideViewer');
+  expect(promptMarkersHint(t)).toBe(
+    'Note: The {{slideText}} or {{transcript}} part will be automatically replaced with the actual slide text.',
+  );
+  const notice = slideTextNotice(
+    { languageUnavailable: true, unavailableLanguage: 'ja', skippedWhileRecording: true },
+    () => 'Japanese',
+    t,
+  );
+  expect(notice?.match(/Japanese/g)).toHaveLength(2);
+  expect(isPdfFile({ type: '', name: 'SLIDES.PDF' })).toBe(true);
+  expect(isPdfFile({ type: 'application/vnd.ms-powerpoint', name: 'slides.ppt' })).toBe(false);
+});
+
+test('the wiki tells what the user can put right, most frequent first', () => {
+  const reasons = getActionableFailureReasons(
+    [
+      'No wiki model selected',
+      "You've hit your usage limit.",
+      'Codex produced no wiki article changes',
+      'usage limit reached',
+    ].map((error) => ({ error })),
+  );
+  expect(reasons).toEqual(['usageLimit', 'noModel']);
+  const t = textsOf('wiki');
+  expect(t(`failureReason.${reasons[0]}.action`)).toBe('Continue once it resets.');
+});
+
+test('shortcuts in tooltips', () => {
+  expect(withShortcut('Highlight', ['cmd', 'shift', 'h'], true)).toBe('Highlight (⌘+⇧+H)');
+  expect(withShortcut('Highlight', ['cmd', 'shift', 'h'], false)).toBe('Highlight (Ctrl+Shift+H)');
+});

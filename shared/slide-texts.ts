@@ -1,0 +1,55 @@
+import type { TextLookup } from './text-lookup.ts';
+
+/** What the reader of a note's slides could not do. */
+export interface SlideTextLimits {
+  languageUnavailable?: boolean;
+  unavailableLanguage?: string;
+  skippedWhileRecording?: boolean;
+}
+
+/** Tells why slides made of images were not read. `t` reads the `slideViewer` texts. */
+export function slideTextNotice(
+  { languageUnavailable, unavailableLanguage, skippedWhileRecording }: SlideTextLimits,
+  languageName: (code: string | undefined) => string,
+  t: TextLookup,
+): string | undefined {
+  if (languageUnavailable) {
+    return t('extractTextLanguageUnavailable', { language: languageName(unavailableLanguage) });
+  }
+  return skippedWhileRecording ? t('extractTextSkippedWhileRecording') : undefined;
+}
+
+/** The hint names the markers that a prompt may hold, so they are filled with themselves. */
+export function promptMarkersHint(t: TextLookup): string {
+  return t('promptSlideTextHint', { slideText: '{{slideText}}', transcript: '{{transcript}}' });
+}
+
+const SAVE_STATUS_KEYS = {
+  idle: 'autosaveIdle',
+  pending: 'autosavePending',
+  saving: 'autosaveSaving',
+  saved: 'autosaveSaved',
+  error: 'autosaveFailed',
+} as const;
+
+export function annotationSaveStatusText(status: keyof typeof SAVE_STATUS_KEYS, t: TextLookup): string {
+  return t(SAVE_STATUS_KEYS[status]);
+}
+
+const NOTETAKER_PHASE_KEYS: Readonly<Record<string, string>> = {
+  idle: 'aiPhaseWaiting',
+  reading: 'aiPhaseReading',
+  thinking: 'aiPhaseThinking',
+  writing: 'aiPhaseWriting',
+};
+
+/** What Notetaker AI is doing; nothing for a phase that is not told. */
+export function notetakerPhaseText(phase: string, t: TextLookup): string | undefined {
+  const key = NOTETAKER_PHASE_KEYS[phase];
+  return key && t(key);
+}
+
+/** Some systems give a dropped PDF no type, so its name counts as well. */
+export function isPdfFile({ type, name }: { type: string; name: string }): boolean {
+  return type === 'application/pdf' || name.toLowerCase().endsWith('.pdf');
+}

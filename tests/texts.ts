@@ -1,0 +1,17 @@
+import { createInstance } from 'i18next';
+import { type I18nNamespace, resources } from '#resources/texts/resources.ts';
+import type { TextLookup } from '#shared/text-lookup.ts';
+
+/** The lookup that a screen has in a real window, over the real texts. */
+export function textsOf(namespace: I18nNamespace, language: 'en' | 'ko' = 'en'): TextLookup {
+  const engine = createInstance();
+  engine.init({
+    lng: language,
+    fallbackLng: 'en',
+    resources,
+    defaultNS: namespace,
+    interpolation: { escapeValue: false },
+    initAsync: false,
+  });
+  return (key, values) => engine.t(key, values ?? {});
+}
