@@ -1,4 +1,4 @@
-import { readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { DatabaseStartupHaltError } from './halt-error.ts';
 
 /** Left behind by a failed migration, so that the same build doesn't fail again at every start. */
@@ -20,26 +20,16 @@ export function passRecoveryGate(path: string, appVersion: string): void {
 }
 
 function readRecoveryState(path: string): MigrationRecoveryState | null {
-  let text: string;
+  if (!existsSync(path)) return null;
   try {
-    text = readFileSync(path, 'utf8');
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null;
-    return forgetUnreadable(path, error);
-  }
-  try {
-    const state = JSON.parse(text) as MigrationRecoveryState | null;
+    const state = JSON.parse(readFileSync(path, 'utf8')) as MigrationRecoveryState | null;
     if (typeof state !== 'object' || state === null) throw new Error('Not a recovery state');
     return state;
   } catch (error) {
-    return forgetUnreadable(path, error);
+    console.warn('[Database] Failed to read recovery state. Removing it.', error);
+    removeRecoveryState(path);
+    return null;
   }
-}
-
-function forgetUnreadable(path: string, error: unknown): null {
-  console.warn('[Database] Failed to read recovery state. Removing it.', error);
-  removeRecoveryState(path);
-  return null;
 }
 
 export function writeRecoveryState(path: string, state: MigrationRecoveryState): void {

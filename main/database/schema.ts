@@ -304,6 +304,8 @@ export const INDEXES = {
   idx_chat_messages_session_id: 'chat_messages (session_id)',
   idx_chat_messages_user_hlc: 'chat_messages (user_id, updated_hlc)',
   idx_chat_messages_user_deleted: 'chat_messages (user_id, deleted_at) WHERE deleted_at IS NOT NULL',
+  // Always empty but for messages that a start has yet to complete; without it each start would read every message.
+  idx_chat_messages_without_record: 'chat_messages (id) WHERE message_json IS NULL',
   // Channels were once called spaces and team spaces; the names stayed.
   idx_folders_space_id: 'folders (channel_id) WHERE channel_id IS NOT NULL',
   idx_lecture_notes_space_id: 'lecture_notes (channel_id) WHERE channel_id IS NOT NULL',

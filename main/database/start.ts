@@ -19,6 +19,7 @@ import { MIGRATIONS } from './migrations/catalogue.ts';
 import { type DatabasePaths, ensureApplicationDataDirectories, getDatabasePaths } from './paths.ts';
 import { passRecoveryGate, removeRecoveryState, writeRecoveryState } from './recovery-state.ts';
 import { createLatestSchema, refreshSchemaTriggers } from './schema.ts';
+import { hasWholeSchema, markWholeSchema } from './schema-stamp.ts';
 import { tableColumns, tableExists } from './tables.ts';
 import { runInTransaction } from './transaction.ts';
 
@@ -64,6 +65,7 @@ export function initializeFreshDatabase(database: DatabaseSync): void {
     ensureMigrationsTable(database);
     createLatestSchema(database);
     markAllMigrationsApplied(database, MIGRATIONS);
+    markWholeSchema(database);
   });
 }
 
@@ -76,6 +78,10 @@ async function bringUpToDate(
   throwIfDatabaseIsNewer(database);
   const applied = getAppliedMigrationVersions(database);
   const pending = getPendingMigrations(MIGRATIONS, applied);
+  if (pending.length === 0 && tableExists(database, 'local_schema_revisions') && hasWholeSchema(database)) {
+    completeMessages(database);
+    return;
+  }
   if (pending.length === 0 && needsChannelSchemaMigration(database)) {
     // An older build wrote here again after the change; it gets a copy and a window like any migration.
     pending.push({ version: 39, name: 'channel storage revision', apply: ensureChannelSchema });
@@ -119,6 +125,7 @@ async function migrate(
       else runMigration(database, migration);
     }
     createLatestSchema(database);
+    markWholeSchema(database);
   } catch (error) {
     throw undoMigration(error, paths, options, {
       backupPath,
@@ -175,8 +182,20 @@ async function touchUp(database: DatabaseSync): Promise<void> {
   if (needsDesktopSyncSchemaReconcile(database)) await reconcileSyncedTables(database);
   ensureChannelSchema(database);
   createLatestSchema(database);
-  for (const version of [16, 17])
-    MIGRATIONS.find((migration) => migration.version === version)?.apply(database);
+  applyAgain(database, [16, 17]);
+  markWholeSchema(database);
+}
+
+/** Chat messages that some client wrote without their record get it at the next start. */
+function completeMessages(database: DatabaseSync): void {
+  const incomplete = database.prepare('SELECT 1 FROM chat_messages WHERE message_json IS NULL LIMIT 1').get();
+  if (incomplete) applyAgain(database, [17]);
+}
+
+function applyAgain(database: DatabaseSync, versions: readonly number[]): void {
+  for (const migration of MIGRATIONS) {
+    if (versions.includes(migration.version)) applyMigration(database, migration);
+  }
 }
 
 const SYNC_COLUMNS = ['user_id', 'updated_hlc', 'deleted_at', 'schema_version'];
