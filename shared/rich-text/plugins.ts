@@ -1,0 +1,115 @@
+import { BaseBasicBlocksPlugin, BaseBasicMarksPlugin } from '@platejs/basic-nodes';
+import {
+  BaseFontBackgroundColorPlugin,
+  BaseFontColorPlugin,
+  BaseFontFamilyPlugin,
+  BaseFontSizePlugin,
+  BaseLineHeightPlugin,
+  BaseTextAlignPlugin,
+} from '@platejs/basic-styles';
+import { BaseCalloutPlugin } from '@platejs/callout';
+import { BaseCaptionPlugin } from '@platejs/caption';
+import { BaseCodeBlockPlugin } from '@platejs/code-block';
+import { BaseCommentPlugin } from '@platejs/comment';
+import { BaseDatePlugin } from '@platejs/date';
+import { BaseIndentPlugin } from '@platejs/indent';
+import { BaseColumnPlugin } from '@platejs/layout';
+import { BaseLinkPlugin } from '@platejs/link';
+import { BaseListPlugin } from '@platejs/list';
+import {
+  BaseAudioPlugin,
+  BaseFilePlugin,
+  BaseImagePlugin,
+  BaseMediaEmbedPlugin,
+  BasePlaceholderPlugin,
+  BaseVideoPlugin,
+} from '@platejs/media';
+import { BaseMentionPlugin } from '@platejs/mention';
+import { BaseSuggestionPlugin } from '@platejs/suggestion';
+import { BaseTablePlugin } from '@platejs/table';
+import { BaseTocPlugin } from '@platejs/toc';
+import { BaseTogglePlugin } from '@platejs/toggle';
+import { BaseParagraphPlugin, createSlatePlugin } from 'platejs';
+import { RECORDING_TIMESTAMP_KEY } from './recording-timestamp.ts';
+import { WAVY_UNDERLINE_KEY } from './value.ts';
+
+const HEADINGS = ['h1', 'h2', 'h3', 'h4', 'h5', 'h6'];
+
+/** The kinds of block that can be indented and become list items. */
+export const INDENTABLE_TYPES = [...HEADINGS, 'p', 'blockquote', 'code_block', 'toggle', 'img'];
+
+export const ALIGNMENTS = ['start', 'left', 'center', 'right', 'end', 'justify'];
+export const LINE_HEIGHTS = [1, 1.2, 1.5, 2, 3];
+
+/** A red wavy underline: text flagged for attention. */
+export const BaseWavyUnderlinePlugin = createSlatePlugin({
+  key: WAVY_UNDERLINE_KEY,
+  node: { isLeaf: true },
+}).extendTransforms(({ editor, type }) => ({ toggle: () => editor.tf.toggleMark(type) }));
+
+/** Every editor of notes needs it, also those without views: an unknown element is removed when it tidies up. */
+export const BaseRecordingTimestampPlugin = createSlatePlugin({
+  key: RECORDING_TIMESTAMP_KEY,
+  node: { isElement: true, isInline: true, isVoid: true },
+});
+
+// The framework's own equation plugins bring the typesetter and its stylesheet along, which only a view needs.
+const BaseEquationPlugin = createSlatePlugin({ key: 'equation', node: { isElement: true, isVoid: true } });
+const BaseInlineEquationPlugin = createSlatePlugin({
+  key: 'inline_equation',
+  node: { isElement: true, isInline: true, isVoid: true },
+});
+
+/** What gives each node of a note its meaning, without any view. */
+export const BASE_RICH_TEXT_PLUGINS = [
+  BaseParagraphPlugin,
+  BaseBasicBlocksPlugin,
+  BaseCodeBlockPlugin,
+  BaseTablePlugin,
+  BaseTogglePlugin,
+  BaseTocPlugin,
+  BaseImagePlugin,
+  BaseVideoPlugin,
+  BaseAudioPlugin,
+  BaseFilePlugin,
+  BaseCaptionPlugin.configure({
+    options: { query: { allow: ['img', 'video', 'audio', 'file', 'media_embed'] } },
+  }),
+  BaseMediaEmbedPlugin,
+  BasePlaceholderPlugin,
+  BaseCalloutPlugin,
+  BaseColumnPlugin,
+  BaseInlineEquationPlugin,
+  BaseEquationPlugin,
+  BaseDatePlugin,
+  BaseRecordingTimestampPlugin,
+  BaseLinkPlugin,
+  BaseMentionPlugin,
+  BaseBasicMarksPlugin,
+  BaseWavyUnderlinePlugin,
+  BaseFontColorPlugin.configure({ inject: { targetPlugins: ['p'] } }),
+  BaseFontBackgroundColorPlugin.configure({ inject: { targetPlugins: ['p'] } }),
+  BaseFontSizePlugin.configure({ inject: { targetPlugins: ['p'] } }),
+  BaseFontFamilyPlugin.configure({ inject: { targetPlugins: ['p'] } }),
+  BaseIndentPlugin.configure({ inject: { targetPlugins: INDENTABLE_TYPES }, options: { offset: 24 } }),
+  BaseListPlugin.configure({ inject: { targetPlugins: INDENTABLE_TYPES } }),
+  BaseTextAlignPlugin.configure({
+    inject: {
+      nodeProps: {
+        defaultNodeValue: 'start',
+        nodeKey: 'align',
+        styleKey: 'textAlign',
+        validNodeValues: ALIGNMENTS,
+      },
+      targetPlugins: [...HEADINGS, 'p', 'img', 'media_embed'],
+    },
+  }),
+  BaseLineHeightPlugin.configure({
+    inject: {
+      nodeProps: { defaultNodeValue: 1.5, validNodeValues: LINE_HEIGHTS },
+      targetPlugins: [...HEADINGS, 'p'],
+    },
+  }),
+  BaseCommentPlugin,
+  BaseSuggestionPlugin,
+];

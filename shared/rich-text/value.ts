@@ -1,0 +1,135 @@
+/** A run of text with one property for each mark it carries. */
+export interface RichTextLeaf {
+  text: string;
+  bold?: true;
+  italic?: true;
+  underline?: true;
+  strikethrough?: true;
+  code?: true;
+  subscript?: true;
+  superscript?: true;
+  kbd?: true;
+  highlight?: true;
+  wavyUnderline?: true;
+  color?: string;
+  backgroundColor?: string;
+  fontSize?: string;
+  fontFamily?: string;
+  /** Comments and tracked changes add a property named after each one's id. */
+  [mark: string]: unknown;
+}
+
+export type AiSuggestionType = 'replace' | 'insertBefore' | 'insertAfter';
+
+/** Marks a block that an AI suggestion awaiting review put into the note. */
+export interface AiSuggestion {
+  id: string;
+  type: AiSuggestionType;
+}
+
+export interface RichTextElement {
+  type: string;
+  children: RichTextNode[];
+  id?: string;
+  aiSuggestion?: AiSuggestion;
+  /** Lists are ordinary blocks with these properties; there is no container around them. */
+  listStyleType?: string;
+  listStart?: number;
+  indent?: number;
+  checked?: boolean;
+  align?: string;
+  lineHeight?: number;
+  url?: string;
+  texExpression?: string;
+  lang?: string;
+  [property: string]: unknown;
+}
+
+export type RichTextNode = RichTextElement | RichTextLeaf;
+
+/** The body of a note: its top-level blocks. */
+export type RichTextValue = RichTextElement[];
+
+export const WAVY_UNDERLINE_KEY = 'wavyUnderline';
+
+export function isRichTextLeaf(node: RichTextNode): node is RichTextLeaf {
+  return !('children' in node);
+}
+
+export function isRichTextElement(node: RichTextNode): node is RichTextElement {
+  return 'children' in node;
+}
+
+export function createEmptyRichTextValue(): RichTextValue {
+  return [{ type: 'p', children: [{ text: '' }] }];
+}
+
+export function cloneRichTextValue(value: RichTextValue): RichTextValue {
+  return structuredClone(value);
+}
+
+/** Elements that are content by themselves, with no text inside. */
+const CONTENT_WITHOUT_TEXT = new Set([
+  'hr',
+  'toc',
+  'img',
+  'video',
+  'audio',
+  'file',
+  'media_embed',
+  'placeholder',
+  'equation',
+  'inline_equation',
+  'date',
+  'mention',
+  'recording_timestamp',
+]);
+
+/** Containers that a person made on purpose, also while nothing is written in them yet. */
+const STRUCTURE = new Set(['table', 'column_group', 'code_block', 'callout', 'toggle']);
+
+function someNode(nodes: readonly RichTextNode[], matches: (node: RichTextNode) => boolean): boolean {
+  return nodes.some((node) => matches(node) || (isRichTextElement(node) && someNode(node.children, matches)));
+}
+
+/** True when the value holds no text, not even a blank, and nothing but text blocks. */
+export function isEmptyRichTextValue(value: readonly RichTextNode[]): boolean {
+  return !someNode(value, (node) =>
+    isRichTextLeaf(node) ? node.text !== '' : CONTENT_WITHOUT_TEXT.has(node.type) || STRUCTURE.has(node.type),
+  );
+}
+
+/** True when losing the value would lose nothing: blanks, rules and empty containers don't count. */
+export function richTextHasNothingToKeep(nodes: readonly RichTextNode[]): boolean {
+  return !someNode(nodes, (node) =>
+    isRichTextLeaf(node)
+      ? typeof node.text === 'string' && node.text.trim() !== ''
+      : node.type !== 'hr' && CONTENT_WITHOUT_TEXT.has(node.type),
+  );
+}
+
+/** A copy without the properties that tie a node to its place: block ids and suggestion markers. */
+export function stripNodeIdentity<Node extends RichTextNode>(node: Node): Node {
+  if (!isRichTextElement(node)) return { ...node };
+  const { id: _id, aiSuggestion: _suggestion, ...rest } = node;
+  return { ...rest, children: node.children.map(stripNodeIdentity) } as unknown as Node;
+}
+
+/**
+ * A text that two values share exactly when they hold the same content. Block ids are left out: an editor
+ * gives them when it opens a note, and that alone is no change worth saving.
+ */
+export function serializeRichTextContentIdentity(value: RichTextValue): string {
+  return JSON.stringify(value, (key, part: unknown) => {
+    if (!part || typeof part !== 'object' || Array.isArray(part)) return part;
+    const record = part as Record<string, unknown>;
+    // Only blocks lose their id: under `aiSuggestion` it says which suggestion the block belongs to.
+    const isNode = key !== 'aiSuggestion';
+    return Object.fromEntries(
+      Object.keys(record)
+        .filter((name) => !(isNode && name === 'id'))
+        .sort()
+        .map((name) => [name, record[name]]),
+    );
+  });
+}
