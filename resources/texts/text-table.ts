@@ -12,6 +12,8 @@
  *   speaker         화자            computer audio   컴퓨터 소리
  *   automation      자동화          cloud            클라우드
  *   plugin          플러그인        settings         설정
+ *   quiz            퀴즈            separate speakers 화자 구분
+ *   wiki, article   위키, 문서      speech model     음성 인식 모델
  *
  * English: sentence case; contractions with a straight apostrophe; failures begin with "Couldn't" and say
  * what to do next where the user can do something.

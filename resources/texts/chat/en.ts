@@ -165,7 +165,7 @@ export const enChat = {
   },
 
   // failures of answers by Claude
-  claudeDisabled: 'Claude is turned off. Turn it on in Settings, or choose another model.',
+  claudeDisabled: 'Claude is turned off. Turn it on in the settings, or choose another model.',
   claudeModelUnavailable: "Your Claude subscription doesn't offer this model. Choose another one.",
   claudeRequestFailed: "Claude couldn't answer. Try again.",
 } as const satisfies TextTable;

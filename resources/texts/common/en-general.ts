@@ -50,7 +50,7 @@ export const enGeneral = {
     'While recording, open **Mic Mode** in the menu bar and choose **Standard**, so that every voice in the room is heard.',
 
   // Floating recording chip, countdown and preview
-  recordingChipAutoLanguage: 'Auto-detect',
+  recordingChipAutoLanguage: 'Detect language',
   recordingChipComputerAudioLabel: 'Computer audio',
   recordingChipSpeakersLabel: 'Speakers',
   recordingChipMeetingStartsIn: 'Recording this meeting in {{seconds}}s',

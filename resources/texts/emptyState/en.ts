@@ -106,7 +106,7 @@ export const enEmptyState = {
   useGpuDescription: 'Transcribes faster if your computer has a suitable one',
   useGpuRecommendation: 'Recommended for long files',
   newNote: 'New note',
-  speakerDiarization: 'Tell speakers apart',
+  speakerDiarization: 'Separate speakers',
   backgroundTranscription: 'Transcribe in the background',
   transcriptionCompletedToast: 'Your transcript is ready',
   alreadyTranscribing: 'Orvo is already transcribing a file',

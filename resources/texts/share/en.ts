@@ -11,7 +11,7 @@ export const enShare = {
   // everything the user shares
   myShares: {
     loading: 'Loading what you share',
-    title: 'Shared by you',
+    title: 'Shared notes',
     subtitle: 'Notes and folders that you share by link',
     emptyTitle: 'Nothing shared yet',
     emptyDescription: 'Notes and folders that you share appear here.',

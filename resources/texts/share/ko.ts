@@ -11,7 +11,7 @@ export const koShare: Translation<typeof enShare> = {
   // everything the user shares
   myShares: {
     loading: '공유한 항목 불러오는 중',
-    title: '내가 공유한 항목',
+    title: '공유한 노트',
     subtitle: '링크로 공유한 노트와 폴더',
     emptyTitle: '아직 공유한 항목이 없어요',
     emptyDescription: '노트나 폴더를 공유하면 여기에 표시돼요.',

@@ -31,7 +31,7 @@ export const enSlack = {
     noteNotFound: 'This note is no longer here.',
     noContent: 'This note has nothing to summarize yet.',
     generationFailed: "Couldn't write a summary. You can write one yourself.",
-    extraAiOff: 'AI summaries for messages are turned off in Settings. You can write one yourself.',
+    extraAiOff: 'AI summaries for messages are turned off in the settings. You can write one yourself.',
     quotaExceeded: "You've reached your AI usage limit. You can write a summary yourself.",
   },
   cancel: 'Cancel',

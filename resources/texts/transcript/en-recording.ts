@@ -67,7 +67,7 @@ export const enTranscriptRecording = {
   autoSummaryFailed: "Couldn't summarize this note automatically",
   autoSummaryOffer: 'Summarize automatically after every recording?',
   autoSummaryTurnOn: 'Turn on',
-  autoSummaryOfferHint: 'You can change this anytime in Settings.',
+  autoSummaryOfferHint: 'You can change this anytime in the settings.',
   autoSummaryOfferDecline: 'Not now',
   autoSummaryTurnedOn: 'Automatic summaries are on',
   autoSummaryResummarize: "The transcript has new parts that aren't in the summary yet.",
@@ -80,7 +80,7 @@ export const enTranscriptRecording = {
   // languages and translation
   lectureLanguage: 'Spoken language',
   recordingLanguage: 'Recording language',
-  autoDetectLanguage: 'Detect automatically',
+  autoDetectLanguage: 'Detect language',
   translation: 'Translation',
   translationDescription: 'Translate the transcript while you record',
   translationClearDescription: 'Turn off translation',

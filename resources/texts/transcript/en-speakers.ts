@@ -57,7 +57,7 @@ export const enTranscriptSpeakers = {
     'Orvo recognizes the speakers in the saved recording and fills them in where they are missing.',
   diarizeTranscriptDone: 'Speakers separated',
   diarizeTranscriptRecordingMissing: 'This note has no recording to recognize speakers in',
-  transcriptionRestartRequired: "The speech engine isn't responding. Restart Orvo and try again.",
+  transcriptionRestartRequired: 'The speech engine has stopped answering. Restart Orvo, then try again.',
 
   // options of a summary
   addInstruction: 'Add instructions',

@@ -78,7 +78,7 @@ export const koTranscriptRecording: Translation<typeof enTranscriptRecording> = 
   saveFailed: '저장 실패',
 
   // languages and translation
-  lectureLanguage: '음성 언어',
+  lectureLanguage: '말하는 언어',
   recordingLanguage: '녹음 언어',
   autoDetectLanguage: '자동 감지',
   translation: '번역',

@@ -57,7 +57,8 @@ export const koTranscriptSpeakers: Translation<typeof enTranscriptSpeakers> = {
   diarizeSpeakerlessConfirmDescription: '저장된 녹음에서 화자를 인식해 화자가 비어 있는 부분만 채웁니다.',
   diarizeTranscriptDone: '화자를 구분했습니다',
   diarizeTranscriptRecordingMissing: '화자를 인식할 녹음이 이 노트에 없습니다',
-  transcriptionRestartRequired: '음성 엔진이 응답하지 않습니다. Orvo를 다시 시작한 뒤 시도해 주세요.',
+  transcriptionRestartRequired:
+    '음성 인식 엔진이 응답하지 않습니다. Orvo를 다시 시작한 뒤 다시 시도해 주세요.',
 
   // options of a summary
   addInstruction: '지시 추가',

@@ -28,12 +28,12 @@ export const koTranscriptSummary: Translation<typeof enTranscriptSummary> = {
   noNoteSelected: '선택한 노트가 없습니다',
 
   // states and errors of the speech engine, recordings, and uploads
-  sttStartFailed: '음성 엔진을 시작하지 못했습니다',
-  sttModelLoading: '음성 모델 불러오는 중...',
+  sttStartFailed: '음성 인식 엔진을 시작하지 못했습니다',
+  sttModelLoading: '음성 인식 모델 불러오는 중...',
   sttConnecting: '연결 중...',
   sttRecording: '녹음 중',
   sttProcessing: '음성 기록 만드는 중...',
-  sttError: '음성 엔진에 문제가 발생했습니다',
+  sttError: '음성 인식 엔진에 문제가 발생했습니다',
   sttReady: '준비됨',
   audioUploadFailedGeneric: '오디오를 업로드하지 못했습니다.',
   audioUploadErrorGeneric: '오디오 업로드 중 오류가 발생했습니다.',
