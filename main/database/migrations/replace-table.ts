@@ -19,11 +19,14 @@ export interface TableReplacement {
  * nothing is lost when a database is ahead of the migration. Indexes and triggers of the old table go with it.
  *
  * The old table is renamed, not copied aside: notes and transcripts are large, and so they are written only once.
- * Foreign keys must be off, or dropping the old table would act on the rows that refer to it.
+ * With foreign keys on, the rows that refer to the old table would follow it and be deleted with it.
  */
 export function replaceTable(database: DatabaseSync, replacement: TableReplacement): void {
   const { table, createTableSql, where = 'TRUE', oldTable = `${table}_backup` } = replacement;
 
+  if (database.prepare('PRAGMA foreign_keys').get()?.foreign_keys !== 0) {
+    throw new Error(`Foreign keys must be off while ${table} is replaced`);
+  }
   database.exec(`DROP TABLE IF EXISTS ${oldTable}`);
   // In this mode other tables go on referring to the table by its name instead of following the renamed one.
   database.exec('PRAGMA legacy_alter_table = ON');

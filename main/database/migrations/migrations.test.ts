@@ -1,0 +1,129 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import {
+  applyMigration,
+  getAppliedMigrationVersions,
+  getPendingMigrations,
+  runMigration,
+} from '../migration-runner.ts';
+import { createLatestSchema } from '../schema.ts';
+import { MIGRATIONS } from './catalogue.ts';
+import { libraryOfVersion, readLibrary, writeLibrary } from './fixtures/library.ts';
+import { createTablesOfVersion } from './fixtures/tables-of-version.ts';
+
+let folder: string;
+let database: DatabaseSync;
+
+beforeEach(async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  folder = mkdtempSync(join(tmpdir(), 'orvo-migrations-'));
+  database = new DatabaseSync(':memory:');
+  for (const migration of MIGRATIONS) await migration.prepare?.();
+});
+
+afterEach(() => {
+  vi.restoreAllMocks();
+  database.close();
+  rmSync(folder, { recursive: true });
+});
+
+/** From before rich text, integer ids, old ids in chats, before sync, and with team spaces. */
+const VERSIONS = [0, 8, 21, 23, 27, 38];
+
+test.each(VERSIONS)('a database of version %i keeps every note, text, file and chat', (version) => {
+  fill(version);
+  migrate();
+  expect(readLibrary(database)).toEqual(libraryOfVersion(version));
+  expect(database.prepare('PRAGMA foreign_key_check').all()).toEqual([]);
+  expect(schemaOf(database)).toEqual(latestSchema());
+});
+
+test('a migration that runs again changes nothing', () => {
+  fill(0);
+  for (const migration of MIGRATIONS) {
+    applyMigration(database, migration);
+    const before = contentOf(database);
+    applyMigration(database, migration);
+    expect(contentOf(database), `version ${migration.version}`).toEqual(before);
+  }
+});
+
+test('on a newer database no migration changes anything, even with its list of versions lost', () => {
+  fill(21);
+  migrate();
+  database.exec(`
+    UPDATE folders SET channel_id = 'team', keywords = 'heat, cold';
+    UPDATE lecture_notes SET channel_id = 'team', type = 'slide', is_favorite = 1, calendar_event_id = 'event';
+    UPDATE note_components SET channel_id = 'team', user_id = 'me';
+    UPDATE chat_messages SET channel_id = 'team';`);
+  const before = contentOf(database);
+  const schema = schemaOf(database);
+  for (const migration of MIGRATIONS) {
+    applyMigration(database, migration);
+    expect(contentOf(database), `version ${migration.version}`).toEqual(before);
+  }
+  expect(schemaOf(database)).toEqual(schema);
+});
+
+function fill(version: number): void {
+  createTablesOfVersion(database, version);
+  writeLibrary(database, version, folder);
+}
+
+function migrate(): void {
+  const pending = getPendingMigrations(MIGRATIONS, getAppliedMigrationVersions(database));
+  for (const migration of pending) runMigration(database, migration);
+  createLatestSchema(database);
+}
+
+function latestSchema() {
+  const fresh = new DatabaseSync(':memory:');
+  createLatestSchema(fresh);
+  return schemaOf(fresh);
+}
+
+/** Every row of every table. */
+function contentOf(from: DatabaseSync): Record<string, unknown[]> {
+  const tables = from
+    .prepare("SELECT name FROM sqlite_schema WHERE type = 'table' AND name NOT LIKE 'sqlite_%'")
+    .all();
+  return Object.fromEntries(
+    tables.map(({ name }) => {
+      const rows = from.prepare(`SELECT * FROM ${name} ORDER BY rowid`);
+      rows.setReadBigInts(true);
+      return [name, rows.all()];
+    }),
+  );
+}
+
+/** By name, without white space and quotes; the columns of a table in any order. */
+function schemaOf(from: DatabaseSync): Record<string, string[]> {
+  const objects = from
+    .prepare("SELECT name, type, sql FROM sqlite_schema WHERE sql IS NOT NULL AND name NOT LIKE 'sqlite_%'")
+    .all();
+  return Object.fromEntries(
+    objects
+      .filter(({ name }) => name !== 'migrations')
+      .map(({ name, type, sql }) => {
+        const definition = String(sql).replace(/[\s"]/g, '');
+        return [name, type === 'table' ? topLevelParts(definition) : [definition]];
+      }),
+  );
+}
+
+function topLevelParts(definition: string): string[] {
+  let depth = 0;
+  let parts = '';
+  for (const character of definition) {
+    if (character === ')') depth--;
+    parts += character === ',' && depth === 1 ? '\n' : character;
+    if (character === '(') depth++;
+  }
+  return parts
+    .slice(parts.indexOf('(') + 1, -1)
+    .split('\n')
+    .sort();
+}
