@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest';
+import { textsOf } from '#tests/texts.ts';
+import { meetingAlertTexts, noteDestinationLabel, waitingMeetingTexts } from './meeting-texts.ts';
+import { mcpEntryLine, submissionError } from './plugin-texts.ts';
+
+const t = textsOf('layout');
+
+test('the banner counts down to one, never to zero', () => {
+  const meeting = { startTime: '10:00', hasBegun: true, startsByItself: true };
+  const bodies = [9400, 400, 0].map(
+    (countdownMs) => waitingMeetingTexts({ ...meeting, countdownMs }, t).body,
+  );
+  expect(bodies).toEqual(['Recording starts in 10s.', 'Recording starts in 1s.', 'Recording starts in 1s.']);
+  expect(waitingMeetingTexts(meeting, t).title).toBe('The meeting has started');
+  expect(waitingMeetingTexts({ ...meeting, hasBegun: false }, t).body).toBe(
+    'Recording starts by itself at 10:00.',
+  );
+});
+
+test('an alert names what it knows of the meeting', () => {
+  expect(meetingAlertTexts({ eventTitle: 'Standup', appName: 'Zoom', context: 'notion' }, t)).toEqual({
+    title: 'Standup',
+    subtitle: 'Zoom',
+  });
+  expect(meetingAlertTexts({ context: 'notion' }, t).title).toBe('Taking notes in Notion?');
+  expect(noteDestinationLabel({ displayName: null, email: 'mia@example.com' }, t)).toBe(
+    'Personal notes (mia@example.com)',
+  );
+});
+
+test('a server in the marketplace shows where it runs, who made it, and how it stands', () => {
+  const server = { version: '1.2', author: 'Mia', downloads: 12345, connected: true } as const;
+  expect(mcpEntryLine({ ...server, state: 'add' }, t, 'en')).toBe('v1.2 · Mia · 12,345 downloads');
+  expect(mcpEntryLine({ ...server, transport: 'sse', state: 'setup' }, t, 'en')).toBe(
+    'Online (SSE) · Mia · Setup not finished',
+  );
+  expect(mcpEntryLine({ ...server, author: undefined, state: 'installed' }, t, 'en')).toBe(
+    'v1.2 · Connected',
+  );
+});
+
+test('a plugin that was not submitted says why', () => {
+  expect(submissionError('Error: Session expired', t).signInNeeded).toBe(true);
+  expect(submissionError('Error: The zip has no manifest', t).text).toBe('The zip has no manifest');
+  expect(submissionError('Error:', t).text).toBe("Couldn't submit the plugin. Try again.");
+});

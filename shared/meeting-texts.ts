@@ -1,0 +1,45 @@
+import type { TextLookup } from './text-lookup.ts';
+
+export interface WaitingMeeting {
+  /** The meeting's start as the user reads a clock. */
+  startTime: string;
+  hasBegun: boolean;
+  startsByItself: boolean;
+  /** Set while the recording is about to start by itself. */
+  countdownMs?: number | undefined;
+}
+
+/** What the banner of a note says while it waits for its meeting. */
+export function waitingMeetingTexts(
+  { startTime, hasBegun, startsByItself, countdownMs }: WaitingMeeting,
+  t: TextLookup,
+): { title: string; body: string } {
+  if (countdownMs !== undefined) {
+    const seconds = Math.max(1, Math.ceil(countdownMs / 1000));
+    return { title: t('calendar.countdownTitle'), body: t('calendar.countdownBody', { seconds }) };
+  }
+  if (hasBegun) return { title: t('calendar.inProgressTitle'), body: t('calendar.inProgressBody') };
+  const bodyKey = startsByItself ? 'calendar.waitingBody' : 'calendar.waitingBodyManual';
+  return { title: t('calendar.waitingTitle'), body: t(bodyKey, { time: startTime }) };
+}
+
+/** The alert names the meeting and the app where it takes place, as far as they are known. */
+export function meetingAlertTexts(
+  alert: { eventTitle?: string | null; appName?: string | null; context?: string | null },
+  t: TextLookup,
+): { title: string; subtitle: string } {
+  const inNotion = alert.context === 'notion';
+  return {
+    title: alert.eventTitle || t(inNotion ? 'meetingAlert.notionTitle' : 'meetingAlert.title'),
+    subtitle: alert.appName || t(inNotion ? 'meetingAlert.notionDescription' : 'meetingAlert.description'),
+  };
+}
+
+/** Where a meeting's note can go: the personal space of an account, or (without one) this device. */
+export function noteDestinationLabel(
+  account: { displayName?: string | null; email: string } | null,
+  t: TextLookup,
+): string {
+  if (!account) return t('privateNotes.device');
+  return t('privateNotes.personalSpace', { name: account.displayName || account.email });
+}

@@ -1,0 +1,96 @@
+import type { TextLookup } from './text-lookup.ts';
+
+/** In the order in which a message is searched for them. */
+const CLOUD_ERROR_KEYS = {
+  CLOUD_TRANSCRIPTION_AUTH_FAILED: 'cloudTranscriptionAuthFailed',
+  CLOUD_TRANSCRIPTION_QUOTA_EXCEEDED: 'cloudTranscriptionQuotaExceeded',
+  CLOUD_TRANSCRIPTION_SERVER_ERROR: 'cloudTranscriptionServerError',
+  CLOUD_TRANSCRIPTION_NETWORK_ERROR: 'cloudTranscriptionNetworkError',
+  CLOUD_TRANSCRIPTION_INVALID_RESPONSE: 'cloudTranscriptionServerError',
+  CLOUD_TRANSCRIPTION_REQUEST_REJECTED: 'cloudTranscriptionServerError',
+  CLOUD_TRANSCRIPTION_CONFIGURATION_ERROR: 'cloudTranscriptionServerError',
+} as const;
+
+export type CloudTranscriptionErrorCode = keyof typeof CLOUD_ERROR_KEYS;
+
+export const CLOUD_TRANSCRIPTION_ERROR_CODES = Object.keys(
+  CLOUD_ERROR_KEYS,
+) as readonly CloudTranscriptionErrorCode[];
+
+export function findCloudTranscriptionErrorCode(message: string): CloudTranscriptionErrorCode | undefined {
+  return CLOUD_TRANSCRIPTION_ERROR_CODES.find((code) => message.includes(code));
+}
+
+/** `cloudOnly` tells a machine that can't transcribe by itself, so it isn't advised to do so. */
+export function getCloudTranscriptionErrorMessage(
+  code: string,
+  t: TextLookup,
+  cloudOnly = false,
+): string | undefined {
+  if (!Object.hasOwn(CLOUD_ERROR_KEYS, code)) return undefined;
+  if (code === 'CLOUD_TRANSCRIPTION_QUOTA_EXCEEDED' && cloudOnly) {
+    return t('cloudTranscriptionQuotaExceededCloudOnly');
+  }
+  return t(CLOUD_ERROR_KEYS[code as CloudTranscriptionErrorCode]);
+}
+
+const JOB_ERROR_KEYS: Readonly<Record<string, string>> = {
+  STORAGE_FULL: 'storageFullDescription',
+  PIPELINE_CONFLICT: 'pipelineBusyDescription',
+  PIPELINE_RESTART_REQUIRED: 'pipelineRestartDescription',
+  RECORDING_PERSISTENCE_FAILED: 'recordingPersistenceFailedDescription',
+  YOUTUBE_AUDIO_FAILED: 'youtubeErrorAudioFailed',
+  YOUTUBE_RATE_LIMITED: 'youtubeErrorRateLimited',
+};
+
+/** Why a transcription in the background failed; none for an unknown code, whose raw error is shown instead. */
+export function getBackgroundTranscriptionErrorMessage(
+  code: string,
+  t: TextLookup,
+  cloudOnly = false,
+): string | undefined {
+  const key = JOB_ERROR_KEYS[code];
+  if (key) return t(key);
+  return getCloudTranscriptionErrorMessage(findCloudTranscriptionErrorCode(code) ?? '', t, cloudOnly);
+}
+
+const RECOVERY_TITLE_KEYS: Readonly<Record<string, string>> = {
+  STORAGE_FULL: 'storageFullTitle',
+  PIPELINE_CONFLICT: 'pipelineBusyTitle',
+  PIPELINE_RESTART_REQUIRED: 'pipelineRestartTitle',
+};
+
+/** What the monitor shows for a failed job: a title only where the user can mend the cause. */
+export function failedJobTexts(
+  job: { errorCode?: string | undefined; error: string },
+  t: TextLookup,
+  cloudOnly = false,
+): { title?: string; message: string } {
+  const code = job.errorCode ?? '';
+  if (code === 'AUDIO_IMPORT_SAME_FILE') return { message: t('audioImportSameFile') };
+  const message = getBackgroundTranscriptionErrorMessage(code, t, cloudOnly) ?? job.error;
+  const titleKey = RECOVERY_TITLE_KEYS[code];
+  return titleKey ? { title: t(titleKey), message } : { message };
+}
+
+const IMPORT_ERROR_KEYS = {
+  youtube: {
+    invalid_url: 'youtubeErrorInvalidUrl',
+    no_transcript: 'youtubeErrorNoTranscript',
+    rate_limited: 'youtubeErrorRateLimited',
+    audio_extraction_failed: 'youtubeErrorAudioFailed',
+    busy: 'youtubeErrorBusy',
+  },
+  instagram: {
+    invalid_url: 'instagramErrorInvalidUrl',
+    not_accessible: 'instagramErrorNotAccessible',
+    rate_limited: 'instagramErrorRateLimited',
+    busy: 'instagramErrorBusy',
+  },
+} as const;
+
+/** Why an import from a link didn't start. The core gives the code as the error's message. */
+export function mediaImportErrorText(source: 'youtube' | 'instagram', code: string, t: TextLookup): string {
+  const keys: Readonly<Record<string, string>> = IMPORT_ERROR_KEYS[source];
+  return t(keys[code] ?? (source === 'youtube' ? 'youtubeErrorFailed' : 'instagramErrorAudioFailed'));
+}
