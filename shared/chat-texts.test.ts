@@ -6,7 +6,7 @@ import { formatRelative } from './relative-time.ts';
 const t = textsOf('chat');
 
 test.each([
-  ['CLAUDE_DISABLED', false, 'claudeDisabled'],
+  ['CLAUDE_DISABLED', false, 'common:claudeDisabled'],
   ['CHAT_STREAM_QUEUE_LIMIT', true, 'responseTooLarge'],
   ['The Model is not supported for this account', false, 'codexModelUnavailable'],
   ['workspace_chat_model_unsupported', false, 'workspaceChatModelUnsupported'],

@@ -1,9 +1,9 @@
 import type { TextLookup } from './text-lookup.ts';
 
 const ERROR_KEYS: Readonly<Record<string, string>> = {
-  CLAUDE_DISABLED: 'claudeDisabled',
-  CLAUDE_MODEL_UNAVAILABLE: 'claudeModelUnavailable',
-  CLAUDE_REQUEST_FAILED: 'claudeRequestFailed',
+  CLAUDE_DISABLED: 'common:claudeDisabled',
+  CLAUDE_MODEL_UNAVAILABLE: 'common:claudeModelUnavailable',
+  CLAUDE_REQUEST_FAILED: 'common:claudeRequestFailed',
   CHAT_STREAM_QUEUE_LIMIT: 'responseTooLarge',
   workspace_chat_model_unsupported: 'workspaceChatModelUnsupported',
 };

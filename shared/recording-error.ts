@@ -1,18 +1,34 @@
 import type { TextLookup } from './text-lookup.ts';
+import { classifyBackgroundTranscriptionError } from './transcription-failure.ts';
+import {
+  findCloudTranscriptionErrorCode,
+  getBackgroundTranscriptionErrorMessage,
+} from './transcription-job-error.ts';
 
 export interface RecordingErrorContext {
   /** What failed. Most raw errors say little, so this decides what the user reads. */
   phase: 'start' | 'stop';
   /** The system's name as Node gives it. */
   platform: string;
+  /** This machine can't transcribe by itself. */
+  cloudOnly?: boolean;
 }
 
-/** What the recording banner says for an error that the core gave in its own words. */
+function transcriptionFailureText(raw: string, cloudOnly: boolean, t: TextLookup): string | undefined {
+  const code = classifyBackgroundTranscriptionError(raw)?.code ?? findCloudTranscriptionErrorCode(raw);
+  if (!code) return undefined;
+  const emptyState: TextLookup = (key, values) => t(key, { ...values, ns: 'emptyState' });
+  return getBackgroundTranscriptionErrorMessage(code, emptyState, cloudOnly);
+}
+
+/** What the recording banner says for an error that the core gave in its own words; `t` reads the `transcript` texts. */
 export function recordingErrorText(
   raw: string,
-  { phase, platform }: RecordingErrorContext,
+  { phase, platform, cloudOnly = false }: RecordingErrorContext,
   t: TextLookup,
 ): string {
+  const failure = transcriptionFailureText(raw, cloudOnly, t);
+  if (failure) return failure;
   if (/permission (denied|not granted)/i.test(raw)) {
     return t(platform === 'win32' ? 'microphoneAccessFailedWindows' : 'microphoneAccessFailed');
   }

@@ -70,7 +70,7 @@ export const enChat = {
   actionConnect: 'Connect {{name}}',
   actionConnectShort: 'Connect',
   actionStatusNeedsConnect: 'Not connected',
-  actionStatusNeedsSignIn: 'Needs sign-in',
+  actionStatusNeedsSignIn: 'Sign-in needed',
   actionStatusSigningIn: 'Signing in…',
   actionStatusConnected: 'Connected',
   actionSignInWaiting: 'Continue in your browser…',
@@ -163,9 +163,4 @@ export const enChat = {
     downloadTable: 'Download table',
     downloadTableAs: 'Download table as {{format}}',
   },
-
-  // failures of answers by Claude
-  claudeDisabled: 'Claude is turned off. Turn it on in the settings, or choose another model.',
-  claudeModelUnavailable: "Your Claude subscription doesn't offer this model. Choose another one.",
-  claudeRequestFailed: "Claude couldn't answer. Try again.",
 } as const satisfies TextTable;

@@ -164,9 +164,4 @@ export const koChat: Translation<typeof enChat> = {
     downloadTable: '표 다운로드',
     downloadTableAs: '표를 {{format}} 형식으로 다운로드',
   },
-
-  // failures of answers by Claude
-  claudeDisabled: 'Claude가 꺼져 있습니다. 설정에서 켜거나 다른 모델을 선택해 주세요.',
-  claudeModelUnavailable: '내 Claude 구독에서는 이 모델을 사용할 수 없습니다. 다른 모델을 선택해 주세요.',
-  claudeRequestFailed: 'Claude가 답변하지 못했습니다. 다시 시도해 주세요.',
 };

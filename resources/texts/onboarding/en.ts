@@ -106,7 +106,7 @@ export const enOnboarding = {
   },
   signin: {
     title: 'Sign in to Orvo',
-    body: "Enter your email address and we'll send you a code. No password needed.",
+    body: "Enter your email address, and we'll send you a code. No password needed.",
     stageSending: 'Your code comes by email',
   },
   profession: {

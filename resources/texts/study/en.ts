@@ -39,7 +39,7 @@ export const enStudy = {
     focus: 'Focus',
     language: 'Quiz language',
     focusExample: 'e.g. Ask mostly about the second half...',
-    button: 'Make quiz',
+    button: 'Make a quiz',
     busyNotice: 'You can make a quiz once the recording is finished and transcribed.',
 
     // the three stages begin alike, so only the end of the line changes

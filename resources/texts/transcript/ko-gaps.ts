@@ -80,7 +80,7 @@ export const koTranscriptGaps: Translation<typeof enTranscriptGaps> = {
   transcriptionPausedTitle: '음성 기록 일시 중지 · 녹음은 계속됨',
   transcriptionPausedReasonNetwork: '인터넷 연결이 끊어졌습니다.',
   transcriptionPausedReasonQuota: '클라우드 음성 기록 한도에 도달했습니다.',
-  transcriptionPausedReasonAuth: '클라우드 음성 기록을 사용하려면 다시 로그인해 주세요.',
+  transcriptionPausedReasonAuth: '클라우드 음성 기록을 쓰려면 다시 로그인해 주세요.',
   transcriptionPausedReasonServer: '클라우드 음성 기록에 문제가 발생했습니다.',
   transcriptionPausedReasonOnDevice: '기기 내 음성 기록에 문제가 발생했습니다.',
   transcriptionPausedFillAuto: '녹음을 중지하면 빠진 부분의 음성 기록이 자동으로 만들어집니다.',

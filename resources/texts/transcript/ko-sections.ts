@@ -45,7 +45,7 @@ export const koTranscriptSections: Translation<typeof enTranscriptSections> = {
   // search and replace
   searchPlaceholder: '음성 기록 검색...',
   noteSearchPlaceholder: '노트 검색...',
-  searchNoResults: '결과 없음',
+  searchNoResults: '검색 결과 없음',
   searchMatchCount: '{{current}} / {{total}}',
   searchTooltip: '검색',
   previousSearchMatch: '이전 검색 결과',

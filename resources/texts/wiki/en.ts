@@ -71,7 +71,7 @@ export const enWiki = {
       action: 'Choose a model, then continue.',
     },
     network: {
-      title: 'The internet connection dropped.',
+      title: 'Your internet connection dropped.',
       action: 'Check your connection, then continue.',
     },
   },
