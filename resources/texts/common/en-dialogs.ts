@@ -4,11 +4,13 @@ export const enCoreDialogs = {
   // Local data of accounts that are signed out
   localAccountData: {
     title: 'Account data on this device',
-    description: "Notes of accounts you've signed out of stay on this device. You can remove them here. Notes synced to the cloud stay in the cloud.",
+    description:
+      "Notes of accounts you've signed out of stay on this device. You can remove them here. Notes synced to the cloud stay in the cloud.",
     action: 'Remove from this device',
     removed: "The account's data was removed from this device",
     failed: "Couldn't remove the account's data. Notes that aren't synced yet may still be waiting.",
-    confirm: "This removes the account's notes, recordings and files from this device. Anything that isn't synced to the cloud is lost.",
+    confirm:
+      "This removes the account's notes, recordings and files from this device. Anything that isn't synced to the cloud is lost.",
     cancel: 'Cancel',
   },
 
@@ -18,7 +20,8 @@ export const enCoreDialogs = {
     restored: 'The earlier keywords are back',
     missing: 'There are no earlier keywords for this note',
     failed: "Couldn't bring back the earlier keywords",
-    detail: 'An earlier version of Orvo kept keywords for this note on this device. Import them only if they belong to this account.',
+    detail:
+      'An earlier version of Orvo kept keywords for this note on this device. Import them only if they belong to this account.',
     account: 'Account',
     note: 'Note',
     device: 'This device',
@@ -29,8 +32,10 @@ export const enCoreDialogs = {
   // The dialog of a start that failed
   startupLogs: {
     title: "Orvo couldn't start",
-    detail: 'Your notes are still on this device. Start Orvo again, and send us the logs if it keeps happening.',
-    disclosure: "The logs help us find the cause. They hold technical details and the email addresses you're signed in with.",
+    detail:
+      'Your notes are still on this device. Start Orvo again, and send us the logs if it keeps happening.',
+    disclosure:
+      "The logs help us find the cause. They hold technical details and the email addresses you're signed in with.",
     close: 'Close',
     send: 'Send logs',
     update: 'Update Orvo',

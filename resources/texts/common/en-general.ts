@@ -26,9 +26,11 @@ export const enGeneral = {
   serverErrorDescription: "The server couldn't answer. Try again in a moment.",
   unknownError: 'Unknown error',
   unexpectedError: 'Something went wrong',
-  unexpectedErrorDescription: "This screen couldn't be shown. Try again, and restart Orvo if it keeps happening.",
+  unexpectedErrorDescription:
+    "This screen couldn't be shown. Try again, and restart Orvo if it keeps happening.",
   modelRequired: 'This needs a model. Choose or download one first.',
-  signOutServerPending: "You're signed out on this device. The server will finish signing you out once it can be reached.",
+  signOutServerPending:
+    "You're signed out on this device. The server will finish signing you out once it can be reached.",
   deleteChatConfirm: 'Delete this chat?',
   deleteChatConfirmDescription: "The whole conversation will be deleted. This can't be undone.",
   squareZabbleGame: 'Zabble game',
@@ -44,10 +46,11 @@ export const enGeneral = {
   muteMicrophone: 'Microphone off',
   // The banner shows what stands between double asterisks in bold.
   micModeBannerTitle: 'Get clearer recordings',
-  micModeBannerDescription: 'While recording, open **Mic Mode** in the menu bar and choose **Standard**, so that every voice in the room is heard.',
+  micModeBannerDescription:
+    'While recording, open **Mic Mode** in the menu bar and choose **Standard**, so that every voice in the room is heard.',
 
   // Floating recording chip, countdown and preview
-  recordingChipAutoLanguage: 'Auto-detect',
+  recordingChipAutoLanguage: 'Detect language',
   recordingChipComputerAudioLabel: 'Computer audio',
   recordingChipSpeakersLabel: 'Speakers',
   recordingChipMeetingStartsIn: 'Recording this meeting in {{seconds}}s',
@@ -129,7 +132,8 @@ export const enGeneral = {
   // New layout of an installed speech model
   modelMigration: {
     title: 'Your speech model has a new version',
-    description: 'Orvo needs it to turn speech into text on this device. The download replaces the old version.',
+    description:
+      'Orvo needs it to turn speech into text on this device. The download replaces the old version.',
     downloadNow: 'Download now',
     downloadLater: 'Later',
     downloading: 'Downloading the speech model...',
@@ -142,12 +146,14 @@ export const enGeneral = {
   workspaceUx: {
     accountMenu: 'Account and workspaces',
     noWorkspaces: 'No joined workspaces',
-    workspaceUnavailable: 'This workspace is unavailable for the current account. Refresh to check access again.',
+    workspaceUnavailable:
+      'This workspace is unavailable for the current account. Refresh to check access again.',
     createTitle: 'Create team workspace',
     createDescription: 'A shared space for your company, club, or project team’s notes.',
     nameLabel: 'Team workspace name',
     namePlaceholder: 'e.g. Orvo product team',
-    defaultChannelDescription: 'A General channel is created automatically. Notes are shared with channel members. You can get started without adding more channels.',
+    defaultChannelDescription:
+      'A General channel is created automatically. Notes are shared with channel members. You can get started without adding more channels.',
     personalFolderHint: 'To organize notes for yourself, create a folder in your personal space.',
     createAction: 'Create team workspace',
     creating: 'Creating…',
@@ -161,7 +167,8 @@ export const enGeneral = {
     manageWorkspace: 'Manage workspace',
     recordingDestination: 'New recordings save to {{destination}} · Shared with {{count}} channel members',
     recordingDestination_one: 'New recordings save to {{destination}} · Shared with {{count}} channel member',
-    recordingDestination_other: 'New recordings save to {{destination}} · Shared with {{count}} channel members',
+    recordingDestination_other:
+      'New recordings save to {{destination}} · Shared with {{count}} channel members',
     viewMembers: 'View {{count}} channel members',
     viewMembers_one: 'View {{count}} channel member',
     viewMembers_other: 'View {{count}} channel members',
@@ -177,8 +184,10 @@ export const enGeneral = {
     chooseAccount: 'Choose an account',
     personalWorkspaceName: '{{name}}’s personal workspace',
     home: 'Home',
-    privateNotesDescription: 'Only you can access these notes. They are not shared with other members of this workspace.',
-    externalAccountMismatch: 'This space uses a different account from your external integrations, so sharing is unavailable.',
+    privateNotesDescription:
+      'Only you can access these notes. They are not shared with other members of this workspace.',
+    externalAccountMismatch:
+      'This space uses a different account from your external integrations, so sharing is unavailable.',
     chooseNoteChannel: 'Choose a channel for this note. It will be shared with the channel members.',
   },
   workspacePrompts: {
@@ -189,7 +198,8 @@ export const enGeneral = {
 
   // Introduction of agent apps
   agentAppsIntroTitle: 'Let your AI apps use your notes',
-  agentAppsIntroBody: 'Ask about a meeting or reuse a summary right where you work. You can turn this off at any time in the settings.',
+  agentAppsIntroBody:
+    'Ask about a meeting or reuse a summary right where you work. You can turn this off at any time in the settings.',
   agentAppsIntroNext: 'Allow',
   agentAppsIntroLater: 'Not now',
   agentAppsIntroDone: 'Done',

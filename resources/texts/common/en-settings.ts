@@ -36,7 +36,8 @@ export const enSettings = {
   recordingShortcutEnabled: 'Start recording from any app',
   recordingShortcutEnabledDescription: 'Press the shortcut to start a recording without switching to Orvo',
   quickTranscribe: 'Quick dictation',
-  quickTranscribeDescription: 'Hold the shortcut in any app and speak. When you let go, your words are typed where the cursor is.',
+  quickTranscribeDescription:
+    'Hold the shortcut in any app and speak. When you let go, your words are typed where the cursor is.',
   quickTranscribeEnabled: 'Dictate into any app',
   quickTranscribeShortcut: 'Shortcut',
   quickTranscribeShortcutHint: 'Hold it down while you speak',
@@ -89,7 +90,8 @@ export const enSettings = {
   openAiCompatibleApiError: "Couldn't load this server's models: {{error}}",
 
   // Codex
-  codexDescription: 'Use the models of your ChatGPT subscription in Orvo, through the Codex tool on this computer.',
+  codexDescription:
+    'Use the models of your ChatGPT subscription in Orvo, through the Codex tool on this computer.',
   codexEnable: 'Use Codex models',
   codexEnableDescription: "They appear next to Orvo's own models",
   codexChecking: 'Checking Codex…',
@@ -97,7 +99,8 @@ export const enSettings = {
   codexConnected: 'Connected',
   codexSignedOut: 'Signed out',
   codexSignInTitle: 'Sign in to Codex',
-  codexSignInDescription: 'Run this command in a terminal, sign in with your ChatGPT account, then check again.',
+  codexSignInDescription:
+    'Run this command in a terminal, sign in with your ChatGPT account, then check again.',
   codexNotInstalled: 'Not installed',
   codexNotInstalledTitle: 'Install Codex',
   codexNotInstalledDescription: 'Run this command in a terminal, then check again.',
@@ -108,7 +111,8 @@ export const enSettings = {
   codexWorkingDir: 'Working folder',
   codexWorkingDirDescription: 'Where Codex reads and writes files during a chat',
   codexFullAccess: 'Full access',
-  codexFullAccessWarning: 'Codex may change any file on this computer and use the network without asking you.',
+  codexFullAccessWarning:
+    'Codex may change any file on this computer and use the network without asking you.',
 
   // Claude
   claudeDescription: 'Use the models of your Claude subscription in Orvo.',
@@ -128,7 +132,8 @@ export const enSettings = {
   claudeNotInstalledDescription: 'Install Claude on this computer, then check again.',
   claudeRecheck: 'Check again',
   claudeConnectorTitle: 'Use your notes in Claude',
-  claudeConnectorDescription: 'Add the Orvo connector, and Claude can find and read your notes in any conversation.',
+  claudeConnectorDescription:
+    'Add the Orvo connector, and Claude can find and read your notes in any conversation.',
   claudeConnectorRequirement: 'Works with notes that are synced to your Orvo account.',
   claudeConnectorStepOpen: "Find Orvo in Claude's connector directory",
   claudeConnectorStepConnect: 'Connect it and sign in to Orvo',
@@ -139,10 +144,12 @@ export const enSettings = {
   agentAppsIntro: 'Apps that you allow can search and read your Orvo notes on this computer.',
   agentAppsAntigravityHint: 'Antigravity may ask before it reads your notes. Choose to allow it.',
   agentAppsDevBuild: "A development build of Orvo can't be connected to other apps.",
-  agentAppsTemporaryLocation: 'Orvo is running from a temporary place. Install it first, then connect your apps.',
+  agentAppsTemporaryLocation:
+    'Orvo is running from a temporary place. Install it first, then connect your apps.',
   agentAppsUsed: 'Last used {{time}}',
   agentAppsAsksEachTime: 'Asks you each time',
-  agentAppsNotConnected: "Orvo couldn't change this app's configuration. Turn the switch off and on to try again.",
+  agentAppsNotConnected:
+    "Orvo couldn't change this app's configuration. Turn the switch off and on to try again.",
   agentAppsNotInstalled: 'Not installed',
   agentAppsFailed: "Couldn't connect",
   agentAppsOtherTitle: 'Connect another app',
@@ -168,7 +175,8 @@ export const enSettings = {
   speakerProfileDelete: 'Delete',
   speakerProfileDeleteTitle: 'Delete this person?',
   // The name may be empty, so it stands last.
-  speakerProfileDeleteDescription: 'Names in your transcripts stay. Orvo will no longer recognize the voice of: {{name}}',
+  speakerProfileDeleteDescription:
+    'Names in your transcripts stay. Orvo will no longer recognize the voice of: {{name}}',
   speakerProfileRecordingCount: 'Recordings: {{count}}',
   speakerProfileManageRecordings: 'Linked recordings',
   speakerProfileLinkedRecordings: 'Linked recordings',
@@ -177,7 +185,8 @@ export const enSettings = {
   speakerProfileRemoveLink: 'Unlink',
   speakerProfileVoiceMap: 'Voice map',
   speakerProfileVoiceMapTitle: 'Voice map',
-  speakerProfileVoiceMapDescription: 'Each dot is a voice in one of your recordings. Voices that sound alike stand close together.',
+  speakerProfileVoiceMapDescription:
+    'Each dot is a voice in one of your recordings. Voices that sound alike stand close together.',
   speakerProfileVoiceMapCaveat: 'The map simplifies what Orvo hears, so take distances as a rough guide.',
   speakerProfileVoiceMapEmpty: "There aren't enough voices for a map yet.",
   speakerProfileVoiceMapProjection: 'Only closeness matters here, not direction',

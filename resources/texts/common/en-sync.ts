@@ -31,7 +31,8 @@ export const enSync = {
   // Sync: why it is paused or stopped
   syncError: 'Something went wrong while syncing. Try again.',
   syncSignInRequired: 'Sign in to sync your notes.',
-  syncDifferentUser: 'The notes on this device belong to another account. Sign in to that account to sync them.',
+  syncDifferentUser:
+    'The notes on this device belong to another account. Sign in to that account to sync them.',
   syncBackendMismatch: 'The notes on this device were synced with a different server.',
   syncVersionUnsupported: 'Update Orvo to keep syncing.',
 
@@ -51,10 +52,12 @@ export const enSync = {
   syncRetry: 'Try again',
   syncRetryDelete: 'Delete cloud data',
   syncPausePersonalAction: 'Stop syncing personal notes',
-  syncPausePersonalDescription: 'Personal notes stay on this device and in the cloud, but changes no longer sync. Team notes keep syncing.',
+  syncPausePersonalDescription:
+    'Personal notes stay on this device and in the cloud, but changes no longer sync. Team notes keep syncing.',
   syncPersonalOffTitle: "Personal notes aren't syncing",
   syncDisconnectDeleteTitle: 'Stop syncing and delete your cloud data?',
-  syncDisconnectDeleteDescription: "Your personal notes and files are deleted from the cloud and stay on this device. This can't be undone.",
+  syncDisconnectDeleteDescription:
+    "Your personal notes and files are deleted from the cloud and stay on this device. This can't be undone.",
   syncDisconnectDeleteConfirm: 'Delete cloud data',
   syncDisconnectDeleteAction: 'Stop syncing and delete cloud data',
 
@@ -62,7 +65,8 @@ export const enSync = {
   syncExcludedChanges: "Changes that weren't synced: {{count}}",
   syncExcludedChangesDescription: "They're kept on this device, so you can look at them and bring them back.",
   syncReviewChanges: 'Review changes',
-  syncReviewChangesDescription: "These changes were made on this device, but your account didn't accept them.",
+  syncReviewChangesDescription:
+    "These changes were made on this device, but your account didn't accept them.",
   syncNoExcludedChanges: 'Every change was synced',
   syncOlderChanges: 'Show older changes',
   syncReadChangesFailed: "Couldn't load the changes",
@@ -70,7 +74,8 @@ export const enSync = {
   syncRetryPersonal: 'Send personal notes again',
   syncRetryQueued: 'Your personal notes are being sent again.',
   syncRetryFailed: "Couldn't send your personal notes again",
-  syncRecoveryDescription: 'Bring a change back as a new personal note. Your existing notes stay as they are.',
+  syncRecoveryDescription:
+    'Bring a change back as a new personal note. Your existing notes stay as they are.',
   syncRecoveryCreate: 'Bring back as a note',
   syncRecoveryCreated: 'A new note holds the change.',
   syncRecoveryFailed: "Couldn't bring the change back",

@@ -276,7 +276,8 @@ export const koAutomations: Translation<typeof enAutomations> = {
   automationErrorSlackChannelNotFound: 'Slack 채널을 찾지 못했습니다',
   automationErrorSlackJoinChannel: '먼저 Slack 채널에 Orvo를 추가해 주세요',
   automationErrorSlackNotInChannel: '먼저 Slack 채널에 참여해 주세요',
-  automationErrorNotionPageNotShared: 'Orvo가 볼 수 없는 Notion 페이지입니다. Notion에서 Orvo와 공유해 주세요.',
+  automationErrorNotionPageNotShared:
+    'Orvo가 볼 수 없는 Notion 페이지입니다. Notion에서 Orvo와 공유해 주세요.',
   automationErrorGitHubNotFound: 'GitHub에서 찾지 못했거나 볼 권한이 없습니다',
   automationErrorGitHubNoPermission: 'GitHub에서 바꿀 권한이 없습니다',
 

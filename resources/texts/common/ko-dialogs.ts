@@ -5,11 +5,13 @@ export const koCoreDialogs: Translation<typeof enCoreDialogs> = {
   // Local data of accounts that are signed out
   localAccountData: {
     title: '이 기기의 계정 데이터',
-    description: '로그아웃한 계정의 노트는 이 기기에 남아 있습니다. 여기에서 지울 수 있으며, 클라우드에 동기화된 노트는 그대로 유지됩니다.',
+    description:
+      '로그아웃한 계정의 노트는 이 기기에 남아 있습니다. 여기에서 지울 수 있으며, 클라우드에 동기화된 노트는 그대로 유지됩니다.',
     action: '이 기기에서 지우기',
     removed: '계정 데이터를 이 기기에서 지웠습니다',
     failed: '계정 데이터를 지우지 못했습니다. 아직 동기화되지 않은 노트가 남아 있을 수 있습니다.',
-    confirm: '이 기기에서 계정의 노트, 녹음, 파일을 모두 지웁니다. 클라우드에 동기화되지 않은 내용은 사라집니다.',
+    confirm:
+      '이 기기에서 계정의 노트, 녹음, 파일을 모두 지웁니다. 클라우드에 동기화되지 않은 내용은 사라집니다.',
     cancel: '취소',
   },
 
@@ -19,7 +21,8 @@ export const koCoreDialogs: Translation<typeof enCoreDialogs> = {
     restored: '이전 키워드를 가져왔습니다',
     missing: '이 노트에 저장된 이전 키워드가 없습니다',
     failed: '이전 키워드를 가져오지 못했습니다',
-    detail: '이전 버전의 Orvo가 이 기기에 저장해 둔 키워드가 있습니다. 이 계정의 키워드가 맞을 때만 가져와 주세요.',
+    detail:
+      '이전 버전의 Orvo가 이 기기에 저장해 둔 키워드가 있습니다. 이 계정의 키워드가 맞을 때만 가져와 주세요.',
     account: '계정',
     note: '노트',
     device: '이 기기',

@@ -27,7 +27,8 @@ export const koGeneral: Translation<typeof enGeneral> = {
   serverErrorDescription: '서버가 응답하지 못했습니다. 잠시 후 다시 시도해 주세요.',
   unknownError: '알 수 없는 오류',
   unexpectedError: '문제가 발생했습니다',
-  unexpectedErrorDescription: '화면을 표시하지 못했습니다. 다시 시도해 보고, 문제가 계속되면 Orvo를 다시 시작해 주세요.',
+  unexpectedErrorDescription:
+    '화면을 표시하지 못했습니다. 다시 시도해 보고, 문제가 계속되면 Orvo를 다시 시작해 주세요.',
   modelRequired: '모델이 필요합니다. 먼저 모델을 선택하거나 다운로드해 주세요.',
   signOutServerPending: '이 기기에서 로그아웃했습니다. 서버에 연결되면 나머지 로그아웃 절차도 끝납니다.',
   deleteChatConfirm: '이 채팅을 삭제하시겠어요?',
@@ -45,7 +46,8 @@ export const koGeneral: Translation<typeof enGeneral> = {
   muteMicrophone: '마이크 끄기',
   // The banner shows what stands between double asterisks in bold.
   micModeBannerTitle: '더 또렷하게 녹음하기',
-  micModeBannerDescription: '녹음 중에 메뉴 막대에서 **마이크 모드**를 열고 **표준**을 선택하면 주변 사람의 목소리까지 잘 담겨요.',
+  micModeBannerDescription:
+    '녹음 중에 메뉴 막대에서 **마이크 모드**를 열고 **표준**을 선택하면 주변 사람의 목소리까지 잘 담겨요.',
 
   // Floating recording chip, countdown and preview
   recordingChipAutoLanguage: '자동 감지',
@@ -130,7 +132,8 @@ export const koGeneral: Translation<typeof enGeneral> = {
   // New layout of an installed speech model
   modelMigration: {
     title: '음성 인식 모델의 새 버전이 나왔습니다',
-    description: '이 기기에서 말소리를 글로 옮기려면 새 버전이 필요합니다. 다운로드하면 이전 버전은 지워집니다.',
+    description:
+      '이 기기에서 말소리를 글로 옮기려면 새 버전이 필요합니다. 다운로드하면 이전 버전은 지워집니다.',
     downloadNow: '지금 다운로드',
     downloadLater: '나중에',
     downloading: '음성 인식 모델 다운로드 중...',
@@ -143,12 +146,14 @@ export const koGeneral: Translation<typeof enGeneral> = {
   workspaceUx: {
     accountMenu: '계정 및 워크스페이스',
     noWorkspaces: '참여 중인 워크스페이스 없음',
-    workspaceUnavailable: '현재 계정으로는 이 워크스페이스를 쓸 수 없습니다. 새로 고쳐 접근 권한을 다시 확인해 주세요.',
+    workspaceUnavailable:
+      '현재 계정으로는 이 워크스페이스를 쓸 수 없습니다. 새로 고쳐 접근 권한을 다시 확인해 주세요.',
     createTitle: '팀 워크스페이스 만들기',
     createDescription: '회사, 동아리, 프로젝트 팀의 노트를 함께 모아 두는 공간이에요.',
     nameLabel: '팀 워크스페이스 이름',
     namePlaceholder: '예: Orvo 제품팀',
-    defaultChannelDescription: '‘일반’ 채널이 자동으로 만들어져요. 노트는 채널 멤버와 공유돼요. 채널을 더 만들지 않아도 바로 시작할 수 있어요.',
+    defaultChannelDescription:
+      '‘일반’ 채널이 자동으로 만들어져요. 노트는 채널 멤버와 공유돼요. 채널을 더 만들지 않아도 바로 시작할 수 있어요.',
     personalFolderHint: '혼자 볼 노트를 정리하려면 개인 공간에 폴더를 만들어 보세요.',
     createAction: '팀 워크스페이스 만들기',
     creating: '만드는 중…',
@@ -190,7 +195,8 @@ export const koGeneral: Translation<typeof enGeneral> = {
 
   // Introduction of agent apps
   agentAppsIntroTitle: 'AI 앱에서 내 노트 활용하기',
-  agentAppsIntroBody: '일하던 앱에서 바로 회의 내용을 묻고 요약을 가져다 쓸 수 있어요. 설정에서 언제든지 끌 수 있어요.',
+  agentAppsIntroBody:
+    '일하던 앱에서 바로 회의 내용을 묻고 요약을 가져다 쓸 수 있어요. 설정에서 언제든지 끌 수 있어요.',
   agentAppsIntroNext: '허용',
   agentAppsIntroLater: '나중에',
   agentAppsIntroDone: '완료',

@@ -169,7 +169,8 @@ export const koSettings: Translation<typeof enSettings> = {
   speakerProfileDelete: '삭제',
   speakerProfileDeleteTitle: '이 사람을 삭제하시겠어요?',
   // The name may be empty, so it stands last.
-  speakerProfileDeleteDescription: '음성 기록의 이름은 그대로 남습니다. 앞으로 알아보지 않을 목소리: {{name}}',
+  speakerProfileDeleteDescription:
+    '음성 기록의 이름은 그대로 남습니다. 앞으로 알아보지 않을 목소리: {{name}}',
   speakerProfileRecordingCount: '녹음 {{count}}개',
   speakerProfileManageRecordings: '연결된 녹음',
   speakerProfileLinkedRecordings: '연결된 녹음',

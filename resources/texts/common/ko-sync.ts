@@ -52,10 +52,12 @@ export const koSync: Translation<typeof enSync> = {
   syncRetry: '다시 시도',
   syncRetryDelete: '클라우드 데이터 삭제',
   syncPausePersonalAction: '개인 노트 동기화 중지',
-  syncPausePersonalDescription: '개인 노트는 이 기기와 클라우드에 남지만 변경 사항은 더 이상 동기화되지 않습니다. 팀 노트는 계속 동기화됩니다.',
+  syncPausePersonalDescription:
+    '개인 노트는 이 기기와 클라우드에 남지만 변경 사항은 더 이상 동기화되지 않습니다. 팀 노트는 계속 동기화됩니다.',
   syncPersonalOffTitle: '개인 노트 동기화가 꺼져 있습니다',
   syncDisconnectDeleteTitle: '동기화를 끄고 클라우드 데이터를 삭제하시겠어요?',
-  syncDisconnectDeleteDescription: '개인 노트와 파일이 클라우드에서 삭제되고 이 기기에는 남습니다. 이 작업은 되돌릴 수 없습니다.',
+  syncDisconnectDeleteDescription:
+    '개인 노트와 파일이 클라우드에서 삭제되고 이 기기에는 남습니다. 이 작업은 되돌릴 수 없습니다.',
   syncDisconnectDeleteConfirm: '클라우드 데이터 삭제',
   syncDisconnectDeleteAction: '동기화를 끄고 클라우드 데이터 삭제',
 
