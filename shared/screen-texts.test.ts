@@ -55,12 +55,12 @@ test('slides: the hint keeps its markers, a notice names the language, and a PDF
   expect(promptMarkersHint(t)).toBe(
     'Note: The {{slideText}} or {{transcript}} part will be automatically replaced with the actual slide text.',
   );
-  const notice = slideTextNotice(
-    { languageUnavailable: true, unavailableLanguage: 'ja', skippedWhileRecording: true },
-    () => 'Japanese',
-    t,
+  const missing = { languageUnavailable: true, unavailableLanguage: 'ja', skippedWhileRecording: true };
+  const notices = ['win32', 'linux'].map((platform) =>
+    slideTextNotice({ ...missing, platform }, () => 'Japanese', t),
   );
-  expect(notice?.match(/Japanese/g)).toHaveLength(2);
+  expect(notices[0]?.match(/Japanese/g)).toHaveLength(2);
+  expect(notices[1]).toMatch(/this computer has no text recognition for Japanese/);
   expect(isPdfFile({ type: '', name: 'SLIDES.PDF' })).toBe(true);
   expect(isPdfFile({ type: 'application/vnd.ms-powerpoint', name: 'slides.ppt' })).toBe(false);
 });

@@ -5,16 +5,20 @@ export interface SlideTextLimits {
   languageUnavailable?: boolean;
   unavailableLanguage?: string;
   skippedWhileRecording?: boolean;
+  /** The system's name as Node gives it: only Windows has a settings page that helps. */
+  platform: string;
 }
 
 /** Tells why slides made of images were not read. `t` reads the `slideViewer` texts. */
 export function slideTextNotice(
-  { languageUnavailable, unavailableLanguage, skippedWhileRecording }: SlideTextLimits,
+  { languageUnavailable, unavailableLanguage, skippedWhileRecording, platform }: SlideTextLimits,
   languageName: (code: string | undefined) => string,
   t: TextLookup,
 ): string | undefined {
   if (languageUnavailable) {
-    return t('extractTextLanguageUnavailable', { language: languageName(unavailableLanguage) });
+    const key =
+      platform === 'win32' ? 'extractTextLanguageUnavailable' : 'transcript:slideTextLanguageUnavailable';
+    return t(key, { language: languageName(unavailableLanguage) });
   }
   return skippedWhileRecording ? t('extractTextSkippedWhileRecording') : undefined;
 }
