@@ -47,13 +47,22 @@ function installNpmPackages() {
   // `npm ci` empties node_modules first, which would pull the ground from under a running Orvo.
   const how = existsSync(path.join(root, 'node_modules')) ? ['install', '--no-save'] : ['ci'];
   // No package of ours needs its install script, and npm 12 wouldn't run it anyway.
-  const flags = ['--include=dev', '--include=optional', '--ignore-scripts', '--no-audit', '--no-fund', '--loglevel=error'];
+  const flags = [
+    '--include=dev',
+    '--include=optional',
+    '--ignore-scripts',
+    '--no-audit',
+    '--no-fund',
+    '--loglevel=error',
+  ];
   const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm';
   const { status, error } = spawnSync(npm, [...how, ...flags], { cwd: root, stdio: 'inherit' });
   if (error) fail(`npm can't be started: ${error.message}`);
   if (status !== 0) fail('npm could not install the packages; its own message stands above.');
   if (!existsSync(pinnedNode)) {
-    fail(`There is no Node.js package for ${process.platform} on ${process.arch}; Orvo runs on Linux (x64, arm64).`);
+    fail(
+      `There is no Node.js package for ${process.platform} on ${process.arch}; Orvo runs on Linux (x64, arm64).`,
+    );
   }
 }
 

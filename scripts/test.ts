@@ -21,7 +21,10 @@ interface Check {
 
 function run(command: string, args: string[], quiet: boolean): Promise<{ code: number; output: string }> {
   return new Promise((resolve) => {
-    const child = spawn(command, args, { cwd: root, stdio: ['ignore', quiet ? 'pipe' : 'inherit', 'inherit'] });
+    const child = spawn(command, args, {
+      cwd: root,
+      stdio: ['ignore', quiet ? 'pipe' : 'inherit', 'inherit'],
+    });
     const chunks: Buffer[] = [];
     child.stdout?.on('data', (chunk) => chunks.push(chunk));
     child.on('error', (error) => resolve({ code: 1, output: error.message }));
@@ -54,7 +57,12 @@ async function tests(name: string, project: string, filters: string[]): Promise<
     const counts = JSON.parse(readFileSync(report, 'utf8'));
     // A file that fails before its first test fails no test, yet the run has failed.
     const failed = Math.max(counts.numFailedTests, code === 0 ? 0 : 1);
-    return { name, passed: counts.numPassedTests, failed, skipped: counts.numPendingTests + counts.numTodoTests };
+    return {
+      name,
+      passed: counts.numPassedTests,
+      failed,
+      skipped: counts.numPendingTests + counts.numTodoTests,
+    };
   } catch {
     return { name, passed: 0, failed: code === 0 && filters.length > 0 ? 0 : 1, skipped: 0 };
   }

@@ -6,6 +6,8 @@
  * the windows' client makes each result a promise. Its events map a name to the payload, `started` being heard
  * through `onStarted`.
  */
+import type { AccountsOperations, AuthEvents, WorkspacesEvents, WorkspacesOperations } from './accounts.ts';
+import type { AppEvents, AppOperations } from './app.ts';
 import type { DesktopSyncEvents } from './desktop-sync.ts';
 import type { FoldersOperations, SidebarOperations } from './folders.ts';
 import type { LectureNotesOperations, NoteTrashOperations } from './lecture-notes.ts';
@@ -17,6 +19,8 @@ import type {
 import type { StorageEvents, StorageOperations } from './storage.ts';
 
 export interface Operations {
+  accounts: AccountsOperations;
+  app: AppOperations;
   folders: FoldersOperations;
   lectureNotes: LectureNotesOperations;
   noteComponents: NoteComponentsOperations;
@@ -24,12 +28,16 @@ export interface Operations {
   sidebar: SidebarOperations;
   slideMemos: SlideMemosOperations;
   storage: StorageOperations;
+  workspaces: WorkspacesOperations;
 }
 
 export interface Events {
+  app: AppEvents;
+  auth: AuthEvents;
   desktopSync: DesktopSyncEvents;
   noteComponents: NoteComponentsEvents;
   storage: StorageEvents;
+  workspaces: WorkspacesEvents;
 }
 
 export type Domain = keyof Operations & string;

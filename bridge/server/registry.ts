@@ -1,4 +1,5 @@
 import type {
+  ACCOUNT_DATA_DOMAINS,
   Domain,
   EventName,
   EventPayload,
@@ -31,7 +32,23 @@ export interface RegisteredHandler {
   readonly options: HandlerOptions;
 }
 
+/** Runs the work of one operation in the account that it belongs to. */
+export type AccountRunner = (operation: string, work: () => unknown) => unknown;
+
 const handlers = new Map<string, RegisteredHandler>();
+const expectedFailures = new Set<(error: unknown) => boolean>();
+let accountRunner: AccountRunner | null = null;
+
+/** From now on every operation that a window asks for runs through `runner`. */
+export function setAccountRunner(runner: AccountRunner | null): void {
+  accountRunner = runner;
+}
+
+/** Failures that are part of ordinary work in any operation (a used-up quota, no network): no error line in the log. */
+export function expectFailures(isExpected: (error: unknown) => boolean): () => void {
+  expectedFailures.add(isExpected);
+  return () => expectedFailures.delete(isExpected);
+}
 
 /** Registers the core's answer to one operation; a name can be taken once. */
 export function createIpcHandler<N extends OperationName>(
@@ -45,6 +62,19 @@ export function createIpcHandler<N extends OperationName>(
   if (handlers.has(name)) throw new Error(`Operation registered twice: ${name}`);
   const untyped = handler as unknown as Handler;
   handlers.set(name, { handle: (caller, args) => untyped(caller, ...(args as never[])), options });
+}
+
+type AccountOperationName = Extract<OperationName, `${(typeof ACCOUNT_DATA_DOMAINS)[number]}:${string}`>;
+
+/** The same for operations on account data, which windows may also address to a named account. */
+export function registerAccountIpcHandler<N extends AccountOperationName>(
+  name: N,
+  handler: (
+    caller: Caller,
+    ...args: OperationArguments<N>
+  ) => OperationResult<N> | Promise<OperationResult<N>>,
+): void {
+  createIpcHandler(name, handler);
 }
 
 type DomainHandlers<D extends Domain> = {
@@ -61,6 +91,21 @@ export function createDomainHandlers<D extends Domain>(
 ): void {
   for (const [operation, handler] of Object.entries(domainHandlers)) {
     createIpcHandler(`${domain}:${operation}` as OperationName, handler as never, options);
+  }
+}
+
+/** Answers a window's request; a failure is logged and passed on. */
+export async function runOperation(caller: Caller, name: string, args: readonly unknown[]): Promise<unknown> {
+  const handler = handlers.get(name);
+  if (!handler) throw new Error(`Unknown operation: ${name}`);
+  try {
+    const work = () => handler.handle(caller, args);
+    return await (accountRunner ? accountRunner(name, work) : work());
+  } catch (error) {
+    const isExpected =
+      handler.options.isExpectedError?.(error) || [...expectedFailures].some((matches) => matches(error));
+    if (!isExpected) console.error(`[IPC Error] ${name}:`, error);
+    throw error;
   }
 }
 

@@ -1,0 +1,31 @@
+/** This window's own connection to the core. */
+import { type Api, createApi } from './api.ts';
+import { connect } from './connection.ts';
+
+export interface Bootstrap {
+  theme: 'light' | 'dark';
+  platform: string;
+}
+
+declare global {
+  /** Put into the page by the core before any script runs. */
+  var __orvoBootstrap: Partial<Bootstrap> | undefined;
+  var __orvoPage: string | undefined;
+  interface Window {
+    api: Api;
+  }
+}
+
+export function readBootstrap(given: Partial<Record<keyof Bootstrap, unknown>> = {}): Bootstrap {
+  return {
+    theme: given.theme === 'dark' ? 'dark' : 'light',
+    platform: typeof given.platform === 'string' ? given.platform : 'linux',
+  };
+}
+
+export const bootstrap = readBootstrap(globalThis.__orvoBootstrap);
+
+export const api = createApi(
+  connect(new WebSocket(`ws://${location.host}/bridge`, globalThis.__orvoPage ?? 'none')),
+);
+window.api = api;

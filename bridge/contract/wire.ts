@@ -1,0 +1,153 @@
+/**
+ * How messages cross the WebSocket between a window and the core. A message is packed into parts: its head, and
+ * each large byte array by itself. The first frame tells the sizes of the parts; their bytes follow in frames small
+ * enough that neither side is ever busy with one for long.
+ */
+import { Packr } from 'msgpackr';
+
+export type ClientMessage = [call: number, operation: string, args: unknown[]];
+
+export interface Failure {
+  name: string;
+  message: string;
+  code?: string | number;
+}
+
+export type ServerMessage =
+  | { kind: 'answer'; call: number; result: unknown }
+  | { kind: 'failure'; call: number; failure: Failure }
+  | { kind: 'event'; event: string; payload: unknown };
+
+type Path = (string | number)[];
+
+const FRAME_BYTES = 512 * 1024;
+/** Smaller arrays are copied into the head. */
+const PART_BYTES = 64 * 1024;
+/** Beyond it a message is taken for garbage: a whole day of recorded audio is smaller. */
+const MESSAGE_BYTES = 4 * 1024 ** 3;
+
+const codec = new Packr({ useRecords: false });
+
+/** A copy of the value without its large byte arrays, which go to `parts` with their places; the value stays as it is. */
+function withoutLargeBytes(value: unknown, path: Path, places: Path[], parts: Uint8Array[]): unknown {
+  if (typeof value !== 'object' || value === null) return value;
+  if (value instanceof Uint8Array || value instanceof ArrayBuffer) {
+    if (value.byteLength < PART_BYTES) return value;
+    places.push([...path]);
+    parts.push(value instanceof Uint8Array ? value : new Uint8Array(value));
+    return null;
+  }
+  if (Array.isArray(value)) {
+    let copy: unknown[] | null = null;
+    for (let index = 0; index < value.length; index++) {
+      path.push(index);
+      const light = withoutLargeBytes(value[index], path, places, parts);
+      path.pop();
+      if (light === value[index]) continue;
+      copy ??= [...value];
+      copy[index] = light;
+    }
+    return copy ?? value;
+  }
+  const prototype = Object.getPrototypeOf(value);
+  if (prototype !== Object.prototype && prototype !== null) return value;
+  const record = value as Record<string, unknown>;
+  let copy: Record<string, unknown> | null = null;
+  for (const key of Object.keys(record)) {
+    path.push(key);
+    const light = withoutLargeBytes(record[key], path, places, parts);
+    path.pop();
+    if (light === record[key]) continue;
+    copy ??= { ...record };
+    copy[key] = light;
+  }
+  return copy ?? value;
+}
+
+function putBack(message: unknown, place: Path, bytes: Uint8Array): void {
+  let target = message as Record<string | number, unknown>;
+  for (const [index, step] of place.entries()) {
+    // Also keeps a step like "__proto__" inside the message.
+    if (!Object.hasOwn(target, step)) throw new Error('Unreadable message');
+    if (index === place.length - 1) target[step] = bytes;
+    else target = target[step] as Record<string | number, unknown>;
+  }
+}
+
+/** Large arrays are cut, not copied: don't change them before the last frame has left. */
+export function* framesOf(message: ClientMessage | ServerMessage): Generator<Uint8Array> {
+  const places: Path[] = [];
+  const large: Uint8Array[] = [];
+  const light = withoutLargeBytes(message, [], places, large);
+  const parts = [codec.pack([light, places]) as Uint8Array, ...large];
+
+  const head = parts[0] as Uint8Array;
+  const headFits = head.length <= FRAME_BYTES;
+  const first = new Uint8Array(4 + 8 * parts.length + (headFits ? head.length : 0));
+  const table = new DataView(first.buffer);
+  table.setUint32(0, parts.length);
+  for (const [index, part] of parts.entries()) table.setFloat64(4 + 8 * index, part.length);
+  if (headFits) first.set(head, 4 + 8 * parts.length);
+  yield first;
+
+  for (const part of headFits ? large : parts) {
+    for (let start = 0; start < part.length; start += FRAME_BYTES) {
+      yield part.subarray(start, start + FRAME_BYTES);
+    }
+  }
+}
+
+/** Puts the frames of one direction together again. Throws on anything that `framesOf` didn't make. */
+export class MessageReader {
+  #parts: Uint8Array[] = [];
+  #part = 0;
+  #filled = 0;
+
+  /** The message that this frame completes, if it does. */
+  read(frame: Uint8Array): { message: unknown } | null {
+    let rest = frame;
+    if (this.#parts.length === 0) {
+      const table = new DataView(frame.buffer, frame.byteOffset, frame.byteLength);
+      const count = table.getUint32(0);
+      const sizes = Array.from({ length: Math.min(count, frame.length) }, (_, i) =>
+        table.getFloat64(4 + 8 * i),
+      );
+      const total = sizes.reduce((sum, size) => sum + size, 0);
+      if (
+        count === 0 ||
+        !sizes.every((size) => Number.isInteger(size) && size >= 0) ||
+        total > MESSAGE_BYTES
+      ) {
+        throw new Error('Unreadable message');
+      }
+      rest = frame.subarray(4 + 8 * count);
+      // Nearly every message is one frame, which then needs no copy.
+      if (count === 1 && sizes[0] === rest.length) return this.#unpack([rest]);
+      this.#parts = sizes.map((size) => new Uint8Array(size));
+      this.#part = 0;
+      this.#filled = 0;
+    }
+    while (rest.length > 0) {
+      const part = this.#parts[this.#part];
+      if (!part) throw new Error('Unreadable message');
+      const piece = rest.subarray(0, part.length - this.#filled);
+      part.set(piece, this.#filled);
+      this.#filled += piece.length;
+      rest = rest.subarray(piece.length);
+      if (this.#filled === part.length) {
+        this.#part++;
+        this.#filled = 0;
+      }
+    }
+    if (this.#part < this.#parts.length) return null;
+    const parts = this.#parts;
+    this.#parts = [];
+    return this.#unpack(parts);
+  }
+
+  #unpack(parts: Uint8Array[]): { message: unknown } {
+    const [message, places] = codec.unpack(parts[0] as Uint8Array) as [unknown, Path[]];
+    for (const [index, place] of places.entries()) putBack(message, place, parts[index + 1] as Uint8Array);
+    return { message };
+  }
+}

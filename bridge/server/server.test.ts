@@ -1,0 +1,250 @@
+import { once } from 'node:events';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { request } from 'node:http';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { Worker } from 'node:worker_threads';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { WebSocket as Socket } from 'ws';
+import { type Api, createApi } from '#bridge/client/api.ts';
+import { connect } from '#bridge/client/connection.ts';
+import { connectPages, safeBroadcast, safeSend, sendToMainWindow } from './events.ts';
+import { type Caller, createIpcHandler, expectFailures, setAccountRunner } from './registry.ts';
+import { invokeAccountDataHandler, OutsideCallRefusedError, windowlessEvent } from './routing.ts';
+import { type Admission, type BridgeServer, PAGE_HOST, PAGE_ORIGIN, startBridgeServer } from './server.ts';
+
+let folder: string;
+let server: BridgeServer;
+let callers: Caller[] = [];
+
+beforeAll(async () => {
+  folder = mkdtempSync(path.join(tmpdir(), 'orvo-bridge-'));
+  mkdirSync(path.join(folder, 'assets'));
+  writeFileSync(path.join(folder, 'index.html'), '<p>Orvo</p>');
+  writeFileSync(path.join(folder, 'assets', 'main.js'), '1');
+  server = await startBridgeServer({ interfaceFolder: folder });
+  connectPages(server.pages);
+  server.serveFiles('/media/', (_request, response) => void response.end('recording'));
+
+  createIpcHandler('storage:get', (caller, namespace, key) => {
+    callers.push(caller);
+    if (namespace === 'broken') throw Object.assign(new Error('Nope'), { code: 'E_NOPE' });
+    return key;
+  });
+  createIpcHandler(
+    'storage:set',
+    (_caller, _namespace, _key, value) => (value as Uint8Array).length === 50e6,
+  );
+  const audio = new Uint8Array(50e6).fill(7);
+  createIpcHandler('storage:getAll', () => ({ take: audio }));
+  createIpcHandler('noteComponents:getByNoteId', (caller, noteId) => {
+    callers.push(caller);
+    return [{ id: noteId }] as never;
+  });
+  createIpcHandler('accounts:invoke', (caller, _accountId, name, args) =>
+    invokeAccountDataHandler(caller, name, args),
+  );
+});
+
+afterAll(async () => {
+  await server.close();
+  rmSync(folder, { recursive: true });
+});
+
+const ownHeaders = { host: PAGE_HOST, origin: PAGE_ORIGIN };
+
+function openSocket(token: string, headers: Record<string, string> = {}): Socket {
+  return new Socket(`ws://127.0.0.1:${server.port}/bridge`, token, {
+    headers: { ...ownHeaders, ...headers },
+  });
+}
+
+function openPage(options?: { isMain?: boolean }): { api: Api; admission: Admission; socket: Socket } {
+  const admission = server.admit(options);
+  const socket = openSocket(admission.token);
+  return { api: createApi(connect(socket as unknown as WebSocket)), admission, socket };
+}
+
+function get(pathname: string, headers: Record<string, string>): Promise<{ status: number; cookie: string }> {
+  return new Promise((resolve, reject) => {
+    request({ host: '127.0.0.1', port: server.port, path: pathname, headers }, (response) => {
+      response.resume();
+      const cookie = response.headers['set-cookie']?.[0]?.split(';')[0] ?? '';
+      resolve({ status: response.statusCode ?? 0, cookie });
+    })
+      .on('error', reject)
+      .end();
+  });
+}
+
+test('calls answer the core’s own value or failure, each in the name of its window', async () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const [one, two] = [openPage(), openPage()];
+  callers = [];
+  expect(await one.api.storage.get('settings', 'theme')).toBe('theme');
+  expect(await two.api.storage.get('settings', undefined as never)).toBeUndefined();
+  expect(callers.map(({ sender }) => sender)).toEqual([one.admission.sender, two.admission.sender]);
+
+  await expect(one.api.storage.get('broken', '')).rejects.toMatchObject({ message: 'Nope', code: 'E_NOPE' });
+  expect(log.mock.calls).toEqual([['[IPC Error] storage:get:', expect.any(Error)]]);
+  const stop = expectFailures((error) => (error as Error).message === 'Nope');
+  await expect(one.api.storage.get('broken', '')).rejects.toThrow(/^Nope$/);
+  stop();
+  expect(log).toHaveBeenCalledTimes(1);
+  await expect(one.api.storage.clear('settings')).rejects.toThrow('Unknown operation: storage:clear');
+  log.mockRestore();
+});
+
+test('outside pages, other programs, plugin pages and stale tokens get nothing', async () => {
+  const { admission } = openPage();
+  const { cookie } = await get(admission.address('/').slice(PAGE_ORIGIN.length), { host: PAGE_HOST });
+  const stale = server.admit();
+  stale.dismiss();
+  const port = `:${server.port}`;
+
+  const answers = async (token: string, headers: Record<string, string>) => {
+    const socket = openSocket(token, headers);
+    const opened = await new Promise((resolve) => {
+      socket.on('open', () => resolve(true));
+      socket.on('error', () => resolve(false));
+    });
+    socket.terminate();
+    return opened;
+  };
+  expect(await answers(admission.token, {})).toBe(true);
+  const sockets: [string, string, Record<string, string>][] = [
+    ['another program without a token', 'guess', {}],
+    ['a closed window', stale.token, {}],
+    ['an outside page', admission.token, { origin: 'https://example.com' }],
+    ['a plugin page', admission.token, { origin: 'http://plugin.localhost' }],
+    ['a page whose name was pointed here', admission.token, { host: `127.0.0.1${port}` }],
+  ];
+  for (const [who, token, headers] of sockets)
+    expect([who, await answers(token, headers)]).toEqual([who, false]);
+
+  const own = { host: PAGE_HOST, cookie };
+  for (const address of ['/', '/assets/main.js', '/media/1']) {
+    expect((await get(address, own)).status).toBe(200);
+    const requests: Record<string, string>[] = [
+      { host: PAGE_HOST },
+      { ...own, cookie: 'orvo=guess' },
+      { ...own, host: `localhost${port}` },
+      { ...own, origin: 'http://plugin.localhost' },
+      { ...own, 'sec-fetch-site': 'cross-site' },
+    ];
+    for (const headers of requests) expect((await get(address, headers)).status).toBe(403);
+    expect((await get(`${address}?page=${stale.token}`, { host: PAGE_HOST })).status).toBe(403);
+  }
+  expect((await get('/..%2f..%2fetc/passwd.txt', own)).status).toBe(404);
+});
+
+test('50 MB cross in one call while the core stays responsive', async () => {
+  const { token } = server.admit();
+  const page = new Worker(path.join(import.meta.dirname, 'test-page.ts'), {
+    workerData: { address: `ws://127.0.0.1:${server.port}/bridge`, token, headers: ownHeaders },
+  });
+  /** The longest that the core worked without a pause, in processor time: others on this machine don't count. */
+  const longestTurn = async (direction: 'up' | 'down') => {
+    let longest = 0;
+    let last = process.threadCpuUsage();
+    const turn = () => {
+      const now = process.threadCpuUsage();
+      longest = Math.max(longest, now.user + now.system - last.user - last.system);
+      last = now;
+      next = setImmediate(turn);
+    };
+    let next = setImmediate(turn);
+    page.postMessage(direction);
+    const [isRight] = await once(page, 'message');
+    clearImmediate(next);
+    expect(isRight).toBe(true);
+    return longest / 1000;
+  };
+  for (const direction of ['up', 'down'] as const) {
+    // A garbage collection may fall into one of the tries.
+    let best = Number.POSITIVE_INFINITY;
+    for (let tries = 0; tries < 5 && best > 34; tries++) best = Math.min(best, await longestTurn(direction));
+    expect(best).toBeLessThan(34);
+  }
+  await page.terminate();
+}, 60_000);
+
+test('events reach the right windows in order, and never a page that is gone', async () => {
+  const [main, other] = [openPage({ isMain: true }), openPage()];
+  await Promise.all([main, other].map(({ api }) => api.storage.get('settings', 'open')));
+  const heard: [string, unknown][] = [];
+  main.api.storage.onReset(({ namespace }) => heard.push(['main', namespace.length]));
+  const stop = other.api.storage.onReset(({ namespace }) => heard.push(['other', namespace.length]));
+
+  sendToMainWindow('storage:reset', { namespace: 'x'.repeat(2_000_000) });
+  safeBroadcast('storage:reset', { namespace: 'ab' });
+  await vi.waitFor(() => expect(heard.length).toBe(3));
+  expect(heard.filter(([who]) => who === 'main').map(([, length]) => length)).toEqual([2_000_000, 2]);
+  stop();
+
+  other.socket.close();
+  await vi.waitFor(() =>
+    expect(safeSend(other.admission.sender, 'storage:reset', { namespace: '' })).toBe(false),
+  );
+  // The window's next document takes its place.
+  const reloaded = createApi(connect(openSocket(other.admission.token) as unknown as WebSocket));
+  await reloaded.storage.get('settings', 'open');
+  expect(safeSend(other.admission.sender, 'storage:reset', { namespace: '' })).toBe(true);
+  other.admission.dismiss();
+  expect(other.admission.sender.isDestroyed()).toBe(true);
+  expect(safeSend(other.admission.sender, 'storage:reset', { namespace: '' })).toBe(false);
+});
+
+test('account data can be asked for in a named account, and only its events are heard there', async () => {
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { api, admission } = openPage();
+  const ran: string[] = [];
+  setAccountRunner((name, work) => {
+    ran.push(name);
+    return work();
+  });
+  const account = api.forAccount('a1');
+  expect(await account.noteComponents.getByNoteId('n1')).toEqual([{ id: 'n1' }]);
+  expect(ran).toEqual(['accounts:invoke']);
+  setAccountRunner(null);
+
+  const refusals: [unknown, unknown, string][] = [
+    ['storage:get', [], 'This operation does not support account routing'],
+    ['lectureNotes:nothing', [], 'Unknown account operation'],
+    ['lectureNotes:getAll', 'no list', 'Invalid account operation'],
+    [7, [], 'Invalid account operation'],
+  ];
+  for (const [name, args, message] of refusals) {
+    await expect(api.accounts.invoke('a1', name as string, args as unknown[])).rejects.toThrow(message);
+  }
+
+  const heard: unknown[] = [];
+  account.desktopSync.onStoreChanged((payload) => heard.push(payload));
+  const send = (payload: unknown) => safeSend(admission.sender, 'desktopSync:storeChanged', payload as never);
+  for (const payload of [null, 'text', {}, { accountId: 'a2' }, { accountId: 'a1', last: true }])
+    send(payload);
+  await vi.waitFor(() => expect(heard).toEqual([{ accountId: 'a1', last: true }]));
+  log.mockRestore();
+});
+
+test('reads of one note in the same turn share a request, and no caller sees another’s changes', async () => {
+  const { api } = openPage();
+  callers = [];
+  const [first, second] = await Promise.all([
+    api.noteComponents.getByNoteId('n1'),
+    api.noteComponents.getByNoteId('n1'),
+  ]);
+  first.length = 0;
+  expect([callers.length, second.length]).toEqual([1, 1]);
+  await sleep(5);
+  await api.noteComponents.getByNoteId('n1');
+  expect(callers.length).toBe(2);
+});
+
+test('an operation that needs a window refuses a call from outside', () => {
+  const { sender } = windowlessEvent('app:ready');
+  expect(sender.isDestroyed()).toBe(true);
+  expect(safeSend(sender, 'storage:reset', { namespace: '' })).toBe(false);
+  expect(() => sender.id).toThrow(new OutsideCallRefusedError("app:ready works only in Orvo's window"));
+});

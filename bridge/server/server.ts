@@ -1,0 +1,144 @@
+import { randomBytes } from 'node:crypto';
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo, Socket } from 'node:net';
+import { WebSocketServer } from 'ws';
+import type { OpenPages } from './events.ts';
+import { refuse, sendInterfaceFile } from './files.ts';
+import { Seat } from './seat.ts';
+
+/** The browser maps this name to the loopback port, so pages keep their storage whatever port is free. */
+export const PAGE_HOST = 'orvo.localhost';
+export const PAGE_ORIGIN = `http://${PAGE_HOST}`;
+
+/** Serves files of the user under one path: recordings, images. Only Orvo's own pages get that far. */
+export type FileRoute = (
+  request: IncomingMessage,
+  response: ServerResponse,
+  url: URL,
+) => void | Promise<void>;
+
+export interface Admission {
+  readonly sender: Seat;
+  /** Put into the page by the core, and into no other. */
+  readonly token: string;
+  /** The address that opens the page. */
+  address(pathname: string): string;
+  /** Ends the page's connection and everything that its token opened. */
+  dismiss(): void;
+}
+
+export interface BridgeServer {
+  readonly port: number;
+  readonly pages: OpenPages;
+  /** Prepares the place of one window; a second document in the same window takes it over. */
+  admit(options?: { isMain?: boolean }): Admission;
+  /** `prefix` begins and ends with a slash. */
+  serveFiles(prefix: string, route: FileRoute): () => void;
+  close(): Promise<void>;
+}
+
+const COOKIE = 'orvo';
+const secret = () => randomBytes(32).toString('base64url');
+
+export async function startBridgeServer({
+  interfaceFolder,
+}: {
+  interfaceFolder: string;
+}): Promise<BridgeServer> {
+  const seats = new Map<string, Seat>();
+  const routes = new Map<string, FileRoute>();
+  // Pages show it when they load files, which elements do without a script. Other sites' pages never send it.
+  const cookie = secret();
+  let nextId = 1;
+
+  function isOwnRequest(request: IncomingMessage): boolean {
+    const { host, origin } = request.headers;
+    const site = request.headers['sec-fetch-site'];
+    // A page that merely resolves to this port names itself as the host, and a foreign one gives its origin.
+    return (
+      host === PAGE_HOST &&
+      (origin === undefined || origin === PAGE_ORIGIN) &&
+      (site === undefined || site === 'same-origin' || site === 'none')
+    );
+  }
+
+  async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    if (!isOwnRequest(request)) return refuse(response, 403);
+    const url = new URL(request.url ?? '/', PAGE_ORIGIN);
+    const opensPage = seats.has(url.searchParams.get('page') ?? '');
+    const showsCookie = request.headers.cookie?.split(/; */).includes(`${COOKIE}=${cookie}`);
+    if (!opensPage && !showsCookie) return refuse(response, 403);
+
+    for (const [prefix, route] of routes) {
+      if (url.pathname.startsWith(prefix)) return route(request, response, url);
+    }
+    if (request.method !== 'GET' && request.method !== 'HEAD') return refuse(response, 405);
+    const headers: Record<string, string> = opensPage
+      ? { 'Set-Cookie': `${COOKIE}=${cookie}; Path=/; HttpOnly; SameSite=Strict` }
+      : {};
+    await sendInterfaceFile(interfaceFolder, url.pathname, headers, response);
+  }
+
+  const server = createServer((request, response) => {
+    answer(request, response).catch((error) => {
+      console.error('[Bridge] Request failed:', error);
+      if (response.headersSent) response.destroy();
+      else refuse(response, 500);
+    });
+  });
+
+  const sockets = new WebSocketServer({
+    noServer: true,
+    perMessageDeflate: false,
+    // Messages come in frames of a megabyte, except for very long texts.
+    maxPayload: 512 * 1024 * 1024,
+  });
+  server.on('upgrade', (request: IncomingMessage, socket: Socket, head: Buffer) => {
+    const token = request.headers['sec-websocket-protocol'] ?? '';
+    const seat = seats.get(token);
+    if (!seat || request.headers.origin !== PAGE_ORIGIN || !isOwnRequest(request)) {
+      socket.on('error', () => {});
+      socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\nContent-Length: 0\r\n\r\n');
+      return;
+    }
+    sockets.handleUpgrade(request, socket, head, (connection) => seat.connect(connection));
+  });
+
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject);
+    server.listen(0, '127.0.0.1', resolve);
+  });
+
+  return {
+    port: (server.address() as AddressInfo).port,
+    pages: {
+      all: () => [...seats.values()].filter((seat) => seat.isConnected()),
+      main: () => [...seats.values()].findLast((seat) => seat.isMain) ?? null,
+    },
+    admit({ isMain = false } = {}) {
+      const token = secret();
+      const seat = new Seat(nextId++, isMain);
+      seats.set(token, seat);
+      return {
+        sender: seat,
+        token,
+        address: (pathname) => `${PAGE_ORIGIN}${pathname}?page=${token}`,
+        dismiss() {
+          seats.delete(token);
+          seat.destroy();
+        },
+      };
+    },
+    serveFiles(prefix, route) {
+      routes.set(prefix, route);
+      return () => routes.delete(prefix);
+    },
+    async close() {
+      for (const seat of seats.values()) seat.destroy();
+      seats.clear();
+      const closed = new Promise((resolve) => server.close(resolve));
+      server.closeAllConnections();
+      await closed;
+    },
+  };
+}
