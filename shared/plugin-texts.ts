@@ -41,3 +41,17 @@ export function mcpInstalledText(
   if (!modelUsesMcp) return t('plugins.mcpConnectedModelUnsupported', { name });
   return t(remote ? 'plugins.mcpSetupConnected' : 'plugins.mcpMarketplaceInstallSuccess', { name });
 }
+
+/** What the dialog that connects a server on the internet says, for a sign-in or for a key. */
+export function mcpSetupTexts(
+  { name, signsIn, instructions }: { name: string; signsIn: boolean; instructions?: string | undefined },
+  t: TextLookup,
+): { title: string; description: string; failure: string; action: string } {
+  return {
+    title: t('plugins.mcpSetupTitle', { name }),
+    description:
+      instructions || t(signsIn ? 'plugins.mcpSetupOAuthIntro' : 'plugins.mcpSetupApiKeyIntro', { name }),
+    failure: t(signsIn ? 'plugins.mcpSetupOAuthFailed' : 'plugins.mcpSetupKeyFailed'),
+    action: t(signsIn ? 'plugins.mcpSetupReopen' : 'plugins.mcpConnectServer'),
+  };
+}

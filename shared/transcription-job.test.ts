@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { textsOf } from '#tests/texts.ts';
-import { audioImportNotice } from './audio-import-notice.ts';
+import { addAudioFiles } from './audio-import.ts';
 import { backgroundJobChip, backgroundJobStatus } from './background-job-texts.ts';
 import { badgeCount } from './badge-count.ts';
 import {
@@ -39,11 +39,21 @@ test('an import from a link says what was wrong with it', () => {
   );
 });
 
-test('files that were left out of an import are counted by reason', () => {
-  expect(audioImportNotice({ unsupported: 1, overLimit: 1, max: 10 }, home)).toBe(
-    "1 file was left out because its type isn't supported. 1 file was left out because an import takes up to 10.",
-  );
-  expect(audioImportNotice({ unsupported: 0, overLimit: 0, max: 10 }, home)).toBeUndefined();
+test('an import takes what it can and counts the rest by reason', () => {
+  const limits = { extensions: ['mp3', 'wav'], maxFiles: 2 };
+  const named = (...names: string[]) => names.map((name) => ({ name }));
+  const chosen = named('a.mp3');
+
+  expect(addAudioFiles(chosen, named('b.MP3', 'notes.txt', 'c.wav'), limits, home)).toEqual({
+    files: named('a.mp3', 'b.MP3'),
+    notice:
+      "1 file was left out because its type isn't supported. 1 file was left out because an import takes up to 2.",
+  });
+  expect(addAudioFiles(chosen, named('notes.txt', 'mp3'), limits, home)).toEqual({
+    files: chosen,
+    error: "This file type isn't supported. You can use: mp3, wav",
+  });
+  expect(addAudioFiles(chosen, named('b.wav'), limits, home)).toEqual({ files: named('a.mp3', 'b.wav') });
 });
 
 test('the chip of a job shortens its name and tells the place in a batch', () => {
