@@ -41,13 +41,17 @@ export async function killAtManyMoments(
         const run = await runAndKill(script, folder, moment);
         await check(run);
       } catch (error) {
+        moments.length = 0;
         throw new Error(`Killed ${moment.toFixed(1)} ms after it was ready`, { cause: error });
       } finally {
         rmSync(folder, { recursive: true, force: true });
       }
     }
   }
-  await Promise.all([1, 2, 3, 4].map(workThroughMoments));
+  // The others end first, so that no process outlives a failure.
+  const results = await Promise.allSettled([1, 2, 3, 4].map(workThroughMoments));
+  const failure = results.find((result) => result.status === 'rejected');
+  if (failure) throw failure.reason;
 }
 
 async function runAndKill(script: string, folder: string, moment: number): Promise<KilledRun> {
