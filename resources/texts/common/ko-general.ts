@@ -43,7 +43,7 @@ export const koGeneral: Translation<typeof enGeneral> = {
   loadingDevices: '마이크 찾는 중...',
   noMicrophonesFound: '마이크 없음',
   microphoneNotConnected: '{{name}} (연결되지 않음)',
-  muteMicrophone: '마이크 끄기',
+  muteMicrophone: '마이크 꺼짐',
   // The banner shows what stands between double asterisks in bold.
   micModeBannerTitle: '더 또렷하게 녹음하기',
   micModeBannerDescription:

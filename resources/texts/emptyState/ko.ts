@@ -27,7 +27,7 @@ export const koEmptyState: Translation<typeof enEmptyState> = {
   uploadSlides: '슬라이드 업로드',
   uploadAudio: '오디오 업로드',
   startRecording: '녹음 시작',
-  comingSoon: '곧 만나요',
+  comingSoon: '곧 제공됩니다',
 
   // Quick guide
   quickGuide: '사용 방법',

@@ -51,7 +51,7 @@ export const koFrame: Translation<typeof enFrame> = {
     tomorrow: '내일',
     now: '지금',
     untitledEvent: '제목 없는 회의',
-    syncTitle: 'Google 캘린더 연결',
+    syncTitle: 'Google Calendar 연결',
     syncDescription: '여기에서 회의를 보고 제때 녹음할 수 있어요.',
     syncButton: '연결',
     syncWaiting: '브라우저에서 계속해 주세요...',

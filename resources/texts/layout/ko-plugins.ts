@@ -134,7 +134,7 @@ export const koPlugins: Translation<typeof enPlugins> = {
   mcpAddServer: '서버 추가',
   mcpEmpty: '아직 MCP 서버가 없어요',
   mcpStatus: {
-    connecting: '연결하는 중...',
+    connecting: '연결 중...',
     connected: '연결됨',
     disconnected: '연결되지 않음',
     auth_required: '로그인 필요',
@@ -143,7 +143,7 @@ export const koPlugins: Translation<typeof enPlugins> = {
   mcpToolsCount: '도구 {{count}}개',
   mcpConnect: '연결',
   mcpConfigure: '설정',
-  mcpEdit: '수정',
+  mcpEdit: '편집',
   mcpSignIn: '로그인',
   mcpReauth: '다시 로그인',
   mcpRefreshCapabilities: '도구 새로 고침',

@@ -129,7 +129,7 @@ export const enSidebar = {
   teamspaceInvitePlaceholder: 'Email address',
   teamspaceInviteButton: 'Invite',
   teamspaceInviteSent: 'Invitation sent',
-  teamspacePendingInvites: 'Invited',
+  teamspacePendingInvites: 'Waiting for an answer',
   teamspaceRevokeInvite: 'Take back the invitation',
   teamspaceRemoveMember: 'Remove member',
   teamspaceMakeOwner: 'Make owner',
