@@ -15,6 +15,9 @@ import type { DatabasePaths } from './paths.ts';
 /** Copies made before a migration; older ones are deleted. */
 export const MAX_DATABASE_BACKUPS = 3;
 
+/** Nothing else uses the database meanwhile, so small steps would only cost time. */
+const PAGES_AT_ONCE = 10_000;
+
 const BACKUP_PREFIX = 'lecture_notes.pre-migration.';
 
 /** The copy that a migration can be undone with. */
@@ -31,7 +34,7 @@ export async function createPreMigrationBackup(
   // A copy cut short must not look like one that can be restored, nor push a whole one out.
   const unfinished = `${path}.partial`;
   try {
-    await backup(database, unfinished, { rate: -1 });
+    await backup(database, unfinished, { rate: PAGES_AT_ONCE });
     syncFile(unfinished);
     renameSync(unfinished, path);
   } finally {
