@@ -1,0 +1,174 @@
+import {
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { StorageChangeEvent } from '#bridge/contract/storage.ts';
+import { connectPages } from '#bridge/server/events.ts';
+import { type Caller, runOperation } from '#bridge/server/registry.ts';
+import { createProcess } from '#platform/desktop/linux/process.ts';
+import { createSecrets } from '#platform/secrets/key-file.ts';
+import { registerStorageNamespaces } from './settings-namespaces.ts';
+import { SettingsDirectoryRecoveryError, SettingsStorageService, settingsStorage } from './settings-store.ts';
+import { setupStorageHandlers } from './storage-operations.ts';
+
+let folder: string;
+let store: SettingsStorageService;
+let changes: StorageChangeEvent[];
+
+const defaults = { theme: 'system', transcription: { language: 'en', speakers: true }, key: '' };
+
+function openStore(): SettingsStorageService {
+  const opened = new SettingsStorageService();
+  opened.open(path.join(folder, 'settings'), createSecrets(path.join(folder, 'keys')));
+  opened.registerNamespace({ name: 'settings', defaults, isSecret: (key) => key === 'key' });
+  return opened;
+}
+
+beforeEach(() => {
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  folder = mkdtempSync(path.join(tmpdir(), 'orvo-settings-'));
+  store = openStore();
+  changes = [];
+  store.on('change', (event) => changes.push(event));
+});
+
+afterEach(() => {
+  vi.restoreAllMocks();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+test('a change tells the whole new setting, and survives a restart', () => {
+  store.set('settings', 'transcription.language', 'ko');
+  const changed = { language: 'ko', speakers: true };
+  expect(changes).toEqual([
+    { namespace: 'settings', key: 'transcription', value: changed, oldValue: defaults.transcription },
+  ]);
+  expect(openStore().getAll('settings')).toEqual({ ...defaults, transcription: changed });
+
+  changes.length = 0;
+  store.setAll('settings', { theme: 'dark', 'transcription.language': 'de' });
+  expect(changes.map(({ key, oldValue }) => [key, oldValue])).toEqual([
+    ['theme', 'system'],
+    ['transcription', changed],
+  ]);
+
+  changes.length = 0;
+  store.delete('settings', 'transcription.speakers');
+  store.delete('settings', 'theme');
+  expect(changes).toEqual([
+    {
+      namespace: 'settings',
+      key: 'transcription',
+      value: { language: 'de' },
+      oldValue: { language: 'de', speakers: true },
+    },
+    { namespace: 'settings', key: 'theme', oldValue: 'dark' },
+  ]);
+  expect([store.get('settings', 'theme'), store.get('settings', 'transcription.speakers')]).toEqual([
+    'system',
+    true,
+  ]);
+});
+
+test('reset and clear bring the defaults back; what is null stays null', () => {
+  for (const forget of ['reset', 'clear'] as const) {
+    store.set('settings', 'theme', null);
+    expect([store.get('settings', 'theme'), store.has('settings', 'theme')]).toEqual([null, true]);
+    const heard = vi.fn();
+    store.on(forget, heard);
+    expect(store[forget]('settings')).toBe(true);
+    expect(heard).toHaveBeenCalledExactlyOnceWith({ namespace: 'settings' });
+    expect(openStore().getAll('settings')).toEqual(defaults);
+    expect(store.has('settings', 'theme')).toBe(forget === 'reset');
+  }
+});
+
+test('an unknown namespace is an error to read and refused to write', () => {
+  expect(() => store.get('nothing', 'key')).toThrow(
+    "[SettingsStorageService] Namespace 'nothing' not registered. Ensure registerStorageNamespaces() is called at app startup.",
+  );
+  expect([store.set('nothing', 'a', 1), store.reset('nothing'), store.has('nothing', 'a')]).toEqual([
+    false,
+    false,
+    false,
+  ]);
+});
+
+test('secrets are sealed on disk, also those of an older file, and never part of an event', () => {
+  const file = path.join(folder, 'settings', 'storage-settings.json');
+  store.set('settings', 'key', 'sk-first');
+  expect(changes).toEqual([{ namespace: 'settings', key: 'key' }]);
+  writeFileSync(file, JSON.stringify({ key: 'sk-second', theme: 'dark' }));
+  expect(openStore().get('settings', 'key')).toBe('sk-second');
+  expect(readFileSync(file, 'utf8')).not.toContain('sk-');
+  expect(statSync(file).mode & 0o077).toBe(0);
+  expect(openStore().getAll('settings')).toMatchObject({ key: 'sk-second', theme: 'dark' });
+});
+
+test('a lost folder is made again, a damaged file is kept aside, and a failed write changes nothing', () => {
+  const settings = path.join(folder, 'settings');
+  store.set('settings', 'theme', 'dark');
+  rmSync(settings, { recursive: true });
+  store.set('settings', 'transcription.language', 'ko');
+  expect(openStore().getAll('settings')).toMatchObject({ theme: 'dark', transcription: { language: 'ko' } });
+
+  rmSync(settings, { recursive: true });
+  // A link to a place that isn't there: the folder can neither be found nor made.
+  symlinkSync('/nonexistent/settings', settings);
+  expect(() => store.set('settings', 'theme', 'light')).toThrow(SettingsDirectoryRecoveryError);
+  expect(store.get('settings', 'theme')).toBe('dark');
+  rmSync(settings);
+
+  store.set('settings', 'theme', 'light');
+  writeFileSync(path.join(settings, 'storage-settings.json'), '{"theme": "da');
+  expect(openStore().get('settings', 'theme')).toBe('system');
+  const kept = readdirSync(settings).find((name) => name.includes('.damaged-'));
+  expect(readFileSync(path.join(settings, kept ?? ''), 'utf8')).toBe('{"theme": "da');
+});
+
+test('windows reach their settings, and neither the sign-in nor the core’s own', async () => {
+  settingsStorage.open(path.join(folder, 'all'), createSecrets(folder));
+  registerStorageNamespaces(createProcess({ HOME: folder, LANG: 'zh_TW.UTF-8' }));
+  const stop = setupStorageHandlers();
+  const sent: unknown[] = [];
+  const page = {
+    id: 1,
+    isDestroyed: () => false,
+    send: (event: string, payload: unknown) => void sent.push([event, payload]),
+  };
+  connectPages({ all: () => [page], main: () => page });
+  const caller: Caller = { sender: page };
+
+  expect(await runOperation(caller, 'storage:get', ['settings', 'language'])).toBe('zh-Hant');
+  await expect(runOperation(caller, 'storage:get', ['auth', 'session'])).rejects.toThrow(
+    /^Auth storage is main-process only$/,
+  );
+  await expect(runOperation(caller, 'storage:setAll', ['mcp', {}])).rejects.toThrow(
+    /^mcp storage is main-process only$/,
+  );
+  const names = await runOperation(caller, 'storage:getNamespaces', []);
+  expect(names).toEqual(
+    expect.arrayContaining(['settings', 'modelPreferences', 'aiSettings', 'customPrompts', 'wiki']),
+  );
+  expect(names).not.toContain('auth');
+
+  settingsStorage.set('auth', 'session', { token: 't' });
+  settingsStorage.set('auth', 'user::server', { id: 'u' });
+  settingsStorage.set('httpServer', 'port', 1);
+  settingsStorage.set('settings', 'openAiCompatibleApiKey', 'sk');
+  expect(sent).toEqual([
+    ['storage:changed', { namespace: 'auth', key: 'user::server', value: { id: 'u' } }],
+    ['storage:changed', { namespace: 'settings', key: 'openAiCompatibleApiKey' }],
+  ]);
+  stop();
+  connectPages(null);
+});

@@ -1,0 +1,51 @@
+import type { StorageChangeEvent, StorageOperations } from '#bridge/contract/storage.ts';
+import { safeBroadcast } from '#bridge/server/events.ts';
+import { type Caller, createDomainHandlers } from '#bridge/server/registry.ts';
+import { isMainOnlyNamespace } from './settings-namespaces.ts';
+import { settingsStorage } from './settings-store.ts';
+
+/** Lets windows read and write settings, but for the sign-in and what only the core may know. */
+export function setupStorageHandlers(): () => void {
+  /** The store's own operation, refused where windows have no business. */
+  function open<O extends Exclude<keyof StorageOperations, 'getNamespaces'>>(operation: O) {
+    return (_caller: Caller, ...args: Parameters<StorageOperations[O]>) => {
+      const [namespace] = args;
+      if (namespace === 'auth') throw new Error('Auth storage is main-process only');
+      if (isMainOnlyNamespace(namespace)) throw new Error(`${namespace} storage is main-process only`);
+      const call = settingsStorage[operation] as (...args: unknown[]) => ReturnType<StorageOperations[O]>;
+      return call.apply(settingsStorage, args);
+    };
+  }
+
+  createDomainHandlers('storage', {
+    get: open('get'),
+    set: open('set'),
+    delete: open('delete'),
+    has: open('has'),
+    getAll: open('getAll'),
+    setAll: open('setAll'),
+    reset: open('reset'),
+    clear: open('clear'),
+    hasNamespace: open('hasNamespace'),
+    getNamespaces: () =>
+      settingsStorage.getNamespaces().filter((name) => name !== 'auth' && !isMainOnlyNamespace(name)),
+  });
+
+  const stops = [
+    settingsStorage.on('change', (event) => {
+      if (windowsMayHear(event)) safeBroadcast('storage:changed', event);
+    }),
+    settingsStorage.on('reset', (event) => safeBroadcast('storage:reset', event)),
+    settingsStorage.on('clear', (event) => safeBroadcast('storage:clear', event)),
+  ];
+  console.log('[Storage] IPC handlers registered');
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
+
+/** Of the sign-in they hear who the user is: `user`, or `user::` and a server. */
+function windowsMayHear({ namespace, key }: StorageChangeEvent): boolean {
+  if (namespace === 'auth') return key === 'user' || key.startsWith('user::');
+  return !isMainOnlyNamespace(namespace);
+}
