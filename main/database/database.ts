@@ -1,17 +1,18 @@
 import type { Desktop, DesktopProcess } from '#platform/desktop/desktop.ts';
+import { databaseStartTexts } from '#resources/texts/database-start.ts';
+import type { SupportedUiLanguage } from '#shared/ui-language.ts';
 import { closeDatabase } from './connection.ts';
 import { DatabaseMigrationWindowService } from './migration-window.ts';
 import { locateUserData } from './paths.ts';
 import { SqliteDataStore } from './sqlite-data-store.ts';
 import { type DatabaseStartOptions, initializeDatabase, type MigrationStateChange } from './start.ts';
-import { type DatabaseStartLanguage, getDatabaseStartTexts } from './start-dialog.ts';
 import { setDataStore } from './swappable-data-store.ts';
 
 export interface DatabaseShell {
   readonly process: Pick<DesktopProcess, 'userData' | 'version'>;
   /** Asked for only when a window has to be shown. */
   readonly desktop: () => Promise<Desktop>;
-  readonly language: () => DatabaseStartLanguage;
+  readonly language: () => SupportedUiLanguage;
   readonly reportFatal?: DatabaseStartOptions['reportFatal'];
 }
 
@@ -26,8 +27,7 @@ export async function startDatabase(shell: DatabaseShell): Promise<() => Promise
   async function onMigrationStateChange({ phase, pendingCount }: MigrationStateChange): Promise<void> {
     try {
       if (phase === 'finished') await migrationWindow.hide();
-      else if (pendingCount > 0)
-        await migrationWindow.show(getDatabaseStartTexts(shell.language()).migration);
+      else if (pendingCount > 0) await migrationWindow.show(databaseStartTexts[shell.language()].migration);
     } catch (error) {
       // Notes are brought up to date whether or not a window can say so.
       console.warn('[Database] The migration window failed:', error);

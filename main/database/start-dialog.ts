@@ -1,4 +1,5 @@
-import { type DatabaseStartTexts, databaseStartTexts } from '#resources/texts/database-start.ts';
+import { databaseStartTexts } from '#resources/texts/database-start.ts';
+import type { SupportedUiLanguage } from '#shared/ui-language.ts';
 import {
   DatabaseStartupHaltError,
   type DialogCopy,
@@ -6,19 +7,13 @@ import {
   type StartupDialogKind,
 } from './halt-error.ts';
 
-export type DatabaseStartLanguage = keyof typeof databaseStartTexts;
-
 const REASON_LENGTH = 120;
-
-export function getDatabaseStartTexts(language: DatabaseStartLanguage): DatabaseStartTexts {
-  return databaseStartTexts[language];
-}
 
 /** What the dialog of a failed start says. Only a database of a newer Orvo is helped by an update. */
 export function getStartupFailureDialogCopy(
   error: unknown,
   fallbackKind: StartupDialogKind,
-  language: DatabaseStartLanguage,
+  language: SupportedUiLanguage,
 ): DialogCopy & { offerUpdate: boolean } {
   const halt = error instanceof DatabaseStartupHaltError ? error : null;
   const kind = halt?.kind ?? (isOlderVersionConflict(error) ? 'olderVersionConflict' : fallbackKind);

@@ -1,3 +1,5 @@
+import type { SupportedUiLanguage } from '#shared/ui-language.ts';
+
 /**
  * What the core says itself while it opens the notes, before any window with texts of its own exists: the dialogs of
  * a start that stopped, and the window shown while notes are brought to a new version.
@@ -17,7 +19,7 @@ export interface DatabaseStartTexts {
   readonly migration: DialogTexts;
 }
 
-export const databaseStartTexts = {
+export const databaseStartTexts: Readonly<Record<SupportedUiLanguage, DatabaseStartTexts>> = {
   en: {
     generic: {
       title: "Orvo couldn't start",
@@ -281,4 +283,4 @@ export const databaseStartTexts = {
       detail: '這可能需要幾分鐘。請不要關閉電腦。',
     },
   },
-} as const satisfies Record<string, DatabaseStartTexts>;
+};
