@@ -1,6 +1,9 @@
 export type LectureNoteStatus = 'draft' | 'in_progress' | 'completed';
 export type LectureNoteType = 'slide' | 'note' | 'legacy';
 
+/** Whether a note has slides is told by its components; the other types are those of older notes. */
+export const CREATED_LECTURE_NOTE_TYPE = 'note' satisfies LectureNoteType;
+
 /** The columns that every synced row carries. */
 export interface SyncedRow {
   id: string;

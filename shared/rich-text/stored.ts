@@ -1,6 +1,7 @@
 import { normalizeRichTextValue } from './normalize.ts';
 import {
   createEmptyRichTextValue,
+  isEmptyRichTextValue,
   type RichTextNode,
   type RichTextValue,
   stripNodeIdentity,
@@ -52,6 +53,10 @@ export function parseStoredRichText(content: string | null | undefined): RichTex
 
 export function storedContentToRichText(content: string | null | undefined): RichTextNode[] {
   return parseStoredRichText(content);
+}
+
+export function isRichTextContentEmpty(content: string | null | undefined): boolean {
+  return isEmptyRichTextValue(storedContentToRichText(content));
 }
 
 /** Joins stored texts into one, with a rule between them. */

@@ -1,0 +1,18 @@
+const MINUTE_MS = 60_000;
+const DAY_MS = 24 * 60 * MINUTE_MS;
+
+/** Deleted notes can be had back for as long as people are used to from other programs. */
+export const NOTE_TRASH_RETENTION_MS = 30 * DAY_MS;
+
+/** Deleting a note stamps its rows one after another; with many files that takes a while. */
+export const DELETED_TOGETHER_SECONDS = 60;
+
+/** Editors save every few seconds; a kept text for each of them would be the same text many times. */
+export const HISTORY_INTERVAL_MS = 10 * MINUTE_MS;
+/** Losing this many characters at once may be an accident, so the text is kept whatever the interval. */
+export const HISTORY_SHRINK_THRESHOLD = 200;
+export const HISTORY_MAX_SNAPSHOTS = 50;
+export const HISTORY_RETENTION_MS = 30 * DAY_MS;
+
+/** A burst of downloads brings many memos; one pass at its end handles them all. */
+export const MEMO_NORMALIZATION_DELAY_MS = 2000;

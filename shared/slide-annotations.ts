@@ -1,0 +1,102 @@
+import { storedContentToRichText } from './rich-text/stored.ts';
+import { richTextHasNothingToKeep } from './rich-text/value.ts';
+
+/** What ties a memo or a comment to one page of one slides component; `slideIndex` counts from 1. */
+export interface SlideMemoKey {
+  slidesComponentId: string;
+  slideIndex: number;
+}
+
+export interface SlideCommentKey extends SlideMemoKey {
+  x: number;
+  y: number;
+}
+
+export interface SlideComment {
+  id: string;
+  slideIndex: number;
+  x: number;
+  y: number;
+  text: string;
+}
+
+interface AnnotationComponent {
+  id?: string | null;
+  component_type?: string | null;
+  content_text?: string | null;
+  metadata?: string | null;
+}
+
+export function parseSlideMemoMetadata(metadata: string | null | undefined): SlideMemoKey | null {
+  const { slidesComponentId, slideIndex } = parseObject(metadata) ?? {};
+  return typeof slidesComponentId === 'string' && typeof slideIndex === 'number'
+    ? { slidesComponentId, slideIndex }
+    : null;
+}
+
+export function parseSlideCommentMetadata(metadata: string | null | undefined): SlideCommentKey | null {
+  const key = parseSlideMemoMetadata(metadata);
+  const { x, y } = parseObject(metadata) ?? {};
+  return key && typeof x === 'number' && typeof y === 'number' ? { ...key, x, y } : null;
+}
+
+/** The memos of one slides component in the order of its pages. */
+export function listSlideMemos<Component extends AnnotationComponent>(
+  components: readonly Component[],
+  slidesComponentId: string,
+): { component: Component; slideIndex: number }[] {
+  return components
+    .flatMap((component) => {
+      if (component.component_type !== 'slide_memo') return [];
+      const key = parseSlideMemoMetadata(component.metadata);
+      return key?.slidesComponentId === slidesComponentId ? [{ component, slideIndex: key.slideIndex }] : [];
+    })
+    .sort((a, b) => a.slideIndex - b.slideIndex);
+}
+
+export function indexSlideMemosByPage<Component extends AnnotationComponent>(
+  components: readonly Component[],
+  slidesComponentId: string,
+): Map<number, Component> {
+  return new Map(
+    listSlideMemos(components, slidesComponentId).map(({ component, slideIndex }) => [slideIndex, component]),
+  );
+}
+
+export function slideMemoIsWorthKeeping(contentText: string | null | undefined): boolean {
+  return !richTextHasNothingToKeep(storedContentToRichText(contentText));
+}
+
+export function collectSlideComments(
+  components: readonly AnnotationComponent[],
+  slidesComponentId: string,
+): SlideComment[] {
+  return components.flatMap(({ id, component_type, content_text, metadata }) => {
+    if (!id || component_type !== 'slide_comment') return [];
+    const key = parseSlideCommentMetadata(metadata);
+    if (key?.slidesComponentId !== slidesComponentId) return [];
+    return [{ id, slideIndex: key.slideIndex, x: key.x, y: key.y, text: content_text ?? '' }];
+  });
+}
+
+/** The metadata of a copied memo or comment, tied to the copy of its slides when those were copied too. */
+export function repointSlidesReference(
+  metadata: string | null,
+  copies: ReadonlyMap<string, string>,
+): string | null {
+  const values = parseObject(metadata);
+  const { slidesComponentId } = values ?? {};
+  const copy = typeof slidesComponentId === 'string' ? copies.get(slidesComponentId) : undefined;
+  return copy ? JSON.stringify({ ...values, slidesComponentId: copy }) : metadata;
+}
+
+function parseObject(text: string | null | undefined): Record<string, unknown> | null {
+  try {
+    const value: unknown = JSON.parse(text ?? 'null');
+    return value && typeof value === 'object' && !Array.isArray(value)
+      ? (value as Record<string, unknown>)
+      : null;
+  } catch {
+    return null;
+  }
+}
