@@ -1,11 +1,9 @@
 import type { DatabaseSync } from 'node:sqlite';
 import { DatabaseStartupHaltError } from './halt-error.ts';
 import type { Migration } from './migration.ts';
-import { MIGRATIONS } from './migrations/catalogue.ts';
+import { LATEST_MIGRATION_VERSION } from './migrations/latest-version.ts';
 import { tableExists } from './tables.ts';
 import { runInTransaction, runWithForeignKeysDisabled } from './transaction.ts';
-
-export const LATEST_MIGRATION_VERSION = Math.max(...MIGRATIONS.map((migration) => migration.version));
 
 export function ensureMigrationsTable(database: DatabaseSync): void {
   database.exec(`CREATE TABLE IF NOT EXISTS migrations (

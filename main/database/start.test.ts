@@ -15,8 +15,10 @@ import { DatabaseSync } from 'node:sqlite';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { restoreDatabase } from './backups.ts';
 import { closeDatabase } from './connection.ts';
+import { MIGRATIONS } from './migrations/catalogue.ts';
 import { libraryOfVersion, readLibrary, writeLibrary } from './migrations/fixtures/library.ts';
 import { createTablesOfVersion } from './migrations/fixtures/tables-of-version.ts';
+import { LATEST_MIGRATION_VERSION } from './migrations/latest-version.ts';
 import { type DatabasePaths, databasePathsIn, locateUserData } from './paths.ts';
 import { initializeDatabase } from './start.ts';
 import { getStartupFailureDialogCopy } from './start-dialog.ts';
@@ -77,6 +79,7 @@ const versionsOf = (database: DatabaseSync) =>
   database.prepare('SELECT count(*) AS count, max(version) AS latest FROM migrations').get();
 
 test('a new database has the latest schema, without a copy or a window, also after a start cut short', async () => {
+  expect(MIGRATIONS.at(-1)?.version).toBe(LATEST_MIGRATION_VERSION);
   writeFileSync(paths.dbPath, '');
   expect(versionsOf(await start())).toEqual({ count: 41, latest: 41 });
   const foreignKeys = (await start()).prepare('PRAGMA foreign_keys').get();

@@ -1,27 +1,9 @@
 import type { DatabaseSync } from 'node:sqlite';
-import { DESKTOP_SYNC_TABLE_NAMES } from '#main/sync/table-definitions.ts';
-import { createPreMigrationBackup, finishRestore, restoreDatabase } from './backups.ts';
-import { ensureChannelSchema, needsChannelSchemaMigration } from './channel-schema.ts';
+import { finishRestore } from './backups.ts';
 import { closeDatabase, getDatabase, isDatabaseOpen, openDatabase } from './connection.ts';
-import { DatabaseStartupHaltError, isOlderVersionConflict } from './halt-error.ts';
-import type { Migration } from './migration.ts';
-import {
-  applyMigration,
-  ensureMigrationsTable,
-  getAppliedMigrationVersions,
-  getPendingMigrations,
-  LATEST_MIGRATION_VERSION,
-  markAllMigrationsApplied,
-  runMigration,
-  throwIfDatabaseIsNewer,
-} from './migration-runner.ts';
-import { MIGRATIONS } from './migrations/catalogue.ts';
-import { type DatabasePaths, ensureApplicationDataDirectories, getDatabasePaths } from './paths.ts';
-import { passRecoveryGate, removeRecoveryState, writeRecoveryState } from './recovery-state.ts';
-import { createLatestSchema, refreshSchemaTriggers } from './schema.ts';
-import { hasWholeSchema, markWholeSchema } from './schema-stamp.ts';
-import { tableColumns, tableExists } from './tables.ts';
-import { runInTransaction } from './transaction.ts';
+import { ensureApplicationDataDirectories, getDatabasePaths } from './paths.ts';
+import { passRecoveryGate, removeRecoveryState } from './recovery-state.ts';
+import { isUpToDate } from './schema-stamp.ts';
 
 export interface MigrationStateChange {
   readonly phase: 'starting' | 'finished';
@@ -49,180 +31,15 @@ export async function initializeDatabase(options: DatabaseStartOptions): Promise
 
   const database = openDatabase(paths.dbPath);
   try {
-    // A first start that was cut short leaves a file without tables.
-    if (hasNoTables(database)) initializeFreshDatabase(database);
-    else await bringUpToDate(database, paths, options);
+    // Most starts need no migration, and loading them would take longer than all the rest here.
+    if (!isUpToDate(database)) {
+      const { updateDatabase } = await import('./update.ts');
+      await updateDatabase(database, paths, options);
+    }
     removeRecoveryState(paths.recoveryStatePath);
     return database;
   } catch (error) {
     closeDatabase();
     throw error;
   }
-}
-
-export function initializeFreshDatabase(database: DatabaseSync): void {
-  runInTransaction(database, () => {
-    ensureMigrationsTable(database);
-    createLatestSchema(database);
-    markAllMigrationsApplied(database, MIGRATIONS);
-    markWholeSchema(database);
-  });
-}
-
-async function bringUpToDate(
-  database: DatabaseSync,
-  paths: DatabasePaths,
-  options: DatabaseStartOptions,
-): Promise<void> {
-  ensureMigrationsTable(database);
-  throwIfDatabaseIsNewer(database);
-  const applied = getAppliedMigrationVersions(database);
-  const pending = getPendingMigrations(MIGRATIONS, applied);
-  if (pending.length === 0 && tableExists(database, 'local_schema_revisions') && hasWholeSchema(database)) {
-    completeMessages(database);
-    return;
-  }
-  if (pending.length === 0 && needsChannelSchemaMigration(database)) {
-    // An older build wrote here again after the change; it gets a copy and a window like any migration.
-    pending.push({ version: 39, name: 'channel storage revision', apply: ensureChannelSchema });
-  }
-  if (pending.length === 0) {
-    await touchUp(database);
-    return;
-  }
-
-  const state = {
-    currentVersion: Math.max(0, ...applied),
-    pendingCount: pending.length,
-    targetVersion: LATEST_MIGRATION_VERSION,
-  };
-  try {
-    await options.onMigrationStateChange?.({ phase: 'starting', ...state });
-    await migrate(database, paths, options, pending, applied);
-  } finally {
-    await options.onMigrationStateChange?.({ phase: 'finished', ...state });
-  }
-}
-
-async function migrate(
-  database: DatabaseSync,
-  paths: DatabasePaths,
-  options: DatabaseStartOptions,
-  pending: readonly Migration[],
-  applied: ReadonlySet<number>,
-): Promise<void> {
-  const fromVersion = Math.max(0, ...applied);
-  const backupPath = await createPreMigrationBackup(database, paths, {
-    from: fromVersion,
-    to: LATEST_MIGRATION_VERSION,
-  });
-  let running = pending.at(-1);
-  try {
-    for (const migration of pending) {
-      running = migration;
-      await migration.prepare?.();
-      if (applied.has(migration.version)) applyMigration(database, migration);
-      else runMigration(database, migration);
-    }
-    createLatestSchema(database);
-    markWholeSchema(database);
-  } catch (error) {
-    throw undoMigration(error, paths, options, {
-      backupPath,
-      fromVersion,
-      failedMigrationVersion: running?.version ?? 0,
-    });
-  }
-}
-
-/** Puts the copy back, and answers the error that stops the start. */
-function undoMigration(
-  error: unknown,
-  paths: DatabasePaths,
-  options: DatabaseStartOptions,
-  failure: { backupPath: string; fromVersion: number; failedMigrationVersion: number },
-): DatabaseStartupHaltError {
-  console.error(`[Database] Migration v${failure.failedMigrationVersion} failed:`, error);
-  const migrationError = messageOf(error);
-  let errorMessage = migrationError;
-  try {
-    closeDatabase();
-    restoreDatabase(paths.dbPath, failure.backupPath);
-  } catch (restoreError) {
-    console.error('[Database] Failed to restore pre-migration backup:', restoreError);
-    errorMessage = `${migrationError} (backup restore failed: ${messageOf(restoreError)})`;
-  }
-
-  const createdAt = new Date().toISOString();
-  writeRecoveryState(paths.recoveryStatePath, {
-    appVersion: options.appVersion,
-    backupPath: failure.backupPath,
-    fromVersion: failure.fromVersion,
-    toVersion: LATEST_MIGRATION_VERSION,
-    failedMigrationVersion: failure.failedMigrationVersion,
-    errorMessage,
-    createdAt,
-  });
-  options.reportFatal?.(error, {
-    db_path: paths.dbPath,
-    backup_path: failure.backupPath,
-    app_version: options.appVersion,
-    from_version: failure.fromVersion,
-    to_version: LATEST_MIGRATION_VERSION,
-    failed_migration_version: failure.failedMigrationVersion,
-    migration_error_message: migrationError,
-    recovery_state_created_at: createdAt,
-  });
-  const kind = isOlderVersionConflict(error) ? 'olderVersionConflict' : 'recovery';
-  return new DatabaseStartupHaltError(kind, errorMessage);
-}
-
-/** Every version is recorded; adds what other builds may have left out all the same. */
-async function touchUp(database: DatabaseSync): Promise<void> {
-  if (needsDesktopSyncSchemaReconcile(database)) await reconcileSyncedTables(database);
-  ensureChannelSchema(database);
-  createLatestSchema(database);
-  applyAgain(database, [16, 17]);
-  markWholeSchema(database);
-}
-
-/** Chat messages that some client wrote without their record get it at the next start. */
-function completeMessages(database: DatabaseSync): void {
-  const incomplete = database.prepare('SELECT 1 FROM chat_messages WHERE message_json IS NULL LIMIT 1').get();
-  if (incomplete) applyAgain(database, [17]);
-}
-
-function applyAgain(database: DatabaseSync, versions: readonly number[]): void {
-  for (const migration of MIGRATIONS) {
-    if (versions.includes(migration.version)) applyMigration(database, migration);
-  }
-}
-
-const SYNC_COLUMNS = ['user_id', 'updated_hlc', 'deleted_at', 'schema_version'];
-
-function needsDesktopSyncSchemaReconcile(database: DatabaseSync): boolean {
-  if (!tableExists(database, 'file_refs') || !tableExists(database, 'file_ref_local_files')) return true;
-  return DESKTOP_SYNC_TABLE_NAMES.some((table) => {
-    const columns = new Set(tableColumns(database, table).map((column) => column.name));
-    if (columns.size === 0) return false;
-    if (table === 'note_components' && !columns.has('file_ref_id')) return true;
-    return SYNC_COLUMNS.some((column) => !columns.has(column));
-  });
-}
-
-/** The migration that gave these tables their sync columns rebuilds them, keeping their rows, and the later ones follow. */
-async function reconcileSyncedTables(database: DatabaseSync): Promise<void> {
-  for (const migration of MIGRATIONS.filter(({ version }) => version >= 28)) {
-    await migration.prepare?.();
-    applyMigration(database, migration);
-  }
-  refreshSchemaTriggers(database);
-}
-
-function hasNoTables(database: DatabaseSync): boolean {
-  return database.prepare("SELECT 1 FROM sqlite_schema WHERE type = 'table' LIMIT 1").get() === undefined;
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }
