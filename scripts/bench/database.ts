@@ -1,0 +1,73 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+import { closeDatabase } from '#main/database/connection.ts';
+import { databasePathsIn, locateUserData } from '#main/database/paths.ts';
+import { initializeDatabase } from '#main/database/start.ts';
+
+const NOTES = 10_000;
+const COMPONENTS_OF_A_NOTE = 5;
+const ROUNDS = 101;
+
+/** Opening the notes of a heavy user, beside what SQLite alone takes for the same file. One line a figure. */
+export async function measureDatabase(): Promise<string[]> {
+  const folder = mkdtempSync(join(tmpdir(), 'orvo-bench-'));
+  const { log } = console;
+  console.log = () => {};
+  try {
+    locateUserData(() => folder);
+    fill(await initializeDatabase({ appVersion: 'bench' }));
+    closeDatabase();
+
+    const { dbPath } = databasePathsIn(folder);
+    const bare: number[] = [];
+    const ours: number[] = [];
+    for (let round = 0; round < ROUNDS; round++) {
+      let startedAt = performance.now();
+      const database = new DatabaseSync(dbPath);
+      readFirstNote(database);
+      bare.push(performance.now() - startedAt);
+      database.close();
+
+      startedAt = performance.now();
+      readFirstNote(await initializeDatabase({ appVersion: 'bench' }));
+      ours.push(performance.now() - startedAt);
+      closeDatabase();
+    }
+    const ratio = median(ours) / median(bare);
+    return [
+      `Open ${NOTES} notes: ${median(ours).toFixed(2)} ms, SQLite alone ${median(bare).toFixed(2)} ms, ratio ${ratio.toFixed(2)} (2 or less)`,
+    ];
+  } finally {
+    console.log = log;
+    closeDatabase();
+    rmSync(folder, { recursive: true, force: true });
+  }
+}
+
+function fill(database: DatabaseSync): void {
+  database.exec('BEGIN');
+  const addNote = database.prepare(
+    "INSERT INTO lecture_notes (id, title, lecture_date) VALUES (?, ?, '2026-01-01')",
+  );
+  const addComponent = database.prepare(
+    "INSERT INTO note_components (id, note_id, component_type, title, content_text) VALUES (?, ?, 'memo', 'Memo', ?)",
+  );
+  for (let note = 0; note < NOTES; note++) {
+    addNote.run(`note-${note}`, `Lecture ${note}`);
+    for (let part = 0; part < COMPONENTS_OF_A_NOTE; part++) {
+      addComponent.run(`component-${note}-${part}`, `note-${note}`, 'What was said. '.repeat(30));
+    }
+  }
+  database.exec('COMMIT');
+}
+
+function readFirstNote(database: DatabaseSync): void {
+  if (!database.prepare('SELECT id FROM lecture_notes LIMIT 1').get())
+    throw new Error('The notes are missing');
+}
+
+function median(values: readonly number[]): number {
+  return values.toSorted((a, b) => a - b)[values.length >> 1] ?? Number.NaN;
+}
