@@ -19,25 +19,42 @@ export function keepingEditTimes(database: DatabaseSync, table: string, work: ()
   database.exec(row.sql);
 }
 
+interface TextColumn {
+  readonly table: string;
+  readonly column: string;
+  /** Which rows. */
+  readonly where: string;
+}
+
 /**
  * Gives a text column of the chosen rows a new value, row by row: texts are large, so only one is in memory at a
  * time. Rows whose value stays the same aren't written.
  */
 export function rewriteTexts(
   database: DatabaseSync,
-  target: { readonly table: string; readonly column: string; readonly where: string },
+  target: TextColumn,
   rewrite: (text: string | null) => string | null,
 ): void {
-  const { table, column, where } = target;
+  rewriteTextsTogether(database, target, 1, (texts) => texts.map(rewrite));
+}
+
+/** The same for work that goes faster with several texts at once. */
+export function rewriteTextsTogether(
+  database: DatabaseSync,
+  { table, column, where }: TextColumn,
+  batchSize: number,
+  rewrite: (texts: (string | null)[]) => (string | null)[],
+): void {
   const rows = database.prepare(`SELECT rowid AS position FROM ${table} WHERE ${where} ORDER BY rowid`).all();
   const read = database.prepare(`SELECT CAST(${column} AS TEXT) AS text FROM ${table} WHERE rowid = ?`);
   const write = database.prepare(`UPDATE ${table} SET ${column} = ? WHERE rowid = ?`);
 
-  for (const { position } of rows) {
-    const text = read.get(position ?? null)?.text;
-    const before = typeof text === 'string' ? text : null;
-    const after = rewrite(before);
-    if (after !== before) write.run(after, position ?? null);
+  for (let start = 0; start < rows.length; start += batchSize) {
+    const positions = rows.slice(start, start + batchSize).map((row) => row.position ?? null);
+    const before = positions.map((position) => (read.get(position)?.text ?? null) as string | null);
+    for (const [index, text] of rewrite(before).entries()) {
+      if (text !== before[index]) write.run(text, positions[index] ?? null);
+    }
   }
 }
 

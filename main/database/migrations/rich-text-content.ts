@@ -1,30 +1,39 @@
 import type { DatabaseSync } from 'node:sqlite';
 import { metadataForNoteComponent } from '#shared/rich-text/component-metadata.ts';
-import {
-  isRichTextComponentType,
-  serializeStoredRichText,
-  tryParseStoredRichText,
-} from '#shared/rich-text/stored.ts';
+import { isRichTextComponentType } from '#shared/rich-text/stored.ts';
 import { columnExists, tableExists } from '../tables.ts';
-import { keepingEditTimes, rewriteTexts } from './rewrite-rows.ts';
+import { MarkdownWorkers } from './markdown-workers.ts';
+import { keepingEditTimes, rewriteTexts, rewriteTextsTogether } from './rewrite-rows.ts';
 
-let markdownToStoredRichText: (markdown: string) => string;
+/** Starting the workers takes as long as converting this many texts here. */
+const TEXTS_WORTH_WORKERS = 500;
+const TEXTS_AT_ONCE = 200;
+
+let toStoredRichText: (text: string | null) => string;
 
 /** The markdown parser takes a while to load, and most starts convert nothing. */
 export async function loadMarkdown(): Promise<void> {
-  ({ markdownToStoredRichText } = await import('#shared/rich-text/markdown.ts'));
+  ({ toStoredRichText } = await import('./markdown-text.ts'));
 }
 
 /** Notes were written in markdown at first; since then the text is the editor's own document. */
 export function storeAsRichText(database: DatabaseSync, componentTypes: readonly string[]): void {
   if (!tableExists(database, 'note_components')) return;
-  const types = componentTypes.map((type) => `'${type}'`).join(', ');
-  const target = { table: 'note_components', column: 'content_text', where: `component_type IN (${types})` };
+  const where = `component_type IN (${componentTypes.map((type) => `'${type}'`).join(', ')})`;
+  const target = { table: 'note_components', column: 'content_text', where };
+  const count = database.prepare(`SELECT count(*) AS count FROM note_components WHERE ${where}`).get()?.count;
+
   keepingEditTimes(database, 'note_components', () => {
-    rewriteTexts(database, target, (text) => {
-      const value = tryParseStoredRichText(text);
-      return value ? serializeStoredRichText(value) : markdownToStoredRichText(text ?? '');
-    });
+    if (Number(count) < TEXTS_WORTH_WORKERS) {
+      rewriteTexts(database, target, toStoredRichText);
+      return;
+    }
+    const workers = new MarkdownWorkers(toStoredRichText);
+    try {
+      rewriteTextsTogether(database, target, TEXTS_AT_ONCE, (texts) => workers.convert(texts));
+    } finally {
+      workers.stop();
+    }
   });
 }
 

@@ -1,0 +1,63 @@
+import { availableParallelism } from 'node:os';
+import { MessageChannel, type MessagePort, receiveMessageOnPort, Worker } from 'node:worker_threads';
+
+interface Converter {
+  readonly worker: Worker;
+  readonly port: MessagePort;
+  /** 1 while a result waits at the port. */
+  readonly finished: Int32Array;
+}
+
+/** More would take memory for little: each one holds the parser. */
+const MOST_WORKERS = 4;
+
+/** Far above what a batch takes. A worker that died can't say so, since its messages wait for this thread. */
+const LONGEST_BATCH_MS = 60_000;
+
+/**
+ * Converts texts on several cores. Years of notes take minutes on one, and the program can't open until then. A
+ * migration may not give way to other work, so this thread sleeps until the results are there.
+ */
+export class MarkdownWorkers {
+  readonly #convertHere: (text: string | null) => string;
+  #converters = Array.from({ length: Math.min(MOST_WORKERS, availableParallelism()) }, startConverter);
+
+  constructor(convertHere: (text: string | null) => string) {
+    this.#convertHere = convertHere;
+  }
+
+  convert(texts: readonly (string | null)[]): string[] {
+    const share = Math.ceil(texts.length / this.#converters.length);
+    const shares = this.#converters.map((_, index) => texts.slice(index * share, (index + 1) * share));
+    for (const [index, { port, finished }] of this.#converters.entries()) {
+      Atomics.store(finished, 0, 0);
+      port.postMessage(shares[index]);
+    }
+    const results = this.#converters.map(({ port, finished }): string[] | undefined => {
+      Atomics.wait(finished, 0, 0, LONGEST_BATCH_MS);
+      return receiveMessageOnPort(port)?.message;
+    });
+    if (results.length > 0 && results.every((result) => result !== undefined)) return results.flat();
+
+    // Slower, but the notes open.
+    this.stop();
+    return texts.map(this.#convertHere);
+  }
+
+  stop(): void {
+    for (const { worker } of this.#converters) void worker.terminate();
+    this.#converters = [];
+  }
+}
+
+function startConverter(): Converter {
+  const { port1, port2 } = new MessageChannel();
+  const finished = new Int32Array(new SharedArrayBuffer(Int32Array.BYTES_PER_ELEMENT));
+  const worker = new Worker(new URL('./markdown-worker.ts', import.meta.url), {
+    workerData: { port: port2, finished },
+    transferList: [port2],
+    // Syntax trees die young: a small nursery keeps the memory of all workers together low.
+    resourceLimits: { maxYoungGenerationSizeMb: 24 },
+  });
+  return { worker, port: port1, finished };
+}
