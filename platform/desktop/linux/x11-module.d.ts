@@ -18,6 +18,8 @@ declare module 'x11' {
     type: number;
     name: string;
     wid: number;
+    /** In a ConfigureNotify: the window that changed. */
+    wid1?: number;
     rawData: Buffer;
     event?: number;
     parent?: number;
@@ -100,7 +102,16 @@ declare module 'x11' {
     FakeInput(type: number, detail: number, time: number, root: number, x: number, y: number): void;
   }
 
+  export interface ResourceExtension {
+    ClientIdMask: Record<'ClientXID' | 'LocalClientPID', number>;
+    QueryClientIds(
+      clients: { client: number; mask: number }[],
+      answer: Answer<{ client: number; mask: number; value: number[] }[]>,
+    ): void;
+  }
+
   export interface Extensions {
+    res: ResourceExtension;
     randr: RandrExtension;
     shape: ShapeExtension;
     xtest: XTestExtension;
@@ -228,6 +239,8 @@ declare module 'x11' {
   export interface XDisplay {
     client: XClient;
     screen: XScreen[];
+    /** The bits of a resource's id that count within its client. */
+    resource_mask: number;
     min_keycode: number;
     max_keycode: number;
   }

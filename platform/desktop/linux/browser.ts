@@ -1,0 +1,177 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import type { Readable, Writable } from 'node:stream';
+import { Cdp } from './cdp.ts';
+
+export interface BrowserOptions {
+  /** Where the browser keeps its profiles. */
+  dataFolder: string;
+  /** `*.localhost` leads to this port of the loopback address, so that origins are the same after every start. */
+  loopbackPort: number;
+  scaleFactor: number;
+  /** The languages that pages see, best first. */
+  languages: string[];
+  /** Lets tests look in with tools of their own; the port stands in `DevToolsActivePort` in the data folder. */
+  debuggingPort?: boolean;
+}
+
+/** The address of the blank page in which a window starts. `about:blank` won't do: it opens a new-tab page. */
+export const BLANK_PAGE = 'data:text/html,';
+
+/** Debian's `chromium` is a shell script of 40 ms that adds nothing which we need; the program itself stands here. */
+const DEBIAN_PROGRAM = '/usr/lib/chromium/chromium';
+const PROGRAM_NAMES = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome'];
+
+/** What a browser does beside showing pages, and a note taker's window has no business doing. */
+const UNWANTED_FEATURES = [
+  'AutofillServerCommunication',
+  'CertificateTransparencyComponentUpdater',
+  'DialMediaRouteProvider',
+  'GlobalMediaControls',
+  'InterestFeedContentSuggestions',
+  'MediaRouter',
+  'OptimizationHints',
+  'Translate',
+];
+
+export class Browser {
+  readonly cdp: Cdp;
+  readonly pid: number;
+  /** Settled when the process has ended, whoever ended it. */
+  readonly ended: Promise<void>;
+  readonly #child: ChildProcess;
+  readonly #program: string;
+  readonly #options: BrowserOptions;
+
+  /** Starts the browser with a first window, which nobody sees before it is asked for. */
+  constructor(options: BrowserOptions) {
+    this.#options = options;
+    this.#program = findBrowser();
+    writePreferences(options.dataFolder, 'Default', preferences);
+    const flags = [...sharedFlags(options), '--remote-debugging-pipe', `--app=${BLANK_PAGE}`];
+    if (options.debuggingPort) flags.push('--remote-debugging-port=0');
+    this.#child = spawn(this.#program, flags, {
+      // Descriptors 3 and 4 are the pipe that the browser is driven over. It ends itself when they close.
+      stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    });
+    this.ended = new Promise((resolve) => {
+      this.#child.once('exit', () => resolve());
+      this.#child.once('error', (error) => {
+        console.error('[Desktop] The browser could not be started:', error);
+        resolve();
+      });
+    });
+    this.pid = this.#child.pid ?? 0;
+    this.cdp = new Cdp(this.#child.stdio[4] as Readable, this.#child.stdio[3] as Writable);
+  }
+
+  /** Asks the running browser for one more blank window: a second start hands its arguments over and ends. */
+  openBlankWindow(profile: string): void {
+    const flags = [...sharedFlags(this.#options), `--profile-directory=${profile}`, `--app=${BLANK_PAGE}`];
+    const child = spawn(this.#program, flags, { stdio: 'ignore' });
+    child.on('error', (error) => console.error('[Desktop] No further window could be opened:', error));
+  }
+
+  /** The program that the preferences of a profile are for must not have opened it yet. */
+  prepareProfile(profile: string, extra: PreferenceTree): void {
+    writePreferences(this.#options.dataFolder, profile, merge(preferences, extra));
+  }
+
+  async close(): Promise<void> {
+    if (this.pid === 0) return;
+    const forced = setTimeout(() => this.#child.kill('SIGKILL'), 3000);
+    this.cdp.browser.send('Browser.close').catch(() => this.#child.kill());
+    await this.ended;
+    clearTimeout(forced);
+    this.cdp.close();
+  }
+}
+
+function findBrowser(): string {
+  if (existsSync(DEBIAN_PROGRAM)) return DEBIAN_PROGRAM;
+  const folders = (process.env.PATH ?? '').split(path.delimiter);
+  for (const name of PROGRAM_NAMES) {
+    for (const folder of folders) if (existsSync(path.join(folder, name))) return path.join(folder, name);
+  }
+  throw new Error('Orvo draws its windows with Chromium, which is not installed');
+}
+
+function sharedFlags(options: BrowserOptions): string[] {
+  const flags = [
+    `--user-data-dir=${options.dataFolder}`,
+    `--host-resolver-rules=MAP *.localhost 127.0.0.1:${options.loopbackPort}`,
+    '--ozone-platform=x11',
+    `--force-device-scale-factor=${options.scaleFactor}`,
+    '--class=Orvo',
+    // Orvo runs on in the tray without a window.
+    '--keep-alive-for-test',
+    '--no-first-run',
+    '--no-default-browser-check',
+    '--no-pings',
+    '--noerrdialogs',
+    '--hide-crash-restore-bubble',
+    '--password-store=basic',
+    '--disable-background-networking',
+    '--disable-breakpad',
+    '--disable-client-side-phishing-detection',
+    '--disable-component-update',
+    '--disable-default-apps',
+    '--disable-domain-reliability',
+    '--disable-extensions',
+    '--disable-search-engine-choice-screen',
+    '--disable-sync',
+    `--disable-features=${UNWANTED_FEATURES.join()}`,
+    // Every request for a window comes to us, also those without a click; none gets one.
+    '--disable-popup-blocking',
+    '--autoplay-policy=no-user-gesture-required',
+    // Recording and transcription go on while the window is covered.
+    '--disable-background-timer-throttling',
+    '--disable-backgrounding-occluded-windows',
+    '--disable-renderer-backgrounding',
+  ];
+  if (options.languages.length > 0) {
+    flags.push(`--lang=${options.languages[0]}`, `--accept-lang=${options.languages.join()}`);
+  }
+  // The sandbox doesn't work for root; `--test-type` hides the bar that warns of it.
+  if (process.getuid?.() === 0) flags.push('--no-sandbox', '--test-type');
+  return flags;
+}
+
+export interface PreferenceTree {
+  [name: string]: boolean | number | string | PreferenceTree;
+}
+
+/** What the command line can't switch off. */
+const preferences: PreferenceTree = {
+  browser: { custom_chrome_frame: false, has_seen_welcome_page: true },
+  credentials_enable_service: false,
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  translate: { enabled: false },
+  safebrowsing: { enabled: false },
+  search: { suggest_enabled: false },
+  alternate_error_pages: { enabled: false },
+  net: { network_prediction_options: 2 },
+  profile: { password_manager_enabled: false, exit_type: 'Normal' },
+};
+
+function merge(base: PreferenceTree, extra: PreferenceTree): PreferenceTree {
+  const merged = { ...base };
+  for (const [name, value] of Object.entries(extra)) {
+    const old = merged[name];
+    merged[name] = typeof value === 'object' && typeof old === 'object' ? merge(old, value) : value;
+  }
+  return merged;
+}
+
+function writePreferences(dataFolder: string, profile: string, wanted: PreferenceTree): void {
+  const file = path.join(dataFolder, profile, 'Preferences');
+  let stored: PreferenceTree = {};
+  try {
+    stored = JSON.parse(readFileSync(file, 'utf8')) as PreferenceTree;
+  } catch {
+    // A new profile, or a damaged file, which the browser would start afresh too.
+    mkdirSync(path.dirname(file), { recursive: true, mode: 0o700 });
+  }
+  writeFileSync(file, JSON.stringify(merge(stored, wanted)));
+}

@@ -1,0 +1,284 @@
+import type { Protocol } from 'devtools-protocol';
+import type { Stop, WindowEvents } from '../desktop.ts';
+import { BLANK_PAGE } from './browser.ts';
+import { type CdpSession, TargetGoneError } from './cdp.ts';
+import type { Emitter } from './emitter.ts';
+import { pageScript } from './page-script.ts';
+
+/** The world of the layer's own scripts in a page: it sees the document, and the page's scripts don't see it. */
+export const SHELL_WORLD = 'orvo-desktop';
+export const SHELL_BINDING = 'orvoDesktop';
+
+const shellScript = pageScript('shell');
+
+const RUN_TIMEOUT_MS = 5000;
+
+export interface PageOptions {
+  globals?: Record<string, unknown>;
+  startScript?: string;
+  backgroundColor?: string;
+}
+
+/** The document side of a window: what it shows, its scripts, its requests to leave or to close. */
+export class Page {
+  readonly targetId: string;
+  readonly session: CdpSession;
+  url = '';
+  isAlive = true;
+  readonly #options: PageOptions;
+  readonly #events: Emitter<WindowEvents>;
+  /** Addresses of new windows that this layer itself asked the page for. */
+  readonly #ownRequests = new Set<string>();
+  readonly #shellListeners = new Set<(message: ShellMessage) => void>();
+  readonly #frames = new Set<string>();
+  #startScriptId: string | undefined;
+  #startScriptOrigin: string | undefined;
+  /** Set while a load or close goes on that nobody may refuse any more. */
+  #mayLeave = false;
+  /** Where the page wants to go, between its request and the question whether it may leave. */
+  #wantedUrl: string | undefined;
+  #failedUrl: string | undefined;
+  #isReady = false;
+  /** False while the blank page stands with which a window starts. */
+  #hasDocument = false;
+
+  constructor(session: CdpSession, targetId: string, options: PageOptions, events: Emitter<WindowEvents>) {
+    this.session = session;
+    this.targetId = targetId;
+    this.#options = options;
+    this.#events = events;
+    this.#frames.add(targetId);
+    this.#listen();
+  }
+
+  /** Everything that has to be there before the first document. The page may be waiting for the debugger. */
+  async prepare(url: string): Promise<void> {
+    const { session } = this;
+    session.tell('Page.enable');
+    session.tell('Page.setLifecycleEventsEnabled', { enabled: true });
+    session.tell('Runtime.enable');
+    session.tell('Runtime.addBinding', { name: SHELL_BINDING, executionContextName: SHELL_WORLD });
+    session.tell('Page.addScriptToEvaluateOnNewDocument', { source: shellScript, worldName: SHELL_WORLD });
+    const scriptIsSet = this.#setStartScript(url);
+    const color = this.#options.backgroundColor;
+    if (color) session.tell('Emulation.setDefaultBackgroundColorOverride', { color: toRgba(color) });
+    await Promise.all([scriptIsSet, session.send('Runtime.runIfWaitingForDebugger')]);
+  }
+
+  /** Resolves once the new document is there, or rejects with the reason why it isn't. */
+  async load(url: string): Promise<void> {
+    await this.#setStartScript(url);
+    await this.#leaving(async () => {
+      const { errorText } = await this.session.send('Page.navigate', { url });
+      if (!errorText) return;
+      // A newer load took this one's place.
+      if (errorText === 'net::ERR_ABORTED') return;
+      throw new Error(`${url} could not be loaded: ${errorText}`);
+    });
+  }
+
+  async reload(): Promise<void> {
+    // A page that crashed has no document to reload.
+    if (!this.isAlive && this.url) return this.load(this.url);
+    await this.#leaving(() => this.session.send('Page.reload'));
+  }
+
+  async close(): Promise<void> {
+    this.#mayLeave = true;
+    await this.session.send('Page.close').catch((error: unknown) => {
+      if (!(error instanceof TargetGoneError)) throw error;
+    });
+  }
+
+  async run<T>(expression: string, options: { userGesture?: boolean; timeoutMs?: number } = {}): Promise<T> {
+    const { userGesture = false, timeoutMs = RUN_TIMEOUT_MS } = options;
+    const answer = this.session.send('Runtime.evaluate', {
+      expression,
+      userGesture,
+      awaitPromise: true,
+      returnByValue: true,
+    });
+    const { result, exceptionDetails } = await withTimeout(answer, timeoutMs);
+    if (exceptionDetails) throw new Error(describeException(exceptionDetails));
+    return result.value as T;
+  }
+
+  async filePath(expression: string): Promise<string | null> {
+    const { result } = await withTimeout(
+      this.session.send('Runtime.evaluate', { expression, awaitPromise: true }),
+      RUN_TIMEOUT_MS,
+    );
+    if (!result.objectId || result.className !== 'File') return null;
+    const { path } = await this.session.send('DOM.getFileInfo', { objectId: result.objectId });
+    this.session.tell('Runtime.releaseObject', { objectId: result.objectId });
+    return path || null;
+  }
+
+  async capture(): Promise<Uint8Array> {
+    const { data } = await this.session.send('Page.captureScreenshot', { format: 'png' });
+    return Buffer.from(data, 'base64');
+  }
+
+  /** Has the page open a blank window. The caller catches the new page, which waits for it. */
+  async openBlankWindow(): Promise<void> {
+    const url = `about:blank#${crypto.randomUUID()}`;
+    this.#ownRequests.add(url);
+    const expression = `void window.open(${JSON.stringify(url)}, '_blank', 'popup,noopener,width=400,height=300')`;
+    await this.run(expression, { userGesture: true, timeoutMs: 2000 });
+  }
+
+  hasFrame(id: string): boolean {
+    return this.#frames.has(id);
+  }
+
+  onShellMessage(listener: (message: ShellMessage) => void): Stop {
+    this.#shellListeners.add(listener);
+    return () => this.#shellListeners.delete(listener);
+  }
+
+  async #leaving(step: () => Promise<unknown>): Promise<void> {
+    this.#mayLeave = true;
+    try {
+      await step();
+    } finally {
+      this.#mayLeave = false;
+    }
+  }
+
+  /**
+   * Globals are for the documents of the address that Orvo loads. They may hold a key to the core, so a document of
+   * another origin, should one ever get into the window, doesn't see them; neither does a frame inside the page.
+   */
+  async #setStartScript(url: string): Promise<void> {
+    const { globals, startScript } = this.#options;
+    const origin = originOf(url);
+    if ((!globals && !startScript) || origin === this.#startScriptOrigin) return;
+    this.#startScriptOrigin = origin;
+    if (this.#startScriptId) {
+      this.session.tell('Page.removeScriptToEvaluateOnNewDocument', { identifier: this.#startScriptId });
+    }
+    const source = `if (self === top && self.origin === ${JSON.stringify(origin)}) {
+      Object.assign(globalThis, ${JSON.stringify(globals ?? {})});
+      ${startScript ?? ''}
+    }`;
+    // Until this is answered, a load that changes the page's process would lose the script.
+    const { identifier } = await this.session.send('Page.addScriptToEvaluateOnNewDocument', { source });
+    this.#startScriptId = identifier;
+  }
+
+  #listen(): void {
+    const { session } = this;
+    const events = this.#events;
+    session.on('Page.frameAttached', ({ frameId }) => this.#frames.add(frameId));
+    session.on('Page.frameDetached', ({ frameId }) => this.#frames.delete(frameId));
+    session.on('Page.frameNavigated', ({ frame }) => {
+      if (frame.parentId) return;
+      this.isAlive = true;
+      this.#wantedUrl = undefined;
+      this.#failedUrl = frame.unreachableUrl;
+      this.#hasDocument = frame.url !== BLANK_PAGE && !frame.url.startsWith('about:');
+      this.url = frame.unreachableUrl ?? frame.url + (frame.urlFragment ?? '');
+      // A page may only ask back before it is left when the user has touched it.
+      session.tell('Runtime.evaluate', { expression: '0', userGesture: true });
+    });
+    session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
+      if (frameId === this.targetId) this.url = url;
+    });
+    session.on('Page.loadEventFired', () => {
+      if (!this.#hasDocument) return;
+      if (this.#failedUrl) events.emit('loadFailed', { url: this.#failedUrl, reason: 'unreachable' });
+      else events.emit('loaded', undefined);
+    });
+    session.on('Page.lifecycleEvent', ({ name, frameId }) => {
+      if (this.#isReady || !this.#hasDocument || name !== 'firstPaint' || frameId !== this.targetId) return;
+      this.#isReady = true;
+      events.emit('readyToShow', undefined);
+    });
+    session.on('Page.frameRequestedNavigation', ({ frameId, url, disposition }) => {
+      if (disposition === 'newTab' || disposition === 'newWindow') events.emit('newWindowRequested', { url });
+      else if (frameId === this.targetId) this.#wantedUrl = url;
+    });
+    session.on('Page.windowOpen', ({ url }) => {
+      if (!this.#ownRequests.delete(url)) events.emit('newWindowRequested', { url });
+    });
+    session.on('Page.javascriptDialogOpening', (dialog) => this.#answerDialog(dialog));
+    session.on('Inspector.targetCrashed', () => {
+      this.isAlive = false;
+      events.emit('pageGone', { reason: 'crashed' });
+    });
+    session.on('Runtime.bindingCalled', ({ name, payload }) => {
+      if (name !== SHELL_BINDING) return;
+      const message = JSON.parse(payload) as ShellMessage;
+      for (const listener of this.#shellListeners) listener(message);
+    });
+    session.on('Runtime.consoleAPICalled', ({ type, args }) => {
+      const text = args.map((one) => String(one.value ?? one.description ?? one.type)).join(' ');
+      events.emit('consoleMessage', { level: consoleLevels[type] ?? 'info', text });
+    });
+    session.on('Runtime.exceptionThrown', ({ exceptionDetails }) => {
+      events.emit('consoleMessage', { level: 'error', text: describeException(exceptionDetails) });
+    });
+  }
+
+  /** The shell script has every document ask back before it is left; that is how a leave can be refused. */
+  #answerDialog({ type }: Protocol.Page.JavascriptDialogOpeningEvent): void {
+    let accept = true;
+    if (type === 'beforeunload' && !this.#mayLeave) {
+      const refuse = () => {
+        accept = false;
+      };
+      const url = this.#wantedUrl;
+      this.#wantedUrl = undefined;
+      if (url === undefined) this.#events.emit('closeRequested', { refuse });
+      else this.#events.emit('navigationRequested', { url, refuse });
+    }
+    this.session.tell('Page.handleJavaScriptDialog', { accept });
+  }
+}
+
+/** What the shell script tells. */
+export type ShellMessage =
+  { kind: 'menu-choice'; menu: number; id: string | null } | { kind: 'accelerator'; id: string };
+
+const consoleLevels: Partial<
+  Record<Protocol.Runtime.ConsoleAPICalledEvent['type'], WindowEvents['consoleMessage']['level']>
+> = { debug: 'debug', warning: 'warn', error: 'error', assert: 'error' };
+
+function originOf(url: string): string {
+  try {
+    return new URL(url).origin;
+  } catch {
+    return 'null';
+  }
+}
+
+function describeException({ exception, text }: Protocol.Runtime.ExceptionDetails): string {
+  return exception?.description ?? `${text} ${String(exception?.value ?? '')}`.trim();
+}
+
+async function withTimeout<T>(answer: Promise<T>, timeoutMs: number): Promise<T> {
+  let timer: NodeJS.Timeout | undefined;
+  const late = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new Error(`The page didn't answer within ${timeoutMs} ms`)), timeoutMs);
+  });
+  try {
+    return await Promise.race([answer, late]);
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
+/** `#rgb`, `#rrggbb` or `#rrggbbaa`. */
+function toRgba(color: string): Protocol.DOM.RGBA {
+  const short = /^#([\da-f])([\da-f])([\da-f])$/i.exec(color);
+  const digits = short
+    ? short
+        .slice(1)
+        .map((digit) => digit + digit)
+        .join('')
+    : color.slice(1);
+  const [r = 255, g = 255, b = 255, a = 255] = (digits.match(/../g) ?? []).map((pair) =>
+    Number.parseInt(pair, 16),
+  );
+  return { r, g, b, a: a / 255 };
+}

@@ -1,0 +1,268 @@
+import type { DesktopWindow, Rectangle, Stop, WindowEvents, WindowLevel, WindowOptions } from '../desktop.ts';
+import type { CdpSession } from './cdp.ts';
+import { Emitter } from './emitter.ts';
+import { readIcon } from './icon.ts';
+import { Page } from './page.ts';
+import { XWindow } from './x-window.ts';
+import type { X11 } from './x11.ts';
+
+export type DownloadDecision = (download: { url: string; suggestedName: string }) => Promise<string | null>;
+
+export interface WindowParts {
+  id: number;
+  session: CdpSession;
+  targetId: string;
+  xWindow: Promise<number>;
+  x: X11;
+  scaleFactor: number;
+  options: WindowOptions;
+}
+
+/** One window: its page and its place on the desktop. */
+export class AppWindow implements DesktopWindow {
+  readonly id: number;
+  readonly page: Page;
+  readonly events = new Emitter<WindowEvents>();
+  /** Settled once the window is known to the X server and dressed; null when it went before that. */
+  readonly #frame: Promise<XWindow | null>;
+  #knownFrame: XWindow | null = null;
+  #destroyed = false;
+  #downloadDecision: DownloadDecision | undefined;
+
+  constructor(parts: WindowParts) {
+    const { options } = parts;
+    this.id = parts.id;
+    const background = options.transparent ? '#00000000' : options.backgroundColor;
+    const pageOptions = { ...options, backgroundColor: background };
+    this.page = new Page(parts.session, parts.targetId, pageOptions, this.events);
+    this.#frame = this.#findFrame(parts).catch((error: unknown) => {
+      if (!this.#destroyed) console.error('[Desktop] A window could not be set up:', error);
+      return null;
+    });
+  }
+
+  async #findFrame({ xWindow, x, options, scaleFactor }: WindowParts): Promise<XWindow> {
+    const parent = (options.parent as AppWindow | undefined)?.frameId;
+    const frame = new XWindow(
+      x,
+      await xWindow,
+      {
+        bounds: options.bounds,
+        minimumSize: options.minimumSize,
+        resizable: options.resizable ?? true,
+        frameless: options.frameless ?? false,
+        focusable: options.focusable ?? true,
+        level: options.alwaysOnTop ?? 'normal',
+        skipTaskbar: options.skipTaskbar ?? false,
+        allWorkspaces: options.allWorkspaces ?? false,
+        parent,
+        scaleFactor,
+      },
+      {
+        boundsChanged: (bounds, before) => {
+          if (bounds.x !== before.x || bounds.y !== before.y) this.events.emit('moved', bounds);
+          if (bounds.width !== before.width || bounds.height !== before.height)
+            this.events.emit('resized', bounds);
+        },
+        focusChanged: (focused) => this.events.emit(focused ? 'focused' : 'blurred', undefined),
+        minimisedChanged: (minimised) => this.events.emit(minimised ? 'minimised' : 'restored', undefined),
+        maximisedChanged: (maximised) => this.events.emit(maximised ? 'maximised' : 'unmaximised', undefined),
+      },
+    );
+    await frame.dress();
+    if (options.title !== undefined) await frame.setTitle(options.title);
+    if (options.icon) await frame.setIcon(readIcon(options.icon));
+    if (options.clickThrough) await frame.setClickThrough(true);
+    this.#knownFrame = frame;
+    return frame;
+  }
+
+  get frameId(): number | undefined {
+    return this.#knownFrame?.id;
+  }
+
+  /** Settled when the window can be shown at once. */
+  async isSetUp(): Promise<void> {
+    await this.#frame;
+  }
+
+  bounds(): Rectangle {
+    return { ...(this.#knownFrame?.bounds ?? nowhere) };
+  }
+
+  normalBounds(): Rectangle {
+    return { ...(this.#knownFrame?.normalBounds ?? nowhere) };
+  }
+
+  setBounds(bounds: Partial<Rectangle>): Promise<void> {
+    return this.#withFrame((frame) => frame.setBounds(bounds));
+  }
+
+  setMinimumSize(width: number, height: number): Promise<void> {
+    return this.#withFrame((frame) => frame.setMinimumSize(width, height));
+  }
+
+  setTitle(title: string): Promise<void> {
+    return this.#withFrame((frame) => frame.setTitle(title));
+  }
+
+  isDestroyed(): boolean {
+    return this.#destroyed;
+  }
+
+  isPageAlive(): boolean {
+    return !this.#destroyed && this.page.isAlive;
+  }
+
+  isVisible(): boolean {
+    return !this.#destroyed && (this.#knownFrame?.isShown ?? false);
+  }
+
+  isFocused(): boolean {
+    return !this.#destroyed && (this.#knownFrame?.isFocused ?? false);
+  }
+
+  isMinimised(): boolean {
+    return !this.#destroyed && (this.#knownFrame?.isMinimised ?? false);
+  }
+
+  isMaximised(): boolean {
+    return !this.#destroyed && (this.#knownFrame?.isMaximised ?? false);
+  }
+
+  show(): Promise<void> {
+    return this.#show(true);
+  }
+
+  showWithoutFocus(): Promise<void> {
+    return this.#show(false);
+  }
+
+  #show(takeFocus: boolean): Promise<void> {
+    return this.#withFrame(async (frame) => {
+      const wasShown = frame.isShown;
+      await frame.show(takeFocus);
+      if (!wasShown) this.events.emit('shown', undefined);
+    });
+  }
+
+  hide(): Promise<void> {
+    return this.#withFrame(async (frame) => {
+      const wasShown = frame.isShown;
+      await frame.hide();
+      if (wasShown) this.events.emit('hidden', undefined);
+    });
+  }
+
+  focus(): Promise<void> {
+    return this.#withFrame((frame) => frame.focus());
+  }
+
+  blur(): Promise<void> {
+    return this.#withFrame((frame) => frame.blur());
+  }
+
+  minimise(): Promise<void> {
+    return this.#withFrame((frame) => frame.minimise());
+  }
+
+  restore(): Promise<void> {
+    return this.#withFrame((frame) => frame.restore());
+  }
+
+  maximise(): Promise<void> {
+    return this.#withFrame((frame) => frame.setMaximised(true));
+  }
+
+  unmaximise(): Promise<void> {
+    return this.#withFrame((frame) => frame.setMaximised(false));
+  }
+
+  setAlwaysOnTop(level: WindowLevel): Promise<void> {
+    return this.#withFrame((frame) => frame.setLevel(level));
+  }
+
+  setClickThrough(on: boolean): Promise<void> {
+    return this.#withFrame((frame) => frame.setClickThrough(on));
+  }
+
+  setAllWorkspaces(on: boolean): Promise<void> {
+    return this.#withFrame((frame) => frame.setAllWorkspaces(on));
+  }
+
+  setSkipTaskbar(on: boolean): Promise<void> {
+    return this.#withFrame((frame) => frame.setSkipTaskbar(on));
+  }
+
+  async close(): Promise<void> {
+    if (this.#destroyed) return;
+    let refused = false;
+    const refuse = () => {
+      refused = true;
+    };
+    this.events.emit('closeRequested', { refuse });
+    if (!refused) await this.destroy();
+  }
+
+  async destroy(): Promise<void> {
+    if (this.#destroyed) return;
+    const closed = new Promise<void>((resolve) => this.events.on('closed', () => resolve()));
+    await this.page.close();
+    await closed;
+  }
+
+  /** The browser says that the page and its window are gone. */
+  markDestroyed(): void {
+    if (this.#destroyed) return;
+    this.#destroyed = true;
+    this.#knownFrame?.forget();
+    this.events.emit('closed', undefined);
+  }
+
+  url(): string {
+    return this.#destroyed ? '' : this.page.url;
+  }
+
+  async load(url: string): Promise<void> {
+    if (!this.#destroyed) await this.page.load(url);
+  }
+
+  async reload(): Promise<void> {
+    if (!this.#destroyed) await this.page.reload();
+  }
+
+  async run<T>(expression: string, options?: { userGesture?: boolean; timeoutMs?: number }): Promise<T> {
+    return this.page.run<T>(expression, options);
+  }
+
+  capture(): Promise<Uint8Array> {
+    return this.page.capture();
+  }
+
+  async filePath(expression: string): Promise<string | null> {
+    return this.#destroyed ? null : this.page.filePath(expression);
+  }
+
+  onDownload(decide: DownloadDecision): Stop {
+    this.#downloadDecision = decide;
+    return () => {
+      if (this.#downloadDecision === decide) this.#downloadDecision = undefined;
+    };
+  }
+
+  /** Where a download goes; null when nobody wants it. */
+  async downloadPath(download: { url: string; suggestedName: string }): Promise<string | null> {
+    return (await this.#downloadDecision?.(download)) ?? null;
+  }
+
+  on<E extends keyof WindowEvents>(event: E, listener: (payload: WindowEvents[E]) => void): Stop {
+    return this.events.on(event, listener);
+  }
+
+  async #withFrame(step: (frame: XWindow) => Promise<void>): Promise<void> {
+    const frame = await this.#frame;
+    if (frame && !this.#destroyed) await step(frame);
+  }
+}
+
+const nowhere: Rectangle = { x: 0, y: 0, width: 0, height: 0 };

@@ -1,0 +1,176 @@
+import type { Protocol } from 'devtools-protocol';
+import type { DesktopWindow, Stop, WindowOptions, Windows } from '../desktop.ts';
+import { BLANK_PAGE, type Browser } from './browser.ts';
+import type { CdpSession } from './cdp.ts';
+import { Emitter } from './emitter.ts';
+import { AppWindow } from './window.ts';
+import type { WindowCatcher } from './window-catcher.ts';
+import type { X11 } from './x11.ts';
+
+interface OpenedPage {
+  session: CdpSession;
+  targetId: string;
+}
+
+type Attached = Protocol.Target.AttachedToTargetEvent;
+
+/** A second start of the browser hands over its request within half a second; a busy machine needs longer. */
+const OPEN_TIMEOUT_MS = 20_000;
+
+/** All windows of Orvo, by which way ever their pages came to be. */
+export class AppWindows implements Windows {
+  readonly #x: X11;
+  readonly #browser: Browser;
+  readonly #catcher: WindowCatcher;
+  readonly #scaleFactor: number;
+  readonly #events = new Emitter<{ created: DesktopWindow; allClosed: undefined }>();
+  readonly #windows = new Map<string, AppWindow>();
+  /** One page is opened at a time, so that the next fitting one that turns up is it. */
+  #opening: Promise<unknown> = Promise.resolve();
+  #expected: { isIt(page: Attached): boolean; resolve(page: OpenedPage): void } | undefined;
+  /** The window that the browser started with, until it is used. */
+  #first: Promise<OpenedPage> | undefined;
+  #lastId = 0;
+
+  constructor(x: X11, browser: Browser, catcher: WindowCatcher, scaleFactor: number) {
+    this.#x = x;
+    this.#browser = browser;
+    this.#catcher = catcher;
+    this.#scaleFactor = scaleFactor;
+    const { browser: session } = browser.cdp;
+    session.on('Target.attachedToTarget', (page) => this.#onAttached(page));
+    session.on('Target.detachedFromTarget', ({ sessionId }) => this.#onDetached(sessionId));
+    this.#first = this.#expect(
+      (page) => page.targetInfo.url === BLANK_PAGE,
+      () => {},
+    );
+    this.#first.catch(() => {});
+    session.tell('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+      filter: [{ type: 'page' }],
+    });
+  }
+
+  async create(options: WindowOptions): Promise<DesktopWindow> {
+    const turn = this.#opening.then(() => this.#openPage());
+    this.#opening = turn.catch(() => {});
+    const { session, targetId } = await turn;
+    const xWindow = this.#catcher.windowOf(targetId);
+    const window = new AppWindow({
+      id: ++this.#lastId,
+      session,
+      targetId,
+      xWindow,
+      x: this.#x,
+      scaleFactor: this.#scaleFactor,
+      options,
+    });
+    this.#windows.set(targetId, window);
+    const url = options.url ?? 'about:blank';
+    const loading = window.page.prepare(url).then(() => window.load(url));
+    this.#events.emit('created', window);
+    // A failed load has its event; the window stands all the same.
+    loading.catch((error: Error) => console.warn('[Desktop]', error.message));
+    await window.isSetUp();
+    if (!options.hidden) await window.show();
+    return window;
+  }
+
+  all(): DesktopWindow[] {
+    return [...this.#windows.values()];
+  }
+
+  focused(): DesktopWindow | null {
+    return this.all().find((window) => window.isFocused()) ?? null;
+  }
+
+  withFrame(frameId: string): AppWindow | undefined {
+    return [...this.#windows.values()].find((window) => window.page.hasFrame(frameId));
+  }
+
+  onCreated(listener: (window: DesktopWindow) => void): Stop {
+    return this.#events.on('created', listener);
+  }
+
+  onAllClosed(listener: () => void): Stop {
+    return this.#events.on('allClosed', listener);
+  }
+
+  /** The browser is gone, and every window with it. */
+  markAllDestroyed(): void {
+    for (const targetId of [...this.#windows.keys()]) this.#forget(targetId);
+  }
+
+  async #openPage(): Promise<OpenedPage> {
+    if (this.#first) {
+      const first = this.#first;
+      this.#first = undefined;
+      return first;
+    }
+    // A page opens a window in 50 ms, a new start of the browser in 500.
+    for (const window of this.#windows.values()) {
+      if (!window.isPageAlive()) continue;
+      const { targetId } = window.page;
+      try {
+        return await this.#expect(
+          (page) => page.targetInfo.openerId === targetId,
+          () => window.page.openBlankWindow(),
+        );
+      } catch (error) {
+        console.warn('[Desktop] A page could not open a further window:', error);
+      }
+    }
+    return this.#expect(
+      (page) => page.targetInfo.url === BLANK_PAGE && !page.targetInfo.openerId,
+      () => this.#browser.openBlankWindow('Default'),
+    );
+  }
+
+  async #expect(isIt: (page: Attached) => boolean, open: () => Promise<void> | void): Promise<OpenedPage> {
+    let timer: NodeJS.Timeout | undefined;
+    const opened = new Promise<OpenedPage>((resolve, reject) => {
+      this.#expected = { isIt, resolve };
+      timer = setTimeout(() => reject(new Error('The browser opened no window')), OPEN_TIMEOUT_MS);
+      void this.#browser.ended.then(() => reject(new Error('The browser has ended')));
+    });
+    try {
+      await open();
+      return await opened;
+    } finally {
+      clearTimeout(timer);
+      this.#expected = undefined;
+    }
+  }
+
+  #onAttached(page: Attached): void {
+    const { targetId } = page.targetInfo;
+    if (this.#expected?.isIt(page)) {
+      this.#expected.resolve({ session: this.#browser.cdp.session(page.sessionId), targetId });
+      this.#expected = undefined;
+      return;
+    }
+    // A page, or a key of the browser's own, opened this window. It was never shown, and asks for nothing. It has to
+    // run before it can close: the page that opened it may share its process and would wait with it.
+    const session = this.#browser.cdp.session(page.sessionId);
+    session.tell('Fetch.enable', { patterns: [{ urlPattern: '*' }] });
+    session.tell('Runtime.runIfWaitingForDebugger');
+    this.#browser.cdp.browser.tell('Target.closeTarget', { targetId });
+  }
+
+  #onDetached(sessionId: string): void {
+    for (const [targetId, window] of this.#windows) {
+      if (window.page.session.id === sessionId) this.#forget(targetId);
+    }
+    this.#browser.cdp.endSession(sessionId);
+  }
+
+  #forget(targetId: string): void {
+    const window = this.#windows.get(targetId);
+    if (!window) return;
+    this.#windows.delete(targetId);
+    window.markDestroyed();
+    if (this.#windows.size === 0) this.#events.emit('allClosed', undefined);
+  }
+}

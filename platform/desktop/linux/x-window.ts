@@ -1,0 +1,415 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { XEvent } from 'x11';
+import type { Rectangle, WindowLevel } from '../desktop.ts';
+import { eventMask, type X11 } from './x11.ts';
+
+export interface XWindowOptions {
+  bounds: Partial<Rectangle> & { width: number; height: number };
+  minimumSize?: { width: number; height: number };
+  resizable: boolean;
+  frameless: boolean;
+  focusable: boolean;
+  level: WindowLevel;
+  skipTaskbar: boolean;
+  allWorkspaces: boolean;
+  parent?: number;
+  scaleFactor: number;
+}
+
+export interface XWindowListener {
+  boundsChanged(bounds: Rectangle, before: Rectangle): void;
+  focusChanged(focused: boolean): void;
+  minimisedChanged(minimised: boolean): void;
+  maximisedChanged(maximised: boolean): void;
+}
+
+/** `held`: not shown yet, in the catcher's hands. `withdrawn`: hidden again, unknown to the window manager. */
+type Presence = 'held' | 'shown' | 'withdrawn' | 'gone';
+
+const ALL_WORKSPACES = 0xffffffff;
+const ICONIC = 3;
+/** Tells the window manager that the user asked, so that it doesn't hold the window back. */
+const FROM_USER = 2;
+
+const SIZE_HINTS = { userPosition: 1, userSize: 2, minimum: 16, maximum: 32, gravity: 512 };
+/** The place is that of the window's content, not that of its frame. */
+const STATIC_GRAVITY = 10;
+
+const FOCUS_BY_GRAB = [1, 2];
+const FOCUS_INFERIOR = 2;
+const FOCUS_POINTER = 5;
+
+/** A window as the X server and the window manager see it. Outside, all lengths are in the units of `desktop.ts`. */
+export class XWindow {
+  readonly id: number;
+  bounds: Rectangle;
+  normalBounds: Rectangle;
+  isFocused = false;
+  isMinimised = false;
+  isMaximised = false;
+  readonly #x: X11;
+  readonly #listener: XWindowListener;
+  readonly #options: XWindowOptions;
+  readonly #stopWatching: (() => void)[];
+  /** Properties that the browser would set to something else, as they go out. */
+  readonly #pinned = new Map<string, { type: string; format: 8 | 32; data: Buffer }>();
+  #presence: Presence = 'held';
+  #hasPlace: boolean;
+  #measuring = false;
+  #measureAgain = false;
+
+  constructor(x: X11, id: number, options: XWindowOptions, listener: XWindowListener) {
+    this.#x = x;
+    this.id = id;
+    this.#options = { ...options };
+    this.#listener = listener;
+    this.#hasPlace = options.bounds.x !== undefined && options.bounds.y !== undefined;
+    this.bounds = { x: 0, y: 0, ...options.bounds };
+    this.normalBounds = this.bounds;
+    const mask = eventMask.StructureNotify | eventMask.PropertyChange | eventMask.FocusChange;
+    this.#stopWatching = [x.watch(id, mask, (event) => this.#handle(event))];
+    if (this.#isOverlay) {
+      // Nobody keeps an unmanaged window on top but itself.
+      const raise = (event: XEvent) => {
+        if (event.name === 'PropertyNotify' && this.isShown) x.client.RaiseWindow(id);
+      };
+      this.#stopWatching.push(x.watch(x.root, eventMask.PropertyChange, raise));
+    }
+  }
+
+  get isShown(): boolean {
+    return this.#presence === 'shown';
+  }
+
+  /**
+   * A frameless window on the upper levels is no business of the window manager's: only so it stands above
+   * full-screen programs, on every workspace, and never gets the keyboard by being shown or clicked.
+   */
+  get #isOverlay(): boolean {
+    const { frameless, level } = this.#options;
+    return frameless && (level === 'status' || level === 'screen-saver');
+  }
+
+  /** Sets what the window manager reads at the first showing. */
+  async dress(): Promise<void> {
+    const { client } = this.#x;
+    const { frameless, parent, focusable } = this.#options;
+    if (this.#isOverlay) client.ChangeWindowAttributes(this.id, { overrideRedirect: true });
+    this.#moveResize(this.bounds);
+    await Promise.all([
+      this.#pin('WM_CLASS', 'STRING', Buffer.from('orvo\0Orvo\0')),
+      this.#pin('_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', [2, 0, frameless ? 0 : 1, 0, 0]),
+      // 1: the field that says whether the window wants the keyboard is set.
+      this.#pin('WM_HINTS', 'WM_HINTS', [1, focusable ? 1 : 0, 1, 0, 0, 0, 0, 0, 0]),
+      this.#pinSizeHints(),
+      parent === undefined ? undefined : this.#x.setNumbers(this.id, 'WM_TRANSIENT_FOR', 'WINDOW', [parent]),
+    ]);
+  }
+
+  async show(takeFocus: boolean): Promise<void> {
+    if (this.#presence === 'gone') return;
+    const { client, root } = this.#x;
+    const mayFocus = takeFocus && this.#options.focusable;
+    if (!this.isShown) {
+      await this.#writeStates();
+      // Zero: the window appears without a user's doing, so whoever has the keyboard keeps it.
+      if (!mayFocus) await this.#x.setNumbers(this.id, '_NET_WM_USER_TIME', 'CARDINAL', [0]);
+      const mapped = this.#next((event) => event.name === 'MapNotify');
+      if (this.#presence === 'held') {
+        const { x, y } = this.#inPixels(this.bounds);
+        client.ReparentWindow(this.id, root, x, y);
+      } else client.MapWindow(this.id);
+      this.#presence = 'shown';
+      if (this.#isOverlay) client.RaiseWindow(this.id);
+      await mapped;
+    } else if (this.isMinimised) client.MapWindow(this.id);
+    if (mayFocus) await this.focus();
+  }
+
+  /** `pageSleeps`: the page is told that nobody sees it, and stops drawing. */
+  async hide(pageSleeps = true): Promise<void> {
+    if (this.#presence === 'gone' || this.#presence === 'withdrawn') return;
+    if (this.#presence === 'shown') {
+      const { client, root } = this.#x;
+      const unmapped = this.#next((event) => event.name === 'UnmapNotify');
+      client.UnmapWindow(this.id);
+      const mask = eventMask.SubstructureNotify | eventMask.SubstructureRedirect;
+      const event = { name: 'UnmapNotify', event: root, wid: this.id, fromConfigure: false };
+      client.SendEvent(root, 0, mask, event);
+      this.#presence = 'withdrawn';
+      await unmapped;
+      // The window manager clears the window's states now; ours has to come after that.
+      if (!this.#isOverlay)
+        await this.#next((one) => one.name === 'PropertyNotify' || one.name === 'ReparentNotify');
+    }
+    if (pageSleeps) await this.#setStateProperty(['_NET_WM_STATE_HIDDEN']);
+  }
+
+  async focus(): Promise<void> {
+    if (!this.isShown || !this.#options.focusable) return;
+    if (this.#isOverlay) this.#x.client.SetInputFocus(this.id, 1);
+    else await this.#x.askWindowManager(this.id, '_NET_ACTIVE_WINDOW', [FROM_USER, 0, 0]);
+    if (!this.isFocused) await this.#next((event) => event.name === 'FocusIn');
+  }
+
+  /** The keyboard goes to the window below. */
+  async blur(): Promise<void> {
+    if (!this.isFocused) return;
+    const others = (await this.#x.numbers(this.#x.root, '_NET_CLIENT_LIST_STACKING')).filter(
+      (id) => id !== this.id,
+    );
+    const next = others.at(-1);
+    if (next === undefined) this.#x.client.SetInputFocus(this.#x.root, 1);
+    else await this.#x.askWindowManager(next, '_NET_ACTIVE_WINDOW', [FROM_USER, 0, 0]);
+    await this.#until(() => !this.isFocused);
+  }
+
+  async minimise(): Promise<void> {
+    if (!this.isShown || this.#isOverlay) return;
+    await this.#x.askWindowManager(this.id, 'WM_CHANGE_STATE', [ICONIC]);
+    if (!this.isMinimised) await this.#until(() => this.isMinimised);
+  }
+
+  async restore(): Promise<void> {
+    if (!this.isShown || !this.isMinimised) return;
+    await this.#x.askWindowManager(this.id, '_NET_ACTIVE_WINDOW', [FROM_USER, 0, 0]);
+    await this.#until(() => !this.isMinimised);
+  }
+
+  async setMaximised(on: boolean): Promise<void> {
+    if (this.isMaximised === on || this.#isOverlay) return;
+    if (!this.isShown) {
+      // Applied when it is shown.
+      this.isMaximised = on;
+      return;
+    }
+    await this.#changeStates(on, '_NET_WM_STATE_MAXIMIZED_HORZ', '_NET_WM_STATE_MAXIMIZED_VERT');
+    await this.#until(() => this.isMaximised === on);
+  }
+
+  async setBounds(wanted: Partial<Rectangle>): Promise<void> {
+    if (this.#presence === 'gone') return;
+    const before = this.bounds;
+    if (wanted.x !== undefined || wanted.y !== undefined) this.#hasPlace = true;
+    const bounds = { ...before, ...wanted };
+    if (!this.isShown) {
+      this.bounds = bounds;
+      this.normalBounds = bounds;
+    }
+    if (!this.#options.resizable || !this.isShown) await this.#pinSizeHints(bounds);
+    this.#moveResize(bounds);
+    if (this.isShown && !sameRectangle(before, bounds)) {
+      await this.#until(() => sameRectangle(this.bounds, bounds), 300);
+    }
+  }
+
+  async setMinimumSize(width: number, height: number): Promise<void> {
+    this.#options.minimumSize = { width, height };
+    await this.#pinSizeHints();
+    const { bounds } = this;
+    if (bounds.width >= width && bounds.height >= height) return;
+    await this.setBounds({ width: Math.max(width, bounds.width), height: Math.max(height, bounds.height) });
+  }
+
+  async setTitle(title: string): Promise<void> {
+    const text = Buffer.from(title);
+    await this.#pin('_NET_WM_NAME', 'UTF8_STRING', text);
+    await this.#pin('WM_NAME', 'UTF8_STRING', text);
+  }
+
+  /** `icon`: width, height and the pixels as ARGB numbers, for one or several sizes. */
+  async setIcon(icon: number[]): Promise<void> {
+    await this.#pin('_NET_WM_ICON', 'CARDINAL', icon);
+  }
+
+  async setLevel(level: WindowLevel): Promise<void> {
+    const wasOverlay = this.#isOverlay;
+    this.#options.level = level;
+    if (wasOverlay || this.#isOverlay) return;
+    if (this.isShown) await this.#changeStates(level !== 'normal', '_NET_WM_STATE_ABOVE');
+  }
+
+  async setSkipTaskbar(on: boolean): Promise<void> {
+    this.#options.skipTaskbar = on;
+    if (this.isShown) await this.#changeStates(on, '_NET_WM_STATE_SKIP_TASKBAR', '_NET_WM_STATE_SKIP_PAGER');
+  }
+
+  async setAllWorkspaces(on: boolean): Promise<void> {
+    this.#options.allWorkspaces = on;
+    if (!this.isShown || this.#isOverlay) return;
+    const current = (await this.#x.numbers(this.#x.root, '_NET_CURRENT_DESKTOP'))[0] ?? 0;
+    const workspace = on ? ALL_WORKSPACES : current;
+    await this.#x.askWindowManager(this.id, '_NET_WM_DESKTOP', [workspace, FROM_USER]);
+  }
+
+  /** Clicks fall through to what stands below. */
+  async setClickThrough(on: boolean): Promise<void> {
+    const shape = await this.#x.extension('shape');
+    if (on) shape.Rectangles(shape.Op.Set, shape.Kind.Input, this.id, 0, 0, []);
+    else shape.Mask(shape.Op.Set, shape.Kind.Input, this.id, 0, 0, 0);
+  }
+
+  forget(): void {
+    this.#presence = 'gone';
+    this.isFocused = false;
+    for (const stop of this.#stopWatching) stop();
+  }
+
+  #inPixels(bounds: Rectangle): Rectangle {
+    const { scaleFactor } = this.#options;
+    return {
+      x: Math.round(bounds.x * scaleFactor),
+      y: Math.round(bounds.y * scaleFactor),
+      width: Math.max(1, Math.round(bounds.width * scaleFactor)),
+      height: Math.max(1, Math.round(bounds.height * scaleFactor)),
+    };
+  }
+
+  #moveResize(bounds: Rectangle): void {
+    const { x, y, width, height } = this.#inPixels(bounds);
+    this.#x.client.MoveResizeWindow(this.id, x, y, width, height);
+  }
+
+  /** Sets a property and sets it again whenever the browser changes it. */
+  async #pin(name: string, type: string, value: Buffer | number[]): Promise<void> {
+    const data = Buffer.isBuffer(value) ? value : Buffer.from(Uint32Array.from(value).buffer);
+    const property = { type, format: Buffer.isBuffer(value) ? (8 as const) : (32 as const), data };
+    this.#pinned.set(name, property);
+    await this.#writePinned(name, property);
+  }
+
+  async #writePinned(name: string, { type, format, data }: { type: string; format: 8 | 32; data: Buffer }) {
+    const [property, typeAtom] = await Promise.all([this.#x.atom(name), this.#x.atom(type)]);
+    if (this.#presence !== 'gone')
+      this.#x.client.ChangeProperty(0, this.id, property, typeAtom, format, data);
+  }
+
+  async #pinSizeHints(bounds = this.bounds): Promise<void> {
+    const { minimumSize, resizable } = this.#options;
+    const size = this.#inPixels(bounds);
+    const minimum = this.#inPixels({
+      x: 0,
+      y: 0,
+      ...(resizable ? (minimumSize ?? { width: 1, height: 1 }) : bounds),
+    });
+    let flags = SIZE_HINTS.userSize | SIZE_HINTS.minimum | SIZE_HINTS.gravity;
+    if (this.#hasPlace) flags |= SIZE_HINTS.userPosition;
+    if (!resizable) flags |= SIZE_HINTS.maximum;
+    const hints = [flags, size.x, size.y, size.width, size.height, minimum.width, minimum.height];
+    const maximum = resizable ? [0, 0] : [size.width, size.height];
+    const unusedSteps = [0, 0, 0, 0, 0, 0, 0, 0];
+    await this.#pin('WM_NORMAL_HINTS', 'WM_SIZE_HINTS', [
+      ...hints,
+      ...maximum,
+      ...unusedSteps,
+      STATIC_GRAVITY,
+    ]);
+  }
+
+  /** Before a window is shown its states are a property that the window manager reads; afterwards it is asked. */
+  async #writeStates(): Promise<void> {
+    const { level, skipTaskbar, allWorkspaces } = this.#options;
+    const states: string[] = [];
+    if (level !== 'normal') states.push('_NET_WM_STATE_ABOVE');
+    if (skipTaskbar) states.push('_NET_WM_STATE_SKIP_TASKBAR', '_NET_WM_STATE_SKIP_PAGER');
+    if (this.isMaximised) states.push('_NET_WM_STATE_MAXIMIZED_HORZ', '_NET_WM_STATE_MAXIMIZED_VERT');
+    await this.#setStateProperty(states);
+    if (allWorkspaces) await this.#x.setNumbers(this.id, '_NET_WM_DESKTOP', 'CARDINAL', [ALL_WORKSPACES]);
+  }
+
+  async #setStateProperty(names: string[]): Promise<void> {
+    const atoms = await Promise.all(names.map((name) => this.#x.atom(name)));
+    await this.#x.setNumbers(this.id, '_NET_WM_STATE', 'ATOM', atoms);
+  }
+
+  async #changeStates(on: boolean, first: string, second?: string): Promise<void> {
+    const atoms = [await this.#x.atom(first), second ? await this.#x.atom(second) : 0];
+    await this.#x.askWindowManager(this.id, '_NET_WM_STATE', [on ? 1 : 0, ...atoms, FROM_USER]);
+  }
+
+  /** Waits for an event of this window; gives up after a moment, for a window manager that doesn't do as asked. */
+  async #next(isIt: (event: XEvent) => boolean, patienceMs = 500): Promise<void> {
+    let stop = () => {};
+    const seen = new Promise<void>((resolve) => {
+      stop = this.#x.watch(this.id, 0, (event) => {
+        if (isIt(event)) resolve();
+      });
+    });
+    await Promise.race([seen, sleep(patienceMs, undefined, { ref: false })]);
+    stop();
+  }
+
+  async #until(isSo: () => boolean, patienceMs = 500): Promise<void> {
+    const end = Date.now() + patienceMs;
+    while (!isSo() && Date.now() < end && this.#presence !== 'gone')
+      await sleep(5, undefined, { ref: false });
+  }
+
+  #handle(event: XEvent): void {
+    if (event.name === 'PropertyNotify') {
+      void this.#readProperty(event.atom ?? 0);
+    } else if (event.name === 'ConfigureNotify' || event.name === 'ReparentNotify') {
+      if (this.isShown) void this.#measure();
+    } else if (event.name === 'FocusIn' || event.name === 'FocusOut') {
+      if (FOCUS_BY_GRAB.includes(event.mode ?? 0) || event.detail === FOCUS_POINTER) return;
+      const focused = event.name === 'FocusIn';
+      if (focused === this.isFocused || event.detail === FOCUS_INFERIOR) return;
+      this.isFocused = focused;
+      this.#listener.focusChanged(focused);
+    }
+  }
+
+  async #measure(): Promise<void> {
+    // A drag sends hundreds of events. One question at a time is enough, and one more when it came too early.
+    if (this.#measuring) {
+      this.#measureAgain = true;
+      return;
+    }
+    this.#measuring = true;
+    this.#measureAgain = false;
+    const { client, root } = this.#x;
+    const [size, place] = await Promise.all([
+      this.#x.ask<{ width: number; height: number }>((answer) => client.GetGeometry(this.id, answer)),
+      this.#x.ask<{ destX: number; destY: number }>((answer) =>
+        client.TranslateCoordinates(this.id, root, 0, 0, answer),
+      ),
+    ]);
+    this.#measuring = false;
+    if (this.#measureAgain) void this.#measure();
+    if (!size || !place || !this.isShown) return;
+    const { scaleFactor } = this.#options;
+    const before = this.bounds;
+    this.bounds = {
+      x: Math.round(place.destX / scaleFactor),
+      y: Math.round(place.destY / scaleFactor),
+      width: Math.round(size.width / scaleFactor),
+      height: Math.round(size.height / scaleFactor),
+    };
+    if (!this.isMaximised && !this.isMinimised) this.normalBounds = this.bounds;
+    if (!sameRectangle(before, this.bounds)) this.#listener.boundsChanged(this.bounds, before);
+  }
+
+  async #readProperty(atom: number): Promise<void> {
+    const name = await this.#x.atomName(atom);
+    const pinned = this.#pinned.get(name);
+    if (pinned) {
+      const found = await this.#x.property(this.id, name);
+      if (!found?.data.equals(pinned.data)) await this.#writePinned(name, pinned);
+    } else if (this.isShown && name === '_NET_WM_STATE') {
+      const states = await this.#x.numbers(this.id, name);
+      const maximised = states.includes(await this.#x.atom('_NET_WM_STATE_MAXIMIZED_VERT'));
+      if (maximised === this.isMaximised || !this.isShown) return;
+      this.isMaximised = maximised;
+      this.#listener.maximisedChanged(maximised);
+    } else if (this.isShown && name === 'WM_STATE') {
+      const minimised = (await this.#x.numbers(this.id, name))[0] === ICONIC;
+      if (minimised === this.isMinimised || !this.isShown) return;
+      this.isMinimised = minimised;
+      this.#listener.minimisedChanged(minimised);
+    }
+  }
+}
+
+function sameRectangle(a: Rectangle, b: Rectangle): boolean {
+  return a.x === b.x && a.y === b.y && a.width === b.width && a.height === b.height;
+}
