@@ -1,0 +1,93 @@
+/**
+ * The program: makes every service, hands it what it needs, and keeps the list that shut-down walks. A new service
+ * gets its line in one of the functions below; what only it needs stays in its own room.
+ */
+import type { Desktop, DesktopProcess } from '#platform/desktop/desktop.ts';
+import { createSecrets } from '#platform/secrets/key-file.ts';
+import { startDatabase } from './database/database.ts';
+import { getStartupFailureDialogCopy } from './database/start-dialog.ts';
+import { setupAppHandlers } from './shell/app-operations.ts';
+import { getSupportedUserLanguage } from './shell/language.ts';
+import { shouldQuitWhenAllWindowsClosed, showOrCreateMainWindow } from './shell/main-window.ts';
+import { flushRendererPendingSaves } from './shell/pending-saves.ts';
+import { cleanUpBeforeQuit } from './shell/quit.ts';
+import { whenDesktopRuns } from './shell/running.ts';
+import { answerSecondLaunches } from './shell/second-launch.ts';
+import { registerStorageNamespaces } from './shell/settings-namespaces.ts';
+import { settingsStorage } from './shell/settings-store.ts';
+import { Shutdown } from './shell/shutdown.ts';
+import { reportSupportStartupFailure } from './shell/startup-failure.ts';
+import { setupStorageHandlers } from './shell/storage-operations.ts';
+
+/** What services are made of. */
+export interface App {
+  readonly program: DesktopProcess;
+  readonly desktop: Desktop;
+  /** `shutdown.add('tray', () => …)`: the clean-up runs when its turn comes. */
+  readonly shutdown: Shutdown;
+}
+
+export async function startApp(program: DesktopProcess): Promise<void> {
+  const shutdown = new Shutdown();
+  cleanUpBeforeQuit(program, {
+    shutdown,
+    closeDesktop: async () => (await whenDesktopRuns()).close(),
+  });
+
+  // All of this happens while the browser starts.
+  settingsStorage.open(program.userData(), createSecrets(program.userData()));
+  registerStorageNamespaces(program);
+  await openNotes(program, shutdown);
+  registerOperations();
+
+  const app: App = { program, desktop: await whenDesktopRuns(), shutdown };
+  await openMainWindow(app);
+  await startServices(app);
+}
+
+async function openNotes(program: DesktopProcess, shutdown: Shutdown): Promise<void> {
+  const language = () => getSupportedUserLanguage(program);
+  try {
+    const closeDatabase = await startDatabase({ process: program, desktop: whenDesktopRuns, language });
+    shutdown.add('database', async () => {
+      await closeDatabase();
+      console.log('Database closed successfully');
+    });
+  } catch (error) {
+    console.error('[Startup] The notes could not be opened:', error);
+    await reportSupportStartupFailure(getStartupFailureDialogCopy(error, 'generic', language()));
+    program.exit(1);
+  }
+}
+
+/** Everything that windows can ask for; each room registers its own. */
+function registerOperations(): void {
+  setupAppHandlers();
+  setupStorageHandlers();
+}
+
+async function openMainWindow({ program, desktop, shutdown }: App): Promise<void> {
+  shutdown.add('pendingSaves', async () => {
+    await flushRendererPendingSaves();
+    // What is typed from now on would be lost without a word.
+    await Promise.all(desktop.windows.all().map((window) => window.hide()));
+  });
+  desktop.windows.onAllClosed(() => {
+    if (shouldQuitWhenAllWindowsClosed(program.platform, true)) program.quit();
+  });
+  answerSecondLaunches(program, (url) => console.warn('[DeepLink] Nothing opens links yet:', url));
+  await showOrCreateMainWindow();
+}
+
+/** What works beside the main window. One that fails is missed, but stops neither the others nor the program. */
+const services: Record<string, (app: App) => unknown> = {};
+
+async function startServices(app: App): Promise<void> {
+  for (const [name, start] of Object.entries(services)) {
+    try {
+      await start(app);
+    } catch (error) {
+      console.error(`[Startup] ${name} could not be started:`, error);
+    }
+  }
+}

@@ -1,0 +1,33 @@
+/** Orvo's own URL scheme, for links that open notes and finish sign-ins. */
+export const URL_SCHEME = 'orvo';
+
+/** With it the desktop starts Orvo at log-in; a second launch that has it asks for nothing. */
+export const BACKGROUND_LAUNCH_ARGUMENT = '--background';
+
+/** Lets tests look into the windows; a packaged program takes no notice of it. */
+export const DEBUGGING_ARGUMENT = '--debug-windows';
+
+export const USER_DATA_FOLDER = 'orvo';
+/** A checkout keeps away from the notes of the installed program, in one folder a profile. */
+export const DEVELOPMENT_FOLDER = 'orvo-dev';
+export const DEFAULT_PROFILE = 'default';
+
+/** Long enough to finish a recording's file, short enough for a session that is logging out. */
+export const QUIT_CLEANUP_TIMEOUT_MS = 30_000;
+/** One service that hangs must leave time to those that still have notes to save. */
+export const CLEANUP_STEP_TIMEOUT_MS = 8_000;
+/** Nobody waits for statistics. */
+export const ANALYTICS_FLUSH_TIMEOUT_MS = 1_000;
+
+export const PENDING_SAVES_TIMEOUT_MS = 3_000;
+
+/** A page that never says that it has drawn is shown all the same. */
+export const FIRST_PAINT_TIMEOUT_MS = 3_000;
+/** Below it the sidebar and a note no longer fit side by side. */
+export const MAIN_WINDOW_MINIMUM_SIZE = { width: 480, height: 400 };
+export const WINDOW_STATE_DELAY_MS = 500;
+
+export const LOG_FILE_BYTES = 5 * 1024 * 1024;
+
+/** A start that failed ends after this time even when nobody can be told. */
+export const FAILED_START_TIMEOUT_MS = 10_000;

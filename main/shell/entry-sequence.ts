@@ -1,0 +1,39 @@
+import type { DesktopProcess } from '#platform/desktop/desktop.ts';
+import { createProcess } from '#platform/desktop/linux/process.ts';
+import { FAILED_START_TIMEOUT_MS } from './constants.ts';
+import { installLogRedaction, startLogFile } from './log.ts';
+import { setProcess, whenDesktopRuns } from './running.ts';
+import { configureUserDataPath } from './user-data.ts';
+
+/** What must be settled before the application's own code is loaded. */
+export async function start(): Promise<void> {
+  installLogRedaction();
+  const program = createProcess();
+  configureUserDataPath(program);
+  // The program that holds the lock has been told about this launch, and answers it.
+  if (!(await program.takeSingleInstanceLock())) program.exit(0);
+  startLogFile(program.paths.logs, {
+    showInTerminal: !program.isPackaged || process.env.ORVO_AUTOUPDATE_TEST === 'true',
+  });
+  setProcess(program);
+  try {
+    const { startWindows } = await import('./start-windows.ts');
+    await startWindows(program);
+    const { startApp } = await import('#main/app.ts');
+    await startApp(program);
+  } catch (error) {
+    await failToStart(program, error);
+  }
+}
+
+async function failToStart(program: DesktopProcess, error: unknown): Promise<void> {
+  console.error('[Startup] Failed to load application:', error);
+  const watchdog = setTimeout(() => program.exit(1), FAILED_START_TIMEOUT_MS);
+  whenDesktopRuns().then(
+    () => clearTimeout(watchdog),
+    () => {},
+  );
+  const { reportSupportStartupFailure } = await import('./startup-failure.ts');
+  await reportSupportStartupFailure();
+  program.exit(1);
+}

@@ -1,0 +1,31 @@
+import { slackAppLink } from '#main/sharing/slack-link.ts';
+import { getDesktop } from './running.ts';
+
+const ALLOWED_SCHEMES = new Set(['http:', 'https:', 'mailto:']);
+
+type SlackTeam = () => Promise<string | null>;
+
+let findSlackTeam: SlackTeam = async () => null;
+
+/** Links to Slack messages open in the program once somebody can tell the team of the user's connection. */
+export function setSlackTeamLookup(lookup: SlackTeam): void {
+  findSlackTeam = lookup;
+}
+
+/** Opens a link in the user's browser or mail program, and a link to a Slack message in Slack. */
+export async function openExternal(url: string): Promise<void> {
+  const { protocol, href } = new URL(url);
+  // Other schemes start programs: notes and web pages must not decide which.
+  if (!ALLOWED_SCHEMES.has(protocol)) throw new Error(`Orvo doesn't open ${protocol} links`);
+  if (await openInSlack(url)) return;
+  if (!(await getDesktop().system.openAddress(href))) throw new Error('No program opened the link');
+}
+
+async function openInSlack(url: string): Promise<boolean> {
+  // Any team will do to see whether this is a link to a message at all.
+  if (slackAppLink(url, 'any') === null) return false;
+  const { system } = getDesktop();
+  if (!(await system.hasHandler('slack'))) return false;
+  const link = slackAppLink(url, await findSlackTeam().catch(() => null));
+  return link !== null && system.openAddress(link).catch(() => false);
+}

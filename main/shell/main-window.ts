@@ -1,0 +1,148 @@
+import type { Sender } from '#bridge/server/registry.ts';
+import type { DesktopWindow } from '#platform/desktop/desktop.ts';
+import { FIRST_PAINT_TIMEOUT_MS, MAIN_WINDOW_MINIMUM_SIZE } from './constants.ts';
+import { createFirstPaintGate, type FirstPaintGate } from './first-paint-gate.ts';
+import { flushRendererPendingSaves } from './pending-saves.ts';
+import { isQuitting, setQuitting } from './quitting.ts';
+import { getBridgeServer, getDesktop, getDesktopProcess } from './running.ts';
+import { settingsStorage } from './settings-store.ts';
+import { reportSupportStartupFailure } from './startup-failure.ts';
+import { placeWindow, saveWindowState, type WindowState } from './window-state.ts';
+import { openWindow } from './windows.ts';
+
+let mainWindow: DesktopWindow | null = null;
+let opening: Promise<DesktopWindow> | null = null;
+let gate: FirstPaintGate | null = null;
+let opensInBackground = false;
+let isTrayShown = () => false;
+
+export function getMainWindow(): DesktopWindow | null {
+  return mainWindow?.isDestroyed() ? null : mainWindow;
+}
+
+/** The next main window appears without taking the focus. */
+export function openNextMainWindowInBackground(): void {
+  opensInBackground = true;
+}
+
+/** The page of the main window has drawn; what other windows say about themselves doesn't count. */
+export function signalMainWindowReady(sender: Sender): void {
+  if (sender === getBridgeServer().pages.main()) gate?.signalReady();
+}
+
+/** Closing the window hides it only where something is left to bring it back with. */
+export function getMainWindowCloseAction(platform: NodeJS.Platform, trayShown: boolean): 'hide' | 'quit' {
+  return platform === 'darwin' || trayShown ? 'hide' : 'quit';
+}
+
+export function shouldQuitWhenAllWindowsClosed(
+  platform: NodeJS.Platform,
+  hasCreatedMainWindow: boolean,
+): boolean {
+  return platform !== 'darwin' && hasCreatedMainWindow;
+}
+
+/** Whoever keeps the tray tells here whether it is there. */
+export function setTrayState(isShown: () => boolean): void {
+  isTrayShown = isShown;
+}
+
+export async function createMainWindow(): Promise<DesktopWindow> {
+  const started = performance.now();
+  const elapsed = () => Math.round(performance.now() - started);
+  const desktop = getDesktop();
+  const state = settingsStorage.getAll<WindowState & Record<string, unknown>>('windowState');
+
+  const created = Promise.withResolvers<DesktopWindow>();
+  const firstPaint = createFirstPaintGate({
+    timeoutMs: FIRST_PAINT_TIMEOUT_MS,
+    async onShow(reason) {
+      const window = await created.promise;
+      if (window.isDestroyed()) return;
+      if (state.isMaximized) await window.maximise();
+      if (opensInBackground) await window.showWithoutFocus();
+      else await window.show();
+      opensInBackground = false;
+      console.log(`[MainWindow] shown after ${elapsed()}ms (${reason})`);
+    },
+  });
+  gate = firstPaint;
+
+  const { window } = await openWindow({
+    page: '/',
+    isMain: true,
+    title: 'Orvo',
+    bounds: placeWindow(state, desktop.displays),
+    minimumSize: MAIN_WINDOW_MINIMUM_SIZE,
+    hidden: true,
+    backgroundColor: '#00000000',
+  }).catch((error) => {
+    firstPaint.dispose();
+    throw error;
+  });
+  created.resolve(window);
+
+  window.on('readyToShow', () => console.log(`[MainWindow] ready-to-show after ${elapsed()}ms`));
+  window.on('loaded', () => {
+    console.log(`[MainWindow] did-finish-load after ${elapsed()}ms`);
+    firstPaint.restartTimeout();
+  });
+  window.on('pageGone', async ({ reason }) => {
+    if (firstPaint.isShown() || reason === 'clean-exit') return;
+    firstPaint.dispose();
+    console.error('[Startup] Main renderer exited:', reason);
+    await reportSupportStartupFailure();
+    getDesktopProcess().exit(1);
+  });
+  saveWindowState(window, desktop.displays);
+  attachMainWindowCloseHandler(window);
+  flushBeforeClose(window);
+  window.on('closed', () => {
+    firstPaint.dispose();
+    if (mainWindow === window) mainWindow = null;
+  });
+  return window;
+}
+
+export function attachMainWindowCloseHandler(window: DesktopWindow): void {
+  window.on('closeRequested', (request) => {
+    if (isQuitting()) return;
+    request.refuse();
+    const program = getDesktopProcess();
+    if (getMainWindowCloseAction(program.platform, isTrayShown()) === 'hide') {
+      void window.hide();
+      void flushRendererPendingSaves([window]);
+      return;
+    }
+    setQuitting();
+    program.quit();
+  });
+}
+
+/** The window that really closes first writes what the user typed last. */
+function flushBeforeClose(window: DesktopWindow): void {
+  let isFlushed = false;
+  window.on('closeRequested', async (request) => {
+    if (isFlushed || !isQuitting() || !window.isPageAlive()) return;
+    isFlushed = true;
+    request.refuse();
+    await flushRendererPendingSaves([window]);
+    await window.close();
+  });
+}
+
+/** Brings the main window to the front, or opens it. */
+export async function showOrCreateMainWindow(): Promise<DesktopWindow> {
+  const existing = getMainWindow();
+  if (existing) {
+    await existing.show();
+    await existing.focus();
+    return existing;
+  }
+  // Two quick clicks in the tray must not open two windows.
+  opening ??= createMainWindow().finally(() => {
+    opening = null;
+  });
+  mainWindow = await opening;
+  return mainWindow;
+}

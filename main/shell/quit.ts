@@ -1,0 +1,30 @@
+import type { DesktopProcess } from '#platform/desktop/desktop.ts';
+import { ANALYTICS_FLUSH_TIMEOUT_MS, QUIT_CLEANUP_TIMEOUT_MS } from './constants.ts';
+import { markAppQuitting, setQuitting } from './quitting.ts';
+import type { Shutdown } from './shutdown.ts';
+import { withTimeLimit } from './time-limit.ts';
+
+export interface QuitOptions {
+  shutdown: Shutdown;
+  /** Sends what statistics are left; nobody waits for it long. */
+  flushAnalytics?: () => Promise<void>;
+  /** Comes last: ends the windows. */
+  closeDesktop: () => Promise<void>;
+  timeoutMs?: number;
+}
+
+/** Holds every request to quit until all services have ended, or for as long as a user can be made to wait. */
+export function cleanUpBeforeQuit(program: DesktopProcess, options: QuitOptions): void {
+  const { shutdown, flushAnalytics, closeDesktop, timeoutMs = QUIT_CLEANUP_TIMEOUT_MS } = options;
+  program.onBeforeQuit(async (quit) => {
+    quit.hold();
+    setQuitting();
+    markAppQuitting();
+    console.log('Application shutting down, cleaning up...');
+    const isClean = await withTimeLimit(shutdown.run(), timeoutMs);
+    console.log(isClean ? 'Cleanup complete, exiting...' : 'Cleanup timed out, forcing exit');
+    const last = [flushAnalytics?.(), closeDesktop()].map((work) => Promise.resolve(work).catch(() => {}));
+    await withTimeLimit(Promise.all(last), ANALYTICS_FLUSH_TIMEOUT_MS);
+    program.exit(0);
+  });
+}

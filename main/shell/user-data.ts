@@ -1,0 +1,35 @@
+import { mkdirSync } from 'node:fs';
+import path from 'node:path';
+import type { DesktopProcess } from '#platform/desktop/desktop.ts';
+import { DEFAULT_PROFILE, DEVELOPMENT_FOLDER, USER_DATA_FOLDER } from './constants.ts';
+
+/** Developers keep several sets of notes apart by name. */
+export function getDevProfileName(environment: NodeJS.ProcessEnv = process.env): string | null {
+  const name = environment.ORVO_DEV_PROFILE?.trim();
+  if (!name) return null;
+  if (!/^[\w.-]+$/.test(name) || name === '.' || name === '..') {
+    throw new Error(
+      'ORVO_DEV_PROFILE may only contain letters, numbers, dots, underscores, and hyphens, and cannot be "." or "..".',
+    );
+  }
+  return name;
+}
+
+export function configureUserDataPath(
+  program: DesktopProcess,
+  environment: NodeJS.ProcessEnv = process.env,
+): void {
+  const profile = getDevProfileName(environment);
+  const usesProductionProfile = !program.isPackaged && environment.ORVO_USE_PROD_PROFILE === 'true';
+  if (usesProductionProfile && profile !== null) {
+    throw new Error('ORVO_USE_PROD_PROFILE=true cannot be combined with ORVO_DEV_PROFILE.');
+  }
+  const { appData } = program.paths;
+  const isDevelopment = !program.isPackaged && !usesProductionProfile;
+  const folder = isDevelopment
+    ? path.join(appData, DEVELOPMENT_FOLDER, profile ?? DEFAULT_PROFILE)
+    : path.join(appData, USER_DATA_FOLDER);
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  program.setUserData(folder);
+  if (isDevelopment) program.setSessionData(folder);
+}

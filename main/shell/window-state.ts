@@ -1,0 +1,94 @@
+import type { DesktopWindow, Display, Displays, Point, Rectangle } from '#platform/desktop/desktop.ts';
+import { WINDOW_STATE_DELAY_MS } from './constants.ts';
+import { SettingsDirectoryRecoveryError, settingsStorage } from './settings-store.ts';
+
+export interface WindowState {
+  width: number;
+  height: number;
+  x?: number;
+  y?: number;
+  isMaximized: boolean;
+  displayId?: number;
+}
+
+export type SaveStage = 'preparation' | 'write' | 'directory_recovery';
+
+const contains = ({ x, y, width, height }: Rectangle, point: Point) =>
+  point.x >= x && point.x < x + width && point.y >= y && point.y < y + height;
+
+/** Whether any display shows a part of this rectangle. */
+export function isPositionVisible(
+  displays: readonly Display[],
+  x: number,
+  y: number,
+  width: number,
+  height: number,
+): boolean {
+  return displays.some(
+    ({ workArea }) =>
+      x < workArea.x + workArea.width &&
+      x + width > workArea.x &&
+      y < workArea.y + workArea.height &&
+      y + height > workArea.y,
+  );
+}
+
+/** The saved place while a display still shows it, or else the middle of the primary display. */
+export function placeWindow(state: WindowState, displays: Pick<Displays, 'all' | 'primary'>): Rectangle {
+  const { width, height, x, y, displayId } = state;
+  if (typeof x === 'number' && typeof y === 'number') {
+    const all = displays.all();
+    const home = all.find(({ id }) => id === displayId);
+    if (home && contains(home.workArea, { x, y })) return { x, y, width, height };
+    if (isPositionVisible(all, x, y, width, height)) return { x, y, width, height };
+  }
+  const { workArea } = displays.primary();
+  return {
+    x: workArea.x + Math.floor((workArea.width - width) / 2),
+    y: workArea.y + Math.floor((workArea.height - height) / 2),
+    width,
+    height,
+  };
+}
+
+/** Remembers where the user puts the window, until it is closed. */
+export function saveWindowState(
+  window: DesktopWindow,
+  displays: Pick<Displays, 'nearestTo'>,
+  onFailure: (stage: SaveStage, error: unknown) => void = () => {},
+): void {
+  let delay: NodeJS.Timeout | undefined;
+
+  function save(): void {
+    clearTimeout(delay);
+    let stage: SaveStage = 'preparation';
+    try {
+      const isMaximized = window.isMaximised();
+      // What the window goes back to when it is no longer maximised.
+      const bounds = isMaximized ? window.normalBounds() : window.bounds();
+      if (bounds.width <= 0 || bounds.height <= 0) return;
+      const centre = { x: bounds.x + bounds.width / 2, y: bounds.y + bounds.height / 2 };
+      const state: WindowState = { ...bounds, isMaximized, displayId: displays.nearestTo(centre).id };
+      stage = 'write';
+      if (!settingsStorage.setAll('windowState', { ...state })) {
+        throw new Error('Window state storage namespace is unavailable');
+      }
+    } catch (error) {
+      if (error instanceof SettingsDirectoryRecoveryError) stage = 'directory_recovery';
+      console.error('[MainWindow] Failed to save window state:', error);
+      onFailure(stage, error);
+    }
+  }
+
+  function saveSoon(): void {
+    clearTimeout(delay);
+    delay = setTimeout(save, WINDOW_STATE_DELAY_MS);
+  }
+
+  window.on('moved', saveSoon);
+  window.on('resized', saveSoon);
+  window.on('maximised', save);
+  window.on('unmaximised', save);
+  window.on('closeRequested', save);
+  window.on('closed', () => clearTimeout(delay));
+}
