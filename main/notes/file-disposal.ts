@@ -1,3 +1,7 @@
+import { existsSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
+import { isStoredByOrvo } from './own-files.ts';
+
 /** What becomes of a stored file that nothing uses any more: the system's trash, or gone for good. */
 export type FileDisposition = 'trash' | 'delete';
 
@@ -5,11 +9,25 @@ export interface FileDisposalOptions {
   readonly fileDisposition?: FileDisposition;
 }
 
-/** Fails when the file is still in its place afterwards. */
-export async function disposeFile(_path: string, _disposition: FileDisposition): Promise<void> {
-  throw new Error('not written yet');
+let moveToTrash: ((path: string) => Promise<void>) | null = null;
+
+/** The core hands in the desktop's trash once, when it starts. */
+export function connectSystemTrash(move: (path: string) => Promise<void>): void {
+  moveToTrash = move;
 }
 
-export async function disposeFiles(_paths: readonly string[], _disposition: FileDisposition): Promise<void> {
-  throw new Error('not written yet');
+/** Fails when the file is still in its place afterwards. A file that the user keeps elsewhere is left alone. */
+export async function disposeFile(path: string, disposition: FileDisposition): Promise<void> {
+  if (!existsSync(path) || !(await isStoredByOrvo(path))) return;
+  if (disposition === 'delete') return rm(path);
+  if (!moveToTrash) throw new Error('The system trash is unavailable');
+  await moveToTrash(path);
+}
+
+/** Goes on after a failure; in the end fails with all of them. */
+export async function disposeFiles(paths: readonly string[], disposition: FileDisposition): Promise<void> {
+  const results = await Promise.allSettled(paths.map((path) => disposeFile(path, disposition)));
+  const failures = results.flatMap((result) => (result.status === 'rejected' ? [result.reason] : []));
+  if (failures.length > 0)
+    throw new AggregateError(failures, `${failures.length} files could not be removed`);
 }

@@ -1,5 +1,12 @@
-import type { Stats } from 'node:fs';
+import { createHash } from 'node:crypto';
+import { type BigIntStats, createReadStream } from 'node:fs';
+import { readdir, stat } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import { activeRowSql } from '#main/database/access-filters.ts';
 import type { DataStore } from '#main/database/data-store.ts';
+import { getStoragePath } from '#main/database/paths.ts';
+import { rawSql, readAll, readFirst, sql, write } from '#main/database/sql.ts';
 import { getDataStore } from '#main/database/swappable-data-store.ts';
 
 /** A file on this device, found again by its inode after it was renamed or moved. */
@@ -16,6 +23,43 @@ export interface FileMetadata {
   readonly last_verified: string | null;
 }
 
+/** What a file is on disk; read before any transaction, since hashing takes a while. */
+export type FileFacts = Omit<FileMetadata, 'created_at' | 'last_verified'>;
+
+/** Larger files are known by their size alone. */
+const HASHABLE_BYTES = 100 * 1024 * 1024;
+/** Where a file that left its place is looked for. */
+const SEARCHED_KINDS = ['files', 'slides', 'recordings'];
+
+const COLUMNS = rawSql(
+  'CAST(inode AS TEXT) AS inode, file_path, file_name, file_size, mime_type, hash_sha256, created_at, last_verified',
+);
+
+/** SQLite's integers are signed, inodes aren't: the highest ones become negative, and stay distinct. */
+export function inodeOf(stats: BigIntStats): string {
+  return BigInt.asIntN(64, stats.ino).toString();
+}
+
+export async function hashFile(filePath: string, size: bigint): Promise<string | null> {
+  if (size >= HASHABLE_BYTES) return null;
+  const hash = createHash('sha256');
+  await pipeline(createReadStream(filePath), hash);
+  return hash.digest('hex');
+}
+
+export async function readFileFacts(filePath: string, mimeType?: string | null): Promise<FileFacts> {
+  const stats = await stat(filePath, { bigint: true });
+  if (!stats.isFile()) throw new Error(`Not a file: ${filePath}`);
+  return {
+    inode: inodeOf(stats),
+    file_path: filePath,
+    file_name: basename(filePath),
+    file_size: Number(stats.size),
+    mime_type: mimeType ?? null,
+    hash_sha256: await hashFile(filePath, stats.size),
+  };
+}
+
 export class FileMetadataRepository {
   readonly store: DataStore;
 
@@ -24,44 +68,176 @@ export class FileMetadataRepository {
   }
 
   /** Null when the file can't be registered; the reason is logged. */
-  async registerFile(_filePath: string, _mimeType?: string): Promise<FileMetadata | null> {
-    throw new Error('not written yet');
+  async registerFile(filePath: string, mimeType?: string | null): Promise<FileMetadata | null> {
+    try {
+      const facts = await readFileFacts(filePath, mimeType);
+      await this.releasePath(facts);
+      return await this.saveFile(facts);
+    } catch (error) {
+      console.error('Failed to register file:', error);
+      return null;
+    }
   }
 
-  async getFileByInode(_inode: string): Promise<FileMetadata | null> {
-    throw new Error('not written yet');
+  /** Another file may have been recorded at this path and moved since: its record follows it. */
+  async releasePath({ file_path, inode }: FileFacts): Promise<void> {
+    const holder = await this.getFileByPath(file_path);
+    if (holder && holder.inode !== inode) await this.verifyAndUpdateFile(holder.inode);
   }
 
-  async getFileByPath(_path: string): Promise<FileMetadata | null> {
-    throw new Error('not written yet');
+  /** Fails when the path still belongs to another file that notes use. */
+  saveFile(facts: FileFacts): Promise<FileMetadata> {
+    return this.store.writeTransaction(async (transaction) => {
+      await write(
+        transaction,
+        sql`DELETE FROM file_metadata WHERE file_path = ${facts.file_path} AND inode <> ${facts.inode}
+          AND NOT EXISTS (SELECT 1 FROM note_components WHERE file_inode = file_metadata.inode AND ${activeRowSql()})`,
+      );
+      await write(
+        transaction,
+        sql`INSERT INTO file_metadata
+            (inode, file_path, file_name, file_size, mime_type, hash_sha256, last_verified)
+          VALUES (${facts.inode}, ${facts.file_path}, ${facts.file_name}, ${facts.file_size}, ${facts.mime_type},
+            ${facts.hash_sha256}, CURRENT_TIMESTAMP)
+          ON CONFLICT (inode) DO UPDATE SET file_path = excluded.file_path, file_name = excluded.file_name,
+            file_size = excluded.file_size, mime_type = excluded.mime_type, hash_sha256 = excluded.hash_sha256,
+            last_verified = excluded.last_verified`,
+      );
+      const saved = await readFile(transaction, facts.inode);
+      if (!saved) throw new Error(`File metadata ${facts.inode} was not stored`);
+      return saved;
+    });
   }
 
-  async verifyAndUpdateFile(_inode: string): Promise<boolean> {
-    throw new Error('not written yet');
+  /**
+   * The file that replaces another one: whatever used the old file uses this one from now on. The old file itself
+   * stays for the caller to remove.
+   */
+  replaceFile(oldInode: string, facts: FileFacts): Promise<FileMetadata> {
+    return this.store.writeTransaction(async (transaction) => {
+      const saved = await this.saveFile(facts);
+      for (const table of ['note_components', 'file_ref_local_files']) {
+        await write(
+          transaction,
+          sql`UPDATE ${rawSql(table)} SET file_inode = ${facts.inode} WHERE file_inode = ${oldInode}`,
+        );
+      }
+      await write(transaction, sql`DELETE FROM file_metadata WHERE inode = ${oldInode}`);
+      return saved;
+    });
   }
 
-  async findFileByInode(_inode: string): Promise<{ path: string; stats: Stats } | null> {
-    throw new Error('not written yet');
+  getFileByInode(inode: string): Promise<FileMetadata | null> {
+    return readFile(this.store, inode);
+  }
+
+  getFileByPath(path: string): Promise<FileMetadata | null> {
+    return readFirst(this.store, sql`SELECT ${COLUMNS} FROM file_metadata WHERE file_path = ${path}`);
+  }
+
+  /** Looks for the file and records where it is now; false when it is gone. */
+  async verifyAndUpdateFile(inode: string): Promise<boolean> {
+    try {
+      const known = await this.getFileByInode(inode);
+      if (!known) return false;
+      const found = await this.findFileByInode(inode);
+      if (!found) {
+        console.warn(`File with inode ${inode} not found in storage`);
+        return false;
+      }
+      const size = Number(found.stats.size);
+      if (found.path !== known.file_path) {
+        console.log(`File path changed: ${known.file_path} → ${found.path}`);
+      }
+      if (size !== known.file_size) console.log(`File size changed: ${known.file_size} → ${size}`);
+      await write(
+        this.store,
+        sql`UPDATE file_metadata SET file_path = ${found.path}, file_name = ${basename(found.path)},
+          file_size = ${size}, last_verified = CURRENT_TIMESTAMP WHERE inode = ${inode}`,
+      );
+      return true;
+    } catch (error) {
+      console.error('File verification failed:', error);
+      return false;
+    }
+  }
+
+  async findFileByInode(inode: string): Promise<{ path: string; stats: BigIntStats } | null> {
+    const known = await this.getFileByInode(inode);
+    if (!known) return null;
+    const inPlace = await statWithInode(known.file_path, inode);
+    if (inPlace) return { path: known.file_path, stats: inPlace };
+
+    for (const folder of SEARCHED_KINDS.map(getStoragePath)) {
+      for (const name of await readdir(folder).catch(() => [])) {
+        const path = join(folder, name);
+        const stats = await statWithInode(path, inode);
+        if (stats) return { path, stats };
+      }
+    }
+    return null;
   }
 
   /** Removes rows only; files stay on disk. */
   async cleanupOrphanedFiles(): Promise<number> {
-    throw new Error('not written yet');
+    const { rowsAffected } = await write(
+      this.store,
+      sql`DELETE FROM file_metadata
+        WHERE inode NOT IN (
+          SELECT file_inode FROM note_components WHERE file_inode IS NOT NULL AND ${activeRowSql()}
+        ) AND inode NOT IN (
+          SELECT link.file_inode FROM file_ref_local_files AS link JOIN file_refs AS ref ON ref.id = link.file_ref_id
+          WHERE link.file_inode IS NOT NULL AND ${activeRowSql('ref')}
+        )`,
+    );
+    return rowsAffected;
   }
 
+  /** Files of the same content, one entry for each content. */
   async findDuplicateFiles(): Promise<{ hash_sha256: string; files: FileMetadata[] }[]> {
-    throw new Error('not written yet');
+    const files = await readAll<FileMetadata>(
+      this.store,
+      sql`SELECT ${COLUMNS} FROM file_metadata
+        WHERE hash_sha256 IN (SELECT hash_sha256 FROM file_metadata GROUP BY hash_sha256 HAVING count(*) > 1)
+        ORDER BY hash_sha256, file_name`,
+    );
+    const byHash = Map.groupBy(files, (file) => file.hash_sha256 as string);
+    return [...byHash].map(([hash_sha256, same]) => ({ hash_sha256, files: same }));
   }
 
-  async getAllFiles(): Promise<FileMetadata[]> {
-    throw new Error('not written yet');
+  getAllFiles(): Promise<FileMetadata[]> {
+    return readAll(this.store, sql`SELECT ${COLUMNS} FROM file_metadata ORDER BY file_name`);
   }
 
-  async deleteFile(_inode: string): Promise<boolean> {
-    throw new Error('not written yet');
+  async deleteFile(inode: string): Promise<boolean> {
+    const { rowsAffected } = await write(this.store, sql`DELETE FROM file_metadata WHERE inode = ${inode}`);
+    return rowsAffected > 0;
   }
 
-  async updateFilePath(_inode: string, _newPath: string): Promise<boolean> {
-    throw new Error('not written yet');
+  async updateFilePath(inode: string, newPath: string): Promise<boolean> {
+    try {
+      if (inodeOf(await stat(newPath, { bigint: true })) !== inode) {
+        console.error('Inode mismatch when updating file path');
+        return false;
+      }
+      const { rowsAffected } = await write(
+        this.store,
+        sql`UPDATE file_metadata SET file_path = ${newPath}, file_name = ${basename(newPath)},
+          last_verified = CURRENT_TIMESTAMP WHERE inode = ${inode}`,
+      );
+      return rowsAffected > 0;
+    } catch (error) {
+      console.error('Failed to update file path:', error);
+      return false;
+    }
   }
+}
+
+function readFile(store: DataStore, inode: string): Promise<FileMetadata | null> {
+  return readFirst(store, sql`SELECT ${COLUMNS} FROM file_metadata WHERE inode = ${inode}`);
+}
+
+async function statWithInode(path: string, inode: string): Promise<BigIntStats | null> {
+  const stats = await stat(path, { bigint: true }).catch(() => null);
+  return stats && inodeOf(stats) === inode ? stats : null;
 }
