@@ -35,6 +35,9 @@ const SIZE_HINTS = { userPosition: 1, userSize: 2, minimum: 16, maximum: 32, gra
 /** The place is that of the window's content, not that of its frame. */
 const STATIC_GRAVITY = 10;
 
+const STATE_FOLLOWS_MS = 300;
+const MEASURE_AFTER_MS = 25;
+
 const FOCUS_BY_GRAB = [1, 2];
 const FOCUS_INFERIOR = 2;
 const FOCUS_POINTER = 5;
@@ -55,8 +58,9 @@ export class XWindow {
   readonly #pinned = new Map<string, { type: string; format: 8 | 32; data: Buffer }>();
   #presence: Presence = 'held';
   #hasPlace: boolean;
-  #measuring = false;
-  #measureAgain = false;
+  /** The new size may be seen before the news that it comes from being maximised. */
+  #boundsBefore: { bounds: Rectangle; until: number };
+  #measuring: NodeJS.Timeout | undefined;
 
   constructor(x: X11, id: number, options: XWindowOptions, listener: XWindowListener) {
     this.#x = x;
@@ -66,6 +70,7 @@ export class XWindow {
     this.#hasPlace = options.bounds.x !== undefined && options.bounds.y !== undefined;
     this.bounds = { x: 0, y: 0, ...options.bounds };
     this.normalBounds = this.bounds;
+    this.#boundsBefore = { bounds: this.bounds, until: 0 };
     const mask = eventMask.StructureNotify | eventMask.PropertyChange | eventMask.FocusChange;
     this.#stopWatching = [x.watch(id, mask, (event) => this.#handle(event))];
     if (this.#isOverlay) {
@@ -122,6 +127,7 @@ export class XWindow {
       this.#presence = 'shown';
       if (this.#isOverlay) client.RaiseWindow(this.id);
       await mapped;
+      await this.#settle();
     } else if (this.isMinimised) client.MapWindow(this.id);
     if (mayFocus) await this.focus();
   }
@@ -185,6 +191,7 @@ export class XWindow {
     }
     await this.#changeStates(on, '_NET_WM_STATE_MAXIMIZED_HORZ', '_NET_WM_STATE_MAXIMIZED_VERT');
     await this.#until(() => this.isMaximised === on);
+    await this.#settle();
   }
 
   async setBounds(wanted: Partial<Rectangle>): Promise<void> {
@@ -252,6 +259,7 @@ export class XWindow {
   forget(): void {
     this.#presence = 'gone';
     this.isFocused = false;
+    clearTimeout(this.#measuring);
     for (const stop of this.#stopWatching) stop();
   }
 
@@ -328,15 +336,16 @@ export class XWindow {
   }
 
   /** Waits for an event of this window; gives up after a moment, for a window manager that doesn't do as asked. */
-  async #next(isIt: (event: XEvent) => boolean, patienceMs = 500): Promise<void> {
+  async #next(isIt: (event: XEvent) => boolean, patienceMs = 500): Promise<boolean> {
     let stop = () => {};
-    const seen = new Promise<void>((resolve) => {
+    const seen = new Promise<boolean>((resolve) => {
       stop = this.#x.watch(this.id, 0, (event) => {
-        if (isIt(event)) resolve();
+        if (isIt(event)) resolve(true);
       });
     });
-    await Promise.race([seen, sleep(patienceMs, undefined, { ref: false })]);
+    const inTime = await Promise.race([seen, sleep(patienceMs, false, { ref: false })]);
     stop();
+    return inTime;
   }
 
   async #until(isSo: () => boolean, patienceMs = 500): Promise<void> {
@@ -348,8 +357,15 @@ export class XWindow {
   #handle(event: XEvent): void {
     if (event.name === 'PropertyNotify') {
       void this.#readProperty(event.atom ?? 0);
+    } else if (event.name === 'ConfigureNotify' && isSent(event)) {
+      // The window manager's own word for where the window stands.
+      clearTimeout(this.#measuring);
+      const { x = 0, y = 0, width = 0, height = 0 } = event;
+      this.#takeBounds({ x, y, width, height });
     } else if (event.name === 'ConfigureNotify' || event.name === 'ReparentNotify') {
-      if (this.isShown) void this.#measure();
+      // Told in the units of the frame, which may just be flying across the screen.
+      clearTimeout(this.#measuring);
+      this.#measuring = setTimeout(() => void this.#measure(), MEASURE_AFTER_MS);
     } else if (event.name === 'FocusIn' || event.name === 'FocusOut') {
       if (FOCUS_BY_GRAB.includes(event.mode ?? 0) || event.detail === FOCUS_POINTER) return;
       const focused = event.name === 'FocusIn';
@@ -359,14 +375,15 @@ export class XWindow {
     }
   }
 
-  async #measure(): Promise<void> {
-    // A drag sends hundreds of events. One question at a time is enough, and one more when it came too early.
-    if (this.#measuring) {
-      this.#measureAgain = true;
-      return;
+  /** A window manager places a window in several steps; callers get to see the last one. */
+  async #settle(): Promise<void> {
+    const patience = 2 * MEASURE_AFTER_MS;
+    for (let steps = 0; steps < 5; steps++) {
+      if (!(await this.#next((event) => event.name === 'ConfigureNotify', patience))) return;
     }
-    this.#measuring = true;
-    this.#measureAgain = false;
+  }
+
+  async #measure(): Promise<void> {
     const { client, root } = this.#x;
     const [size, place] = await Promise.all([
       this.#x.ask<{ width: number; height: number }>((answer) => client.GetGeometry(this.id, answer)),
@@ -374,19 +391,25 @@ export class XWindow {
         client.TranslateCoordinates(this.id, root, 0, 0, answer),
       ),
     ]);
-    this.#measuring = false;
-    if (this.#measureAgain) void this.#measure();
-    if (!size || !place || !this.isShown) return;
+    if (size && place) this.#takeBounds({ x: place.destX, y: place.destY, width: size.width, height: size.height });
+  }
+
+  #takeBounds(pixels: Rectangle): void {
+    if (!this.isShown) return;
     const { scaleFactor } = this.#options;
     const before = this.bounds;
     this.bounds = {
-      x: Math.round(place.destX / scaleFactor),
-      y: Math.round(place.destY / scaleFactor),
-      width: Math.round(size.width / scaleFactor),
-      height: Math.round(size.height / scaleFactor),
+      x: Math.round(pixels.x / scaleFactor),
+      y: Math.round(pixels.y / scaleFactor),
+      width: Math.round(pixels.width / scaleFactor),
+      height: Math.round(pixels.height / scaleFactor),
     };
-    if (!this.isMaximised && !this.isMinimised) this.normalBounds = this.bounds;
-    if (!sameRectangle(before, this.bounds)) this.#listener.boundsChanged(this.bounds, before);
+    if (sameRectangle(before, this.bounds)) return;
+    if (!this.isMaximised && !this.isMinimised) {
+      this.#boundsBefore = { bounds: this.normalBounds, until: Date.now() + STATE_FOLLOWS_MS };
+      this.normalBounds = this.bounds;
+    }
+    this.#listener.boundsChanged(this.bounds, before);
   }
 
   async #readProperty(atom: number): Promise<void> {
@@ -400,6 +423,8 @@ export class XWindow {
       const maximised = states.includes(await this.#x.atom('_NET_WM_STATE_MAXIMIZED_VERT'));
       if (maximised === this.isMaximised || !this.isShown) return;
       this.isMaximised = maximised;
+      const { bounds, until } = this.#boundsBefore;
+      if (maximised && Date.now() < until) this.normalBounds = bounds;
       this.#listener.maximisedChanged(maximised);
     } else if (this.isShown && name === 'WM_STATE') {
       const minimised = (await this.#x.numbers(this.id, name))[0] === ICONIC;
@@ -412,4 +437,9 @@ export class XWindow {
 
 function sameRectangle(a: Rectangle, b: Rectangle): boolean {
   return a.x === b.x && a.y === b.y && a.width === b.width && a.height === b.height;
+}
+
+/** Whether a program sent the event, not the server. */
+function isSent(event: XEvent): boolean {
+  return ((event.rawData[0] ?? 0) & 0x80) !== 0;
 }
