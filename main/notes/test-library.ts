@@ -1,0 +1,48 @@
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+import type { DataStore } from '#main/database/data-store.ts';
+import { databasePathsIn, ensureApplicationDataDirectories, locateUserData } from '#main/database/paths.ts';
+import { createLatestSchema } from '#main/database/schema.ts';
+import { SqliteDataStore } from '#main/database/sqlite-data-store.ts';
+import { setDataStore } from '#main/database/swappable-data-store.ts';
+
+/** For tests: an empty library of notes on a real database, with storage folders of its own. */
+export interface TestLibrary {
+  readonly store: DataStore;
+  readonly database: DatabaseSync;
+  /** The path of a file in a storage folder ("slides/a.pdf") or elsewhere in the temporary folder. */
+  path(name: string): string;
+  addNote(id: string, channelId?: string): Promise<void>;
+  remove(): void;
+}
+
+export function createTestLibrary(): TestLibrary {
+  const folder = mkdtempSync(join(tmpdir(), 'orvo-notes-'));
+  const userData = join(folder, 'user');
+  mkdirSync(userData);
+  locateUserData(() => userData);
+  const paths = databasePathsIn(userData);
+  ensureApplicationDataDirectories(paths);
+  const database = new DatabaseSync(paths.dbPath);
+  createLatestSchema(database);
+  const store = new SqliteDataStore(() => database);
+  setDataStore(store);
+
+  return {
+    store,
+    database,
+    path: (name) => (name.startsWith('../') ? join(folder, name.slice(3)) : join(paths.storageDir, name)),
+    async addNote(id, channelId) {
+      await store.execute(
+        'INSERT INTO lecture_notes (id, title, lecture_date, channel_id) VALUES (?, ?, ?, ?)',
+        [id, id, '2026-03-02', channelId ?? null],
+      );
+    },
+    remove() {
+      database.close();
+      rmSync(folder, { recursive: true, force: true });
+    },
+  };
+}
