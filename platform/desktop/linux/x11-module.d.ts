@@ -175,6 +175,17 @@ declare module 'x11' {
       window: number,
       answer: Answer<{ mapState: number; overrideRedirect: number; myEventMasks: number }>,
     ): void;
+    /** What a window shows; `format` 2 gives whole pixels. */
+    GetImage(
+      format: number,
+      window: number,
+      x: number,
+      y: number,
+      width: number,
+      height: number,
+      planeMask: number,
+      answer: Answer<{ depth: number; data: Buffer }>,
+    ): void;
     GetGeometry(
       window: number,
       answer: Answer<{ xPos: number; yPos: number; width: number; height: number; depth: number }>,

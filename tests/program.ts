@@ -1,0 +1,100 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { readFileSync, rmSync } from 'node:fs';
+import path from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { type Browser, chromium, type Page } from 'playwright-core';
+import { DEBUGGING_ARGUMENT } from '#main/shell/constants.ts';
+import type { DesktopSession } from './desktop-session.ts';
+
+const root = path.resolve(import.meta.dirname, '..');
+const START_TIMEOUT_MS = 30_000;
+
+export interface Program {
+  /** The main window's page, with all that Playwright can do to it. */
+  readonly page: Page;
+  /** Every page that the program shows, windows beside the main one included. */
+  pages(): Page[];
+  readonly userData: string;
+  readonly pid: number;
+  /** What the core has logged so far. */
+  log(): string;
+  /** Ends it as a user's session does, and answers the exit code. */
+  quit(): Promise<number | null>;
+  /** Ends it as a crash or a power cut does. */
+  kill(): Promise<void>;
+  /** The exit code, once it ends by itself. */
+  readonly ended: Promise<number | null>;
+}
+
+export interface ProgramOptions {
+  args?: string[];
+  env?: NodeJS.ProcessEnv;
+}
+
+export interface Launch {
+  readonly child: ChildProcess;
+  readonly ended: Promise<number | null>;
+  log(): string;
+}
+
+/** Starts Orvo in a desktop session of the test's own, without waiting for a window. */
+export function launchProgram(session: DesktopSession, { args = [], env = {} }: ProgramOptions = {}): Launch {
+  const node = ['--disable-warning=ExperimentalWarning', path.join(root, 'main', 'entry.ts')];
+  const child = spawn(process.execPath, [...node, DEBUGGING_ARGUMENT, ...args], {
+    env: { ...session.env, ...env },
+    stdio: ['ignore', 'pipe', 'pipe'],
+  });
+  let output = '';
+  for (const stream of [child.stdout, child.stderr]) stream.on('data', (chunk) => (output += chunk));
+  const ended = once(child, 'exit').then(([code]) => code as number | null);
+  return { child, ended, log: () => output };
+}
+
+/** Starts Orvo and waits until its main window is shown. The interface must be built; `npm test` does that. */
+export async function startProgram(session: DesktopSession, options?: ProgramOptions): Promise<Program> {
+  const config = session.env.XDG_CONFIG_HOME ?? '';
+  const userData = path.join(config, 'orvo-dev', options?.env?.ORVO_DEV_PROFILE ?? 'default');
+  const portFile = path.join(userData, 'browser', 'DevToolsActivePort');
+  // A killed browser leaves its file behind.
+  rmSync(portFile, { force: true });
+
+  const { child, ended, log } = launchProgram(session, options);
+  let browser: Browser | undefined;
+  const kill = async () => {
+    child.kill('SIGKILL');
+    await ended;
+    await browser?.close().catch(() => {});
+  };
+  try {
+    const deadline = Date.now() + START_TIMEOUT_MS;
+    while (!log().includes('[MainWindow] shown')) {
+      if (child.exitCode !== null) throw new Error(`Orvo ended with code ${child.exitCode}`);
+      if (Date.now() > deadline) throw new Error('Orvo shows no window');
+      await sleep(20);
+    }
+    const [port, address] = readFileSync(portFile, 'utf8').split('\n');
+    browser = await chromium.connectOverCDP(`ws://127.0.0.1:${port}${address}`);
+    const pages = () => (browser as Browser).contexts().flatMap((context) => context.pages());
+    const page = pages().find((one) => new URL(one.url()).host === 'orvo.localhost');
+    if (!page) throw new Error('Orvo shows another page than its own');
+    return {
+      page,
+      pages,
+      userData,
+      pid: child.pid as number,
+      log,
+      async quit() {
+        child.kill('SIGTERM');
+        const code = await ended;
+        await browser?.close().catch(() => {});
+        return code;
+      },
+      kill,
+      ended,
+    };
+  } catch (error) {
+    await kill();
+    throw new Error(`${(error as Error).message}. Its log:\n${log()}`, { cause: error });
+  }
+}
