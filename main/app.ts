@@ -4,6 +4,7 @@
  */
 import type { Desktop, DesktopProcess } from '#platform/desktop/desktop.ts';
 import { createSecrets } from '#platform/secrets/key-file.ts';
+import { startAccounts } from './accounts/start-accounts.ts';
 import { startDatabase } from './database/database.ts';
 import { getStartupFailureDialogCopy } from './database/start-dialog.ts';
 import { setupAppHandlers } from './shell/app-operations.ts';
@@ -18,6 +19,7 @@ import { settingsStorage } from './shell/settings-store.ts';
 import { Shutdown } from './shell/shutdown.ts';
 import { reportSupportStartupFailure } from './shell/startup-failure.ts';
 import { setupStorageHandlers } from './shell/storage-operations.ts';
+import { relayLocalStoreWrites } from './sync/store-changes.ts';
 
 /** What services are made of. */
 export interface App {
@@ -37,11 +39,14 @@ export async function startApp(program: DesktopProcess): Promise<void> {
   // All of this happens while the browser starts.
   settingsStorage.open(program.userData(), createSecrets(program.userData()));
   registerStorageNamespaces(program);
-  await openNotes(program, shutdown);
+  (globalThis as any).__t?.('settings ready'); await openNotes(program, shutdown);
+  const stores = await startAccounts();
+  shutdown.add('sync', () => stores.close());
+  relayLocalStoreWrites();
   registerOperations();
-
+  const T=(globalThis as any).__t ?? (()=>{}); T('services ready');
   const app: App = { program, desktop: await whenDesktopRuns(), shutdown };
-  await openMainWindow(app);
+  T('desktop ready'); await openMainWindow(app); T('main window created');
   await startServices(app);
 }
 

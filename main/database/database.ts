@@ -4,9 +4,8 @@ import type { SupportedUiLanguage } from '#shared/ui-language.ts';
 import { closeDatabase } from './connection.ts';
 import { DatabaseMigrationWindowService } from './migration-window.ts';
 import { locateUserData } from './paths.ts';
-import { SqliteDataStore } from './sqlite-data-store.ts';
+import { deviceDataStore } from './sqlite-data-store.ts';
 import { type DatabaseStartOptions, initializeDatabase, type MigrationStateChange } from './start.ts';
-import { setDataStore } from './swappable-data-store.ts';
 
 export interface DatabaseShell {
   readonly process: Pick<DesktopProcess, 'userData' | 'version'>;
@@ -39,11 +38,9 @@ export async function startDatabase(shell: DatabaseShell): Promise<() => Promise
     onMigrationStateChange,
     ...(shell.reportFatal && { reportFatal: shell.reportFatal }),
   });
-  const store = new SqliteDataStore();
-  setDataStore(store);
 
   return async () => {
-    await store.writesSettled();
+    await deviceDataStore.writesSettled();
     closeDatabase();
   };
 }

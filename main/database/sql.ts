@@ -48,6 +48,19 @@ export function valuesSql(values: Iterable<string | number>): SqlFragment {
   return sql`(SELECT value FROM json_each(${JSON.stringify([...values])}))`;
 }
 
+/** Column names are fixed in the calling code; a value may also be a piece of SQL. */
+export function insertSql(
+  table: string,
+  values: Readonly<Record<string, SqlValue | SqlFragment>>,
+): SqlFragment {
+  const columns = Object.keys(values).join(', ');
+  const list = joinSql(
+    Object.values(values).map((value) => sql`${value}`),
+    ', ',
+  );
+  return sql`INSERT INTO ${rawSql(table)} (${rawSql(columns)}) VALUES (${list})`;
+}
+
 export function readFirst<Row = SqlRow>(store: DataStore, query: SqlFragment): Promise<Row | null> {
   return store.getOptional<Row>(query.sql, query.params);
 }

@@ -31,7 +31,7 @@ export class SqliteDataStore implements DataStore {
   readonly #writtenTables = new Set<string>();
   #lastWrite: Promise<unknown> = Promise.resolve();
 
-  constructor(connection: () => DatabaseSync = getDatabase) {
+  constructor(connection: () => DatabaseSync) {
     this.#connection = connection;
   }
 
@@ -126,6 +126,9 @@ export class SqliteDataStore implements DataStore {
 }
 
 function ignore(): void {}
+
+/** The device's database, once it is open. It must stay the only store over that connection: two would mix their writes. */
+export const deviceDataStore = new SqliteDataStore(getDatabase);
 
 /** Integers above 2^53 (inodes) come as bigint; SQLite's reader refuses them unless every integer does. */
 function read(statement: StatementSync, run: (statement: StatementSync) => SqlRow | SqlRow[] | undefined) {

@@ -1,6 +1,6 @@
 import { getAccountOperationContext } from '#main/accounts/operation-context.ts';
 import type { DataStore, SqlRow, SqlValue, WriteResult } from './data-store.ts';
-import { SqliteDataStore } from './sqlite-data-store.ts';
+import { deviceDataStore } from './sqlite-data-store.ts';
 
 /**
  * The store that repositories hold: each call goes to the store of the account that is running, or to `backing`
@@ -46,7 +46,7 @@ let shared: SwappableDataStore | null = null;
 
 /** The one store of the core. It needs the open database only when it runs SQL. */
 export function getDataStore(): SwappableDataStore {
-  shared ??= new SwappableDataStore(new SqliteDataStore());
+  shared ??= new SwappableDataStore(deviceDataStore);
   return shared;
 }
 

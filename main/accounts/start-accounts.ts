@@ -1,0 +1,34 @@
+import { createIpcHandler, setAccountRunner } from '#bridge/server/registry.ts';
+import { invokeAccountDataHandler } from '#bridge/server/routing.ts';
+import { getDatabasePaths } from '#main/database/paths.ts';
+import { deviceDataStore } from '#main/database/sqlite-data-store.ts';
+import { isLastSave } from './last-saves.ts';
+import { type AccountStoreHandle, AccountStoreRegistry } from './store-registry.ts';
+
+/**
+ * Opens the store of the signed-out device; from now on whatever a window asks for runs in it, or in the account that
+ * the call names.
+ */
+export async function startAccounts(): Promise<AccountStoreRegistry> {
+  const stores = new AccountStoreRegistry(openStore);
+  await stores.open(null, null);
+
+  setAccountRunner((operation, work) => stores.run(null, work, { lastSave: isLastSave(operation) }));
+  createIpcHandler('accounts:invoke', (caller, accountId, operation, args) =>
+    stores.run(accountId, () => invokeAccountDataHandler(caller, operation, args), {
+      lastSave: isLastSave(operation),
+    }),
+  );
+  return stores;
+}
+
+/** Nobody can sign in yet, so the device's own store is the only one. */
+async function openStore(accountId: string | null): Promise<AccountStoreHandle> {
+  if (accountId !== null) throw new Error('Account data store is unavailable');
+  return {
+    dataStore: deviceDataStore,
+    storageRoot: getDatabasePaths().storageDir,
+    // The database itself stays open: it is closed last of all.
+    close: () => deviceDataStore.writesSettled(),
+  };
+}
