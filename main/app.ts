@@ -39,14 +39,14 @@ export async function startApp(program: DesktopProcess): Promise<void> {
   // All of this happens while the browser starts.
   settingsStorage.open(program.userData(), createSecrets(program.userData()));
   registerStorageNamespaces(program);
-  (globalThis as any).__t?.('settings ready'); await openNotes(program, shutdown);
+  await openNotes(program, shutdown);
   const stores = await startAccounts();
   shutdown.add('sync', () => stores.close());
   relayLocalStoreWrites();
   registerOperations();
-  const T=(globalThis as any).__t ?? (()=>{}); T('services ready');
+
   const app: App = { program, desktop: await whenDesktopRuns(), shutdown };
-  T('desktop ready'); await openMainWindow(app); T('main window created');
+  await openMainWindow(app);
   await startServices(app);
 }
 
