@@ -51,7 +51,7 @@ export interface DesktopProcess {
   };
   readonly version: string;
   readonly isPackaged: boolean;
-  readonly platform: NodeJS.Platform;
+  readonly platform: 'linux' | 'darwin' | 'win32';
   /** The system's language and the user's preferred ones, as BCP 47 tags ("ko-KR"). */
   locale(): string;
   preferredLanguages(): string[];
@@ -166,6 +166,8 @@ export interface WindowEvents {
   newWindowRequested: { url: string };
   /** The page is about to leave its address. */
   navigationRequested: { url: string; refuse(): void };
+  /** A right click that the page left to the program, at a point of the page. */
+  contextMenuRequested: Point;
   consoleMessage: { level: 'debug' | 'info' | 'warn' | 'error'; text: string };
 }
 
@@ -281,7 +283,7 @@ export interface MessageBoxOptions {
   detail?: string;
   buttons?: string[];
   defaultButton?: number;
-  /** Answered when the box is closed without a choice. */
+  /** Answered when the box is closed without a choice; the last one when absent. */
   cancelButton?: number;
   parent?: DesktopWindow;
 }

@@ -1,6 +1,7 @@
 import type { Desktop } from '../desktop.ts';
 import { Browser } from './browser.ts';
 import { createDisplays } from './displays.ts';
+import { createMenus } from './menus.ts';
 import { createWindowCatcher } from './window-catcher.ts';
 import { AppWindows } from './windows.ts';
 import { connectX11, type X11 } from './x11.ts';
@@ -28,13 +29,14 @@ export async function startDesktop(options: DesktopOptions): Promise<Desktop> {
     createWindowCatcher(x, browser),
     createDisplays(x, scaleFactor),
   ]);
-  const windows = new AppWindows(x, browser, catcher, scaleFactor);
+  const windows = new AppWindows(x, browser, catcher, displays, scaleFactor);
 
   void browser.ended.then(() => windows.markAllDestroyed());
 
   return {
     windows,
     displays,
+    menus: createMenus(windows),
     async close() {
       await browser.close();
       displays.close();

@@ -1,5 +1,5 @@
 import type { Protocol } from 'devtools-protocol';
-import type { Stop, WindowEvents } from '../desktop.ts';
+import type { Point, WindowEvents } from '../desktop.ts';
 import { BLANK_PAGE } from './browser.ts';
 import { type CdpSession, TargetGoneError } from './cdp.ts';
 import type { Emitter } from './emitter.ts';
@@ -9,7 +9,7 @@ import { pageScript } from './page-script.ts';
 export const SHELL_WORLD = 'orvo-desktop';
 export const SHELL_BINDING = 'orvoDesktop';
 
-const shellScript = pageScript('shell');
+const shellScript = `(() => {${pageScript('shell')}\n${pageScript('menu')}})()`;
 
 const RUN_TIMEOUT_MS = 5000;
 
@@ -29,8 +29,11 @@ export class Page {
   readonly #events: Emitter<WindowEvents>;
   /** Addresses of new windows that this layer itself asked the page for. */
   readonly #ownRequests = new Set<string>();
-  readonly #shellListeners = new Set<(message: ShellMessage) => void>();
+  /** The shell's worlds by frame, each in the frame's current document. */
+  readonly #shells = new Map<number, string>();
   readonly #frames = new Set<string>();
+  readonly #standingCalls = new Map<ShellFunction, unknown[]>();
+  onMenuKey: ((key: MenuKey) => void) | undefined;
   #startScriptId: string | undefined;
   #startScriptOrigin: string | undefined;
   /** Set while a load or close goes on that nobody may refuse any more. */
@@ -131,9 +134,27 @@ export class Page {
     return this.#frames.has(id);
   }
 
-  onShellMessage(listener: (message: ShellMessage) => void): Stop {
-    this.#shellListeners.add(listener);
-    return () => this.#shellListeners.delete(listener);
+  /** Calls a function that the shell script offers in the page's main document. */
+  async callShell<T>(name: ShellFunction, ...parameters: unknown[]): Promise<T> {
+    const [context] = [...this.#shells].findLast(([, frameId]) => frameId === this.targetId) ?? [];
+    if (context === undefined) throw new TargetGoneError('The page has no document');
+    return this.#callShellIn<T>(context, name, parameters);
+  }
+
+  /** Calls it in the documents of all frames, now and as new ones come. */
+  tellShells(name: ShellFunction, ...parameters: unknown[]): void {
+    this.#standingCalls.set(name, parameters);
+    for (const context of this.#shells.keys()) this.#callShellIn(context, name, parameters).catch(() => {});
+  }
+
+  async #callShellIn<T>(contextId: number, name: ShellFunction, parameters: unknown[]): Promise<T> {
+    const { result } = await this.session.send('Runtime.evaluate', {
+      expression: `${name}(...${JSON.stringify(parameters)})`,
+      contextId,
+      awaitPromise: true,
+      returnByValue: true,
+    });
+    return result.value as T;
   }
 
   async #leaving(step: () => Promise<unknown>): Promise<void> {
@@ -206,10 +227,22 @@ export class Page {
       this.isAlive = false;
       events.emit('pageGone', { reason: 'crashed' });
     });
+    session.on('Runtime.executionContextCreated', ({ context }) => {
+      if (context.name !== SHELL_WORLD) return;
+      this.#shells.set(context.id, (context.auxData as { frameId: string }).frameId);
+      for (const [name, parameters] of this.#standingCalls) {
+        this.#callShellIn(context.id, name, parameters).catch(() => {});
+      }
+    });
+    session.on('Runtime.executionContextDestroyed', ({ executionContextId }) => {
+      this.#shells.delete(executionContextId);
+    });
+    session.on('Runtime.executionContextsCleared', () => this.#shells.clear());
     session.on('Runtime.bindingCalled', ({ name, payload }) => {
       if (name !== SHELL_BINDING) return;
       const message = JSON.parse(payload) as ShellMessage;
-      for (const listener of this.#shellListeners) listener(message);
+      if (message.kind === 'context-menu') events.emit('contextMenuRequested', message.at);
+      else this.onMenuKey?.(message);
     });
     session.on('Runtime.consoleAPICalled', ({ type, args }) => {
       const text = args.map((one) => String(one.value ?? one.description ?? one.type)).join(' ');
@@ -236,9 +269,13 @@ export class Page {
   }
 }
 
+type ShellFunction = 'orvoShowMenu' | 'orvoSetAccelerators';
+
 /** What the shell script tells. */
-export type ShellMessage =
-  { kind: 'menu-choice'; menu: number; id: string | null } | { kind: 'accelerator'; id: string };
+type ShellMessage = MenuKey | { kind: 'context-menu'; at: Point };
+
+/** A key of the application menu, or the one that opens it. */
+export type MenuKey = { kind: 'accelerator'; id: string } | { kind: 'application-menu' };
 
 const consoleLevels: Partial<
   Record<Protocol.Runtime.ConsoleAPICalledEvent['type'], WindowEvents['consoleMessage']['level']>

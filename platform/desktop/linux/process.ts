@@ -84,7 +84,7 @@ export function createProcess(environment: NodeJS.ProcessEnv = process.env): Des
     },
     version: program.version,
     isPackaged: program.packaged === true,
-    platform: process.platform,
+    platform: 'linux',
     locale: () => localeFromEnvironment(environment),
     preferredLanguages: () => preferredLanguagesFromEnvironment(environment),
 

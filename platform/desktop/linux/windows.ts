@@ -1,5 +1,5 @@
 import type { Protocol } from 'devtools-protocol';
-import type { DesktopWindow, Stop, WindowOptions, Windows } from '../desktop.ts';
+import type { DesktopWindow, Displays, Stop, WindowOptions, Windows } from '../desktop.ts';
 import { BLANK_PAGE, type Browser } from './browser.ts';
 import type { CdpSession } from './cdp.ts';
 import { Emitter } from './emitter.ts';
@@ -22,6 +22,7 @@ export class AppWindows implements Windows {
   readonly #x: X11;
   readonly #browser: Browser;
   readonly #catcher: WindowCatcher;
+  readonly displays: Displays;
   readonly #scaleFactor: number;
   readonly #events = new Emitter<{ created: DesktopWindow; allClosed: undefined }>();
   readonly #windows = new Map<string, AppWindow>();
@@ -32,7 +33,8 @@ export class AppWindows implements Windows {
   #first: Promise<OpenedPage> | undefined;
   #lastId = 0;
 
-  constructor(x: X11, browser: Browser, catcher: WindowCatcher, scaleFactor: number) {
+  constructor(x: X11, browser: Browser, catcher: WindowCatcher, displays: Displays, scaleFactor: number) {
+    this.displays = displays;
     this.#x = x;
     this.#browser = browser;
     this.#catcher = catcher;
@@ -68,14 +70,20 @@ export class AppWindows implements Windows {
       options,
     });
     this.#windows.set(targetId, window);
+    // The page loads at once, while the caller can only listen once it has the window.
+    window.events.hold();
     const url = options.url ?? 'about:blank';
     const loading = window.page.prepare(url).then(() => window.load(url));
     this.#events.emit('created', window);
     // A failed load has its event; the window stands all the same.
     loading.catch((error: Error) => console.warn('[Desktop]', error.message));
-    await window.isSetUp();
-    if (!options.hidden) await window.show();
-    return window;
+    try {
+      await window.isSetUp();
+      if (!options.hidden) await window.show();
+      return window;
+    } finally {
+      setImmediate(() => window.events.release());
+    }
   }
 
   all(): DesktopWindow[] {
