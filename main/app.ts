@@ -7,6 +7,7 @@ import { createSecrets } from '#platform/secrets/key-file.ts';
 import { startAccounts } from './accounts/start-accounts.ts';
 import { startDatabase } from './database/database.ts';
 import { getStartupFailureDialogCopy } from './database/start-dialog.ts';
+import { setupNoteOperations } from './notes/operations.ts';
 import { setupAppHandlers } from './shell/app-operations.ts';
 import { getSupportedUserLanguage } from './shell/language.ts';
 import { shouldQuitWhenAllWindowsClosed, showOrCreateMainWindow } from './shell/main-window.ts';
@@ -69,6 +70,7 @@ async function openNotes(program: DesktopProcess, shutdown: Shutdown): Promise<v
 function registerOperations(): void {
   setupAppHandlers();
   setupStorageHandlers();
+  setupNoteOperations();
 }
 
 async function openMainWindow({ program, desktop, shutdown }: App): Promise<void> {

@@ -55,3 +55,20 @@ export interface SidebarTree {
   transferLockedNoteIds: string[];
   transcriptGapNoteIds: string[];
 }
+
+/** What a shared folder shows: itself, all folders below it and their notes, as they were when it was shared. */
+export interface FolderShareStructure {
+  structure: {
+    version: 1;
+    rootFolderId: string;
+    rootFolderName: string;
+    nodes: {
+      folderId: string;
+      name: string;
+      /** Null for the root. */
+      parentFolderId: string | null;
+      notes: { noteId: string; title: string | null }[];
+    }[];
+  };
+  totalNoteCount: number;
+}

@@ -40,6 +40,9 @@ function columns(names: readonly string[]): SqlFragment {
   return rawSql(`${list}, CAST(component.file_inode AS TEXT) AS file_inode`);
 }
 
+/** Every column, for `note_components AS component`. */
+export const COMPONENT_ROW_COLUMNS = columns(ROW_COLUMNS);
+
 /** An empty text and an empty list are no transcript. The length is read without loading the text. */
 const HAS_TRANSCRIPT = rawSql("component_type = 'transcript' AND octet_length(content_text) > 2");
 

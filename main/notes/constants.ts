@@ -16,3 +16,6 @@ export const HISTORY_RETENTION_MS = 30 * DAY_MS;
 
 /** A burst of downloads brings many memos; one pass at its end handles them all. */
 export const MEMO_NORMALIZATION_DELAY_MS = 2000;
+
+/** Expired notes may stay in the trash this much longer. */
+export const TRASH_PURGE_INTERVAL_MS = 60 * MINUTE_MS;

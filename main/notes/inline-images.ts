@@ -1,6 +1,6 @@
 import { activeRowSql } from '#main/database/access-filters.ts';
 import type { DataStore, SqlRow } from '#main/database/data-store.ts';
-import { joinSql, rawSql, readAll, type SqlFragment, sql, valuesSql } from '#main/database/sql.ts';
+import { rawSql, readAll, type SqlFragment, sql, valuesSql } from '#main/database/sql.ts';
 import { editorMediaReferenceIds } from '#shared/editor-media.ts';
 
 /** Where a text may name an image of the editor or of a chat. */
@@ -15,40 +15,63 @@ const TABLES = Object.keys(IMAGE_COLUMNS) as TableWithImages[];
 
 export type InlineImageRows = Record<TableWithImages, SqlRow[]>;
 
+type ExcludedRows = Partial<Record<TableWithImages, readonly string[]>>;
+
 /** Whether some live row, other than the excluded ones, still shows the image. */
 export async function hasLiveInlineImageReference(
   transaction: DataStore,
   fileRefId: string,
-  excluded: Partial<Record<TableWithImages, readonly string[]>> = {},
+  excluded: ExcludedRows = {},
 ): Promise<boolean> {
+  return (await findShownImages(transaction, [fileRefId], excluded)).has(fileRefId);
+}
+
+/** Which of the images such rows show. All are looked for at once, since every text has to be gone through. */
+export async function findShownImages(
+  transaction: DataStore,
+  fileRefIds: readonly string[],
+  excluded: ExcludedRows = {},
+): Promise<Set<string>> {
+  const shown = new Set<string>();
   for (const table of TABLES) {
     const columns = IMAGE_COLUMNS[table];
-    const mentions = columns.map((column) => sql`instr(${rawSql(column)}, ${fileRefId}) > 0`);
+    const mayShow = columns.map((column) => `instr(${column}, 'orvo-file:') > 0`).join(' OR ');
     const rows = await readAll(
       transaction,
-      sql`SELECT ${rawSql(columns.join(', '))} FROM ${rawSql(table)}
-        WHERE ${activeRowSql()} AND (${joinSql(mentions, ' OR ')}) AND id NOT IN ${valuesSql(excluded[table] ?? [])}`,
+      sql`SELECT ${rawSql(textsWithImages(columns))} FROM ${rawSql(table)}
+        WHERE (${rawSql(mayShow)}) AND ${activeRowSql()} AND id NOT IN ${valuesSql(excluded[table] ?? [])}`,
     );
-    // The id alone may stand there for another reason, such as a link to the file.
-    const shows = (row: SqlRow) =>
-      columns.some((column) => editorMediaReferenceIds(row[column]).includes(fileRefId));
-    if (rows.some(shows)) return true;
+    for (const text of rows.flatMap((row) => columns.map((column) => row[column]))) {
+      if (typeof text !== 'string') continue;
+      // An id alone may stand there for another reason, such as a link to the file.
+      const mentioned = fileRefIds.filter((id) => !shown.has(id) && text.includes(id));
+      const references = mentioned.length > 0 ? editorMediaReferenceIds(text) : [];
+      for (const id of mentioned) if (references.includes(id)) shown.add(id);
+    }
   }
-  return false;
+  return shown;
+}
+
+/** Long transcripts stay in the database: only a text that may name an image is read. */
+function textsWithImages(columns: readonly string[]): string {
+  return columns
+    .map((column) => `iif(instr(${column}, 'orvo-file:'), ${column}, NULL) AS ${column}`)
+    .join(', ');
 }
 
 /**
- * The live rows of some notes that may show images, and the images that they show. `notes` selects the notes' ids;
- * `chats` picks among chat sessions and messages by their own columns.
+ * The live rows of some notes that may show images, and the images that they show. `chats` picks among chat sessions
+ * and messages by their own columns.
  */
 export async function inlineImagesForNotes(
   transaction: DataStore,
-  notes: SqlFragment,
+  noteIds: readonly string[],
   chats: SqlFragment,
 ): Promise<{ rows: InlineImageRows; ids: string[] }> {
-  const sessions = sql`${activeRowSql()} AND note_id IN (${notes}) AND ${chats}`;
+  const notes = valuesSql(noteIds);
+  const sessions = sql`${activeRowSql()} AND note_id IN ${notes} AND ${chats}`;
   const conditions: Record<TableWithImages, SqlFragment> = {
-    note_components: sql`${activeRowSql()} AND note_id IN (${notes})`,
+    note_components: sql`${activeRowSql()} AND note_id IN ${notes}`,
     chat_sessions: sessions,
     chat_messages: sql`${activeRowSql()} AND ${chats}
       AND session_id IN (SELECT id FROM chat_sessions WHERE ${sessions})`,
@@ -58,13 +81,9 @@ export async function inlineImagesForNotes(
   const ids = new Set<string>();
   for (const table of TABLES) {
     const columns = IMAGE_COLUMNS[table];
-    // Long transcripts stay in the database: only a text that may name an image is read.
-    const texts = columns.map(
-      (column) => `iif(instr(${column}, 'orvo-file:'), ${column}, NULL) AS ${column}`,
-    );
     rows[table] = await readAll(
       transaction,
-      sql`SELECT id, ${rawSql(texts.join(', '))} FROM ${rawSql(table)} WHERE ${conditions[table]}`,
+      sql`SELECT id, ${rawSql(textsWithImages(columns))} FROM ${rawSql(table)} WHERE ${conditions[table]}`,
     );
     for (const row of rows[table]) {
       for (const column of columns) for (const id of editorMediaReferenceIds(row[column])) ids.add(id);

@@ -1,0 +1,34 @@
+import type { DataStore } from '#main/database/data-store.ts';
+import { readAll, readFirst, sql } from '#main/database/sql.ts';
+import { getAccountOperationContext } from './operation-context.ts';
+
+/** Notes that are on their way from one account to another: nobody may write into them meanwhile. */
+
+/** Sorted; empty in a store that never took part in a transfer. */
+export async function listTransferNoteIds(store: DataStore): Promise<string[]> {
+  if (!(await hasReservations(store))) return [];
+  const notes = await readAll<{ entity_id: string }>(
+    store,
+    sql`SELECT entity_id FROM account_transfer_reservations WHERE kind = 'note' ORDER BY entity_id`,
+  );
+  return notes.map((note) => note.entity_id);
+}
+
+export async function assertNoteWorkNotReserved(noteId: string): Promise<void> {
+  const store = getAccountOperationContext()?.dataStore;
+  if (!store || !(await hasReservations(store))) return;
+  const reservation = await readFirst(
+    store,
+    sql`SELECT 1 FROM account_transfer_reservations WHERE (kind = 'note' AND entity_id = ${noteId})
+      OR (kind = 'folder' AND entity_id = (SELECT folder_id FROM lecture_notes WHERE id = ${noteId}))`,
+  );
+  if (reservation) throw new Error('transfer_in_progress');
+}
+
+async function hasReservations(store: DataStore): Promise<boolean> {
+  const table = await readFirst(
+    store,
+    sql`SELECT 1 FROM sqlite_schema WHERE type = 'table' AND name = 'account_transfer_reservations'`,
+  );
+  return table !== null;
+}

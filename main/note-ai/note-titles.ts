@@ -1,0 +1,67 @@
+import { DatabaseService } from '#main/notes/database-service.ts';
+import { isUnnamedNoteTitle } from '#shared/note-title.ts';
+
+/** Titles that a language model gives to recorded notes. What the user types always wins. */
+
+export type TitleSaveOutcome = 'saved' | 'editing' | 'note-not-found' | 'custom-title';
+
+export interface TitleRequest {
+  quotaHandling: 'dialog' | 'silent';
+  speakerCount?: number;
+}
+
+/** The title fields that are open in some window, by note. */
+const openEdits = new Map<string, Set<string>>();
+/** Rises with every edit that begins. */
+const editVersions = new Map<string, number>();
+let lastSessionId = 0;
+
+export function beginNoteTitleEditing(noteId: string): string {
+  const sessionId = String(++lastSessionId);
+  openEdits.set(noteId, (openEdits.get(noteId) ?? new Set()).add(sessionId));
+  editVersions.set(noteId, editVersion(noteId) + 1);
+  return sessionId;
+}
+
+export function endNoteTitleEditing(noteId: string, sessionId: string): void {
+  const sessions = openEdits.get(noteId);
+  if (!sessions?.delete(sessionId)) {
+    throw new Error(`Unknown note title editing session: ${noteId}/${sessionId}`);
+  }
+  if (sessions.size === 0) openEdits.delete(noteId);
+}
+
+const editVersion = (noteId: string) => editVersions.get(noteId) ?? 0;
+
+/** Null when there is no usable title. No language model is connected yet, so there never is one. */
+export async function generateNoteTitle(
+  _sourceText: string,
+  _noteId: string,
+  _request: TitleRequest,
+): Promise<string | null> {
+  return null;
+}
+
+export async function saveGeneratedNoteTitleIfUnnamed(
+  noteId: string,
+  title: string,
+): Promise<TitleSaveOutcome> {
+  const version = editVersion(noteId);
+  const wasTouched = () => openEdits.has(noteId) || editVersion(noteId) !== version;
+  if (wasTouched()) return 'editing';
+
+  const { lectureNotes } = DatabaseService.getInstance();
+  const note = await lectureNotes.getLectureNoteById(noteId);
+  if (!note) return 'note-not-found';
+  if (!isUnnamedNoteTitle(note.title)) return 'custom-title';
+  if (wasTouched()) return 'editing';
+
+  const isSaved = await lectureNotes.compareAndSetLectureNoteTitle(
+    noteId,
+    note.title,
+    title,
+    () => !wasTouched(),
+  );
+  if (wasTouched()) return 'editing';
+  return isSaved ? 'saved' : 'custom-title';
+}

@@ -1,0 +1,17 @@
+import { channelStorageColumn, type SyncTableDefinition } from './table-definitions.ts';
+
+/** Travel beside the row's data, not in it. */
+const UNSENT_UPLOAD_COLUMNS: ReadonlySet<string> = new Set(['id']);
+
+/**
+ * The statement that queues whole rows of a table for upload, as if they were new; callers append the condition that
+ * picks the rows. Ordinary edits queue themselves, but only with the columns that changed.
+ */
+export function buildEnqueuePutSql({ table, columns }: SyncTableDefinition): string {
+  const members = columns
+    .filter((column) => !UNSENT_UPLOAD_COLUMNS.has(column))
+    // Without the stripping a text that holds JSON would go up as an object.
+    .map((column) => `'${column}', powersync_strip_subtype(${channelStorageColumn(column)})`);
+  return `INSERT INTO powersync_crud (op, id, type, data)
+SELECT 'PUT', id, '${table}', powersync_diff('{}', json_object(${members.join(', ')})) FROM ${table}`;
+}
