@@ -1,0 +1,168 @@
+import { spawn } from 'node:child_process';
+import { access } from 'node:fs/promises';
+import { extname, join } from 'node:path';
+import type { DesktopWindow, Dialogs, FileFilter, MessageBoxOptions } from '../desktop.ts';
+
+/** Dialogs are drawn by `zenity`, a process each: they need none of Orvo's windows. */
+
+export interface DialogsOfProgram extends Dialogs {
+  /** Takes every open dialog away; they answer as cancelled. */
+  close(): void;
+}
+
+/** No path has it inside, as paths come without empty parts. */
+const BETWEEN_PATHS = '//';
+
+export function createDialogs(windowId: (window: DesktopWindow) => number | undefined): DialogsOfProgram {
+  const open = new Set<() => void>();
+
+  /** What was printed and the exit code: 0 for the accepting button, 1 for every other way out. */
+  function show(options: string[], parent?: DesktopWindow): Promise<{ accepted: boolean; text: string }> {
+    const parentId = parent && !parent.isDestroyed() ? windowId(parent) : undefined;
+    const attached = parentId === undefined ? [] : ['--modal', `--attach=${parentId}`];
+    return new Promise((resolve, reject) => {
+      const dialog = spawn('zenity', [...options, ...attached], {
+        stdio: ['ignore', 'pipe', 'pipe'],
+        env: withUtf8(process.env),
+      });
+      const end = () => dialog.kill();
+      open.add(end);
+      const stopWatching = parent?.on('closed', end);
+      let text = '';
+      let errors = '';
+      dialog.stdout.setEncoding('utf8').on('data', (part) => {
+        text += part;
+      });
+      dialog.stderr.setEncoding('utf8').on('data', (part) => {
+        errors += part;
+      });
+      dialog.once('error', reject);
+      dialog.once('close', (code, signal) => {
+        open.delete(end);
+        stopWatching?.();
+        // Without a display it ends like a cancelled dialog, but says so.
+        const failed = signal ? false : code !== 0 && (code !== 1 || /cannot open display/i.test(errors));
+        if (failed) reject(new Error(`No dialog can be shown: ${errors.trim() || `code ${code}`}`));
+        else resolve({ accepted: code === 0, text: text.replace(/\n$/, '') });
+      });
+    });
+  }
+
+  return {
+    async messageBox(options) {
+      const { parts, buttons, accept, cancel } = messageBoxParts(options);
+      const { accepted, text } = await show(parts, options.parent);
+      if (accepted) return accept;
+      const pressed = buttons.findIndex((label) => label === text || withoutMnemonic(label) === text);
+      return text && pressed >= 0 ? pressed : cancel;
+    },
+
+    async openFiles({ title, folder, filters, multiple, folders, parent }) {
+      const { accepted, text } = await show(
+        [
+          '--file-selection',
+          ...(title ? [`--title=${title}`] : []),
+          ...(folder ? [`--filename=${join(folder, '/')}`] : []),
+          ...(multiple ? ['--multiple', `--separator=${BETWEEN_PATHS}`] : []),
+          ...(folders ? ['--directory'] : filterOptions(filters)),
+        ],
+        parent,
+      );
+      if (!accepted || !text) return null;
+      return multiple ? text.split(BETWEEN_PATHS) : [text];
+    },
+
+    async saveFile({ title, suggestedPath, filters, parent }) {
+      let suggested = suggestedPath;
+      for (;;) {
+        const { accepted, text: path } = await show(
+          [
+            '--file-selection',
+            '--save',
+            '--confirm-overwrite',
+            ...(title ? [`--title=${title}`] : []),
+            ...(suggested ? [`--filename=${suggested}`] : []),
+            ...filterOptions(filters),
+          ],
+          parent,
+        );
+        if (!accepted || !path) return null;
+        const extension = onlyExtension(filters);
+        if (!extension || extname(path)) return path;
+        const complete = `${path}.${extension}`;
+        if (!(await exists(complete))) return complete;
+        // The dialog asked about the name without its ending; only it can ask about replacing this file.
+        suggested = complete;
+      }
+    },
+
+    close() {
+      for (const end of open) end();
+    },
+  };
+}
+
+function messageBoxParts(options: MessageBoxOptions) {
+  const kind = options.kind ?? 'info';
+  const buttons = options.buttons?.length ? options.buttons : ['OK'];
+  const cancel = options.cancelButton ?? buttons.length - 1;
+  const preferred = options.defaultButton ?? 0;
+  const label = (index: number) => buttons[index] ?? '';
+  const parts = [
+    '--no-markup',
+    `--title=${options.title ?? 'Orvo'}`,
+    `--text=${[options.message, options.detail].filter(Boolean).join('\n\n')}`,
+  ];
+  const others = (...taken: number[]) =>
+    buttons
+      .filter((_, index) => !taken.includes(index))
+      .map((text) => `--extra-button=${withoutMnemonic(text)}`);
+
+  // Only questions have a cancelling button of their own; the accepting one has the focus.
+  if (kind !== 'question' || buttons.length === 1) {
+    const dialog = kind === 'question' ? 'info' : kind;
+    parts.push(`--${dialog}`, `--ok-label=${label(preferred)}`, ...others(preferred));
+    return { parts, buttons, accept: preferred, cancel };
+  }
+  const accept = preferred === cancel ? buttons.findIndex((_, index) => index !== cancel) : preferred;
+  parts.push(
+    '--question',
+    `--ok-label=${withoutMnemonic(label(accept))}`,
+    `--cancel-label=${withoutMnemonic(label(cancel))}`,
+    ...(preferred === cancel ? ['--default-cancel'] : []),
+    ...others(accept, cancel),
+  );
+  return { parts, buttons, accept, cancel };
+}
+
+/** A single underscore would underline the next letter; the accepting button of plain messages takes it as it is. */
+const withoutMnemonic = (label: string) => label.replaceAll('_', '__');
+
+function filterOptions(filters: FileFilter[] = []): string[] {
+  return filters.map(({ name, extensions }) => {
+    const patterns = extensions.map((extension) =>
+      extension === '*' ? '*' : `*.${extension.replace(/[a-z]/gi, bothCases)}`,
+    );
+    return `--file-filter=${name.replaceAll('|', '/')} | ${patterns.join(' ')}`;
+  });
+}
+
+/** Patterns tell `mp3` from `MP3`, users don't. */
+const bothCases = (letter: string) => `[${letter.toLowerCase()}${letter.toUpperCase()}]`;
+
+function onlyExtension(filters: FileFilter[] = []): string | null {
+  const [extension, ...more] = filters.flatMap((filter) => filter.extensions);
+  return extension && extension !== '*' && more.length === 0 ? extension : null;
+}
+
+/** Without a UTF-8 locale the dialog refuses every text beyond ASCII. */
+function withUtf8(environment: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
+  const locale = environment.LC_ALL || environment.LC_CTYPE || environment.LANG || '';
+  return /utf-?8/i.test(locale) ? environment : { ...environment, LC_ALL: 'C.UTF-8' };
+}
+
+const exists = (path: string) =>
+  access(path).then(
+    () => true,
+    () => false,
+  );
