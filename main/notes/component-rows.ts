@@ -43,6 +43,14 @@ function columns(names: readonly string[]): SqlFragment {
 /** Every column, for `note_components AS component`. */
 export const COMPONENT_ROW_COLUMNS = columns(ROW_COLUMNS);
 
+/**
+ * For one note's components of a type. The plus keeps SQLite from its index of types, which it prefers and which would
+ * lead through the components of all notes.
+ */
+export function componentTypeSql(type: string): SqlFragment {
+  return sql`+component_type = ${type}`;
+}
+
 /** An empty text and an empty list are no transcript. The length is read without loading the text. */
 const HAS_TRANSCRIPT = rawSql("component_type = 'transcript' AND octet_length(content_text) > 2");
 
@@ -62,7 +70,7 @@ export function readComponentsByType(
   return readAll(
     store,
     sql`SELECT ${columns(ROW_COLUMNS)} FROM note_components AS component
-      WHERE note_id = ${noteId} AND component_type = ${type} AND ${activeContentRowSql('component')}
+      WHERE note_id = ${noteId} AND ${componentTypeSql(type)} AND ${activeContentRowSql('component')}
       ORDER BY display_order, title, id`,
   );
 }
