@@ -59,5 +59,7 @@ function startConverter(): Converter {
     // Syntax trees die young: a small nursery keeps the memory of all workers together low.
     resourceLimits: { maxYoungGenerationSizeMb: 24 },
   });
+  // Without a listener a worker that died would take the whole core with it.
+  worker.on('error', (error) => console.warn('[Database] A worker that reads markdown failed:', error));
   return { worker, port: port1, finished };
 }

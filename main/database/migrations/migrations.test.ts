@@ -5,6 +5,7 @@ import { DatabaseSync } from 'node:sqlite';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import {
   applyMigration,
+  ensureMigrationsTable,
   getAppliedMigrationVersions,
   getPendingMigrations,
   runMigration,
@@ -13,6 +14,8 @@ import { createLatestSchema } from '../schema.ts';
 import { MIGRATIONS } from './catalogue.ts';
 import { libraryOfVersion, readLibrary, writeLibrary } from './fixtures/library.ts';
 import { createTablesOfVersion } from './fixtures/tables-of-version.ts';
+import { toStoredRichText } from './markdown-text.ts';
+import { MarkdownWorkers } from './markdown-workers.ts';
 
 let folder: string;
 let database: DatabaseSync;
@@ -39,6 +42,41 @@ test.each(VERSIONS)('a database of version %i keeps every note, text, file and c
   expect(readLibrary(database)).toEqual(libraryOfVersion(version));
   expect(database.prepare('PRAGMA foreign_key_check').all()).toEqual([]);
   expect(schemaOf(database)).toEqual(latestSchema());
+});
+
+test('a file without tables gets the whole schema', () => {
+  ensureMigrationsTable(database);
+  migrate();
+  expect(schemaOf(database)).toEqual(latestSchema());
+});
+
+test("what a half-finished attempt left behind is in nobody's way", () => {
+  fill(21);
+  database.exec(`
+    CREATE TABLE lecture_notes_backup AS SELECT * FROM lecture_notes LIMIT 1;
+    CREATE TABLE note_components_backup AS SELECT * FROM note_components LIMIT 1;
+    CREATE TABLE __p7_folders_backup AS SELECT * FROM folders LIMIT 1;
+    CREATE TABLE migrated_entity_ids (
+      entity_type TEXT NOT NULL, old_integer_id INTEGER NOT NULL, new_uuid TEXT NOT NULL, migrated_at DATETIME,
+      PRIMARY KEY (entity_type, old_integer_id)
+    );
+    INSERT INTO migrated_entity_ids (entity_type, old_integer_id, new_uuid)
+      SELECT 'lecture_note', id, '018e0000-0000-7000-8000-00000000000' || id FROM lecture_notes LIMIT 1;`);
+  migrate();
+  expect(readLibrary(database)).toEqual(libraryOfVersion(21));
+  const tables = database.prepare("SELECT name FROM sqlite_schema WHERE name LIKE '%backup'").all();
+  expect(tables).toEqual([]);
+});
+
+test('many texts at once are converted as one by one', () => {
+  const texts = ['# A *heading*', null, '[{"type":"p","children":[{"text":"stored"}]}]', '- 1\n- 2', 'five'];
+  const workers = new MarkdownWorkers(() => 'not by a worker');
+  try {
+    expect(workers.convert(texts)).toEqual(texts.map(toStoredRichText));
+    expect(workers.convert(texts.slice(0, 1))).toEqual([toStoredRichText(texts[0] ?? null)]);
+  } finally {
+    workers.stop();
+  }
 });
 
 test('a migration that runs again changes nothing', () => {
