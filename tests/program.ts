@@ -4,8 +4,15 @@ import { readFileSync, rmSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { type Browser, chromium, type Page } from 'playwright-core';
+import type { Api } from '#bridge/client/api.ts';
 import { DEBUGGING_ARGUMENT } from '#main/shell/constants.ts';
 import type { DesktopSession } from './desktop-session.ts';
+
+declare global {
+  interface Window {
+    api: Api;
+  }
+}
 
 const root = path.resolve(import.meta.dirname, '..');
 const START_TIMEOUT_MS = 30_000;
@@ -75,6 +82,8 @@ export async function startProgram(session: DesktopSession, options?: ProgramOpt
     }
     const [port, address] = readFileSync(portFile, 'utf8').split('\n');
     browser = await chromium.connectOverCDP(`ws://127.0.0.1:${port}${address}`);
+    // Playwright would answer for the user when a page asks whether it may be left; that is the core's to answer.
+    for (const context of browser.contexts()) context.on('dialog', () => {});
     const pages = () => (browser as Browser).contexts().flatMap((context) => context.pages());
     const page = pages().find((one) => new URL(one.url()).host === 'orvo.localhost');
     if (!page) throw new Error('Orvo shows another page than its own');

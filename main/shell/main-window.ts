@@ -95,8 +95,9 @@ export async function createMainWindow(): Promise<DesktopWindow> {
     getDesktopProcess().exit(1);
   });
   saveWindowState(window, desktop.displays);
-  attachMainWindowCloseHandler(window);
+  // In this order: the policy may start to quit, which saves by itself.
   flushBeforeClose(window);
+  attachMainWindowCloseHandler(window);
   window.on('closed', () => {
     firstPaint.dispose();
     if (mainWindow === window) mainWindow = null;

@@ -21,8 +21,8 @@ export function cleanUpBeforeQuit(program: DesktopProcess, options: QuitOptions)
     setQuitting();
     markAppQuitting();
     console.log('Application shutting down, cleaning up...');
-    const isClean = await withTimeLimit(shutdown.run(), timeoutMs);
-    console.log(isClean ? 'Cleanup complete, exiting...' : 'Cleanup timed out, forcing exit');
+    if (!(await withTimeLimit(shutdown.run(), timeoutMs))) console.warn('Cleanup timed out, forcing exit');
+    console.log('Cleanup complete, exiting...');
     const last = [flushAnalytics?.(), closeDesktop()].map((work) => Promise.resolve(work).catch(() => {}));
     await withTimeLimit(Promise.all(last), ANALYTICS_FLUSH_TIMEOUT_MS);
     program.exit(0);

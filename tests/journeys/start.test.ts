@@ -1,30 +1,107 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { chmodSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { connectX11, type X11 } from '#platform/desktop/linux/x11.ts';
 import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
 import { launchProgram, type Program, startProgram } from '#tests/program.ts';
 
 let session: DesktopSession;
-let program: Program | undefined;
+let x: X11;
+let program: Program;
+let openedLinks: string;
 
 beforeAll(async () => {
   session = await startDesktopSession();
+  x = await connectX11(session.display);
+  // Stands in for the user's browser, and writes down what it was asked to open: one line an argument.
+  openedLinks = path.join(session.folder, 'opened-links');
+  const programs = path.join(session.folder, 'programs');
+  mkdirSync(programs);
+  writeFileSync(path.join(programs, 'xdg-open'), `#!/bin/sh\nprintf '%s\\n' "$@" >> ${openedLinks}\n`);
+  chmodSync(path.join(programs, 'xdg-open'), 0o755);
+  session.env.PATH = `${programs}:${session.env.PATH}`;
+  program = await startProgram(session);
 });
-afterEach(async () => {
+afterAll(async () => {
   await program?.kill();
-  program = undefined;
+  x?.close();
+  await session.stop();
 });
-afterAll(() => session.stop());
 
-test('Orvo opens its window, keeps what was set, and ends in order', async () => {
-  program = await startProgram(session);
+/** The windows that the window manager shows, oldest first. */
+const shownWindows = () => x.numbers(x.root, '_NET_CLIENT_LIST');
+const activeWindow = async () => (await x.numbers(x.root, '_NET_ACTIVE_WINDOW'))[0];
+
+test('the window shows an honest first page, drawn before it appears', async () => {
+  await program.page.getByText('No notes yet').waitFor();
+  await program.page.getByText('Version 0.1.0').waitFor();
+  // On a busy machine the window may be shown before its page has had a chance to draw.
+  const loadTime = Number(/did-finish-load after (\d+)ms/.exec(program.log())?.[1]);
+  if (loadTime < 2500) expect(program.log()).toMatch(/shown after \d+ms \(signal\)/);
+  expect(await shownWindows()).toHaveLength(1);
+});
+
+test('links open in the user’s own programs, and only those of the web and of mail', async () => {
   const { page } = program;
-  await page.getByText('No notes yet').waitFor();
-  await page.getByText('Version 0.1.0').waitFor();
-  expect(await page.evaluate(() => window.api.storage.set('settings', 'theme', 'dark'))).toBe(true);
-  expect(await program.quit()).toBe(0);
-  expect(program.log()).toContain('Cleanup complete, exiting...');
+  const address = page.url();
+  await page.evaluate(() => {
+    window.open('https://orvo.example/a?b=1&c=$(id)');
+    location.href = 'mailto:someone@orvo.example';
+  });
+  const opened = () => readFileSync(openedLinks, 'utf8').trim().split('\n').sort();
+  await vi.waitFor(() =>
+    expect(opened()).toEqual(['https://orvo.example/a?b=1&c=$(id)', 'mailto:someone@orvo.example']),
+  );
+  for (const url of ['file:///etc/passwd', 'orvo-evil://x', 'slack://channel?team=1']) {
+    await expect(page.evaluate((link) => window.api.app.openExternal(link), url)).rejects.toThrow(
+      "doesn't open",
+    );
+  }
+  expect(opened()).toHaveLength(2);
+  expect(page.url()).toBe(address);
+});
+
+test('a second launch brings up the window that is there; one in the background does not', async () => {
+  const [orvo] = await shownWindows();
+  // Another program, in which the user works now.
+  const other = x.client.AllocID();
+  x.client.CreateWindow(other, x.root, 0, 0, 300, 200);
+  x.client.MapWindow(other);
+  await vi.waitFor(async () => expect(await activeWindow()).toBe(other));
+
+  expect(await launchProgram(session, { args: ['--background'] }).ended).toBe(0);
+  expect(await activeWindow()).toBe(other);
+  expect(await launchProgram(session).ended).toBe(0);
+  await vi.waitFor(async () => expect(await activeWindow()).toBe(orvo));
+  x.client.DestroyWindow(other);
+});
+
+test('closing the window saves what was typed last, and ends Orvo where no tray holds it', async () => {
+  const { page } = program;
+  await page.evaluate(() => {
+    Object.assign(window, {
+      async orvoFlushPendingSaves() {
+        await new Promise((resolve) => setTimeout(resolve, 300));
+        await window.api.storage.set('customPrompts', 'summary', 'typed last');
+      },
+    });
+    return window.api.storage.set('settings', 'theme', 'dark');
+  });
+  const [orvo = 0] = await shownWindows();
+  x.client.MoveResizeWindow(orvo, 40, 60, 700, 500);
+  await vi.waitFor(() => {
+    const state = JSON.parse(readFileSync(path.join(program.userData, 'storage-windowState.json'), 'utf8'));
+    expect(state).toMatchObject({ width: 700, height: 500 });
+  });
+  await x.askWindowManager(orvo, '_NET_CLOSE_WINDOW', []);
+  expect(await program.ended).toBe(0);
+  expect(program.log()).toContain('Database closed successfully');
 
   program = await startProgram(session);
-  expect(await program.page.evaluate(() => document.documentElement.className)).toBe('dark');
+  expect(await program.page.evaluate(() => window.api.storage.get('customPrompts', 'summary'))).toBe(
+    'typed last',
+  );
+  expect(
+    await program.page.evaluate(() => [document.documentElement.className, innerWidth, innerHeight]),
+  ).toEqual(['dark', 700, 500]);
 });

@@ -1,0 +1,73 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Display } from '#platform/desktop/desktop.ts';
+import { createFirstPaintGate } from './first-paint-gate.ts';
+import { getMainWindowCloseAction, shouldQuitWhenAllWindowsClosed } from './main-window.ts';
+import { isPositionVisible, placeWindow } from './window-state.ts';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+const display = (id: number, x: number, y: number, width: number, height: number): Display => {
+  const workArea = { x, y, width, height };
+  return { id, bounds: workArea, workArea, scaleFactor: 1, isPrimary: id === 1 };
+};
+
+test('the window returns to its place while a display shows it, and else to the middle', () => {
+  const all = [display(1, 0, 30, 1000, 770), display(2, 1000, 0, 800, 600)];
+  const displays = { all: () => all, primary: () => all[0] as Display };
+  const size = { width: 901, height: 670, isMaximized: false };
+  const middle = [49, 80];
+  const cases: [string, object, number[]][] = [
+    ['first start', {}, middle],
+    ['on its display', { x: 1700, y: 0, displayId: 2 }, [1700, 0]],
+    ['its display is gone, another shows it', { x: -900, y: 700, displayId: 9 }, [-900, 700]],
+    ['just outside of every display', { x: -901, y: 100, displayId: 9 }, middle],
+    ['half a place', { x: 5 }, middle],
+  ];
+  for (const [name, place, [x, y]] of cases) {
+    expect([name, placeWindow({ ...size, ...place }, displays)]).toEqual([
+      name,
+      { x, y, width: 901, height: 670 },
+    ]);
+  }
+  expect(isPositionVisible(all, 1800, 0, 10, 10)).toBe(false);
+});
+
+test('a page is shown once: when it has drawn, or when that takes too long', () => {
+  const reasons: string[] = [];
+  const open = () => createFirstPaintGate({ timeoutMs: 3000, onShow: (reason) => reasons.push(reason) });
+  const drawn = open();
+  vi.advanceTimersByTime(2999);
+  drawn.signalReady();
+  drawn.signalReady();
+  drawn.restartTimeout();
+  vi.advanceTimersByTime(9000);
+  expect([reasons, drawn.isShown()]).toEqual([['signal'], true]);
+
+  const slow = open();
+  vi.advanceTimersByTime(2000);
+  slow.restartTimeout();
+  vi.advanceTimersByTime(2999);
+  expect(slow.isShown()).toBe(false);
+  vi.advanceTimersByTime(1);
+  expect(reasons).toEqual(['signal', 'timeout']);
+
+  const closed = open();
+  closed.dispose();
+  closed.signalReady();
+  vi.advanceTimersByTime(9000);
+  expect([reasons.length, closed.isShown()]).toEqual([2, false]);
+});
+
+test('closing hides the window only where something can bring it back', () => {
+  expect([
+    getMainWindowCloseAction('linux', true),
+    getMainWindowCloseAction('win32', false),
+    getMainWindowCloseAction('darwin', false),
+  ]).toEqual(['hide', 'quit', 'hide']);
+  expect([
+    shouldQuitWhenAllWindowsClosed('linux', true),
+    shouldQuitWhenAllWindowsClosed('linux', false),
+    shouldQuitWhenAllWindowsClosed('darwin', true),
+  ]).toEqual([true, false, false]);
+});
