@@ -1,0 +1,107 @@
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import type { OperationArguments, OperationName, OperationResult } from '#bridge/contract/contract.ts';
+import { runOperation } from '#bridge/server/registry.ts';
+import { windowlessEvent } from '#bridge/server/routing.ts';
+import { runWithAccountOperation } from '#main/accounts/operation-context.ts';
+import { acquireNoteWork } from '#main/database/note-work.ts';
+import { setupNoteOperations } from './operations.ts';
+import { createTestLibrary, type TestLibrary } from './test-library.ts';
+
+let library: TestLibrary;
+
+beforeAll(() => {
+  library = createTestLibrary();
+  setupNoteOperations();
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+});
+
+afterEach(() => {
+  library.database.exec('DELETE FROM note_components; DELETE FROM lecture_notes; DELETE FROM folders');
+});
+
+afterAll(() => {
+  vi.restoreAllMocks();
+  library.remove();
+});
+
+/** As a window asks. */
+function ask<N extends OperationName>(name: N, ...args: OperationArguments<N>): Promise<OperationResult<N>> {
+  return runOperation(windowlessEvent(name), name, args) as Promise<OperationResult<N>>;
+}
+
+const create = (title: string, folder_id: string | null = null) =>
+  ask('lectureNotes:create', { title, lecture_date: '2026-03-02', folder_id });
+const speak = (noteId: string, content: string) =>
+  library.database
+    .prepare(
+      "INSERT INTO note_components (id, note_id, component_type, title, content_text) VALUES (?, ?, 'transcript', '', ?)",
+    )
+    .run(`${noteId} transcript`, noteId, content);
+const spoken = JSON.stringify([{ createdAt: 0, originalText: 'hello' }]);
+
+test('the note of a calendar event is made once, on its local day', async () => {
+  const event = { eventId: 'e', title: 'Review', start: '2026-03-02T12:00:00Z', end: '2026-03-02T13:00:00Z' };
+  const first = await ask('lectureNotes:findOrCreateForCalendarEvent', event);
+  const second = await ask('lectureNotes:findOrCreateForCalendarEvent', event);
+  expect([first.created, second.created]).toEqual([true, false]);
+  expect(second.note).toMatchObject({ id: first.note.id, title: 'Review', lecture_date: '2026-03-02' });
+});
+
+test('clean-up deletes what is still empty, and nothing that somebody works on', async () => {
+  const [written, empty, recorded] = [await create('a'), await create('b'), await create('c')];
+  speak(written.id, spoken);
+  const release = acquireNoteWork(undefined, [recorded.id], 'recording');
+  const ids = [written.id, written.id, empty.id, recorded.id];
+  expect(await ask('lectureNotes:deleteEmpty', ids)).toEqual({
+    deletedIds: [empty.id],
+    skippedIds: [written.id],
+    failedIds: [recorded.id],
+  });
+  await expect(ask('lectureNotes:delete', recorded.id)).rejects.toThrow('note_work_active');
+  release();
+  expect(await ask('lectureNotes:delete', recorded.id)).toBe(true);
+});
+
+test('the sidebar reads everything at once; a deleted folder takes its notes along', async () => {
+  const folder = await ask('folders:create', { name: 'F' });
+  const note = await create('b', folder.id);
+  const other = await create('A');
+  speak(note.id, spoken);
+  speak(other.id, '[]');
+  const tree = await ask('sidebar:getTree');
+  expect(tree).toMatchObject({
+    folders: [{ id: folder.id }],
+    noteIdsWithTranscript: [note.id],
+    teamspaces: [],
+  });
+  expect(tree.notes.map(({ title }) => title)).toEqual(['A', 'b']);
+
+  expect(await ask('folders:delete', folder.id)).toBe(true);
+  expect((await ask('sidebar:getTree')).notes.map(({ id }) => id)).toEqual([other.id]);
+  const [deleted] = await ask('noteTrash:list');
+  expect(deleted?.id).toBe(note.id);
+  expect((await ask('noteTrash:restore', note.id)).folderId).toBeNull();
+});
+
+test.each([
+  ['Mine', spoken, {}, 'CUSTOM_TITLE'],
+  ['New note', '[]', {}, 'NO_TRANSCRIPT'],
+  ['New note', '[', { quotaHandling: 'silent' }, 'Failed to parse transcript'],
+  // There is no language model yet.
+  ['Mine', spoken, { force: true }, 'Failed to generate title'],
+] as const)('no title is generated for %s with %s %j: %s', async (title, transcript, options, error) => {
+  const { id } = await create(title);
+  speak(id, transcript);
+  expect(await ask('lectureNotes:generateTitle', id, options)).toEqual({ success: false, error });
+  expect((await ask('lectureNotes:getById', id))?.title).toBe(title);
+});
+
+test('without storage of its own an account has no trash', async () => {
+  const context = { accountId: 'ann', dataStore: library.store, storageRoot: '', auth: null };
+  await runWithAccountOperation(context, async () => {
+    expect(await ask('noteTrash:list')).toEqual([]);
+    await expect(ask('noteTrash:restore', 'x')).rejects.toThrow('note_trash_unavailable');
+    await expect(ask('noteTrash:deletePermanently', 'x')).rejects.toThrow('note_trash_unavailable');
+  });
+});
