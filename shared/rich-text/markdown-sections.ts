@@ -20,8 +20,8 @@ interface Fence {
   place: 'top' | 'container' | 'unclear';
 }
 
-export function splitMarkdown(markdown: string): string[] {
-  if (markdown.length < 2 * SECTION_LENGTH || DEFINITION.test(markdown)) return [markdown];
+export function splitMarkdown(markdown: string, sectionLength = SECTION_LENGTH): string[] {
+  if (markdown.length < 2 * sectionLength || DEFINITION.test(markdown)) return [markdown];
   const sections: string[] = [];
   let sectionStart = 0;
   let position = 0;
@@ -38,7 +38,7 @@ export function splitMarkdown(markdown: string): string[] {
       if (fence?.place === 'container') fence = undefined;
       if (!fence && afterBlank) {
         inList = false;
-        if (start - sectionStart >= SECTION_LENGTH) {
+        if (start - sectionStart >= sectionLength) {
           sections.push(markdown.slice(sectionStart, start));
           sectionStart = start;
         }

@@ -3,6 +3,9 @@ import { createEmptyRichTextValue, type RichTextNode, type RichTextValue } from 
 /** Kinds that stand inside a line of text; at the top level they need a paragraph around them. */
 const INLINE_TYPES = new Set(['a', 'mention', 'date', 'inline_equation', 'recording_timestamp']);
 
+/** The open command menu of an editor stands in its document, but is no part of the note. */
+const MENU_TYPE = 'slash_input';
+
 /**
  * Makes any stored or edited value one that an editor can open: blocks at the top level, no element without
  * children, no leaf without text. What is well-formed comes back as it is, the same objects.
@@ -32,6 +35,7 @@ function normalizeNode(node: unknown): RichTextNode | undefined {
     if (typeof record.text === 'string') return record as RichTextNode;
     return 'text' in record ? { ...record, text: '' } : undefined;
   }
+  if (record.type === MENU_TYPE) return undefined;
   const children = Array.isArray(record.children) ? normalizeNodes(record.children) : [];
   const type = typeof record.type === 'string' && record.type !== '' ? record.type : 'p';
   if (type === record.type && children === record.children && children.length > 0) {

@@ -30,6 +30,7 @@ import { BaseTablePlugin } from '@platejs/table';
 import { BaseTocPlugin } from '@platejs/toc';
 import { BaseTogglePlugin } from '@platejs/toggle';
 import { BaseParagraphPlugin, createSlatePlugin } from 'platejs';
+import { LINK_SCHEMES } from './link-schemes.ts';
 import { MarkdownPlugin } from './markdown-plugin.ts';
 import { RECORDING_TIMESTAMP_KEY } from './recording-timestamp.ts';
 import { WAVY_UNDERLINE_KEY } from './value.ts';
@@ -41,9 +42,6 @@ export const INDENTABLE_TYPES = [...HEADINGS, 'p', 'blockquote', 'code_block', '
 
 export const ALIGNMENTS = ['start', 'left', 'center', 'right', 'end', 'justify'];
 export const LINE_HEIGHTS = [1, 1.2, 1.5, 2, 3];
-
-/** What a link in a note may open; anything else could run code or reach into the computer. */
-export const LINK_SCHEMES = ['http', 'https', 'mailto'];
 
 /** A red wavy underline: text flagged for attention. */
 export const BaseWavyUnderlinePlugin = createSlatePlugin({

@@ -1,0 +1,113 @@
+import {
+  BlockquoteRules,
+  BoldRules,
+  CodeRules,
+  HeadingRules,
+  HighlightRules,
+  HorizontalRuleRules,
+  ItalicRules,
+  StrikethroughRules,
+} from '@platejs/basic-nodes';
+import { CodeBlockRules } from '@platejs/code-block';
+import { LinkPlugin } from '@platejs/link/react';
+import { BulletedListRules, OrderedListRules, TaskListRules } from '@platejs/list';
+import { BaseSlashPlugin } from '@platejs/slash-command';
+import { TablePlugin } from '@platejs/table/react';
+import { createPlatePlugin } from 'platejs/react';
+import { LINK_SCHEMES } from '#shared/rich-text/link-schemes.ts';
+import { BASE_RICH_TEXT_PLUGINS } from '#shared/rich-text/plugins.ts';
+import { decorateCode } from './code/code-decorations.ts';
+import { writeEquationsAsLatex } from './equations/equation-clipboard.ts';
+import { safeLinkAddress } from './safe-address.ts';
+import { STAMP_NOW_KEYS, stampTimestampNow } from './timestamps/stamp-now.ts';
+import { convertTypedTimestamps } from './timestamps/typed-timestamps.ts';
+
+const toggle = (keys: string) => ({ shortcuts: { toggle: { keys } } });
+
+/** Enter in an empty heading ends it, instead of adding another. */
+const headingRules = { break: { empty: 'reset', splitReset: true } } as const;
+
+/** Shortcuts, and the markdown that turns into what it means while it is typed. */
+const WRITING_HABITS = createPlatePlugin({
+  key: 'writingHabits',
+  override: {
+    plugins: {
+      h1: { ...toggle('mod+alt+1'), rules: headingRules, inputRules: [HeadingRules.markdown()] },
+      h2: { ...toggle('mod+alt+2'), rules: headingRules, inputRules: [HeadingRules.markdown()] },
+      h3: { ...toggle('mod+alt+3'), rules: headingRules, inputRules: [HeadingRules.markdown()] },
+      h4: { ...toggle('mod+alt+4'), rules: headingRules, inputRules: [HeadingRules.markdown()] },
+      h5: { rules: headingRules },
+      h6: { rules: headingRules },
+      blockquote: { ...toggle('mod+shift+period'), inputRules: [BlockquoteRules.markdown()] },
+      hr: { inputRules: [HorizontalRuleRules.markdown()] },
+      code_block: { inputRules: [CodeBlockRules.markdown({ on: 'match' })] },
+      list: {
+        inputRules: [
+          BulletedListRules.markdown(),
+          BulletedListRules.markdown({ variant: '*' }),
+          OrderedListRules.markdown(),
+          TaskListRules.markdown(),
+          TaskListRules.markdown({ checked: true }),
+        ],
+      },
+      bold: { ...toggle('mod+b'), inputRules: [BoldRules.markdown()] },
+      italic: { ...toggle('mod+i'), inputRules: [ItalicRules.markdown()] },
+      underline: toggle('mod+u'),
+      strikethrough: { ...toggle('mod+shift+x'), inputRules: [StrikethroughRules.markdown()] },
+      code: { ...toggle('mod+e'), inputRules: [CodeRules.markdown()] },
+      highlight: { ...toggle('mod+shift+h'), inputRules: [HighlightRules.markdown()] },
+      wavyUnderline: toggle('mod+shift+u'),
+    },
+  },
+});
+
+const NoteLinkPlugin = LinkPlugin.configure({
+  options: {
+    allowedSchemes: LINK_SCHEMES,
+    // "example.com" is an address to everybody but a browser.
+    transformInput: (url: string) => safeLinkAddress(url) ?? url,
+  },
+});
+
+const GfmSlashKit = [
+  BaseSlashPlugin.configure({
+    options: {
+      trigger: '/',
+      triggerQuery: (editor) => !editor.api.some({ match: { type: 'code_block' } }),
+    },
+  }),
+];
+
+const RecordingTimestampKit = createPlatePlugin({
+  key: 'recordingTimestampWriting',
+  shortcuts: {
+    stampNow: { keys: STAMP_NOW_KEYS, handler: ({ editor }) => stampTimestampNow(editor) },
+  },
+}).overrideEditor(convertTypedTimestamps);
+
+const EquationClipboardPlugin = createPlatePlugin({
+  key: 'equationClipboard',
+}).overrideEditor(({ tf: { setFragmentData } }) => ({
+  transforms: {
+    setFragmentData(data, origin) {
+      setFragmentData(data, origin);
+      if (origin !== 'drag') writeEquationsAsLatex(data);
+    },
+  },
+}));
+
+const CodeColoursPlugin = createPlatePlugin({ key: 'codeColours', decorate: decorateCode });
+
+const REPLACED = new Set(['a', 'table']);
+
+/** All that the note editor's document understands and does; how it looks stands in `views`. */
+export const GfmEditorKit = [
+  ...BASE_RICH_TEXT_PLUGINS.filter((plugin) => !REPLACED.has(plugin.key)),
+  NoteLinkPlugin,
+  TablePlugin,
+  ...GfmSlashKit,
+  RecordingTimestampKit,
+  EquationClipboardPlugin,
+  CodeColoursPlugin,
+  WRITING_HABITS,
+];

@@ -1,0 +1,147 @@
+import { CornerDownLeft, Radical } from 'lucide-react';
+import { type Path, PathApi } from 'platejs';
+import { useEditorReadOnly, useEditorRef, useEditorSelector, useSelected } from 'platejs/react';
+import { Popover } from 'radix-ui';
+import { useEffect, useState } from 'react';
+import type { ElementViewProps } from '../views/element-view.ts';
+import { EmptyEquation } from './equation-views.tsx';
+import { Formula } from './formula.tsx';
+import { useEquationInput } from './use-equation-input.ts';
+
+const BLOCK_PLACEHOLDER = `f(x) = \\begin{cases}
+  x^2, &\\quad x > 0 \\\\
+  0, &\\quad x = 0 \\\\
+  -x^2, &\\quad x < 0
+\\end{cases}`;
+
+/** A formula on its own; choosing it opens its source. */
+export function EquationElement({ element, attributes, children }: ElementViewProps) {
+  const isSelected = useSelected();
+  // A formula that was just put in opens at once.
+  const [open, setOpen] = useState(isSelected);
+  return (
+    <div {...attributes} className="my-1">
+      <Popover.Root modal={false} onOpenChange={setOpen} open={open}>
+        <Popover.Trigger asChild>
+          <button
+            className="block w-full cursor-pointer rounded-sm px-2 py-1 text-center outline-none select-none hover:bg-primary/10 focus-visible:ring-2 focus-visible:ring-ring data-selected:bg-primary/10"
+            contentEditable={false}
+            data-selected={isSelected || undefined}
+            type="button"
+          >
+            {element.texExpression ? <Formula expression={element.texExpression} /> : <EmptyEquation />}
+          </button>
+        </Popover.Trigger>
+        <EquationPopoverContent
+          element={element}
+          isInline={false}
+          open={open}
+          placeholder={BLOCK_PLACEHOLDER}
+          setOpen={setOpen}
+        />
+      </Popover.Root>
+      {children}
+    </div>
+  );
+}
+
+/** A formula in a line of text; its source opens as soon as the caret comes upon it. */
+export function InlineEquationElement({ element, attributes, children }: ElementViewProps) {
+  const isSelected = useSelected();
+  const isCollapsed = useEditorSelector((editor) => editor.api.isCollapsed(), []);
+  const [open, setOpen] = useState(isSelected && isCollapsed);
+  useEffect(() => {
+    if (isSelected && isCollapsed) setOpen(true);
+  }, [isSelected, isCollapsed]);
+  const isHighlighted = isSelected || (open && element.texExpression);
+  return (
+    <span {...attributes} className="inline-block rounded-sm">
+      <Popover.Root modal={false} onOpenChange={setOpen} open={open}>
+        <Popover.Trigger asChild>
+          <button
+            className="cursor-pointer rounded-sm px-0.5 outline-none select-none hover:bg-primary/10 focus-visible:ring-2 focus-visible:ring-ring data-highlighted:bg-primary/10"
+            contentEditable={false}
+            data-highlighted={isHighlighted || undefined}
+            type="button"
+          >
+            {element.texExpression ? (
+              <Formula expression={element.texExpression} inline />
+            ) : (
+              <span className="inline-flex items-center gap-1 text-muted-foreground">
+                <Radical aria-hidden className="size-4" />
+                New equation
+              </span>
+            )}
+          </button>
+        </Popover.Trigger>
+        <EquationPopoverContent
+          element={element}
+          isInline
+          open={open}
+          placeholder="E = mc^2"
+          setOpen={setOpen}
+        />
+      </Popover.Root>
+      {children}
+    </span>
+  );
+}
+
+interface EquationPopoverContentProps {
+  element: ElementViewProps['element'];
+  isInline: boolean;
+  open: boolean;
+  setOpen(open: boolean): void;
+  placeholder: string;
+}
+
+export function EquationPopoverContent({
+  element,
+  isInline,
+  open,
+  setOpen,
+  placeholder,
+}: EquationPopoverContentProps) {
+  const editor = useEditorRef();
+  const isReadOnly = useEditorReadOnly();
+  const onClose = () => {
+    setOpen(false);
+    const path = editor.api.findPath(element as never);
+    if (!path) return;
+    // After an inline formula writing goes on; a formula on its own stays chosen, so that a key can delete it.
+    const point = isInline ? pointAfter(path) : editor.api.start(path);
+    if (point) editor.tf.select(point);
+    editor.tf.focus();
+  };
+  const pointAfter = (path: Path) => editor.api.start(PathApi.next(path));
+  const { props, ref, onSubmit } = useEquationInput({ element, isInline, open, onClose });
+  if (isReadOnly) return null;
+  return (
+    <Popover.Portal>
+      <Popover.Content
+        className="z-50 flex gap-2 rounded-lg border border-border bg-popover p-2 text-popover-foreground shadow-md"
+        contentEditable={false}
+        onEscapeKeyDown={(event) => event.preventDefault()}
+        onOpenAutoFocus={(event) => event.preventDefault()}
+        onCloseAutoFocus={(event) => event.preventDefault()}
+        sideOffset={4}
+      >
+        <textarea
+          {...props}
+          aria-label="TeX source"
+          className="field-sizing-content max-h-[50vh] min-w-48 resize-none bg-transparent px-2 py-1 font-mono text-sm outline-none placeholder:text-muted-foreground"
+          placeholder={placeholder}
+          ref={ref}
+        />
+        <button
+          className="inline-flex h-7 cursor-pointer items-center gap-1 self-start rounded-md bg-primary px-2.5 text-sm text-primary-foreground outline-none hover:bg-primary/90 focus-visible:ring-2 focus-visible:ring-ring"
+          onClick={onSubmit}
+          type="button"
+        >
+          Done
+          <CornerDownLeft aria-hidden className="size-3.5" />
+        </button>
+      </Popover.Content>
+    </Popover.Portal>
+  );
+}

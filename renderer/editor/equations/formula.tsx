@@ -1,0 +1,68 @@
+import type { KatexOptions } from 'katex';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+
+type Typesetter = typeof import('katex').default;
+
+function typesettingOptions(): KatexOptions {
+  return {
+    displayMode: true,
+    errorColor: '#cc0000',
+    fleqn: false,
+    leqno: false,
+    // A fresh record each time: definitions in one formula would otherwise reach the next.
+    macros: { '\\f': '#1f(#2)' },
+    output: 'htmlAndMathml',
+    strict: 'warn',
+    throwOnError: false,
+    trust: false,
+  };
+}
+
+let typesetter: Typesetter | undefined;
+let loading: Promise<Typesetter> | undefined;
+
+/** Most notes hold no formula, so the typesetter comes with the first one. */
+async function loadTypesetter(): Promise<Typesetter> {
+  loading ??= Promise.all([import('katex'), import('katex/dist/katex.min.css')]).then(
+    ([{ default: katex }]) => katex,
+  );
+  typesetter = await loading;
+  return typesetter;
+}
+
+interface FormulaProps {
+  expression: string;
+  /** In a line of text the space around display formulas is left out. */
+  inline?: boolean;
+}
+
+/** The typeset formula; its source while the typesetter is loading. */
+export function Formula({ expression, inline = false }: FormulaProps) {
+  const target = useRef<HTMLSpanElement>(null);
+  const [katex, setKatex] = useState(() => typesetter);
+  useEffect(() => {
+    if (katex) return;
+    let isGone = false;
+    loadTypesetter().then(
+      (loaded) => !isGone && setKatex(() => loaded),
+      (error) => console.error('[NoteEditor] The typesetter could not be loaded:', error),
+    );
+    return () => {
+      isGone = true;
+    };
+  }, [katex]);
+  useLayoutEffect(() => {
+    if (target.current && katex) katex.render(expression, target.current, typesettingOptions());
+  }, [expression, katex]);
+  const className = inline
+    ? 'inline-block max-w-full [&_.katex-display]:m-0 [&_.katex-display]:inline-block'
+    : 'block overflow-x-auto overflow-y-hidden [&_.katex-display]:my-1';
+  // The typesetter owns what is inside: React must never put text of its own there again.
+  return katex ? (
+    <span className={className} key="typeset" ref={target} />
+  ) : (
+    <span className={className} key="source">
+      {expression}
+    </span>
+  );
+}

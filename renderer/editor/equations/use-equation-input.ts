@@ -1,0 +1,91 @@
+import { PathApi } from 'platejs';
+import { useEditorRef } from 'platejs/react';
+import { type ChangeEvent, type KeyboardEvent, type RefObject, useEffect, useRef, useState } from 'react';
+import type { RichTextElement } from '#shared/rich-text/value.ts';
+
+interface EquationInputOptions {
+  element: RichTextElement;
+  isInline: boolean;
+  open: boolean;
+  onClose(): void;
+}
+
+interface EquationInput {
+  props: {
+    value: string;
+    onChange(event: ChangeEvent<HTMLTextAreaElement>): void;
+    onKeyDown(event: KeyboardEvent<HTMLTextAreaElement>): void;
+  };
+  ref: RefObject<HTMLTextAreaElement | null>;
+  onSubmit(): void;
+  onDismiss(): void;
+}
+
+/** The field with a formula's source: every letter shows in the formula at once. */
+export function useEquationInput({ element, isInline, open, onClose }: EquationInputOptions): EquationInput {
+  const editor = useEditorRef();
+  const ref = useRef<HTMLTextAreaElement>(null);
+  const [value, setValue] = useState(element.texExpression ?? '');
+  const before = useRef(element.texExpression ?? '');
+  const current = useRef(element);
+  current.current = element;
+
+  useEffect(() => {
+    if (!open) return;
+    before.current = current.current.texExpression ?? '';
+    setValue(before.current);
+    const timer = setTimeout(() => ref.current?.select(), 0);
+    return () => clearTimeout(timer);
+  }, [open]);
+
+  const write = (texExpression: string) => {
+    const path = editor.api.findPath(current.current as never);
+    if (!path) return;
+    const set = () => editor.tf.setNodes({ texExpression }, { at: path });
+    if (isInline) editor.tf.withMerging(set);
+    else set();
+  };
+  const onDismiss = () => {
+    if (isInline) write(before.current);
+    onClose();
+  };
+  /** Leaves the formula with the caret on one side of it. */
+  const leave = (event: KeyboardEvent, side: 'before' | 'after') => {
+    const path = editor.api.findPath(current.current as never);
+    if (!path) return;
+    event.preventDefault();
+    const point =
+      side === 'after'
+        ? editor.api.start(PathApi.next(path))
+        : editor.api.end(PathApi.previous(path) ?? path);
+    if (point) editor.tf.select(point);
+    editor.tf.focus();
+  };
+  const onKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
+    // Keys typed here are none of the editor's.
+    event.stopPropagation();
+    if (event.nativeEvent.isComposing) return;
+    const { selectionStart, selectionEnd, value: text } = event.currentTarget;
+    if (event.key === 'Enter' && !event.shiftKey) {
+      event.preventDefault();
+      onClose();
+    } else if (event.key === 'Escape') {
+      event.preventDefault();
+      onDismiss();
+    } else if (isInline && event.key === 'ArrowLeft' && selectionStart === 0 && selectionEnd === 0) {
+      leave(event, 'before');
+    } else if (
+      isInline &&
+      event.key === 'ArrowRight' &&
+      selectionStart === text.length &&
+      selectionEnd === text.length
+    ) {
+      leave(event, 'after');
+    }
+  };
+  const onChange = (event: ChangeEvent<HTMLTextAreaElement>) => {
+    setValue(event.target.value);
+    write(event.target.value);
+  };
+  return { props: { value, onChange, onKeyDown }, ref, onSubmit: onClose, onDismiss };
+}

@@ -1,0 +1,128 @@
+import { PlateContent, type PlateEditor } from 'platejs/react';
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { EDITOR_CONTAINER_ATTRIBUTE, registerNoteEditor } from './note-editor-registry.ts';
+import { type NoteKeyboardNavigation, useNoteKeyboardNavigation } from './note-keyboard-navigation.tsx';
+import { drawDocumentDirectly } from './render-editable.tsx';
+import { skipSelectionScan } from './selection-scan.ts';
+import { FloatingToolbar, GfmFloatingToolbarButtons } from './toolbar/floating-toolbar.tsx';
+import { LinkFloatingToolbar } from './toolbar/link-toolbar.tsx';
+import { EditorPlaceholderContext } from './views/editable-views.tsx';
+
+/** Lets the screen around an editor switch between reading and writing. */
+export interface ReadOnlySwitch {
+  readOnly: boolean;
+  toggleReadOnly(): void;
+}
+
+interface NoteEditorInnerProps {
+  editor: PlateEditor;
+  editorId: string;
+  defaultReadOnly?: boolean;
+  forceReadOnly?: boolean;
+  placeholder?: string;
+  onBlur?: () => void;
+  className?: string;
+  contentClassName?: string;
+}
+
+export function NoteEditorInner({
+  editor,
+  editorId,
+  defaultReadOnly = false,
+  forceReadOnly = false,
+  placeholder,
+  onBlur,
+  className = '',
+  contentClassName = '',
+}: NoteEditorInnerProps) {
+  const readOnly = useReadOnlySwitch(editor, defaultReadOnly, forceReadOnly);
+  const navigation = useNoteKeyboardNavigation();
+  const content = useRef<HTMLDivElement>(null);
+  useEffect(() => registerNoteEditor(editorId, { editor, readOnly }), [editorId, editor, readOnly]);
+  useFocusBody(editor, readOnly, navigation);
+  useEffect(() => (content.current ? skipSelectionScan(content.current) : undefined), []);
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (!navigation?.titleRef.current || readOnly || !isPlainBackspace(event) || !isAtStart(editor)) return;
+    event.preventDefault();
+    const title = navigation.titleRef.current;
+    title.focus();
+    title.setSelectionRange(title.value.length, title.value.length);
+  };
+
+  return (
+    <EditorPlaceholderContext value={placeholder}>
+      <div className={`relative ${className}`} {...{ [EDITOR_CONTAINER_ATTRIBUTE]: editorId }}>
+        <PlateContent
+          aria-label={placeholder ?? 'Note'}
+          aria-multiline
+          className={`note-content leading-normal outline-none ${contentClassName}`}
+          disableDefaultStyles
+          onBlur={onBlur}
+          onKeyDown={onKeyDown}
+          placeholder={placeholder}
+          readOnly={readOnly}
+          ref={content}
+          renderEditable={drawDocumentDirectly}
+          role="textbox"
+          style={{ whiteSpace: 'pre-wrap', wordWrap: 'break-word', position: 'relative' }}
+        />
+        {!readOnly && (
+          <>
+            <FloatingToolbar>
+              <GfmFloatingToolbarButtons />
+            </FloatingToolbar>
+            <LinkFloatingToolbar />
+          </>
+        )}
+      </div>
+    </EditorPlaceholderContext>
+  );
+}
+
+function useReadOnlySwitch(editor: PlateEditor, defaultReadOnly: boolean, forceReadOnly: boolean): boolean {
+  const [isSwitchedOn, setIsSwitchedOn] = useState(defaultReadOnly);
+  // What was once forced stays read-only until somebody decides to write.
+  useEffect(() => {
+    if (forceReadOnly) setIsSwitchedOn(true);
+  }, [forceReadOnly]);
+  const readOnly = forceReadOnly || isSwitchedOn;
+  useEffect(() => {
+    const readOnlySwitch: ReadOnlySwitch = {
+      readOnly,
+      toggleReadOnly: () => {
+        if (!forceReadOnly) setIsSwitchedOn((isOn) => !isOn);
+      },
+    };
+    Object.assign(editor, readOnlySwitch);
+  }, [editor, readOnly, forceReadOnly]);
+  return readOnly;
+}
+
+function useFocusBody(
+  editor: PlateEditor,
+  readOnly: boolean,
+  navigation: NoteKeyboardNavigation | undefined,
+): void {
+  useEffect(() => {
+    if (!navigation || readOnly) return;
+    const focusBody = () => editor.tf.focus({ edge: 'startEditor' });
+    navigation.focusBodyRef.current = focusBody;
+    return () => {
+      if (navigation.focusBodyRef.current === focusBody) navigation.focusBodyRef.current = null;
+    };
+  }, [editor, readOnly, navigation]);
+}
+
+/** The code that a key carries while an input method composes text. */
+const COMPOSING_KEY_CODE = 229;
+
+function isPlainBackspace(event: KeyboardEvent): boolean {
+  const { key, shiftKey, ctrlKey, altKey, metaKey, keyCode, nativeEvent } = event;
+  if (nativeEvent.isComposing || keyCode === COMPOSING_KEY_CODE) return false;
+  return key === 'Backspace' && !shiftKey && !ctrlKey && !altKey && !metaKey;
+}
+
+function isAtStart(editor: PlateEditor): boolean {
+  return editor.api.isCollapsed() && editor.api.isStart(editor.selection?.anchor, []);
+}

@@ -1,0 +1,152 @@
+import { createPlateEditor, Plate, type PlateEditor } from 'platejs/react';
+import { type Ref, useEffect, useImperativeHandle, useMemo, useRef } from 'react';
+import { normalizeRichTextValue } from '#shared/rich-text/normalize.ts';
+import { createEmptyRichTextValue, type RichTextValue } from '#shared/rich-text/value.ts';
+import { createCollabBinding, createCollabPlugin, type NoteCollabConfig } from './collab-binding.ts';
+import { acquireCollabDocLifecycle, releaseCollabDocLifecycle } from './collab-lifecycle.ts';
+import { BLOCKS_PER_CHUNK } from './constants.ts';
+import { GfmEditorKit } from './editable-kit.ts';
+import { EditorErrorBoundary } from './editor-error-boundary.tsx';
+import { MarkdownJoiner } from './markdown-joiner.ts';
+import { NoteEditorInner } from './note-editor-inner.tsx';
+import { notifyNoteEditorsChanged } from './note-editor-registry.ts';
+import { NoteSearchPlugin } from './search/note-search-plugin.ts';
+import { emptyEditor, MarkdownStream } from './streamed-markdown.ts';
+
+export interface NoteEditorHandle {
+  insertStreamingMarkdownChunk(chunk: string): void;
+  /** Inserts what was still held back and gives the whole document. */
+  finishStreamingMarkdown(): RichTextValue;
+  resetStreamingMarkdown(): void;
+}
+
+export interface NoteEditorProps {
+  ref?: Ref<NoteEditorHandle>;
+  /** Names the editor in the registry and as a shared document. */
+  editorId?: string;
+  /** The content when the editor is made; a new value alone changes nothing. */
+  value?: RichTextValue;
+  /** A new key makes the editor anew from `value`; without one the editor's id serves. */
+  resetKey?: string;
+  collab?: NoteCollabConfig | null;
+  enableMarkdownStreaming?: boolean;
+  defaultReadOnly?: boolean;
+  forceReadOnly?: boolean;
+  placeholder?: string;
+  /** Called after every change, moves of the caret among them. */
+  onChange?: (value: RichTextValue) => void;
+  onBlur?: () => void;
+  onEditorReady?: (editor: PlateEditor | null) => void;
+  className?: string;
+  contentClassName?: string;
+}
+
+export function NoteEditor({
+  ref,
+  editorId = 'note-editor',
+  value,
+  resetKey = editorId,
+  collab = null,
+  enableMarkdownStreaming = false,
+  onChange,
+  onEditorReady,
+  ...view
+}: NoteEditorProps) {
+  const editor = useNoteEditor(editorId, resetKey, value, collab);
+  const isStreaming = useRef(false);
+  useCollaboration(editor, editorId, collab);
+  useEditorReady(editor, onEditorReady);
+  useMarkdownStreaming(ref, editor, enableMarkdownStreaming, isStreaming);
+
+  const reportChange = () => {
+    if (editor.operations.some((operation) => operation.type !== 'set_selection')) notifyNoteEditorsChanged();
+    if (!isStreaming.current) onChange?.(normalizeRichTextValue(editor.children));
+  };
+
+  return (
+    <EditorErrorBoundary>
+      <Plate editor={editor} onChange={reportChange}>
+        <NoteEditorInner {...view} editor={editor} editorId={editorId} />
+      </Plate>
+    </EditorErrorBoundary>
+  );
+}
+
+/** The editor lives as long as its key and its shared document. */
+function useNoteEditor(
+  id: string,
+  resetKey: string,
+  value: RichTextValue | undefined,
+  collab: NoteCollabConfig | null,
+): PlateEditor {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new value must not replace what is being written
+  return useMemo(
+    () =>
+      createPlateEditor({
+        id,
+        plugins: [...GfmEditorKit, NoteSearchPlugin, ...(collab ? [createCollabPlugin(collab)] : [])],
+        value: normalizeRichTextValue(value ?? createEmptyRichTextValue()),
+        chunking: { chunkSize: BLOCKS_PER_CHUNK },
+      }) as unknown as PlateEditor,
+    [resetKey, collab?.doc],
+  );
+}
+
+function useCollaboration(editor: PlateEditor, editorId: string, collab: NoteCollabConfig | null): void {
+  useEffect(() => {
+    if (!collab) return;
+    const lifecycle = acquireCollabDocLifecycle(editor, () => createCollabBinding(editor, collab), editorId);
+    return () => releaseCollabDocLifecycle(editor, lifecycle);
+  }, [editor, editorId, collab]);
+}
+
+function useEditorReady(editor: PlateEditor, onEditorReady: NoteEditorProps['onEditorReady']): void {
+  const latest = useRef(onEditorReady);
+  latest.current = onEditorReady;
+  useEffect(() => {
+    latest.current?.(editor);
+    return () => latest.current?.(null);
+  }, [editor]);
+}
+
+function useMarkdownStreaming(
+  ref: Ref<NoteEditorHandle> | undefined,
+  editor: PlateEditor,
+  isEnabled: boolean,
+  isStreaming: { current: boolean },
+): void {
+  const joiner = useRef(new MarkdownJoiner());
+  const stream = useRef<MarkdownStream>(null);
+  useImperativeHandle(ref, () => {
+    /** The editor reports a change a moment later, so the report is held back until that has passed. */
+    const quietly = (change: () => void) => {
+      isStreaming.current = true;
+      try {
+        change();
+      } finally {
+        queueMicrotask(() => {
+          isStreaming.current = false;
+        });
+      }
+    };
+    const insert = (markdown: string) => {
+      if (markdown === '' || !isEnabled) return;
+      stream.current ??= new MarkdownStream(editor);
+      const target = stream.current;
+      quietly(() => target.insert(markdown));
+    };
+    return {
+      insertStreamingMarkdownChunk: (chunk) => insert(joiner.current.processText(chunk)),
+      finishStreamingMarkdown: () => {
+        insert(joiner.current.flush());
+        stream.current = null;
+        return normalizeRichTextValue(editor.children);
+      },
+      resetStreamingMarkdown: () => {
+        joiner.current = new MarkdownJoiner();
+        stream.current = null;
+        quietly(() => emptyEditor(editor));
+      },
+    };
+  }, [editor, isEnabled, isStreaming]);
+}

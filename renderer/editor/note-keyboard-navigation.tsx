@@ -1,0 +1,27 @@
+import { createContext, type ReactNode, type RefObject, useContext, useRef } from 'react';
+
+/** Lets the keyboard move between a note's title and its body. */
+export interface NoteKeyboardNavigation {
+  titleRef: RefObject<HTMLTextAreaElement | HTMLInputElement | null>;
+  /** Puts the caret at the start of the body; absent while the body can't be written in. */
+  focusBodyRef: RefObject<(() => void) | null>;
+}
+
+const NavigationContext = createContext<NoteKeyboardNavigation | undefined>(undefined);
+
+export function NoteKeyboardNavigationProvider({
+  enabled,
+  children,
+}: {
+  enabled: boolean;
+  children: ReactNode;
+}) {
+  const titleRef = useRef<HTMLTextAreaElement | HTMLInputElement | null>(null);
+  const focusBodyRef = useRef<(() => void) | null>(null);
+  const navigation = useRef<NoteKeyboardNavigation>({ titleRef, focusBodyRef });
+  return <NavigationContext value={enabled ? navigation.current : undefined}>{children}</NavigationContext>;
+}
+
+export function useNoteKeyboardNavigation(): NoteKeyboardNavigation | undefined {
+  return useContext(NavigationContext);
+}

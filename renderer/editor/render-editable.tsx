@@ -1,0 +1,96 @@
+import { cloneElement, type JSX, type ReactElement } from 'react';
+import type { AiSuggestion, RichTextElement, RichTextLeaf } from '#shared/rich-text/value.ts';
+import { UNSEEN_CHUNK_HEIGHT } from './constants.ts';
+import { AiSuggestionNodeWrapper } from './views/ai-suggestion.tsx';
+import { List } from './views/block-list.tsx';
+import { EDITABLE_ELEMENT_VIEWS, ParagraphElement, TodoMarker } from './views/editable-views.tsx';
+import { drawMarks, fontStyle } from './views/marks.tsx';
+
+/**
+ * Draws the document by itself instead of through the framework's plugins: those wrap every block in a store of its
+ * own, and a key press in a note of 2,000 blocks then takes three frames.
+ */
+export function drawDocumentDirectly(editable: ReactElement): ReactElement {
+  return cloneElement(editable, { renderElement, renderLeaf, renderChunk } as object);
+}
+
+interface RenderElementProps {
+  element: RichTextElement;
+  attributes: Record<string, unknown>;
+  children: JSX.Element;
+}
+
+function renderElement({ element, attributes, children }: RenderElementProps): JSX.Element {
+  const View = EDITABLE_ELEMENT_VIEWS[element.type] ?? ParagraphElement;
+  const drawn = element.listStyleType ? (
+    <List
+      attributes={attributes}
+      element={element}
+      marker={element.listStyleType === 'todo' && <TodoMarker element={element} />}
+    >
+      <View element={element}>{children}</View>
+    </List>
+  ) : (
+    <View attributes={attributes} element={element}>
+      {children}
+    </View>
+  );
+  if (!element.aiSuggestion) return drawn;
+  return (
+    <AiSuggestionNodeWrapper suggestion={element.aiSuggestion as AiSuggestion}>
+      {drawn}
+    </AiSuggestionNodeWrapper>
+  );
+}
+
+interface RenderLeafProps {
+  leaf: RichTextLeaf & { noteSearchMatch?: boolean; noteSearchCurrent?: boolean; className?: string };
+  attributes: Record<string, unknown>;
+  children: JSX.Element;
+}
+
+function renderLeaf({ leaf, attributes, children }: RenderLeafProps): JSX.Element {
+  const text = leaf.noteSearchMatch ? (
+    <NoteSearchLeaf isCurrent={leaf.noteSearchCurrent === true}>{children}</NoteSearchLeaf>
+  ) : (
+    children
+  );
+  return (
+    <span {...attributes} className={leaf.className} style={fontStyle(leaf)}>
+      {drawMarks(leaf, text)}
+    </span>
+  );
+}
+
+/** Not a mark element: text copied during a search would take the highlight along. */
+export function NoteSearchLeaf({ isCurrent, children }: { isCurrent: boolean; children: JSX.Element }) {
+  return (
+    <span
+      className={isCurrent ? 'rounded-xs bg-orange-400/70 text-foreground' : 'rounded-xs bg-yellow-300/50'}
+      data-note-search-current={isCurrent ? '' : undefined}
+    >
+      {children}
+    </span>
+  );
+}
+
+interface RenderChunkProps {
+  lowest: boolean;
+  attributes: Record<string, unknown>;
+  children: JSX.Element;
+}
+
+const CHUNK_STYLE = {
+  contentVisibility: 'auto',
+  containIntrinsicSize: `auto ${UNSEEN_CHUNK_HEIGHT}px`,
+} as const;
+
+/** Blocks far from the window are neither laid out nor painted. */
+function renderChunk({ lowest, attributes, children }: RenderChunkProps): JSX.Element {
+  if (!lowest) return children;
+  return (
+    <div {...attributes} style={CHUNK_STYLE}>
+      {children}
+    </div>
+  );
+}

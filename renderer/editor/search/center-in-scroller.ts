@@ -1,0 +1,17 @@
+/** Scrolls the nearest scroller so that the element stands in its middle. */
+export function centerInScroller(element: Element): void {
+  const scroller = findScroller(element.parentElement);
+  if (!scroller) return;
+  const box = element.getBoundingClientRect();
+  const offset = box.top - scroller.getBoundingClientRect().top + scroller.scrollTop;
+  scroller.scrollTo({ top: offset - scroller.clientHeight / 2 + box.height / 2, behavior: 'smooth' });
+}
+
+function findScroller(start: Element | null): Element | undefined {
+  for (let element = start; element; element = element.parentElement) {
+    const { overflowY } = getComputedStyle(element);
+    if ((overflowY === 'auto' || overflowY === 'scroll') && element.scrollHeight > element.clientHeight)
+      return element;
+  }
+  return undefined;
+}

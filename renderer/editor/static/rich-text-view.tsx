@@ -1,0 +1,79 @@
+import { Fragment, type ReactNode, useEffect, useState } from 'react';
+import {
+  isRichTextElement,
+  type RichTextElement,
+  type RichTextNode,
+  type RichTextValue,
+} from '#shared/rich-text/value.ts';
+import { hasHighlighter, loadHighlighter, tokenizeCode } from '../code/highlighting.ts';
+import { BlockListStatic } from '../views/block-list.tsx';
+import { STATIC_ELEMENT_VIEWS } from '../views/element-views.ts';
+import { drawMarks, fontStyle } from '../views/marks.tsx';
+import { DocumentContext } from '../views/table-of-contents.tsx';
+
+/** A note drawn to be read, without an editor behind it. */
+export function RichTextView({ value, className }: { value: RichTextValue; className?: string }) {
+  useCodeColours(value);
+  return (
+    <DocumentContext value={{ children: value }}>
+      <div className={className}>{drawNodes(value)}</div>
+    </DocumentContext>
+  );
+}
+
+function useCodeColours(value: RichTextValue): void {
+  const [isReady, setIsReady] = useState(hasHighlighter);
+  const needsColours = !isReady && value.some((block) => block.type === 'code_block' && block.lang);
+  useEffect(() => {
+    if (needsColours) loadHighlighter().then(() => setIsReady(true), console.error);
+  }, [needsColours]);
+}
+
+function drawNodes(nodes: readonly RichTextNode[]): ReactNode {
+  // biome-ignore lint/suspicious/noArrayIndexKey: nothing here moves, and leaves have no identity of their own
+  return nodes.map((node, index) => <Fragment key={index}>{drawNode(node)}</Fragment>);
+}
+
+function drawNode(node: RichTextNode): ReactNode {
+  if (!isRichTextElement(node)) {
+    const style = fontStyle(node);
+    const drawn = drawMarks(node, node.text);
+    return style ? <span style={style}>{drawn}</span> : drawn;
+  }
+  const View = STATIC_ELEMENT_VIEWS[node.type] ?? STATIC_ELEMENT_VIEWS.p;
+  if (!View) return null;
+  const children = node.type === 'code_block' ? drawCode(node) : drawNodes(node.children);
+  return (
+    <BlockListStatic element={node}>
+      <View element={node}>{children}</View>
+    </BlockListStatic>
+  );
+}
+
+function drawCode(block: RichTextElement): ReactNode {
+  const tokens = tokenizeCode(block);
+  return block.children.map((line, index) => {
+    const text = isRichTextElement(line) ? line.children.map((leaf) => leaf.text).join('') : line.text;
+    return (
+      // biome-ignore lint/suspicious/noArrayIndexKey: a line is its position
+      <div className="min-h-[1.5em]" key={index}>
+        {colourLine(String(text), tokens[index] ?? [])}
+      </div>
+    );
+  });
+}
+
+function colourLine(text: string, tokens: ReturnType<typeof tokenizeCode>[number]): ReactNode {
+  const parts: ReactNode[] = [];
+  let position = 0;
+  for (const { start, end, className } of tokens) {
+    parts.push(
+      text.slice(position, start),
+      <span className={className} key={start}>
+        {text.slice(start, end)}
+      </span>,
+    );
+    position = end;
+  }
+  return [...parts, text.slice(position)];
+}

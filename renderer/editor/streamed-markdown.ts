@@ -1,0 +1,83 @@
+import { NodeApi, type SlateEditor } from 'platejs';
+import { markdownToRichTextValue } from '#shared/rich-text/markdown.ts';
+import { splitMarkdown } from '#shared/rich-text/markdown-sections.ts';
+import {
+  createEmptyRichTextValue,
+  type RichTextElement,
+  type RichTextValue,
+  serializeRichTextContentIdentity,
+} from '#shared/rich-text/value.ts';
+
+/**
+ * Writes markdown into an editor while it arrives. The last part of the text is parsed again with every piece, as
+ * more text can change what it means; what lies before is settled and no longer touched.
+ */
+export class MarkdownStream {
+  readonly #editor: SlateEditor;
+  #unsettled = '';
+  /** The top-level blocks that the unsettled text has become. */
+  #blocks: RichTextValue = [];
+  #position: number | undefined;
+
+  constructor(editor: SlateEditor) {
+    this.#editor = editor;
+  }
+
+  insert(markdown: string): void {
+    this.#unsettled += markdown;
+    const sections = splitMarkdown(this.#unsettled, 1);
+    const last = sections.pop() ?? '';
+    this.#editor.tf.withoutNormalizing(() => {
+      if (sections.length > 0) {
+        const settled = markdownToRichTextValue(sections.join(''));
+        this.#replace(settled);
+        this.#position = (this.#position ?? 0) + settled.length;
+        this.#blocks = [];
+      }
+      this.#unsettled = last;
+      if (last.trim() !== '') this.#replace(markdownToRichTextValue(last));
+    });
+  }
+
+  /** Changes only the blocks that differ from what stands there. */
+  #replace(blocks: RichTextValue): void {
+    const { tf } = this.#editor;
+    const position = this.#start();
+    let same = 0;
+    while (same < this.#blocks.length && isSameBlock(this.#blocks[same], blocks[same])) same++;
+    for (let index = this.#blocks.length - 1; index >= same; index--)
+      tf.removeNodes({ at: [position + index] });
+    if (same < blocks.length) tf.insertNodes(blocks.slice(same), { at: [position + same] });
+    this.#blocks = blocks;
+  }
+
+  /** The stream begins at the caret; an empty paragraph there makes room for it. */
+  #start(): number {
+    if (this.#position !== undefined) return this.#position;
+    const { children, selection } = this.#editor;
+    const index = Math.min(selection?.focus.path[0] ?? children.length - 1, children.length - 1);
+    const block = children[index];
+    const isFree =
+      block?.type === 'p' &&
+      !block.listStyleType &&
+      NodeApi.string(block) === '' &&
+      block.children.length === 1;
+    this.#position = isFree ? index : index + 1;
+    if (isFree) this.#blocks = [{ type: 'p', children: [{ text: '' }] }];
+    return this.#position;
+  }
+}
+
+function isSameBlock(one: RichTextElement | undefined, other: RichTextElement | undefined): boolean {
+  return (
+    one !== undefined &&
+    other !== undefined &&
+    serializeRichTextContentIdentity([one]) === serializeRichTextContentIdentity([other])
+  );
+}
+
+/** Empties the editor and puts the caret at its start. */
+export function emptyEditor(editor: SlateEditor): void {
+  editor.tf.setValue(createEmptyRichTextValue());
+  editor.tf.select({ path: [0, 0], offset: 0 });
+}

@@ -1,0 +1,159 @@
+import {
+  deleteColumn,
+  deleteRow,
+  getColSpan,
+  getRowSpan,
+  insertTableColumn,
+  insertTableRow,
+} from '@platejs/table';
+import { ArrowDown, ArrowLeft, ArrowRight, ArrowUp, type LucideIcon, Trash2, X } from 'lucide-react';
+import type { SlateEditor } from 'platejs';
+import { useEditorReadOnly, useEditorRef, useEditorSelector, useSelected } from 'platejs/react';
+import { Popover, Toolbar } from 'radix-ui';
+import { type ReactNode, type RefObject, useEffect, useRef, useState } from 'react';
+import { EDITOR_CONTAINER_ATTRIBUTE } from '../note-editor-registry.ts';
+import { ToolbarButton, ToolbarGroup } from '../toolbar/toolbar.tsx';
+import type { ElementViewProps } from '../views/element-view.ts';
+
+/** All cells look alike here, whatever sizes and colours are stored with them. */
+export function GfmTableElement({ element, attributes, children }: ElementViewProps) {
+  return (
+    <div {...attributes} className="overflow-x-auto py-5">
+      <GfmTableFloatingToolbar element={element}>
+        <table className="w-full table-auto border-collapse">
+          <tbody>{children}</tbody>
+        </table>
+      </GfmTableFloatingToolbar>
+    </div>
+  );
+}
+
+interface CellProps extends ElementViewProps {
+  isHeader: boolean;
+}
+
+export function GfmTableCellElementBase({ element, attributes, children, isHeader }: CellProps) {
+  const Cell = isHeader ? 'th' : 'td';
+  return (
+    <Cell
+      {...attributes}
+      className="border border-border bg-background px-3 py-2 text-left align-top font-normal [th]:*:m-0"
+      colSpan={getColSpan(element as never)}
+      rowSpan={getRowSpan(element as never)}
+    >
+      {children}
+    </Cell>
+  );
+}
+
+export function GfmTableCellElement(props: ElementViewProps) {
+  return <GfmTableCellElementBase {...props} isHeader={false} />;
+}
+
+export function GfmTableCellHeaderElement(props: ElementViewProps) {
+  return <GfmTableCellElementBase {...props} isHeader />;
+}
+
+interface TableAction {
+  label: string;
+  icon: LucideIcon;
+  run(editor: SlateEditor): void;
+}
+
+const ROW_ACTIONS: TableAction[] = [
+  { label: 'Insert row before', icon: ArrowUp, run: (editor) => insertTableRow(editor, { before: true }) },
+  { label: 'Insert row after', icon: ArrowDown, run: (editor) => insertTableRow(editor) },
+  { label: 'Delete row', icon: X, run: deleteRow },
+];
+
+const COLUMN_ACTIONS: TableAction[] = [
+  {
+    label: 'Insert column before',
+    icon: ArrowLeft,
+    run: (editor) => insertTableColumn(editor, { before: true }),
+  },
+  { label: 'Insert column after', icon: ArrowRight, run: (editor) => insertTableColumn(editor) },
+  { label: 'Delete column', icon: X, run: deleteColumn },
+];
+
+interface TableToolbarProps {
+  element: ElementViewProps['element'];
+  children: ReactNode;
+}
+
+export function GfmTableFloatingToolbar({ element, children }: TableToolbarProps) {
+  const isReadOnly = useEditorReadOnly();
+  if (isReadOnly) return children;
+  return <EditableTable element={element}>{children}</EditableTable>;
+}
+
+function EditableTable({ element, children }: TableToolbarProps) {
+  const editor = useEditorRef();
+  const anchor = useRef<HTMLDivElement>(null);
+  const isSelected = useSelected();
+  const isCollapsed = useEditorSelector((current) => current.api.isCollapsed(), []);
+  const isOpen = useIsInView(anchor) && isSelected && isCollapsed;
+  const deleteTable = () => {
+    const path = editor.api.findPath(element as never);
+    if (path) editor.tf.removeNodes({ at: path });
+    editor.tf.focus();
+  };
+  return (
+    <Popover.Root modal={false} open={isOpen}>
+      <Popover.Anchor asChild>
+        <div ref={anchor}>{children}</div>
+      </Popover.Anchor>
+      {isOpen && (
+        <Popover.Portal>
+          <Popover.Content
+            className="z-40 rounded-lg border border-border bg-popover p-1 text-popover-foreground shadow-md print:hidden"
+            contentEditable={false}
+            onOpenAutoFocus={(event) => event.preventDefault()}
+            side="bottom"
+            sideOffset={4}
+          >
+            <Toolbar.Root aria-label="Table" className="flex items-center">
+              <ToolbarGroup>{ROW_ACTIONS.map((action) => actionButton(editor, action))}</ToolbarGroup>
+              <ToolbarGroup>{COLUMN_ACTIONS.map((action) => actionButton(editor, action))}</ToolbarGroup>
+              <ToolbarGroup>
+                <ToolbarButton aria-label="Delete table" onClick={deleteTable} tooltip="Delete table">
+                  <Trash2 aria-hidden />
+                </ToolbarButton>
+              </ToolbarGroup>
+            </Toolbar.Root>
+          </Popover.Content>
+        </Popover.Portal>
+      )}
+    </Popover.Root>
+  );
+}
+
+function actionButton(editor: SlateEditor, { label, icon: Icon, run }: TableAction) {
+  return (
+    <ToolbarButton
+      aria-label={label}
+      key={label}
+      onClick={() => run(editor)}
+      onMouseDown={(event) => event.preventDefault()}
+      tooltip={label}
+    >
+      <Icon aria-hidden />
+    </ToolbarButton>
+  );
+}
+
+/** Whether any part of the table is inside the editor's scroller; true until that is known. */
+function useIsInView(target: RefObject<HTMLElement | null>): boolean {
+  const [isInView, setIsInView] = useState(true);
+  useEffect(() => {
+    const root = target.current?.closest(`[${EDITOR_CONTAINER_ATTRIBUTE}]`);
+    if (!target.current || !root) return;
+    const observer = new IntersectionObserver(([entry]) => setIsInView(entry?.isIntersecting ?? true), {
+      root,
+      threshold: [0, 0.1],
+    });
+    observer.observe(target.current);
+    return () => observer.disconnect();
+  }, [target]);
+  return isInView;
+}

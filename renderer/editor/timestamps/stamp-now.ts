@@ -1,0 +1,15 @@
+import i18next from 'i18next';
+import type { SlateEditor } from 'platejs';
+import { toast } from 'sonner';
+import { insertRecordingTimestampNow } from './recording-timestamps.ts';
+
+export const STAMP_NOW_KEYS = 'mod+semicolon';
+
+export function stampNowShortcutLabel(): string {
+  return navigator.platform.toUpperCase().includes('MAC') ? '⌘+;' : 'Ctrl+;';
+}
+
+/** Stamps the current moment of the recording into the note, or says why that can't be done. */
+export function stampTimestampNow(editor: SlateEditor): void {
+  if (!insertRecordingTimestampNow(editor)) toast(i18next.t('timestampUnavailable', { ns: 'transcript' }));
+}

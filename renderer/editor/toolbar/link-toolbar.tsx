@@ -1,0 +1,128 @@
+import { flip, offset, type UseVirtualFloatingOptions } from '@platejs/floating';
+import {
+  FloatingLinkUrlInput,
+  LinkPlugin,
+  useFloatingLinkEdit,
+  useFloatingLinkEditState,
+  useFloatingLinkInsert,
+  useFloatingLinkInsertState,
+} from '@platejs/link/react';
+import { ExternalLink, Link, Text, Unlink } from 'lucide-react';
+import { useEditorReadOnly, useEditorSelector, usePluginOption } from 'platejs/react';
+import { type ComponentProps, useMemo } from 'react';
+import type { RichTextElement } from '#shared/rich-text/value.ts';
+import { safeLinkAddress } from '../safe-address.ts';
+
+const WINDOW_MARGIN = 12;
+const PANEL_CLASSES =
+  'z-50 w-auto rounded-lg border border-border bg-popover p-1 text-popover-foreground shadow-md print:hidden';
+const BUTTON_CLASSES =
+  'inline-flex h-7 cursor-pointer items-center justify-center rounded-md px-2 text-sm outline-none hover:bg-accent hover:text-accent-foreground focus-visible:ring-2 focus-visible:ring-ring [&_svg]:size-4';
+const INPUT_CLASSES = 'h-8 w-full bg-transparent text-sm outline-none placeholder:text-muted-foreground';
+
+/** Inserts, edits, opens and removes links. */
+export function LinkFloatingToolbar({ floatingOptions }: { floatingOptions?: UseVirtualFloatingOptions }) {
+  const options = useMemo<UseVirtualFloatingOptions>(
+    () => ({
+      placement: 'bottom-start',
+      middleware: [
+        offset(8),
+        flip({ padding: WINDOW_MARGIN, fallbackPlacements: ['bottom-end', 'top-start', 'top-end'] }),
+      ],
+      ...floatingOptions,
+    }),
+    [floatingOptions],
+  );
+  const insertState = useFloatingLinkInsertState({ floatingOptions: options });
+  const { hidden, props: insertProps, ref: insertRef, textInputProps } = useFloatingLinkInsert(insertState);
+  const editState = useFloatingLinkEditState({ floatingOptions: options });
+  const {
+    props: editProps,
+    ref: editRef,
+    editButtonProps,
+    unlinkButtonProps,
+  } = useFloatingLinkEdit(editState);
+  const mode = usePluginOption(LinkPlugin, 'mode');
+  const isReadOnly = useEditorReadOnly();
+  if (hidden || isReadOnly) return null;
+
+  const input = (
+    <div className="flex w-[330px] flex-col">
+      <div className="flex items-center gap-2 px-2">
+        <Link aria-hidden className="size-4 shrink-0 text-muted-foreground" />
+        <FloatingLinkUrlInput aria-label="Paste link" className={INPUT_CLASSES} placeholder="Paste link" />
+      </div>
+      <hr className="my-1 border-border" />
+      <div className="flex items-center gap-2 px-2">
+        <Text aria-hidden className="size-4 shrink-0 text-muted-foreground" />
+        <input
+          {...textInputProps}
+          aria-label="Text to display"
+          className={INPUT_CLASSES}
+          data-plate-focus
+          placeholder="Text to display"
+        />
+      </div>
+    </div>
+  );
+
+  return (
+    <>
+      {mode === 'insert' && (
+        <div {...insertProps} className={PANEL_CLASSES} ref={insertRef}>
+          {input}
+        </div>
+      )}
+      {mode === 'edit' && (
+        <div {...editProps} className={PANEL_CLASSES} ref={editRef}>
+          {editState.isEditing ? (
+            input
+          ) : (
+            <div className="flex items-center">
+              <button {...editButtonProps} className={BUTTON_CLASSES} type="button">
+                Edit link
+              </button>
+              <Divider />
+              <LinkOpenButton />
+              <Divider />
+              <button
+                {...unlinkButtonProps}
+                aria-label="Remove link"
+                className={BUTTON_CLASSES}
+                type="button"
+              >
+                <Unlink aria-hidden />
+              </button>
+            </div>
+          )}
+        </div>
+      )}
+    </>
+  );
+}
+
+function Divider() {
+  return <span className="mx-1 h-5 w-px bg-border" />;
+}
+
+/** Opens the link at the caret; the window hands it to the system's browser. */
+export function LinkOpenButton(props: ComponentProps<'a'>) {
+  const url = useEditorSelector(
+    (editor) => editor.api.node<RichTextElement>({ match: { type: 'a' } })?.[0].url,
+    [],
+  );
+  return (
+    <a
+      {...props}
+      aria-label="Open link in a new tab"
+      className={BUTTON_CLASSES}
+      href={safeLinkAddress(url)}
+      onMouseOver={(event) => event.stopPropagation()}
+      onFocus={() => {}}
+      rel="noopener noreferrer"
+      target="_blank"
+    >
+      <ExternalLink aria-hidden />
+    </a>
+  );
+}

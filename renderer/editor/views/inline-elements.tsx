@@ -1,0 +1,49 @@
+import { safeLinkAddress } from '../safe-address.ts';
+import { dateLabel } from './date-label.ts';
+import type { ElementViewProps } from './element-view.ts';
+
+export function LinkElementStatic({ element, attributes, children }: ElementViewProps) {
+  return (
+    <a
+      {...attributes}
+      className="font-medium text-primary underline decoration-primary/50 underline-offset-4 hover:decoration-primary"
+      href={safeLinkAddress(element.url)}
+      rel="noopener noreferrer"
+      target="_blank"
+    >
+      {children}
+    </a>
+  );
+}
+
+export function DateElementStatic({ element, attributes, children }: ElementViewProps) {
+  return (
+    <span {...attributes} className="inline-block">
+      <span className="rounded-sm bg-muted px-1 text-muted-foreground" contentEditable={false}>
+        {dateLabel(element.date)}
+      </span>
+      {children}
+    </span>
+  );
+}
+
+export function MentionElementStatic({ element, attributes, children }: ElementViewProps) {
+  const value = String(element.value ?? '');
+  const first = element.children[0];
+  const marks = [
+    first?.bold && 'font-bold',
+    first?.italic && 'italic',
+    first?.underline && 'underline',
+  ].filter(Boolean);
+  return (
+    <span {...attributes} className="inline-block" data-slate-value={value}>
+      <span
+        className={['rounded-md bg-muted px-1.5 py-0.5 text-sm', ...marks].join(' ')}
+        contentEditable={false}
+      >
+        @{value}
+      </span>
+      {children}
+    </span>
+  );
+}

@@ -1,0 +1,136 @@
+import { FileUp, ImageOff } from 'lucide-react';
+import type { CSSProperties, ReactNode } from 'react';
+import type { RichTextElement, RichTextNode } from '#shared/rich-text/value.ts';
+import { useEditorMediaUrl } from '../media/use-editor-media-url.ts';
+import { safeLinkAddress, safeMediaAddress } from '../safe-address.ts';
+import type { ElementViewProps } from './element-view.ts';
+
+/** Only the first node of a caption holds its text. */
+export function captionText(element: RichTextElement): string {
+  const first = Array.isArray(element.caption) ? (element.caption[0] as RichTextNode | undefined) : undefined;
+  if (!first) return '';
+  if (typeof first.text === 'string') return first.text;
+  return Array.isArray(first.children) ? first.children.map((leaf) => leaf.text ?? '').join('') : '';
+}
+
+const MARGINS: Record<string, CSSProperties> = {
+  left: { marginRight: 'auto' },
+  start: { marginRight: 'auto' },
+  right: { marginLeft: 'auto' },
+  end: { marginLeft: 'auto' },
+};
+
+export function MediaFigure({ element, children }: { element: RichTextElement; children: ReactNode }) {
+  const caption = captionText(element);
+  const width =
+    typeof element.width === 'number' || typeof element.width === 'string' ? element.width : undefined;
+  return (
+    <figure
+      contentEditable={false}
+      className="my-2 w-fit max-w-full"
+      style={{ width, ...(MARGINS[element.align ?? ''] ?? { marginInline: 'auto' }) }}
+    >
+      {children}
+      {caption && (
+        <figcaption className="mt-1.5 text-center text-sm text-muted-foreground">{caption}</figcaption>
+      )}
+    </figure>
+  );
+}
+
+export function ImageElementStatic({ element, attributes, children }: ElementViewProps) {
+  const address = useEditorMediaUrl(element.url);
+  const caption = captionText(element);
+  return (
+    <div {...attributes}>
+      <MediaFigure element={element}>
+        {address ? (
+          <img
+            alt={caption}
+            className="block w-full rounded-sm"
+            loading="lazy"
+            referrerPolicy="no-referrer"
+            src={address}
+          />
+        ) : (
+          <span className="flex items-center gap-2 rounded-sm bg-muted px-4 py-3 text-muted-foreground">
+            <ImageOff aria-label={caption || 'Image'} className="size-5" />
+          </span>
+        )}
+      </MediaFigure>
+      {children}
+    </div>
+  );
+}
+
+export function VideoElementStatic({ element, attributes, children }: ElementViewProps) {
+  return (
+    <div {...attributes}>
+      <MediaFigure element={element}>
+        {/* biome-ignore lint/a11y/useMediaCaption: a note stores no subtitles */}
+        <video
+          className="block w-full rounded-sm"
+          controls
+          preload="metadata"
+          src={safeMediaAddress(element.url)}
+        />
+      </MediaFigure>
+      {children}
+    </div>
+  );
+}
+
+export function AudioElementStatic({ element, attributes, children }: ElementViewProps) {
+  return (
+    <div {...attributes} className="my-2">
+      {/* biome-ignore lint/a11y/useMediaCaption: a note stores no subtitles */}
+      <audio
+        className="w-full"
+        contentEditable={false}
+        controls
+        preload="metadata"
+        src={safeMediaAddress(element.url)}
+      />
+      {children}
+    </div>
+  );
+}
+
+export function FileElementStatic({ element, attributes, children }: ElementViewProps) {
+  const name = typeof element.name === 'string' ? element.name : '';
+  return (
+    <div {...attributes} className="my-1">
+      <a
+        className="flex items-center gap-2 rounded-sm px-1 py-0.5 hover:bg-muted"
+        contentEditable={false}
+        download={name}
+        href={safeLinkAddress(element.url)}
+        rel="noopener noreferrer"
+        target="_blank"
+      >
+        <FileUp aria-hidden className="size-5 text-muted-foreground" />
+        {name}
+      </a>
+      {children}
+    </div>
+  );
+}
+
+/** Foreign pages are never drawn inside a note: an embed is a link to its page. */
+export function MediaEmbedElement({ element, attributes, children }: ElementViewProps) {
+  const address = safeLinkAddress(element.url);
+  return (
+    <div {...attributes} className="my-1">
+      <a
+        className="text-primary underline underline-offset-4"
+        contentEditable={false}
+        href={address}
+        rel="noopener noreferrer"
+        target="_blank"
+      >
+        {address ?? String(element.url ?? '')}
+      </a>
+      {children}
+    </div>
+  );
+}

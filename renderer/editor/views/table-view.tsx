@@ -1,0 +1,88 @@
+import type { CSSProperties } from 'react';
+import type { RichTextElement } from '#shared/rich-text/value.ts';
+import type { ElementViewProps } from './element-view.ts';
+
+export function TableElementStatic({ element, attributes, children }: ElementViewProps) {
+  const columns = Array.isArray(element.colSizes) ? (element.colSizes as number[]) : [];
+  return (
+    <div
+      {...attributes}
+      className="my-4 overflow-x-auto"
+      style={{ paddingLeft: Number(element.marginLeft) || undefined }}
+    >
+      <table className="w-full table-fixed border-collapse">
+        {columns.some((width) => width > 0) && (
+          <colgroup>
+            {columns.map((width, index) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: a column is its position
+              <col key={index} style={{ width: width || undefined }} />
+            ))}
+          </colgroup>
+        )}
+        <tbody>{children}</tbody>
+      </table>
+    </div>
+  );
+}
+
+export function TableRowElementStatic({ element, attributes, children }: ElementViewProps) {
+  return (
+    <tr {...attributes} style={{ height: Number(element.size) || undefined }}>
+      {children}
+    </tr>
+  );
+}
+
+interface BorderSide {
+  size?: number;
+  color?: string;
+  style?: string;
+}
+
+const SIDES = { top: 'Top', right: 'Right', bottom: 'Bottom', left: 'Left' } as const;
+
+function cellStyle(cell: RichTextElement): CSSProperties {
+  const borders = (cell.borders ?? {}) as Record<string, BorderSide | undefined>;
+  const style: Record<string, unknown> = { minWidth: 120, maxWidth: 240 };
+  if (typeof cell.background === 'string') style.background = safeColor(cell.background);
+  for (const [side, name] of Object.entries(SIDES)) {
+    const border = borders[side];
+    if (border)
+      style[`border${name}`] =
+        `${Number(border.size ?? 1)}px ${border.size === 0 ? 'none' : 'solid'} var(--border)`;
+  }
+  return style;
+}
+
+/** A background could also name a picture to load. */
+function safeColor(background: string): string | undefined {
+  return /url\(|image/i.test(background) ? undefined : background;
+}
+
+export function TableCellElementStatic({ element, attributes, children }: ElementViewProps) {
+  return (
+    <td
+      {...attributes}
+      className="border border-border px-3 py-2 align-top"
+      colSpan={Number(element.colSpan) || undefined}
+      rowSpan={Number(element.rowSpan) || undefined}
+      style={cellStyle(element)}
+    >
+      {children}
+    </td>
+  );
+}
+
+export function TableCellHeaderElementStatic({ element, attributes, children }: ElementViewProps) {
+  return (
+    <th
+      {...attributes}
+      className="border border-border px-3 py-2 text-left align-top font-normal"
+      colSpan={Number(element.colSpan) || undefined}
+      rowSpan={Number(element.rowSpan) || undefined}
+      style={cellStyle(element)}
+    >
+      {children}
+    </th>
+  );
+}
