@@ -323,7 +323,7 @@ export interface Tray {
   setTitle(text: string): Promise<void>;
   setMenu(items: MenuItem[], onChoice: (id: string) => void): Promise<void>;
   onActivated(listener: () => void): Stop;
-  /** The host went away, and the item with it. */
+  /** The host went away, and the item with it; `TrayHost.onAvailableChanged` tells when another can be made. */
   onLost(listener: () => void): Stop;
   destroy(): Promise<void>;
 }
@@ -332,6 +332,8 @@ export interface TrayHost {
   /** Null where no tray listens. */
   create(options: { icon: string; toolTip: string }): Promise<Tray | null>;
   isAvailable(): Promise<boolean>;
+  /** Panels come after programs that start with the session, and come anew when they are restarted. */
+  onAvailableChanged(listener: (available: boolean) => void): Stop;
 }
 
 export interface Notifications {

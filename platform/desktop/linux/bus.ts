@@ -6,6 +6,8 @@ export interface Buses {
   /** Null where there is no bus; a bus that went away is asked for anew by the next call. */
   session(): Promise<MessageBus | null>;
   system(): Promise<MessageBus | null>;
+  /** A connection to the session's bus for one owner, who closes it: objects and names on it are nobody else's. */
+  separate(): Promise<MessageBus | null>;
   close(): void;
 }
 
@@ -19,7 +21,10 @@ export function createBuses(environment: NodeJS.ProcessEnv = process.env): Buses
   };
   const connections = new Map<string, Promise<MessageBus | null>>();
 
+  let closed = false;
+
   function connect(kind: keyof typeof addresses): Promise<MessageBus | null> {
+    if (closed) return Promise.resolve(null);
     const known = connections.get(kind);
     if (known) return known;
     const address = addresses[kind];
@@ -32,7 +37,9 @@ export function createBuses(environment: NodeJS.ProcessEnv = process.env): Buses
   return {
     session: () => connect('session'),
     system: () => connect('system'),
+    separate: async () => (addresses.session ? connectTo(addresses.session, () => {}) : null),
     close() {
+      closed = true;
       for (const connection of connections.values()) connection.then((bus) => bus?.close());
       connections.clear();
     },
@@ -57,6 +64,28 @@ async function connectTo(address: string, onClosed: () => void): Promise<Message
     onClosed();
     return null;
   }
+}
+
+export interface Service {
+  destination: string;
+  path: string;
+  interface: string;
+}
+
+export function call<T = unknown>(
+  bus: MessageBus,
+  service: Service,
+  member: string,
+  signature = '',
+  ...body: unknown[]
+): PromiseLike<T> {
+  // A body without a signature is refused.
+  return bus.invoke<T>({ ...service, member, ...(signature && { signature, body }) });
+}
+
+export function readProperty<T>(bus: MessageBus, service: Service, name: string): PromiseLike<T> {
+  const properties = { ...service, interface: 'org.freedesktop.DBus.Properties' };
+  return call<T>(bus, properties, 'Get', 'ss', service.interface, name);
 }
 
 export interface SignalSource {
@@ -87,10 +116,6 @@ export async function onSignal(
     bus.signals.off(key, receive);
     rule.remove().catch(() => {});
   };
-}
-
-export async function hasOwner(bus: MessageBus, name: string): Promise<boolean> {
-  return bus.invokeDbus<boolean>({ member: 'NameHasOwner', signature: 's', body: [name] });
 }
 
 /** Tells whenever a service comes (true) or goes (false). */

@@ -3,7 +3,7 @@ import { access } from 'node:fs/promises';
 import { dirname, isAbsolute, join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { Stop, System } from '../desktop.ts';
-import { type Buses, onSignal } from './bus.ts';
+import { type Buses, call, onSignal } from './bus.ts';
 import { isOnline, onOnlineChanged } from './network.ts';
 import { moveToTrash } from './trash.ts';
 import { hasHandler, registerUrlScheme, unregisterUrlScheme } from './url-schemes.ts';
@@ -11,9 +11,17 @@ import { hasHandler, registerUrlScheme, unregisterUrlScheme } from './url-scheme
 /** `xdg-open` may stay as long as the program that it started; what fails, fails sooner than this. */
 const OPENING_FAILS_WITHIN_MS = 3000;
 
-const PORTAL = 'org.freedesktop.portal.Desktop';
-const PORTAL_PATH = '/org/freedesktop/portal/desktop';
-const SETTINGS = 'org.freedesktop.portal.Settings';
+const FILE_MANAGER = {
+  destination: 'org.freedesktop.FileManager1',
+  path: '/org/freedesktop/FileManager1',
+  interface: 'org.freedesktop.FileManager1',
+};
+
+const SETTINGS = {
+  destination: 'org.freedesktop.portal.Desktop',
+  path: '/org/freedesktop/portal/desktop',
+  interface: 'org.freedesktop.portal.Settings',
+};
 const APPEARANCE = 'org.freedesktop.appearance';
 const PREFERS_DARK = 1;
 
@@ -114,14 +122,7 @@ async function showInFileManager(buses: Buses, path: string): Promise<boolean> {
   const bus = await buses.session();
   if (!bus) return false;
   try {
-    await bus.invoke({
-      destination: 'org.freedesktop.FileManager1',
-      path: '/org/freedesktop/FileManager1',
-      interface: 'org.freedesktop.FileManager1',
-      member: 'ShowItems',
-      signature: 'ass',
-      body: [[pathToFileURL(path).href], ''],
-    });
+    await call(bus, FILE_MANAGER, 'ShowItems', 'ass', [pathToFileURL(path).href], '');
     return true;
   } catch {
     return false;
@@ -133,21 +134,12 @@ async function watchColourScheme(buses: Buses, take: (value: unknown) => void): 
   if (!bus) return;
   await onSignal(
     bus,
-    { path: PORTAL_PATH, interface: SETTINGS, member: 'SettingChanged', firstArgument: APPEARANCE },
+    { ...SETTINGS, member: 'SettingChanged', firstArgument: APPEARANCE },
     (_namespace, key, value) => {
       if (key === 'color-scheme') take(value);
     },
   );
-  take(
-    await bus.invoke({
-      destination: PORTAL,
-      path: PORTAL_PATH,
-      interface: SETTINGS,
-      member: 'Read',
-      signature: 'ss',
-      body: [APPEARANCE, 'color-scheme'],
-    }),
-  );
+  take(await call(bus, SETTINGS, 'Read', 'ss', APPEARANCE, 'color-scheme'));
 }
 
 async function onSleep(buses: Buses, listener: (sleeping: boolean) => void): Promise<void> {
