@@ -163,6 +163,7 @@ export function planFileDisposal(
 /**
  * Which of the files are used by no more components than those that leave. A component that came from another device
  * may name a file only by its synced handle; such ones, and those that the account can't see now, keep the file too.
+ * (The plus keeps SQLite from going through all components without a file.)
  */
 export async function findUnusedFiles(
   store: DataStore,
@@ -174,7 +175,7 @@ export async function findUnusedFiles(
       store,
       sql`SELECT (SELECT file_path FROM file_metadata WHERE inode = ${inode}) AS file_path, (
         SELECT count(*) FROM note_components
-        WHERE ${activeRowSql()} AND (file_inode = ${inode} OR (file_inode IS NULL AND file_ref_id IN (
+        WHERE ${activeRowSql()} AND (file_inode = ${inode} OR (+file_inode IS NULL AND file_ref_id IN (
           SELECT file_ref_id FROM file_ref_local_files WHERE file_inode = ${inode}
         )))
       ) AS count`,
