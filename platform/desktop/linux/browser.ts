@@ -104,7 +104,7 @@ function sharedFlags(options: BrowserOptions): string[] {
     '--ozone-platform=x11',
     `--force-device-scale-factor=${options.scaleFactor}`,
     '--class=Orvo',
-    // Orvo runs on in the tray without a window.
+    // Orvo runs on in the tray without a window. `--disable-extensions` would undo this.
     '--keep-alive-for-test',
     '--no-first-run',
     '--no-default-browser-check',
@@ -118,7 +118,6 @@ function sharedFlags(options: BrowserOptions): string[] {
     '--disable-component-update',
     '--disable-default-apps',
     '--disable-domain-reliability',
-    '--disable-extensions',
     '--disable-search-engine-choice-screen',
     '--disable-sync',
     `--disable-features=${UNWANTED_FEATURES.join()}`,
