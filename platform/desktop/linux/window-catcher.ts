@@ -24,7 +24,8 @@ const DIALOG_AFTER_MS = 3000;
 
 export async function createWindowCatcher(x: X11, browser: Browser): Promise<WindowCatcher> {
   const limbo = x.client.AllocID();
-  x.client.CreateWindow(limbo, x.root, -100, -100, 1, 1, 0, 0, 0, 0, { overrideRedirect: true });
+  // At the screen's corner, so that a caught window, by its place in here, knows where it will stand.
+  x.client.CreateWindow(limbo, x.root, 0, 0, 1, 1, 0, 0, 0, 0, { overrideRedirect: true });
   const resources = await x.extension('res');
   /** The browser's connection to the X server: the part of a window's id that they all share. */
   let browserClient: number | undefined;

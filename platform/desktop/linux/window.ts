@@ -3,6 +3,7 @@ import type { CdpSession } from './cdp.ts';
 import { Emitter } from './emitter.ts';
 import { readIcon } from './icon.ts';
 import { Page } from './page.ts';
+import { createSeeThroughWindow, type SeeThroughWindow } from './see-through.ts';
 import { XWindow } from './x-window.ts';
 import type { X11 } from './x11.ts';
 
@@ -26,6 +27,7 @@ export class AppWindow implements DesktopWindow {
   /** Settled once the window is known to the X server and dressed; null when it went before that. */
   readonly #frame: Promise<XWindow | null>;
   #knownFrame: XWindow | null = null;
+  #seeThrough: SeeThroughWindow | undefined;
   #destroyed = false;
   #downloadDecision: DownloadDecision | undefined;
 
@@ -43,9 +45,11 @@ export class AppWindow implements DesktopWindow {
 
   async #findFrame({ xWindow, x, options, scaleFactor }: WindowParts): Promise<XWindow> {
     const parent = (options.parent as AppWindow | undefined)?.frameId;
+    const pageWindow = await xWindow;
+    if (options.transparent) this.#seeThrough = createSeeThroughWindow(x, this.page.session, scaleFactor);
     const frame = new XWindow(
       x,
-      await xWindow,
+      this.#seeThrough?.id ?? pageWindow,
       {
         bounds: options.bounds,
         minimumSize: options.minimumSize,
@@ -57,6 +61,7 @@ export class AppWindow implements DesktopWindow {
         allWorkspaces: options.allWorkspaces ?? false,
         parent,
         scaleFactor,
+        pageWindow: this.#seeThrough && pageWindow,
       },
       {
         boundsChanged: (bounds, before) => {
@@ -141,6 +146,8 @@ export class AppWindow implements DesktopWindow {
   #show(takeFocus: boolean): Promise<void> {
     return this.#withFrame(async (frame) => {
       const wasShown = frame.isShown;
+      await frame.wakePage();
+      await this.#seeThrough?.start();
       await frame.show(takeFocus);
       if (!wasShown) this.events.emit('shown', undefined);
     });
@@ -149,6 +156,7 @@ export class AppWindow implements DesktopWindow {
   hide(): Promise<void> {
     return this.#withFrame(async (frame) => {
       const wasShown = frame.isShown;
+      this.#seeThrough?.stop();
       await frame.hide();
       if (wasShown) this.events.emit('hidden', undefined);
     });
@@ -216,6 +224,7 @@ export class AppWindow implements DesktopWindow {
     if (this.#destroyed) return;
     this.#destroyed = true;
     this.#knownFrame?.forget();
+    this.#seeThrough?.close();
     this.events.emit('closed', undefined);
   }
 

@@ -14,6 +14,8 @@ export interface XWindowOptions {
   allWorkspaces: boolean;
   parent?: number;
   scaleFactor: number;
+  /** The browser's window, when it isn't this one: it stays out of sight and has the same place and size. */
+  pageWindow?: number;
 }
 
 export interface XWindowListener {
@@ -73,6 +75,7 @@ export class XWindow {
     this.#boundsBefore = { bounds: this.bounds, until: 0 };
     const mask = eventMask.StructureNotify | eventMask.PropertyChange | eventMask.FocusChange;
     this.#stopWatching = [x.watch(id, mask, (event) => this.#handle(event))];
+    if (options.pageWindow !== undefined) this.#presence = 'withdrawn';
     if (this.#isOverlay) {
       // Nobody keeps an unmanaged window on top but itself.
       const raise = (event: XEvent) => {
@@ -95,6 +98,10 @@ export class XWindow {
     return frameless && (level === 'status' || level === 'screen-saver');
   }
 
+  get #pageWindow(): number {
+    return this.#options.pageWindow ?? this.id;
+  }
+
   /** Sets what the window manager reads at the first showing. */
   async dress(): Promise<void> {
     const { client } = this.#x;
@@ -109,6 +116,11 @@ export class XWindow {
       this.#pinSizeHints(),
       parent === undefined ? undefined : this.#x.setNumbers(this.id, 'WM_TRANSIENT_FOR', 'WINDOW', [parent]),
     ]);
+  }
+
+  /** A page that slept through its window's absence draws again. */
+  async wakePage(): Promise<void> {
+    if (!this.isShown) await this.#setStateProperty(this.#pageWindow, []);
   }
 
   async show(takeFocus: boolean): Promise<void> {
@@ -134,7 +146,7 @@ export class XWindow {
 
   /** `pageSleeps`: the page is told that nobody sees it, and stops drawing. */
   async hide(pageSleeps = true): Promise<void> {
-    if (this.#presence === 'gone' || this.#presence === 'withdrawn') return;
+    if (this.#presence === 'gone') return;
     if (this.#presence === 'shown') {
       const { client, root } = this.#x;
       const unmapped = this.#next((event) => event.name === 'UnmapNotify');
@@ -148,7 +160,7 @@ export class XWindow {
       if (!this.#isOverlay)
         await this.#next((one) => one.name === 'PropertyNotify' || one.name === 'ReparentNotify');
     }
-    if (pageSleeps) await this.#setStateProperty(['_NET_WM_STATE_HIDDEN']);
+    if (pageSleeps) await this.#setStateProperty(this.#pageWindow, ['_NET_WM_STATE_HIDDEN']);
   }
 
   async focus(): Promise<void> {
@@ -276,6 +288,7 @@ export class XWindow {
   #moveResize(bounds: Rectangle): void {
     const { x, y, width, height } = this.#inPixels(bounds);
     this.#x.client.MoveResizeWindow(this.id, x, y, width, height);
+    if (this.#pageWindow !== this.id) this.#x.client.MoveResizeWindow(this.#pageWindow, x, y, width, height);
   }
 
   /** Sets a property and sets it again whenever the browser changes it. */
@@ -321,13 +334,13 @@ export class XWindow {
     if (level !== 'normal') states.push('_NET_WM_STATE_ABOVE');
     if (skipTaskbar) states.push('_NET_WM_STATE_SKIP_TASKBAR', '_NET_WM_STATE_SKIP_PAGER');
     if (this.isMaximised) states.push('_NET_WM_STATE_MAXIMIZED_HORZ', '_NET_WM_STATE_MAXIMIZED_VERT');
-    await this.#setStateProperty(states);
+    await this.#setStateProperty(this.id, states);
     if (allWorkspaces) await this.#x.setNumbers(this.id, '_NET_WM_DESKTOP', 'CARDINAL', [ALL_WORKSPACES]);
   }
 
-  async #setStateProperty(names: string[]): Promise<void> {
+  async #setStateProperty(window: number, names: string[]): Promise<void> {
     const atoms = await Promise.all(names.map((name) => this.#x.atom(name)));
-    await this.#x.setNumbers(this.id, '_NET_WM_STATE', 'ATOM', atoms);
+    await this.#x.setNumbers(window, '_NET_WM_STATE', 'ATOM', atoms);
   }
 
   async #changeStates(on: boolean, first: string, second?: string): Promise<void> {
@@ -357,8 +370,8 @@ export class XWindow {
   #handle(event: XEvent): void {
     if (event.name === 'PropertyNotify') {
       void this.#readProperty(event.atom ?? 0);
-    } else if (event.name === 'ConfigureNotify' && isSent(event)) {
-      // The window manager's own word for where the window stands.
+    } else if (event.name === 'ConfigureNotify' && (isSent(event) || this.#isOverlay)) {
+      // The window manager's own word for where the window stands; or there is no frame in between.
       clearTimeout(this.#measuring);
       const { x = 0, y = 0, width = 0, height = 0 } = event;
       this.#takeBounds({ x, y, width, height });
@@ -391,7 +404,8 @@ export class XWindow {
         client.TranslateCoordinates(this.id, root, 0, 0, answer),
       ),
     ]);
-    if (size && place) this.#takeBounds({ x: place.destX, y: place.destY, width: size.width, height: size.height });
+    if (size && place)
+      this.#takeBounds({ x: place.destX, y: place.destY, width: size.width, height: size.height });
   }
 
   #takeBounds(pixels: Rectangle): void {
@@ -405,6 +419,8 @@ export class XWindow {
       height: Math.round(pixels.height / scaleFactor),
     };
     if (sameRectangle(before, this.bounds)) return;
+    if (this.#pageWindow !== this.id)
+      this.#x.client.MoveResizeWindow(this.#pageWindow, pixels.x, pixels.y, pixels.width, pixels.height);
     if (!this.isMaximised && !this.isMinimised) {
       this.#boundsBefore = { bounds: this.normalBounds, until: Date.now() + STATE_FOLLOWS_MS };
       this.normalBounds = this.bounds;

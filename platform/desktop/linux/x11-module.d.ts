@@ -45,6 +45,9 @@ declare module 'x11' {
     selection?: number;
     target?: number;
     property?: number;
+    /** What changed, in `MappingNotify`: 0 modifiers, 1 keys, 2 pointer buttons. */
+    request?: number;
+    flags?: number;
     /** Set on events of extensions (`GenericEvent`). */
     extension?: number;
     evtype?: number;
@@ -110,7 +113,24 @@ declare module 'x11' {
     ): void;
   }
 
+  export interface XInputExtension {
+    /** Null on servers that know the first version only. */
+    xi2: { majorVersion: number; minorVersion: number } | null;
+    AllMasterDevices: number;
+    EventMask: Record<'RawKeyPress' | 'RawKeyRelease' | 'RawButtonPress', number>;
+    KeyEventFlags: { KeyRepeat: number };
+    /** Replaces what this connection had selected for the device on the window. */
+    XISelectEvents(window: number, masks: { deviceId: number; mask: number }): void;
+  }
+
+  export interface XkbExtension {
+    UseCoreKbd: number;
+    GetState(device: number, answer: Answer<{ group: number }>): void;
+  }
+
   export interface Extensions {
+    xinput: XInputExtension;
+    xkb: XkbExtension;
     res: ResourceExtension;
     randr: RandrExtension;
     shape: ShapeExtension;
@@ -228,6 +248,21 @@ declare module 'x11' {
     ): void;
     UngrabKey(window: number, keycode: number, modifiers: number): void;
 
+    CreateColormap(id: number, window: number, visual: number, alloc: number): void;
+    CreateGC(id: number, drawable: number, values: object): void;
+    PutImage(
+      format: number,
+      drawable: number,
+      context: number,
+      width: number,
+      height: number,
+      x: number,
+      y: number,
+      leftPad: number,
+      depth: number,
+      data: Buffer,
+    ): void;
+
     GetSelectionOwner(selection: number, answer: Answer<number>): void;
     SetSelectionOwner(owner: number, selection: number, time?: number): void;
     ConvertSelection(
@@ -243,6 +278,8 @@ declare module 'x11' {
     root: number;
     root_visual: number;
     root_depth: number;
+    /** Visuals by depth and id; class 4 is the plain one with a colour in each pixel. */
+    depths: Record<number, Record<string, { class: number }>>;
     pixel_width: number;
     pixel_height: number;
   }
@@ -267,6 +304,8 @@ declare module 'x11' {
       | 'ButtonPress'
       | 'ButtonRelease'
       | 'PointerMotion'
+      | 'LeaveWindow'
+      | 'Exposure'
       | 'StructureNotify'
       | 'SubstructureNotify'
       | 'SubstructureRedirect'
