@@ -1,3 +1,4 @@
+import { withTimeLimit } from '#main/shell/time-limit.ts';
 import type { Desktop, DesktopProcess } from '#platform/desktop/desktop.ts';
 import { databaseStartTexts } from '#resources/texts/database-start.ts';
 import type { SupportedUiLanguage } from '#shared/ui-language.ts';
@@ -6,6 +7,9 @@ import { DatabaseMigrationWindowService } from './migration-window.ts';
 import { locateUserData } from './paths.ts';
 import { deviceDataStore } from './sqlite-data-store.ts';
 import { type DatabaseStartOptions, initializeDatabase, type MigrationStateChange } from './start.ts';
+
+/** A desktop that doesn't answer must not keep the notes closed. */
+const WINDOW_TIMEOUT_MS = 10_000;
 
 export interface DatabaseShell {
   readonly process: Pick<DesktopProcess, 'userData' | 'version'>;
@@ -23,10 +27,13 @@ export async function startDatabase(shell: DatabaseShell): Promise<() => Promise
   locateUserData(() => shell.process.userData());
   const migrationWindow = new DatabaseMigrationWindowService(shell.desktop);
 
-  async function onMigrationStateChange({ phase, pendingCount }: MigrationStateChange): Promise<void> {
+  async function onMigrationStateChange({ phase }: MigrationStateChange): Promise<void> {
     try {
-      if (phase === 'finished') await migrationWindow.hide();
-      else if (pendingCount > 0) await migrationWindow.show(databaseStartTexts[shell.language()].migration);
+      const change =
+        phase === 'starting'
+          ? migrationWindow.show(databaseStartTexts[shell.language()].migration)
+          : migrationWindow.hide();
+      await withTimeLimit(change, WINDOW_TIMEOUT_MS);
     } catch (error) {
       // Notes are brought up to date whether or not a window can say so.
       console.warn('[Database] The migration window failed:', error);

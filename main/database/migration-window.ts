@@ -34,6 +34,7 @@ export class DatabaseMigrationWindowService {
     const desktop = await this.#desktop();
     const screen = desktop.displays.primary().workArea;
     const window = await desktop.windows.create({
+      url: `data:text/html;charset=utf-8,${encodeURIComponent(migrationPage(copy))}`,
       title: copy.title,
       bounds: {
         x: Math.round(screen.x + (screen.width - SIZE.width) / 2),
@@ -52,7 +53,11 @@ export class DatabaseMigrationWindowService {
 
     // Closing it would stop nothing: the notes are being changed all the same.
     shown.stopRefusing = window.on('closeRequested', (event) => event.refuse());
-    await window.load(`data:text/html;charset=utf-8,${encodeURIComponent(migrationPage(copy))}`);
+    await new Promise<void>((resolve, reject) => {
+      window.on('loaded', resolve);
+      window.on('closed', resolve);
+      window.on('loadFailed', ({ reason }) => reject(new Error(reason)));
+    });
     if (this.#shown === shown) await window.show();
   }
 
@@ -84,7 +89,7 @@ function migrationPage({ title, message, detail }: DialogCopy): string {
   .ring { width: 28px; height: 28px; margin: 0 auto 14px; border: 3px solid var(--ring); border-top-color: #3b82f6;
     border-radius: 50%; animation: turn 1s linear infinite; }
   h1 { font-size: 16px; font-weight: 600; }
-  p { margin-top: 6px; color: var(--soft); }
+  p { margin-top: 6px; color: var(--soft); text-wrap: balance; }
   @keyframes turn { to { transform: rotate(360deg); } }
   @media (prefers-reduced-motion: reduce) { .ring { animation-duration: 4s; } }
 </style>
