@@ -7,6 +7,8 @@ import { createSecrets } from '#platform/secrets/key-file.ts';
 import { startAccounts } from './accounts/start-accounts.ts';
 import { startDatabase } from './database/database.ts';
 import { getStartupFailureDialogCopy } from './database/start-dialog.ts';
+import { finishAnnotatedPdfUploads } from './notes/annotated-pdf.ts';
+import { connectSystemTrash } from './notes/file-disposal.ts';
 import { setupNoteOperations } from './notes/operations.ts';
 import { setupAppHandlers } from './shell/app-operations.ts';
 import { getSupportedUserLanguage } from './shell/language.ts';
@@ -41,12 +43,14 @@ export async function startApp(program: DesktopProcess): Promise<void> {
   settingsStorage.open(program.userData(), createSecrets(program.userData()));
   registerStorageNamespaces(program);
   await openNotes(program, shutdown);
+  shutdown.add('annotatedPdfs', finishAnnotatedPdfUploads);
   const stores = await startAccounts();
   shutdown.add('sync', () => stores.close());
   relayLocalStoreWrites();
   registerOperations();
 
   const app: App = { program, desktop: await whenDesktopRuns(), shutdown };
+  connectSystemTrash((path) => app.desktop.system.moveToTrash(path));
   await openMainWindow(app);
   await startServices(app);
 }

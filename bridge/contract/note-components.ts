@@ -7,6 +7,7 @@ import type {
   NoteComponentUpdates,
   NoteContentVersion,
 } from '#shared/note-component.ts';
+import type { SummaryRequest, SummaryStartResult, SummaryStreamEvents } from '#shared/summary.ts';
 
 type Failure = { success: false; error: string };
 
@@ -68,11 +69,11 @@ export interface NoteComponentsOperations {
   exportSlidesFile(noteId: string, componentId: string): { success: true; canceled?: true } | Failure;
 
   /** Starts a summary and answers at once; its text comes as events. */
-  streamSummary(request: Record<string, unknown>): { success: boolean; error?: string };
+  streamSummary(request: SummaryRequest): SummaryStartResult;
   dismissSummaryNotification(noteId: string): void;
 }
 
-export interface NoteComponentsEvents {
+export interface NoteComponentsEvents extends SummaryStreamEvents {
   /** Only to the window that sent the file. */
   audioUploadProgress: { noteId: string; progress: number };
 }

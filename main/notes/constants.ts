@@ -19,3 +19,11 @@ export const MEMO_NORMALIZATION_DELAY_MS = 2000;
 
 /** Expired notes may stay in the trash this much longer. */
 export const TRASH_PURGE_INTERVAL_MS = 60 * MINUTE_MS;
+
+/** Longer than the pause between two strokes, shorter than the time after which another device is opened. */
+export const ANNOTATED_PDF_UPLOAD_QUIET_MS = 30_000;
+
+/** Long enough for a few tries at the right word. */
+export const SEARCHED_TEXTS_KEPT_MS = 2 * MINUTE_MS;
+/** In characters. What lies beyond is read anew by each search. */
+export const SEARCHED_TEXTS_LENGTH = 64_000_000;

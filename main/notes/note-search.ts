@@ -1,10 +1,9 @@
-import { setImmediate as letOthersWork } from 'node:timers/promises';
 import { activeContentRowSql } from '#main/database/access-filters.ts';
 import type { DataStore } from '#main/database/data-store.ts';
-import { readAll, sql, valuesSql } from '#main/database/sql.ts';
-import { getNoteComponentPlainText } from '#shared/component-text.ts';
+import { readAll, sql } from '#main/database/sql.ts';
 import type { LectureNoteSearchResult } from '#shared/lecture-note.ts';
 import { FOLDER_COLUMNS, LATEST_CHANGE_FIRST, notesInFoldersSql } from './note-rows.ts';
+import { keptTextOf, readTexts, type SearchedComponent } from './searched-texts.ts';
 
 /** The notes whose title, or any component's title or text, holds the query; the latest changed first. */
 export async function searchNotes(store: DataStore, query: string): Promise<LectureNoteSearchResult[]> {
@@ -18,54 +17,23 @@ export async function searchNotes(store: DataStore, query: string): Promise<Lect
       ${notesInFoldersSql()} ORDER BY ${LATEST_CHANGE_FIRST}`,
   );
   const matching = new Set(notes.filter(({ title }) => holds(title, wanted)).map(({ id }) => id));
-  const components = await readAll<SearchedComponent>(
+  const components = await readAll<SearchedComponent & { note_id: string; title: string }>(
     store,
-    sql`SELECT id, note_id, title, updated_hlc, coalesce(octet_length(content_text), 0) AS length
+    sql`SELECT id, note_id, title, updated_hlc, octet_length(content_text) AS length
       FROM note_components WHERE ${activeContentRowSql()}`,
   );
-  for (const { note_id, title } of components) if (holds(title, wanted)) matching.add(note_id);
-
-  const searched = components.filter(({ note_id, length }) => length > 0 && !matching.has(note_id));
-  for await (const { note_id, text } of readTexts(store, searched)) {
-    if (text.includes(wanted)) matching.add(note_id);
+  const unread = components.filter((component) => {
+    if (matching.has(component.note_id)) return false;
+    const text = component.length ? keptTextOf(component) : '';
+    if (holds(component.title, wanted) || text?.includes(wanted)) matching.add(component.note_id);
+    return text === undefined;
+  });
+  for await (const { component, text } of readTexts(store, unread)) {
+    if (text.includes(wanted)) matching.add(component.note_id);
   }
   return notes.filter(({ id }) => matching.has(id));
 }
 
-interface SearchedComponent {
-  id: string;
-  note_id: string;
-  title: string;
-  updated_hlc: string;
-  length: number;
-}
-
 function holds(text: string | null, wanted: string): boolean {
   return text?.toLowerCase().includes(wanted) ?? false;
-}
-
-/** Long texts of many notes don't fit into memory at once. */
-const BATCH_LENGTH = 4_000_000;
-
-async function* readTexts(
-  store: DataStore,
-  components: readonly SearchedComponent[],
-): AsyncGenerator<{ note_id: string; text: string }> {
-  let batch: SearchedComponent[] = [];
-  let length = 0;
-  for (const component of components) {
-    batch.push(component);
-    length += component.length;
-    if (length < BATCH_LENGTH && component !== components.at(-1)) continue;
-    const rows = await readAll<{ note_id: string; component_type: string; content_text: string }>(
-      store,
-      sql`SELECT note_id, component_type, content_text FROM note_components
-        WHERE id IN ${valuesSql(batch.map(({ id }) => id))}`,
-    );
-    for (const row of rows)
-      yield { note_id: row.note_id, text: getNoteComponentPlainText(row).toLowerCase() };
-    await letOthersWork();
-    batch = [];
-    length = 0;
-  }
 }

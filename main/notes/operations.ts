@@ -1,6 +1,8 @@
+import { setupNoteComponentHandlers } from './component-operations.ts';
 import { setupFolderHandlers } from './folder-operations.ts';
 import { setupLectureNoteHandlers } from './note-operations.ts';
 import { setupSidebarHandlers } from './sidebar-operations.ts';
+import { setupSlideMemoHandlers } from './slide-memo-operations.ts';
 import { setupNoteTrashHandlers } from './trash-operations.ts';
 
 /** All that windows may ask about notes and what they hold. */
@@ -8,5 +10,7 @@ export function setupNoteOperations(): void {
   setupSidebarHandlers();
   setupFolderHandlers();
   setupLectureNoteHandlers();
+  setupNoteComponentHandlers();
+  setupSlideMemoHandlers();
   setupNoteTrashHandlers();
 }

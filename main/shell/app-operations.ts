@@ -1,4 +1,5 @@
 import { createDomainHandlers } from '#bridge/server/registry.ts';
+import { allowPickedFile } from '#main/notes/own-files.ts';
 import { openExternal } from './links.ts';
 import { signalMainWindowReady } from './main-window.ts';
 import { getDesktopProcess } from './running.ts';
@@ -12,7 +13,9 @@ export function setupAppHandlers(): void {
     openExternal: (_caller, url) => openExternal(url),
     getFilePath: async ({ sender }, key) => {
       const window = windowOf(sender);
-      return window ? window.filePath(`__orvoPickedFiles[${JSON.stringify(key)}]`) : null;
+      const path = (await window?.filePath(`__orvoPickedFiles[${JSON.stringify(key)}]`)) ?? null;
+      if (path) await allowPickedFile(path);
+      return path;
     },
     getVersion: () => getDesktopProcess().version,
     getDevProfileName: () => getDevProfileName(),

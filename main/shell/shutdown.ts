@@ -22,6 +22,7 @@ const ORDER = [
   ['chatStreams'],
   ['localModel', 'transcription', 'dictation'],
   ['recordingShortcut', 'fnKeyCapture'],
+  ['annotatedPdfs'],
   ['sync'],
   ['database'],
 ] as const;
