@@ -5,13 +5,14 @@ import { DatabaseSync } from 'node:sqlite';
 import { closeDatabase } from '#main/database/connection.ts';
 import { databasePathsIn, locateUserData } from '#main/database/paths.ts';
 import { initializeDatabase } from '#main/database/start.ts';
+import { type Benchmark, median } from './benchmark.ts';
 
 const NOTES = 10_000;
 const COMPONENTS_OF_A_NOTE = 5;
 const ROUNDS = 101;
 
-/** Opening the notes of a heavy user, beside what SQLite alone takes for the same file. One line a figure. */
-export async function measureDatabase(): Promise<string[]> {
+/** Opening the notes of a heavy user, beside what SQLite alone takes for the same file: at most twice as long. */
+export const measure: Benchmark = async ({ print }) => {
   const folder = mkdtempSync(join(tmpdir(), 'orvo-bench-'));
   const { log } = console;
   console.log = () => {};
@@ -35,16 +36,14 @@ export async function measureDatabase(): Promise<string[]> {
       ours.push(performance.now() - startedAt);
       closeDatabase();
     }
-    const ratio = median(ours) / median(bare);
-    return [
-      `Open ${NOTES} notes: ${median(ours).toFixed(2)} ms, SQLite alone ${median(bare).toFixed(2)} ms, ratio ${ratio.toFixed(2)} (2 or less)`,
-    ];
+    print(`Open a database of ${NOTES} notes`, median(ours), 'ms');
+    print('… as a multiple of SQLite alone', median(ours) / median(bare), 'times');
   } finally {
     console.log = log;
     closeDatabase();
     rmSync(folder, { recursive: true, force: true });
   }
-}
+};
 
 function fill(database: DatabaseSync): void {
   database.exec('BEGIN');
@@ -66,8 +65,4 @@ function fill(database: DatabaseSync): void {
 function readFirstNote(database: DatabaseSync): void {
   if (!database.prepare('SELECT id FROM lecture_notes LIMIT 1').get())
     throw new Error('The notes are missing');
-}
-
-function median(values: readonly number[]): number {
-  return values.toSorted((a, b) => a - b)[values.length >> 1] ?? Number.NaN;
 }
