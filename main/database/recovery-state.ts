@@ -1,4 +1,5 @@
-import { existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, rmSync } from 'node:fs';
+import { replaceFile } from '#main/shell/replace-file.ts';
 import { DatabaseStartupHaltError } from './halt-error.ts';
 
 /** Left behind by a failed migration, so that the same build doesn't fail again at every start. */
@@ -34,8 +35,7 @@ function readRecoveryState(path: string): MigrationRecoveryState | null {
 
 export function writeRecoveryState(path: string, state: MigrationRecoveryState): void {
   try {
-    writeFileSync(`${path}.tmp`, `${JSON.stringify(state, null, 2)}\n`, { flush: true });
-    renameSync(`${path}.tmp`, path);
+    replaceFile(path, `${JSON.stringify(state, null, 2)}\n`);
   } catch (error) {
     console.error('[Database] Failed to write recovery state:', error);
   }
