@@ -1,5 +1,6 @@
 import { existsSync, renameSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { runWithAccountOperation } from '#main/accounts/operation-context.ts';
 import type { NewNoteComponent, NoteComponentType } from '#shared/note-component.ts';
 import { SlideMemosRemainError } from './component-deletion.ts';
 import { connectSystemTrash } from './file-disposal.ts';
@@ -107,13 +108,31 @@ test('a file goes with the last component that uses it, also one the account can
   expect(copy).toMatchObject({ title: 'slides', note_id: 'other', file_inode: slides.file_inode });
   expect(copy?.file_ref_id).toBe(slides.file_ref_id);
 
+  await library.addNote('team');
+  const shared = await components.duplicateNoteComponent(slides.id, 'team');
+
   expect(await components.deleteNoteComponent(slides.id)).toBe(true);
   expect(existsSync(slides.file)).toBe(true);
   expect(await refs()).toMatchObject([
     { live: 1, r2_key: `sync-blobs/v1/users/__local__/files/${copy?.file_ref_id}` },
   ]);
 
-  expect(await components.deleteAllNoteComponents('other')).toBe(true);
+  const stranger = {
+    accountId: 'someone',
+    dataStore: library.store,
+    storageRoot: library.path(''),
+    auth: null,
+  };
+  await library.store.execute("UPDATE note_components SET channel_id = 'team' WHERE id = ?", [
+    shared?.id as string,
+  ]);
+  await runWithAccountOperation(stranger, async () => {
+    expect(await components.getNoteComponentsByNoteId('team')).toEqual([]);
+    expect(await components.deleteAllNoteComponents('other')).toBe(true);
+  });
+  expect(existsSync(slides.file)).toBe(true);
+
+  expect(await components.deleteAllNoteComponents('team')).toBe(true);
   expect(trashed).toEqual([slides.file]);
   expect(await refs()).toMatchObject([{ live: 0 }]);
   expect(await components.fileMetadata.getAllFiles()).toEqual([]);
