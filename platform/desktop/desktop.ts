@@ -135,8 +135,12 @@ export interface WindowOptions {
 export interface Isolation {
   /** Pages of the same name share storage; different names never do. */
   partition: string;
-  /** The only addresses the page may ask for; every other request is refused. */
+  /**
+   * The only origins the page may ask for; every other request is refused. `*` is the whole internet, without this
+   * machine and its network. All windows of a partition have the same rules.
+   */
   allowedOrigins: readonly string[];
+  userAgent?: string;
   permissions?: readonly ('microphone' | 'camera' | 'clipboard-read' | 'clipboard-write' | 'notifications')[];
 }
 
@@ -168,6 +172,8 @@ export interface WindowEvents {
   navigationRequested: { url: string; refuse(): void };
   /** A right click that the page left to the program, at a point of the page. */
   contextMenuRequested: Point;
+  /** `path` is null when the download failed or was refused. */
+  downloadEnded: { url: string; path: string | null };
   consoleMessage: { level: 'debug' | 'info' | 'warn' | 'error'; text: string };
 }
 
@@ -224,6 +230,8 @@ export interface DesktopWindow {
 }
 
 export interface Windows {
+  /** What pages and menus take for the user's wish: light, dark, or what the desktop says. */
+  setTheme(theme: 'light' | 'dark' | 'system'): void;
   create(options: WindowOptions): Promise<DesktopWindow>;
   all(): DesktopWindow[];
   focused(): DesktopWindow | null;
@@ -351,14 +359,23 @@ export interface Notifications {
 
 // ── Keys and the clipboard ──────────────────────────────────────────────────────────────────────────────────
 
-/** A chord (`Control+Shift+R`), or one modifier tapped twice. */
+/**
+ * A chord (`Control+Shift+R`; keys by their place on the keyboard, as in `KeyboardEvent.code`, without "Key" and
+ * "Digit"), or one modifier tapped twice.
+ */
 export type Shortcut = { keys: string } | { doubleTap: 'Control' | 'Shift' | 'Alt' | 'Meta' };
 
 export interface Shortcuts {
   /** Works whichever program has the focus. Null when another program holds the keys or they can't be listened to. */
   register(
     shortcut: Shortcut,
-    handlers: { onPress?: () => void; onRelease?: () => void },
+    handlers: {
+      /** For a modifier tapped twice: at the end of the second tap. Then nothing else is called. */
+      onPress?: () => void;
+      onRelease?: () => void;
+      /** Shortcuts were paused while the keys were held; `onRelease` doesn't follow. */
+      onCancel?: () => void;
+    },
   ): Promise<Stop | null>;
   /** While paused nothing fires and the keys reach the focused program. */
   pause(): Promise<void>;

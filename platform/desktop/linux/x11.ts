@@ -79,6 +79,8 @@ class Connection implements X11 {
     this.display = display;
     this.client = display.client;
     this.root = (display.screen[0] as { root: number }).root;
+    // The package keeps the atoms of all connections in one table, but each server numbers its own.
+    Object.assign(this.client, { atoms: { ...this.client.atoms } });
     this.client.removeAllListeners('error');
     this.client.on('error', (error: XError) => {
       if (error.error === BAD_WINDOW || error.error === BAD_MATCH) return;

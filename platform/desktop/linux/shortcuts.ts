@@ -1,0 +1,172 @@
+import type { XEvent } from 'x11';
+import type { Shortcuts, Stop } from '../desktop.ts';
+import { type Keyboard, type Modifier, parseChord, readKeyboard, readPressedKeys } from './keyboard.ts';
+import { watchModifierTaps } from './modifier-taps.ts';
+import type { X11 } from './x11.ts';
+
+interface Chord {
+  key: number;
+  modifiers: Modifier[];
+  held: boolean;
+  onPress?: () => void;
+  onRelease?: () => void;
+  onCancel?: () => void;
+}
+
+const KEYS_CHANGED = 1;
+/** Several notices come at a time when another keyboard is used or the layout is changed. */
+const KEYBOARD_SETTLES_MS = 200;
+
+const ASYNCHRONOUS = 1;
+
+/** Keys are grabbed: the server hands them to Orvo, whichever window has the focus, and to nobody else. */
+export function createShortcuts(x: X11): Shortcuts & { close(): void } {
+  const chords = new Set<Chord>();
+  let keyboard: Promise<Keyboard> | null = null;
+  let paused = false;
+  let rereading: NodeJS.Timeout | undefined;
+  const taps = watchModifierTaps(x);
+
+  function getKeyboard(): Promise<Keyboard> {
+    keyboard ??= readKeyboard(x);
+    return keyboard;
+  }
+
+  async function grab(chord: Chord, keys: Keyboard): Promise<boolean> {
+    const answers = maskVariants(chord, keys).map((mask) =>
+      x.ask<void>((answer) =>
+        x.client.GrabKey(x.root, 0, mask, chord.key, ASYNCHRONOUS, ASYNCHRONOUS, answer),
+      ),
+    );
+    const granted = (await Promise.all(answers)).every((answer) => answer !== null);
+    if (!granted) ungrab(chord, keys);
+    return granted;
+  }
+
+  function ungrab(chord: Chord, keys: Keyboard): void {
+    for (const mask of maskVariants(chord, keys)) x.client.UngrabKey(x.root, chord.key, mask);
+  }
+
+  async function onKey(event: XEvent): Promise<void> {
+    if (event.name === 'KeyPress') {
+      const { masks } = await getKeyboard();
+      const state = event.buttons ?? 0;
+      for (const chord of [...chords]) {
+        if (chord.key !== event.keycode || chord.held) continue;
+        const others = (Object.keys(masks) as Modifier[]).some(
+          (modifier) => ((state & masks[modifier]) !== 0) !== chord.modifiers.includes(modifier),
+        );
+        if (others) continue;
+        chord.held = true;
+        chord.onPress?.();
+      }
+      return;
+    }
+    if (![...chords].some((chord) => chord.held && chord.key === event.keycode)) return;
+    // A held key repeats as releases and presses; only the keyboard itself knows that it is still down.
+    const pressed = await readPressedKeys(x);
+    for (const chord of [...chords]) {
+      if (!chord.held || chord.key !== event.keycode || pressed.includes(chord.key)) continue;
+      chord.held = false;
+      chord.onRelease?.();
+    }
+  }
+
+  /** Another layout may have moved the modifiers' bits. */
+  async function reread(): Promise<void> {
+    const before = await getKeyboard();
+    const now = await readKeyboard(x);
+    keyboard = Promise.resolve(now);
+    taps.keyboardChanged(now);
+    if (JSON.stringify([before.masks, before.lockMasks]) === JSON.stringify([now.masks, now.lockMasks]))
+      return;
+    if (paused) return;
+    for (const chord of chords) ungrab(chord, before);
+    await grabAll(now);
+  }
+
+  async function grabAll(keys: Keyboard): Promise<void> {
+    for (const chord of chords) {
+      if (!(await grab(chord, keys)))
+        console.warn('[Shortcuts] Another program took the keys of a shortcut.');
+    }
+  }
+
+  const stopListening = x.onEvent((event) => {
+    if ((event.name === 'KeyPress' || event.name === 'KeyRelease') && event.wid === x.root) {
+      void onKey(event);
+    }
+    if (event.name === 'MappingNotify' && (event.request ?? 0) <= KEYS_CHANGED) {
+      clearTimeout(rereading);
+      rereading = setTimeout(reread, KEYBOARD_SETTLES_MS);
+    }
+  });
+
+  async function registerChord(text: string, handlers: Omit<Chord, 'key' | 'modifiers' | 'held'>) {
+    const parsed = parseChord(text);
+    if (!parsed) return null;
+    const keys = await getKeyboard();
+    if (parsed.modifiers.some((modifier) => keys.masks[modifier] === 0)) return null;
+    const name = nameOf(parsed);
+    // The server would let one program take the same keys twice.
+    if ([...chords].some((chord) => nameOf(chord) === name)) return null;
+    const chord: Chord = { ...parsed, ...handlers, held: false };
+    chords.add(chord);
+    if (!paused && !(await grab(chord, keys))) {
+      chords.delete(chord);
+      return null;
+    }
+    return () => {
+      if (!chords.delete(chord) || paused) return;
+      void getKeyboard().then((now) => {
+        // The same keys may have been registered anew meanwhile.
+        if (![...chords].some((other) => nameOf(other) === name)) ungrab(chord, now);
+      });
+    };
+  }
+
+  return {
+    async register(shortcut, handlers): Promise<Stop | null> {
+      // There the X server sees only the keys of its own windows, so nothing would ever fire.
+      if (process.env.WAYLAND_DISPLAY) return null;
+      if ('keys' in shortcut) return registerChord(shortcut.keys, handlers);
+      return taps.listen(await getKeyboard(), shortcut.doubleTap, () => handlers.onPress?.());
+    },
+
+    async pause() {
+      if (paused) return;
+      paused = true;
+      taps.pause(true);
+      const keys = await getKeyboard();
+      for (const chord of chords) {
+        ungrab(chord, keys);
+        if (!chord.held) continue;
+        chord.held = false;
+        chord.onCancel?.();
+      }
+    },
+
+    async resume() {
+      if (!paused) return;
+      paused = false;
+      taps.pause(false);
+      await grabAll(await getKeyboard());
+    },
+
+    close() {
+      clearTimeout(rereading);
+      stopListening();
+      taps.close();
+    },
+  };
+}
+
+const nameOf = ({ key, modifiers }: Pick<Chord, 'key' | 'modifiers'>) => `${key} ${modifiers.toSorted()}`;
+
+/** A grab holds for one exact state, so there is one for each setting of Caps Lock, Num Lock and Scroll Lock. */
+function maskVariants(chord: Chord, keys: Keyboard): number[] {
+  const own = chord.modifiers.reduce((mask, modifier) => mask | keys.masks[modifier], 0);
+  let variants = [own];
+  for (const lock of keys.lockMasks) variants = variants.flatMap((mask) => [mask, mask | lock]);
+  return variants;
+}

@@ -1,0 +1,86 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { parseChord } from '#platform/desktop/linux/keyboard.ts';
+import { connectX11 } from '#platform/desktop/linux/x11.ts';
+
+/** What a user's hands do at the keyboard: the server takes it for the real keyboard's doing. */
+export interface Hands {
+  press(key: string): Promise<void>;
+  release(key: string): Promise<void>;
+  /** Presses and releases keys one after the other; a chord such as `Control+A` together. */
+  type(...keys: string[]): Promise<void>;
+  leave(): void;
+}
+
+const MODIFIER_KEYS: Record<string, number> = { Control: 37, Shift: 50, Alt: 64, Meta: 133 };
+
+export async function startHands(): Promise<Hands> {
+  const x = await connectX11();
+  const test = await x.extension('xtest');
+  const codeOf = (key: string) => {
+    const code = MODIFIER_KEYS[key] ?? parseChord(key)?.key;
+    if (!code) throw new Error(`No key "${key}"`);
+    return code;
+  };
+  const send = async (kind: number, key: string) => {
+    test.FakeInput(kind, codeOf(key), 0, 0, 0, 0);
+    await x.client.sync();
+  };
+  const hands: Hands = {
+    press: (key) => send(test.KeyPress, key),
+    release: (key) => send(test.KeyRelease, key),
+    async type(...chords) {
+      for (const chord of chords) {
+        const keys = chord.split('+');
+        for (const key of keys) await hands.press(key);
+        for (const key of keys.toReversed()) await hands.release(key);
+        await sleep(20);
+      }
+    },
+    leave: () => x.close(),
+  };
+  return hands;
+}
+
+/** Another program with one line to type into, which has the keyboard's focus. */
+export interface OtherProgram {
+  /** Presses Enter and answers what stood in the line. */
+  finish(hands: Hands): Promise<string>;
+  process: ChildProcess;
+}
+
+export async function startOtherProgram(): Promise<OtherProgram> {
+  const title = `Other program ${process.pid}`;
+  const program = spawn('zenity', ['--entry', `--title=${title}`], { stdio: ['ignore', 'pipe', 'ignore'] });
+  let text = '';
+  program.stdout.on('data', (part) => {
+    text += part;
+  });
+  const ended = new Promise<void>((resolve) => program.once('close', () => resolve()));
+  await hasFocus(title);
+  return {
+    process: program,
+    async finish(hands) {
+      // The program may still be reading what was typed or pasted.
+      await sleep(100);
+      await hands.type('Enter');
+      await ended;
+      return text.trimEnd();
+    },
+  };
+}
+
+async function hasFocus(title: string): Promise<void> {
+  const x = await connectX11();
+  try {
+    for (let attempt = 0; attempt < 200; attempt++) {
+      const [active] = await x.numbers(x.root, '_NET_ACTIVE_WINDOW');
+      const name = active ? (await x.property(active, '_NET_WM_NAME'))?.data.toString() : '';
+      if (name === title) return await sleep(100);
+      await sleep(25);
+    }
+    throw new Error(`"${title}" did not get the focus within 5 s`);
+  } finally {
+    x.close();
+  }
+}
