@@ -1,6 +1,7 @@
 import type { Desktop } from '../desktop.ts';
 import { Browser } from './browser.ts';
 import { createDisplays } from './displays.ts';
+import { watchDownloads } from './downloads.ts';
 import { createMenus } from './menus.ts';
 import { createWindowCatcher } from './window-catcher.ts';
 import { AppWindows } from './windows.ts';
@@ -31,6 +32,7 @@ export async function startDesktop(options: DesktopOptions): Promise<Desktop> {
   ]);
   const windows = new AppWindows(x, browser, catcher, displays, scaleFactor);
 
+  watchDownloads(browser.cdp.browser, windows, options.browserData);
   void browser.ended.then(() => windows.markAllDestroyed());
 
   return {

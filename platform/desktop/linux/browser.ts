@@ -151,7 +151,18 @@ const preferences: PreferenceTree = {
   search: { suggest_enabled: false },
   alternate_error_pages: { enabled: false },
   net: { network_prediction_options: 2 },
-  profile: { password_manager_enabled: false, exit_type: 'Normal' },
+  profile: {
+    password_manager_enabled: false,
+    exit_type: 'Normal',
+    // 1 allows, 2 refuses, both without a question to the user, who wouldn't know who asks.
+    default_content_setting_values: {
+      clipboard: 1,
+      media_stream_mic: 1,
+      media_stream_camera: 2,
+      geolocation: 2,
+      notifications: 2,
+    },
+  },
 };
 
 function merge(base: PreferenceTree, extra: PreferenceTree): PreferenceTree {

@@ -17,6 +17,7 @@ export interface PageOptions {
   globals?: Record<string, unknown>;
   startScript?: string;
   backgroundColor?: string;
+  userAgent?: string;
 }
 
 /** The document side of a window: what it shows, its scripts, its requests to leave or to close. */
@@ -63,7 +64,8 @@ export class Page {
     session.tell('Runtime.addBinding', { name: SHELL_BINDING, executionContextName: SHELL_WORLD });
     session.tell('Page.addScriptToEvaluateOnNewDocument', { source: shellScript, worldName: SHELL_WORLD });
     const scriptIsSet = this.#setStartScript(url);
-    const color = this.#options.backgroundColor;
+    const { backgroundColor: color, userAgent } = this.#options;
+    if (userAgent) session.tell('Emulation.setUserAgentOverride', { userAgent });
     if (color) session.tell('Emulation.setDefaultBackgroundColorOverride', { color: toRgba(color) });
     await Promise.all([scriptIsSet, session.send('Runtime.runIfWaitingForDebugger')]);
   }
@@ -128,6 +130,11 @@ export class Page {
     this.#ownRequests.add(url);
     const expression = `void window.open(${JSON.stringify(url)}, '_blank', 'popup,noopener,width=400,height=300')`;
     await this.run(expression, { userGesture: true, timeoutMs: 2000 });
+  }
+
+  setTheme(theme: 'light' | 'dark' | 'system'): void {
+    const value = theme === 'system' ? '' : theme;
+    this.session.tell('Emulation.setEmulatedMedia', { features: [{ name: 'prefers-color-scheme', value }] });
   }
 
   hasFrame(id: string): boolean {
@@ -217,7 +224,7 @@ export class Page {
     });
     session.on('Page.frameRequestedNavigation', ({ frameId, url, disposition }) => {
       if (disposition === 'newTab' || disposition === 'newWindow') events.emit('newWindowRequested', { url });
-      else if (frameId === this.targetId) this.#wantedUrl = url;
+      else if (frameId === this.targetId && disposition === 'currentTab') this.#wantedUrl = url;
     });
     session.on('Page.windowOpen', ({ url }) => {
       if (!this.#ownRequests.delete(url)) events.emit('newWindowRequested', { url });

@@ -22,6 +22,7 @@ export interface WindowParts {
 /** One window: its page and its place on the desktop. */
 export class AppWindow implements DesktopWindow {
   readonly id: number;
+  readonly isIsolated: boolean;
   readonly page: Page;
   readonly events = new Emitter<WindowEvents>();
   /** Settled once the window is known to the X server and dressed; null when it went before that. */
@@ -34,8 +35,9 @@ export class AppWindow implements DesktopWindow {
   constructor(parts: WindowParts) {
     const { options } = parts;
     this.id = parts.id;
+    this.isIsolated = options.isolation !== undefined;
     const background = options.transparent ? '#00000000' : options.backgroundColor;
-    const pageOptions = { ...options, backgroundColor: background };
+    const pageOptions = { ...options, backgroundColor: background, userAgent: options.isolation?.userAgent };
     this.page = new Page(parts.session, parts.targetId, pageOptions, this.events);
     this.#frame = this.#findFrame(parts).catch((error: unknown) => {
       if (!this.#destroyed) console.error('[Desktop] A window could not be set up:', error);

@@ -1,8 +1,9 @@
 import type { Protocol } from 'devtools-protocol';
-import type { DesktopWindow, Displays, Stop, WindowOptions, Windows } from '../desktop.ts';
+import type { DesktopWindow, Displays, Isolation, Stop, WindowOptions, Windows } from '../desktop.ts';
 import { BLANK_PAGE, type Browser } from './browser.ts';
 import type { CdpSession } from './cdp.ts';
 import { Emitter } from './emitter.ts';
+import { createPartitions, type Partitions } from './isolation.ts';
 import { AppWindow } from './window.ts';
 import type { WindowCatcher } from './window-catcher.ts';
 import type { X11 } from './x11.ts';
@@ -22,6 +23,7 @@ export class AppWindows implements Windows {
   readonly #x: X11;
   readonly #browser: Browser;
   readonly #catcher: WindowCatcher;
+  readonly #partitions: Partitions;
   readonly displays: Displays;
   readonly #scaleFactor: number;
   readonly #events = new Emitter<{ created: DesktopWindow; allClosed: undefined }>();
@@ -31,6 +33,7 @@ export class AppWindows implements Windows {
   #expected: { isIt(page: Attached): boolean; resolve(page: OpenedPage): void } | undefined;
   /** The window that the browser started with, until it is used. */
   #first: Promise<OpenedPage> | undefined;
+  #theme: 'light' | 'dark' | 'system' = 'system';
   #lastId = 0;
 
   constructor(x: X11, browser: Browser, catcher: WindowCatcher, displays: Displays, scaleFactor: number) {
@@ -38,6 +41,7 @@ export class AppWindows implements Windows {
     this.#x = x;
     this.#browser = browser;
     this.#catcher = catcher;
+    this.#partitions = createPartitions(browser);
     this.#scaleFactor = scaleFactor;
     const { browser: session } = browser.cdp;
     session.on('Target.attachedToTarget', (page) => this.#onAttached(page));
@@ -56,7 +60,8 @@ export class AppWindows implements Windows {
   }
 
   async create(options: WindowOptions): Promise<DesktopWindow> {
-    const turn = this.#opening.then(() => this.#openPage());
+    const { isolation } = options;
+    const turn = this.#opening.then(() => (isolation ? this.#openIsolatedPage(isolation) : this.#openPage()));
     this.#opening = turn.catch(() => {});
     const { session, targetId } = await turn;
     const xWindow = this.#catcher.windowOf(targetId);
@@ -72,6 +77,7 @@ export class AppWindows implements Windows {
     this.#windows.set(targetId, window);
     // The page loads at once, while the caller can only listen once it has the window.
     window.events.hold();
+    if (this.#theme !== 'system') window.page.setTheme(this.#theme);
     const url = options.url ?? 'about:blank';
     const loading = window.page.prepare(url).then(() => window.load(url));
     this.#events.emit('created', window);
@@ -84,6 +90,11 @@ export class AppWindows implements Windows {
     } finally {
       setImmediate(() => window.events.release());
     }
+  }
+
+  setTheme(theme: 'light' | 'dark' | 'system'): void {
+    this.#theme = theme;
+    for (const window of this.#windows.values()) window.page.setTheme(theme);
   }
 
   all(): DesktopWindow[] {
@@ -119,7 +130,7 @@ export class AppWindows implements Windows {
     }
     // A page opens a window in 50 ms, a new start of the browser in 500.
     for (const window of this.#windows.values()) {
-      if (!window.isPageAlive()) continue;
+      if (!window.isPageAlive() || window.isIsolated) continue;
       const { targetId } = window.page;
       try {
         return await this.#expect(
@@ -130,9 +141,18 @@ export class AppWindows implements Windows {
         console.warn('[Desktop] A page could not open a further window:', error);
       }
     }
+    return this.#startPage('Default');
+  }
+
+  /** Untrusted pages open nothing for others. */
+  #openIsolatedPage(isolation: Isolation): Promise<OpenedPage> {
+    return this.#startPage(this.#partitions.profileOf(isolation));
+  }
+
+  #startPage(profile: string): Promise<OpenedPage> {
     return this.#expect(
       (page) => page.targetInfo.url === BLANK_PAGE && !page.targetInfo.openerId,
-      () => this.#browser.openBlankWindow('Default'),
+      () => this.#browser.openBlankWindow(profile),
     );
   }
 

@@ -1,0 +1,104 @@
+import { createHash } from 'node:crypto';
+import type { Isolation } from '../desktop.ts';
+import type { Browser, PreferenceTree } from './browser.ts';
+
+/** A profile of its own for each partition of untrusted pages. */
+export interface Partitions {
+  /** The profile's name, once the browser may open it. */
+  profileOf(isolation: Isolation): string;
+}
+
+/** Nothing listens there (it is the port of the old discard service): who is sent there, reaches nobody. */
+const NOWHERE = '127.0.0.1:9';
+
+const ALLOW = 1;
+const BLOCK = 2;
+const BLOCK_ALL_DOWNLOADS = 3;
+
+/** What a page may ask for, by the browser's names. */
+const permissionNames = {
+  microphone: 'media_stream_mic',
+  camera: 'media_stream_camera',
+  'clipboard-read': 'clipboard',
+  'clipboard-write': 'clipboard',
+  notifications: 'notifications',
+} as const;
+
+const refusedAlways = [
+  'automatic_downloads',
+  'bluetooth_guard',
+  'bluetooth_scanning',
+  'file_system_read_guard',
+  'file_system_write_guard',
+  'geolocation',
+  'hid_guard',
+  'idle_detection',
+  'local_fonts',
+  'local_network',
+  'local_network_access',
+  'loopback_network',
+  'midi_sysex',
+  'payment_handler',
+  'sensors',
+  'serial_guard',
+  'usb_guard',
+  'window_placement',
+];
+
+export function createPartitions(browser: Browser): Partitions {
+  const opened = new Map<string, string>();
+
+  return {
+    profileOf(isolation) {
+      const { partition, ...rules } = isolation;
+      const profile = `Isolated ${createHash('sha256').update(partition).digest('hex').slice(0, 16)}`;
+      const wanted = JSON.stringify(rules);
+      const before = opened.get(partition);
+      // The browser reads a profile's rules when it opens it, and keeps it open.
+      if (before !== undefined && before !== wanted) {
+        throw new Error(`The partition "${partition}" is already open with other rules`);
+      }
+      if (before === undefined) browser.prepareProfile(profile, rulesOf(isolation));
+      opened.set(partition, wanted);
+      return profile;
+    },
+  };
+}
+
+/**
+ * The rules stand in the profile, not in a filter on its pages: they hold for every frame, worker, socket and peer
+ * connection, from the first moment on.
+ */
+function rulesOf({ allowedOrigins, permissions = [] }: Isolation): PreferenceTree {
+  const refused = [...refusedAlways, ...Object.values(permissionNames)];
+  const exceptions: PreferenceTree = {};
+  for (const permission of permissions) {
+    const origins = allowedOrigins.map((origin) => [`${originWithPort(origin)},*`, { setting: ALLOW }]);
+    exceptions[permissionNames[permission]] = Object.fromEntries(origins) as PreferenceTree;
+  }
+  return {
+    proxy: allowedOrigins.includes('*') ? { mode: 'direct' } : onlyTo(allowedOrigins),
+    webrtc: {
+      ip_handling_policy: 'disable_non_proxied_udp',
+      multiple_routes_enabled: false,
+      nonproxied_udp_enabled: false,
+    },
+    download_restrictions: BLOCK_ALL_DOWNLOADS,
+    profile: {
+      default_content_setting_values: Object.fromEntries(refused.map((name) => [name, BLOCK])),
+      content_settings: { exceptions },
+    },
+  };
+}
+
+/** Everything goes through a proxy that isn't there, but for the allowed addresses. */
+function onlyTo(origins: readonly string[]): PreferenceTree {
+  // Without a scheme: a page may also open sockets to its own address.
+  const rules = origins.map((origin) => originWithPort(origin).replace(/^.*\/\//, ''));
+  return { mode: 'fixed_servers', server: NOWHERE, bypass_list: ['<-loopback>', ...rules].join(';') };
+}
+
+function originWithPort(origin: string): string {
+  const { protocol, hostname, port } = new URL(origin);
+  return `${protocol}//${hostname}:${port || (protocol === 'https:' ? 443 : 80)}`;
+}
