@@ -7,28 +7,27 @@ import { promisify } from 'node:util';
 import { createTablesOfVersion } from '#main/database/migrations/fixtures/tables-of-version.ts';
 import { databasePathsIn, locateUserData } from '#main/database/paths.ts';
 import { initializeDatabase } from '#main/database/start.ts';
+import type { Benchmark } from './benchmark.ts';
 
 const NOTES = 10_000;
 const COMPONENTS = 50_000;
 
-/** Years of notes, last opened with the very first version: one start brings them up to date. One line a figure. */
-export async function measureMigrations(): Promise<string[]> {
+/** Years of notes, last opened with the very first version: one start brings them up to date. */
+export const measure: Benchmark = async ({ print }) => {
   const folder = mkdtempSync(join(tmpdir(), 'orvo-bench-'));
   try {
     const { dbDir, dbPath } = databasePathsIn(folder);
     mkdirSync(dbDir, { recursive: true });
-    const megabytes = fill(dbPath) / 2 ** 20;
+    fill(dbPath);
     // In a process of its own, so that the peak is the start's and not this one's.
     const { stdout } = await promisify(execFile)(process.execPath, [import.meta.filename, folder]);
     const { seconds, peak } = JSON.parse(stdout);
-    return [
-      `Migrate ${NOTES} notes with ${COMPONENTS} components (${megabytes.toFixed()} MB) from the first version: ` +
-        `${seconds.toFixed(1)} s, at most ${peak.toFixed()} MB of memory`,
-    ];
+    print(`update ${COMPONENTS} components from the first version`, seconds, 's');
+    print('  memory at most', peak, 'MB');
   } finally {
     rmSync(folder, { recursive: true, force: true });
   }
-}
+};
 
 async function migrate(folder: string): Promise<void> {
   console.log = () => {};
@@ -48,8 +47,8 @@ async function migrate(folder: string): Promise<void> {
   process.stdout.write(JSON.stringify({ seconds, peak: process.resourceUsage().maxRSS / 1024 }));
 }
 
-/** Each note has a memo, a summary, a transcript, slides and a recording. Answers the size of the file. */
-function fill(dbPath: string): number {
+/** Each note has a memo, a summary, a transcript, slides and a recording: 200 MB in all. */
+function fill(dbPath: string): void {
   const database = new DatabaseSync(dbPath);
   createTablesOfVersion(database, 0);
   database.exec('BEGIN');
@@ -74,12 +73,7 @@ function fill(dbPath: string): number {
     }
   }
   database.exec('COMMIT');
-  const size = database.prepare(
-    'SELECT page_count * page_size AS size FROM pragma_page_count, pragma_page_size',
-  );
-  const bytes = Number(size.get()?.size);
   database.close();
-  return bytes;
 }
 
 const WORDS =

@@ -44,7 +44,7 @@ export function giveChatsUuids(database: DatabaseSync): void {
   for (const { id, position } of sessions) {
     sessionIdByKey.set(keyForLegacyId(id), sessionIds.get(position) ?? missing('session', id));
   }
-  const recovered = createRecoveredSessions(messages, sessionIdByKey, sessions.length, now);
+  const recovered = createRecoveredSessionRows(messages, sessionIdByKey, sessions.length, now);
 
   const functions = {
     own_session_id: (position: unknown) => sessionIds.get(position as number) ?? missing('session', position),
@@ -119,7 +119,7 @@ function keyForLegacyId(id: unknown): string {
 }
 
 /** Adds the new sessions to the map. */
-function createRecoveredSessions(
+function createRecoveredSessionRows(
   messages: readonly IdRow[],
   sessionIdByKey: Map<string, string>,
   firstSequence: number,

@@ -40,6 +40,16 @@ CREATE INDEX IF NOT EXISTS idx_chat_messages_user_deleted ON chat_messages(user_
 ${CALENDAR_EVENT_INDEX_SQL}`;
 }
 
+export function createTeamspaceIndexesSql(): string {
+  return `
+CREATE INDEX IF NOT EXISTS idx_folders_space_id ON folders(space_id) WHERE space_id IS NOT NULL;
+CREATE INDEX IF NOT EXISTS idx_lecture_notes_space_id ON lecture_notes(space_id) WHERE space_id IS NOT NULL;
+${TEAMSPACE_MEMBERS_INDEX_SQL}`;
+}
+
+export const TEAMSPACE_MEMBERS_INDEX_SQL = `
+CREATE INDEX IF NOT EXISTS idx_teamspace_members_space_id ON teamspace_members(space_id);`;
+
 /** Not unique: a download must be able to apply a second live note of one event. */
 export const CALENDAR_EVENT_INDEX_SQL = `
 CREATE INDEX IF NOT EXISTS idx_lecture_notes_calendar_event_id ON lecture_notes(calendar_event_id)

@@ -18,7 +18,8 @@ export function toLegacyInteger(id: unknown): number | undefined {
 
 /** The same test in SQL. */
 export function isLegacyIdSql(column: string): string {
-  return `(CAST(${column} AS TEXT) GLOB '[0-9]*' AND CAST(${column} AS TEXT) NOT GLOB '*[^0-9]*' AND length(${column}) <= 15)`;
+  const isDigits = `${column} GLOB '[0-9]*' AND ${column} NOT GLOB '*[^0-9]*' AND length(${column}) <= 15`;
+  return `(typeof(${column}) = 'integer' OR (typeof(${column}) = 'text' AND ${isDigits}))`;
 }
 
 /** Empty while nothing was renumbered. */

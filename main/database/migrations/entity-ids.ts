@@ -15,8 +15,8 @@ import {
   loadEntityIdMap,
   toLegacyInteger,
 } from './entity-id-map.ts';
-import { restoreIndexesAndTriggers } from './entity-indexes.ts';
-import { rewriteAttachments, rewriteMessageNoteIds } from './message-note-ids.ts';
+import { recreateSchemaObjects } from './entity-indexes.ts';
+import { rewriteChatMessageAttachments, rewriteChatMessageJsonPayloads } from './message-note-ids.ts';
 import { replaceTable } from './replace-table.ts';
 import { isRecord, keepingEditTimes, parseJson, rewriteTexts } from './rewrite-rows.ts';
 import { withSqlFunctions } from './sql-functions.ts';
@@ -42,16 +42,18 @@ interface EntityIds {
  * id is kept for ever, since shares and plugins still know the integers. Running again finds the same ids.
  */
 export function giveEntitiesUuids(database: DatabaseSync): void {
-  createMappingTables(database);
-  const outdated = new Set(ENTITY_TYPES.filter((type) => hasLegacyIds(database, TABLE_BY_TYPE[type])));
+  ensureMappingTables(database);
+  const outdated = new Set(
+    ENTITY_TYPES.filter((type) => tableHasLegacyIntegerIds(database, TABLE_BY_TYPE[type])),
+  );
 
   const now = Date.now();
   const ids = {} as Record<EntityType, EntityIds>;
   for (const type of ENTITY_TYPES) {
     const mapped = buildEntityIdMap(database, type, now);
-    ids[type] = { mapped, existing: readExistingIds(database, type, mapped) };
+    ids[type] = { mapped, existing: buildExistingEntityIds(database, type, mapped) };
   }
-  givePluginsTheirIntegers(database);
+  seedPluginEntityAliases(database);
   rewriteChatMessages(database, ids.lecture_note.mapped);
 
   const functions = {
@@ -64,17 +66,17 @@ export function giveEntitiesUuids(database: DatabaseSync): void {
     if (outdated.has('folder')) rebuildFolders(database);
     rewriteChatSessionNoteIds(database);
   });
-  restoreIndexesAndTriggers(database);
+  recreateSchemaObjects(database);
 }
 
-function createMappingTables(database: DatabaseSync): void {
+function ensureMappingTables(database: DatabaseSync): void {
   database.exec(TABLES.migrated_entity_ids);
   database.exec(TABLES.plugin_entity_id_aliases);
   database.exec(createIndexSql('idx_migrated_entity_ids_new_uuid'));
   database.exec(createIndexSql('idx_plugin_entity_id_aliases_integer_alias'));
 }
 
-function hasLegacyIds(database: DatabaseSync, table: string): boolean {
+function tableHasLegacyIntegerIds(database: DatabaseSync, table: string): boolean {
   if (!columnExists(database, table, 'id')) return false;
   return database.prepare(`SELECT 1 FROM ${table} WHERE ${isLegacyIdSql('id')} LIMIT 1`).get() !== undefined;
 }
@@ -104,7 +106,11 @@ function buildEntityIdMap(database: DatabaseSync, type: EntityType, now: number)
   return mapped;
 }
 
-function readExistingIds(database: DatabaseSync, type: EntityType, mapped: EntityIdMap): ReadonlySet<string> {
+function buildExistingEntityIds(
+  database: DatabaseSync,
+  type: EntityType,
+  mapped: EntityIdMap,
+): ReadonlySet<string> {
   const existing = new Set<string>();
   if (!columnExists(database, TABLE_BY_TYPE[type], 'id')) return existing;
   for (const { id } of database.prepare(`SELECT id FROM ${TABLE_BY_TYPE[type]}`).iterate()) {
@@ -135,7 +141,7 @@ function existingMappedId(ids: EntityIds, id: unknown): string | null {
 }
 
 /** Plugins go on seeing the integers they have stored. */
-function givePluginsTheirIntegers(database: DatabaseSync): void {
+function seedPluginEntityAliases(database: DatabaseSync): void {
   database.exec(`
     INSERT OR IGNORE INTO plugin_entity_id_aliases (entity_type, entity_uuid, integer_alias)
     SELECT entity_type, new_uuid, old_integer_id FROM migrated_entity_ids ORDER BY entity_type, old_integer_id`);
@@ -163,12 +169,12 @@ function rebuildNoteComponents(database: DatabaseSync, ids: EntityIds): void {
   rewriteTexts(
     database,
     { table: 'note_components', column: 'metadata', where: "metadata LIKE '%slidesComponentId%'" },
-    (metadata) => rewriteSlidesLink(metadata, ids),
+    (metadata) => rewriteComponentMetadata(metadata, ids),
   );
 }
 
 /** A page memo names the slides it belongs to. */
-function rewriteSlidesLink(text: string | null, ids: EntityIds): string | null {
+function rewriteComponentMetadata(text: string | null, ids: EntityIds): string | null {
   const metadata = parseJson(text);
   if (!isRecord(metadata) || toLegacyInteger(metadata.slidesComponentId) === undefined) return text;
   return JSON.stringify({
@@ -205,7 +211,10 @@ function rewriteChatSessionNoteIds(database: DatabaseSync): void {
 
 function rewriteChatMessages(database: DatabaseSync, noteIds: EntityIdMap): void {
   if (!tableExists(database, 'chat_messages')) return;
-  const rewrites = { attachments: rewriteAttachments, message_json: rewriteMessageNoteIds };
+  const rewrites = {
+    attachments: rewriteChatMessageAttachments,
+    message_json: rewriteChatMessageJsonPayloads,
+  };
   for (const [column, rewrite] of Object.entries(rewrites)) {
     if (!columnExists(database, 'chat_messages', column)) continue;
     const target = { table: 'chat_messages', column, where: `${column} IS NOT NULL` };

@@ -44,7 +44,7 @@ const TIMED_TABLES: Readonly<Record<string, readonly string[]>> = {
 };
 
 /** Makes what is missing and possible: an older database may lack a table or a column. */
-export function restoreIndexesAndTriggers(database: DatabaseSync): void {
+export function recreateSchemaObjects(database: DatabaseSync): void {
   const has = (table: string, columns: readonly string[]) => {
     const existing = tableColumns(database, table).map((column) => column.name);
     return columns.every((column) => existing.includes(column));

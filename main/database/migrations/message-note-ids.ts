@@ -37,7 +37,7 @@ class AttachmentRewrite {
 }
 
 /** The `attachments` column. */
-export function rewriteAttachments(text: string | null, noteIds: EntityIdMap): string | null {
+export function rewriteChatMessageAttachments(text: string | null, noteIds: EntityIdMap): string | null {
   const attachments = parseJson(text);
   if (!Array.isArray(attachments)) return text;
   const rewrite = new AttachmentRewrite(noteIds);
@@ -45,7 +45,7 @@ export function rewriteAttachments(text: string | null, noteIds: EntityIdMap): s
 }
 
 /** The attachments inside the message's full record. */
-export function rewriteMessageNoteIds(text: string | null, noteIds: EntityIdMap): string | null {
+export function rewriteChatMessageJsonPayloads(text: string | null, noteIds: EntityIdMap): string | null {
   const message = parseJson(text);
   if (!isRecord(message)) return text;
   const rewrite = new AttachmentRewrite(noteIds);
@@ -83,19 +83,19 @@ function rewriteMessages(database: DatabaseSync, noteIds: EntityIdMap, unmapped:
   const target = { table: 'chat_messages', column: 'message_json', where: 'message_json IS NOT NULL' };
   rewriteTexts(database, target, (text) => {
     const message = parseJson(text);
-    return replaceNoteIds(message, noteIds, unmapped) ? JSON.stringify(message) : text;
+    return rewriteJsonValue(message, noteIds, unmapped) ? JSON.stringify(message) : text;
   });
 }
 
 /** Works in place; true when something changed. */
-function replaceNoteIds(value: unknown, noteIds: EntityIdMap, unmapped: UnmappedIds): boolean {
+function rewriteJsonValue(value: unknown, noteIds: EntityIdMap, unmapped: UnmappedIds): boolean {
   if (typeof value !== 'object' || value === null) return false;
   const members = value as Record<string, unknown>;
   let changed = false;
   for (const [key, member] of Object.entries(members)) {
     const next = Array.isArray(value) ? undefined : newNoteName(key, member, noteIds, unmapped);
     if (next !== undefined) members[key] = next;
-    if (next !== undefined || replaceNoteIds(member, noteIds, unmapped)) changed = true;
+    if (next !== undefined || rewriteJsonValue(member, noteIds, unmapped)) changed = true;
   }
   return changed;
 }

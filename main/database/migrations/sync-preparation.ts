@@ -57,9 +57,9 @@ export function prepareForSync(database: DatabaseSync): void {
   const isLatest = DESKTOP_SYNC_TABLE_NAMES.some((table) => columnExists(database, table, 'channel_id'));
   const tables = isLatest ? TABLES : EARLIER_TABLES;
 
-  dropReplacedObjects(database);
+  dropRecreatedSchemaObjects(database);
   database.exec(createFileMetadataTableSql());
-  for (const table of DESKTOP_SYNC_TABLE_NAMES) rebuildSyncedTable(database, table, tables[table]);
+  for (const table of DESKTOP_SYNC_TABLE_NAMES) rebuildTableFromSelect(database, table, tables[table]);
   database.exec(createFileRefLocalFilesTableSql());
   backfillFileRefs(database);
 
@@ -72,7 +72,7 @@ export function prepareForSync(database: DatabaseSync): void {
   database.exec(LOCAL_FILE_TRIGGER_SQL);
 }
 
-function dropReplacedObjects(database: DatabaseSync): void {
+function dropRecreatedSchemaObjects(database: DatabaseSync): void {
   for (const table of [...DESKTOP_SYNC_TABLE_NAMES, 'file_ref_local_files']) {
     database.exec(`DROP TRIGGER IF EXISTS ${table}_updated_at`);
   }
@@ -82,7 +82,7 @@ function dropReplacedObjects(database: DatabaseSync): void {
     DROP INDEX IF EXISTS idx_lecture_notes_calendar_event_id;`);
 }
 
-function rebuildSyncedTable(database: DatabaseSync, table: SyncTableName, createTableSql: string): void {
+function rebuildTableFromSelect(database: DatabaseSync, table: SyncTableName, createTableSql: string): void {
   if (!tableExists(database, table)) {
     database.exec(createTableSql);
     return;

@@ -3,6 +3,7 @@ import { DESKTOP_SYNC_TABLE_NAMES } from '#main/sync/table-definitions.ts';
 import { ensureChannelSchema } from '../channel-schema.ts';
 import { createIndexSql, TABLES } from '../schema.ts';
 import { columnExists, tableExists } from '../tables.ts';
+import { createTeamspaceIndexesSql, TEAMSPACE_MEMBERS_INDEX_SQL } from './earlier-indexes.ts';
 import { createTeamspaceMembersTableSql, createTeamspacesTableSql } from './earlier-tables.ts';
 
 /** Team spaces, from their first tables until they became the channels of a workspace. */
@@ -12,13 +13,8 @@ export function addTeamSpaces(database: DatabaseSync): void {
   database.exec(createTeamspacesTableSql());
   database.exec(createTeamspaceMembersTableSql());
 
-  if (tableExists(database, 'folders') && tableExists(database, 'lecture_notes')) {
-    for (const table of ['folders', 'lecture_notes']) {
-      database.exec(`
-        CREATE INDEX IF NOT EXISTS idx_${table}_space_id ON ${table}(space_id) WHERE space_id IS NOT NULL`);
-    }
-  }
-  database.exec('CREATE INDEX IF NOT EXISTS idx_teamspace_members_space_id ON teamspace_members(space_id)');
+  const hasNotes = tableExists(database, 'folders') && tableExists(database, 'lecture_notes');
+  database.exec(hasNotes ? createTeamspaceIndexesSql() : TEAMSPACE_MEMBERS_INDEX_SQL);
 }
 
 /** A space had one owner; now a member can have the role. */

@@ -18,25 +18,18 @@ export function repairTranscriptsAndIds(database: DatabaseSync): void {
     .map((column) => (existing.includes(column) ? column : `NULL AS ${column}`))
     .join(', ');
 
-  if (existing.includes('id')) repairMissingIds(database, times);
-  if (existing.includes('note_id') && existing.includes('component_type')) {
-    deduplicateTranscripts(database, times);
-    database.exec(`
-      CREATE UNIQUE INDEX IF NOT EXISTS idx_note_components_unique_transcript_per_note
-      ON note_components(note_id) WHERE component_type = 'transcript'`);
+  const hasId = existing.includes('id');
+  const hasType = existing.includes('note_id') && existing.includes('component_type');
+  if (hasId) repairMissingComponentIds(database, times);
+  if (hasType) {
+    deduplicateTranscriptComponents(database, times);
+    addTranscriptUniquenessGuard(database);
   }
-  if (existing.includes('id')) {
-    database.exec(`
-      CREATE TRIGGER IF NOT EXISTS note_components_id_required BEFORE INSERT ON note_components
-      WHEN NEW.id IS NULL OR NEW.id = ''
-      BEGIN
-        SELECT RAISE(ABORT, 'note_components.id is required');
-      END`);
-  }
+  if (hasId) addRequiredIdGuard(database);
 }
 
 /** The transcript that was edited last stays; of equal ones, the one that was made last. */
-function deduplicateTranscripts(database: DatabaseSync, times: string): void {
+function deduplicateTranscriptComponents(database: DatabaseSync, times: string): void {
   const now = Date.now();
   const transcripts = database
     .prepare(
@@ -59,7 +52,7 @@ function deduplicateTranscripts(database: DatabaseSync, times: string): void {
   }
 }
 
-function repairMissingIds(database: DatabaseSync, times: string): void {
+function repairMissingComponentIds(database: DatabaseSync, times: string): void {
   const rows = database
     .prepare(
       `SELECT rowid AS position, ${times} FROM note_components WHERE id IS NULL OR id = '' ORDER BY rowid`,
@@ -77,4 +70,19 @@ function repairMissingIds(database: DatabaseSync, times: string): void {
       write.run(id, position);
     }
   });
+}
+
+function addTranscriptUniquenessGuard(database: DatabaseSync): void {
+  database.exec(`
+    CREATE UNIQUE INDEX IF NOT EXISTS idx_note_components_unique_transcript_per_note
+    ON note_components(note_id) WHERE component_type = 'transcript'`);
+}
+
+function addRequiredIdGuard(database: DatabaseSync): void {
+  database.exec(`
+    CREATE TRIGGER IF NOT EXISTS note_components_id_required BEFORE INSERT ON note_components
+    WHEN NEW.id IS NULL OR NEW.id = ''
+    BEGIN
+      SELECT RAISE(ABORT, 'note_components.id is required');
+    END`);
 }
