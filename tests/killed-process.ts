@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { accessSync, constants, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
@@ -35,7 +35,7 @@ export async function killAtManyMoments(
 
   async function workThroughMoments(): Promise<void> {
     for (let moment = moments.pop(); moment !== undefined; moment = moments.pop()) {
-      const folder = mkdtempSync(join(tmpdir(), 'orvo-killed-'));
+      const folder = mkdtempSync(join(memoryFolder(), 'orvo-killed-'));
       try {
         await prepare?.(folder);
         const run = await runAndKill(script, folder, moment);
@@ -82,4 +82,17 @@ async function runAndKill(script: string, folder: string, moment: number): Promi
   if (!isReady || (signal !== 'SIGKILL' && child.exitCode !== 0))
     throw new Error(`The script failed:\n${errors}`);
   return { folder, reported, wasKilled: signal === 'SIGKILL' };
+}
+
+/**
+ * A killed process leaves the same files in memory as on a disk, and there nobody waits for the disk. (A power cut is
+ * another matter, and can't be tried here.)
+ */
+function memoryFolder(): string {
+  try {
+    accessSync('/dev/shm', constants.W_OK);
+    return '/dev/shm';
+  } catch {
+    return tmpdir();
+  }
 }

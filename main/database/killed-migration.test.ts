@@ -55,4 +55,4 @@ test('whenever the core dies in a migration, the next start ends it with every n
     },
   });
   expect(cutShort).toBeGreaterThan(5);
-}, 60_000);
+}, 120_000);

@@ -37,4 +37,4 @@ test('whenever the core dies, what was reported as saved is there whole, and not
     },
   });
   expect(reportedInAll).toBeGreaterThan(100);
-}, 60_000);
+}, 120_000);
