@@ -85,7 +85,8 @@ export function getMimeTypeFromExtension(extension: string): string {
   return Object.hasOwn(MIME_TYPES, known) ? (MIME_TYPES[known] as string) : 'application/octet-stream';
 }
 
-function assertMimeTypeMatchesFileRefKind(mimeType: string | null, kind: string): void {
+/** The cloud refuses other files of these kinds. */
+export function assertMimeTypeMatchesFileRefKind(kind: string, mimeType: string | null | undefined): void {
   const matches =
     kind === 'slides'
       ? mimeType === 'application/pdf'
@@ -105,7 +106,7 @@ export async function ensureFileRef(
   }: { kind: string; fileInode: string; noteId: string; userId: string | null },
 ): Promise<string> {
   if (!file) throw new Error(`File metadata ${fileInode} is required for file_ref`);
-  assertMimeTypeMatchesFileRefKind(file.mime_type, kind);
+  assertMimeTypeMatchesFileRefKind(kind, file.mime_type);
 
   const channel = sql`(SELECT channel_id FROM lecture_notes WHERE id = ${noteId})`;
   const existing = await readFirst<{ id: string }>(

@@ -59,9 +59,7 @@ async function readRichTextComponent(id: string): Promise<NoteComponentRow> {
   const component = await DatabaseService.getInstance().noteComponents.getNoteComponentById(id);
   if (!component) throw new Error('component_not_found');
   if (!isRichTextComponentType(component.component_type)) {
-    throw new Error(
-      `A ${component.component_type} component holds no rich text; change its content_text with noteComponents:update`,
-    );
+    throw new Error(`A ${component.component_type} component is not rich text: use noteComponents:update`);
   }
   return component;
 }
@@ -76,7 +74,7 @@ async function writeMarkdown(id: string, markdown: unknown, updatedHlc: unknown)
   await readRichTextComponent(id);
   if (typeof markdown !== 'string' || typeof updatedHlc !== 'string') {
     throw new Error(
-      'noteComponents:writeMarkdown takes the id, the markdown and the updated_hlc of the row that was read',
+      'noteComponents:writeMarkdown takes [id, markdown, updated_hlc]: pass the updated_hlc of the row you read.',
     );
   }
   const { markdownToRichTextValue } = await loadRichTextMarkdown();

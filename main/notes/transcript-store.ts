@@ -4,14 +4,16 @@ import { readAll, readFirst, type SqlFragment, sql, write } from '#main/database
 import { getDataStore } from '#main/database/swappable-data-store.ts';
 import { createUuidV7 } from '#main/sync/row-id.ts';
 import type { SpeakerNames, TranscriptEntry } from '#shared/transcript/entry.ts';
+import {
+  isPlainObject,
+  parseSpeakerNames,
+  parseTranscriptComponentMetadata,
+} from '#shared/transcript/speaker-settings.ts';
 import { tryParseTranscriptEntries } from '#shared/transcript/stored.ts';
 import { componentTypeSql } from './component-rows.ts';
 import { type DiarizationMode, getNoteDiarizationMode } from './transcript-entries.ts';
 import {
   findSpeakersShownAs,
-  getSpeakerNamesIn,
-  isPlainObject,
-  parseTranscriptMetadata,
   setSpeakerColorInMetadata,
   setSpeakerNameInMetadata,
 } from './transcript-metadata.ts';
@@ -62,7 +64,7 @@ export async function saveTranscriptComponent(
   store: DataStore = getDataStore(),
 ): Promise<void> {
   const metadata = completion
-    ? JSON.stringify({ ...parseTranscriptMetadata(component?.metadata), ...completion })
+    ? JSON.stringify({ ...parseTranscriptComponentMetadata(component?.metadata), ...completion })
     : (component?.metadata ?? null);
   if (component) {
     await write(
@@ -189,7 +191,7 @@ export function updateTranscriptMetadata(
 
 export async function getSpeakerNames(noteId: string): Promise<SpeakerNames | null> {
   const stored = await readTranscript(getDataStore(), noteId);
-  return stored && getSpeakerNamesIn(stored.metadata);
+  return parseSpeakerNames(stored?.metadata) ?? null;
 }
 
 export function setSpeakerDisplayName(noteId: string, speakerId: string, name: string): Promise<void> {
@@ -208,7 +210,7 @@ export function recordTranscriptionEngine(
   { wholeNote = false } = {},
 ): Promise<void> {
   return updateTranscriptMetadata(noteId, (metadata) => {
-    const { transcriptionEngines, ...rest } = parseTranscriptMetadata(metadata);
+    const { transcriptionEngines, ...rest } = parseTranscriptComponentMetadata(metadata);
     const others = !wholeNote && isPlainObject(transcriptionEngines) ? transcriptionEngines : {};
     return JSON.stringify({ ...rest, transcriptionEngines: { ...others, [recordingSessionId]: engine } });
   });

@@ -5,9 +5,13 @@ export function parseSpeakerIndex(speaker: string): number {
   return Number(/\d+$/.exec(speaker.trim())?.[0] ?? 0);
 }
 
+export function speakerIdFromIndex(index: number): string {
+  return `SPEAKER_${String(index).padStart(2, '0')}`;
+}
+
 /** "speaker 3" and "SPEAKER_3" are both "SPEAKER_03". */
 export function canonicalSpeakerId(speaker: string): string {
-  return `SPEAKER_${String(parseSpeakerIndex(speaker)).padStart(2, '0')}`;
+  return speakerIdFromIndex(parseSpeakerIndex(speaker));
 }
 
 export function normalizeSpeakerId(speaker?: string): string | undefined {
@@ -35,6 +39,11 @@ export function resolveSpeakerName(speakerId?: string, speakerNames?: SpeakerNam
   if (Object.hasOwn(speakerNames, wanted)) return speakerNames[wanted];
   const key = Object.keys(speakerNames).find((name) => normalizeSpeakerId(name) === wanted);
   return key === undefined ? undefined : speakerNames[key];
+}
+
+/** The hue of a speaker who was given none: steps of the golden angle keep neighbours apart. */
+export function defaultSpeakerHue(speaker: string): number {
+  return Math.round(parseSpeakerIndex(speaker) * 137.508) % 360;
 }
 
 /** A stable colour for an id: FNV-1a over its code units, mixed once more so that near ids lie apart. */

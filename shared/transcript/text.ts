@@ -80,10 +80,11 @@ export function isKnownEmptyTranscriptEntry(value: unknown): boolean {
   if (typeof value !== 'object' || value === null || Array.isArray(value)) return false;
   const { originalText, segments, translatedText } = value as Record<string, unknown>;
   if (originalText !== undefined && typeof originalText !== 'string') return false;
+  if (translatedText !== undefined && typeof translatedText !== 'string') return false;
   if (segments !== undefined && !Array.isArray(segments)) return false;
   const entry = value as TranscriptEntry;
   if (getOriginalText(entry).trim() || getTranslatedText(entry)?.trim()) return false;
-  return originalText !== undefined || segments !== undefined || typeof translatedText === 'string';
+  return originalText !== undefined || segments !== undefined || translatedText !== undefined;
 }
 
 export function isTranscriptContentEmpty(contentText: string | null | undefined): boolean {
