@@ -9,6 +9,9 @@ import { setupNoteComponentHandlers } from './component-operations.ts';
 import { createTestLibrary, type TestLibrary } from './test-library.ts';
 import { makePdf } from './test-pdf.ts';
 
+// Reading a PDF and markdown loads their libraries first.
+vi.setConfig({ testTimeout: 30_000 });
+
 let library: TestLibrary;
 let sent: unknown[];
 

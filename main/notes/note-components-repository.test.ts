@@ -8,6 +8,9 @@ import { NoteComponentsRepository } from './note-components-repository.ts';
 import { allowPickedFile } from './own-files.ts';
 import { createTestLibrary, type TestLibrary } from './test-library.ts';
 
+// One of the files is as large as a file may be to be hashed.
+vi.setConfig({ testTimeout: 30_000 });
+
 let library: TestLibrary;
 let components: NoteComponentsRepository;
 let trashed: string[];

@@ -22,6 +22,9 @@ import {
   updateEntries,
 } from './transcript-store.ts';
 
+// Audio files are made for one of the tests.
+vi.setConfig({ testTimeout: 30_000 });
+
 let library: TestLibrary;
 
 beforeEach(async () => {
