@@ -6,9 +6,15 @@ import type { Desktop, DesktopProcess } from '#platform/desktop/desktop.ts';
 import { createSecrets } from '#platform/secrets/key-file.ts';
 import { startAccounts } from './accounts/start-accounts.ts';
 import { startDatabase } from './database/database.ts';
+import { deviceDataStore } from './database/sqlite-data-store.ts';
 import { getStartupFailureDialogCopy } from './database/start-dialog.ts';
 import { finishAnnotatedPdfUploads } from './notes/annotated-pdf.ts';
 import { connectSystemTrash } from './notes/file-disposal.ts';
+import {
+  normalizeNoteMemosAndReport,
+  scheduleNoteMemoNormalization,
+  stopNoteMemoNormalization,
+} from './notes/memo-normalization.ts';
 import { setupNoteOperations } from './notes/operations.ts';
 import { setupAppHandlers } from './shell/app-operations.ts';
 import { getSupportedUserLanguage } from './shell/language.ts';
@@ -46,7 +52,8 @@ export async function startApp(program: DesktopProcess): Promise<void> {
   shutdown.add('annotatedPdfs', finishAnnotatedPdfUploads);
   const stores = await startAccounts();
   shutdown.add('sync', () => stores.close());
-  relayLocalStoreWrites();
+  relayLocalStoreWrites(scheduleNoteMemoNormalization);
+  shutdown.add('sync', stopNoteMemoNormalization);
   registerOperations();
 
   const app: App = { program, desktop: await whenDesktopRuns(), shutdown };
@@ -91,7 +98,9 @@ async function openMainWindow({ program, desktop, shutdown }: App): Promise<void
 }
 
 /** What works beside the main window. One that fails is missed, but stops neither the others nor the program. */
-const services: Record<string, (app: App) => unknown> = {};
+const services: Record<string, (app: App) => unknown> = {
+  noteMemos: () => normalizeNoteMemosAndReport(deviceDataStore, 'store_open'),
+};
 
 async function startServices(app: App): Promise<void> {
   for (const [name, start] of Object.entries(services)) {

@@ -175,7 +175,7 @@ export function scheduleNoteMemoNormalization(): void {
   }
   clearTimeout(pass.timer);
   // The timer keeps the account of this call.
-  pass.timer = setTimeout(() => void runPass(store, pass), MEMO_NORMALIZATION_DELAY_MS);
+  pass.timer = setTimeout(() => void runPass(store, pass), MEMO_NORMALIZATION_DELAY_MS).unref();
 }
 
 /** For the end of the program. */
