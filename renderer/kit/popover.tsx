@@ -1,0 +1,28 @@
+import { Popover as Primitive } from 'radix-ui';
+import type { ComponentProps } from 'react';
+import { cn } from './class-names.ts';
+import { FADE_ZOOM, FLOATING_SURFACE, SLIDE_FROM_ANCHOR } from './overlay-styles.ts';
+
+export const Popover = Primitive.Root;
+export const PopoverTrigger = Primitive.Trigger;
+export const PopoverAnchor = Primitive.Anchor;
+export const PopoverClose = Primitive.Close;
+
+export function PopoverContent({
+  className,
+  align = 'center',
+  sideOffset = 4,
+  ...props
+}: ComponentProps<typeof Primitive.Content>) {
+  return (
+    <Primitive.Portal>
+      <Primitive.Content
+        data-slot="popover-content"
+        align={align}
+        sideOffset={sideOffset}
+        className={cn('z-50 w-72 p-4', FLOATING_SURFACE, FADE_ZOOM, SLIDE_FROM_ANCHOR, className)}
+        {...props}
+      />
+    </Primitive.Portal>
+  );
+}
