@@ -11,7 +11,7 @@ import type { DatabaseSync } from 'node:sqlite';
  * - integers above 2^53 (inodes) make a read throw: read them as text (`CAST(… AS TEXT)`) or with `setReadBigInts`;
  * - foreign keys can't be switched inside a transaction, so an entry that drops a table which others refer to sets
  *   `disableForeignKeys`;
- * - helpers: `tables.ts` (what exists, rebuilding a table), `revision-sql.ts` (stamps made by SQL), `schema.ts`
+ * - helpers: `tables.ts` (what exists), `migrations/rebuild-table.ts`, `revision-sql.ts` (stamps made by SQL), `schema.ts`
  *   (today's tables), `channel-schema.ts` (team spaces become channels), `#main/sync/row-id.ts`, `#main/sync/hlc.ts`.
  */
 export interface Migration {

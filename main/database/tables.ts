@@ -35,27 +35,3 @@ export function tableSupportsComponentType(
   if (!row.sql.includes('component_type IN')) return true;
   return row.sql.includes(`'${componentType}'`);
 }
-
-/**
- * Gives a table a new definition, which SQLite can't do in place. Foreign keys must be off, or dropping the table
- * would act on the rows that refer to it. Indexes and triggers of the old table go with it.
- */
-export function rebuildTable(
-  database: DatabaseSync,
-  rebuild: {
-    tableName: string;
-    backupTableName: string;
-    backupSelectSql: string;
-    createTableSql: string;
-    /** Reads from the backup table. */
-    restoreSql: string;
-  },
-): void {
-  const { tableName, backupTableName, backupSelectSql, createTableSql, restoreSql } = rebuild;
-  database.exec(`DROP TABLE IF EXISTS "${backupTableName}"`);
-  database.exec(`CREATE TABLE "${backupTableName}" AS ${backupSelectSql}`);
-  database.exec(`DROP TABLE "${tableName}"`);
-  database.exec(createTableSql);
-  database.exec(restoreSql);
-  database.exec(`DROP TABLE "${backupTableName}"`);
-}

@@ -2,7 +2,7 @@ import type { DatabaseSync } from 'node:sqlite';
 import { createUuidV7 } from '#main/sync/row-id.ts';
 import { columnExists, tableExists } from '../tables.ts';
 import { createChatMessagesTableSql, createChatSessionsTableSql } from './earlier-tables.ts';
-import { replaceTable } from './replace-table.ts';
+import { rebuildTable } from './rebuild-table.ts';
 import { isRecord, parseJson } from './rewrite-rows.ts';
 import { withSqlFunctions } from './sql-functions.ts';
 import { readStoredTime } from './stored-time.ts';
@@ -54,14 +54,14 @@ export function giveChatsUuids(database: DatabaseSync): void {
       rewriteMessageJson(json, messageIds.get(position as number) ?? missing('message', position)),
   };
   withSqlFunctions(database, functions, () => {
-    replaceTable(database, {
+    rebuildTable(database, {
       table: 'chat_sessions',
       createTableSql: createChatSessionsTableSql(),
       values: { id: 'own_session_id(old.rowid)', context_config: "coalesce(old.context_config, '{}')" },
       fallbacks: { title: "'Chat'" },
     });
     insertSessions(database, recovered);
-    replaceTable(database, {
+    rebuildTable(database, {
       table: 'chat_messages',
       createTableSql: createChatMessagesTableSql(true),
       values: {

@@ -1,7 +1,7 @@
 import type { DatabaseSync } from 'node:sqlite';
 import { columnExists, tableColumns, tableExists } from '../tables.ts';
 import { createChatMessagesTableSql, createChatSessionsTableSql } from './earlier-tables.ts';
-import { replaceTable } from './replace-table.ts';
+import { rebuildTable } from './rebuild-table.ts';
 import { isRecord, parseJson } from './rewrite-rows.ts';
 
 export function addChatTables(database: DatabaseSync): void {
@@ -20,7 +20,7 @@ export function addAbortedFlag(database: DatabaseSync): void {
 export function allowChatsWithoutNote(database: DatabaseSync): void {
   const noteId = tableColumns(database, 'chat_sessions').find((column) => column.name === 'note_id');
   if (noteId?.notnull !== 1) return;
-  replaceTable(database, { table: 'chat_sessions', createTableSql: createChatSessionsTableSql() });
+  rebuildTable(database, { table: 'chat_sessions', createTableSql: createChatSessionsTableSql() });
 }
 
 export function addMessageAttachments(database: DatabaseSync): void {

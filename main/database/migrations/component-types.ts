@@ -1,7 +1,7 @@
 import type { DatabaseSync } from 'node:sqlite';
 import { tableExists, tableSupportsComponentType } from '../tables.ts';
 import { createFileMetadataTableSql, createNoteComponentsTableSql } from './earlier-tables.ts';
-import { replaceTable } from './replace-table.ts';
+import { rebuildTable } from './rebuild-table.ts';
 
 /** Lets components be of one more type, while the database still checked the type against a list. */
 export function allowComponentType(database: DatabaseSync, type: string, types: readonly string[]): void {
@@ -11,7 +11,7 @@ export function allowComponentType(database: DatabaseSync, type: string, types: 
     return;
   }
   if (tableSupportsComponentType(database, 'note_components', type)) return;
-  replaceTable(database, { table: 'note_components', createTableSql: createNoteComponentsTableSql(types) });
+  rebuildTable(database, { table: 'note_components', createTableSql: createNoteComponentsTableSql(types) });
 }
 
 /** A note shows one summary, the first in display order; the others were left by generating it again. */

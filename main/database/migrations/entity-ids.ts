@@ -17,7 +17,7 @@ import {
 } from './entity-id-map.ts';
 import { recreateSchemaObjects } from './entity-indexes.ts';
 import { rewriteChatMessageAttachments, rewriteChatMessageJsonPayloads } from './message-note-ids.ts';
-import { replaceTable } from './replace-table.ts';
+import { rebuildTable } from './rebuild-table.ts';
 import { isRecord, keepingEditTimes, parseJson, rewriteTexts } from './rewrite-rows.ts';
 import { withSqlFunctions } from './sql-functions.ts';
 import { readStoredTime } from './stored-time.ts';
@@ -150,7 +150,7 @@ function seedPluginEntityAliases(database: DatabaseSync): void {
 const ROW_TIMES = { created_at: 'CURRENT_TIMESTAMP', updated_at: 'CURRENT_TIMESTAMP' };
 
 function rebuildNoteComponents(database: DatabaseSync, ids: EntityIds): void {
-  replaceTable(database, {
+  rebuildTable(database, {
     table: 'note_components',
     createTableSql: createNoteComponentsTableSql(LATEST_NOTE_COMPONENT_TYPES),
     values: {
@@ -184,7 +184,7 @@ function rewriteComponentMetadata(text: string | null, ids: EntityIds): string |
 }
 
 function rebuildLectureNotes(database: DatabaseSync): void {
-  replaceTable(database, {
+  rebuildTable(database, {
     table: 'lecture_notes',
     createTableSql: createLectureNotesTableSql(),
     values: { id: "own_id('lecture_note', old.id)", folder_id: "existing_id('folder', old.folder_id)" },
@@ -193,7 +193,7 @@ function rebuildLectureNotes(database: DatabaseSync): void {
 }
 
 function rebuildFolders(database: DatabaseSync): void {
-  replaceTable(database, {
+  rebuildTable(database, {
     table: 'folders',
     createTableSql: createFoldersTableSql(),
     values: { id: "own_id('folder', old.id)", parent_id: "existing_id('folder', old.parent_id)" },

@@ -1,7 +1,7 @@
 import type { DatabaseSync } from 'node:sqlite';
 import { columnExists, tableColumns, tableExists } from '../tables.ts';
 import { createFoldersTableSql, createLectureNotesTableSql } from './earlier-tables.ts';
-import { replaceTable } from './replace-table.ts';
+import { rebuildTable } from './rebuild-table.ts';
 import { keepingEditTimes } from './rewrite-rows.ts';
 
 /** The first changes to notes and folders, from the time when their ids were still integers. */
@@ -20,7 +20,7 @@ export function removeFolderDisplayOrder(database: DatabaseSync): void {
     return;
   }
   if (!columnExists(database, 'folders', 'display_order')) return;
-  replaceTable(database, { table: 'folders', createTableSql: createFoldersTableSql() });
+  rebuildTable(database, { table: 'folders', createTableSql: createFoldersTableSql() });
 }
 
 export function removeNoteDisplayOrder(database: DatabaseSync): void {
@@ -51,7 +51,7 @@ export function addFolderColour(database: DatabaseSync): void {
 
 export function mergeVoiceNotesIntoNotes(database: DatabaseSync): void {
   if (!tableExists(database, 'lecture_notes')) return;
-  replaceTable(database, {
+  rebuildTable(database, {
     table: 'lecture_notes',
     createTableSql: createLectureNotesTableSql(),
     values: { type: "CASE old.type WHEN 'voice_note' THEN 'note' ELSE old.type END" },
@@ -74,7 +74,7 @@ export function allowNotesWithoutTitle(database: DatabaseSync): void {
 }
 
 function rebuildLectureNotes(database: DatabaseSync): void {
-  replaceTable(database, { table: 'lecture_notes', createTableSql: createLectureNotesTableSql() });
+  rebuildTable(database, { table: 'lecture_notes', createTableSql: createLectureNotesTableSql() });
 }
 
 /** False for a missing table or column. */

@@ -20,7 +20,7 @@ import {
   createLectureNotesTableSql,
 } from './earlier-tables.ts';
 import { backfillFileRefs } from './file-references.ts';
-import { replaceTable, type TableReplacement } from './replace-table.ts';
+import { rebuildTable, type TableRebuild } from './rebuild-table.ts';
 
 /** Parents before the rows that refer to them. */
 const EARLIER_TABLES: Readonly<Record<SyncTableName, string>> = {
@@ -33,7 +33,7 @@ const EARLIER_TABLES: Readonly<Record<SyncTableName, string>> = {
 };
 
 /** What the rows of older tables lack, and which of them can't be kept. */
-const ROWS: Readonly<Record<SyncTableName, Pick<TableReplacement, 'values' | 'fallbacks' | 'where'>>> = {
+const ROWS: Readonly<Record<SyncTableName, Pick<TableRebuild, 'values' | 'fallbacks' | 'where'>>> = {
   folders: { fallbacks: { name: "'Untitled Folder'", path: "'/'" } },
   file_refs: { fallbacks: { kind: "'unknown'", r2_key: `'${buildLocalSyncBlobR2Key('')}' || old.id` } },
   lecture_notes: { fallbacks: { lecture_date: "date('now')" } },
@@ -88,7 +88,7 @@ function rebuildTableFromSelect(database: DatabaseSync, table: SyncTableName, cr
     return;
   }
   const { values, fallbacks, where } = ROWS[table];
-  replaceTable(database, {
+  rebuildTable(database, {
     table,
     createTableSql,
     values,

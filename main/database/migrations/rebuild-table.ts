@@ -1,6 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite';
 
-export interface TableReplacement {
+export interface TableRebuild {
   readonly table: string;
   /** The `CREATE TABLE` of the new form, under the table's own name. */
   readonly createTableSql: string;
@@ -21,11 +21,11 @@ export interface TableReplacement {
  * The old table is renamed, not copied aside: notes and transcripts are large, and so they are written only once.
  * With foreign keys on, the rows that refer to the old table would follow it and be deleted with it.
  */
-export function replaceTable(database: DatabaseSync, replacement: TableReplacement): void {
-  const { table, createTableSql, where = 'TRUE', oldTable = `${table}_backup` } = replacement;
+export function rebuildTable(database: DatabaseSync, rebuild: TableRebuild): void {
+  const { table, createTableSql, where = 'TRUE', oldTable = `${table}_backup` } = rebuild;
 
   if (database.prepare('PRAGMA foreign_keys').get()?.foreign_keys !== 0) {
-    throw new Error(`Foreign keys must be off while ${table} is replaced`);
+    throw new Error(`Foreign keys must be off while ${table} is rebuilt`);
   }
   database.exec(`DROP TABLE IF EXISTS ${oldTable}`);
   // In this mode other tables go on referring to the table by its name instead of following the renamed one.
@@ -37,7 +37,7 @@ export function replaceTable(database: DatabaseSync, replacement: TableReplaceme
   }
   database.exec(createTableSql);
 
-  const values = carriedOverValues(database, oldTable, replacement);
+  const values = carriedOverValues(database, oldTable, rebuild);
   // By rowid, so that the rows keep the order in which they were made.
   database.exec(`
     INSERT INTO ${table} (${Object.keys(values).join(', ')})
@@ -45,8 +45,8 @@ export function replaceTable(database: DatabaseSync, replacement: TableReplaceme
     DROP TABLE ${oldTable};`);
 }
 
-function carriedOverValues(database: DatabaseSync, oldTable: string, replacement: TableReplacement) {
-  const { table, values = {}, fallbacks = {} } = replacement;
+function carriedOverValues(database: DatabaseSync, oldTable: string, rebuild: TableRebuild) {
+  const { table, values = {}, fallbacks = {} } = rebuild;
   const describe = database.prepare('SELECT name, "notnull", dflt_value FROM pragma_table_info(?)');
   const existing = new Set(describe.all(oldTable).map((column) => column.name));
 
