@@ -1,3 +1,4 @@
+import { AsyncResource } from 'node:async_hooks';
 import { rename, rm } from 'node:fs/promises';
 import { basename, dirname, extname } from 'node:path';
 import { runAccountBackgroundOperation } from '#main/accounts/operation-context.ts';
@@ -65,10 +66,12 @@ const pendingUploads = new Map<string, PendingUpload>();
 export function markAnnotatedPdfForUpload(filePath: string, immediately: boolean): void {
   clearTimeout(pendingUploads.get(filePath)?.timer);
   pendingUploads.delete(filePath);
-  const upload = () =>
+  // Bound to the account that saves: the end of the program starts waiting uploads from outside of it.
+  const upload = AsyncResource.bind(() =>
     runAccountBackgroundOperation(() => refreshFileArtifactsAfterWrite(filePath)).catch((error) =>
       console.error('[AnnotatedPdf] The file could not be marked for upload:', error),
-    );
+    ),
+  );
   if (immediately) {
     void upload();
     return;

@@ -5,12 +5,10 @@ import { getStoragePath } from '#main/database/paths.ts';
 import { HOME_AUDIO_EXTENSIONS } from '#shared/audio-import.ts';
 import { getLocalDateString } from '#shared/dates.ts';
 import { DatabaseService } from './database-service.ts';
-import { createUniqueFile, extensionOf, lastPathPart, titleOf } from './stored-files.ts';
+import { extensionOf, lastPathPart, titleOf, writeUniqueFile } from './stored-files.ts';
 
 type AudioFile = Parameters<NoteComponentsOperations['saveAudioFile']>[0];
 type Result = ReturnType<NoteComponentsOperations['saveAudioFile']>;
-
-const CHUNK_BYTES = 1024 * 1024;
 
 /** Keeps an audio file as the note's recording. The window that sent it hears how far it is. */
 export async function saveAudioFile(sender: Sender, upload: AudioFile): Promise<Result> {
@@ -42,18 +40,9 @@ async function save(sender: Sender, { fileName, fileData, ...upload }: AudioFile
   const report = (progress: number) =>
     safeSend(sender, 'noteComponents:audioUploadProgress', { noteId, progress });
   report(10);
-  const { path: filePath, file } = await createUniqueFile(getStoragePath('recordings'), name);
-  report(30);
-  try {
-    for (let written = 0; written < fileData.length; ) {
-      const chunk = fileData.subarray(written, written + CHUNK_BYTES);
-      await file.writeFile(chunk);
-      written += chunk.length;
-      report(30 + Math.round((written / fileData.length) * 50));
-    }
-  } finally {
-    await file.close();
-  }
+  const filePath = await writeUniqueFile(getStoragePath('recordings'), name, fileData, (written) =>
+    report(30 + Math.round((written / (fileData.length || 1)) * 50)),
+  );
   report(85);
   const component = await noteComponents.createNoteComponentWithFile(
     { note_id: noteId, component_type: 'recording', title: titleOf(name) },

@@ -2,6 +2,7 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { OperationArguments, OperationName, OperationResult } from '#bridge/contract/contract.ts';
 import { runOperation } from '#bridge/server/registry.ts';
+import { runWithAccountOperation } from '#main/accounts/operation-context.ts';
 import { setDesktop } from '#main/shell/running.ts';
 import type { Desktop } from '#platform/desktop/desktop.ts';
 import { finishAnnotatedPdfUploads } from './annotated-pdf.ts';
@@ -103,16 +104,27 @@ test('annotations replace the slides file whole, and are uploaded once saving pa
       'SELECT r2_key, size_bytes, content_hash FROM file_refs',
     );
   await library.store.execute("UPDATE file_refs SET r2_key = 'uploaded'");
+  let uploadsOfAccount = 0;
+  const account = {
+    accountId: 'me',
+    dataStore: library.store,
+    storageRoot: library.path(''),
+    auth: null,
+    runBackground: async <T>(work: () => T | Promise<T>) => {
+      uploadsOfAccount += 1;
+      return work();
+    },
+  };
 
   // Two at once: the second replaces what the first has left.
-  expect(await Promise.all([save('one'), save('a longer text')])).toEqual([
-    { success: true },
-    { success: true },
-  ]);
+  expect(
+    await runWithAccountOperation(account, () => Promise.all([save('one'), save('a longer text')])),
+  ).toEqual([{ success: true }, { success: true }]);
   expect(await ref()).toMatchObject({ r2_key: 'uploaded' });
   expect(readdirSync(library.path('slides'))).toEqual(['talk.pdf']);
 
   await finishAnnotatedPdfUploads();
+  expect(uploadsOfAccount).toBe(1);
   expect(await ref()).toMatchObject({
     r2_key: `sync-blobs/v1/users/__local__/files/${component.file_ref_id}`,
     size_bytes: makePdf(['a longer text']).length,

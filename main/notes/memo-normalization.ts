@@ -14,6 +14,7 @@ import {
   NOTE_MEMO_COMPONENT_TYPE,
   NOTE_MEMO_TITLE,
 } from '#shared/note-memo.ts';
+import { componentTypeSql } from './component-rows.ts';
 import { MEMO_NORMALIZATION_DELAY_MS } from './constants.ts';
 
 /**
@@ -108,7 +109,7 @@ export async function foldDuplicateNoteMemos(
   const memos = await readAll<MemoRow>(
     transaction,
     sql`SELECT id, title, content_text FROM note_components
-      WHERE note_id = ${noteId} AND component_type = ${NOTE_MEMO_COMPONENT_TYPE} AND ${activeContentRowSql()}
+      WHERE note_id = ${noteId} AND ${componentTypeSql(NOTE_MEMO_COMPONENT_TYPE)} AND ${activeContentRowSql()}
       ORDER BY created_at, id`,
   );
   const survivor =

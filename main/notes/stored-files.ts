@@ -1,4 +1,4 @@
-import { type FileHandle, open } from 'node:fs/promises';
+import { type FileHandle, open, rm } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 
 /** Files that come from windows get their own names in the storage folders, with a number where a name is taken. */
@@ -17,10 +17,38 @@ export function titleOf(fileName: string): string {
   return extensionOf(fileName) ? fileName.slice(0, fileName.lastIndexOf('.')) : fileName;
 }
 
+const CHUNK_BYTES = 1024 * 1024;
+
 /**
- * Makes an empty file under the first free name: "a.pdf", "a (1).pdf", … Two uploads at once never get the same one.
+ * Writes a file under the first free name: "a.pdf", "a (1).pdf", … Two uploads at once never get the same one.
+ * `onWritten` hears the bytes written so far, 0 once the name is chosen. A file that can't be finished goes again.
  */
-export async function createUniqueFile(
+export async function writeUniqueFile(
+  folder: string,
+  originalFileName: string,
+  bytes: Uint8Array,
+  onWritten: (written: number) => void = () => {},
+): Promise<string> {
+  const { path, file } = await createUniqueFile(folder, originalFileName);
+  onWritten(0);
+  try {
+    for (let written = 0; written < bytes.length; ) {
+      const chunk = bytes.subarray(written, written + CHUNK_BYTES);
+      await file.writeFile(chunk);
+      written += chunk.length;
+      onWritten(written);
+    }
+    await file.sync();
+  } catch (error) {
+    await rm(path, { force: true });
+    throw error;
+  } finally {
+    await file.close();
+  }
+  return path;
+}
+
+async function createUniqueFile(
   folder: string,
   originalFileName: string,
 ): Promise<{ path: string; file: FileHandle }> {
@@ -33,19 +61,4 @@ export async function createUniqueFile(
       if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
     }
   }
-}
-
-export async function writeUniqueFile(
-  folder: string,
-  originalFileName: string,
-  bytes: Uint8Array,
-): Promise<string> {
-  const { path, file } = await createUniqueFile(folder, originalFileName);
-  try {
-    await file.writeFile(bytes);
-    await file.sync();
-  } finally {
-    await file.close();
-  }
-  return path;
 }
