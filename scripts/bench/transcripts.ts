@@ -41,7 +41,7 @@ export const measure: Benchmark = async ({ print }) => {
         throw new Error('The transcript lost its last line');
       }
       print(`Append to a three-hour transcript, ${notes} notes`, ours, 'ms');
-      print('  as a ratio to SQLite writing the same text', ours / bare, '');
+      print('  beside SQLite writing the same text', ours / bare, '×');
     } finally {
       console.log = log;
       closeDatabase();
