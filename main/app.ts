@@ -4,6 +4,7 @@
  */
 import type { Desktop, DesktopProcess } from '#platform/desktop/desktop.ts';
 import { createSecrets } from '#platform/secrets/key-file.ts';
+import { setupAuthHandlers } from './accounts/session-operations.ts';
 import { startAccounts } from './accounts/start-accounts.ts';
 import { startDatabase } from './database/database.ts';
 import { deviceDataStore } from './database/sqlite-data-store.ts';
@@ -28,6 +29,7 @@ import { settingsStorage } from './shell/settings-store.ts';
 import { Shutdown } from './shell/shutdown.ts';
 import { reportSupportStartupFailure } from './shell/startup-failure.ts';
 import { setupStorageHandlers } from './shell/storage-operations.ts';
+import { setupModelHandlers } from './speech/model-operations.ts';
 import { relayLocalStoreWrites } from './sync/store-changes.ts';
 
 /** What services are made of. */
@@ -80,6 +82,8 @@ async function openNotes(program: DesktopProcess, shutdown: Shutdown): Promise<v
 /** Everything that windows can ask for; each room registers its own. */
 function registerOperations(): void {
   setupAppHandlers();
+  setupAuthHandlers();
+  setupModelHandlers();
   setupStorageHandlers();
   setupNoteOperations();
 }

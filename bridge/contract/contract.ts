@@ -6,7 +6,13 @@
  * the windows' client makes each result a promise. Its events map a name to the payload, `started` being heard
  * through `onStarted`.
  */
-import type { AccountsOperations, AuthEvents, WorkspacesEvents, WorkspacesOperations } from './accounts.ts';
+import type {
+  AccountsOperations,
+  AuthEvents,
+  AuthOperations,
+  WorkspacesEvents,
+  WorkspacesOperations,
+} from './accounts.ts';
 import type { AppEvents, AppOperations } from './app.ts';
 import type { DesktopSyncEvents } from './desktop-sync.ts';
 import type { FoldersOperations, SidebarOperations } from './folders.ts';
@@ -16,13 +22,16 @@ import type {
   NoteComponentsOperations,
   SlideMemosOperations,
 } from './note-components.ts';
+import type { ModelsEvents, ModelsOperations, RecordingEvents } from './speech.ts';
 import type { StorageEvents, StorageOperations } from './storage.ts';
 
 export interface Operations {
   accounts: AccountsOperations;
   app: AppOperations;
+  auth: AuthOperations;
   folders: FoldersOperations;
   lectureNotes: LectureNotesOperations;
+  models: ModelsOperations;
   noteComponents: NoteComponentsOperations;
   noteTrash: NoteTrashOperations;
   sidebar: SidebarOperations;
@@ -35,7 +44,9 @@ export interface Events {
   app: AppEvents;
   auth: AuthEvents;
   desktopSync: DesktopSyncEvents;
+  models: ModelsEvents;
   noteComponents: NoteComponentsEvents;
+  recording: RecordingEvents;
   storage: StorageEvents;
   workspaces: WorkspacesEvents;
 }

@@ -26,7 +26,8 @@ const PART_BYTES = 64 * 1024;
 /** Beyond it a message is taken for garbage: a whole day of recorded audio is smaller. */
 const MESSAGE_BYTES = 4 * 1024 ** 3;
 
-const codec = new Packr({ useRecords: false });
+/** Rows of a list name their columns once: half the bytes, and several times faster to read. */
+const codec = new Packr({ useRecords: true });
 
 /** A copy of the value without its large byte arrays, which go to `parts` with their places; the value stays as it is. */
 function withoutLargeBytes(value: unknown, path: Path, places: Path[], parts: Uint8Array[]): unknown {
@@ -54,6 +55,7 @@ function withoutLargeBytes(value: unknown, path: Path, places: Path[], parts: Ui
   const record = value as Record<string, unknown>;
   let copy: Record<string, unknown> | null = null;
   for (const key of Object.keys(record)) {
+    if (typeof record[key] !== 'object') continue;
     path.push(key);
     const light = withoutLargeBytes(record[key], path, places, parts);
     path.pop();

@@ -1,0 +1,78 @@
+import i18next from 'i18next';
+import { initReactI18next } from 'react-i18next';
+import { api } from '#bridge/client/window.ts';
+import { I18N_NAMESPACES, resources } from '#resources/texts/resources.ts';
+import {
+  DEFAULT_LANGUAGE,
+  isSupportedUiLanguage,
+  languageNames,
+  SUPPORTED_UI_LANGUAGES,
+  type SupportedUiLanguage,
+} from '#shared/ui-language.ts';
+import { useSettingsStorage } from './use-settings-storage.ts';
+
+void i18next.use(initReactI18next).init({
+  lng: DEFAULT_LANGUAGE,
+  fallbackLng: DEFAULT_LANGUAGE,
+  supportedLngs: SUPPORTED_UI_LANGUAGES,
+  ns: I18N_NAMESPACES,
+  defaultNS: 'common',
+  resources,
+  initAsync: false,
+  // React escapes what it draws.
+  interpolation: { escapeValue: false },
+  react: { useSuspense: false },
+});
+
+i18next.on('languageChanged', (language) => {
+  document.documentElement.lang = language;
+});
+
+/** Switches to the stored language before the first screen draws. Never fails. */
+export async function initializeLanguage(): Promise<void> {
+  try {
+    const stored = await api.storage.get('settings', 'language');
+    if (isSupportedUiLanguage(stored)) await i18next.changeLanguage(stored);
+  } catch (error) {
+    console.error('[i18n] Failed to load saved language:', error);
+  }
+}
+
+let isFollowing = false;
+
+/** From then on, a language chosen in any window shows in this one. */
+export function startLanguageSync(): void {
+  if (isFollowing) return;
+  isFollowing = true;
+  api.storage.onChanged(({ namespace, key, value }) => {
+    if (namespace !== 'settings' || key !== 'language') return;
+    if (!isSupportedUiLanguage(value) || value === i18next.language) return;
+    i18next
+      .changeLanguage(value)
+      .catch((error) => console.error('[i18n] Failed to apply language change:', error));
+  });
+}
+
+export function useLanguage() {
+  const [stored, setStored, , isLoading] = useSettingsStorage<SupportedUiLanguage | undefined>(
+    'settings',
+    'language',
+    DEFAULT_LANGUAGE,
+  );
+  const currentLanguage = stored ?? DEFAULT_LANGUAGE;
+  const changeLanguage = (code: string) => {
+    if (!isSupportedUiLanguage(code)) {
+      console.warn(`[useLanguage] Unsupported language: ${code}`);
+      return;
+    }
+    if (code !== currentLanguage) setStored(code);
+  };
+  return {
+    currentLanguage,
+    changeLanguage,
+    supportedLanguages: SUPPORTED_UI_LANGUAGES,
+    languageNames,
+    isChanging: false,
+    isLoading,
+  };
+}

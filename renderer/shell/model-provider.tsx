@@ -1,0 +1,75 @@
+import { createContext, type ReactNode, useCallback, useContext, useEffect, useMemo, useState } from 'react';
+import { api } from '#bridge/client/window.ts';
+import type { ModelInfo } from '#bridge/contract/speech.ts';
+
+interface ModelState {
+  models: ModelInfo[];
+  /** By model id. */
+  installedModels: Record<string, boolean>;
+}
+
+export interface ModelContext extends ModelState {
+  refreshModelStatus(): Promise<ModelState | undefined>;
+  isModelTypeInstalled(type: string): boolean;
+  /** Answers from a fresh look. */
+  requireModelType(type: string): Promise<boolean>;
+}
+
+const Context = createContext<ModelContext | undefined>(undefined);
+
+export function useModelAvailability(): ModelContext {
+  const context = useContext(Context);
+  if (!context) throw new Error('useModelAvailability must be used within a ModelProvider');
+  return context;
+}
+
+/** "stt" takes both halves of a model that comes in two: "stt-encoder" and "stt-decoder". */
+export function isTypeInstalled({ models, installedModels }: ModelState, type: string): boolean {
+  const ofType = models.filter((model) => model.type === type || model.type.startsWith(`${type}-`));
+  return ofType.length > 0 && ofType.every((model) => installedModels[model.id]);
+}
+
+export function ModelProvider({ children }: { children: ReactNode }) {
+  const [state, setState] = useState<ModelState>({ models: [], installedModels: {} });
+
+  const refreshModelStatus = useCallback(async () => {
+    try {
+      const models = await api.models.getAll();
+      const installed = await Promise.all(
+        models.map(async (model): Promise<[string, boolean]> => {
+          try {
+            return [model.id, await api.models.isInstalled(model.id)];
+          } catch (error) {
+            console.error(`Failed to check model installation for ${model.id}`, error);
+            return [model.id, false];
+          }
+        }),
+      );
+      const next = { models, installedModels: Object.fromEntries(installed) };
+      setState(next);
+      return next;
+    } catch (error) {
+      console.error('Failed to refresh model statuses:', error);
+      return undefined;
+    }
+  }, []);
+
+  useEffect(() => {
+    void refreshModelStatus();
+    return api.models.onDownloadCompleted(() => void refreshModelStatus());
+  }, [refreshModelStatus]);
+
+  const context = useMemo<ModelContext>(
+    () => ({
+      ...state,
+      refreshModelStatus,
+      isModelTypeInstalled: (type) => isTypeInstalled(state, type),
+      requireModelType: async (type) => {
+        const fresh = await refreshModelStatus();
+        return fresh ? isTypeInstalled(fresh, type) : false;
+      },
+    }),
+    [state, refreshModelStatus],
+  );
+  return <Context.Provider value={context}>{children}</Context.Provider>;
+}
