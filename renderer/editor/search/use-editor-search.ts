@@ -1,7 +1,7 @@
 import type { PlateEditor } from 'platejs/react';
 import { type RefObject, useCallback, useEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { useTranslation } from 'react-i18next';
-import { toast } from 'sonner';
+import { showErrorToast, showToast, showToastWithAction } from '#renderer/kit/toast.tsx';
 import { findNoteEditorIn, subscribeNoteEditors } from '../note-editor-registry.ts';
 import { centerInScroller } from './center-in-scroller.ts';
 import { findNoteMatches, type NoteSearchMatch, replaceNoteMatches } from './note-matches.ts';
@@ -159,20 +159,19 @@ function useReplaceAll(editor: PlateEditor | undefined, query: string, replaceme
     if (!editor || query === '') return;
     const matches = findNoteMatches(editor, query);
     if (matches.length === 0) {
-      toast(t('replaceNoMatches'));
+      showToast(t('replaceNoMatches'));
       return;
     }
     const total = replaceNoteMatches(editor, matches, replacement);
     const replaced = editor.children;
     const undo = () => {
       // Another edit has come since: undoing now would take that back instead.
-      if (editor.children !== replaced) toast.error(t('undoReplaceFailed'));
+      if (editor.children !== replaced) showErrorToast(t('undoReplaceFailed'));
       else editor.tf.undo();
     };
-    toast(t('replaceAllDone', { total }), {
+    showToastWithAction(t('replaceAllDone', { total }), t('undoReplace'), undo, {
       id: REPLACE_TOAST_ID,
       duration: UNDO_TOAST_DURATION_MS,
-      action: { label: t('undoReplace'), onClick: undo },
     });
   };
 }

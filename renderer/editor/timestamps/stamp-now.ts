@@ -1,6 +1,6 @@
 import i18next from 'i18next';
 import type { SlateEditor } from 'platejs';
-import { toast } from 'sonner';
+import { showToast } from '#renderer/kit/toast.tsx';
 import { insertRecordingTimestampNow } from './recording-timestamps.ts';
 
 export const STAMP_NOW_KEYS = 'mod+semicolon';
@@ -11,5 +11,6 @@ export function stampNowShortcutLabel(): string {
 
 /** Stamps the current moment of the recording into the note, or says why that can't be done. */
 export function stampTimestampNow(editor: SlateEditor): void {
-  if (!insertRecordingTimestampNow(editor)) toast(i18next.t('timestampUnavailable', { ns: 'transcript' }));
+  if (!insertRecordingTimestampNow(editor))
+    showToast(i18next.t('timestampUnavailable', { ns: 'transcript' }));
 }
