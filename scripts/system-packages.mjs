@@ -26,4 +26,5 @@ export const testPackages = [
   { name: 'openbox', has: 'openbox', for: 'a window manager on it' },
   { name: 'dbus', has: 'dbus-daemon', for: 'a message bus of the tests’ own' },
   { name: 'pulseaudio', has: 'pulseaudio', for: 'a microphone without a sound card' },
+  { name: 'openssl', has: 'openssl', for: 'certificates of the tests’ own' },
 ];

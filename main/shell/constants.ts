@@ -31,3 +31,6 @@ export const LOG_FILE_BYTES = 5 * 1024 * 1024;
 
 /** A start that failed ends after this time even when nobody can be told. */
 export const FAILED_START_TIMEOUT_MS = 10_000;
+
+/** For requests without a limit of their own; slow mobile networks still answer within it. */
+export const NETWORK_REQUEST_TIMEOUT_MS = 30_000;

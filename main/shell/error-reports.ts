@@ -5,3 +5,6 @@ export function captureErrorOncePerWindow(
   _properties: Record<string, unknown> = {},
   _windowMs?: number,
 ): void {}
+
+/** Tells the developers of an unexpected error. No service is connected: nothing is sent. */
+export function captureError(_error: Error, _properties: Record<string, unknown> = {}): void {}

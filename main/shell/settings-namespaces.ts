@@ -12,6 +12,7 @@ import {
 } from '#main/transcription/setting-defaults.ts';
 import type { DesktopProcess } from '#platform/desktop/desktop.ts';
 import { detectAppLanguage } from './language.ts';
+import { SERVICES_NAMESPACE } from './service-settings.ts';
 import { type NamespaceOptions, settingsStorage } from './settings-store.ts';
 
 export interface RecordingShortcutSetting {
@@ -39,6 +40,7 @@ const MAIN_ONLY_NAMESPACES: ReadonlySet<string> = new Set([
   'mcp',
   'apiKeys',
   'cliTools',
+  'services',
 ]);
 
 export const isMainOnlyNamespace = (name: string) => MAIN_ONLY_NAMESPACES.has(name);
@@ -180,5 +182,6 @@ function namespaces(program: DesktopProcess): NamespaceOptions[] {
     { name: 'mcp', defaults: { servers: [], secrets: {} } },
     { name: 'apiKeys', defaults: { services: {} } },
     { name: 'cliTools', defaults: { allowed: [] } },
+    SERVICES_NAMESPACE,
   ];
 }

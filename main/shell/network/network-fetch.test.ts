@@ -1,0 +1,111 @@
+import { execFileSync } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { createServer } from 'node:https';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type ServiceServer, startServiceServer, streamOf } from '#tests/services/server.ts';
+import { NetworkFetchTimeoutError, networkFetch } from './network-fetch.ts';
+
+let server: ServiceServer;
+let folder: string;
+const environment = { ...process.env };
+
+beforeAll(async () => {
+  server = await startServiceServer();
+  folder = mkdtempSync(path.join(tmpdir(), 'orvo-network-'));
+  const openssl =
+    'req -x509 -newkey ec -pkeyopt ec_paramgen_curve:prime256v1 -nodes -days 2 -subj /CN=orvo.test';
+  const files = ['-keyout', 'key.pem', '-out', 'certificate.pem', '-addext', 'subjectAltName=IP:127.0.0.1'];
+  execFileSync('openssl', [...openssl.split(' '), ...files], { cwd: folder, stdio: 'ignore' });
+  // As on a company's machine: a proxy on the way, and a certificate that only this system trusts.
+  process.env.http_proxy = server.url;
+  process.env.SSL_CERT_FILE = path.join(folder, 'certificate.pem');
+});
+afterAll(async () => {
+  process.env = environment;
+  await server.stop();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+test('sends bodies as they come, without cookies, and hands over replies as they come', async () => {
+  server.on('POST', '/echo', (request) => new Response(request.body, { headers: { 'set-cookie': 'a=1' } }));
+  async function* pieces() {
+    yield 'first, ';
+    await sleep(20);
+    yield 'second';
+  }
+  for (const timeoutMs of [undefined, 0]) {
+    const reply = await networkFetch(
+      `${server.url}/echo`,
+      { method: 'POST', body: streamOf(pieces()), credentials: 'include' },
+      { timeoutMs },
+    );
+    expect(await reply.text()).toBe('first, second');
+  }
+  expect(server.received('POST', '/echo').some(({ headers }) => headers.has('cookie'))).toBe(false);
+});
+
+test('gives up after its time, but never on a reply that has begun', async () => {
+  server.on('GET', '/slow-body', () => {
+    async function* pieces() {
+      yield 'begun ';
+      await sleep(150);
+      yield 'and ended';
+    }
+    return new Response(streamOf(pieces()));
+  });
+  server.disturb('/silent', 'stall', 2);
+
+  const failure = networkFetch(`${server.url}/silent`, {}, { timeoutMs: 40 });
+  await expect(failure).rejects.toThrow(NetworkFetchTimeoutError);
+  await expect(failure).rejects.toMatchObject({ timeoutMs: 40 });
+  const reply = await networkFetch(`${server.url}/slow-body`, {}, { timeoutMs: 100 });
+  expect(await reply.text()).toBe('begun and ended');
+});
+
+test('ends with the caller’s signal: before, while waiting, and in the middle of the body', async () => {
+  server.on('GET', '/endless', () => {
+    async function* pieces() {
+      for (;;) {
+        yield 'more ';
+        await sleep(10);
+      }
+    }
+    return new Response(streamOf(pieces()));
+  });
+  const count = server.requests.length;
+  await expect(networkFetch(server.url, { signal: AbortSignal.abort() })).rejects.toThrow(
+    expect.objectContaining({ name: 'AbortError' }),
+  );
+  expect(server.requests).toHaveLength(count);
+
+  const caller = new AbortController();
+  server.disturb('/silent', 'stall');
+  const waiting = networkFetch(new Request(`${server.url}/silent`, { signal: caller.signal }));
+  const reply = await networkFetch(`${server.url}/endless`, { signal: caller.signal });
+  const body = reply.text();
+  caller.abort();
+  for (const ended of [waiting, body]) await expect(ended).rejects.toMatchObject({ name: 'AbortError' });
+});
+
+test('goes through the system’s proxy, but not to this machine, and trusts what the system trusts', async () => {
+  server.on('GET', '/through', (request) => new Response(request.headers.get('host')));
+  const reply = await networkFetch('http://somewhere.test/through');
+  expect(await reply.text()).toBe('somewhere.test');
+  expect(server.received('GET', 'http://somewhere.test/through')).toHaveLength(1);
+
+  const pem = (name: string) => readFileSync(path.join(folder, `${name}.pem`));
+  const secure = createServer({ key: pem('key'), cert: pem('certificate') }, (_request, answer) =>
+    answer.end('trusted'),
+  );
+  secure.listen(0, '127.0.0.1');
+  await once(secure, 'listening');
+  const { port } = secure.address() as AddressInfo;
+  expect(await (await networkFetch(`https://127.0.0.1:${port}`)).text()).toBe('trusted');
+  secure.closeAllConnections();
+  secure.close();
+});

@@ -1,0 +1,45 @@
+import { joinSystemNetwork } from '#platform/network/system-network.ts';
+import { NETWORK_REQUEST_TIMEOUT_MS } from '../constants.ts';
+
+export class NetworkFetchTimeoutError extends Error {
+  override readonly name = 'NetworkFetchTimeoutError';
+  readonly timeoutMs: number;
+
+  constructor(timeoutMs: number) {
+    super(`The request took longer than ${timeoutMs} ms`);
+    this.timeoutMs = timeoutMs;
+  }
+}
+
+export interface NetworkFetchOptions {
+  /** How long the reply may take to begin; reading its body has no limit. 0 waits for as long as it takes. */
+  timeoutMs?: number;
+}
+
+/**
+ * Every request of the core to another machine. It goes through the system's proxy, trusts what the system trusts,
+ * and never sends cookies. The caller's signal ends it at any time, while the body is read as well.
+ */
+export async function networkFetch(
+  input: string | URL | Request,
+  init: RequestInit = {},
+  { timeoutMs = NETWORK_REQUEST_TIMEOUT_MS }: NetworkFetchOptions = {},
+): Promise<Response> {
+  const request: RequestInit & { duplex: 'half' } = { ...init, credentials: 'omit', duplex: 'half' };
+  if (!(timeoutMs > 0)) {
+    await joinSystemNetwork();
+    return fetch(input, request);
+  }
+  const callerSignal = init.signal ?? (input instanceof Request ? input.signal : null);
+  const patience = new AbortController();
+  request.signal = callerSignal ? AbortSignal.any([callerSignal, patience.signal]) : patience.signal;
+  const timer = setTimeout(() => patience.abort(), timeoutMs);
+  try {
+    await joinSystemNetwork();
+    return await fetch(input, request);
+  } catch (error) {
+    throw patience.signal.aborted ? new NetworkFetchTimeoutError(timeoutMs) : error;
+  } finally {
+    clearTimeout(timer);
+  }
+}

@@ -1,0 +1,66 @@
+import { readFileSync } from 'node:fs';
+import path from 'node:path';
+import { getDesktopProcess } from './running.ts';
+import { type NamespaceOptions, settingsStorage } from './settings-store.ts';
+
+/** Where the services behind Orvo are, and the keys that they know it by. An empty address: nothing is sent there. */
+export interface ServiceSettings {
+  /** The app API; its paths begin with "/api/". */
+  apiUrl: string;
+  /** The list of announcements, and the socket that tells of new ones. */
+  announcementsUrl: string;
+  announcementsSocketUrl: string;
+  /** Where users get the latest version by hand. */
+  downloadPageUrl: string;
+  posthogUrl: string;
+  posthogKey: string;
+  /** The address of the project, without the key. */
+  sentryUrl: string;
+  sentryKey: string;
+  /** The collection address of the GA4 Measurement Protocol. */
+  webAnalyticsUrl: string;
+  webAnalyticsId: string;
+  webAnalyticsSecret: string;
+}
+
+const DEFAULTS: ServiceSettings = {
+  apiUrl: '',
+  announcementsUrl: '',
+  announcementsSocketUrl: '',
+  downloadPageUrl: '',
+  posthogUrl: '',
+  posthogKey: 'phc_Qm7TrW2kLx9ZsVb4NfH8pYc1DgJ6eUa3RoKt5MwXi0E',
+  sentryUrl: '',
+  sentryKey: 'e8a6517d02c94b3e86f5a1d7c0b2e949',
+  webAnalyticsUrl: '',
+  webAnalyticsId: '',
+  webAnalyticsSecret: '',
+};
+
+export const SERVICES_NAMESPACE: NamespaceOptions = {
+  name: 'services',
+  isSecret: (key) => key === 'webAnalyticsSecret',
+  defaults: { ...DEFAULTS },
+};
+
+/** Also answers before the settings are open, so that the logs of a failed start find their way. */
+export function serviceSetting<Name extends keyof ServiceSettings>(name: Name): ServiceSettings[Name] {
+  const { name: namespace } = SERVICES_NAMESPACE;
+  if (settingsStorage.hasNamespace(namespace)) return settingsStorage.get(namespace, name);
+  return readClosedSettings()[name] ?? DEFAULTS[name];
+}
+
+function readClosedSettings(): Partial<ServiceSettings> {
+  try {
+    const file = path.join(getDesktopProcess().userData(), `storage-${SERVICES_NAMESPACE.name}.json`);
+    return JSON.parse(readFileSync(file, 'utf8')) ?? {};
+  } catch {
+    return {};
+  }
+}
+
+/** The address of a path of the app API; null where no API is set. */
+export function apiAddress(route: `/api/${string}`): string | null {
+  const base = serviceSetting('apiUrl');
+  return base === '' ? null : base.replace(/\/$/, '') + route;
+}
