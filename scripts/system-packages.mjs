@@ -24,6 +24,7 @@ export const programPackages = [
 export const testPackages = [
   { name: 'xvfb', has: 'Xvfb', for: 'a display of the tests’ own' },
   { name: 'openbox', has: 'openbox', for: 'a window manager on it' },
+  { name: 'xclip', has: 'xclip', for: 'another program that copies and pastes' },
   { name: 'dbus', has: 'dbus-daemon', for: 'a message bus of the tests’ own' },
   { name: 'pulseaudio', has: 'pulseaudio', for: 'a microphone without a sound card' },
   { name: 'openssl', has: 'openssl', for: 'certificates of the tests’ own' },

@@ -9,6 +9,8 @@ export interface Hands {
   release(key: string): Promise<void>;
   /** Presses and releases keys one after the other; a chord such as `Control+A` together. */
   type(...keys: string[]): Promise<void>;
+  /** Moves the pointer to a place on the screen and clicks there; 1 is the left button, 3 the right one. */
+  click(x: number, y: number, button?: number): Promise<void>;
   leave(): void;
 }
 
@@ -34,6 +36,16 @@ export async function startHands(): Promise<Hands> {
         const keys = chord.split('+');
         for (const key of keys) await hands.press(key);
         for (const key of keys.toReversed()) await hands.release(key);
+        await sleep(20);
+      }
+    },
+    async click(left, top, button = 1) {
+      test.FakeInput(test.MotionNotify, 0, 0, x.root, left, top);
+      await x.client.sync();
+      await sleep(50);
+      for (const kind of [test.ButtonPress, test.ButtonRelease]) {
+        test.FakeInput(kind, button, 0, 0, 0, 0);
+        await x.client.sync();
         await sleep(20);
       }
     },
@@ -64,7 +76,8 @@ export async function startOtherProgram(): Promise<OtherProgram> {
       // The program may still be reading what was typed or pasted.
       await sleep(100);
       await hands.type('Enter');
-      await ended;
+      const answer = await Promise.race([ended.then(() => true), sleep(5000, false, { ref: false })]);
+      if (!answer) throw new Error('The other program did not take Enter');
       return text.trimEnd();
     },
   };
