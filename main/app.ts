@@ -17,6 +17,7 @@ import {
   stopNoteMemoNormalization,
 } from './notes/memo-normalization.ts';
 import { setupNoteOperations } from './notes/operations.ts';
+import { setupAnalyticsHandlers } from './shell/analytics-operations.ts';
 import { setupAppHandlers } from './shell/app-operations.ts';
 import { getSupportedUserLanguage } from './shell/language.ts';
 import { shouldQuitWhenAllWindowsClosed, showOrCreateMainWindow } from './shell/main-window.ts';
@@ -81,6 +82,7 @@ async function openNotes(program: DesktopProcess, shutdown: Shutdown): Promise<v
 
 /** Everything that windows can ask for; each room registers its own. */
 function registerOperations(): void {
+  setupAnalyticsHandlers();
   setupAppHandlers();
   setupAuthHandlers();
   setupModelHandlers();

@@ -17,6 +17,20 @@ export function formatDateFull(date: string): string {
   return `${year}. ${Number(month)}. ${Number(day)}`;
 }
 
+/** 05.01 for 2024-05-01. */
+export function formatDateCompact(date: string): string {
+  return toDateOnly(date).slice(5).replace('-', '.');
+}
+
+/** A zone at the end of a date-time: Z, +09:00 or +0900. */
+const TIMEZONE_SUFFIX_PATTERN = /(?:Z|[+-]\d{2}:?\d{2})$/;
+
+/** The database writes "YYYY-MM-DD HH:MM:SS" in UTC without saying so. */
+export function parseSqliteDatetime(text: string): Date {
+  const written = text.replace(' ', 'T');
+  return new Date(TIMEZONE_SUFFIX_PATTERN.test(written) ? written : `${written}Z`);
+}
+
 /** The heading of a day's notes. */
 export function getDateLabel(date: string, t: TextLookup, now: Date = new Date()): string {
   const day = toDateOnly(date);

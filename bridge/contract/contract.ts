@@ -13,10 +13,11 @@ import type {
   WorkspacesEvents,
   WorkspacesOperations,
 } from './accounts.ts';
+import type { AnalyticsOperations } from './analytics.ts';
 import type { AppEvents, AppOperations } from './app.ts';
 import type { DesktopSyncEvents } from './desktop-sync.ts';
 import type { FoldersOperations, SidebarOperations } from './folders.ts';
-import type { LectureNotesOperations, NoteTrashOperations } from './lecture-notes.ts';
+import type { LectureNotesEvents, LectureNotesOperations, NoteTrashOperations } from './lecture-notes.ts';
 import type {
   NoteComponentsEvents,
   NoteComponentsOperations,
@@ -27,6 +28,7 @@ import type { StorageEvents, StorageOperations } from './storage.ts';
 
 export interface Operations {
   accounts: AccountsOperations;
+  analytics: AnalyticsOperations;
   app: AppOperations;
   auth: AuthOperations;
   folders: FoldersOperations;
@@ -44,6 +46,7 @@ export interface Events {
   app: AppEvents;
   auth: AuthEvents;
   desktopSync: DesktopSyncEvents;
+  lectureNotes: LectureNotesEvents;
   models: ModelsEvents;
   noteComponents: NoteComponentsEvents;
   recording: RecordingEvents;

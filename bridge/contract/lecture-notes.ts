@@ -56,6 +56,13 @@ export interface LectureNotesOperations {
   generateTitle(noteId: string, options?: GenerateTitleOptions): GenerateTitleResult;
 }
 
+export interface LectureNotesEvents {
+  /** A generated title was saved. */
+  titleUpdated: { accountId: string | null; noteId: string; title: string };
+  /** Parts of a recording were left without a transcript, or got theirs. */
+  transcriptGapsChanged: { noteId: string };
+}
+
 export interface NoteTrashOperations {
   list(): NoteTrashItem[];
   restore(entryId: string): { noteId: string; channelId: string | null; folderId: string | null };

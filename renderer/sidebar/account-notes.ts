@@ -1,0 +1,164 @@
+import type { Folder, SidebarTree, Teamspace } from '#shared/folder.ts';
+import type { LectureNote } from '#shared/lecture-note.ts';
+import type { AccountId } from '../shell/navigation/location.ts';
+import { isSameRecord } from '../shell/same-record.ts';
+import { buildFileTree, type SidebarTreeNode, updateNoteTitleInTree } from './tree-model.ts';
+
+export interface TeamspaceTree {
+  accountId: AccountId;
+  space: Teamspace;
+  nodes: SidebarTreeNode[];
+  /** Of the whole store, not of this space only. */
+  noteIdsWithTranscript: readonly string[];
+  noteIdsWithSlides: readonly string[];
+}
+
+/** The rows of one space; those that belong to no team space are the personal ones. */
+interface SpaceRows {
+  folders: Folder[];
+  notes: LectureNote[];
+}
+
+/** All that the window holds of one account's notes. */
+export interface AccountNotes {
+  accountId: AccountId;
+  treeData: SidebarTreeNode[];
+  teamspaceTrees: TeamspaceTree[];
+  noteIdsWithTranscript: ReadonlySet<string>;
+  noteIdsWithSlides: ReadonlySet<string>;
+  transcriptGapNoteIds: ReadonlySet<string>;
+  /** Absent until the account's first read. */
+  transferLockedNoteIds: ReadonlySet<string> | undefined;
+  newlyGeneratedNoteIds: ReadonlySet<string>;
+  isLoading: boolean;
+  /**
+   * What each forest was made from, by team space (null: the personal notes). A forest that no longer shows what
+   * the core told, such as one with a title still being typed, has no rows here and is made anew by the next read.
+   */
+  rows: ReadonlyMap<string | null, SpaceRows>;
+}
+
+const NO_ROWS: SpaceRows = { folders: [], notes: [] };
+
+export function emptyAccountNotes(accountId: AccountId): AccountNotes {
+  return {
+    accountId,
+    treeData: [],
+    teamspaceTrees: [],
+    noteIdsWithTranscript: new Set(),
+    noteIdsWithSlides: new Set(),
+    transcriptGapNoteIds: new Set(),
+    transferLockedNoteIds: undefined,
+    newlyGeneratedNoteIds: new Set(),
+    isLoading: true,
+    rows: new Map(),
+  };
+}
+
+function groupBySpace({ folders, notes }: SidebarTree): Map<string | null, SpaceRows> {
+  const spaces = new Map<string | null, SpaceRows>();
+  const rowsOf = (row: Folder | LectureNote) => {
+    const id = row.channel_id ?? null;
+    let rows = spaces.get(id);
+    if (!rows) {
+      rows = { folders: [], notes: [] };
+      spaces.set(id, rows);
+    }
+    return rows;
+  };
+  for (const folder of folders) rowsOf(folder).folders.push(folder);
+  for (const note of notes) rowsOf(note).notes.push(note);
+  return spaces;
+}
+
+function isSameList<T>(
+  a: readonly T[],
+  b: readonly T[],
+  isSame: (a: T, b: T) => boolean = Object.is,
+): boolean {
+  return a.length === b.length && a.every((entry, index) => isSame(entry, b[index] as T));
+}
+
+function isSameRows(a: SpaceRows, b: SpaceRows): boolean {
+  return isSameList(a.folders, b.folders, isSameRecord) && isSameList(a.notes, b.notes, isSameRecord);
+}
+
+function isSameSpace({ members, ...space }: Teamspace, { members: others, ...other }: Teamspace): boolean {
+  return isSameRecord(space, other) && isSameList(members, others, isSameRecord);
+}
+
+/** The held set when it says the same, so that nothing that reads it is drawn again. */
+function keepIds(held: ReadonlySet<string>, ids: readonly string[] = []): ReadonlySet<string> {
+  const next = new Set(ids);
+  return next.size === held.size && next.isSubsetOf(held) ? held : next;
+}
+
+/** What the core has told just now, with every object kept that still says the same. */
+export function withRead(held: AccountNotes, tree: SidebarTree): AccountNotes {
+  const { accountId } = held;
+  const rows = groupBySpace(tree);
+  const isUnchanged = (spaceId: string | null) => {
+    const heldRows = held.rows.get(spaceId);
+    return heldRows !== undefined && isSameRows(heldRows, rows.get(spaceId) ?? NO_ROWS);
+  };
+  const build = (spaceId: string | null) => {
+    const { folders, notes } = rows.get(spaceId) ?? NO_ROWS;
+    return buildFileTree(folders, notes, false, accountId);
+  };
+
+  const { noteIdsWithTranscript, noteIdsWithSlides } = tree;
+  const teamspaceTrees = (tree.teamspaces ?? []).map((space): TeamspaceTree => {
+    const before = held.teamspaceTrees.find((one) => one.space.id === space.id);
+    const nodes = before && isUnchanged(space.id) ? before.nodes : build(space.id);
+    const isSame =
+      before &&
+      nodes === before.nodes &&
+      isSameSpace(space, before.space) &&
+      isSameList(noteIdsWithTranscript, before.noteIdsWithTranscript) &&
+      isSameList(noteIdsWithSlides, before.noteIdsWithSlides);
+    return isSame ? before : { accountId, space, nodes, noteIdsWithTranscript, noteIdsWithSlides };
+  });
+
+  // Also the spaces without a row: their forests were made from nothing, and nothing may have changed.
+  for (const id of [null, ...teamspaceTrees.map(({ space }) => space.id)]) {
+    if (!rows.has(id)) rows.set(id, NO_ROWS);
+  }
+  return {
+    ...held,
+    treeData: isUnchanged(null) ? held.treeData : build(null),
+    teamspaceTrees: isSameList(teamspaceTrees, held.teamspaceTrees) ? held.teamspaceTrees : teamspaceTrees,
+    noteIdsWithTranscript: keepIds(held.noteIdsWithTranscript, noteIdsWithTranscript),
+    noteIdsWithSlides: keepIds(held.noteIdsWithSlides, noteIdsWithSlides),
+    transcriptGapNoteIds: keepIds(held.transcriptGapNoteIds, tree.transcriptGapNoteIds),
+    transferLockedNoteIds: keepIds(held.transferLockedNoteIds ?? new Set(), tree.transferLockedNoteIds),
+    rows,
+  };
+}
+
+/** Shows a title before it is saved. */
+export function withNoteTitle(held: AccountNotes, noteId: string, title: string): AccountNotes {
+  const rows = new Map(held.rows);
+  const personal = updateNoteTitleInTree(held.treeData, noteId, title);
+  if (personal.changed) rows.delete(null);
+  const teamspaceTrees = held.teamspaceTrees.map((tree) => {
+    const { next, changed } = updateNoteTitleInTree(tree.nodes, noteId, title);
+    if (!changed) return tree;
+    rows.delete(tree.space.id);
+    return { ...tree, nodes: next };
+  });
+  const isSameSpaces = isSameList(teamspaceTrees, held.teamspaceTrees);
+  if (!personal.changed && isSameSpaces) return held;
+  return {
+    ...held,
+    treeData: personal.next,
+    teamspaceTrees: isSameSpaces ? held.teamspaceTrees : teamspaceTrees,
+    rows,
+  };
+}
+
+/** Shows another personal forest until the next read. */
+export function withPersonalTree(held: AccountNotes, treeData: SidebarTreeNode[]): AccountNotes {
+  const rows = new Map(held.rows);
+  rows.delete(null);
+  return { ...held, treeData, rows };
+}

@@ -1,0 +1,314 @@
+import { getDateLabel, parseSqliteDatetime, toDateOnly } from '#shared/dates.ts';
+import type { Folder } from '#shared/folder.ts';
+import type { LectureNote } from '#shared/lecture-note.ts';
+import type { TextLookup } from '#shared/text-lookup.ts';
+
+interface TreeNode {
+  /** Unique within one forest; also what dragging knows the row by. */
+  id: string;
+  /** A folder's name; a note's title, empty when it has none. */
+  name: string;
+  /** Null at the top level, for second copies and for notes grouped by date. */
+  parentId: string | null;
+  /** Subfolders and notes in display order; a note has none. */
+  children: SidebarTreeNode[];
+  /** The row's own id. */
+  originalId: string;
+  /** Null is the device's own store; absent in a forest of the account that the core has selected. */
+  accountId?: string | null;
+}
+
+export interface FolderNode extends TreeNode {
+  type: 'folder';
+  originalData: Folder;
+}
+
+export interface NoteNode extends TreeNode {
+  type: 'note';
+  originalData: LectureNote;
+}
+
+export type SidebarTreeNode = FolderNode | NoteNode;
+
+export interface NoteDateGroup {
+  label: string;
+  /** YYYY-MM-DD, also what tells the groups apart. */
+  date: string;
+  notes: NoteNode[];
+}
+
+export interface DateSortedData {
+  folders: FolderNode[];
+  /** Newest first. */
+  dateGroups: NoteDateGroup[];
+}
+
+/** What the user picked in a note's native menu. */
+export interface NativeNoteAction {
+  action: 'rename' | 'share' | 'changeDate' | 'delete';
+  noteId: string;
+  /** Only when the menu was opened for a row of a named account. */
+  accountId?: string | null;
+}
+
+const FOLDER_ID_PREFIX = 'folder-';
+export const FLAT_NOTE_ID_SUFFIX = '-flat';
+
+export function makeFolderNodeId(folderId: string): string {
+  return FOLDER_ID_PREFIX + folderId;
+}
+
+export function makeNoteNodeId(noteId: string): string {
+  return `note-${noteId}`;
+}
+
+/** The id of the second copy of a note that also shows outside its folder. */
+export function makeFlatNoteNodeId(noteId: string): string {
+  return makeNoteNodeId(noteId) + FLAT_NOTE_ID_SUFFIX;
+}
+
+export function canonicalNoteNodeId(nodeId: string): string {
+  return nodeId.endsWith(FLAT_NOTE_ID_SUFFIX) ? nodeId.slice(0, -FLAT_NOTE_ID_SUFFIX.length) : nodeId;
+}
+
+/** Stores may hold rows with the same ids; this keeps their nodes apart. */
+export function accountTreeNodeId(accountId: string | null, nodeId: string): string {
+  return `account:${JSON.stringify(accountId)}:${nodeId}`;
+}
+
+/** By value of their numbers: Week 2 comes before Week 10. */
+const nameOrder = new Intl.Collator('ko-KR', { numeric: true });
+
+type CompareNotes = (a: NoteNode, b: NoteNode) => number;
+
+const byName = (a: SidebarTreeNode, b: SidebarTreeNode) => nameOrder.compare(a.name, b.name);
+
+/** 0 for a row that doesn't say when it was made. */
+export function createdAtTime(note: LectureNote): number {
+  return parseSqliteDatetime(note.created_at).getTime() || 0;
+}
+
+/** Reads each time once, however often two notes are compared. */
+function newestCreatedFirst(): CompareNotes {
+  const times = new Map<LectureNote, number>();
+  const timeOf = ({ originalData: note }: NoteNode) => {
+    const time = times.get(note) ?? createdAtTime(note);
+    times.set(note, time);
+    return time;
+  };
+  return (a, b) => timeOf(b) - timeOf(a);
+}
+
+const dayOf = (node: NoteNode) => toDateOnly(node.originalData.lecture_date);
+
+function latestDayFirst<T>(day: (entry: T) => string): (a: T, b: T) => number {
+  return (a, b) => {
+    const [dayA, dayB] = [day(a), day(b)];
+    return dayA === dayB ? 0 : dayA < dayB ? 1 : -1;
+  };
+}
+
+/** Folders first, by name, down to the last level. */
+function sortForest(nodes: SidebarTreeNode[], compareNotes: CompareNotes): void {
+  nodes.sort((a, b) => {
+    if (a.type === 'folder') return b.type === 'folder' ? byName(a, b) : -1;
+    return b.type === 'folder' ? 1 : compareNotes(a, b);
+  });
+  for (const node of nodes) if (node.children.length > 0) sortForest(node.children, compareNotes);
+}
+
+function makeFolderNode(folder: Folder): FolderNode {
+  return {
+    id: makeFolderNodeId(folder.id),
+    type: 'folder',
+    name: folder.name,
+    parentId: folder.parent_id ? makeFolderNodeId(folder.parent_id) : null,
+    children: [],
+    originalId: folder.id,
+    originalData: folder,
+  };
+}
+
+function makeNoteNode(note: LectureNote): NoteNode {
+  return {
+    id: makeNoteNodeId(note.id),
+    type: 'note',
+    name: note.title ?? '',
+    parentId: note.folder_id === null ? null : makeFolderNodeId(note.folder_id),
+    children: [],
+    originalId: note.id,
+    originalData: note,
+  };
+}
+
+function makeFlatNoteNode(note: LectureNote): NoteNode {
+  return { ...makeNoteNode(note), id: makeFlatNoteNodeId(note.id), parentId: null };
+}
+
+/** Nodes by their folder's own id, and where a node goes: into its folder, or to the top when that is missing. */
+function plantFolders<N extends SidebarTreeNode>(folders: readonly Folder[], topLevel: (FolderNode | N)[]) {
+  const nodes = new Map(folders.map((folder) => [folder.id, makeFolderNode(folder)]));
+  for (const node of nodes.values()) {
+    const parent = nodes.get(node.originalData.parent_id ?? '');
+    if (parent) parent.children.push(node);
+    else topLevel.push(node);
+  }
+  return nodes;
+}
+
+/** The forest by name. With `flattenFolderNotes` a note in a folder also shows at the top level. */
+export function buildFileTree(
+  folders: readonly Folder[],
+  notes: readonly LectureNote[],
+  flattenFolderNotes = false,
+  accountId?: string | null,
+): SidebarTreeNode[] {
+  const topLevel: SidebarTreeNode[] = [];
+  const folderNodes = plantFolders(folders, topLevel);
+  for (const note of notes) {
+    const folder = folderNodes.get(note.folder_id ?? '');
+    (folder?.children ?? topLevel).push(makeNoteNode(note));
+    if (flattenFolderNotes && note.folder_id) topLevel.push(makeFlatNoteNode(note));
+  }
+  sortForest(topLevel, byName);
+  return scopeTree(topLevel, accountId);
+}
+
+/** Folders by name with their notes newest first, then the other notes by day. */
+export function buildDateSortedData(
+  folders: readonly Folder[],
+  notes: readonly LectureNote[],
+  t: TextLookup,
+  flattenFolderNotes = false,
+  accountId?: string | null,
+): DateSortedData {
+  const topLevel: FolderNode[] = [];
+  const folderNodes = plantFolders<never>(folders, topLevel);
+  const rootNotes: NoteNode[] = [];
+  for (const note of notes) {
+    const folder = folderNodes.get(note.folder_id ?? '');
+    if (!folder) {
+      rootNotes.push({ ...makeNoteNode(note), parentId: null });
+      continue;
+    }
+    folder.children.push(makeNoteNode(note));
+    if (flattenFolderNotes) rootNotes.push(makeFlatNoteNode(note));
+  }
+  const byDay = latestDayFirst(dayOf);
+  const byCreation = newestCreatedFirst();
+  sortForest(topLevel, (a, b) => byDay(a, b) || byCreation(a, b));
+  return {
+    folders: scopeTree(topLevel, accountId),
+    dateGroups: groupNoteNodesByDate(scopeTree(rootNotes, accountId), t),
+  };
+}
+
+export function groupNoteNodesByDate(nodes: readonly NoteNode[], t: TextLookup): NoteDateGroup[] {
+  const byCreation = newestCreatedFirst();
+  return [...Map.groupBy(nodes, dayOf)]
+    .map(([date, notes]) => ({ label: getDateLabel(date, t), date, notes: notes.sort(byCreation) }))
+    .sort(latestDayFirst((group) => group.date));
+}
+
+/** Gives the nodes ids that no other account's have. To be done once, when a forest is built. */
+export function scopeTree<N extends SidebarTreeNode>(nodes: N[], accountId?: string | null): N[] {
+  if (accountId === undefined) return nodes;
+  const prefix = accountTreeNodeId(accountId, '');
+  const scope = <T extends SidebarTreeNode>(node: T): T => ({
+    ...node,
+    id: prefix + node.id,
+    parentId: node.parentId === null ? null : prefix + node.parentId,
+    children: node.children.map(scope),
+    accountId,
+  });
+  return nodes.map(scope);
+}
+
+/** All nodes, each before those inside it. */
+export function* walkTree(nodes: readonly SidebarTreeNode[]): Generator<SidebarTreeNode> {
+  for (const node of nodes) {
+    yield node;
+    if (node.children.length > 0) yield* walkTree(node.children);
+  }
+}
+
+/** The rows behind a forest, to order them another way. */
+export function rowsOfTree(nodes: readonly SidebarTreeNode[]): { folders: Folder[]; notes: LectureNote[] } {
+  const folders: Folder[] = [];
+  const notes: LectureNote[] = [];
+  for (const node of walkTree(nodes)) {
+    if (node.type === 'folder') folders.push(node.originalData);
+    else notes.push(node.originalData);
+  }
+  return { folders, notes };
+}
+
+export function findNodeById(nodes: readonly SidebarTreeNode[], id: string): SidebarTreeNode | null {
+  for (const node of walkTree(nodes)) if (node.id === id) return node;
+  return null;
+}
+
+/** Follows a path of folder nodes as far as it still exists. */
+export function resolveFolderPath(
+  topLevel: readonly SidebarTreeNode[],
+  pathIds: readonly string[],
+): { chain: FolderNode[]; children: readonly SidebarTreeNode[] } {
+  const chain: FolderNode[] = [];
+  let children = topLevel;
+  for (const id of pathIds) {
+    const folder = children.find((node) => node.type === 'folder' && node.id === id);
+    if (folder?.type !== 'folder') break;
+    chain.push(folder);
+    children = folder.children;
+  }
+  return { chain, children };
+}
+
+/** The ids from the top level down to the folder. */
+export function findFolderPathIds(nodes: readonly SidebarTreeNode[], folderNodeId: string): string[] | null {
+  for (const node of nodes) {
+    if (node.type !== 'folder') continue;
+    if (node.id === folderNodeId) return [node.id];
+    const below = findFolderPathIds(node.children, folderNodeId);
+    if (below) return [node.id, ...below];
+  }
+  return null;
+}
+
+/** Copies only the way down to the note; all that didn't change stays the same object, and needn't be drawn again. */
+export function updateNoteTitleInTree(
+  nodes: SidebarTreeNode[],
+  noteId: string,
+  title: string,
+): { next: SidebarTreeNode[]; changed: boolean } {
+  let changed = false;
+  const next = nodes.map((node): SidebarTreeNode => {
+    if (node.type === 'note') {
+      if (node.originalId !== noteId || node.name === title) return node;
+      changed = true;
+      return { ...node, name: title, originalData: { ...node.originalData, title } };
+    }
+    const below = updateNoteTitleInTree(node.children, noteId, title);
+    if (!below.changed) return node;
+    changed = true;
+    return { ...node, children: below.next };
+  });
+  return changed ? { next, changed } : { next: nodes, changed };
+}
+
+/** Empty for a note without a title. */
+export function findNoteTitleInTree(nodes: readonly SidebarTreeNode[], noteId: string): string | undefined {
+  for (const node of walkTree(nodes))
+    if (node.type === 'note' && node.originalId === noteId) return node.name;
+  return undefined;
+}
+
+export function findNativeNoteActionTarget(
+  nodes: readonly SidebarTreeNode[],
+  { noteId, accountId }: NativeNoteAction,
+): NoteNode | undefined {
+  for (const node of walkTree(nodes)) {
+    if (node.type === 'note' && node.originalId === noteId && node.accountId === accountId) return node;
+  }
+  return undefined;
+}
