@@ -19,9 +19,11 @@ export interface HandlerEntry {
 export async function registerUrlScheme(scheme: string, entry: HandlerEntry): Promise<boolean> {
   if (!isScheme(scheme)) return false;
   const file = entryFile(scheme);
+  const folder = applicationsFolder();
   try {
-    await mkdir(applicationsFolder(), { recursive: true });
-    await writeFile(join(applicationsFolder(), file), desktopEntry(scheme, entry));
+    await mkdir(folder, { recursive: true });
+    await writeFile(join(folder, launcherFile(scheme)), launcher(entry.command), { mode: 0o755 });
+    await writeFile(join(folder, file), desktopEntry(scheme, entry));
     await refreshDatabase();
     await run('xdg-mime', ['default', file, mimeType(scheme)], { timeout: TOOL_TIMEOUT_MS });
     return (await handlerOf(scheme)) === file;
@@ -35,6 +37,7 @@ export async function unregisterUrlScheme(scheme: string): Promise<boolean> {
   if (!isScheme(scheme)) return false;
   // A default that names a missing entry counts as none, so the list of defaults may keep its line.
   await rm(join(applicationsFolder(), entryFile(scheme)), { force: true });
+  await rm(join(applicationsFolder(), launcherFile(scheme)), { force: true });
   await refreshDatabase();
   return (await handlerOf(scheme)) !== entryFile(scheme);
 }
@@ -66,6 +69,7 @@ function applicationsFolder(): string {
 
 const isScheme = (scheme: string) => /^[a-z][a-z0-9+.-]*$/.test(scheme);
 const entryFile = (scheme: string) => `orvo-opens-${scheme}.desktop`;
+const launcherFile = (scheme: string) => `orvo-opens-${scheme}.sh`;
 const mimeType = (scheme: string) => `x-scheme-handler/${scheme}`;
 
 function desktopEntry(scheme: string, entry: HandlerEntry): string {
@@ -74,7 +78,7 @@ function desktopEntry(scheme: string, entry: HandlerEntry): string {
     'Type=Application',
     `Name=${entry.name}`,
     `Icon=${escapeValue(entry.icon)}`,
-    `Exec=${[...entry.command.map(quoteArgument), '%u'].join(' ')}`,
+    `Exec=${plainOrQuoted(join(applicationsFolder(), launcherFile(scheme)))} %u`,
     'NoDisplay=true',
     'Terminal=false',
     `MimeType=${mimeType(scheme)};`,
@@ -82,9 +86,18 @@ function desktopEntry(scheme: string, entry: HandlerEntry): string {
   ].join('\n');
 }
 
-/** Quoted first for the command line that the entry holds, then for the entry's own text. */
-function quoteArgument(argument: string): string {
-  return escapeValue(`"${argument.replace(/["`$\\]/g, '\\$&').replaceAll('%', '%%')}"`);
+/**
+ * Paths with blanks stand in this script and not in the entry: outside the large desktops `xdg-open` takes an entry's
+ * command apart at every blank, quoted or not.
+ */
+function launcher(command: readonly string[]): string {
+  const quoted = command.map((part) => `'${part.replaceAll("'", `'\\''`)}'`);
+  return `#!/bin/sh\nexec ${quoted.join(' ')} "$@"\n`;
+}
+
+function plainOrQuoted(path: string): string {
+  if (/^[\w/.+:@-]+$/.test(path)) return path;
+  return escapeValue(`"${path.replace(/["`$\\]/g, '\\$&').replaceAll('%', '%%')}"`);
 }
 
 function escapeValue(value: string): string {
