@@ -1,4 +1,5 @@
 import { buildInterface } from './interface.ts';
 
 buildInterface();
-await import('../main/entry.ts');
+const entry = '../main/entry.js';
+await import(entry);

@@ -47,7 +47,7 @@ export interface Launch {
 
 /** Starts Orvo in a desktop session of the test's own, without waiting for a window. */
 export function launchProgram(session: DesktopSession, { args = [], env = {} }: ProgramOptions = {}): Launch {
-  const node = ['--disable-warning=ExperimentalWarning', path.join(root, 'main', 'entry.ts')];
+  const node = ['--disable-warning=ExperimentalWarning', path.join(root, 'main', 'entry.js')];
   const child = spawn(process.execPath, [...node, DEBUGGING_ARGUMENT, ...args], {
     env: { ...session.env, ...env },
     stdio: ['ignore', 'pipe', 'pipe'],

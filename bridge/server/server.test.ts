@@ -47,8 +47,8 @@ beforeAll(async () => {
   );
 });
 
-afterAll(async () => {
-  await server.close();
+afterAll(() => {
+  server.close();
   rmSync(folder, { recursive: true });
 });
 

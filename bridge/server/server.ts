@@ -1,7 +1,8 @@
 import { randomBytes } from 'node:crypto';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
-import type { AddressInfo, Socket } from 'node:net';
+import type { Socket } from 'node:net';
 import { WebSocketServer } from 'ws';
+import { type Door, openDoor } from './door.ts';
 import type { OpenPages } from './events.ts';
 import { refuse, sendInterfaceFile } from './files.ts';
 import { Seat } from './seat.ts';
@@ -34,7 +35,7 @@ export interface BridgeServer {
   admit(options?: { isMain?: boolean }): Admission;
   /** `prefix` begins and ends with a slash. */
   serveFiles(prefix: string, route: FileRoute): () => void;
-  close(): Promise<void>;
+  close(): void;
 }
 
 const COOKIE = 'orvo';
@@ -42,8 +43,11 @@ const secret = () => randomBytes(32).toString('base64url');
 
 export async function startBridgeServer({
   interfaceFolder,
+  door,
 }: {
   interfaceFolder: string;
+  /** Its own one when none is given. */
+  door?: Door;
 }): Promise<BridgeServer> {
   const seats = new Map<string, Seat>();
   const routes = new Map<string, FileRoute>();
@@ -104,13 +108,11 @@ export async function startBridgeServer({
     sockets.handleUpgrade(request, socket, head, (connection) => seat.connect(connection));
   });
 
-  await new Promise<void>((resolve, reject) => {
-    server.once('error', reject);
-    server.listen(0, '127.0.0.1', resolve);
-  });
+  const entrance = door ?? (await openDoor());
+  entrance.answer((socket) => server.emit('connection', socket));
 
   return {
-    port: (server.address() as AddressInfo).port,
+    port: entrance.port,
     pages: {
       all: () => [...seats.values()].filter((seat) => seat.isConnected()),
       main: () => [...seats.values()].findLast((seat) => seat.isMain) ?? null,
@@ -133,12 +135,10 @@ export async function startBridgeServer({
       routes.set(prefix, route);
       return () => routes.delete(prefix);
     },
-    async close() {
+    close() {
       for (const seat of seats.values()) seat.destroy();
       seats.clear();
-      const closed = new Promise((resolve) => server.close(resolve));
-      server.closeAllConnections();
-      await closed;
+      entrance.close();
     },
   };
 }

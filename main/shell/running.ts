@@ -15,8 +15,7 @@ export function setProcess(running: DesktopProcess): void {
 }
 
 /** The desktop takes longest to start; whatever needs no window goes on meanwhile. */
-export function setDesktop(server: BridgeServer, startingDesktop: Promise<Desktop>): void {
-  bridge = server;
+export function setDesktop(startingDesktop: Promise<Desktop>): void {
   starting = startingDesktop;
   startingDesktop.then(
     (running) => {
@@ -25,6 +24,10 @@ export function setDesktop(server: BridgeServer, startingDesktop: Promise<Deskto
     // Whoever waits for it is told.
     () => {},
   );
+}
+
+export function setBridgeServer(server: BridgeServer): void {
+  bridge = server;
 }
 
 export function getDesktopProcess(): DesktopProcess {

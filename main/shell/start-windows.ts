@@ -1,23 +1,32 @@
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
-import { connectPages } from '#bridge/server/events.ts';
-import { startBridgeServer } from '#bridge/server/server.ts';
+import { openDoor } from '#bridge/server/door.ts';
 import type { DesktopProcess } from '#platform/desktop/desktop.ts';
 import { startDesktop } from '#platform/desktop/linux/adapter.ts';
 import { DEBUGGING_ARGUMENT } from './constants.ts';
-import { setDesktop } from './running.ts';
+import { setBridgeServer, setDesktop } from './running.ts';
 
-/** Starts what windows need: the server of their pages, then the browser, which goes on by itself. */
+/**
+ * Starts the browser, and then the server of its pages while it comes up. What a start takes is the browser's time
+ * plus whatever comes before it: nothing that can wait belongs there.
+ */
 export async function startWindows(program: DesktopProcess): Promise<void> {
-  const bridge = await startBridgeServer({ interfaceFolder: findInterface(program) });
-  connectPages(bridge.pages);
+  const interfaceFolder = findInterface(program);
+  const door = await openDoor();
   const desktop = startDesktop({
     browserData: path.join(program.sessionData(), 'browser'),
-    loopbackPort: bridge.port,
+    loopbackPort: door.port,
     languages: program.preferredLanguages(),
+    resources: program.paths.resources,
     debuggingPort: !program.isPackaged && process.argv.includes(DEBUGGING_ARGUMENT),
   });
-  setDesktop(bridge, desktop);
+  setDesktop(desktop);
+  await desktop;
+  const { startBridgeServer } = await import('#bridge/server/server.ts');
+  const { connectPages } = await import('#bridge/server/events.ts');
+  const bridge = await startBridgeServer({ interfaceFolder, door });
+  connectPages(bridge.pages);
+  setBridgeServer(bridge);
 }
 
 /** `npm start` builds the interface and notes which build is the current one. */

@@ -40,7 +40,7 @@ export const measure: Benchmark = async ({ session, print }) => {
 
   const run = (command: string, args: string[]) => () =>
     spawn(command, args, { env: session.env, stdio: 'ignore' });
-  const entry = path.resolve(import.meta.dirname, '../../main/entry.ts');
+  const entry = path.resolve(import.meta.dirname, '../../main/entry.js');
   const startOrvo = run(process.execPath, ['--disable-warning=ExperimentalWarning', entry]);
   const startChromium = run(chromiumProgram(), [
     `--user-data-dir=${path.join(session.folder, 'empty-chromium')}`,

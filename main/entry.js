@@ -1,7 +1,8 @@
+// The one file in plain JavaScript: Node keeps what it made of TypeScript, but only once it is told where. Without
+// that every start loads a compiler first, which takes as long as half the browser does.
 import { enableCompileCache } from 'node:module';
 import path from 'node:path';
 
-// Comes before every other module, so that each is compiled only once in its life.
 enableCompileCache(path.resolve(import.meta.dirname, '../node_modules/.cache/orvo'));
 
 const { start } = await import('./shell/entry-sequence.ts');

@@ -1,0 +1,38 @@
+import { type AddressInfo, createServer, type Socket } from 'node:net';
+
+/** Where connections of windows arrive. They wait until somebody answers them. */
+export interface Door {
+  readonly port: number;
+  answer(onConnection: (socket: Socket) => void): void;
+  /** Ends every connection as well. */
+  close(): void;
+}
+
+/**
+ * Takes a free port of the loopback address. The browser has to be told the port when it starts, and starting it is
+ * urgent; the web server takes longer to load than the browser needs for its first question.
+ */
+export async function openDoor(): Promise<Door> {
+  const sockets = new Set<Socket>();
+  let answer: ((socket: Socket) => void) | null = null;
+  const server = createServer({ allowHalfOpen: true, noDelay: true }, (socket) => {
+    sockets.add(socket);
+    socket.on('close', () => sockets.delete(socket));
+    answer?.(socket);
+  });
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject);
+    server.listen(0, '127.0.0.1', resolve);
+  });
+  return {
+    port: (server.address() as AddressInfo).port,
+    answer(onConnection) {
+      answer = onConnection;
+      for (const socket of sockets) onConnection(socket);
+    },
+    close() {
+      server.close();
+      for (const socket of sockets) socket.destroy();
+    },
+  };
+}
