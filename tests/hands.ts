@@ -69,7 +69,7 @@ export async function startOtherProgram(): Promise<OtherProgram> {
     text += part;
   });
   const ended = new Promise<void>((resolve) => program.once('close', () => resolve()));
-  await hasFocus(title);
+  await focusedWindow(title);
   return {
     process: program,
     async finish(hands) {
@@ -83,7 +83,8 @@ export async function startOtherProgram(): Promise<OtherProgram> {
   };
 }
 
-async function hasFocus(title: string): Promise<void> {
+/** Waits until the window of this title has the keyboard's focus. */
+export async function focusedWindow(title: string): Promise<void> {
   const x = await connectX11();
   try {
     for (let attempt = 0; attempt < 200; attempt++) {
