@@ -41,7 +41,7 @@ export class SqliteDataStore implements DataStore {
   }
 
   async getAll<Row = SqlRow>(sql: string, params: readonly SqlValue[] = []): Promise<Row[]> {
-    return read(this.#prepareRead(sql), (statement) => statement.all(...params)) as Row[];
+    return read(this.#prepareRead(sql), (statement) => readRows(statement, params)) as Row[];
   }
 
   async execute(sql: string, params: readonly SqlValue[] = []): Promise<WriteResult> {
@@ -129,6 +129,20 @@ function ignore(): void {}
 
 /** The device's database, once it is open. It must stay the only store over that connection: two would mix their writes. */
 export const deviceDataStore = new SqliteDataStore(getDatabase);
+
+/** The objects that SQLite's reader makes are slow to make and slow to use; of lists it reads only the values. */
+function readRows(statement: StatementSync, params: readonly SqlValue[]): SqlRow[] {
+  const columns = statement.columns().map(({ name }) => name);
+  statement.setReturnArrays(true);
+  const rows = statement.all(...params) as unknown as SqlValue[][];
+  return rows.map((values) => {
+    const row: SqlRow = {};
+    for (let index = 0; index < columns.length; index++) {
+      row[columns[index] as string] = values[index] as SqlValue;
+    }
+    return row;
+  });
+}
 
 /** Integers above 2^53 (inodes) come as bigint; SQLite's reader refuses them unless every integer does. */
 function read(statement: StatementSync, run: (statement: StatementSync) => SqlRow | SqlRow[] | undefined) {
