@@ -54,11 +54,15 @@ async function measureLibrary(notes: number, print: Parameters<Benchmark>[0]['pr
       });
 
     const ofLibrary = `, ${notes} notes`;
-    const bare = await time(() => readTreeBare(database));
-    const tree = await time(() => ask('sidebar:getTree'));
+    const [bare, tree, treeInWindow] = await timeTogether(
+      () => readTreeBare(database),
+      () => ask('sidebar:getTree'),
+      () => askFromWindow('sidebar:getTree'),
+    );
     print(`Note tree from the core${ofLibrary}`, tree, 'ms');
     print('  beside the same rows from SQLite (3 or less)', tree / bare, '×');
-    print('  in a window', await time(() => askFromWindow('sidebar:getTree')), 'ms');
+    print('  in a window', treeInWindow, 'ms');
+    print('  in a window, beside the same rows from SQLite', treeInWindow / bare, '×');
 
     print(`Search for a title${ofLibrary}`, await time(() => ask('lectureNotes:search', 'Lecture 77')), 'ms');
     print('  for a word that no note holds', await time(() => ask('lectureNotes:search', 'zebra')), 'ms');
@@ -75,14 +79,24 @@ async function measureLibrary(notes: number, print: Parameters<Benchmark>[0]['pr
   }
 }
 
-async function time(work: () => unknown): Promise<number> {
-  const times: number[] = [];
+/** In turns, so that a busy machine slows all of them alike. */
+async function timeTogether<Works extends (() => unknown)[]>(
+  ...works: Works
+): Promise<{ [K in keyof Works]: number }> {
+  const times = works.map((): number[] => []);
   for (let round = 0; round < ROUNDS; round++) {
-    const startedAt = performance.now();
-    await work();
-    times.push(performance.now() - startedAt);
+    for (const [index, work] of works.entries()) {
+      const startedAt = performance.now();
+      await work();
+      times[index]?.push(performance.now() - startedAt);
+    }
   }
-  return median(times);
+  return times.map(median) as { [K in keyof Works]: number };
+}
+
+async function time(work: () => unknown): Promise<number> {
+  const [duration] = await timeTogether(work);
+  return duration;
 }
 
 function readTreeBare(database: DatabaseSync): void {
