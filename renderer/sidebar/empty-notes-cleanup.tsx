@@ -1,0 +1,202 @@
+import { FileText, FileX, LoaderCircle, Trash2 } from 'lucide-react';
+import { type ReactNode, useCallback, useEffect, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { formatDateFull } from '#shared/dates.ts';
+import type { EmptyNoteCleanupCandidate } from '#shared/lecture-note.ts';
+import { noteTitleOrFallback } from '#shared/note-title.ts';
+import {
+  AlertDialog,
+  AlertDialogAction,
+  AlertDialogCancel,
+  AlertDialogContent,
+  AlertDialogDescription,
+  AlertDialogFooter,
+  AlertDialogHeader,
+  AlertDialogTitle,
+} from '../kit/alert-dialog.tsx';
+import { Button } from '../kit/button.tsx';
+import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '../kit/dialog.tsx';
+import { showErrorToast, showSuccessToast } from '../kit/toast.tsx';
+import { useAccountDataApi } from '../shell/account-data.ts';
+import { useNote } from '../shell/note-provider.tsx';
+import { useSidebar } from './sidebar-provider.tsx';
+import { useLeaveDeletedNotes } from './use-leave-deleted-notes.ts';
+
+export function useEmptyNotesCleanupDialog(): {
+  openEmptyNotesCleanupDialog: () => void;
+  /** Drawn once by the caller. */
+  EmptyNotesCleanupDialog: ReactNode;
+} {
+  const [open, setOpen] = useState(false);
+  return {
+    openEmptyNotesCleanupDialog: useCallback(() => setOpen(true), []),
+    EmptyNotesCleanupDialog: <EmptyNotesCleanupDialog open={open} onOpenChange={setOpen} />,
+  };
+}
+
+/** Lists the empty notes of the account whose notes are shown around it, and deletes them all. */
+export function EmptyNotesCleanupDialog({
+  open,
+  onOpenChange,
+}: {
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+}) {
+  const { t } = useTranslation('sidebar');
+  const { accountId, refreshTreeData } = useSidebar();
+  const { lectureNotes } = useAccountDataApi(accountId);
+  const { selectNote } = useNote();
+  const leaveDeletedNotes = useLeaveDeletedNotes();
+  const [candidates, setCandidates] = useState<EmptyNoteCleanupCandidate[]>([]);
+  const [isLoading, setIsLoading] = useState(false);
+  const [isDeleting, setIsDeleting] = useState(false);
+  const [isConfirming, setIsConfirming] = useState(false);
+  const count = candidates.length;
+
+  const load = useCallback(async () => {
+    setIsLoading(true);
+    try {
+      setCandidates(await lectureNotes.getEmptyCleanupCandidates());
+    } catch (error) {
+      console.error('[EmptyNotesCleanupDialog] Failed to load notes:', error);
+      showErrorToast(t('emptyNotesCleanupLoadError'));
+    } finally {
+      setIsLoading(false);
+    }
+  }, [lectureNotes, t]);
+
+  useEffect(() => {
+    if (open) void load();
+    else setIsConfirming(false);
+  }, [open, load]);
+
+  const deleteAll = async () => {
+    if (count === 0 || isDeleting) return;
+    setIsDeleting(true);
+    try {
+      const { deletedIds, failedIds } = await lectureNotes.deleteEmpty(candidates.map(({ id }) => id));
+      leaveDeletedNotes(deletedIds, accountId);
+      await refreshTreeData();
+      if (deletedIds.length > 0) {
+        showSuccessToast(t('emptyNotesCleanupDeletedToast', { count: deletedIds.length }));
+      }
+      if (failedIds.length > 0) {
+        showErrorToast(t('emptyNotesCleanupDeleteError'));
+        await load();
+      } else {
+        onOpenChange(false);
+      }
+    } catch (error) {
+      console.error('[EmptyNotesCleanupDialog] Failed to delete notes:', error);
+      showErrorToast(t('emptyNotesCleanupDeleteError'));
+    } finally {
+      setIsDeleting(false);
+      setIsConfirming(false);
+    }
+  };
+
+  const openNote = (noteId: string) => {
+    selectNote(noteId, accountId);
+    onOpenChange(false);
+  };
+
+  return (
+    <Dialog open={open} onOpenChange={onOpenChange}>
+      <DialogContent className="flex max-h-[min(76vh,560px)] flex-col gap-0 overflow-hidden p-0">
+        <DialogHeader className="p-6 pr-12 pb-4">
+          <DialogTitle>{t('emptyNotesCleanupTitle')}</DialogTitle>
+          <DialogDescription>{t('emptyNotesCleanupDescription')}</DialogDescription>
+        </DialogHeader>
+        <div className="min-h-40 flex-1 overflow-y-auto border-y px-3 py-2" aria-busy={isLoading}>
+          {isLoading ? (
+            <Notice icon={<LoaderCircle className="size-5 animate-spin" aria-hidden />}>
+              {t('emptyNotesCleanupLoading')}
+            </Notice>
+          ) : count === 0 ? (
+            <Notice icon={<FileX className="size-5" aria-hidden />}>{t('emptyNotesCleanupEmpty')}</Notice>
+          ) : (
+            <ul>
+              {candidates.map((note) => (
+                <li key={note.id}>
+                  <CandidateRow note={note} onOpen={() => openNote(note.id)} />
+                </li>
+              ))}
+            </ul>
+          )}
+        </div>
+        <div className="flex items-center justify-between gap-4 px-6 py-4">
+          <span className="text-muted-foreground text-sm tabular-nums">
+            {t('emptyNotesCleanupCount', { count })}
+          </span>
+          <Button
+            variant="destructive"
+            disabled={isLoading || isDeleting || count === 0}
+            onClick={() => setIsConfirming(true)}
+          >
+            {isDeleting ? <LoaderCircle className="animate-spin" aria-hidden /> : <Trash2 aria-hidden />}
+            {t('emptyNotesCleanupDeleteAll')}
+          </Button>
+        </div>
+
+        <AlertDialog open={isConfirming} onOpenChange={setIsConfirming}>
+          <AlertDialogContent>
+            <AlertDialogHeader>
+              <AlertDialogTitle>{t('emptyNotesCleanupConfirmTitle')}</AlertDialogTitle>
+              <AlertDialogDescription>
+                {t('emptyNotesCleanupConfirmDescription', { count })}
+              </AlertDialogDescription>
+            </AlertDialogHeader>
+            <AlertDialogFooter>
+              <AlertDialogCancel disabled={isDeleting}>{t('emptyNotesCleanupCancel')}</AlertDialogCancel>
+              <AlertDialogAction
+                variant="destructive"
+                disabled={isDeleting}
+                onClick={(event) => {
+                  // It stays until the notes are gone.
+                  event.preventDefault();
+                  void deleteAll();
+                }}
+              >
+                {t('emptyNotesCleanupConfirmAction')}
+              </AlertDialogAction>
+            </AlertDialogFooter>
+          </AlertDialogContent>
+        </AlertDialog>
+      </DialogContent>
+    </Dialog>
+  );
+}
+
+function Notice({ icon, children }: { icon: ReactNode; children: ReactNode }) {
+  return (
+    <div
+      role="status"
+      className="flex min-h-36 flex-col items-center justify-center gap-2 text-muted-foreground text-sm"
+    >
+      {icon}
+      {children}
+    </div>
+  );
+}
+
+function CandidateRow({ note, onOpen }: { note: EmptyNoteCleanupCandidate; onOpen: () => void }) {
+  const { t } = useTranslation('modal');
+  return (
+    <button
+      type="button"
+      onClick={onOpen}
+      className="flex h-9 w-full items-center gap-2 rounded-md px-3 text-left text-sm outline-none hover:bg-accent focus-visible:ring-2 focus-visible:ring-ring"
+    >
+      <FileText className="size-4 shrink-0 text-muted-foreground" aria-hidden />
+      <span className="min-w-0 flex-1 truncate">{noteTitleOrFallback(note.title, t('titleDefault'))}</span>
+      <span className="shrink-0 text-muted-foreground text-xs tabular-nums">
+        {formatDateFull(note.lecture_date)}
+      </span>
+      {note.folder_name && (
+        <span className="flex shrink-0 gap-1 text-muted-foreground text-xs">
+          ·<span className="max-w-32 truncate">{note.folder_name}</span>
+        </span>
+      )}
+    </button>
+  );
+}

@@ -1,0 +1,146 @@
+import { type ReactNode, useCallback, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { showErrorToast, showSuccessToast } from '../kit/toast.tsx';
+import { type ShareNote, useShareNote } from '../sharing/share-note.tsx';
+import { getAccountDataApi } from '../shell/account-data.ts';
+import { trackProductEvent } from '../shell/analytics.ts';
+import { showExtraAiOffToast } from '../shell/extra-ai-notice.ts';
+import type { AccountId } from '../shell/navigation/location.ts';
+import { NoteModalForPlatform } from './change-date-dialog.tsx';
+import { DeleteNoteDialog } from './delete-note-dialog.tsx';
+import { useSidebar } from './sidebar-provider.tsx';
+import type { NoteNode } from './tree-model.ts';
+import { useLeaveDeletedNotes } from './use-leave-deleted-notes.ts';
+
+/** Each acts in the account it is given, else in the one whose notes are shown around it. */
+export interface NoteRowActions {
+  generateTitle(noteId: string, accountId?: AccountId): Promise<void>;
+  shareNote: ShareNote['openShareDialog'];
+  /** The title is trimmed and differs from the present one. */
+  renameNote(node: Pick<NoteNode, 'originalId' | 'accountId'>, title: string): Promise<void>;
+  changeDate(noteId: string, currentDate: string, accountId?: AccountId): void;
+  /** Null: out of all folders. */
+  moveNote(noteId: string, folderId: string | null, accountId?: AccountId): Promise<void>;
+  /** Asks first. */
+  deleteNote(noteId: string, accountId?: AccountId): void;
+  /** Drawn once by the caller. */
+  dialogs: ReactNode;
+}
+
+interface Target {
+  noteId: string;
+  accountId: AccountId;
+}
+
+/** The core tells in the error's text that too much was asked; it has shown its own notice then. */
+const isRateLimited = (message: string) => message.includes('RATE_LIMIT_EXCEEDED');
+
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
+
+export function useNoteRowActions(): NoteRowActions {
+  const { t } = useTranslation('sidebar');
+  const sidebar = useSidebar();
+  const { refreshTreeData, markNoteAsNewlyGenerated } = sidebar;
+  const shownAccountId = sidebar.accountId;
+  const leaveDeletedNotes = useLeaveDeletedNotes();
+  const { openShareDialog, ShareDialog } = useShareNote();
+  const [dating, setDating] = useState<(Target & { currentDate: string }) | null>(null);
+  const [deleting, setDeleting] = useState<Target | null>(null);
+
+  const generateTitle = useCallback(
+    async (noteId: string, accountId: AccountId = shownAccountId) => {
+      try {
+        const result = await getAccountDataApi(accountId).lectureNotes.generateTitle(noteId, {
+          force: true,
+          quotaHandling: 'dialog',
+        });
+        if (result.success && result.title) {
+          showSuccessToast(`${t('generateTitleWithAI')}: ${result.title}`);
+          markNoteAsNewlyGenerated(noteId);
+          await refreshTreeData();
+          return;
+        }
+        const error = result.success ? '' : result.error;
+        if (error === 'EXTRA_AI_DISABLED') showExtraAiOffToast();
+        else if (error === 'NO_TRANSCRIPT') showErrorToast(t('noTranscriptError'));
+        else if (!isRateLimited(error)) showErrorToast(error || t('updateNoteError'));
+      } catch (error) {
+        console.error(`Failed to generate a title for note ${noteId}:`, error);
+        if (!isRateLimited(messageOf(error))) showErrorToast(t('updateNoteError'));
+      }
+    },
+    [t, shownAccountId, markNoteAsNewlyGenerated, refreshTreeData],
+  );
+
+  const renameNote = useCallback<NoteRowActions['renameNote']>(
+    async ({ originalId: noteId, accountId = shownAccountId }, title) => {
+      try {
+        const note = await getAccountDataApi(accountId).lectureNotes.update(noteId, { title });
+        if (!note) throw new Error('The note is gone');
+        await refreshTreeData();
+        void trackProductEvent('note_renamed', { note_id: noteId });
+      } catch (error) {
+        console.error(`Failed to rename note ${noteId}:`, error);
+        showErrorToast(t('updateNoteError'));
+      }
+    },
+    [t, shownAccountId, refreshTreeData],
+  );
+
+  const moveNote = useCallback(
+    async (noteId: string, folderId: string | null, accountId: AccountId = shownAccountId) => {
+      try {
+        const note = await getAccountDataApi(accountId).lectureNotes.move(noteId, folderId);
+        if (!note) throw new Error('The move was refused');
+        await refreshTreeData();
+      } catch (error) {
+        console.error(`Failed to move note ${noteId}:`, error);
+        showErrorToast(t('moveNoteError'));
+      }
+    },
+    [t, shownAccountId, refreshTreeData],
+  );
+
+  const confirmDelete = async () => {
+    if (!deleting) return;
+    const { noteId, accountId } = deleting;
+    setDeleting(null);
+    try {
+      const isDeleted = await getAccountDataApi(accountId).lectureNotes.delete(noteId);
+      if (!isDeleted) throw new Error('The note was not deleted');
+      leaveDeletedNotes([noteId], accountId);
+      await refreshTreeData();
+    } catch (error) {
+      console.error(t('deleteNoteError'), error);
+      showErrorToast(t('deleteNoteError'));
+    }
+  };
+
+  return {
+    generateTitle,
+    shareNote: openShareDialog,
+    renameNote,
+    changeDate: useCallback(
+      (noteId, currentDate, accountId = shownAccountId) => setDating({ noteId, currentDate, accountId }),
+      [shownAccountId],
+    ),
+    moveNote,
+    deleteNote: useCallback(
+      (noteId, accountId = shownAccountId) => setDeleting({ noteId, accountId }),
+      [shownAccountId],
+    ),
+    dialogs: (
+      <>
+        {ShareDialog}
+        <DeleteNoteDialog
+          open={deleting !== null}
+          onOpenChange={(open) => !open && setDeleting(null)}
+          onConfirm={confirmDelete}
+        />
+        {dating && (
+          <NoteModalForPlatform {...dating} mode="editDate" isOpen onClose={() => setDating(null)} />
+        )}
+      </>
+    ),
+  };
+}
