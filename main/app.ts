@@ -3,6 +3,7 @@
  * gets its line in one of the functions below; what only it needs stays in its own room.
  */
 import type { Desktop, DesktopProcess } from '#platform/desktop/desktop.ts';
+import { joinSystemNetwork } from '#platform/network/system-network.ts';
 import { createSecrets } from '#platform/secrets/key-file.ts';
 import { setupAuthHandlers } from './accounts/session-operations.ts';
 import { startAccounts } from './accounts/start-accounts.ts';
@@ -30,6 +31,9 @@ import { settingsStorage } from './shell/settings-store.ts';
 import { Shutdown } from './shell/shutdown.ts';
 import { reportSupportStartupFailure } from './shell/startup-failure.ts';
 import { setupStorageHandlers } from './shell/storage-operations.ts';
+import { shutdownPostHog } from './shell/telemetry/posthog.ts';
+import { loadTelemetry, startTelemetry } from './shell/telemetry/start-telemetry.ts';
+import { surviveUncaughtErrors } from './shell/uncaught-errors.ts';
 import { setupModelHandlers } from './speech/model-operations.ts';
 import { relayLocalStoreWrites } from './sync/store-changes.ts';
 
@@ -45,12 +49,14 @@ export async function startApp(program: DesktopProcess): Promise<void> {
   const shutdown = new Shutdown();
   cleanUpBeforeQuit(program, {
     shutdown,
+    flushAnalytics: shutdownPostHog,
     closeDesktop: async () => (await whenDesktopRuns()).close(),
   });
 
   // All of this happens while the browser starts.
   settingsStorage.open(program.userData(), createSecrets(program.userData()));
   registerStorageNamespaces(program);
+  startTelemetry(program);
   await openNotes(program, shutdown);
   shutdown.add('annotatedPdfs', finishAnnotatedPdfUploads);
   const stores = await startAccounts();
@@ -105,6 +111,9 @@ async function openMainWindow({ program, desktop, shutdown }: App): Promise<void
 
 /** What works beside the main window. One that fails is missed, but stops neither the others nor the program. */
 const services: Record<string, (app: App) => unknown> = {
+  strayErrors: surviveUncaughtErrors,
+  network: () => void joinSystemNetwork(),
+  telemetry: () => void loadTelemetry(),
   noteMemos: () => normalizeNoteMemosAndReport(deviceDataStore, 'store_open'),
 };
 

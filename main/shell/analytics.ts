@@ -1,13 +1,25 @@
+import { arch, platform } from 'node:os';
+import { captureEvent } from './telemetry/product-events.ts';
+import { sendWebEvent } from './telemetry/web-analytics.ts';
+
+export type EventProperties = Record<string, string | number | boolean | null | undefined>;
+
 /**
- * What the core tells about its use. Nothing is sent anywhere yet: no analytics service is connected. Callers never
- * wait for it, and it never fails them.
+ * Tells the developers what Orvo is used for, through the services that are set. Callers never wait for it, and it
+ * never fails them.
  */
-export type EventProperties = Record<string, string | number | boolean | null>;
+export function trackEvent(name: string, properties: EventProperties = {}): void {
+  try {
+    const params = { ...properties, platform: platform(), arch: arch() };
+    captureEvent(name, params);
+    void sendWebEvent(name, params);
+  } catch (error) {
+    console.warn(`Failed to track ${name}:`, error);
+  }
+}
 
-export function trackEvent(_name: string, _properties: EventProperties = {}): void {}
-
-/** Events that help to find faults, such as a failed write. */
-export function trackDiagnosticEvent(_name: string, _properties: EventProperties = {}): void {}
+/** Events that help to find faults, such as a failed write. They go the same way. */
+export const trackDiagnosticEvent = trackEvent;
 
 export type AnalyticsErrorKind =
   | 'cancelled'

@@ -41,7 +41,10 @@ export interface ServiceServer {
 }
 
 /** A real server on a free port of this machine, for what tests need of a service on the internet. */
-export async function startServiceServer(): Promise<ServiceServer> {
+export async function startServiceServer(
+  /** Headers of every reply of the service itself, by path pattern. */
+  usualHeaders: Readonly<Record<string, Readonly<Record<string, string>>>> = {},
+): Promise<ServiceServer> {
   const requests: ReceivedRequest[] = [];
   const routes: { method: string; pattern: URLPattern; route: Route }[] = [];
   const troubles: { path: string; trouble: Trouble }[] = [];
@@ -72,7 +75,12 @@ export async function startServiceServer(): Promise<ServiceServer> {
     if (!found) return send(new Response('No such route', { status: 404 }), outgoing);
     const request = new Request(address, { method, headers, ...(body.length > 0 && { body }) });
     const parameters = found.pattern.exec({ pathname: address.pathname })?.pathname.groups ?? {};
-    await send(await found.route(request, parameters), outgoing, trouble === 'cut');
+    const reply = await found.route(request, parameters);
+    for (const [pattern, usual] of Object.entries(usualHeaders)) {
+      if (!new URLPattern({ pathname: pattern }).test({ pathname: address.pathname })) continue;
+      for (const [name, value] of Object.entries(usual)) reply.headers.set(name, value);
+    }
+    await send(reply, outgoing, trouble === 'cut');
   }
 
   function takeTrouble(pathname: string): Trouble | undefined {

@@ -1,0 +1,33 @@
+import { ORVO_API_HEADER } from '#main/shell/network/failure-reports.ts';
+import type { ServiceSettings } from '#main/shell/service-settings.ts';
+import { type AnalyticsRoutes, addAnalyticsRoutes } from './analytics.ts';
+import { type ServiceServer, startServiceServer } from './server.ts';
+import { addTelemetryRoutes, type Telemetry } from './telemetry.ts';
+
+/**
+ * The Tolva cloud, as far as Orvo speaks to it, and the outside services that hear of events and errors. Each group
+ * of routes has a file of its own beside this one; a new group gets its line here.
+ */
+export interface Cloud extends ServiceServer {
+  /** Settings that lead a program to this cloud: `storage-services.json` in its user data. */
+  readonly settings: Partial<ServiceSettings>;
+  readonly analytics: AnalyticsRoutes;
+  readonly telemetry: Telemetry;
+}
+
+export async function startCloud(): Promise<Cloud> {
+  const server = await startServiceServer({ '/api/*': { [ORVO_API_HEADER]: '1' } });
+  return {
+    ...server,
+    settings: {
+      apiUrl: server.url,
+      posthogUrl: `${server.url}/posthog`,
+      sentryUrl: `${server.url}/7`,
+      webAnalyticsUrl: `${server.url}/web/collect`,
+      webAnalyticsId: 'G-TEST',
+      webAnalyticsSecret: 'web-secret',
+    },
+    analytics: addAnalyticsRoutes(server),
+    telemetry: addTelemetryRoutes(server),
+  };
+}
