@@ -27,7 +27,7 @@ beforeAll(async () => {
       return chosen;
     },
   };
-  setDesktop({} as never, Promise.resolve({ dialogs } as unknown as Desktop));
+  setDesktop(Promise.resolve({ dialogs } as unknown as Desktop));
 });
 
 beforeEach(async () => {
