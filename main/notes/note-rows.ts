@@ -15,4 +15,6 @@ export function notesInFoldersSql(): SqlFragment {
 }
 
 /** Rows changed here and rows downloaded write one time in two forms, which don't compare as texts. */
-export const LATEST_CHANGE_FIRST = rawSql('julianday(note.updated_at) DESC, note.updated_hlc DESC');
+export const LATEST_CHANGE_FIRST = rawSql(
+  'julianday(note.updated_at) DESC, note.updated_hlc DESC, note.id DESC',
+);
