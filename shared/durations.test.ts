@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { textsOf } from '#tests/texts.ts';
-import { getDateLabel, getLocalDateString } from './dates.ts';
+import { formatDateCompact, getDateLabel, getLocalDateString, parseSqliteDatetime } from './dates.ts';
 import { ago, trashDaysLeft, usageResetText, workDurationText } from './durations.ts';
 
 const SECOND = 1000;
@@ -58,4 +58,17 @@ test('days are headed today and yesterday by the local clock, across a month', (
       getDateLabel(date, sidebar, firstOfMarch),
     ),
   ).toEqual(['Today', 'Yesterday', '2026. 2. 27', '2026. 3. 2']);
+});
+
+test('times of the database are UTC unless they name their zone', () => {
+  const tenUtc = Date.UTC(2024, 4, 1, 10);
+  const cases: [text: string, time: number][] = [
+    ['2024-05-01 10:00:00', tenUtc],
+    ['2024-05-01T10:00:00.000Z', tenUtc],
+    ['2024-05-01T19:00:00+09:00', tenUtc],
+    ['2024-05-01 19:00:00+0900', tenUtc],
+    ['soon', Number.NaN],
+  ];
+  for (const [text, time] of cases) expect(parseSqliteDatetime(text).getTime(), text).toBe(time);
+  expect(formatDateCompact('2024-05-01T09:30:00.000Z')).toBe('05.01');
 });

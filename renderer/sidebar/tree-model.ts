@@ -88,24 +88,18 @@ export function createdAtTime(note: LectureNote): number {
   return parseSqliteDatetime(note.created_at).getTime() || 0;
 }
 
-/** Reads each time once, however often two notes are compared. */
-function newestCreatedFirst(): CompareNotes {
-  const times = new Map<LectureNote, number>();
-  const timeOf = ({ originalData: note }: NoteNode) => {
-    const time = times.get(note) ?? createdAtTime(note);
-    times.set(note, time);
-    return time;
-  };
-  return (a, b) => timeOf(b) - timeOf(a);
-}
+/** How the database writes times: these sort as text, much faster than thousands of dates are read. */
+const PLAIN_TIME_LENGTH = 'YYYY-MM-DD HH:MM:SS'.length;
+
+const newestCreatedFirst: CompareNotes = ({ originalData: a }, { originalData: b }) => {
+  const arePlain = a.created_at.length === PLAIN_TIME_LENGTH && b.created_at.length === PLAIN_TIME_LENGTH;
+  return arePlain ? latestFirst(a.created_at, b.created_at) : createdAtTime(b) - createdAtTime(a);
+};
 
 const dayOf = (node: NoteNode) => toDateOnly(node.originalData.lecture_date);
 
-function latestDayFirst<T>(day: (entry: T) => string): (a: T, b: T) => number {
-  return (a, b) => {
-    const [dayA, dayB] = [day(a), day(b)];
-    return dayA === dayB ? 0 : dayA < dayB ? 1 : -1;
-  };
+function latestFirst(a: string, b: string): number {
+  return a === b ? 0 : a < b ? 1 : -1;
 }
 
 /** Folders first, by name, down to the last level. */
@@ -194,9 +188,7 @@ export function buildDateSortedData(
     folder.children.push(makeNoteNode(note));
     if (flattenFolderNotes) rootNotes.push(makeFlatNoteNode(note));
   }
-  const byDay = latestDayFirst(dayOf);
-  const byCreation = newestCreatedFirst();
-  sortForest(topLevel, (a, b) => byDay(a, b) || byCreation(a, b));
+  sortForest(topLevel, (a, b) => latestFirst(dayOf(a), dayOf(b)) || newestCreatedFirst(a, b));
   return {
     folders: scopeTree(topLevel, accountId),
     dateGroups: groupNoteNodesByDate(scopeTree(rootNotes, accountId), t),
@@ -204,10 +196,9 @@ export function buildDateSortedData(
 }
 
 export function groupNoteNodesByDate(nodes: readonly NoteNode[], t: TextLookup): NoteDateGroup[] {
-  const byCreation = newestCreatedFirst();
   return [...Map.groupBy(nodes, dayOf)]
-    .map(([date, notes]) => ({ label: getDateLabel(date, t), date, notes: notes.sort(byCreation) }))
-    .sort(latestDayFirst((group) => group.date));
+    .map(([date, notes]) => ({ label: getDateLabel(date, t), date, notes: notes.sort(newestCreatedFirst) }))
+    .sort((a, b) => latestFirst(a.date, b.date));
 }
 
 /** Gives the nodes ids that no other account's have. To be done once, when a forest is built. */

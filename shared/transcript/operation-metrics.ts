@@ -1,9 +1,6 @@
 /** What analytics learns of a changed transcript: how much changed, never what it says. */
 import type { TranscriptSegment } from './entry.ts';
 
-/** The end of a recording session's id that tells when it started, in epoch milliseconds. */
-export const SESSION_START = /-(\d{10,})$/;
-
 /** Longer texts would take too long to compare. */
 const EDIT_DISTANCE_MAX_CHARS = 2000;
 
