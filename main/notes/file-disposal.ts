@@ -7,6 +7,8 @@ export type FileDisposition = 'trash' | 'delete';
 
 export interface FileDisposalOptions {
   readonly fileDisposition?: FileDisposition;
+  /** For the deletion of many notes: the caller removes unused file records itself, once, at the end. */
+  readonly leavesFileRecords?: boolean;
 }
 
 let moveToTrash: ((path: string) => Promise<void>) | null = null;

@@ -258,9 +258,15 @@ export class FoldersRepository {
   }
 
   /** With all that is in it. False when something could not be deleted; what was deleted until then stays so. */
-  async deleteFolder(id: string, { fileDisposition = 'trash' }: FileDisposalOptions = {}): Promise<boolean> {
+  async deleteFolder(id: string, options: FileDisposalOptions = {}): Promise<boolean> {
     try {
-      return await this.#deleteWithContents(id, { fileDisposition }, new Set());
+      const isDeleted = await this.#deleteWithContents(
+        id,
+        { ...options, leavesFileRecords: true },
+        new Set(),
+      );
+      await this.notes.components.fileMetadata.cleanupOrphanedFiles();
+      return isDeleted;
     } catch (error) {
       console.error('폴더 삭제 오류:', error);
       return false;

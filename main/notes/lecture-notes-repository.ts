@@ -220,10 +220,7 @@ export class LectureNotesRepository {
   }
 
   /** False when the note is missing or something of it could not be deleted; the note itself is then still there. */
-  async deleteLectureNote(
-    id: string,
-    { fileDisposition = 'trash' }: FileDisposalOptions = {},
-  ): Promise<boolean> {
+  async deleteLectureNote(id: string, options: FileDisposalOptions = {}): Promise<boolean> {
     try {
       const note = await this.getLectureNoteById(id);
       if (!note) return false;
@@ -241,7 +238,7 @@ export class LectureNotesRepository {
           console.error('[NoteTrash] capture failed; deleting without a copy:', error),
         );
       }
-      if (!(await this.components.deleteAllNoteComponents(id, { fileDisposition }))) return false;
+      if (!(await this.components.deleteAllNoteComponents(id, options))) return false;
       return await this.deleteLectureNoteRecord(id);
     } catch (error) {
       console.error('강의 노트 삭제 오류:', error);

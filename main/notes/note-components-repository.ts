@@ -51,7 +51,7 @@ import {
 } from './component-rows.ts';
 import { searchComponents } from './component-search.ts';
 import { recordOverwrittenNoteContent } from './content-history.ts';
-import { disposeFiles, type FileDisposalOptions, type FileDisposition } from './file-disposal.ts';
+import { disposeFiles, type FileDisposalOptions } from './file-disposal.ts';
 import { type FileFacts, FileMetadataRepository, readFileFacts } from './file-metadata-repository.ts';
 import { assertFileMayBeUsed } from './own-files.ts';
 
@@ -323,7 +323,7 @@ export class NoteComponentsRepository {
         component.component_type === 'slides' ? await this.slidesDependentsOrRefuse(component) : null;
       const unused = await deleteComponent(this.store, id, dependents);
       if (!unused) return false;
-      await this.#disposeOf(unused, options.fileDisposition);
+      await this.#disposeOf(unused, options);
       return true;
     } catch (error) {
       if (error instanceof SlideMemosRemainError) throw error;
@@ -341,7 +341,7 @@ export class NoteComponentsRepository {
   async deleteAllNoteComponents(noteId: string, options: FileDisposalOptions = {}): Promise<boolean> {
     try {
       const unused = await deleteComponentsOfNote(this.store, noteId);
-      await this.#disposeOf(unused, options.fileDisposition);
+      await this.#disposeOf(unused, options);
       return true;
     } catch (error) {
       console.error('노트의 모든 컴포넌트 삭제 오류:', error);
@@ -354,10 +354,13 @@ export class NoteComponentsRepository {
   }
 
   /** Runs after the rows are gone for good: had their deletion failed, the files would be lost. */
-  async #disposeOf(unused: FileDisposalPlan, disposition: FileDisposition = 'trash'): Promise<void> {
+  async #disposeOf(
+    unused: FileDisposalPlan,
+    { fileDisposition = 'trash', leavesFileRecords = false }: FileDisposalOptions,
+  ): Promise<void> {
     try {
-      await this.fileMetadata.cleanupOrphanedFiles();
-      await disposeFiles(pathsOf(unused), disposition);
+      if (!leavesFileRecords) await this.fileMetadata.cleanupOrphanedFiles();
+      await disposeFiles(pathsOf(unused), fileDisposition);
     } catch (error) {
       console.error('[NoteComponents] Files of deleted components remain:', error);
     }
