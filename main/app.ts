@@ -20,6 +20,7 @@ import {
 import { setupNoteOperations } from './notes/operations.ts';
 import { setupAnalyticsHandlers } from './shell/analytics-operations.ts';
 import { setupAppHandlers } from './shell/app-operations.ts';
+import { captureError, recordStartupIncident } from './shell/error-reports.ts';
 import { getSupportedUserLanguage } from './shell/language.ts';
 import { shouldQuitWhenAllWindowsClosed, showOrCreateMainWindow } from './shell/main-window.ts';
 import { flushRendererPendingSaves } from './shell/pending-saves.ts';
@@ -29,8 +30,9 @@ import { answerSecondLaunches } from './shell/second-launch.ts';
 import { registerStorageNamespaces } from './shell/settings-namespaces.ts';
 import { settingsStorage } from './shell/settings-store.ts';
 import { Shutdown } from './shell/shutdown.ts';
-import { reportSupportStartupFailure } from './shell/startup-failure.ts';
+import { markSupportStartupStage, reportSupportStartupFailure } from './shell/startup-failure.ts';
 import { setupStorageHandlers } from './shell/storage-operations.ts';
+import { setupSupportLogHandlers } from './shell/support-logs/operations.ts';
 import { shutdownPostHog } from './shell/telemetry/posthog.ts';
 import { loadTelemetry, startTelemetry } from './shell/telemetry/start-telemetry.ts';
 import { surviveUncaughtErrors } from './shell/uncaught-errors.ts';
@@ -54,17 +56,21 @@ export async function startApp(program: DesktopProcess): Promise<void> {
   });
 
   // All of this happens while the browser starts.
+  markSupportStartupStage('settings');
   settingsStorage.open(program.userData(), createSecrets(program.userData()));
   registerStorageNamespaces(program);
   startTelemetry(program);
+  markSupportStartupStage('database');
   await openNotes(program, shutdown);
   shutdown.add('annotatedPdfs', finishAnnotatedPdfUploads);
+  markSupportStartupStage('accounts');
   const stores = await startAccounts();
   shutdown.add('sync', () => stores.close());
   relayLocalStoreWrites(scheduleNoteMemoNormalization);
   shutdown.add('sync', stopNoteMemoNormalization);
   registerOperations();
 
+  markSupportStartupStage('window');
   const app: App = { program, desktop: await whenDesktopRuns(), shutdown };
   connectSystemTrash((path) => app.desktop.system.moveToTrash(path));
   await openMainWindow(app);
@@ -74,13 +80,18 @@ export async function startApp(program: DesktopProcess): Promise<void> {
 async function openNotes(program: DesktopProcess, shutdown: Shutdown): Promise<void> {
   const language = () => getSupportedUserLanguage(program);
   try {
-    const closeDatabase = await startDatabase({ process: program, desktop: whenDesktopRuns, language });
+    const closeDatabase = await startDatabase({
+      process: program,
+      desktop: whenDesktopRuns,
+      language,
+      reportFatal: (error, details) => captureError(error as Error, details),
+    });
     shutdown.add('database', async () => {
       await closeDatabase();
       console.log('Database closed successfully');
     });
   } catch (error) {
-    console.error('[Startup] The notes could not be opened:', error);
+    recordStartupIncident('[Startup] The notes could not be opened:', error);
     await reportSupportStartupFailure(getStartupFailureDialogCopy(error, 'generic', language()));
     program.exit(1);
   }
@@ -93,6 +104,7 @@ function registerOperations(): void {
   setupAuthHandlers();
   setupModelHandlers();
   setupStorageHandlers();
+  setupSupportLogHandlers();
   setupNoteOperations();
 }
 

@@ -25,6 +25,7 @@ import type {
 } from './note-components.ts';
 import type { ModelsEvents, ModelsOperations, RecordingEvents } from './speech.ts';
 import type { StorageEvents, StorageOperations } from './storage.ts';
+import type { SupportOperations } from './support.ts';
 
 export interface Operations {
   accounts: AccountsOperations;
@@ -39,6 +40,7 @@ export interface Operations {
   sidebar: SidebarOperations;
   slideMemos: SlideMemosOperations;
   storage: StorageOperations;
+  support: SupportOperations;
   workspaces: WorkspacesOperations;
 }
 

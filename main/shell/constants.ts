@@ -51,3 +51,8 @@ export const LOCATION_RETRY_MS = 10 * 60 * 1000;
 
 /** The clients of telemetry keep the core busy for a moment while they load. */
 export const CLIENTS_DELAY_MS = 4_000;
+
+/** What support can read of each log file; compressed it is a tenth. */
+export const MAX_LOG_BYTES = 2 * 1024 * 1024;
+/** An installer that was started ends Orvo well within it. */
+export const INSTALLER_PATIENCE_MS = 2 * 60 * 1000;

@@ -3,6 +3,7 @@ import { createProcess } from '#platform/desktop/linux/process.ts';
 import { FAILED_START_TIMEOUT_MS } from './constants.ts';
 import { installLogRedaction, startLogFile } from './log.ts';
 import { setProcess, whenDesktopRuns } from './running.ts';
+import { beginSupportLogStartup } from './support-logs/startup-log-state.ts';
 import { configureUserDataPath } from './user-data.ts';
 
 /** What must be settled before the application's own code is loaded. */
@@ -16,6 +17,7 @@ export async function start(): Promise<void> {
     showInTerminal: !program.isPackaged || process.env.ORVO_AUTOUPDATE_TEST === 'true',
   });
   setProcess(program);
+  beginSupportLogStartup();
   try {
     const { startWindows } = await import('./start-windows.ts');
     await startWindows(program);
@@ -27,13 +29,19 @@ export async function start(): Promise<void> {
 }
 
 async function failToStart(program: DesktopProcess, error: unknown): Promise<void> {
-  console.error('[Startup] Failed to load application:', error);
   const watchdog = setTimeout(() => program.exit(1), FAILED_START_TIMEOUT_MS);
-  whenDesktopRuns().then(
-    () => clearTimeout(watchdog),
-    () => {},
-  );
-  const { reportSupportStartupFailure } = await import('./startup-failure.ts');
-  await reportSupportStartupFailure();
+  // A desktop that failed is an answer too: the dialog then comes without it.
+  const stopWatching = () => clearTimeout(watchdog);
+  whenDesktopRuns().then(stopWatching, stopWatching);
+  try {
+    const { initPostHog } = await import('./telemetry/posthog.ts');
+    initPostHog({ appVersion: program.version });
+    const { recordStartupIncident } = await import('./error-reports.ts');
+    recordStartupIncident('[Startup] Failed to load application:', error);
+    const { reportSupportStartupFailure } = await import('./startup-failure.ts');
+    await reportSupportStartupFailure();
+  } catch (failure) {
+    console.error('[Startup] Failed to load application:', error, failure);
+  }
   program.exit(1);
 }

@@ -1,28 +1,111 @@
-import { whenDesktopRuns } from './running.ts';
+import { randomUUID } from 'node:crypto';
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { SupportLogResult } from '#bridge/contract/support.ts';
+import type { Dialogs } from '#platform/desktop/desktop.ts';
+import { startupLogDialogTexts } from '#resources/texts/core-dialogs.ts';
+import { INSTALLER_PATIENCE_MS } from './constants.ts';
+import { recordStartupIncident } from './error-reports.ts';
+import { getDesktopProcess, whenDesktopRuns } from './running.ts';
+import { serviceSetting } from './service-settings.ts';
+import { sendSupportLogs } from './support-logs/send.ts';
+import { recentReceipt, rememberSupportLogResult } from './support-logs/startup-log-state.ts';
+
+/** The application itself may be what can't be loaded: what belongs to it is imported where it is used. */
 
 export interface StartupFailureCopy {
   title?: string;
   message?: string;
   detail?: string;
+  /** Only an update helps: the notes were written by a newer Orvo. */
   offerUpdate?: boolean;
 }
 
-let pending: Promise<void> | null = null;
+type Texts = ReturnType<typeof startupLogDialogTexts>;
+type Choice = 'close' | 'send' | 'update';
 
-/** Tells the user that Orvo can't start; done when the dialog is closed. Shown once, whoever else calls. */
+let pending: Promise<void> | null = null;
+let stage = 'modules';
+
+/** How far the start has come; support reads it with the logs of a failed one. */
+export function markSupportStartupStage(reached: string): void {
+  stage = reached;
+}
+
+/** Tells the user that Orvo can't start, and helps where it can; done when the user is. Shown once, whoever calls. */
 export function reportSupportStartupFailure(copy: StartupFailureCopy = {}): Promise<void> {
-  pending ??= showFailure(copy).catch((error) => {
+  pending ??= helpUser(copy).catch((error) => {
     console.error('[Startup] The failure could not be shown:', error);
   });
   return pending;
 }
 
-async function showFailure({ title = 'Orvo', message = 'Orvo could not start', detail }: StartupFailureCopy) {
-  const { dialogs } = await whenDesktopRuns();
-  await dialogs.messageBox({
+async function helpUser(copy: StartupFailureCopy): Promise<void> {
+  const incidentId = recordStartupIncident('Orvo could not start');
+  const dialogs = await findDialogs();
+  const texts = startupLogDialogTexts(getDesktopProcess().locale());
+  const choice = await askUser(dialogs, texts, copy);
+  if (choice === 'update') await update(texts);
+  if (choice === 'send') await sendLogs(dialogs, texts, incidentId);
+}
+
+/** Dialogs need no window: they come even where the browser that draws windows is missing. */
+async function findDialogs(): Promise<Dialogs> {
+  try {
+    return (await whenDesktopRuns()).dialogs;
+  } catch {
+    const { createDialogs } = await import('#platform/desktop/linux/dialogs.ts');
+    return createDialogs(() => undefined);
+  }
+}
+
+async function askUser(dialogs: Dialogs, texts: Texts, copy: StartupFailureCopy): Promise<Choice> {
+  const { title = texts.title, message = texts.title, detail = texts.detail, offerUpdate = false } = copy;
+  const choices: Choice[] = offerUpdate ? ['update', 'send', 'close'] : ['close', 'send'];
+  const pressed = await dialogs.messageBox({
     kind: 'error',
     title,
     message,
-    ...(detail !== undefined && { detail }),
+    detail: offerUpdate ? detail : `${detail}\n\n${texts.disclosure}`,
+    buttons: choices.map((choice) => texts[choice]),
+    defaultButton: 0,
+    cancelButton: choices.indexOf('close'),
+  });
+  return choices[pressed] ?? 'close';
+}
+
+async function update(texts: Texts): Promise<void> {
+  const desktop = await whenDesktopRuns();
+  const { DatabaseMigrationWindowService } = await import('#main/database/migration-window.ts');
+  const { installAppUpdateNow } = await import('./updates/install-now.ts');
+  const window = new DatabaseMigrationWindowService(async () => desktop);
+  await window
+    .show({ title: texts.updatingTitle, message: texts.updatingMessage, detail: texts.updatingDetail })
+    .catch((error) => console.warn('[Startup] The update goes on without its window:', error));
+  if (await installAppUpdateNow()) await sleep(INSTALLER_PATIENCE_MS);
+  await window.hide();
+  const page = serviceSetting('downloadPageUrl');
+  if (page) await desktop.system.openAddress(page);
+}
+
+async function sendLogs(dialogs: Dialogs, texts: Texts, incidentId: string): Promise<void> {
+  const receipt = recentReceipt();
+  const result: SupportLogResult = receipt
+    ? { ok: true, receipt }
+    : await sendSupportLogs({
+        incidentId,
+        mode: 'manual',
+        trigger: 'startup_failure',
+        failedRunId: randomUUID(),
+        failedAppVersion: getDesktopProcess().version,
+        failureStage: stage,
+        timeoutMs: 10_000,
+      });
+  if (!receipt) rememberSupportLogResult(result);
+  await dialogs.messageBox({
+    kind: result.ok ? 'info' : 'warning',
+    title: texts.title,
+    message: result.ok ? texts.sent : texts.failed,
+    detail: result.ok ? result.receipt.code : texts.failureDetail,
+    buttons: [texts.close],
   });
 }

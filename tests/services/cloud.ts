@@ -2,6 +2,7 @@ import { ORVO_API_HEADER } from '#main/shell/network/failure-reports.ts';
 import type { ServiceSettings } from '#main/shell/service-settings.ts';
 import { type AnalyticsRoutes, addAnalyticsRoutes } from './analytics.ts';
 import { type ServiceServer, startServiceServer } from './server.ts';
+import { addSupportRoutes, type ReceivedLogs } from './support.ts';
 import { addTelemetryRoutes, type Telemetry } from './telemetry.ts';
 
 /**
@@ -12,6 +13,7 @@ export interface Cloud extends ServiceServer {
   /** Settings that lead a program to this cloud: `storage-services.json` in its user data. */
   readonly settings: Partial<ServiceSettings>;
   readonly analytics: AnalyticsRoutes;
+  readonly supportLogs: readonly ReceivedLogs[];
   readonly telemetry: Telemetry;
 }
 
@@ -28,6 +30,7 @@ export async function startCloud(): Promise<Cloud> {
       webAnalyticsSecret: 'web-secret',
     },
     analytics: addAnalyticsRoutes(server),
+    supportLogs: addSupportRoutes(server),
     telemetry: addTelemetryRoutes(server),
   };
 }
