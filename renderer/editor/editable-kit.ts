@@ -4,7 +4,6 @@ import {
   CodeRules,
   HeadingRules,
   HighlightRules,
-  HorizontalRuleRules,
   ItalicRules,
   StrikethroughRules,
 } from '@platejs/basic-nodes';
@@ -13,12 +12,14 @@ import { LinkPlugin } from '@platejs/link/react';
 import { BulletedListRules, OrderedListRules, TaskListRules } from '@platejs/list';
 import { BaseSlashPlugin } from '@platejs/slash-command';
 import { TablePlugin } from '@platejs/table/react';
+import { createRuleFactory, PathApi, TrailingBlockPlugin } from 'platejs';
 import { createPlatePlugin } from 'platejs/react';
 import { LINK_SCHEMES } from '#shared/rich-text/link-schemes.ts';
 import { BASE_RICH_TEXT_PLUGINS } from '#shared/rich-text/plugins.ts';
 import { decorateCode } from './code/code-decorations.ts';
 import { writeEquationsAsLatex } from './equations/equation-clipboard.ts';
 import { safeLinkAddress } from './safe-address.ts';
+import { isStreamingInto } from './streamed-markdown.ts';
 import { STAMP_NOW_KEYS, stampTimestampNow } from './timestamps/stamp-now.ts';
 import { convertTypedTimestamps } from './timestamps/typed-timestamps.ts';
 
@@ -26,6 +27,26 @@ const toggle = (keys: string) => ({ shortcuts: { toggle: { keys } } });
 
 /** Enter in an empty heading ends it, instead of adding another. */
 const headingRules = { break: { empty: 'reset', splitReset: true } } as const;
+
+/** Three hyphens at the start of a paragraph. */
+const dividerRule = createRuleFactory({
+  type: 'blockStart',
+  trigger: '-',
+  match: '--',
+  apply: ({ editor }, match) => {
+    const path = editor.api.block()?.[1];
+    if (!path) return false;
+    editor.tf.withoutNormalizing(() => {
+      editor.tf.delete({ at: match.range });
+      editor.tf.setNodes({ type: 'hr' }, { at: path });
+      editor.tf.insertNodes(
+        { type: 'p', children: [{ text: '' }] },
+        { at: PathApi.next(path), select: true },
+      );
+    });
+    return true;
+  },
+});
 
 /** Shortcuts, and the markdown that turns into what it means while it is typed. */
 const WRITING_HABITS = createPlatePlugin({
@@ -39,7 +60,7 @@ const WRITING_HABITS = createPlatePlugin({
       h5: { rules: headingRules },
       h6: { rules: headingRules },
       blockquote: { ...toggle('mod+shift+period'), inputRules: [BlockquoteRules.markdown()] },
-      hr: { inputRules: [HorizontalRuleRules.markdown()] },
+      hr: { inputRules: [dividerRule()] },
       code_block: { inputRules: [CodeBlockRules.markdown({ on: 'match' })] },
       list: {
         inputRules: [
@@ -98,6 +119,17 @@ const EquationClipboardPlugin = createPlatePlugin({
 
 const CodeColoursPlugin = createPlatePlugin({ key: 'codeColours', decorate: decorateCode });
 
+/** Below a table, a picture or a piece of code at the end there must be a place to go on writing. */
+const NoteTrailingBlockPlugin = TrailingBlockPlugin.configure({
+  options: {
+    exclude: ['p', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'blockquote', 'toggle'],
+    // A stream goes on by itself below whatever it has just written.
+    insert: (editor, { insert }) => {
+      if (!isStreamingInto(editor)) insert();
+    },
+  },
+});
+
 const REPLACED = new Set(['a', 'table']);
 
 /** All that the note editor's document understands and does; how it looks stands in `views`. */
@@ -109,5 +141,6 @@ export const GfmEditorKit = [
   RecordingTimestampKit,
   EquationClipboardPlugin,
   CodeColoursPlugin,
+  NoteTrailingBlockPlugin,
   WRITING_HABITS,
 ];

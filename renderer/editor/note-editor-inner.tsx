@@ -56,7 +56,7 @@ export function NoteEditorInner({
         <PlateContent
           aria-label={placeholder ?? 'Note'}
           aria-multiline
-          className={`note-content leading-normal outline-none ${contentClassName}`}
+          className={`note-content select-text text-base leading-relaxed outline-none ${contentClassName}`}
           disableDefaultStyles
           onBlur={onBlur}
           onKeyDown={onKeyDown}

@@ -135,16 +135,20 @@ function useMarkdownStreaming(
       const target = stream.current;
       quietly(() => target.insert(markdown));
     };
+    const endStream = () => {
+      stream.current?.end();
+      stream.current = null;
+    };
     return {
       insertStreamingMarkdownChunk: (chunk) => insert(joiner.current.processText(chunk)),
       finishStreamingMarkdown: () => {
         insert(joiner.current.flush());
-        stream.current = null;
+        endStream();
         return normalizeRichTextValue(editor.children);
       },
       resetStreamingMarkdown: () => {
         joiner.current = new MarkdownJoiner();
-        stream.current = null;
+        endStream();
         quietly(() => emptyEditor(editor));
       },
     };

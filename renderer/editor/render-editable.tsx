@@ -1,6 +1,9 @@
-import { cloneElement, type JSX, type ReactElement } from 'react';
+import type { NodeEntry, TRange } from 'platejs';
+import { useEditorRef } from 'platejs/react';
+import { cloneElement, type JSX, type ReactElement, useMemo } from 'react';
 import type { AiSuggestion, RichTextElement, RichTextLeaf } from '#shared/rich-text/value.ts';
 import { UNSEEN_CHUNK_HEIGHT } from './constants.ts';
+import { NoteSearchPlugin } from './search/note-search-plugin.ts';
 import { AiSuggestionNodeWrapper } from './views/ai-suggestion.tsx';
 import { List } from './views/block-list.tsx';
 import { EDITABLE_ELEMENT_VIEWS, ParagraphElement, TodoMarker } from './views/editable-views.tsx';
@@ -11,7 +14,25 @@ import { drawMarks, fontStyle } from './views/marks.tsx';
  * own, and a key press in a note of 2,000 blocks then takes three frames.
  */
 export function drawDocumentDirectly(editable: ReactElement): ReactElement {
-  return cloneElement(editable, { renderElement, renderLeaf, renderChunk } as object);
+  return <DirectEditable editable={editable as ReactElement<{ decorate?: Decorate }>} />;
+}
+
+type Decorate = (entry: NodeEntry) => TRange[];
+
+const NO_DECORATIONS: TRange[] = [];
+
+function DirectEditable({ editable }: { editable: ReactElement<{ decorate?: Decorate }> }) {
+  const editor = useEditorRef();
+  const decorateByPlugins = editable.props.decorate;
+  // A request to decorate again arrives as a new function, so the query may be read once for each.
+  const decorate = useMemo<Decorate>(() => {
+    const isSearching = editor.getOption(NoteSearchPlugin, 'query') !== '';
+    return (entry) =>
+      decorateByPlugins && (isSearching || entry[0].type === 'code_block')
+        ? decorateByPlugins(entry)
+        : NO_DECORATIONS;
+  }, [editor, decorateByPlugins]);
+  return cloneElement(editable, { decorate, renderElement, renderLeaf, renderChunk } as object);
 }
 
 interface RenderElementProps {

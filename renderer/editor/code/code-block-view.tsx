@@ -1,3 +1,4 @@
+import './code-colours.css';
 import type { ElementViewProps } from '../views/element-view.ts';
 
 export function CodeBlockElementStatic({ attributes, children }: ElementViewProps) {

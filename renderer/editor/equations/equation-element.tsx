@@ -1,8 +1,9 @@
 import { CornerDownLeft, Radical } from 'lucide-react';
 import { type Path, PathApi } from 'platejs';
 import { useEditorReadOnly, useEditorRef, useEditorSelector, useSelected } from 'platejs/react';
-import { Popover } from 'radix-ui';
 import { useEffect, useState } from 'react';
+import { Button } from '#renderer/kit/button.tsx';
+import { Popover, PopoverContent, PopoverTrigger } from '#renderer/kit/popover.tsx';
 import type { ElementViewProps } from '../views/element-view.ts';
 import { EmptyEquation } from './equation-views.tsx';
 import { Formula } from './formula.tsx';
@@ -21,17 +22,17 @@ export function EquationElement({ element, attributes, children }: ElementViewPr
   const [open, setOpen] = useState(isSelected);
   return (
     <div {...attributes} className="my-1">
-      <Popover.Root modal={false} onOpenChange={setOpen} open={open}>
-        <Popover.Trigger asChild>
+      <Popover modal={false} onOpenChange={setOpen} open={open}>
+        <PopoverTrigger asChild>
           <button
-            className="block w-full cursor-pointer rounded-sm px-2 py-1 text-center outline-none select-none hover:bg-primary/10 focus-visible:ring-2 focus-visible:ring-ring data-selected:bg-primary/10"
+            className="block w-full rounded-sm px-2 py-1 text-center outline-none select-none hover:bg-primary/10 focus-visible:ring-2 focus-visible:ring-ring data-selected:bg-primary/10"
             contentEditable={false}
             data-selected={isSelected || undefined}
             type="button"
           >
             {element.texExpression ? <Formula expression={element.texExpression} /> : <EmptyEquation />}
           </button>
-        </Popover.Trigger>
+        </PopoverTrigger>
         <EquationPopoverContent
           element={element}
           isInline={false}
@@ -39,7 +40,7 @@ export function EquationElement({ element, attributes, children }: ElementViewPr
           placeholder={BLOCK_PLACEHOLDER}
           setOpen={setOpen}
         />
-      </Popover.Root>
+      </Popover>
       {children}
     </div>
   );
@@ -56,10 +57,10 @@ export function InlineEquationElement({ element, attributes, children }: Element
   const isHighlighted = isSelected || (open && element.texExpression);
   return (
     <span {...attributes} className="inline-block rounded-sm">
-      <Popover.Root modal={false} onOpenChange={setOpen} open={open}>
-        <Popover.Trigger asChild>
+      <Popover modal={false} onOpenChange={setOpen} open={open}>
+        <PopoverTrigger asChild>
           <button
-            className="cursor-pointer rounded-sm px-0.5 outline-none select-none hover:bg-primary/10 focus-visible:ring-2 focus-visible:ring-ring data-highlighted:bg-primary/10"
+            className="rounded-sm px-0.5 outline-none select-none hover:bg-primary/10 focus-visible:ring-2 focus-visible:ring-ring data-highlighted:bg-primary/10"
             contentEditable={false}
             data-highlighted={isHighlighted || undefined}
             type="button"
@@ -73,7 +74,7 @@ export function InlineEquationElement({ element, attributes, children }: Element
               </span>
             )}
           </button>
-        </Popover.Trigger>
+        </PopoverTrigger>
         <EquationPopoverContent
           element={element}
           isInline
@@ -81,7 +82,7 @@ export function InlineEquationElement({ element, attributes, children }: Element
           placeholder="E = mc^2"
           setOpen={setOpen}
         />
-      </Popover.Root>
+      </Popover>
       {children}
     </span>
   );
@@ -117,31 +118,24 @@ export function EquationPopoverContent({
   const { props, ref, onSubmit } = useEquationInput({ element, isInline, open, onClose });
   if (isReadOnly) return null;
   return (
-    <Popover.Portal>
-      <Popover.Content
-        className="z-50 flex gap-2 rounded-lg border border-border bg-popover p-2 text-popover-foreground shadow-md"
-        contentEditable={false}
-        onEscapeKeyDown={(event) => event.preventDefault()}
-        onOpenAutoFocus={(event) => event.preventDefault()}
-        onCloseAutoFocus={(event) => event.preventDefault()}
-        sideOffset={4}
-      >
-        <textarea
-          {...props}
-          aria-label="TeX source"
-          className="field-sizing-content max-h-[50vh] min-w-48 resize-none bg-transparent px-2 py-1 font-mono text-sm outline-none placeholder:text-muted-foreground"
-          placeholder={placeholder}
-          ref={ref}
-        />
-        <button
-          className="inline-flex h-7 cursor-pointer items-center gap-1 self-start rounded-md bg-primary px-2.5 text-sm text-primary-foreground outline-none hover:bg-primary/90 focus-visible:ring-2 focus-visible:ring-ring"
-          onClick={onSubmit}
-          type="button"
-        >
-          Done
-          <CornerDownLeft aria-hidden className="size-3.5" />
-        </button>
-      </Popover.Content>
-    </Popover.Portal>
+    <PopoverContent
+      className="flex w-auto gap-2 p-2"
+      contentEditable={false}
+      onEscapeKeyDown={(event) => event.preventDefault()}
+      onOpenAutoFocus={(event) => event.preventDefault()}
+      onCloseAutoFocus={(event) => event.preventDefault()}
+    >
+      <textarea
+        {...props}
+        aria-label="TeX source"
+        className="field-sizing-content max-h-[50vh] min-w-48 resize-none bg-transparent px-2 py-1 font-mono text-sm outline-none placeholder:text-muted-foreground"
+        placeholder={placeholder}
+        ref={ref}
+      />
+      <Button className="self-start" onClick={onSubmit} size="sm">
+        Done
+        <CornerDownLeft aria-hidden className="size-3.5" />
+      </Button>
+    </PopoverContent>
   );
 }

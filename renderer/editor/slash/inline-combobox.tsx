@@ -15,6 +15,8 @@ import {
   useState,
 } from 'react';
 import { createPortal } from 'react-dom';
+import { cn } from '#renderer/kit/class-names.ts';
+import { FLOATING_SURFACE } from '#renderer/kit/overlay-styles.ts';
 import { defaultFilter } from './combobox-filter.ts';
 
 export interface ComboboxItem {
@@ -51,7 +53,7 @@ export function InlineCombobox({ element, trigger, items, filter = defaultFilter
 
   const { removeInput, props } = useComboboxInput({
     ref: input,
-    autoFocus: !element.userId || element.userId === editor.meta.userId,
+    autoFocus: false,
     cursorState: useHTMLInputCursorState(input),
     onCancelInput: (cause) => {
       const at = insertPoint.current?.current;
@@ -63,6 +65,14 @@ export function InlineCombobox({ element, trigger, items, filter = defaultFilter
       }
     },
   });
+
+  const isOwn = !element.userId || element.userId === editor.meta.userId;
+  useEffect(() => {
+    if (!isOwn) return;
+    // The editor is still placing its caret, and would take it out of the field again.
+    const timer = setTimeout(() => input.current?.focus(), 0);
+    return () => clearTimeout(timer);
+  }, [isOwn]);
 
   const choose = (item: ComboboxItem) => {
     removeInput(item.focusEditor !== false);
@@ -124,7 +134,7 @@ export function InlineCombobox({ element, trigger, items, filter = defaultFilter
       </span>
       {createPortal(
         <div
-          className="z-50 max-h-[288px] w-[300px] overflow-y-auto rounded-lg border border-border bg-popover py-1 text-popover-foreground shadow-md"
+          className={cn('z-50 max-h-[288px] w-[300px] overflow-y-auto py-1', FLOATING_SURFACE)}
           id={listId}
           // A click must not take the focus out of the search field: that would close the menu first.
           onMouseDown={(event) => event.preventDefault()}
@@ -199,7 +209,7 @@ function ComboboxRow({ item, id, isActive, choose, setActive }: ComboboxRowProps
     // biome-ignore lint/a11y/useKeyWithClickEvents: the search field keeps the focus and handles the keys
     <div
       aria-selected={isActive}
-      className="flex h-8 cursor-pointer items-center gap-2 rounded-md px-2 text-sm select-none aria-selected:bg-accent aria-selected:text-accent-foreground"
+      className="flex h-8 items-center gap-2 rounded-md px-2 text-sm select-none aria-selected:bg-accent aria-selected:text-accent-foreground"
       id={id}
       onClick={() => choose(item)}
       onMouseMove={() => !isActive && setActive(item.value)}

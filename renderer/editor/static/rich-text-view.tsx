@@ -1,4 +1,5 @@
 import { Fragment, type ReactNode, useEffect, useState } from 'react';
+import { cn } from '#renderer/kit/class-names.ts';
 import {
   isRichTextElement,
   type RichTextElement,
@@ -16,7 +17,7 @@ export function RichTextView({ value, className }: { value: RichTextValue; class
   useCodeColours(value);
   return (
     <DocumentContext value={{ children: value }}>
-      <div className={className}>{drawNodes(value)}</div>
+      <div className={cn('select-text text-base leading-relaxed', className)}>{drawNodes(value)}</div>
     </DocumentContext>
   );
 }

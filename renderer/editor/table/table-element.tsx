@@ -9,8 +9,9 @@ import {
 import { ArrowDown, ArrowLeft, ArrowRight, ArrowUp, type LucideIcon, Trash2, X } from 'lucide-react';
 import type { SlateEditor } from 'platejs';
 import { useEditorReadOnly, useEditorRef, useEditorSelector, useSelected } from 'platejs/react';
-import { Popover, Toolbar } from 'radix-ui';
+import { Toolbar } from 'radix-ui';
 import { type ReactNode, type RefObject, useEffect, useRef, useState } from 'react';
+import { Popover, PopoverAnchor, PopoverContent } from '#renderer/kit/popover.tsx';
 import { EDITOR_CONTAINER_ATTRIBUTE } from '../note-editor-registry.ts';
 import { ToolbarButton, ToolbarGroup } from '../toolbar/toolbar.tsx';
 import type { ElementViewProps } from '../views/element-view.ts';
@@ -99,32 +100,29 @@ function EditableTable({ element, children }: TableToolbarProps) {
     editor.tf.focus();
   };
   return (
-    <Popover.Root modal={false} open={isOpen}>
-      <Popover.Anchor asChild>
+    <Popover modal={false} open={isOpen}>
+      <PopoverAnchor asChild>
         <div ref={anchor}>{children}</div>
-      </Popover.Anchor>
+      </PopoverAnchor>
       {isOpen && (
-        <Popover.Portal>
-          <Popover.Content
-            className="z-40 rounded-lg border border-border bg-popover p-1 text-popover-foreground shadow-md print:hidden"
-            contentEditable={false}
-            onOpenAutoFocus={(event) => event.preventDefault()}
-            side="bottom"
-            sideOffset={4}
-          >
-            <Toolbar.Root aria-label="Table" className="flex items-center">
-              <ToolbarGroup>{ROW_ACTIONS.map((action) => actionButton(editor, action))}</ToolbarGroup>
-              <ToolbarGroup>{COLUMN_ACTIONS.map((action) => actionButton(editor, action))}</ToolbarGroup>
-              <ToolbarGroup>
-                <ToolbarButton aria-label="Delete table" onClick={deleteTable} tooltip="Delete table">
-                  <Trash2 aria-hidden />
-                </ToolbarButton>
-              </ToolbarGroup>
-            </Toolbar.Root>
-          </Popover.Content>
-        </Popover.Portal>
+        <PopoverContent
+          className="z-40 w-auto p-1 print:hidden"
+          contentEditable={false}
+          onOpenAutoFocus={(event) => event.preventDefault()}
+          side="bottom"
+        >
+          <Toolbar.Root aria-label="Table" className="flex items-center">
+            <ToolbarGroup>{ROW_ACTIONS.map((action) => actionButton(editor, action))}</ToolbarGroup>
+            <ToolbarGroup>{COLUMN_ACTIONS.map((action) => actionButton(editor, action))}</ToolbarGroup>
+            <ToolbarGroup>
+              <ToolbarButton aria-label="Delete table" onClick={deleteTable} tooltip="Delete table">
+                <Trash2 aria-hidden />
+              </ToolbarButton>
+            </ToolbarGroup>
+          </Toolbar.Root>
+        </PopoverContent>
       )}
-    </Popover.Root>
+    </Popover>
   );
 }
 

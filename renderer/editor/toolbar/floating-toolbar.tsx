@@ -24,7 +24,9 @@ import {
 import { Toolbar } from 'radix-ui';
 import type { MouseEvent, ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
-import { withShortcut } from '#shared/shortcut-hint.ts';
+import { cn } from '#renderer/kit/class-names.ts';
+import { shortcutLabel } from '#renderer/kit/keyboard-shortcut.tsx';
+import { FLOATING_SURFACE } from '#renderer/kit/overlay-styles.ts';
 import { ToolbarButton, ToolbarGroup } from './toolbar.tsx';
 import { GfmTurnIntoToolbarButton } from './turn-into.tsx';
 
@@ -56,7 +58,10 @@ export function FloatingToolbar({ children }: { children: ReactNode }) {
   return (
     <div ref={clickOutsideRef}>
       <Toolbar.Root
-        className="absolute z-50 flex max-w-[80vw] items-center overflow-x-auto rounded-lg border border-border bg-popover p-1 whitespace-nowrap text-popover-foreground shadow-md [scrollbar-width:none] print:hidden"
+        className={cn(
+          'absolute z-50 flex max-w-[80vw] items-center overflow-x-auto whitespace-nowrap p-1 [scrollbar-width:none] print:hidden',
+          FLOATING_SURFACE,
+        )}
         ref={ref}
         style={props.style}
       >
@@ -83,8 +88,6 @@ const MARK_BUTTONS: MarkButton[] = [
   { mark: 'wavyUnderline', icon: SpellCheck2, label: 'wavyUnderline', keys: ['cmd', 'shift', 'u'] },
 ];
 
-const isMac = navigator.platform.toUpperCase().includes('MAC');
-
 /** A pressed button must not take the selection out of the text. */
 function keepSelection(event: MouseEvent): void {
   event.preventDefault();
@@ -104,7 +107,7 @@ function MarkToolbarButton({ mark, icon: Icon, label, keys }: MarkButton) {
       }}
       onMouseDown={keepSelection}
       pressed={isOn}
-      tooltip={withShortcut(name, keys, isMac)}
+      tooltip={`${name} (${shortcutLabel(keys)})`}
     >
       <Icon aria-hidden />
     </ToolbarButton>

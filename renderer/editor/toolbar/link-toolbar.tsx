@@ -10,14 +10,14 @@ import {
 import { ExternalLink, Link, Text, Unlink } from 'lucide-react';
 import { useEditorReadOnly, useEditorSelector, usePluginOption } from 'platejs/react';
 import { type ComponentProps, useMemo } from 'react';
+import { buttonVariants } from '#renderer/kit/button.tsx';
+import { FLOATING_SURFACE } from '#renderer/kit/overlay-styles.ts';
 import type { RichTextElement } from '#shared/rich-text/value.ts';
 import { safeLinkAddress } from '../safe-address.ts';
 
 const WINDOW_MARGIN = 12;
-const PANEL_CLASSES =
-  'z-50 w-auto rounded-lg border border-border bg-popover p-1 text-popover-foreground shadow-md print:hidden';
-const BUTTON_CLASSES =
-  'inline-flex h-7 cursor-pointer items-center justify-center rounded-md px-2 text-sm outline-none hover:bg-accent hover:text-accent-foreground focus-visible:ring-2 focus-visible:ring-ring [&_svg]:size-4';
+const PANEL_CLASSES = `z-50 w-auto p-1 print:hidden ${FLOATING_SURFACE}`;
+const BUTTON_CLASSES = buttonVariants({ variant: 'ghost', size: 'sm', className: 'h-7 px-2' });
 const INPUT_CLASSES = 'h-8 w-full bg-transparent text-sm outline-none placeholder:text-muted-foreground';
 
 /** Inserts, edits, opens and removes links. */

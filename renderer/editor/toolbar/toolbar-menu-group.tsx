@@ -1,7 +1,11 @@
-import { DropdownMenu } from 'radix-ui';
 import type { ComponentProps } from 'react';
+import {
+  DropdownMenuLabel,
+  DropdownMenuRadioGroup,
+  DropdownMenuSeparator,
+} from '#renderer/kit/dropdown-menu.tsx';
 
-interface ToolbarMenuGroupProps extends ComponentProps<typeof DropdownMenu.RadioGroup> {
+interface ToolbarMenuGroupProps extends ComponentProps<typeof DropdownMenuRadioGroup> {
   label?: string;
 }
 
@@ -9,15 +13,11 @@ interface ToolbarMenuGroupProps extends ComponentProps<typeof DropdownMenu.Radio
 export function ToolbarMenuGroup({ label, children, ...props }: ToolbarMenuGroupProps) {
   return (
     <>
-      <DropdownMenu.Separator className="peer/separator my-1 hidden h-px bg-border [[role=group]:has([role^=menuitem])+&]:block" />
-      <DropdownMenu.RadioGroup {...props} className="hidden p-1 has-[[role^=menuitem]]:block">
-        {label && (
-          <DropdownMenu.Label className="px-2 py-1 text-xs font-semibold text-muted-foreground select-none">
-            {label}
-          </DropdownMenu.Label>
-        )}
+      <DropdownMenuSeparator className="peer/separator hidden [[role=group]:has([role^=menuitem])+&]:block" />
+      <DropdownMenuRadioGroup {...props} className="hidden has-[[role^=menuitem]]:block">
+        {label && <DropdownMenuLabel className="font-semibold">{label}</DropdownMenuLabel>}
         {children}
-      </DropdownMenu.RadioGroup>
+      </DropdownMenuRadioGroup>
     </>
   );
 }

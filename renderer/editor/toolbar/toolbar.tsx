@@ -1,29 +1,33 @@
 import { ChevronDown } from 'lucide-react';
-import { Toolbar as ToolbarPrimitive, Tooltip } from 'radix-ui';
+import { Toolbar as ToolbarPrimitive } from 'radix-ui';
 import { type ComponentProps, type ComponentType, type ReactNode, useEffect, useState } from 'react';
+import { cn } from '#renderer/kit/class-names.ts';
+import {
+  TooltipContent as KitTooltipContent,
+  Tooltip,
+  TooltipProvider,
+  TooltipTrigger,
+} from '#renderer/kit/tooltip.tsx';
 
 interface TooltipSettings {
   tooltip?: ReactNode;
-  tooltipProps?: ComponentProps<typeof Tooltip.Root>;
-  tooltipTriggerProps?: ComponentProps<typeof Tooltip.Trigger>;
-  tooltipContentProps?: ComponentProps<typeof Tooltip.Content>;
+  tooltipProps?: ComponentProps<typeof Tooltip>;
+  tooltipTriggerProps?: ComponentProps<typeof TooltipTrigger>;
+  tooltipContentProps?: ComponentProps<typeof KitTooltipContent>;
 }
 
+/** Small text on the primary colour, a little off its button. */
 export function TooltipContent({
-  children,
+  className,
   sideOffset = 4,
   ...props
-}: ComponentProps<typeof Tooltip.Content>) {
+}: ComponentProps<typeof KitTooltipContent>) {
   return (
-    <Tooltip.Portal>
-      <Tooltip.Content
-        {...props}
-        className="z-50 rounded-md bg-primary px-2.5 py-1.5 text-xs text-primary-foreground"
-        sideOffset={sideOffset}
-      >
-        {children}
-      </Tooltip.Content>
-    </Tooltip.Portal>
+    <KitTooltipContent
+      {...props}
+      className={cn('bg-primary text-primary-foreground [&_svg]:fill-primary', className)}
+      sideOffset={sideOffset}
+    />
   );
 }
 
@@ -42,20 +46,20 @@ export function withTooltip<Props extends object>(View: ComponentType<Props>) {
     const view = <View {...(props as unknown as Props)} />;
     if (!tooltip || !isDrawn) return view;
     return (
-      <Tooltip.Provider delayDuration={400}>
-        <Tooltip.Root {...tooltipProps}>
-          <Tooltip.Trigger asChild {...tooltipTriggerProps}>
+      <TooltipProvider delayDuration={400}>
+        <Tooltip {...tooltipProps}>
+          <TooltipTrigger asChild {...tooltipTriggerProps}>
             {view}
-          </Tooltip.Trigger>
+          </TooltipTrigger>
           <TooltipContent {...tooltipContentProps}>{tooltip}</TooltipContent>
-        </Tooltip.Root>
-      </Tooltip.Provider>
+        </Tooltip>
+      </TooltipProvider>
     );
   };
 }
 
 const BUTTON_CLASSES =
-  'inline-flex h-7 min-w-7 cursor-pointer items-center justify-center gap-1 rounded-md px-1.5 text-sm whitespace-nowrap text-foreground outline-none select-none hover:bg-accent hover:text-accent-foreground focus-visible:ring-2 focus-visible:ring-ring disabled:pointer-events-none disabled:opacity-50 data-[state=on]:bg-accent data-[state=on]:text-accent-foreground [&_svg]:size-4 [&_svg]:shrink-0';
+  'inline-flex h-7 min-w-7 items-center justify-center gap-1 rounded-md px-1.5 text-sm whitespace-nowrap text-foreground outline-none select-none hover:bg-accent hover:text-accent-foreground focus-visible:ring-2 focus-visible:ring-ring disabled:pointer-events-none disabled:opacity-50 data-[state=on]:bg-accent data-[state=on]:text-accent-foreground [&_svg]:size-4 [&_svg]:shrink-0';
 
 interface ToolbarButtonProps extends ComponentProps<'button'> {
   /** Given a value, the button is one that switches on and off. */
@@ -63,7 +67,7 @@ interface ToolbarButtonProps extends ComponentProps<'button'> {
   isDropdown?: boolean;
 }
 
-function PlainToolbarButton({ pressed, isDropdown, children, className = '', ...props }: ToolbarButtonProps) {
+function PlainToolbarButton({ pressed, isDropdown, children, className, ...props }: ToolbarButtonProps) {
   const content = isDropdown ? (
     <>
       <span className="flex flex-1 items-center gap-2">{children}</span>
@@ -74,7 +78,7 @@ function PlainToolbarButton({ pressed, isDropdown, children, className = '', ...
   );
   if (typeof pressed !== 'boolean') {
     return (
-      <ToolbarPrimitive.Button type="button" {...props} className={`${BUTTON_CLASSES} ${className}`}>
+      <ToolbarPrimitive.Button type="button" {...props} className={cn(BUTTON_CLASSES, className)}>
         {content}
       </ToolbarPrimitive.Button>
     );
@@ -82,7 +86,7 @@ function PlainToolbarButton({ pressed, isDropdown, children, className = '', ...
   const { value: _value, disabled, ...itemProps } = props;
   return (
     <ToolbarPrimitive.ToggleGroup disabled={disabled} type="single" value={pressed ? 'on' : ''}>
-      <ToolbarPrimitive.ToggleItem {...itemProps} className={`${BUTTON_CLASSES} ${className}`} value="on">
+      <ToolbarPrimitive.ToggleItem {...itemProps} className={cn(BUTTON_CLASSES, className)} value="on">
         {content}
       </ToolbarPrimitive.ToggleItem>
     </ToolbarPrimitive.ToggleGroup>

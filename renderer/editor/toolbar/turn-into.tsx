@@ -13,9 +13,14 @@ import {
   Square,
 } from 'lucide-react';
 import { useEditorRef, useEditorSelector } from 'platejs/react';
-import { DropdownMenu } from 'radix-ui';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuRadioItem,
+  DropdownMenuTrigger,
+} from '#renderer/kit/dropdown-menu.tsx';
 import { getBlockType, selectedBlocks, setBlockType } from './block-types.ts';
 import { ToolbarButton } from './toolbar.tsx';
 import { ToolbarMenuGroup } from './toolbar-menu-group.tsx';
@@ -57,8 +62,8 @@ export function GfmTurnIntoToolbarButton() {
   const value = useSelectedBlockType();
   const shown = gfmTurnIntoItems.find((item) => item.value === value) ?? PARAGRAPH;
   return (
-    <DropdownMenu.Root modal={false} onOpenChange={setIsOpen} open={isOpen}>
-      <DropdownMenu.Trigger asChild>
+    <DropdownMenu modal={false} onOpenChange={setIsOpen} open={isOpen}>
+      <DropdownMenuTrigger asChild>
         <ToolbarButton
           className="min-w-[125px]"
           isDropdown
@@ -67,38 +72,33 @@ export function GfmTurnIntoToolbarButton() {
         >
           {t(shown.labelKey as 'editorToolbar.paragraph')}
         </ToolbarButton>
-      </DropdownMenu.Trigger>
-      <DropdownMenu.Portal>
-        <DropdownMenu.Content
-          align="start"
-          className="ignore-click-outside/toolbar z-50 rounded-lg border border-border bg-popover text-popover-foreground shadow-md"
-          onCloseAutoFocus={(event) => {
-            event.preventDefault();
-            editor.tf.focus();
-          }}
-          sideOffset={4}
+      </DropdownMenuTrigger>
+      <DropdownMenuContent
+        align="start"
+        className="ignore-click-outside/toolbar"
+        onCloseAutoFocus={(event) => {
+          event.preventDefault();
+          editor.tf.focus();
+        }}
+      >
+        <ToolbarMenuGroup
+          label={t('editorToolbar.turnInto')}
+          onValueChange={(type) => setBlockType(editor, type)}
+          value={value ?? ''}
         >
-          <ToolbarMenuGroup
-            label={t('editorToolbar.turnInto')}
-            onValueChange={(type) => setBlockType(editor, type)}
-            value={value ?? ''}
-          >
-            {gfmTurnIntoItems.map(({ icon: Icon, labelKey, value: type }) => (
-              <DropdownMenu.RadioItem
-                className="flex min-w-[180px] cursor-pointer items-center gap-2 rounded-md px-2 py-1.5 text-sm outline-none select-none data-highlighted:bg-accent data-highlighted:text-accent-foreground"
-                key={type}
-                value={type}
-              >
-                <Icon aria-hidden className="size-4 text-muted-foreground" />
-                <span className="flex-1">{t(labelKey as 'editorToolbar.paragraph')}</span>
-                <DropdownMenu.ItemIndicator>
-                  <Check aria-hidden className="size-4" />
-                </DropdownMenu.ItemIndicator>
-              </DropdownMenu.RadioItem>
-            ))}
-          </ToolbarMenuGroup>
-        </DropdownMenu.Content>
-      </DropdownMenu.Portal>
-    </DropdownMenu.Root>
+          {gfmTurnIntoItems.map(({ icon: Icon, labelKey, value: type }) => (
+            <DropdownMenuRadioItem
+              className="min-w-[180px] pl-2 [&>span.absolute]:hidden"
+              key={type}
+              value={type}
+            >
+              <Icon aria-hidden className="size-4 text-muted-foreground" />
+              <span className="flex-1">{t(labelKey as 'editorToolbar.paragraph')}</span>
+              {type === value && <Check aria-hidden />}
+            </DropdownMenuRadioItem>
+          ))}
+        </ToolbarMenuGroup>
+      </DropdownMenuContent>
+    </DropdownMenu>
   );
 }

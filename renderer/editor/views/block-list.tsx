@@ -54,7 +54,7 @@ export function TodoMarkerStatic({ checked }: { checked: boolean }) {
     <span
       aria-hidden
       contentEditable={false}
-      className="absolute top-1 -left-6 grid size-4 translate-y-1 place-items-center rounded border border-muted-foreground/60 select-none peer-focus-visible:ring-2 peer-focus-visible:ring-ring data-checked:border-primary data-checked:bg-primary data-checked:text-primary-foreground"
+      className="pointer-events-none absolute top-1 -left-6 grid size-4 translate-y-1 place-items-center rounded border border-muted-foreground/60 select-none peer-focus-visible:ring-2 peer-focus-visible:ring-ring data-checked:border-primary data-checked:bg-primary data-checked:text-primary-foreground"
       data-checked={checked || undefined}
     >
       {checked && <Check className="size-3" strokeWidth={3} />}

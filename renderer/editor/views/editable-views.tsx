@@ -7,6 +7,7 @@ import { GfmSlashInputElement } from '../slash/slash-input-element.tsx';
 import { GfmTableCellElement, GfmTableCellHeaderElement, GfmTableElement } from '../table/table-element.tsx';
 import { ParagraphElementStatic } from './basic-blocks.tsx';
 import { TodoMarkerStatic } from './block-list.tsx';
+import { blockStyle } from './block-style.ts';
 import type { ElementView, ElementViewProps } from './element-view.ts';
 import { STATIC_ELEMENT_VIEWS } from './element-views.ts';
 import { DocumentContext, TocElementStatic } from './table-of-contents.tsx';
@@ -35,12 +36,14 @@ function EmptyParagraph({ element, attributes, children }: ElementViewProps) {
     !(isOnlyBlock && editorPlaceholder) &&
     editor.api.findPath(element as never)?.length === 1;
   return (
-    <ParagraphElementStatic
-      attributes={{ ...attributes, 'data-hint': hasHint ? "Press '/' for commands" : undefined }}
-      element={element}
+    <div
+      {...attributes}
+      className="py-1 before:pointer-events-none before:absolute before:text-muted-foreground/80 before:content-[attr(data-hint)]"
+      data-hint={hasHint ? "Press '/' for commands" : undefined}
+      style={blockStyle(element)}
     >
       {children}
-    </ParagraphElementStatic>
+    </div>
   );
 }
 

@@ -1,5 +1,5 @@
 import { FileUp, ImageOff } from 'lucide-react';
-import type { CSSProperties, ReactNode } from 'react';
+import { type CSSProperties, type ReactNode, useState } from 'react';
 import type { RichTextElement, RichTextNode } from '#shared/rich-text/value.ts';
 import { useEditorMediaUrl } from '../media/use-editor-media-url.ts';
 import { safeLinkAddress, safeMediaAddress } from '../safe-address.ts';
@@ -40,20 +40,22 @@ export function MediaFigure({ element, children }: { element: RichTextElement; c
 
 export function ImageElementStatic({ element, attributes, children }: ElementViewProps) {
   const address = useEditorMediaUrl(element.url);
+  const [failedAddress, setFailedAddress] = useState<string>();
   const caption = captionText(element);
   return (
     <div {...attributes}>
       <MediaFigure element={element}>
-        {address ? (
+        {address && address !== failedAddress ? (
           <img
             alt={caption}
             className="block w-full rounded-sm"
             loading="lazy"
+            onError={() => setFailedAddress(address)}
             referrerPolicy="no-referrer"
             src={address}
           />
         ) : (
-          <span className="flex items-center gap-2 rounded-sm bg-muted px-4 py-3 text-muted-foreground">
+          <span className="flex justify-center rounded-sm bg-muted px-8 py-5 text-muted-foreground">
             <ImageOff aria-label={caption || 'Image'} className="size-5" />
           </span>
         )}
