@@ -19,6 +19,8 @@ import {
 } from './notes/memo-normalization.ts';
 import { setupNoteOperations } from './notes/operations.ts';
 import { setupAnalyticsHandlers } from './shell/analytics-operations.ts';
+import { getNotificationService, startAnnouncements } from './shell/announcements/notification-service.ts';
+import { setupNotificationHandlers } from './shell/announcements/operations.ts';
 import { setupAppHandlers } from './shell/app-operations.ts';
 import { captureError, recordStartupIncident } from './shell/error-reports.ts';
 import { getSupportedUserLanguage } from './shell/language.ts';
@@ -103,6 +105,7 @@ function registerOperations(): void {
   setupAppHandlers();
   setupAuthHandlers();
   setupModelHandlers();
+  setupNotificationHandlers();
   setupStorageHandlers();
   setupSupportLogHandlers();
   setupNoteOperations();
@@ -126,6 +129,12 @@ const services: Record<string, (app: App) => unknown> = {
   strayErrors: surviveUncaughtErrors,
   network: () => void joinSystemNetwork(),
   telemetry: () => void loadTelemetry(),
+  announcements({ desktop, shutdown }) {
+    const service = getNotificationService();
+    shutdown.add('announcements', () => service.disconnectWebSocket());
+    desktop.system.onResume(() => service.renewWebSocket());
+    void startAnnouncements();
+  },
   noteMemos: () => normalizeNoteMemosAndReport(deviceDataStore, 'store_open'),
 };
 

@@ -23,6 +23,7 @@ import type {
   NoteComponentsOperations,
   SlideMemosOperations,
 } from './note-components.ts';
+import type { NotificationsEvents, NotificationsOperations } from './notifications.ts';
 import type { ModelsEvents, ModelsOperations, RecordingEvents } from './speech.ts';
 import type { StorageEvents, StorageOperations } from './storage.ts';
 import type { SupportOperations } from './support.ts';
@@ -37,6 +38,7 @@ export interface Operations {
   models: ModelsOperations;
   noteComponents: NoteComponentsOperations;
   noteTrash: NoteTrashOperations;
+  notifications: NotificationsOperations;
   sidebar: SidebarOperations;
   slideMemos: SlideMemosOperations;
   storage: StorageOperations;
@@ -51,6 +53,7 @@ export interface Events {
   lectureNotes: LectureNotesEvents;
   models: ModelsEvents;
   noteComponents: NoteComponentsEvents;
+  notifications: NotificationsEvents;
   recording: RecordingEvents;
   storage: StorageEvents;
   workspaces: WorkspacesEvents;

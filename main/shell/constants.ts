@@ -56,3 +56,7 @@ export const CLIENTS_DELAY_MS = 4_000;
 export const MAX_LOG_BYTES = 2 * 1024 * 1024;
 /** An installer that was started ends Orvo well within it. */
 export const INSTALLER_PATIENCE_MS = 2 * 60 * 1000;
+
+/** A server that restarts is back soon; one that is gone shall not be asked all the time by everybody. */
+export const RECONNECT_DELAY_MS = 2_000;
+export const RECONNECT_MAXIMUM_MS = 5 * 60 * 1000;

@@ -1,6 +1,7 @@
 import { ORVO_API_HEADER } from '#main/shell/network/failure-reports.ts';
 import type { ServiceSettings } from '#main/shell/service-settings.ts';
 import { type AnalyticsRoutes, addAnalyticsRoutes } from './analytics.ts';
+import { type Announcements, addAnnouncementRoutes } from './announcements.ts';
 import { type ServiceServer, startServiceServer } from './server.ts';
 import { addSupportRoutes, type ReceivedLogs } from './support.ts';
 import { addTelemetryRoutes, type Telemetry } from './telemetry.ts';
@@ -13,6 +14,7 @@ export interface Cloud extends ServiceServer {
   /** Settings that lead a program to this cloud: `storage-services.json` in its user data. */
   readonly settings: Partial<ServiceSettings>;
   readonly analytics: AnalyticsRoutes;
+  readonly announcements: Announcements;
   readonly supportLogs: readonly ReceivedLogs[];
   readonly telemetry: Telemetry;
 }
@@ -23,6 +25,8 @@ export async function startCloud(): Promise<Cloud> {
     ...server,
     settings: {
       apiUrl: server.url,
+      announcementsUrl: `${server.url}/content/announcements`,
+      announcementsSocketUrl: `ws://127.0.0.1:${server.port}/content/live`,
       posthogUrl: `${server.url}/posthog`,
       sentryUrl: `${server.url}/7`,
       webAnalyticsUrl: `${server.url}/web/collect`,
@@ -30,6 +34,7 @@ export async function startCloud(): Promise<Cloud> {
       webAnalyticsSecret: 'web-secret',
     },
     analytics: addAnalyticsRoutes(server),
+    announcements: addAnnouncementRoutes(server),
     supportLogs: addSupportRoutes(server),
     telemetry: addTelemetryRoutes(server),
   };
