@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process';
-import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
@@ -19,15 +19,28 @@ export const measure: Benchmark = async ({ print }) => {
     const { dbDir, dbPath } = databasePathsIn(folder);
     mkdirSync(dbDir, { recursive: true });
     fill(dbPath);
-    // In a process of its own, so that the peak is the start's and not this one's.
-    const { stdout } = await promisify(execFile)(process.execPath, [import.meta.filename, folder]);
-    const { seconds, peak } = JSON.parse(stdout);
-    print(`update ${COMPONENTS} components from the first version`, seconds, 's');
+    const running = promisify(execFile)(process.execPath, [import.meta.filename, folder]);
+    let peak = 0;
+    const sampling = setInterval(() => {
+      peak = Math.max(peak, memoryOf(running.child.pid));
+    }, 20);
+    const { stdout } = await running.finally(() => clearInterval(sampling));
+    print(`update ${COMPONENTS} components from the first version`, Number(stdout), 's');
     print('  memory at most', peak, 'MB');
   } finally {
     rmSync(folder, { recursive: true, force: true });
   }
 };
+
+/** Without the parts of the database that are mapped, which the system takes back whenever it needs them. */
+function memoryOf(pid: number | undefined): number {
+  try {
+    const kilobytes = /RssAnon:\s+(\d+)/.exec(readFileSync(`/proc/${pid}/status`, 'utf8'))?.[1];
+    return Number(kilobytes ?? 0) / 1024;
+  } catch {
+    return 0; // It has just ended.
+  }
+}
 
 async function migrate(folder: string): Promise<void> {
   console.log = () => {};
@@ -44,7 +57,7 @@ async function migrate(folder: string): Promise<void> {
     .get();
   if (kept?.notes !== NOTES || kept.components !== COMPONENTS)
     throw new Error(`Lost: ${JSON.stringify(kept)}`);
-  process.stdout.write(JSON.stringify({ seconds, peak: process.resourceUsage().maxRSS / 1024 }));
+  process.stdout.write(`${seconds}`);
 }
 
 /** Each note has a memo, a summary, a transcript, slides and a recording: 200 MB in all. */

@@ -11,6 +11,9 @@ interface Converter {
 /** More would take memory for little: each one holds the parser. */
 const MOST_WORKERS = 4;
 
+/** In characters. The tree of a longer text might not fit into a worker's memory. */
+const LONGEST_TEXT = 200_000;
+
 /** Far above what a batch takes. A worker that died can't say so, since its messages wait for this thread. */
 const LONGEST_BATCH_MS = 60_000;
 
@@ -27,6 +30,8 @@ export class MarkdownWorkers {
   }
 
   convert(texts: readonly (string | null)[]): string[] {
+    if (texts.some((text) => text && text.length > LONGEST_TEXT)) return texts.map(this.#convertHere);
+
     const share = Math.ceil(texts.length / this.#converters.length);
     const shares = this.#converters.map((_, index) => texts.slice(index * share, (index + 1) * share));
     for (const [index, { port, finished }] of this.#converters.entries()) {
@@ -40,13 +45,15 @@ export class MarkdownWorkers {
     if (results.length > 0 && results.every((result) => result !== undefined)) return results.flat();
 
     // Slower, but the notes open.
-    this.stop();
+    void this.stop();
     return texts.map(this.#convertHere);
   }
 
-  stop(): void {
-    for (const { worker } of this.#converters) void worker.terminate();
+  /** Settles once their memory is free again. */
+  async stop(): Promise<void> {
+    const stopping = this.#converters.map(({ worker }) => worker.terminate());
     this.#converters = [];
+    await Promise.all(stopping);
   }
 }
 
@@ -56,8 +63,8 @@ function startConverter(): Converter {
   const worker = new Worker(new URL('./markdown-worker.ts', import.meta.url), {
     workerData: { port: port2, finished },
     transferList: [port2],
-    // Syntax trees die young: a small nursery keeps the memory of all workers together low.
-    resourceLimits: { maxYoungGenerationSizeMb: 24 },
+    // Syntax trees die young. With less room for them it takes twice as long, with more the memory only grows.
+    resourceLimits: { maxYoungGenerationSizeMb: 48, maxOldGenerationSizeMb: 256 },
   });
   // Without a listener a worker that died would take the whole core with it.
   worker.on('error', (error) => console.warn('[Database] A worker that reads markdown failed:', error));

@@ -71,14 +71,14 @@ test("what a half-finished attempt left behind is in nobody's way", () => {
   expect(tables).toEqual([]);
 });
 
-test('many texts at once are converted as one by one', () => {
+test('many texts at once are converted as one by one', async () => {
   const texts = ['# A *heading*', null, '[{"type":"p","children":[{"text":"stored"}]}]', '- 1\n- 2', 'five'];
   const workers = new MarkdownWorkers(() => 'not by a worker');
   try {
     expect(workers.convert(texts)).toEqual(texts.map(toStoredRichText));
     expect(workers.convert(texts.slice(0, 1))).toEqual([toStoredRichText(texts[0] ?? null)]);
   } finally {
-    workers.stop();
+    await workers.stop();
   }
 });
 

@@ -10,9 +10,12 @@ const TEXTS_WORTH_WORKERS = 500;
 const TEXTS_AT_ONCE = 200;
 
 let toStoredRichText: (text: string | null) => string;
+let workersStopped = Promise.resolve();
 
 /** The markdown parser takes a while to load, and most starts convert nothing. */
 export async function loadMarkdown(): Promise<void> {
+  // Those of the migration before would still hold their memory.
+  await workersStopped;
   ({ toStoredRichText } = await import('./markdown-text.ts'));
 }
 
@@ -32,7 +35,7 @@ export function storeAsRichText(database: DatabaseSync, componentTypes: readonly
     try {
       rewriteTextsTogether(database, target, TEXTS_AT_ONCE, (texts) => workers.convert(texts));
     } finally {
-      workers.stop();
+      workersStopped = workers.stop();
     }
   });
 }
