@@ -29,7 +29,7 @@ export async function createWindowCatcher(x: X11, browser: Browser): Promise<Win
   const resources = await x.extension('res');
   /** The browser's connection to the X server: the part of a window's id that they all share. */
   let browserClient: number | undefined;
-  const caught = new Map<number, NodeJS.Timeout>();
+  const caught = new Map<number, NodeJS.Timeout | undefined>();
   const clientOf = (window: number) => window & ~x.display.resource_mask;
 
   const processOf = async (window: number): Promise<number | undefined> => {
@@ -42,7 +42,8 @@ export async function createWindowCatcher(x: X11, browser: Browser): Promise<Win
 
   const onCreated = async (event: XEvent) => {
     if (event.overrideRedirect || event.x === HELPER_PLACE) return;
-    if (browserClient === undefined) {
+    const isFirst = browserClient === undefined;
+    if (isFirst) {
       if ((event.width ?? 0) <= HELPER_SIZE) return;
       const pid = await processOf(event.wid);
       if (pid === undefined || pid !== browser.pid) return;
@@ -51,7 +52,8 @@ export async function createWindowCatcher(x: X11, browser: Browser): Promise<Win
     if (clientOf(event.wid) !== browserClient) return;
     x.client.ReparentWindow(event.wid, limbo, 0, 0);
     const release = () => x.client.ReparentWindow(event.wid, x.root, 0, 0);
-    caught.set(event.wid, setTimeout(release, DIALOG_AFTER_MS).unref());
+    // The window that the browser starts with waits for its page, however busy the machine is.
+    caught.set(event.wid, isFirst ? undefined : setTimeout(release, DIALOG_AFTER_MS).unref());
   };
 
   const forget = (window: number) => {
