@@ -1,10 +1,16 @@
 import './styles.css';
 import { createRoot } from 'react-dom/client';
-import { bootstrap } from '#bridge/client/window.ts';
 import { App } from './shell/app.tsx';
-import { signalReadyOnceDrawn } from './shell/ready-signal.ts';
+import { AppErrorBoundary } from './shell/app-error-boundary.tsx';
+import { clearUuidMigrationRendererCachesOnce } from './shell/stale-caches.ts';
 
-document.documentElement.classList.toggle('dark', bootstrap.theme === 'dark');
+function renderApp(): void {
+  clearUuidMigrationRendererCachesOnce();
+  createRoot(document.getElementById('root') as HTMLElement).render(
+    <AppErrorBoundary>
+      <App />
+    </AppErrorBoundary>,
+  );
+}
 
-createRoot(document.getElementById('root') as HTMLElement).render(<App />);
-signalReadyOnceDrawn();
+renderApp();

@@ -1,18 +1,24 @@
 import { useEffect, useState } from 'react';
-import { api } from '#bridge/client/window.ts';
+import { initializeLanguage, startLanguageSync } from './language.ts';
+import { MainWindow } from './main-window.tsx';
+import { useSignalRendererReady } from './ready-signal.ts';
+import { ThemeProvider } from './theme-provider.tsx';
 
+/** What every window shows, once its language is known. */
 export function App() {
-  const [version, setVersion] = useState('');
+  const [isLanguageReady, setIsLanguageReady] = useState(false);
   useEffect(() => {
-    api.app.getVersion().then(setVersion);
+    void initializeLanguage().then(() => {
+      startLanguageSync();
+      setIsLanguageReady(true);
+    });
   }, []);
+  useSignalRendererReady(isLanguageReady);
 
+  if (!isLanguageReady) return <div className="h-full bg-background" />;
   return (
-    <main className="flex h-screen flex-col items-center justify-center gap-2 bg-white text-zinc-900 select-none dark:bg-zinc-900 dark:text-zinc-100">
-      <h1 className="text-2xl font-semibold">Orvo</h1>
-      <p className="text-zinc-500 dark:text-zinc-400">No notes yet</p>
-      {/* Takes its place before the version is known, so that nothing moves. */}
-      <p className="h-5 text-sm text-zinc-400 dark:text-zinc-500">{version && `Version ${version}`}</p>
-    </main>
+    <ThemeProvider>
+      <MainWindow />
+    </ThemeProvider>
   );
 }

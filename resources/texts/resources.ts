@@ -56,6 +56,9 @@ const en = {
   agentAppsTour: enAgentAppsTour,
 } as const;
 
+/** What every text is looked up by. */
+export type EnglishTexts = typeof en;
+
 /** The sections of the interface that have a table of texts each; `common` serves where none is named. */
 export type I18nNamespace = keyof typeof en;
 

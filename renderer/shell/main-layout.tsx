@@ -1,0 +1,33 @@
+import { useCallback } from 'react';
+import { bootstrap } from '#bridge/client/window.ts';
+import { FloatingHeader, WindowsTitleBar } from './header/title-bar.tsx';
+import { ROOT_HOME } from './navigation/location.ts';
+import { useNavigation } from './navigation/navigation-provider.tsx';
+import { useNavigationInputs } from './navigation/use-navigation-inputs.ts';
+import { SectionScreen } from './section-screen.tsx';
+import { useCollapsibleSidebar } from './use-collapsible-sidebar.ts';
+
+/** The frame of the main window: the header, the notes at the left, and the screen of the current place. */
+export function MainLayout() {
+  const { navigate } = useNavigation();
+  const { isCollapsed, toggle, sidebar } = useCollapsibleSidebar();
+  const goHome = useCallback(() => navigate(ROOT_HOME), [navigate]);
+  useNavigationInputs();
+
+  const Header = bootstrap.platform === 'darwin' ? FloatingHeader : WindowsTitleBar;
+  return (
+    <div className="flex h-full flex-col overflow-hidden">
+      <Header isCollapsed={isCollapsed} onToggle={toggle} onHome={goHome} />
+      <div className="flex min-h-0 flex-1">
+        {!isCollapsed && (
+          <aside ref={sidebar} className="flex w-64 shrink-0 flex-col border-r bg-sidebar">
+            {/* The notes of the shown account. */}
+          </aside>
+        )}
+        <main className="min-w-0 flex-1">
+          <SectionScreen sidebarCollapsed={isCollapsed} />
+        </main>
+      </div>
+    </div>
+  );
+}

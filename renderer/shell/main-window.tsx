@@ -1,0 +1,41 @@
+import type { ReactNode } from 'react';
+import { Toast } from '#renderer/kit/toast.tsx';
+import { TooltipProvider } from '#renderer/kit/tooltip.tsx';
+import { SidebarProvider } from '../sidebar/sidebar-provider.tsx';
+import { useAccountId } from './account-data.ts';
+import { MainLayout } from './main-layout.tsx';
+import { ModelProvider } from './model-provider.tsx';
+import { NavigationProvider } from './navigation/navigation-provider.tsx';
+import { NoteProvider } from './note-provider.tsx';
+import { RecordingProvider } from './recording-provider.tsx';
+import { UserProvider, useUser } from './user-provider.tsx';
+
+/** The notes of the account whose screen is shown; without one, those of the device itself. */
+function ScreenNotesProvider({ children }: { children: ReactNode }) {
+  const screenAccount = useAccountId();
+  const { user } = useUser();
+  const accountId = screenAccount === undefined ? (user?.id ?? null) : screenAccount;
+  return <SidebarProvider accountId={accountId}>{children}</SidebarProvider>;
+}
+
+/** Each provider may use those around it. */
+export function MainWindow() {
+  return (
+    <TooltipProvider delayDuration={500}>
+      <UserProvider>
+        <ModelProvider>
+          <RecordingProvider>
+            <NavigationProvider>
+              <ScreenNotesProvider>
+                <NoteProvider>
+                  <MainLayout />
+                </NoteProvider>
+              </ScreenNotesProvider>
+            </NavigationProvider>
+          </RecordingProvider>
+        </ModelProvider>
+      </UserProvider>
+      <Toast />
+    </TooltipProvider>
+  );
+}

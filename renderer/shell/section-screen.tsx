@@ -1,0 +1,37 @@
+import { SquarePen } from 'lucide-react';
+import { useTranslation } from 'react-i18next';
+import { Button } from '#renderer/kit/button.tsx';
+import { showErrorToast } from '#renderer/kit/toast.tsx';
+import { useSidebar } from '../sidebar/sidebar-provider.tsx';
+import { useNavigation } from './navigation/navigation-provider.tsx';
+import { useCreateNote } from './use-create-note.ts';
+
+/** The screen of the current place. */
+export function SectionScreen({ sidebarCollapsed }: { sidebarCollapsed: boolean }) {
+  const { currentLocation } = useNavigation();
+  if (currentLocation.section === 'note') {
+    return <div data-collapsed={sidebarCollapsed}>{currentLocation.noteId}</div>;
+  }
+  return <StartScreen />;
+}
+
+/** Nothing is open: one step leads into a new note. */
+function StartScreen() {
+  const { t } = useTranslation('emptyState');
+  const { treeData, isLoading } = useSidebar();
+  const { createNote } = useCreateNote();
+  const create = () =>
+    createNote({ title: null }).catch((error) => {
+      console.error('Failed to create a note:', error);
+      showErrorToast(t('noteCreationError'));
+    });
+  return (
+    <div className="grid h-full place-content-center justify-items-center gap-4 p-8 text-center">
+      {!isLoading && treeData.length === 0 && <h1 className="font-semibold text-xl">{t('title')}</h1>}
+      <Button onClick={create}>
+        <SquarePen aria-hidden />
+        {t('createNote')}
+      </Button>
+    </div>
+  );
+}
