@@ -4,8 +4,6 @@ import { EDITOR_CONTAINER_ATTRIBUTE, registerNoteEditor } from './note-editor-re
 import { type NoteKeyboardNavigation, useNoteKeyboardNavigation } from './note-keyboard-navigation.tsx';
 import { drawDocumentDirectly } from './render-editable.tsx';
 import { skipSelectionScan } from './selection-scan.ts';
-import { FloatingToolbar, GfmFloatingToolbarButtons } from './toolbar/floating-toolbar.tsx';
-import { LinkFloatingToolbar } from './toolbar/link-toolbar.tsx';
 import { EditorPlaceholderContext } from './views/editable-views.tsx';
 
 /** Lets the screen around an editor switch between reading and writing. */
@@ -67,14 +65,6 @@ export function NoteEditorInner({
           role="textbox"
           style={{ whiteSpace: 'pre-wrap', wordWrap: 'break-word', position: 'relative' }}
         />
-        {!readOnly && (
-          <>
-            <FloatingToolbar>
-              <GfmFloatingToolbarButtons />
-            </FloatingToolbar>
-            <LinkFloatingToolbar />
-          </>
-        )}
       </div>
     </EditorPlaceholderContext>
   );

@@ -5,7 +5,7 @@ import { createEmptyRichTextValue, type RichTextValue } from '#shared/rich-text/
 import { createCollabBinding, createCollabPlugin, type NoteCollabConfig } from './collab-binding.ts';
 import { acquireCollabDocLifecycle, releaseCollabDocLifecycle } from './collab-lifecycle.ts';
 import { BLOCKS_PER_CHUNK } from './constants.ts';
-import { GfmEditorKit } from './editable-kit.ts';
+import { GfmEditorKit } from './editable-kit.tsx';
 import { EditorErrorBoundary } from './editor-error-boundary.tsx';
 import { MarkdownJoiner } from './markdown-joiner.ts';
 import { NoteEditorInner } from './note-editor-inner.tsx';

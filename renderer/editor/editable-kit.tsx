@@ -22,6 +22,8 @@ import { safeLinkAddress } from './safe-address.ts';
 import { isStreamingInto } from './streamed-markdown.ts';
 import { STAMP_NOW_KEYS, stampTimestampNow } from './timestamps/stamp-now.ts';
 import { convertTypedTimestamps } from './timestamps/typed-timestamps.ts';
+import { FloatingToolbar, GfmFloatingToolbarButtons } from './toolbar/floating-toolbar.tsx';
+import { LinkFloatingToolbar } from './toolbar/link-toolbar.tsx';
 
 const toggle = (keys: string) => ({ shortcuts: { toggle: { keys } } });
 
@@ -83,10 +85,22 @@ const WRITING_HABITS = createPlatePlugin({
 });
 
 const NoteLinkPlugin = LinkPlugin.configure({
+  render: { afterEditable: () => <LinkFloatingToolbar /> },
   options: {
     allowedSchemes: LINK_SCHEMES,
     // "example.com" is an address to everybody but a browser.
     transformInput: (url: string) => safeLinkAddress(url) ?? url,
+  },
+});
+
+const FloatingToolbarKit = createPlatePlugin({
+  key: 'floatingToolbar',
+  render: {
+    afterEditable: () => (
+      <FloatingToolbar>
+        <GfmFloatingToolbarButtons />
+      </FloatingToolbar>
+    ),
   },
 });
 
@@ -136,6 +150,7 @@ const REPLACED = new Set(['a', 'table']);
 export const GfmEditorKit = [
   ...BASE_RICH_TEXT_PLUGINS.filter((plugin) => !REPLACED.has(plugin.key)),
   NoteLinkPlugin,
+  FloatingToolbarKit,
   TablePlugin,
   ...GfmSlashKit,
   RecordingTimestampKit,
