@@ -1,0 +1,99 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { databasePathsIn } from '#main/database/paths.ts';
+import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
+import { focusedWindow, type Hands, startHands } from '#tests/hands.ts';
+import { launchProgram, startProgram } from '#tests/program.ts';
+import { type Cloud, startCloud } from '#tests/services/cloud.ts';
+
+let session: DesktopSession;
+let hands: Hands;
+let cloud: Cloud;
+let userData: string;
+let env: { ORVO_DEV_PROFILE: string };
+
+beforeAll(async () => {
+  session = await startDesktopSession();
+  hands = await startHands();
+});
+beforeEach(async () => {
+  cloud = await startCloud();
+  // The browser of an ended start may still be writing: each start has notes and settings of its own.
+  env = { ORVO_DEV_PROFILE: `services-${cloud.port}` };
+  userData = path.join(session.env.XDG_CONFIG_HOME ?? '', 'orvo-dev', env.ORVO_DEV_PROFILE);
+  mkdirSync(userData, { recursive: true });
+  writeFileSync(path.join(userData, 'storage-services.json'), JSON.stringify(cloud.settings));
+});
+afterEach(() => cloud.stop());
+afterAll(async () => {
+  hands.leave();
+  await session.stop();
+});
+
+test('only what was agreed on leaves the machine, and announcements come in', async () => {
+  const program = await startProgram(session, { env });
+  const { page } = program;
+  await vi.waitFor(() => expect(cloud.announcements.listeners.size).toBe(1), 5000);
+  const published = page.evaluate(
+    () => new Promise((resolve) => window.api.notifications.onPublished(resolve)),
+  );
+  await page.evaluate(() => window.api.analytics.trackCustomEvent('note_opened', { source: 'sidebar' }));
+  cloud.announcements.tell({ type: 'update', data: { id: 'news-en' } });
+  expect(await published).toEqual({ id: 'news-en' });
+
+  expect(await page.evaluate(() => window.api.support.preview())).toMatchObject([
+    { name: 'main.log', status: 'attached' },
+    { name: 'main.old.log', status: 'missing' },
+  ]);
+  const sent = await page.evaluate(() => window.api.support.send());
+  expect(await page.evaluate(() => window.api.support.send())).toEqual(sent);
+  expect(cloud.supportLogs).toHaveLength(1);
+  expect(cloud.supportLogs[0]?.files['main.log.gz']).toContain('[MainWindow] shown');
+  expect(cloud.supportLogs[0]?.files['main.log.gz']).not.toContain(`${session.env.HOME}/`);
+
+  // The clients of telemetry are loaded a few seconds after the window.
+  const events = () => cloud.telemetry.productEvents().map(({ event }) => event);
+  await vi.waitFor(() => expect(events().sort()).toEqual(['app_started', 'note_opened']), 15_000);
+  expect(await program.quit()).toBe(0);
+  expect(new Set(cloud.requests.map((request) => `${request.method} ${request.path.split('?')[0]}`))).toEqual(
+    new Set([
+      'GET /api/analytics/geo',
+      'POST /api/support/logs',
+      'POST /posthog/i/v1/analytics/events',
+      'POST /web/collect',
+    ]),
+  );
+});
+
+test('a start that the notes stop offers an update, and sends the logs', async () => {
+  const { dbDir, dbPath } = databasePathsIn(userData);
+  mkdirSync(dbDir, { recursive: true });
+  const newer = new DatabaseSync(dbPath);
+  newer.exec('CREATE TABLE migrations (version INTEGER PRIMARY KEY, applied_at TEXT)');
+  newer.exec("INSERT INTO migrations VALUES (9999, '')");
+  newer.close();
+
+  const { ended, log } = launchProgram(session, { env });
+  await focusedWindow('Update Orvo to open your notes');
+  await hands.type('Tab', 'Space');
+  await vi.waitFor(() => expect(cloud.supportLogs).toHaveLength(1), 5000);
+  expect(cloud.supportLogs[0]?.manifest).toMatchObject({
+    trigger: 'startup_failure',
+    failureStage: 'database',
+    incidentId: /incidentId=(\S+)/.exec(log())?.[1],
+  });
+  await focusedWindow("Orvo couldn't start");
+  await hands.type('Enter');
+  expect(await ended).toBe(1);
+});
+
+test('a start without a browser for its windows still says so', async () => {
+  // A file where the browser keeps its folder.
+  writeFileSync(path.join(userData, 'browser'), '');
+  const { ended } = launchProgram(session, { env });
+  await focusedWindow("Orvo couldn't start");
+  await hands.type('Escape');
+  expect(await ended).toBe(1);
+});
