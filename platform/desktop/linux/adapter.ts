@@ -1,10 +1,6 @@
 import type { Desktop } from '../desktop.ts';
 import { Browser } from './browser.ts';
-import { createDisplays } from './displays.ts';
-import { watchDownloads } from './downloads.ts';
-import { createMenus } from './menus.ts';
 import { createWindowCatcher } from './window-catcher.ts';
-import { AppWindows } from './windows.ts';
 import { connectX11, type X11 } from './x11.ts';
 
 export interface DesktopOptions {
@@ -14,38 +10,25 @@ export interface DesktopOptions {
   loopbackPort: number;
   /** The languages that pages see, best first. */
   languages: string[];
+  /** The folder of Orvo's own files (`DesktopProcess.paths.resources`). */
+  resources: string;
   /** For tests: lets a tool such as Playwright connect to the windows. */
   debuggingPort?: boolean;
 }
 
 /**
- * Starts the browser first and everything else beside it; its first window is there before anybody asks for one.
+ * Starts the browser before everything else; its first window is there by the time somebody asks for one.
  * Rejects where no X server runs: on Wayland Orvo needs XWayland, which all large desktops bring.
  */
 export async function startDesktop(options: DesktopOptions): Promise<Desktop> {
   const x = await connectX11();
   const scaleFactor = await readScaleFactor(x);
   const browser = new Browser({ ...options, dataFolder: options.browserData, scaleFactor });
-  const [catcher, displays] = await Promise.all([
-    createWindowCatcher(x, browser),
-    createDisplays(x, scaleFactor),
-  ]);
-  const windows = new AppWindows(x, browser, catcher, displays, scaleFactor);
-
-  watchDownloads(browser.cdp.browser, windows, options.browserData);
-  void browser.ended.then(() => windows.markAllDestroyed());
-
-  return {
-    windows,
-    displays,
-    menus: createMenus(windows),
-    async close() {
-      await browser.close();
-      displays.close();
-      catcher.close();
-      x.close();
-    },
-  } as unknown as Desktop;
+  // Before anything takes long: a window that comes unwatched would show, and never be found again.
+  const catcher = await createWindowCatcher(x, browser);
+  // Loaded only now: the browser takes its time to start, and this fits into it.
+  const { assembleDesktop } = await import('./assembly.ts');
+  return assembleDesktop({ x, browser, catcher, scaleFactor, resources: options.resources });
 }
 
 /** Desktops tell their scale as the resolution of texts, of which 96 is the plain one. */

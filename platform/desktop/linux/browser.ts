@@ -19,6 +19,9 @@ export interface BrowserOptions {
 /** The address of the blank page in which a window starts. `about:blank` won't do: it opens a new-tab page. */
 export const BLANK_PAGE = 'data:text/html,';
 
+/** The profile of Orvo's own pages. */
+export const MAIN_PROFILE = 'Default';
+
 /** Debian's `chromium` is a shell script of 40 ms that adds nothing which we need; the program itself stands here. */
 const DEBIAN_PROGRAM = '/usr/lib/chromium/chromium';
 const PROGRAM_NAMES = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome'];
@@ -38,6 +41,7 @@ const UNWANTED_FEATURES = [
 export class Browser {
   readonly cdp: Cdp;
   readonly pid: number;
+  readonly dataFolder: string;
   /** Settled when the process has ended, whoever ended it. */
   readonly ended: Promise<void>;
   readonly #child: ChildProcess;
@@ -47,9 +51,11 @@ export class Browser {
   /** Starts the browser with a first window, which nobody sees before it is asked for. */
   constructor(options: BrowserOptions) {
     this.#options = options;
+    this.dataFolder = options.dataFolder;
     this.#program = findBrowser();
-    writePreferences(options.dataFolder, 'Default', preferences);
-    const flags = [...sharedFlags(options), '--remote-debugging-pipe', `--app=${BLANK_PAGE}`];
+    writePreferences(options.dataFolder, MAIN_PROFILE, preferences);
+    // Without a name the browser would take the profile that was used last, perhaps one of an untrusted page.
+    const flags = [...sharedFlags(options), '--remote-debugging-pipe', ...firstPage(MAIN_PROFILE)];
     if (options.debuggingPort) flags.push('--remote-debugging-port=0');
     this.#child = spawn(this.#program, flags, {
       // Descriptors 3 and 4 are the pipe that the browser is driven over. It ends itself when they close.
@@ -68,8 +74,9 @@ export class Browser {
 
   /** Asks the running browser for one more blank window: a second start hands its arguments over and ends. */
   openBlankWindow(profile: string): void {
-    const flags = [...sharedFlags(this.#options), `--profile-directory=${profile}`, `--app=${BLANK_PAGE}`];
-    const child = spawn(this.#program, flags, { stdio: 'ignore' });
+    const child = spawn(this.#program, [...sharedFlags(this.#options), ...firstPage(profile)], {
+      stdio: 'ignore',
+    });
     child.on('error', (error) => console.error('[Desktop] No further window could be opened:', error));
   }
 
@@ -86,6 +93,10 @@ export class Browser {
     clearTimeout(forced);
     this.cdp.close();
   }
+}
+
+function firstPage(profile: string): string[] {
+  return [`--profile-directory=${profile}`, `--app=${BLANK_PAGE}`];
 }
 
 function findBrowser(): string {

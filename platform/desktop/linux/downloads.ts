@@ -1,10 +1,10 @@
 import { copyFile, mkdir, rename, rm } from 'node:fs/promises';
 import path from 'node:path';
-import type { CdpSession } from './cdp.ts';
+import type { Browser } from './browser.ts';
 import type { AppWindows } from './windows.ts';
 
 /** The browser loads into a folder of its own; a finished file goes to the place that the window's owner chose. */
-export function watchDownloads(browser: CdpSession, windows: AppWindows, dataFolder: string): void {
+export function watchDownloads({ cdp: { browser }, dataFolder }: Browser, windows: AppWindows): void {
   const folder = path.join(dataFolder, 'Unfinished downloads');
   const downloads = new Map<string, { target: Promise<string | null>; ended(place: string | null): void }>();
 

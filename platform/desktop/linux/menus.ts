@@ -29,23 +29,23 @@ export function createMenus(windows: AppWindows): Menus {
     const { x, y } = owner.bounds();
     const place = at ? { x: x + at.x, y: y + at.y } : await displays.pointer();
     const { workArea } = displays.nearestTo(place);
-    const menu = await windows.create({
+    const menu = (await windows.create({
+      url: 'data:text/html,<title>Orvo</title>',
+      hidden: true,
       bounds: {
         x: Math.max(workArea.x, Math.min(place.x, workArea.x + workArea.width - size.width)),
         y: Math.max(workArea.y, Math.min(place.y, workArea.y + workArea.height - size.height)),
         ...size,
       },
       frameless: true,
-      transparent: true,
       alwaysOnTop: 'screen-saver',
       skipTaskbar: true,
-    });
+    })) as AppWindow;
     try {
-      const answer = await (menu as AppWindow).page.callShell<MenuAnswer>('orvoShowMenu', list, {
-        x: 0,
-        y: 0,
-      });
-      return 'chosen' in answer ? answer.chosen : null;
+      await new Promise<void>((resolve) => menu.on('loaded', resolve));
+      const answer = menu.page.callShell<MenuAnswer>('orvoShowMenu', list, { x: 0, y: 0 });
+      const [chosen] = await Promise.all([answer, menu.show()]);
+      return 'chosen' in chosen ? chosen.chosen : null;
     } catch {
       return null;
     } finally {

@@ -9,7 +9,7 @@ import { pageScript } from './page-script.ts';
 export const SHELL_WORLD = 'orvo-desktop';
 export const SHELL_BINDING = 'orvoDesktop';
 
-const shellScript = `(() => {${pageScript('shell')}\n${pageScript('menu')}})()`;
+const shellScript = `(() => {${pageScript('menu')}\n${pageScript('shell')}})()`;
 
 const RUN_TIMEOUT_MS = 5000;
 
@@ -97,6 +97,8 @@ export class Page {
 
   async run<T>(expression: string, options: { userGesture?: boolean; timeoutMs?: number } = {}): Promise<T> {
     const { userGesture = false, timeoutMs = RUN_TIMEOUT_MS } = options;
+    // The browser would keep the question until the next document.
+    if (!this.isAlive) throw new TargetGoneError('The page has crashed');
     const answer = this.session.send('Runtime.evaluate', {
       expression,
       userGesture,
@@ -237,18 +239,19 @@ export class Page {
     session.on('Runtime.executionContextCreated', ({ context }) => {
       if (context.name !== SHELL_WORLD) return;
       this.#shells.set(context.id, (context.auxData as { frameId: string }).frameId);
-      for (const [name, parameters] of this.#standingCalls) {
-        this.#callShellIn(context.id, name, parameters).catch(() => {});
-      }
     });
     session.on('Runtime.executionContextDestroyed', ({ executionContextId }) => {
       this.#shells.delete(executionContextId);
     });
     session.on('Runtime.executionContextsCleared', () => this.#shells.clear());
-    session.on('Runtime.bindingCalled', ({ name, payload }) => {
+    session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
       if (name !== SHELL_BINDING) return;
       const message = JSON.parse(payload) as ShellMessage;
-      if (message.kind === 'context-menu') events.emit('contextMenuRequested', message.at);
+      if (message.kind === 'ready') {
+        for (const [call, parameters] of this.#standingCalls) {
+          this.#callShellIn(executionContextId, call, parameters).catch(() => {});
+        }
+      } else if (message.kind === 'context-menu') events.emit('contextMenuRequested', message.at);
       else this.onMenuKey?.(message);
     });
     session.on('Runtime.consoleAPICalled', ({ type, args }) => {
@@ -279,7 +282,7 @@ export class Page {
 type ShellFunction = 'orvoShowMenu' | 'orvoSetAccelerators';
 
 /** What the shell script tells. */
-type ShellMessage = MenuKey | { kind: 'context-menu'; at: Point };
+type ShellMessage = MenuKey | { kind: 'ready' } | { kind: 'context-menu'; at: Point };
 
 /** A key of the application menu, or the one that opens it. */
 export type MenuKey = { kind: 'accelerator'; id: string } | { kind: 'application-menu' };

@@ -81,11 +81,14 @@ export async function createWindowCatcher(x: X11, browser: Browser): Promise<Win
     lastMark = (lastMark + 1) % 100;
     const mark = { left: 100 + lastMark, top: 200 - lastMark };
     const arrived = new Promise<number>((resolve) => {
-      const stop = x.watch(limbo, eventMask.SubstructureNotify, (event) => {
-        if (event.name !== 'ConfigureNotify' || event.x !== mark.left || event.y !== mark.top) return;
-        stop();
-        resolve(event.wid1 ?? event.wid);
-      });
+      // A window that was created a moment ago may not be caught yet, and then moves on the screen itself.
+      const stops = [limbo, x.root].map((parent) =>
+        x.watch(parent, eventMask.SubstructureNotify, (event) => {
+          if (event.name !== 'ConfigureNotify' || event.x !== mark.left || event.y !== mark.top) return;
+          for (const stop of stops) stop();
+          resolve(event.wid1 ?? event.wid);
+        }),
+      );
     });
     await cdp.browser.send('Browser.setWindowBounds', { windowId, bounds: mark });
     const window = await Promise.race([arrived, sleep(5000, undefined, { ref: false })]);

@@ -1,12 +1,22 @@
 import type { Protocol } from 'devtools-protocol';
 import type { DesktopWindow, Displays, Isolation, Stop, WindowOptions, Windows } from '../desktop.ts';
-import { BLANK_PAGE, type Browser } from './browser.ts';
+import { BLANK_PAGE, type Browser, MAIN_PROFILE } from './browser.ts';
 import type { CdpSession } from './cdp.ts';
 import { Emitter } from './emitter.ts';
 import { createPartitions, type Partitions } from './isolation.ts';
 import { AppWindow } from './window.ts';
 import type { WindowCatcher } from './window-catcher.ts';
 import type { X11 } from './x11.ts';
+
+interface WindowsParts {
+  x: X11;
+  browser: Browser;
+  catcher: WindowCatcher;
+  displays: Displays;
+  scaleFactor: number;
+  /** For windows that bring none. */
+  icon: string | undefined;
+}
 
 interface OpenedPage {
   session: CdpSession;
@@ -26,6 +36,7 @@ export class AppWindows implements Windows {
   readonly #partitions: Partitions;
   readonly displays: Displays;
   readonly #scaleFactor: number;
+  readonly #icon: string | undefined;
   readonly #events = new Emitter<{ created: DesktopWindow; allClosed: undefined }>();
   readonly #windows = new Map<string, AppWindow>();
   /** One page is opened at a time, so that the next fitting one that turns up is it. */
@@ -36,13 +47,14 @@ export class AppWindows implements Windows {
   #theme: 'light' | 'dark' | 'system' = 'system';
   #lastId = 0;
 
-  constructor(x: X11, browser: Browser, catcher: WindowCatcher, displays: Displays, scaleFactor: number) {
+  constructor({ x, browser, catcher, displays, scaleFactor, icon }: WindowsParts) {
     this.displays = displays;
     this.#x = x;
     this.#browser = browser;
     this.#catcher = catcher;
     this.#partitions = createPartitions(browser);
     this.#scaleFactor = scaleFactor;
+    this.#icon = icon;
     const { browser: session } = browser.cdp;
     session.on('Target.attachedToTarget', (page) => this.#onAttached(page));
     session.on('Target.detachedFromTarget', ({ sessionId }) => this.#onDetached(sessionId));
@@ -72,7 +84,7 @@ export class AppWindows implements Windows {
       xWindow,
       x: this.#x,
       scaleFactor: this.#scaleFactor,
-      options,
+      options: { icon: this.#icon, ...options },
     });
     this.#windows.set(targetId, window);
     // The page loads at once, while the caller can only listen once it has the window.
@@ -141,7 +153,7 @@ export class AppWindows implements Windows {
         console.warn('[Desktop] A page could not open a further window:', error);
       }
     }
-    return this.#startPage('Default');
+    return this.#startPage(MAIN_PROFILE);
   }
 
   /** Untrusted pages open nothing for others. */

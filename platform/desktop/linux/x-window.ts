@@ -135,7 +135,9 @@ export class XWindow {
       if (this.#presence === 'held') {
         const { x, y } = this.#inPixels(this.bounds);
         client.ReparentWindow(this.id, root, x, y);
-      } else client.MapWindow(this.id);
+      }
+      // Also after being set free: the browser may be slow and not have shown its window yet.
+      client.MapWindow(this.id);
       this.#presence = 'shown';
       if (this.#isOverlay) client.RaiseWindow(this.id);
       await mapped;
@@ -201,8 +203,9 @@ export class XWindow {
       this.isMaximised = on;
       return;
     }
+    const before = this.bounds;
     await this.#changeStates(on, '_NET_WM_STATE_MAXIMIZED_HORZ', '_NET_WM_STATE_MAXIMIZED_VERT');
-    await this.#until(() => this.isMaximised === on);
+    await this.#until(() => this.isMaximised === on && !sameRectangle(before, this.bounds));
     await this.#settle();
   }
 

@@ -4,7 +4,10 @@
 import type { MenuItem, Point } from '../desktop.ts';
 
 type ShellMessage =
-  { kind: 'accelerator'; id: string } | { kind: 'application-menu' } | { kind: 'context-menu'; at: Point };
+  | { kind: 'ready' }
+  | { kind: 'accelerator'; id: string }
+  | { kind: 'application-menu' }
+  | { kind: 'context-menu'; at: Point };
 
 declare function orvoDesktop(message: string): void;
 
@@ -12,6 +15,7 @@ Object.assign(globalThis, { orvoSetAccelerators: watchKeys() });
 watchMouse();
 // Every document asks back before it is left; Orvo answers in the user's place.
 addEventListener('beforeunload', (event) => event.preventDefault());
+tell({ kind: 'ready' });
 
 function tell(message: ShellMessage): void {
   orvoDesktop(JSON.stringify(message));

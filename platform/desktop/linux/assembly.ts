@@ -1,0 +1,67 @@
+import { existsSync } from 'node:fs';
+import path from 'node:path';
+import type { Desktop } from '../desktop.ts';
+import type { Browser } from './browser.ts';
+import { createBuses } from './bus.ts';
+import { createClipboard } from './clipboard.ts';
+import { createDialogs } from './dialogs.ts';
+import { createDisplays } from './displays.ts';
+import { watchDownloads } from './downloads.ts';
+import { createInput } from './input.ts';
+import { createMenus } from './menus.ts';
+import { createNotifications } from './notifications.ts';
+import { createShortcuts } from './shortcuts.ts';
+import { createSystem } from './system.ts';
+import { createTrayHost } from './tray.ts';
+import type { AppWindow } from './window.ts';
+import type { WindowCatcher } from './window-catcher.ts';
+import { AppWindows } from './windows.ts';
+import type { X11 } from './x11.ts';
+
+interface DesktopParts {
+  x: X11;
+  browser: Browser;
+  catcher: WindowCatcher;
+  scaleFactor: number;
+  resources: string;
+}
+
+/** Puts the desktop together around the browser, which is already starting. */
+export async function assembleDesktop(parts: DesktopParts): Promise<Desktop> {
+  const { x, browser, catcher, scaleFactor, resources } = parts;
+  const displays = await createDisplays(x, scaleFactor);
+  const windows = new AppWindows({ x, browser, catcher, displays, scaleFactor, icon: findIcon(resources) });
+  watchDownloads(browser, windows);
+  void browser.ended.then(() => windows.markAllDestroyed());
+
+  const buses = createBuses();
+  const dialogs = createDialogs((window) => (window as AppWindow).frameId);
+  const shortcuts = createShortcuts(x);
+  const clipboard = createClipboard(x);
+  return {
+    windows,
+    displays,
+    menus: createMenus(windows),
+    dialogs,
+    tray: createTrayHost(buses),
+    notifications: createNotifications(buses),
+    shortcuts,
+    input: createInput(x),
+    clipboard,
+    system: createSystem(buses, resources),
+    async close() {
+      dialogs.close();
+      shortcuts.close();
+      await Promise.all([clipboard.close(), browser.close()]);
+      displays.close();
+      catcher.close();
+      buses.close();
+      x.close();
+    },
+  };
+}
+
+function findIcon(resources: string): string | undefined {
+  const file = path.join(resources, 'icons/orvo.png');
+  return existsSync(file) ? file : undefined;
+}

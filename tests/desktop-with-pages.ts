@@ -1,0 +1,77 @@
+import http from 'node:http';
+import type { AddressInfo } from 'node:net';
+import path from 'node:path';
+import type { Desktop, DesktopWindow, WindowEvents, WindowOptions } from '#platform/desktop/desktop.ts';
+import { startDesktop } from '#platform/desktop/linux/adapter.ts';
+import { type DesktopSession, startDesktopSession } from './desktop-session.ts';
+
+/** The desktop layer with a session around it and a server of small pages behind it, but without Orvo's core. */
+export interface DesktopWithPages {
+  readonly session: DesktopSession;
+  readonly desktop: Desktop;
+  readonly port: number;
+  /** Host and path of every request that reached the server. */
+  readonly requests: string[];
+  /** Opens a window and waits until its page has loaded and drawn. */
+  open(options?: Partial<WindowOptions>): Promise<DesktopWindow>;
+  stop(): Promise<void>;
+}
+
+const resources = path.resolve(import.meta.dirname, '../resources');
+
+/** `pages` holds the page of each path; its body is enough. */
+export async function startDesktopWithPages(pages: Record<string, string>): Promise<DesktopWithPages> {
+  const session = await startDesktopSession();
+  const requests: string[] = [];
+  const server = http.createServer((request, response) => {
+    const { pathname } = new URL(request.url ?? '/', 'http://localhost');
+    requests.push(`${request.headers.host}${request.url}`);
+    response.setHeader('content-type', 'text/html');
+    response.setHeader('access-control-allow-origin', '*');
+    if (!(pathname in pages)) response.statusCode = 404;
+    response.end(
+      `<!doctype html><meta charset="utf-8"><title>Page ${pathname}</title>${pages[pathname] ?? ''}`,
+    );
+  });
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  const { port } = server.address() as AddressInfo;
+  const browserData = path.join(session.folder, 'browser');
+  const desktop = await startDesktop({
+    browserData,
+    loopbackPort: port,
+    languages: ['en-GB', 'ko'],
+    resources,
+  });
+  return {
+    session,
+    desktop,
+    port,
+    requests,
+    async open(options = {}) {
+      const bounds = { x: 100, y: 100, width: 500, height: 400 };
+      const window = await desktop.windows.create({ url: 'http://orvo.localhost/', bounds, ...options });
+      // Before its first picture a page gets no keys and clicks.
+      await Promise.all([next(window, 'loaded'), next(window, 'readyToShow')]);
+      return window;
+    },
+    async stop() {
+      await desktop.close();
+      server.closeAllConnections();
+      server.close();
+      await session.stop();
+    },
+  };
+}
+
+/** The next event of that kind; the test's own time limit watches over it. */
+export function next<E extends keyof WindowEvents>(
+  window: DesktopWindow,
+  event: E,
+): Promise<WindowEvents[E]> {
+  return new Promise((resolve) => {
+    const stop = window.on(event, (payload) => {
+      stop();
+      resolve(payload);
+    });
+  });
+}

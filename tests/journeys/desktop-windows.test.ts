@@ -1,0 +1,252 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import type { DesktopWindow } from '#platform/desktop/desktop.ts';
+import type { AppWindow } from '#platform/desktop/linux/window.ts';
+import { connectX11, type X11 } from '#platform/desktop/linux/x11.ts';
+import { type DesktopWithPages, next, startDesktopWithPages } from '#tests/desktop-with-pages.ts';
+import { type Hands, startHands, startOtherProgram } from '#tests/hands.ts';
+
+let running: DesktopWithPages;
+let x: X11;
+let hands: Hands;
+
+beforeAll(async () => {
+  running = await startDesktopWithPages({
+    '/': `<script>window.seen = [window.key, window.started]</script><a href="/other">other</a>
+      <iframe src="/frame"></iframe><textarea autofocus></textarea>`,
+    '/frame': '<script>parent.frameSaw = window.key</script>',
+    '/other': '<script>window.seen = window.key</script>',
+    '/button': `<body style="margin: 0"><button style="width: 100%; height: 100vh"
+      onclick="window.clicks = (window.clicks ?? 0) + 1">!</button>`,
+    '/file': '<input type="file"><a download="../../evil notes.txt" href="/note">save</a>',
+    '/note': 'text of the note',
+  });
+  [x, hands] = await Promise.all([connectX11(), startHands()]);
+});
+afterEach(async () => {
+  for (const window of running.desktop.windows.all()) await window.destroy();
+});
+afterAll(async () => {
+  hands?.leave();
+  x?.close();
+  await running?.stop();
+});
+
+const shownWindows = () => x.numbers(x.root, '_NET_CLIENT_LIST');
+const closeByTitleBar = async () => {
+  const [window = 0] = await shownWindows();
+  await x.askWindowManager(window, '_NET_CLOSE_WINDOW', [0, 2]);
+};
+
+test('a page’s globals are there before its own scripts, after each reload, and for nobody else', async () => {
+  const window = await running.open({
+    globals: { key: { a: 1 } },
+    startScript: 'window.started = typeof key',
+  });
+  expect(await window.run('seen')).toEqual([{ a: 1 }, 'object']);
+  expect(await window.run('typeof frameSaw')).toBe('undefined');
+  const reloaded = next(window, 'loaded');
+  await window.reload();
+  await reloaded;
+  expect(await window.run('seen')).toEqual([{ a: 1 }, 'object']);
+
+  // A page of another origin that comes into the window finds nothing.
+  const moved = next(window, 'loaded');
+  await window.run("void (location.href = 'http://elsewhere.localhost/other')");
+  await moved;
+  expect([window.url(), await window.run('String(window.seen)')]).toEqual([
+    'http://elsewhere.localhost/other',
+    'undefined',
+  ]);
+});
+
+test('a hidden window loads and draws unseen, and appears ready, where and how it was asked for', async () => {
+  const bounds = { x: 140, y: 120, width: 420, height: 320 };
+  const window = await running.desktop.windows.create({
+    url: 'http://orvo.localhost/',
+    title: 'Lecture notes',
+    bounds,
+    hidden: true,
+    skipTaskbar: true,
+    minimumSize: { width: 200, height: 150 },
+  });
+  await next(window, 'readyToShow');
+  expect([window.isVisible(), await shownWindows(), window.bounds()]).toEqual([false, [], bounds]);
+
+  await window.show();
+  expect([window.isVisible(), window.isFocused(), window.bounds()]).toEqual([true, true, bounds]);
+  const [id = 0] = await shownWindows();
+  expect((await x.property(id, '_NET_WM_NAME'))?.data.toString()).toBe('Lecture notes');
+  expect((await x.property(id, 'WM_CLASS'))?.data.toString()).toBe('orvo\0Orvo\0');
+  const states = await Promise.all((await x.numbers(id, '_NET_WM_STATE')).map((state) => x.atomName(state)));
+  expect(states).toContain('_NET_WM_STATE_SKIP_TASKBAR');
+
+  await window.maximise();
+  expect(window.bounds().width).toBe(1280);
+  expect([window.isMaximised(), window.normalBounds()]).toEqual([true, bounds]);
+  await window.unmaximise();
+  await window.minimise();
+  expect([window.isMinimised(), window.isFocused()]).toEqual([true, false]);
+  await window.restore();
+  await window.hide();
+  expect([window.isVisible(), await shownWindows()]).toEqual([false, []]);
+  await vi.waitFor(async () => expect(await window.run('document.visibilityState')).toBe('hidden'));
+  await window.showWithoutFocus();
+  expect([window.isVisible(), window.isFocused(), window.bounds()]).toEqual([true, false, bounds]);
+  await window.setBounds({ x: 300, height: 200 });
+  expect(window.bounds()).toEqual({ ...bounds, x: 300, height: 200 });
+});
+
+test('a refused close keeps the window and its page, an accepted one ends both', async () => {
+  const window = await running.open();
+  await window.run("void (document.querySelector('textarea').value = 'unsaved')");
+  const stopRefusing = window.on('closeRequested', (request) => request.refuse());
+  let asked = next(window, 'closeRequested');
+  await closeByTitleBar();
+  await asked;
+  asked = next(window, 'closeRequested');
+  await window.close();
+  await asked;
+  expect(window.isDestroyed()).toBe(false);
+  expect(await window.run("document.querySelector('textarea').value")).toBe('unsaved');
+
+  stopRefusing();
+  const closed = next(window, 'closed');
+  const allClosed = new Promise<void>((resolve) => running.desktop.windows.onAllClosed(resolve));
+  await closeByTitleBar();
+  await Promise.all([closed, allClosed]);
+  // Nothing that is asked of a window that is gone fails or has an effect.
+  await Promise.all([
+    window.show(),
+    window.setBounds({ x: 1 }),
+    window.reload(),
+    window.close(),
+    window.destroy(),
+  ]);
+  const state = [window.isDestroyed(), window.isVisible(), window.isPageAlive(), window.url()];
+  expect(state).toEqual([true, false, false, '']);
+  // The browser lives on without windows and opens the next one.
+  expect(await (await running.open()).run('1 + 1')).toBe(2);
+});
+
+test('a page gets no new window and leaves only when it may', async () => {
+  const window = await running.open();
+  const asked: string[] = [];
+  window.on('newWindowRequested', ({ url }) => asked.push(url));
+  const stopRefusing = window.on('navigationRequested', (request) => {
+    asked.push(`leave for ${request.url}`);
+    request.refuse();
+  });
+  const click = (how: string) =>
+    window.run(
+      `void document.querySelector('a').dispatchEvent(new MouseEvent('click', { cancelable: true, ${how} }))`,
+    );
+  await window.run("void window.open('https://orvo.example/new')");
+  await click('ctrlKey: true');
+  await click('');
+  await window.run("void (location.href = 'mailto:someone@orvo.example')");
+  await vi.waitFor(() =>
+    expect(asked).toEqual([
+      'https://orvo.example/new',
+      'http://orvo.localhost/other',
+      'leave for http://orvo.localhost/other',
+      'leave for mailto:someone@orvo.example',
+    ]),
+  );
+  expect([window.url(), await shownWindows()]).toEqual(['http://orvo.localhost/', [expect.any(Number)]]);
+  expect(running.desktop.windows.all()).toEqual([window]);
+
+  stopRefusing();
+  const moved = next(window, 'loaded');
+  await click('');
+  await moved;
+  expect(window.url()).toBe('http://orvo.localhost/other');
+});
+
+test('while an overlay appears and is clicked, another program keeps the keyboard', async () => {
+  const other = await startOtherProgram();
+  const overlay: Partial<Parameters<typeof running.open>[0]> = {
+    url: 'http://orvo.localhost/button',
+    bounds: { x: 20, y: 20, width: 80, height: 60 },
+    frameless: true,
+    focusable: false,
+    skipTaskbar: true,
+  };
+  const clicked = (window: DesktopWindow) =>
+    vi.waitFor(async () => expect(await window.run('window.clicks')).toBe(1));
+
+  for (const kind of [{ alwaysOnTop: 'status', transparent: true }, { alwaysOnTop: 'floating' }] as const) {
+    const window = await running.open({ ...overlay, ...kind });
+    await hands.type('A');
+    await hands.click(60, 50);
+    await clicked(window);
+    await hands.type('B');
+    expect([window.isVisible(), window.isFocused()]).toEqual([true, false]);
+    await window.destroy();
+  }
+
+  // One that lets clicks through leaves them to the window below.
+  const below = await running.open({ ...overlay, alwaysOnTop: 'status' });
+  const above = await running.open({
+    ...overlay,
+    alwaysOnTop: 'screen-saver',
+    transparent: true,
+    clickThrough: true,
+  });
+  await hands.click(60, 50);
+  await clicked(below);
+  expect(await above.run('window.clicks ?? 0')).toBe(0);
+  expect(await other.finish(hands)).toBe('abab');
+});
+
+test('a page that crashes is told and can be reloaded', async () => {
+  const window = await running.open({ globals: { key: 'again' } });
+  const gone = next(window, 'pageGone');
+  (window as AppWindow).page.session.tell('Page.crash');
+  expect(await gone).toEqual({ reason: 'crashed' });
+  expect([window.isPageAlive(), window.isDestroyed()]).toEqual([false, false]);
+  await expect(window.run('1')).rejects.toThrow('crashed');
+  const loaded = next(window, 'loaded');
+  await window.load('http://orvo.localhost/');
+  await loaded;
+  expect([window.isPageAlive(), await window.run('seen[0]')]).toEqual([true, 'again']);
+});
+
+test('a script in a page has a time limit, and fails with the page’s own words', async () => {
+  const window = await running.open();
+  await expect(window.run('new Promise(() => {})', { timeoutMs: 100 })).rejects.toThrow('within 100 ms');
+  await expect(window.run("Promise.reject(new Error('No such note'))")).rejects.toThrow('No such note');
+  const gesture = 'navigator.userActivation.isActive';
+  expect(await window.run(gesture, { userGesture: true })).toBe(true);
+});
+
+test('the disk path of a picked file is known, and a download goes where it is sent', async () => {
+  const window = await running.open({ url: 'http://orvo.localhost/file' });
+  const picked = path.join(running.session.folder, 'lecture 1.pdf');
+  writeFileSync(picked, 'pdf');
+  // Puts the file into the field as the file dialog does.
+  const { session } = (window as AppWindow).page;
+  const { root } = await session.send('DOM.getDocument');
+  const { nodeId } = await session.send('DOM.querySelector', { nodeId: root.nodeId, selector: 'input' });
+  await session.send('DOM.setFileInputFiles', { files: [picked], nodeId });
+  expect(await window.filePath("document.querySelector('input').files[0]")).toBe(picked);
+  expect(await window.filePath("new File(['x'], 'made by the page')")).toBeNull();
+
+  const target = path.join(running.session.folder, 'new folder', 'note.txt');
+  const names: string[] = [];
+  let place: string | null = target;
+  window.onDownload(async ({ suggestedName }) => {
+    names.push(suggestedName);
+    return place;
+  });
+  const url = 'http://orvo.localhost/note';
+  for (const wanted of [target, null]) {
+    place = wanted;
+    const ended = next(window, 'downloadEnded');
+    await window.run("document.querySelector('a').click()", { userGesture: true });
+    expect(await ended).toEqual({ url, path: wanted });
+  }
+  expect(names.every((name) => !name.includes('/'))).toBe(true);
+  expect(readFileSync(target, 'utf8')).toContain('text of the note');
+});
