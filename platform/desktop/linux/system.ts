@@ -66,9 +66,9 @@ export function createSystem(buses: Buses, resources: string): System {
       // The parsed form begins with its scheme, so it can't be taken for an option.
       const address = URL.parse(url);
       if (!address) return false;
-      // Without a handler `xdg-open` gives everything to a browser, which can do nothing with it.
-      const isWebPage = /^https?:$/.test(address.protocol);
-      if (!isWebPage && !(await hasHandler(address.protocol.slice(0, -1)))) return false;
+      // Without a handler `xdg-open` gives everything to a browser, which only knows these.
+      const isForBrowsers = /^(https?|mailto):$/.test(address.protocol);
+      if (!isForBrowsers && !(await hasHandler(address.protocol.slice(0, -1)))) return false;
       return open(address.href);
     },
     async openPath(path) {
