@@ -64,6 +64,9 @@ async function measureLibrary(notes: number, print: Parameters<Benchmark>[0]['pr
     print('  in a window', treeInWindow, 'ms');
     print('  in a window, beside the same rows from SQLite', treeInWindow / bare, '×');
 
+    const startedAt = performance.now();
+    await ask('lectureNotes:search', 'zebra');
+    print(`First search, which reads every text${ofLibrary}`, performance.now() - startedAt, 'ms');
     print(`Search for a title${ofLibrary}`, await time(() => ask('lectureNotes:search', 'Lecture 77')), 'ms');
     print('  for a word that no note holds', await time(() => ask('lectureNotes:search', 'zebra')), 'ms');
 
