@@ -25,7 +25,7 @@ export function MainLayout() {
           </aside>
         )}
         <main className="min-w-0 flex-1">
-          <SectionScreen sidebarCollapsed={isCollapsed} />
+          <SectionScreen />
         </main>
       </div>
     </div>

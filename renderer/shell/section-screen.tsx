@@ -2,15 +2,16 @@ import { SquarePen } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#renderer/kit/button.tsx';
 import { showErrorToast } from '#renderer/kit/toast.tsx';
+import { NotePage } from '../note-page/note-page.tsx';
 import { useSidebar } from '../sidebar/sidebar-provider.tsx';
 import { useNavigation } from './navigation/navigation-provider.tsx';
 import { useCreateNote } from './use-create-note.ts';
 
 /** The screen of the current place. */
-export function SectionScreen({ sidebarCollapsed }: { sidebarCollapsed: boolean }) {
+export function SectionScreen() {
   const { currentLocation } = useNavigation();
   if (currentLocation.section === 'note') {
-    return <div data-collapsed={sidebarCollapsed}>{currentLocation.noteId}</div>;
+    return <NotePage noteId={currentLocation.noteId} />;
   }
   return <StartScreen />;
 }

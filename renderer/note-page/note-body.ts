@@ -1,0 +1,122 @@
+import type { AccountClient } from '#bridge/client/api.ts';
+import { findNoteMemoComponent, NOTE_MEMO_COMPONENT_TYPE, NOTE_MEMO_TITLE } from '#shared/note-memo.ts';
+import { parseStoredRichText, serializeStoredRichText } from '#shared/rich-text/stored.ts';
+import { isEmptyRichTextValue, type RichTextValue } from '#shared/rich-text/value.ts';
+
+/** A pause in typing saves; without a pause, what is typed is saved at least this often. */
+const SAVE_PAUSE_MS = 300;
+const SAVE_AT_LEAST_MS = 800;
+const RETRY_MS = 5000;
+
+interface Notes {
+  lectureNotes: Pick<AccountClient['lectureNotes'], 'getById'>;
+  noteComponents: Pick<AccountClient['noteComponents'], 'getByNoteId' | 'create' | 'update'>;
+}
+
+/** The note was deleted, or taken away from this account: there is nothing left to save into. */
+export class NoteGoneError extends Error {
+  override name = 'NoteGoneError';
+}
+
+/**
+ * What the user writes in one note: read once, then saved as it is typed. What others change meanwhile is taken over
+ * only while nothing of the user's waits to be saved; a text that the user's overwrites stays in the note's history.
+ */
+export class NoteBody {
+  private readonly notes: Notes;
+  private readonly noteId: string;
+  private readonly onFailure: (error: unknown) => void;
+  private componentId: string | undefined;
+  private stored: string | undefined;
+  private unsaved: RichTextValue | undefined;
+  private unsavedSince = 0;
+  private timer: ReturnType<typeof setTimeout> | undefined;
+  private saving: Promise<void> | undefined;
+  /** Counts what happened here, so that a read that began before it is known to be old. */
+  private changes = 0;
+
+  constructor(notes: Notes, noteId: string, onFailure: (error: unknown) => void) {
+    this.notes = notes;
+    this.noteId = noteId;
+    this.onFailure = onFailure;
+  }
+
+  /** The text as the store has it; nothing when that is what is shown already, or older than what is typed. */
+  async read(): Promise<RichTextValue | undefined> {
+    const before = this.changes;
+    const component = findNoteMemoComponent(await this.notes.noteComponents.getByNoteId(this.noteId));
+    if (this.changes !== before || this.unsaved || this.saving) return undefined;
+    const stored = component?.content_text ?? '';
+    if (stored === this.stored) return undefined;
+    this.componentId = component?.id;
+    this.stored = stored;
+    return parseStoredRichText(stored);
+  }
+
+  change(value: RichTextValue): void {
+    this.changes++;
+    if (!this.unsaved) this.unsavedSince = Date.now();
+    this.unsaved = value;
+    const latest = this.unsavedSince + SAVE_AT_LEAST_MS - Date.now();
+    this.saveIn(Math.max(0, Math.min(SAVE_PAUSE_MS, latest)));
+  }
+
+  private saveIn(delay: number): void {
+    clearTimeout(this.timer);
+    this.timer = setTimeout(() => void this.flush().catch(() => {}), delay);
+  }
+
+  /** Settles when everything typed so far is saved; rejects when it could not be. */
+  async flush(): Promise<void> {
+    clearTimeout(this.timer);
+    // One save at a time, so that an older text never lands after a newer one.
+    while (this.saving) await this.saving.catch(() => {});
+    if (!this.unsaved) return;
+    this.saving = this.save(this.unsaved).finally(() => {
+      this.saving = undefined;
+    });
+    await this.saving;
+  }
+
+  private async save(value: RichTextValue): Promise<void> {
+    this.unsaved = undefined;
+    const content = serializeStoredRichText(value);
+    // The editor also tells of moves of the caret, and a note that was only opened needs no body.
+    if (content === this.stored || (!this.componentId && isEmptyRichTextValue(value))) return;
+    try {
+      await this.write(content);
+      this.stored = content;
+      this.changes++;
+    } catch (error) {
+      if (error instanceof NoteGoneError) return;
+      this.onFailure(error);
+      // What was typed since is newer, and holds this too.
+      this.unsaved ??= value;
+      this.saveIn(RETRY_MS);
+      throw error;
+    }
+  }
+
+  private async write(content: string): Promise<void> {
+    const { noteComponents, lectureNotes } = this.notes;
+    if (this.componentId) {
+      if (await noteComponents.update(this.componentId, { content_text: content })) return;
+      // The body is gone. When the note is still there, its text gets a new one.
+      if (!(await lectureNotes.getById(this.noteId))) throw new NoteGoneError();
+    }
+    const created = await noteComponents.create({
+      note_id: this.noteId,
+      component_type: NOTE_MEMO_COMPONENT_TYPE,
+      title: NOTE_MEMO_TITLE,
+      content_text: content,
+    });
+    if (!created) throw new NoteGoneError();
+    this.componentId = created.id;
+  }
+
+  /** The note was left; what waits is saved, and nothing is tried again after that. */
+  async close(): Promise<void> {
+    await this.flush().catch(() => {});
+    clearTimeout(this.timer);
+  }
+}

@@ -1,0 +1,58 @@
+import { useEffect, useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import { NoteKeyboardNavigationProvider } from '../editor/note-keyboard-navigation.tsx';
+import { useEditorSearch } from '../editor/search/use-editor-search.ts';
+import { useSearchShortcut } from '../search/find-shortcut.ts';
+import { SearchBar } from '../search/search-bar.tsx';
+import { EditedAgoLabel, useNoteLastUpdated } from './last-updated.tsx';
+import { NoteBodyEditor } from './note-body-editor.tsx';
+import { NoteTitleBar } from './note-title-bar.tsx';
+
+/** A note as one centred column: its title, and what the user writes. */
+export function NotePage({ noteId }: { noteId: string }) {
+  const { t } = useTranslation('transcript');
+  const panel = useRef<HTMLDivElement>(null);
+  const search = useEditorSearch(panel);
+  const lastUpdated = useNoteLastUpdated(noteId);
+  useSearchShortcut({
+    scope: panel,
+    toggle: search.toggleSearch,
+    close: search.closeSearch,
+    isFallback: true,
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a search belongs to the note it was begun in
+  useEffect(() => search.closeSearch(), [noteId]);
+
+  return (
+    <div ref={panel} className="@container relative flex h-full flex-col">
+      {search.isSearchOpen && (
+        <div className="absolute top-3 right-6 z-20">
+          <SearchBar
+            query={search.query}
+            onQueryChange={search.setQuery}
+            totalMatchCount={search.totalMatchCount}
+            currentMatchIndex={search.currentMatchIndex}
+            onNext={search.goToNextMatch}
+            onPrev={search.goToPrevMatch}
+            onClose={search.closeSearch}
+            placeholder={t('noteSearchPlaceholder')}
+            {...(search.replace ? { replace: search.replace } : {})}
+          />
+        </div>
+      )}
+      <div className="absolute top-4 right-6 z-10">
+        {!search.isSearchOpen && <EditedAgoLabel lastUpdated={lastUpdated} />}
+      </div>
+      <div className="min-h-0 flex-1 overflow-y-auto" data-note-scroller>
+        <article className="mx-auto flex min-h-full w-full max-w-[768px] flex-col px-10 pt-12 pb-24">
+          <NoteKeyboardNavigationProvider enabled>
+            <NoteTitleBar noteId={noteId} />
+            <div className="mt-5 flex-1">
+              <NoteBodyEditor key={noteId} noteId={noteId} />
+            </div>
+          </NoteKeyboardNavigationProvider>
+        </article>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,83 @@
+import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { showErrorToast } from '#renderer/kit/toast.tsx';
+import { useNoteKeyboardNavigation } from '../editor/note-keyboard-navigation.tsx';
+import { usePendingSave } from '../editor/pending-saves.ts';
+import { useAccountDataApi } from '../shell/account-data.ts';
+import { useSidebar } from '../sidebar/sidebar-provider.tsx';
+import { TitleEditing } from './title-editing.ts';
+
+/** Older input methods say it only by this code that a key belongs to a syllable that is still being composed. */
+const COMPOSING_KEY_CODE = 229;
+
+/** The note's title, typed in place. Enter leads on to the note's body. */
+export function NoteTitleBar({ noteId }: { noteId: string }) {
+  const { t } = useTranslation(['modal', 'common', 'sidebar']);
+  const { lectureNotes } = useAccountDataApi();
+  const { getNoteTitle, setNoteTitleOptimistic, refreshTreeData } = useSidebar();
+  const navigation = useNoteKeyboardNavigation();
+  const ownField = useRef<HTMLTextAreaElement | HTMLInputElement>(null);
+  const field = navigation?.titleRef ?? ownField;
+
+  const onLost = useRef((_noteId: string) => {});
+  onLost.current = () => {
+    showErrorToast(t('sidebar:updateNoteError'));
+    // The sidebar shows what was typed; it has to show again what is kept.
+    void refreshTreeData();
+  };
+  const [editing] = useState(() => new TitleEditing((id) => onLost.current(id)));
+  usePendingSave(() => editing.flush());
+
+  const savedTitle = getNoteTitle(noteId) ?? '';
+  const [text, setText] = useState(savedTitle);
+  useEffect(() => setText(editing.draftOf(noteId) ?? savedTitle), [editing, noteId, savedTitle]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: leaving a note ends the editing of its title
+  useEffect(() => () => void editing.finish(), [editing, noteId]);
+
+  const grow = useCallback(() => {
+    const element = field.current;
+    if (!element) return;
+    element.style.height = 'auto';
+    element.style.height = `${element.scrollHeight}px`;
+  }, [field]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the field grows with its text
+  useLayoutEffect(grow, [grow, text]);
+  useEffect(() => {
+    const container = field.current?.parentElement;
+    if (!container) return;
+    let width = container.clientWidth;
+    const observer = new ResizeObserver(() => {
+      if (container.clientWidth === width) return;
+      width = container.clientWidth;
+      grow();
+    });
+    observer.observe(container);
+    return () => observer.disconnect();
+  }, [field, grow]);
+
+  return (
+    <textarea
+      ref={field as React.RefObject<HTMLTextAreaElement>}
+      rows={1}
+      value={text}
+      aria-label={t('common:title')}
+      placeholder={t('modal:titleDefault')}
+      spellCheck={false}
+      className="block w-full resize-none overflow-hidden bg-transparent font-bold text-[28px] leading-tight tracking-[-0.015em] outline-none placeholder:text-muted-foreground/50"
+      onChange={({ target }) => {
+        editing.type(lectureNotes, noteId, target.value);
+        setText(target.value);
+        setNoteTitleOptimistic(noteId, target.value.trim() === '' ? '' : target.value);
+      }}
+      onBlur={() => void editing.finish()}
+      onKeyDown={(event) => {
+        const isComposing = event.nativeEvent.isComposing || event.keyCode === COMPOSING_KEY_CODE;
+        if (event.key !== 'Enter' || isComposing) return;
+        event.preventDefault();
+        event.currentTarget.blur();
+        navigation?.focusBodyRef.current?.();
+      }}
+    />
+  );
+}

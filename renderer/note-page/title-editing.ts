@@ -1,0 +1,118 @@
+import type { AccountClient } from '#bridge/client/api.ts';
+
+const SAVE_DEBOUNCE_MS = 500;
+
+type NotesClient = Pick<AccountClient['lectureNotes'], 'update' | 'beginTitleEditing' | 'endTitleEditing'>;
+
+interface Save {
+  client: NotesClient;
+  noteId: string;
+  title: string | null;
+}
+
+interface Session {
+  client: NotesClient;
+  noteId: string;
+  /** The core's id of the session; none when it couldn't begin one. */
+  coreSession: Promise<string | undefined>;
+  title: string | null;
+}
+
+/**
+ * Keeps what is typed into the title field of note after note: saved shortly after the last key, and safe from
+ * generated titles until the field is left.
+ */
+export class TitleEditing {
+  /** What was typed last, by note, until its editing has ended. */
+  private readonly drafts = new Map<string, string>();
+  private active: Session | undefined;
+  private pending: (Save & { timer: ReturnType<typeof setTimeout> }) | undefined;
+  private latestSave: Promise<unknown> = Promise.resolve();
+  private readonly onLost: (noteId: string) => void;
+
+  /** `onLost` hears of a title that could not be saved at all. */
+  constructor(onLost: (noteId: string) => void) {
+    this.onLost = onLost;
+  }
+
+  draftOf(noteId: string): string | undefined {
+    return this.drafts.get(noteId);
+  }
+
+  type(client: NotesClient, noteId: string, text: string): void {
+    const title = text.trim() === '' ? null : text;
+    this.drafts.set(noteId, text);
+    if (this.active?.noteId === noteId) this.active.title = title;
+    else {
+      this.active = {
+        client,
+        noteId,
+        title,
+        coreSession: client.beginTitleEditing(noteId).catch((error) => {
+          console.error('[NoteTitleBar] Failed to begin title editing:', error);
+          return undefined;
+        }),
+      };
+    }
+    this.schedule({ client, noteId, title });
+  }
+
+  private schedule(save: Save): void {
+    if (this.pending) {
+      clearTimeout(this.pending.timer);
+      // The field has gone on to another note; the last title of the one before must not be dropped.
+      if (this.pending.noteId !== save.noteId) void this.flush().catch(() => {});
+    }
+    this.pending = { ...save, timer: setTimeout(() => void this.flush().catch(() => {}), SAVE_DEBOUNCE_MS) };
+  }
+
+  /** Sends a waiting title now; settles as that save does, or as the last one did. */
+  flush(): Promise<unknown> {
+    const save = this.pending;
+    if (save) {
+      clearTimeout(save.timer);
+      this.pending = undefined;
+      this.latestSave = save.client.update(save.noteId, { title: save.title });
+      // Whoever waits hears of a failure; it isn't one that nobody handles.
+      this.latestSave.catch(() => {});
+    }
+    return this.latestSave;
+  }
+
+  /** The field was left, or shows another note. */
+  async finish(): Promise<void> {
+    const session = this.active;
+    if (!session) return;
+    this.active = undefined;
+    const hasNewer = () => this.active?.noteId === session.noteId;
+    try {
+      const failure = await this.saveWithRetry(session, hasNewer);
+      const coreSession = await session.coreSession;
+      try {
+        if (coreSession !== undefined) await session.client.endTitleEditing(session.noteId, coreSession);
+      } finally {
+        if (!hasNewer()) this.drafts.delete(session.noteId);
+      }
+      if (failure && !hasNewer()) {
+        this.onLost(session.noteId);
+        throw failure;
+      }
+    } catch (error) {
+      console.error('[NoteTitleBar] Failed to finish title editing:', error);
+    }
+  }
+
+  private async saveWithRetry(session: Session, hasNewer: () => boolean): Promise<unknown> {
+    try {
+      await this.flush();
+    } catch {
+      if (hasNewer()) return undefined;
+      try {
+        await session.client.update(session.noteId, { title: session.title });
+      } catch (error) {
+        return error;
+      }
+    }
+    return undefined;
+  }
+}
