@@ -29,6 +29,8 @@ export async function createWindowCatcher(x: X11, browser: Browser): Promise<Win
   const resources = await x.extension('res');
   /** The browser's connection to the X server: the part of a window's id that they all share. */
   let browserClient: number | undefined;
+  /** Created windows of which it isn't known yet whether they are the browser's. */
+  const catching = new Map<number, Promise<void>>();
   const caught = new Map<number, NodeJS.Timeout | undefined>();
   const clientOf = (window: number) => window & ~x.display.resource_mask;
 
@@ -63,7 +65,11 @@ export async function createWindowCatcher(x: X11, browser: Browser): Promise<Win
 
   const stopWatching = [
     x.watch(x.root, eventMask.SubstructureNotify, (event) => {
-      if (event.name === 'CreateNotify') void onCreated(event);
+      if (event.name !== 'CreateNotify') return;
+      catching.set(
+        event.wid,
+        onCreated(event).finally(() => catching.delete(event.wid)),
+      );
     }),
     x.watch(limbo, eventMask.SubstructureNotify, (event) => {
       if (event.name === 'DestroyNotify') forget(event.wid);
@@ -93,6 +99,7 @@ export async function createWindowCatcher(x: X11, browser: Browser): Promise<Win
     await cdp.browser.send('Browser.setWindowBounds', { windowId, bounds: mark });
     const window = await Promise.race([arrived, sleep(5000, undefined, { ref: false })]);
     if (window === undefined) throw new Error('A window of the browser was not found on the display');
+    await catching.get(window);
     forget(window);
     return window;
   };
