@@ -1,15 +1,15 @@
 import { type ReactNode, useCallback, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { showErrorToast, showSuccessToast } from '../kit/toast.tsx';
+import { showErrorToast } from '../kit/toast.tsx';
 import { type ShareNote, useShareNote } from '../sharing/share-note.tsx';
 import { getAccountDataApi } from '../shell/account-data.ts';
 import { trackProductEvent } from '../shell/analytics.ts';
-import { showExtraAiOffToast } from '../shell/extra-ai-notice.ts';
 import type { AccountId } from '../shell/navigation/location.ts';
 import { NoteModalForPlatform } from './change-date-dialog.tsx';
 import { DeleteNoteDialog } from './delete-note-dialog.tsx';
 import { useSidebar } from './sidebar-provider.tsx';
 import type { NoteNode } from './tree-model.ts';
+import { useGenerateTitle } from './use-generate-title.ts';
 import { useLeaveDeletedNotes } from './use-leave-deleted-notes.ts';
 
 /** Each acts in the account it is given, else in the one whose notes are shown around it. */
@@ -32,45 +32,15 @@ interface Target {
   accountId: AccountId;
 }
 
-/** The core tells in the error's text that too much was asked; it has shown its own notice then. */
-const isRateLimited = (message: string) => message.includes('RATE_LIMIT_EXCEEDED');
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
-
 export function useNoteRowActions(): NoteRowActions {
   const { t } = useTranslation('sidebar');
   const sidebar = useSidebar();
-  const { refreshTreeData, markNoteAsNewlyGenerated } = sidebar;
+  const { refreshTreeData } = sidebar;
   const shownAccountId = sidebar.accountId;
   const leaveDeletedNotes = useLeaveDeletedNotes();
   const { openShareDialog, ShareDialog } = useShareNote();
   const [dating, setDating] = useState<(Target & { currentDate: string }) | null>(null);
   const [deleting, setDeleting] = useState<Target | null>(null);
-
-  const generateTitle = useCallback(
-    async (noteId: string, accountId: AccountId = shownAccountId) => {
-      try {
-        const result = await getAccountDataApi(accountId).lectureNotes.generateTitle(noteId, {
-          force: true,
-          quotaHandling: 'dialog',
-        });
-        if (result.success && result.title) {
-          showSuccessToast(`${t('generateTitleWithAI')}: ${result.title}`);
-          markNoteAsNewlyGenerated(noteId);
-          await refreshTreeData();
-          return;
-        }
-        const error = result.success ? '' : result.error;
-        if (error === 'EXTRA_AI_DISABLED') showExtraAiOffToast();
-        else if (error === 'NO_TRANSCRIPT') showErrorToast(t('noTranscriptError'));
-        else if (!isRateLimited(error)) showErrorToast(error || t('updateNoteError'));
-      } catch (error) {
-        console.error(`Failed to generate a title for note ${noteId}:`, error);
-        if (!isRateLimited(messageOf(error))) showErrorToast(t('updateNoteError'));
-      }
-    },
-    [t, shownAccountId, markNoteAsNewlyGenerated, refreshTreeData],
-  );
 
   const renameNote = useCallback<NoteRowActions['renameNote']>(
     async ({ originalId: noteId, accountId = shownAccountId }, title) => {
@@ -117,7 +87,7 @@ export function useNoteRowActions(): NoteRowActions {
   };
 
   return {
-    generateTitle,
+    generateTitle: useGenerateTitle(),
     shareNote: openShareDialog,
     renameNote,
     changeDate: useCallback(

@@ -26,16 +26,17 @@ export interface SidebarTreeController {
   /** Rows wait for it. */
   onNoteUpdate(nodeId: string, title: string): Promise<void>;
   onNoteDelete(nodeId: string): void;
-  onShareNote(noteId: string, title: string, accountId?: string | null): void;
-  onShareFolder(nodeId: string): void;
+  /** Absent where nothing can be shared; menus then have no entry for it. */
+  onShareNote?(noteId: string, title: string, accountId?: string | null): void;
+  onShareFolder?(nodeId: string): void;
   onChangeDate(noteId: string, lectureDate: string, accountId?: string | null): void;
   onRenamingComplete(): void;
   onNewFolderNameChange(name: string): void;
   /** Null is the top level too. */
   onCreateFolder(parent: FolderPlace | null): void;
   onCancelAddFolder(): void;
-  /** Null: among the personal notes. */
-  onMoveNodeToSpace(nodeId: string, spaceId: string | null): void;
+  /** Null: among the personal notes. Absent where there is only one space. */
+  onMoveNodeToSpace?(nodeId: string, spaceId: string | null): void;
   onTransferNode?(nodeId: string): void;
 }
 
