@@ -40,7 +40,7 @@ export function NoteModal({ isOpen, onClose, noteId, currentDate, accountId }: N
   const [isSaving, setIsSaving] = useState(false);
   const [isCalendarOpen, setIsCalendarOpen] = useState(false);
   const cancelButton = useRef<HTMLButtonElement>(null);
-  const dateId = useId();
+  const [labelId, dateId] = [useId(), useId()];
 
   useEffect(() => {
     if (!isOpen) return;
@@ -85,17 +85,31 @@ export function NoteModal({ isOpen, onClose, noteId, currentDate, accountId }: N
           <DialogTitle>{t('changeDateTitle')}</DialogTitle>
         </DialogHeader>
         <div className="flex items-center justify-between gap-4">
-          <label htmlFor={dateId} className="font-medium text-sm">
+          <span id={labelId} className="font-medium text-sm">
             {t('dateLabel')}
-          </label>
+          </span>
           <Popover open={isCalendarOpen} onOpenChange={setIsCalendarOpen}>
             <PopoverTrigger asChild>
-              <Button id={dateId} variant="outline" className="font-normal tabular-nums">
+              <Button
+                id={dateId}
+                aria-labelledby={`${labelId} ${dateId}`}
+                variant="outline"
+                className="font-normal tabular-nums"
+              >
                 <CalendarDays aria-hidden />
                 {day.toLocaleDateString(i18n.language, { dateStyle: 'long' })}
               </Button>
             </PopoverTrigger>
-            <PopoverContent align="end" className="w-auto p-0">
+            <PopoverContent
+              align="end"
+              className="w-auto p-0"
+              onOpenAutoFocus={(event) => {
+                // On the chosen day instead of the arrow that leaves its month.
+                event.preventDefault();
+                const popover = event.currentTarget as HTMLElement;
+                popover.querySelector<HTMLElement>('[data-selected-single=true]')?.focus();
+              }}
+            >
               <Calendar
                 mode="single"
                 autoFocus
