@@ -3,7 +3,6 @@ import { createProcess } from '#platform/desktop/linux/process.ts';
 import { FAILED_START_TIMEOUT_MS } from './constants.ts';
 import { installLogRedaction, startLogFile } from './log.ts';
 import { setProcess, whenDesktopRuns } from './running.ts';
-import { beginSupportLogStartup } from './support-logs/startup-log-state.ts';
 import { configureUserDataPath } from './user-data.ts';
 
 /** What must be settled before the application's own code is loaded. */
@@ -17,10 +16,11 @@ export async function start(): Promise<void> {
     showInTerminal: !program.isPackaged || process.env.ORVO_AUTOUPDATE_TEST === 'true',
   });
   setProcess(program);
-  beginSupportLogStartup();
   try {
     const { startWindows } = await import('./start-windows.ts');
     await startWindows(program);
+    const { beginSupportLogStartup } = await import('./support-logs/startup-log-state.ts');
+    beginSupportLogStartup();
     const { startApp } = await import('#main/app.ts');
     await startApp(program);
   } catch (error) {

@@ -3,6 +3,7 @@ import path from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { databasePathsIn } from '#main/database/paths.ts';
+import { startupLogDialogTexts } from '#resources/texts/core-dialogs.ts';
 import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
 import { focusedWindow, type Hands, startHands } from '#tests/hands.ts';
 import { launchProgram, startProgram } from '#tests/program.ts';
@@ -89,11 +90,11 @@ test('a start that the notes stop offers an update, and sends the logs', async (
   expect(await ended).toBe(1);
 });
 
-test('a start without a browser for its windows still says so', async () => {
+test('a start without a browser for its windows still says so, in the language of the system', async () => {
   // A file where the browser keeps its folder.
   writeFileSync(path.join(userData, 'browser'), '');
-  const { ended } = launchProgram(session, { env });
-  await focusedWindow("Orvo couldn't start");
+  const { ended } = launchProgram(session, { env: { ...env, LC_ALL: 'ko_KR.UTF-8' } });
+  await focusedWindow(startupLogDialogTexts('ko-KR').title);
   await hands.type('Escape');
   expect(await ended).toBe(1);
 });

@@ -10,6 +10,9 @@ export interface DialogsOfProgram extends Dialogs {
   close(): void;
 }
 
+/** Every system has it. */
+const UTF8_LOCALE = 'C.UTF-8';
+
 /** No path has it inside, as paths come without empty parts. */
 const BETWEEN_PATHS = '//';
 
@@ -17,13 +20,17 @@ export function createDialogs(windowId: (window: DesktopWindow) => number | unde
   const open = new Set<() => void>();
 
   /** What was printed and the exit code: 0 for the accepting button, 1 for every other way out. */
-  function show(options: string[], parent?: DesktopWindow): Promise<{ accepted: boolean; text: string }> {
+  function show(
+    options: string[],
+    parent?: DesktopWindow,
+    env = withUtf8(process.env),
+  ): Promise<{ accepted: boolean; text: string }> {
     const parentId = parent && !parent.isDestroyed() ? windowId(parent) : undefined;
     const attached = parentId === undefined ? [] : ['--modal', `--attach=${parentId}`];
     return new Promise((resolve, reject) => {
       const dialog = spawn('zenity', [...options, ...attached], {
         stdio: ['ignore', 'pipe', 'pipe'],
-        env: withUtf8(process.env),
+        env,
       });
       const end = () => dialog.kill();
       open.add(end);
@@ -42,7 +49,10 @@ export function createDialogs(windowId: (window: DesktopWindow) => number | unde
         stopWatching?.();
         // Without a display it ends like a cancelled dialog, but says so.
         const failed = signal ? false : code !== 0 && (code !== 1 || /cannot open display/i.test(errors));
-        if (failed) reject(new Error(`No dialog can be shown: ${errors.trim() || `code ${code}`}`));
+        // The session names a language that the system was never set up for.
+        const isLocaleMissing = env.LC_ALL !== UTF8_LOCALE && /locale not supported/i.test(errors);
+        if (failed && isLocaleMissing) resolve(show(options, parent, { ...env, LC_ALL: UTF8_LOCALE }));
+        else if (failed) reject(new Error(`No dialog can be shown: ${errors.trim() || `code ${code}`}`));
         else resolve({ accepted: code === 0, text: text.replace(/\n$/, '') });
       });
     });
@@ -158,7 +168,7 @@ function onlyExtension(filters: FileFilter[] = []): string | null {
 /** Without a UTF-8 locale the dialog refuses every text beyond ASCII. */
 function withUtf8(environment: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
   const locale = environment.LC_ALL || environment.LC_CTYPE || environment.LANG || '';
-  return /utf-?8/i.test(locale) ? environment : { ...environment, LC_ALL: 'C.UTF-8' };
+  return /utf-?8/i.test(locale) ? environment : { ...environment, LC_ALL: UTF8_LOCALE };
 }
 
 const exists = (path: string) =>
