@@ -3,7 +3,6 @@
  * gets its line in one of the functions below; what only it needs stays in its own room.
  */
 import type { Desktop, DesktopProcess } from '#platform/desktop/desktop.ts';
-import { joinSystemNetwork } from '#platform/network/system-network.ts';
 import { createSecrets } from '#platform/secrets/key-file.ts';
 import { setupAuthHandlers } from './accounts/session-operations.ts';
 import { startAccounts } from './accounts/start-accounts.ts';
@@ -25,6 +24,7 @@ import { setupAppHandlers } from './shell/app-operations.ts';
 import { captureError, recordStartupIncident } from './shell/error-reports.ts';
 import { getSupportedUserLanguage } from './shell/language.ts';
 import { shouldQuitWhenAllWindowsClosed, showOrCreateMainWindow } from './shell/main-window.ts';
+import { joinSystemNetwork } from './shell/network/network-fetch.ts';
 import { flushRendererPendingSaves } from './shell/pending-saves.ts';
 import { cleanUpBeforeQuit } from './shell/quit.ts';
 import { whenDesktopRuns } from './shell/running.ts';

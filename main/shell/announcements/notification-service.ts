@@ -1,6 +1,5 @@
 import type { Announcement, AnnouncementList } from '#bridge/contract/notifications.ts';
 import { safeBroadcast } from '#bridge/server/events.ts';
-import { joinSystemNetwork } from '#platform/network/system-network.ts';
 import { RECONNECT_DELAY_MS, RECONNECT_MAXIMUM_MS } from '../constants.ts';
 import {
   InvalidBackendResponseError,
@@ -8,7 +7,7 @@ import {
   reportHttpResponseFailure,
   reportNetworkException,
 } from '../network/failure-reports.ts';
-import { networkFetch } from '../network/network-fetch.ts';
+import { joinSystemNetwork, networkFetch } from '../network/network-fetch.ts';
 import { serviceSetting } from '../service-settings.ts';
 
 /** The live channel is spread over as many servers. */

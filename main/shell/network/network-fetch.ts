@@ -1,4 +1,3 @@
-import { joinSystemNetwork } from '#platform/network/system-network.ts';
 import { NETWORK_REQUEST_TIMEOUT_MS } from '../constants.ts';
 
 export class NetworkFetchTimeoutError extends Error {
@@ -14,6 +13,12 @@ export class NetworkFetchTimeoutError extends Error {
 export interface NetworkFetchOptions {
   /** How long the reply may take to begin; reading its body has no limit. 0 waits for as long as it takes. */
   timeoutMs?: number;
+}
+
+/** Loaded with the first request: a start has no time for it. */
+export async function joinSystemNetwork(): Promise<void> {
+  const network = await import('#platform/network/system-network.ts');
+  await network.joinSystemNetwork();
 }
 
 /**
