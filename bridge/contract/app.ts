@@ -32,6 +32,11 @@ export interface AppOperations {
   getDevProfileName(): string | null;
 }
 
+/** All but `deepLink` are wishes from outside the window: the tray, the shortcut, the dock. */
 export interface AppEvents {
   startRecording: StartRecordingRequest;
+  newNote: undefined;
+  openCalendarEvent: CalendarEventNote;
+  /** A link of Orvo's own scheme was opened. */
+  deepLink: string;
 }

@@ -13,8 +13,10 @@ import type {
   WorkspacesEvents,
   WorkspacesOperations,
 } from './accounts.ts';
+import type { ActionsEvents, ActionsOperations } from './actions.ts';
 import type { AnalyticsOperations } from './analytics.ts';
 import type { AppEvents, AppOperations } from './app.ts';
+import type { ContextMenuEvents, ContextMenuOperations } from './context-menu.ts';
 import type { DesktopSyncEvents } from './desktop-sync.ts';
 import type { FoldersOperations, SidebarOperations } from './folders.ts';
 import type { LectureNotesEvents, LectureNotesOperations, NoteTrashOperations } from './lecture-notes.ts';
@@ -27,12 +29,15 @@ import type { NotificationsEvents, NotificationsOperations } from './notificatio
 import type { ModelsEvents, ModelsOperations, RecordingEvents } from './speech.ts';
 import type { StorageEvents, StorageOperations } from './storage.ts';
 import type { SupportOperations } from './support.ts';
+import type { UpdateEvents, UpdateOperations } from './update.ts';
 
 export interface Operations {
   accounts: AccountsOperations;
+  actions: ActionsOperations;
   analytics: AnalyticsOperations;
   app: AppOperations;
   auth: AuthOperations;
+  contextMenu: ContextMenuOperations;
   folders: FoldersOperations;
   lectureNotes: LectureNotesOperations;
   models: ModelsOperations;
@@ -43,12 +48,15 @@ export interface Operations {
   slideMemos: SlideMemosOperations;
   storage: StorageOperations;
   support: SupportOperations;
+  update: UpdateOperations;
   workspaces: WorkspacesOperations;
 }
 
 export interface Events {
+  actions: ActionsEvents;
   app: AppEvents;
   auth: AuthEvents;
+  contextMenu: ContextMenuEvents;
   desktopSync: DesktopSyncEvents;
   lectureNotes: LectureNotesEvents;
   models: ModelsEvents;
@@ -56,6 +64,7 @@ export interface Events {
   notifications: NotificationsEvents;
   recording: RecordingEvents;
   storage: StorageEvents;
+  update: UpdateEvents;
   workspaces: WorkspacesEvents;
 }
 

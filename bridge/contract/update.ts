@@ -1,0 +1,32 @@
+export interface AppUpdateState {
+  status: 'idle' | 'checking' | 'downloading' | 'ready' | 'error';
+  /** The version that is being downloaded or is ready. */
+  version: string | null;
+  /** 0 to 100 while downloading. */
+  progressPercent: number | null;
+  /** Only checks that the user asked for tell their failure. */
+  errorMessage: string | null;
+  /** The version before this one, when this is the first start after an update. */
+  justUpdatedFrom: string | null;
+}
+
+export interface ReleaseNotesEntry {
+  version: string;
+  date: string;
+  body: string;
+  /** By language. */
+  localizedBodies?: Record<string, string>;
+}
+
+export interface UpdateOperations {
+  getState(): AppUpdateState;
+  /** Answers at once; what comes of the check is told by `stateChanged`. */
+  check(): AppUpdateState;
+  /** Does nothing unless an update is ready and nothing is being recorded. */
+  restartAndInstall(): Promise<void>;
+  getReleaseNotes(): Promise<ReleaseNotesEntry[]>;
+}
+
+export interface UpdateEvents {
+  stateChanged: AppUpdateState;
+}
