@@ -18,7 +18,7 @@ const sources = [
 ];
 
 /** Older builds stay a while, for windows that still show them. */
-const KEPT_BUILDS = 4;
+const KEPT_BUILDS = 10;
 
 function hashOfSources(): string {
   const hash = createHash('sha256');

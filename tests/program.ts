@@ -11,6 +11,7 @@ import type { DesktopSession } from './desktop-session.ts';
 declare global {
   interface Window {
     api: Api;
+    __orvoBootstrap: { theme: string; platform: string };
   }
 }
 
