@@ -1,5 +1,6 @@
 import { useCallback } from 'react';
 import { bootstrap } from '#bridge/client/window.ts';
+import { LectureSidebar } from '../sidebar/view/lecture-sidebar.tsx';
 import { FloatingHeader, WindowsTitleBar } from './header/title-bar.tsx';
 import { ROOT_HOME } from './navigation/location.ts';
 import { useNavigation } from './navigation/navigation-provider.tsx';
@@ -21,7 +22,7 @@ export function MainLayout() {
       <div className="flex min-h-0 flex-1">
         {!isCollapsed && (
           <aside ref={sidebar} className="flex w-64 shrink-0 flex-col border-r bg-sidebar">
-            {/* The notes of the shown account. */}
+            <LectureSidebar />
           </aside>
         )}
         <main className="min-w-0 flex-1">

@@ -14,7 +14,6 @@ export function AppOnlyArea({ children }: { children: ReactNode }) {
     requestAppDownload();
   };
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it only stands in front of the controls inside
     <div
       className="contents"
       onPointerDownCapture={cancel}

@@ -31,6 +31,7 @@ export function MaybeRowChrome({
     );
   };
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the caller gives it a role
     <div
       onMouseEnter={activate}
       onPointerDown={activate}

@@ -1,0 +1,42 @@
+import { useSidebar } from '../sidebar-provider.tsx';
+import { type SidebarTreeNode, walkTree } from '../tree-model.ts';
+
+const countsByForest = new WeakMap<readonly SidebarTreeNode[], Map<string, number>>();
+
+/** The number of notes in each folder and below it, by the folder's own id; counted once for each forest. */
+function countNotes(forest: readonly SidebarTreeNode[]): Map<string, number> {
+  let counts = countsByForest.get(forest);
+  if (!counts) {
+    counts = new Map();
+    // Folders come before what is in them, so the last ones are complete first.
+    for (const node of [...walkTree(forest)].reverse()) {
+      if (node.type !== 'folder') continue;
+      let count = 0;
+      for (const child of node.children) {
+        count += child.type === 'note' ? 1 : (counts.get(child.originalId) ?? 0);
+      }
+      counts.set(node.originalId, count);
+    }
+    countsByForest.set(forest, counts);
+  }
+  return counts;
+}
+
+/** How many notes a folder holds; the fallback is for folders outside the personal notes. */
+function useFolderChildCount(folderId: string, fallbackCount: number): number {
+  const { treeData } = useSidebar();
+  return countNotes(treeData).get(folderId) ?? fallbackCount;
+}
+
+export function FolderRowCount({ folderId, fallbackCount }: { folderId: string; fallbackCount: number }) {
+  const count = useFolderChildCount(folderId, fallbackCount);
+  if (count === 0) return null;
+  return (
+    <span
+      aria-hidden
+      className="pointer-events-none ml-auto shrink-0 pl-2 text-right text-muted-foreground text-xs tabular-nums group-focus-within/note-row:invisible group-hover/note-row:invisible"
+    >
+      {count}
+    </span>
+  );
+}

@@ -1,0 +1,111 @@
+import { useCallback, useMemo, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { showErrorToast } from '../../kit/toast.tsx';
+import { useNavigation } from '../../shell/navigation/navigation-provider.tsx';
+import { useCreateNote } from '../../shell/use-create-note.ts';
+import { RootDropZone, SidebarDndProvider, SidebarDragStateProvider } from '../drag-and-drop.tsx';
+import { useSidebar } from '../sidebar-provider.tsx';
+import { SidebarTreeControllerProvider, useSidebarTreeController } from '../tree-controller.tsx';
+import { buildDateSortedData, buildFileTree, rowsOfTree } from '../tree-model.ts';
+import { DateSortedTree, NavTree } from './note-trees.tsx';
+import { SidebarPinnedButtons } from './pinned-buttons.tsx';
+import { FolderSectionHeader } from './section-headers.tsx';
+import { SidebarActions } from './sidebar-actions.tsx';
+import { Sidebar, SidebarContent, SidebarGroup } from './sidebar-kit.tsx';
+import { TreeScroller } from './tree-list.tsx';
+import { useSidebarTree } from './use-sidebar-tree.tsx';
+
+/** The personal notes of the account whose screen is shown. */
+export function LectureSidebar() {
+  const { controller, dialogs } = useSidebarTree();
+  const [scroller, setScroller] = useState<HTMLElement | null>(null);
+  return (
+    <Sidebar>
+      <PersonalPinnedButtons />
+      <SidebarDndProvider>
+        <SidebarDragStateProvider>
+          <SidebarTreeControllerProvider value={controller}>
+            <SidebarContent ref={setScroller}>
+              <TreeScroller value={scroller}>
+                <div className="pb-4">
+                  <PersonalTree />
+                </div>
+              </TreeScroller>
+            </SidebarContent>
+          </SidebarTreeControllerProvider>
+        </SidebarDragStateProvider>
+      </SidebarDndProvider>
+      <SidebarActions />
+      {dialogs}
+    </Sidebar>
+  );
+}
+
+function PersonalPinnedButtons() {
+  const { t } = useTranslation('layout');
+  const { accountId } = useSidebar();
+  const { currentLocation, navigate } = useNavigation();
+  const { createNote } = useCreateNote(accountId);
+  const isCreating = useRef(false);
+  const { section } = currentLocation;
+
+  const addNote = useCallback(async () => {
+    // A double press makes one note.
+    if (isCreating.current) return;
+    isCreating.current = true;
+    try {
+      await createNote({ title: null });
+    } catch (error) {
+      console.error('Failed to create a note:', error);
+      showErrorToast(t('privateNotes.createFailed'));
+    } finally {
+      isCreating.current = false;
+    }
+  }, [createNote, t]);
+
+  return (
+    <SidebarPinnedButtons
+      onOpenSearch={() => undefined}
+      onShowPlugins={() => navigate({ section: 'plugins', accountId })}
+      onShowChat={() => navigate({ section: 'chat', accountId })}
+      onShowWiki={() => navigate({ section: 'wiki', accountId })}
+      onAddNote={() => void addNote()}
+      isPluginsActive={section === 'plugins'}
+      isChatActive={section === 'chat'}
+      isWikiActive={section === 'wiki'}
+    />
+  );
+}
+
+function PersonalTree() {
+  const { t } = useTranslation('sidebar');
+  const { treeData, isLoading, sortOption, flattenFolderNotes, accountId } = useSidebar();
+  const { addingFolderParentId, onAddFolderToFolder } = useSidebarTreeController();
+  const rootDropZone = <RootDropZone accountId={accountId} />;
+
+  const byName = useMemo(() => {
+    if (sortOption !== 'alphabetical') return null;
+    if (!flattenFolderNotes) return treeData;
+    const { folders, notes } = rowsOfTree(treeData);
+    return buildFileTree(folders, notes, true, accountId);
+  }, [treeData, sortOption, flattenFolderNotes, accountId]);
+  const byDate = useMemo(() => {
+    if (sortOption !== 'date') return null;
+    const { folders, notes } = rowsOfTree(treeData);
+    const lookup = (key: string) => t(key as 'today');
+    return buildDateSortedData(folders, notes, lookup, flattenFolderNotes, accountId);
+  }, [treeData, sortOption, flattenFolderNotes, accountId, t]);
+
+  if (treeData.length === 0 && addingFolderParentId === null) {
+    // Nothing is said about notes that are still being read.
+    if (isLoading) return null;
+    return (
+      <SidebarGroup>
+        <FolderSectionHeader onAddFolder={() => onAddFolderToFolder('root')} />
+        <p className="px-2 py-1 text-muted-foreground text-sm">{t('emptyState')}</p>
+      </SidebarGroup>
+    );
+  }
+  if (byDate) return <DateSortedTree {...byDate} rootDropZone={rootDropZone} />;
+  return <NavTree nodes={byName ?? treeData} rootDropZone={rootDropZone} />;
+}

@@ -1,0 +1,343 @@
+import { useDraggable, useDroppable } from '@dnd-kit/core';
+import { ChevronRight, FileText, Lock, Presentation } from 'lucide-react';
+import { type CSSProperties, memo, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { cn } from '../../kit/class-names.ts';
+import { ContextMenuContent } from '../../kit/context-menu.tsx';
+import { useNote } from '../../shell/note-provider.tsx';
+import type { DragData } from '../drag-and-drop.tsx';
+import { useSidebar } from '../sidebar-provider.tsx';
+import { useSidebarTreeController } from '../tree-controller.tsx';
+import type { FolderNode, NoteNode, SidebarTreeNode } from '../tree-model.ts';
+import { useGenerateTitle } from '../use-generate-title.ts';
+import { useNoteTitleEditingSession } from '../use-note-title-editing.ts';
+import { DecryptedText } from './decrypted-text.tsx';
+import { FolderColorDot } from './folder-color-dot.tsx';
+import { FolderRowCount } from './folder-row-count.tsx';
+import { InlineInput } from './inline-input.tsx';
+import { MaybeRowChrome } from './row-chrome.tsx';
+import { FolderMenuItems, NoteContextMenuContent, NoteRowActions, TreeItemAction } from './row-menus.tsx';
+import { SidebarMenuButton, SidebarMenuItem } from './sidebar-kit.tsx';
+import { type DragHandleProps, useStableDragHandleProps } from './use-stable-drag-handle-props.ts';
+import { rowElementId } from './use-tree-keys.ts';
+
+/** How far each level stands in. */
+const INDENT_PX = 14;
+
+/** The row's frame is what the keyboard and screen readers meet, not the part of it that is dragged. */
+const NOT_A_CONTROL = {
+  role: 'presentation',
+  tabIndex: undefined,
+  'aria-roledescription': undefined,
+  'aria-describedby': undefined,
+  'aria-disabled': undefined,
+};
+
+interface RowProps {
+  node: SidebarTreeNode;
+  /** 0 at the top. */
+  level: number;
+  /** The drop target under the pointer. */
+  overId: string | null;
+  /** The caller has put the row into a list item of its own. */
+  isNested?: boolean;
+  /** Whether Tab leads to this row. */
+  isTabStop?: boolean;
+  /** Counted from 1, among its siblings. */
+  position?: number;
+  siblingCount?: number;
+}
+
+/** One folder or note; what is in an open folder follows as rows of its own. */
+export const TreeItem = memo(TreeItemComponent);
+
+function TreeItemComponent({ offset, ...row }: RowProps & { offset?: number }) {
+  const { node, isNested = false } = row;
+  const data = useMemo<DragData>(() => ({ type: node.type, node }), [node]);
+  const draggable = useDraggable({ id: node.id, data });
+  const droppable = useDroppable({ id: node.id, data, disabled: node.type !== 'folder' });
+  const dragHandleProps = useStableDragHandleProps(draggable.attributes, draggable.listeners);
+  const { setNodeRef: setDragged } = draggable;
+  const { setNodeRef: setTarget } = droppable;
+  const setElement = useMemo(
+    () => (element: HTMLElement | null) => {
+      setDragged(element);
+      setTarget(element);
+    },
+    [setDragged, setTarget],
+  );
+  const style: CSSProperties = { opacity: draggable.isDragging ? 0.5 : 1 };
+  const content = <TreeItemContent {...row} dragHandleProps={dragHandleProps} />;
+  if (isNested) {
+    return (
+      <div ref={setElement} style={style}>
+        {content}
+      </div>
+    );
+  }
+  if (offset !== undefined) Object.assign(style, { position: 'absolute', insetInline: 0, top: offset });
+  return (
+    <SidebarMenuItem ref={setElement} role="none" style={style}>
+      {content}
+    </SidebarMenuItem>
+  );
+}
+
+export const TreeItemContent = memo(function TreeItemContent({
+  node,
+  level,
+  overId,
+  isTabStop = false,
+  position,
+  siblingCount,
+  dragHandleProps,
+}: RowProps & { dragHandleProps: DragHandleProps }) {
+  const controller = useSidebarTreeController();
+  const { expandedFolderIds, toggleFolderExpanded, transferLockedNoteIds } = useSidebar();
+  const { selectedNoteId, selectNote, clearSelection } = useNote();
+  const [isTouched, setIsTouched] = useState(false);
+  const frame = useRef<HTMLDivElement>(null);
+
+  const isFolder = node.type === 'folder';
+  const isRenaming = (isFolder ? controller.renamingFolderId : controller.renamingNoteId) === node.id;
+  const isSelected = !isFolder && node.originalId === selectedNoteId;
+  const isOpen = isFolder && expandedFolderIds.has(node.id);
+  const isLocked = !isFolder && transferLockedNoteIds?.has(node.originalId) === true;
+  const title = useShownName(node);
+
+  const open = () => {
+    if (isRenaming) return;
+    if (isFolder) controller.onOpenFolder(node.id);
+    else if (isSelected) clearSelection();
+    else selectNote(node.originalId, ...('accountId' in node ? [node.accountId] : []));
+  };
+
+  return (
+    <MaybeRowChrome
+      ref={frame}
+      active={isTouched}
+      onActivate={() => setIsTouched(true)}
+      contextMenuContent={
+        isFolder ? (
+          <ContextMenuContent className="min-w-44">
+            <FolderMenuItems surface="context" nodeId={node.id} controller={controller} />
+          </ContextMenuContent>
+        ) : (
+          <NoteMenu surface="context" node={node} />
+        )
+      }
+      id={rowElementId(node.id)}
+      data-node-id={node.id}
+      role="treeitem"
+      aria-label={title}
+      aria-level={level + 1}
+      aria-posinset={position}
+      aria-setsize={siblingCount}
+      aria-expanded={isFolder ? isOpen : undefined}
+      aria-selected={isSelected}
+      tabIndex={isTabStop ? 0 : -1}
+      className={cn(
+        'group/note-row relative scroll-my-8 rounded-md outline-none focus-visible:ring-2 focus-visible:ring-ring',
+        !isFolder && 'sidebar-title-fade-row--note',
+      )}
+    >
+      <SidebarMenuButton
+        asChild
+        isActive={isSelected}
+        className={cn(
+          'h-8 gap-1.5 pr-2',
+          isFolder && overId === node.id && 'bg-primary/15 ring-1 ring-primary hover:bg-primary/15',
+          isLocked && 'opacity-50',
+        )}
+      >
+        {/* biome-ignore lint/a11y: the tree hears the keys of all its rows */}
+        <div
+          {...(isRenaming ? {} : dragHandleProps)}
+          {...NOT_A_CONTROL}
+          onClick={open}
+          style={{ paddingLeft: 8 + level * INDENT_PX }}
+        >
+          {isFolder ? (
+            <FolderIcon node={node} isOpen={isOpen} onToggle={() => toggleFolderExpanded(node.id)} />
+          ) : (
+            <NoteIcon noteId={node.originalId} isLocked={isLocked} isInFolder={level > 0} />
+          )}
+          {isRenaming ? <RenameField node={node} frame={frame} /> : <RowTitle node={node} title={title} />}
+          {isFolder && !isRenaming && (
+            <FolderRowCount folderId={node.originalId} fallbackCount={node.children.length} />
+          )}
+        </div>
+      </SidebarMenuButton>
+      {isTouched &&
+        !isRenaming &&
+        (isFolder ? (
+          <TreeItemAction isReachable={isTabStop}>
+            <FolderMenuItems surface="dropdown" nodeId={node.id} controller={controller} />
+          </TreeItemAction>
+        ) : (
+          <NoteMenu surface="dropdown" node={node} isReachable={isTabStop} />
+        ))}
+    </MaybeRowChrome>
+  );
+});
+
+function useShownName(node: SidebarTreeNode): string {
+  const { t } = useTranslation('modal');
+  return node.name.trim() || t('titleDefault');
+}
+
+function FolderIcon({ node, isOpen, onToggle }: { node: FolderNode; isOpen: boolean; onToggle: () => void }) {
+  const { t } = useTranslation('sidebar');
+  return (
+    <>
+      <button
+        type="button"
+        // The arrow keys do the same on the row itself.
+        tabIndex={-1}
+        aria-label={t(isOpen ? 'collapseFolder' : 'expandFolder', { name: node.name })}
+        className="-ml-1 grid size-5 shrink-0 place-items-center rounded-sm text-muted-foreground hover:bg-foreground/8 hover:text-foreground"
+        onClick={(event) => {
+          event.stopPropagation();
+          onToggle();
+          // Keys go on from the row.
+          event.currentTarget.closest<HTMLElement>('[data-node-id]')?.focus({ preventScroll: true });
+        }}
+      >
+        <ChevronRight
+          aria-hidden
+          className={cn('size-3.5 transition-transform duration-150', isOpen && 'rotate-90')}
+        />
+      </button>
+      <FolderColorDot hue={node.originalData.color_hue} className="-ml-1" />
+    </>
+  );
+}
+
+function NoteIcon({
+  noteId,
+  isLocked,
+  isInFolder,
+}: {
+  noteId: string;
+  isLocked: boolean;
+  isInFolder: boolean;
+}) {
+  const { t } = useTranslation('sidebar');
+  const { noteIdsWithSlides, transcriptGapNoteIds } = useSidebar();
+  const Icon = isLocked ? Lock : noteIdsWithSlides.has(noteId) ? Presentation : FileText;
+  return (
+    // Under the colour of the folder that it is in.
+    <span className={cn('relative grid size-4 shrink-0 place-items-center', isInFolder && 'ml-[18px]')}>
+      <Icon aria-hidden className="size-4 text-muted-foreground" strokeWidth={1.75} />
+      {transcriptGapNoteIds.has(noteId) && (
+        <span
+          role="img"
+          aria-label={t('transcriptGapMarker')}
+          title={t('transcriptGapMarker')}
+          className="absolute -right-0.5 -bottom-0.5 size-2 rounded-full border-2 border-sidebar bg-recording"
+        />
+      )}
+    </span>
+  );
+}
+
+function RowTitle({ node, title }: { node: SidebarTreeNode; title: string }) {
+  const { newlyGeneratedNoteIds } = useSidebar();
+  const isNew = node.type === 'note' && newlyGeneratedNoteIds.has(node.originalId);
+  const moves = isNew && !matchMedia('(prefers-reduced-motion: reduce)').matches;
+  return (
+    <span
+      className={cn('sidebar-title-fade min-w-0 flex-1', node.name.trim() === '' && 'text-muted-foreground')}
+    >
+      {moves ? (
+        <DecryptedText
+          text={title}
+          animateOn="view"
+          sequential
+          speed={30}
+          encryptedClassName="text-primary"
+        />
+      ) : (
+        title
+      )}
+    </span>
+  );
+}
+
+function NoteMenu({
+  surface,
+  node,
+  isReachable,
+}: {
+  surface: 'dropdown' | 'context';
+  node: NoteNode;
+  isReachable?: boolean;
+}) {
+  const controller = useSidebarTreeController();
+  const generateTitle = useGenerateTitle();
+  const { originalId, accountId } = node;
+  const note = {
+    ...('accountId' in node ? { accountId } : {}),
+    nodeId: node.id,
+    noteId: originalId,
+    noteTitle: node.name,
+    spaceId: node.originalData.channel_id,
+    lectureDate: node.originalData.lecture_date,
+    onGenerateTitle: () => void generateTitle(originalId, accountId),
+    onStartNoteRename: controller.onStartNoteRename,
+    onShareNote: controller.onShareNote,
+    onChangeDate: controller.onChangeDate,
+    onNoteDelete: controller.onNoteDelete,
+  };
+  return surface === 'context' ? (
+    <NoteContextMenuContent {...note} />
+  ) : (
+    <NoteRowActions {...note} isReachable={isReachable} />
+  );
+}
+
+function RenameField({ node, frame }: { node: SidebarTreeNode; frame: { current: HTMLDivElement | null } }) {
+  const { t } = useTranslation('sidebar');
+  const { onFolderUpdate, onNoteUpdate, onRenamingComplete } = useSidebarTreeController();
+  const [text, setText] = useState(node.name);
+  const isDone = useRef(false);
+  useNoteTitleEditingSession(node.accountId, node.type === 'note' ? node.originalId : null, true);
+
+  // By key the focus was here until the end: it goes back to the row.
+  const returnsFocus = useRef(false);
+  useLayoutEffect(
+    () => () => {
+      if (returnsFocus.current) frame.current?.focus({ preventScroll: true });
+    },
+    [frame],
+  );
+  const finish = () => {
+    returnsFocus.current = frame.current?.contains(document.activeElement) ?? false;
+    onRenamingComplete();
+  };
+
+  const submit = async () => {
+    // Enter saves, and so does the loss of the focus while that is under way.
+    if (isDone.current) return;
+    isDone.current = true;
+    const name = text.trim();
+    if (name && name !== node.name) {
+      if (node.type === 'folder') onFolderUpdate(node.id, name);
+      else await onNoteUpdate(node.id, name);
+    }
+    finish();
+  };
+
+  return (
+    <InlineInput
+      value={text}
+      onChange={setText}
+      onSubmit={() => void submit()}
+      onCancel={() => {
+        isDone.current = true;
+        finish();
+      }}
+      placeholder={t('rename')}
+    />
+  );
+}

@@ -1,0 +1,122 @@
+import { defaultRangeExtractor, type Range, useVirtualizer } from '@tanstack/react-virtual';
+import { createContext, useCallback, useContext, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { useSidebarTreeController } from '../tree-controller.tsx';
+import { NewFolderField } from './new-folder-field.tsx';
+import { SidebarGroupLabel, SidebarMenu } from './sidebar-kit.tsx';
+import { TreeItem } from './tree-item.tsx';
+import type { TreeRow } from './tree-rows.ts';
+
+const ROW_HEIGHT = 32;
+
+/** Drawn above and below what is seen, so that quick scrolling shows no gaps. */
+const OVERSCAN_ROWS = 8;
+
+/** The element that scrolls the trees. */
+export const TreeScroller = createContext<HTMLElement | null>(null);
+
+/** The rows of one section of a tree. Only those near the view exist, so thousands of notes scroll as ten do. */
+export function TreeList({
+  rows,
+  label,
+  overId,
+  tabStopId,
+}: {
+  rows: readonly TreeRow[];
+  label: string;
+  overId: string | null;
+  tabStopId: string | null;
+}) {
+  const { addingFolderParentId } = useSidebarTreeController();
+  const scroller = useContext(TreeScroller);
+  const list = useRef<HTMLUListElement>(null);
+  const scrollMargin = useOffsetIn(scroller, list);
+
+  // The row that has the keyboard, and the one being typed into, stay when they are scrolled away.
+  const kept = useMemo(
+    () =>
+      rows.flatMap((row, index) =>
+        row.key === tabStopId || (row.kind === 'newFolder' && row.parentNodeId === addingFolderParentId)
+          ? [index]
+          : [],
+      ),
+    [rows, tabStopId, addingFolderParentId],
+  );
+  const rangeExtractor = useCallback(
+    (range: Range) => {
+      const seen = defaultRangeExtractor(range);
+      const others = kept.filter((index) => index < (seen[0] ?? 0) || index > (seen.at(-1) ?? -1));
+      return others.length > 0 ? [...seen, ...others].sort((a, b) => a - b) : seen;
+    },
+    [kept],
+  );
+  const virtualizer = useVirtualizer({
+    count: rows.length,
+    getScrollElement: () => scroller,
+    estimateSize: () => ROW_HEIGHT,
+    getItemKey: (index) => rows[index]?.key ?? index,
+    overscan: OVERSCAN_ROWS,
+    scrollMargin,
+    rangeExtractor,
+  });
+
+  return (
+    <SidebarMenu
+      ref={list}
+      role="tree"
+      aria-label={label}
+      className="relative block"
+      style={{ height: virtualizer.getTotalSize() }}
+    >
+      {virtualizer.getVirtualItems().map(({ index, key, start }) => {
+        const row = rows[index];
+        if (!row) return null;
+        const offset = start - scrollMargin;
+        if (row.kind === 'node') {
+          return (
+            <TreeItem
+              key={key}
+              node={row.node}
+              level={row.level}
+              position={row.position}
+              siblingCount={row.siblingCount}
+              // Others needn't know, and so aren't drawn again while something is dragged over them.
+              overId={overId === row.key ? overId : null}
+              isTabStop={row.key === tabStopId}
+              offset={offset}
+            />
+          );
+        }
+        return (
+          <li key={key} role="none" className="absolute inset-x-0" style={{ top: offset }}>
+            {row.kind === 'date' ? (
+              <SidebarGroupLabel className="text-[11px] uppercase tracking-wide">
+                {row.label}
+              </SidebarGroupLabel>
+            ) : (
+              <NewFolderField parent={row.parentNodeId} level={row.level} />
+            )}
+          </li>
+        );
+      })}
+    </SidebarMenu>
+  );
+}
+
+/** How far the list begins below the top of what scrolls; sections above it may grow and shrink. */
+function useOffsetIn(scroller: HTMLElement | null, list: { current: HTMLElement | null }): number {
+  const [offset, setOffset] = useState(0);
+  useLayoutEffect(() => {
+    const content = scroller?.firstElementChild;
+    if (!scroller || !content) return;
+    const measure = () => {
+      if (!list.current) return;
+      const top = list.current.getBoundingClientRect().top - scroller.getBoundingClientRect().top;
+      setOffset(Math.round(top + scroller.scrollTop));
+    };
+    measure();
+    const observer = new ResizeObserver(measure);
+    observer.observe(content);
+    return () => observer.disconnect();
+  }, [scroller, list]);
+  return offset;
+}

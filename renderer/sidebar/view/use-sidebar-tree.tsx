@@ -1,0 +1,205 @@
+import { type ReactNode, useMemo, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useConfirmDialog } from '../../kit/confirm-dialog.tsx';
+import { showErrorToast } from '../../kit/toast.tsx';
+import { getAccountDataApi } from '../../shell/account-data.ts';
+import { trackProductEvent } from '../../shell/analytics.ts';
+import { availableScreens } from '../../shell/available-screens.ts';
+import { useNavigation } from '../../shell/navigation/navigation-provider.tsx';
+import { useCreateNote } from '../../shell/use-create-note.ts';
+import { useNoteRowActions } from '../note-row-actions.tsx';
+import { useSidebar } from '../sidebar-provider.tsx';
+import type { FolderPlace, SidebarTreeController } from '../tree-controller.tsx';
+import {
+  canonicalNoteNodeId,
+  type FolderNode,
+  findFolderPathIds,
+  findNodeById,
+  type NoteNode,
+  walkTree,
+} from '../tree-model.ts';
+import { useLeaveDeletedNotes } from '../use-leave-deleted-notes.ts';
+import { randomFolderHue } from './folder-color.ts';
+
+type State = Pick<
+  SidebarTreeController,
+  'renamingFolderId' | 'renamingNoteId' | 'addingFolderParentId' | 'newFolderName' | 'newFolderHue'
+>;
+
+/** Nothing is being named. */
+const AT_REST: State = {
+  renamingFolderId: null,
+  renamingNoteId: null,
+  addingFolderParentId: null,
+  newFolderName: '',
+  newFolderHue: null,
+};
+
+/** What the rows of the sidebar's trees do, with the dialogs that some of it needs. */
+export function useSidebarTree(): { controller: SidebarTreeController; dialogs: ReactNode } {
+  const { t } = useTranslation('sidebar');
+  const { t: tLayout } = useTranslation('layout');
+  const sidebar = useSidebar();
+  const { navigate } = useNavigation();
+  const { createNote } = useCreateNote(sidebar.accountId);
+  const noteActions = useNoteRowActions();
+  const leaveDeletedNotes = useLeaveDeletedNotes();
+  const { confirm, confirmDialog } = useConfirmDialog();
+  const [state, setState] = useState(AT_REST);
+  const isCreatingNote = useRef(false);
+  const isCreatingFolder = useRef(false);
+
+  const now = { t, tLayout, sidebar, navigate, createNote, noteActions, leaveDeletedNotes, confirm, state };
+  const latest = useRef(now);
+  latest.current = now;
+
+  // Made once, over what is latest: rows aren't drawn again because another row's action was.
+  const actions = useMemo(() => {
+    const findNode = (nodeId: string) => {
+      const { treeData, teamspaceTrees } = latest.current.sidebar;
+      return findNodeById(
+        [...treeData, ...teamspaceTrees.flatMap((tree) => tree.nodes)],
+        canonicalNoteNodeId(nodeId),
+      );
+    };
+    const findFolder = (nodeId: string): FolderNode | null => {
+      const node = findNode(nodeId);
+      return node?.type === 'folder' ? node : null;
+    };
+    const findNote = (nodeId: string): NoteNode | null => {
+      const node = findNode(nodeId);
+      return node?.type === 'note' ? node : null;
+    };
+    /** Absent in a tree of the account that the core has selected. */
+    const accountOf = (node: FolderNode | null) =>
+      node?.accountId === undefined ? latest.current.sidebar.accountId : node.accountId;
+
+    const updateFolder = async (nodeId: string, changes: { name?: string; color_hue?: number | null }) => {
+      const folder = findFolder(nodeId);
+      if (!folder) return;
+      const { sidebar, t } = latest.current;
+      try {
+        const updated = await getAccountDataApi(accountOf(folder)).folders.update(folder.originalId, changes);
+        if (!updated) throw new Error('The folder is gone');
+        await sidebar.refreshTreeData();
+        if (changes.name) void trackProductEvent('folder_renamed', { folder_id: folder.originalId });
+      } catch (error) {
+        console.error(`Failed to change folder ${folder.originalId}:`, error);
+        showErrorToast(t('updateFolderError'));
+      }
+    };
+
+    const deleteFolder = async (nodeId: string) => {
+      const folder = findFolder(nodeId);
+      if (!folder) return;
+      const { sidebar, t, confirm, leaveDeletedNotes } = latest.current;
+      const isWanted = await confirm({
+        title: t('deleteFolderConfirmTitle'),
+        description: t('deleteFolderConfirmDescription'),
+        confirmLabel: t('delete'),
+        variant: 'destructive',
+        confirmText: folder.name,
+      });
+      if (!isWanted) return;
+      const accountId = accountOf(folder);
+      try {
+        const isDeleted = await getAccountDataApi(accountId).folders.delete(folder.originalId);
+        if (!isDeleted) throw new Error('Failed to delete folder');
+        const notes = [...walkTree(folder.children)].filter((node) => node.type === 'note');
+        leaveDeletedNotes(
+          notes.map((note) => note.originalId),
+          accountId,
+        );
+        void trackProductEvent('folder_deleted', { folder_id: folder.originalId });
+      } catch (error) {
+        console.error(t('deleteFolderError'), error);
+        showErrorToast(t('deleteFolderError'));
+      }
+      // Also after a failure: part of what was in it may be gone.
+      await sidebar.refreshTreeData();
+    };
+
+    const createFolder = async (place: FolderPlace | null) => {
+      const { sidebar, state, t } = latest.current;
+      if (isCreatingFolder.current || state.addingFolderParentId === null) return;
+      const name = state.newFolderName.trim();
+      if (!name) return setState(AT_REST);
+      const parent = place === null || place === 'root' ? null : findFolder(place);
+      isCreatingFolder.current = true;
+      try {
+        await getAccountDataApi(accountOf(parent)).folders.create({
+          name,
+          parent_id: parent?.originalId ?? null,
+          color_hue: state.newFolderHue,
+        });
+        await sidebar.refreshTreeData();
+        if (parent) sidebar.setFolderExpanded(parent.id, true);
+        setState(AT_REST);
+      } catch (error) {
+        // The field stays, with the name in it.
+        console.error('Failed to create a folder:', error);
+        showErrorToast(t('createFolderError'));
+      } finally {
+        isCreatingFolder.current = false;
+      }
+    };
+
+    const addNoteToFolder = async (nodeId: string) => {
+      const folder = findFolder(nodeId);
+      if (!folder || isCreatingNote.current) return;
+      const { sidebar, createNote, tLayout } = latest.current;
+      isCreatingNote.current = true;
+      try {
+        sidebar.setFolderExpanded(nodeId, true);
+        await createNote({ title: null, folderId: folder.originalId, accountId: accountOf(folder) });
+      } catch (error) {
+        console.error(`Failed to create a note in folder ${folder.originalId}:`, error);
+        showErrorToast(tLayout('privateNotes.createFailed'));
+      } finally {
+        isCreatingNote.current = false;
+      }
+    };
+
+    return {
+      onStartFolderRename: (nodeId: string) => setState({ ...AT_REST, renamingFolderId: nodeId }),
+      onStartNoteRename: (nodeId: string) => setState({ ...AT_REST, renamingNoteId: nodeId }),
+      onRenamingComplete: () => setState(AT_REST),
+      onFolderUpdate: (nodeId: string, name: string) => void updateFolder(nodeId, { name }),
+      onFolderDelete: (nodeId: string) => void deleteFolder(nodeId),
+      onSetFolderColor: (nodeId: string, hue: number | null) => void updateFolder(nodeId, { color_hue: hue }),
+      onAddFolderToFolder: (parent: FolderPlace) =>
+        setState({ ...AT_REST, addingFolderParentId: parent, newFolderHue: randomFolderHue() }),
+      onNewFolderNameChange: (newFolderName: string) =>
+        setState((current) => ({ ...current, newFolderName })),
+      onCreateFolder: (parent: FolderPlace | null) => void createFolder(parent),
+      onCancelAddFolder: () => setState(AT_REST),
+      onAddNoteToFolder: (nodeId: string) => void addNoteToFolder(nodeId),
+      onOpenFolder: (nodeId: string) => {
+        const { sidebar, navigate } = latest.current;
+        if (!availableScreens.folderPage) return sidebar.toggleFolderExpanded(nodeId);
+        const folderPathIds = findFolderPathIds(sidebar.treeData, nodeId);
+        if (folderPathIds) navigate({ section: 'home', folderPathIds });
+      },
+      onNoteUpdate: async (nodeId: string, title: string) => {
+        const note = findNote(nodeId);
+        if (note) await latest.current.noteActions.renameNote(note, title);
+      },
+      onNoteDelete: (nodeId: string) => {
+        const note = findNote(nodeId);
+        if (note) latest.current.noteActions.deleteNote(note.originalId, note.accountId);
+      },
+      onChangeDate: (noteId: string, lectureDate: string, accountId?: string | null) =>
+        latest.current.noteActions.changeDate(noteId, lectureDate, accountId),
+    } satisfies Partial<SidebarTreeController>;
+  }, []);
+
+  return {
+    controller: { ...state, ...actions, onShareNote: noteActions.shareNote },
+    dialogs: (
+      <>
+        {noteActions.dialogs}
+        {confirmDialog}
+      </>
+    ),
+  };
+}
