@@ -2,6 +2,7 @@
  * The program: makes every service, hands it what it needs, and keeps the list that shut-down walks. A new service
  * gets its line in one of the functions below; what only it needs stays in its own room.
  */
+import { expectFailures } from '#bridge/server/registry.ts';
 import type { Desktop, DesktopProcess } from '#platform/desktop/desktop.ts';
 import { createSecrets } from '#platform/secrets/key-file.ts';
 import { setupAuthHandlers } from './accounts/session-operations.ts';
@@ -24,6 +25,7 @@ import { setupAppHandlers } from './shell/app-operations.ts';
 import { captureError, recordStartupIncident } from './shell/error-reports.ts';
 import { getSupportedUserLanguage } from './shell/language.ts';
 import { shouldQuitWhenAllWindowsClosed, showOrCreateMainWindow } from './shell/main-window.ts';
+import { ExpectedNetworkFailureError } from './shell/network/failure-reports.ts';
 import { joinSystemNetwork } from './shell/network/network-fetch.ts';
 import { flushRendererPendingSaves } from './shell/pending-saves.ts';
 import { cleanUpBeforeQuit } from './shell/quit.ts';
@@ -101,6 +103,7 @@ async function openNotes(program: DesktopProcess, shutdown: Shutdown): Promise<v
 
 /** Everything that windows can ask for; each room registers its own. */
 function registerOperations(): void {
+  expectFailures((error) => error instanceof ExpectedNetworkFailureError);
   setupAnalyticsHandlers();
   setupAppHandlers();
   setupAuthHandlers();

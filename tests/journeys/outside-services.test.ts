@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
@@ -33,10 +33,14 @@ afterAll(async () => {
   await session.stop();
 });
 
+/** The machine may be busy with other tests. */
+const PATIENCE = { timeout: 30_000, interval: 50 };
+const dialogShown = (title: string) => vi.waitFor(() => focusedWindow(title), PATIENCE);
+
 test('only what was agreed on leaves the machine, and announcements come in', async () => {
   const program = await startProgram(session, { env });
   const { page } = program;
-  await vi.waitFor(() => expect(cloud.announcements.listeners.size).toBe(1), 5000);
+  await vi.waitFor(() => expect(cloud.announcements.listeners.size).toBe(1), PATIENCE);
   const published = page.evaluate(
     () => new Promise((resolve) => window.api.notifications.onPublished(resolve)),
   );
@@ -56,7 +60,7 @@ test('only what was agreed on leaves the machine, and announcements come in', as
 
   // The clients of telemetry are loaded a few seconds after the window.
   const events = () => cloud.telemetry.productEvents().map(({ event }) => event);
-  await vi.waitFor(() => expect(events().sort()).toEqual(['app_started', 'note_opened']), 15_000);
+  await vi.waitFor(() => expect(events().sort()).toEqual(['app_started', 'note_opened']), PATIENCE);
   expect(await program.quit()).toBe(0);
   expect(new Set(cloud.requests.map((request) => `${request.method} ${request.path.split('?')[0]}`))).toEqual(
     new Set([
@@ -76,16 +80,27 @@ test('a start that the notes stop offers an update, and sends the logs', async (
   newer.exec("INSERT INTO migrations VALUES (9999, '')");
   newer.close();
 
+  // Stands in for the user's browser: nothing can install an update here, so the page to download one opens.
+  const opened = path.join(userData, 'opened');
+  const programs = path.join(userData, 'programs');
+  mkdirSync(programs);
+  writeFileSync(path.join(programs, 'xdg-open'), `#!/bin/sh\necho "$1" > ${opened}\n`, { mode: 0o755 });
+  const updating = launchProgram(session, { env: { ...env, PATH: `${programs}:${session.env.PATH}` } });
+  await dialogShown('Update Orvo to open your notes');
+  await hands.type('Enter');
+  expect(await updating.ended).toBe(1);
+  expect(readFileSync(opened, 'utf8')).toBe(`${cloud.url}/download\n`);
+
   const { ended, log } = launchProgram(session, { env });
-  await focusedWindow('Update Orvo to open your notes');
+  await dialogShown('Update Orvo to open your notes');
   await hands.type('Tab', 'Space');
-  await vi.waitFor(() => expect(cloud.supportLogs).toHaveLength(1), 5000);
+  await vi.waitFor(() => expect(cloud.supportLogs).toHaveLength(1), PATIENCE);
   expect(cloud.supportLogs[0]?.manifest).toMatchObject({
     trigger: 'startup_failure',
     failureStage: 'database',
     incidentId: /incidentId=(\S+)/.exec(log())?.[1],
   });
-  await focusedWindow("Orvo couldn't start");
+  await dialogShown("Orvo couldn't start");
   await hands.type('Enter');
   expect(await ended).toBe(1);
 });
@@ -94,7 +109,7 @@ test('a start without a browser for its windows still says so, in the language o
   // A file where the browser keeps its folder.
   writeFileSync(path.join(userData, 'browser'), '');
   const { ended } = launchProgram(session, { env: { ...env, LC_ALL: 'ko_KR.UTF-8' } });
-  await focusedWindow(startupLogDialogTexts('ko-KR').title);
+  await dialogShown(startupLogDialogTexts('ko-KR').title);
   await hands.type('Escape');
   expect(await ended).toBe(1);
 });

@@ -27,6 +27,7 @@ export async function startCloud(): Promise<Cloud> {
       apiUrl: server.url,
       announcementsUrl: `${server.url}/content/announcements`,
       announcementsSocketUrl: `ws://127.0.0.1:${server.port}/content/live`,
+      downloadPageUrl: `${server.url}/download`,
       posthogUrl: `${server.url}/posthog`,
       sentryUrl: `${server.url}/7`,
       webAnalyticsUrl: `${server.url}/web/collect`,

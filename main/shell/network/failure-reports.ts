@@ -19,6 +19,19 @@ export class InvalidBackendResponseError extends Error {
   override readonly name = 'InvalidBackendResponseError';
 }
 
+/** A request that failed as requests do: whoever asked is told, and nobody else. */
+export class ExpectedNetworkFailureError extends Error {
+  override readonly name = 'ExpectedNetworkFailureError';
+  readonly context: NetworkFailureContext;
+  readonly kind: NetworkFailureKind;
+
+  constructor(context: NetworkFailureContext, kind: NetworkFailureKind, message: string) {
+    super(message);
+    this.context = context;
+    this.kind = kind;
+  }
+}
+
 /** The app API puts it on every reply; a proxy or firewall that answers in its place doesn't. */
 export const ORVO_API_HEADER = 'x-orvo-api';
 

@@ -104,9 +104,6 @@ interface TelemetryBreadcrumb {
 
 const EMAIL = /[\w.!#$%&'*+/=?^`{|}~-]+@[a-z\d-]+(?:\.[a-z\d-]+)+/gi;
 
-/** The query of an address also stands by itself. */
-const ADDRESS_FIELDS = ['url', 'url.query', 'http.query'];
-
 /** What happened before an error. */
 export function scrubTelemetryBreadcrumb<B extends TelemetryBreadcrumb>(breadcrumb: B): B {
   const scrubbed = { ...breadcrumb };
@@ -114,12 +111,10 @@ export function scrubTelemetryBreadcrumb<B extends TelemetryBreadcrumb>(breadcru
     scrubbed.message = scrubText(breadcrumb.message.replace(EMAIL, '[email]'));
   }
   if (!breadcrumb.data) return scrubbed;
-  const { arguments: _sameAsMessage, ...data } = breadcrumb.data;
-  for (const field of ADDRESS_FIELDS) {
-    const address = data[field];
-    if (typeof address === 'string') {
-      data[field] = address.replace(/((?:^|[?&])api_secret=)[^&#]*/gi, '$1[redacted]');
-    }
+  // The client repeats the message as arguments, and the query by itself, where keys of users may stand.
+  const { arguments: _arguments, 'url.query': _query, 'http.query': _httpQuery, ...data } = breadcrumb.data;
+  if (typeof data.url === 'string') {
+    data.url = data.url.replace(/([?&]api_secret=)[^&#]*/gi, '$1[redacted]');
   }
   return { ...scrubbed, data };
 }

@@ -169,7 +169,7 @@ test('error reporting gets scrubbed events, and other requests carry nothing of 
   const events = cloud.telemetry.errorEvents();
   expect(events.map(({ exception }) => exception.values[0]?.value)).toEqual(['Broken']);
   const text = JSON.stringify(events);
-  expect(text).toContain('api_secret=[redacted]&v=2');
+  expect(text).toContain(`${cloud.url}/web/collect`);
   expect(text).toContain('Signed in as [email]');
   for (const hidden of ['hidden', 'ann@', 'web-secret', process.cwd()]) expect(text).not.toContain(hidden);
   const traced = cloud.requests.filter(
