@@ -18,13 +18,17 @@ import {
   stopNoteMemoNormalization,
 } from './notes/memo-normalization.ts';
 import { setupNoteOperations } from './notes/operations.ts';
+import { setupActionHandlers } from './shell/action-operations.ts';
 import { setupAnalyticsHandlers } from './shell/analytics-operations.ts';
 import { getNotificationService, startAnnouncements } from './shell/announcements/notification-service.ts';
 import { setupNotificationHandlers } from './shell/announcements/operations.ts';
 import { setupAppHandlers } from './shell/app-operations.ts';
+import { followThemeSetting } from './shell/appearance.ts';
+import { deepLinkService, registerOwnScheme } from './shell/deep-links.ts';
 import { captureError, recordStartupIncident } from './shell/error-reports.ts';
 import { getSupportedUserLanguage } from './shell/language.ts';
 import { shouldQuitWhenAllWindowsClosed, showOrCreateMainWindow } from './shell/main-window.ts';
+import { setupContextMenuHandlers } from './shell/menus/context-menus.ts';
 import { ExpectedNetworkFailureError } from './shell/network/failure-reports.ts';
 import { joinSystemNetwork } from './shell/network/network-fetch.ts';
 import { flushRendererPendingSaves } from './shell/pending-saves.ts';
@@ -33,12 +37,15 @@ import { whenDesktopRuns } from './shell/running.ts';
 import { answerSecondLaunches } from './shell/second-launch.ts';
 import { registerStorageNamespaces } from './shell/settings-namespaces.ts';
 import { settingsStorage } from './shell/settings-store.ts';
+import { startRecordingShortcut } from './shell/shortcuts/recording-shortcut.ts';
+import { toggleRecordingFromShortcut } from './shell/shortcuts/recording-toggle.ts';
 import { Shutdown } from './shell/shutdown.ts';
 import { markSupportStartupStage, reportSupportStartupFailure } from './shell/startup-failure.ts';
 import { setupStorageHandlers } from './shell/storage-operations.ts';
 import { setupSupportLogHandlers } from './shell/support-logs/operations.ts';
 import { shutdownPostHog } from './shell/telemetry/posthog.ts';
 import { loadTelemetry, startTelemetry } from './shell/telemetry/start-telemetry.ts';
+import { TrayKeeper } from './shell/tray/tray.ts';
 import { surviveUncaughtErrors } from './shell/uncaught-errors.ts';
 import { setupModelHandlers } from './speech/model-operations.ts';
 import { relayLocalStoreWrites } from './sync/store-changes.ts';
@@ -104,9 +111,11 @@ async function openNotes(program: DesktopProcess, shutdown: Shutdown): Promise<v
 /** Everything that windows can ask for; each room registers its own. */
 function registerOperations(): void {
   expectFailures((error) => error instanceof ExpectedNetworkFailureError);
+  setupActionHandlers();
   setupAnalyticsHandlers();
   setupAppHandlers();
   setupAuthHandlers();
+  setupContextMenuHandlers();
   setupModelHandlers();
   setupNotificationHandlers();
   setupStorageHandlers();
@@ -123,13 +132,27 @@ async function openMainWindow({ program, desktop, shutdown }: App): Promise<void
   desktop.windows.onAllClosed(() => {
     if (shouldQuitWhenAllWindowsClosed(program.platform, true)) program.quit();
   });
-  answerSecondLaunches(program, (url) => console.warn('[DeepLink] Nothing opens links yet:', url));
+  answerSecondLaunches(program, (url) => deepLinkService.handleDeepLink(url));
+  deepLinkService.checkLaunchDeepLink();
+  followThemeSetting(desktop.windows);
   await showOrCreateMainWindow();
 }
 
 /** What works beside the main window. One that fails is missed, but stops neither the others nor the program. */
 const services: Record<string, (app: App) => unknown> = {
   strayErrors: surviveUncaughtErrors,
+  async tray({ program, desktop, shutdown }) {
+    const tray = new TrayKeeper(program, desktop);
+    shutdown.add('tray', () => tray.stop());
+    await tray.look();
+  },
+  recordingShortcut({ desktop, shutdown }) {
+    const stop = startRecordingShortcut(desktop.shortcuts, () => {
+      toggleRecordingFromShortcut().catch((error) => console.error('[RecordingShortcut]', error));
+    });
+    shutdown.add('recordingShortcut', stop);
+  },
+  deepLinks: ({ program, desktop }) => void registerOwnScheme(desktop.system, program.isPackaged),
   network: () => void joinSystemNetwork(),
   telemetry: () => void loadTelemetry(),
   announcements({ desktop, shutdown }) {

@@ -2,6 +2,7 @@ import type { Sender } from '#bridge/server/registry.ts';
 import type { DesktopWindow } from '#platform/desktop/desktop.ts';
 import { FIRST_PAINT_TIMEOUT_MS, MAIN_WINDOW_MINIMUM_SIZE } from './constants.ts';
 import { createFirstPaintGate, type FirstPaintGate } from './first-paint-gate.ts';
+import { mainPageBegins, mainPageListens } from './main-page.ts';
 import { flushRendererPendingSaves } from './pending-saves.ts';
 import { isQuitting, setQuitting } from './quitting.ts';
 import { getBridgeServer, getDesktop, getDesktopProcess } from './running.ts';
@@ -15,9 +16,15 @@ let opening: Promise<DesktopWindow> | null = null;
 let gate: FirstPaintGate | null = null;
 let opensInBackground = false;
 let isTrayShown = () => false;
+const createdListeners = new Set<() => void>();
 
 export function getMainWindow(): DesktopWindow | null {
   return mainWindow?.isDestroyed() ? null : mainWindow;
+}
+
+export function onMainWindowCreated(listener: () => void): () => void {
+  createdListeners.add(listener);
+  return () => createdListeners.delete(listener);
 }
 
 /** The next main window appears without taking the focus. */
@@ -27,7 +34,9 @@ export function openNextMainWindowInBackground(): void {
 
 /** The page of the main window has drawn; what other windows say about themselves doesn't count. */
 export function signalMainWindowReady(sender: Sender): void {
-  if (sender === getBridgeServer().pages.main()) gate?.signalReady();
+  if (sender !== getBridgeServer().pages.main()) return;
+  gate?.signalReady();
+  mainPageListens();
 }
 
 /** Closing the window hides it only where something is left to bring it back with. */
@@ -67,6 +76,7 @@ export async function createMainWindow(): Promise<DesktopWindow> {
     },
   });
   gate = firstPaint;
+  mainPageBegins();
 
   const { window } = await openWindow({
     page: '/',
@@ -144,6 +154,10 @@ export async function showOrCreateMainWindow(): Promise<DesktopWindow> {
   opening ??= createMainWindow().finally(() => {
     opening = null;
   });
-  mainWindow = await opening;
-  return mainWindow;
+  const window = await opening;
+  if (mainWindow !== window) {
+    mainWindow = window;
+    for (const listener of createdListeners) listener();
+  }
+  return window;
 }

@@ -1,0 +1,63 @@
+import type { System } from '#platform/desktop/desktop.ts';
+import { URL_SCHEME } from './constants.ts';
+import { tellMainPage } from './main-page.ts';
+import { getMainWindow, onMainWindowCreated } from './main-window.ts';
+import { findDeepLink } from './second-launch.ts';
+import { metaRecordingAttribution } from './telemetry/ad-attribution.ts';
+import { getDevProfileName } from './user-data.ts';
+
+type Subscriber = (url: string) => void;
+
+/** Links of Orvo's own scheme: with them browsers hand back sign-ins and connections. Links carry secrets: none is logged. */
+export class DeepLinkService {
+  readonly #subscribers = new Set<Subscriber>();
+  /** The latest link that no main window was there for. */
+  #pending: string | null = null;
+
+  constructor() {
+    onMainWindowCreated(() => this.#sendPending());
+  }
+
+  /** Subscribers pick the links that are theirs. */
+  subscribe(subscriber: Subscriber): () => void {
+    this.#subscribers.add(subscriber);
+    return () => this.#subscribers.delete(subscriber);
+  }
+
+  handleDeepLink(url: string): void {
+    if (metaRecordingAttribution.handleLink(url, URL_SCHEME)) return;
+    console.log('[Deep Link] Received deep link');
+    for (const subscriber of [...this.#subscribers]) {
+      try {
+        subscriber(url);
+      } catch (error) {
+        console.error('[Deep Link] Subscriber failed:', error);
+      }
+    }
+    this.#pending = url;
+    if (getMainWindow()) this.#sendPending();
+  }
+
+  /** The link that Orvo was started for. */
+  checkLaunchDeepLink(commandLine: readonly string[] = process.argv): void {
+    const link = findDeepLink(commandLine);
+    if (link) this.handleDeepLink(link);
+  }
+
+  #sendPending(): void {
+    if (this.#pending === null) return;
+    tellMainPage('app:deepLink', this.#pending);
+    this.#pending = null;
+  }
+}
+
+export const deepLinkService = new DeepLinkService();
+
+/** Lets the desktop open Orvo's links with Orvo. */
+export async function registerOwnScheme(system: Pick<System, 'registerUrlScheme'>, isPackaged: boolean) {
+  // A developer's copy must not take the links of the installed program.
+  if (!isPackaged && getDevProfileName()) return;
+  if (!(await system.registerUrlScheme(URL_SCHEME))) {
+    console.warn('[Deep Link] The desktop does not open Orvo’s links with Orvo');
+  }
+}

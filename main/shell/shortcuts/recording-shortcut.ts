@@ -1,0 +1,46 @@
+import type { Shortcuts, Stop } from '#platform/desktop/desktop.ts';
+import { tappedModifier } from '#shared/shortcut.ts';
+import type { RecordingShortcutSetting } from '../settings-namespaces.ts';
+import { settingsStorage } from '../settings-store.ts';
+
+/**
+ * Listens for the user's recording shortcut, whichever program is in front, as long as the setting is on. A shortcut
+ * that can't work is turned off, so that the settings don't promise it. Pausing all shortcuts is the desktop's part.
+ */
+export function startRecordingShortcut(shortcuts: Shortcuts, onTrigger: () => void): Stop {
+  let stopListening: Stop | null = null;
+  let isStopped = false;
+  // One change after the other: two listeners at once would start and stop a recording with one press.
+  let settling = Promise.resolve();
+
+  async function settle(): Promise<void> {
+    stopListening?.();
+    stopListening = null;
+    const setting = settingsStorage.get<RecordingShortcutSetting>('settings', 'recordingShortcut');
+    if (isStopped || !setting.enabled) return;
+    const modifier = tappedModifier(setting.shortcut);
+    try {
+      const keys = modifier ? { doubleTap: modifier } : { keys: setting.shortcut };
+      stopListening = await shortcuts.register(keys, { onPress: onTrigger });
+      if (!stopListening) throw new Error(`${setting.shortcut} is taken or can’t be listened to`);
+    } catch (error) {
+      console.error('[RecordingShortcut] Failed to start native listener:', error);
+      settingsStorage.set('settings', 'recordingShortcut.enabled', false);
+    }
+  }
+
+  const settleNext = () => {
+    settling = settling
+      .then(settle)
+      .catch((error) => console.error('[RecordingShortcut] Not brought up to date:', error));
+  };
+  settleNext();
+  const stopWatching = settingsStorage.on('change', ({ namespace, key }) => {
+    if (namespace === 'settings' && key === 'recordingShortcut') settleNext();
+  });
+  return () => {
+    isStopped = true;
+    stopWatching();
+    settleNext();
+  };
+}

@@ -1,0 +1,163 @@
+import path from 'node:path';
+import type { CalendarEventNote } from '#bridge/contract/app.ts';
+import {
+  formatMenuBarMeeting,
+  getListedEvents,
+  googleCalendarService,
+} from '#main/calendar/google-calendar-service.ts';
+import {
+  getRecordingOrchestrator,
+  startNewRecording,
+  stopRecording,
+} from '#main/speech/recording-orchestrator.ts';
+import type { Desktop, DesktopProcess, Tray } from '#platform/desktop/desktop.ts';
+import { trayMenuLabels } from '#resources/texts/tray-menu.ts';
+import { firstSupportedLanguage } from '#shared/ui-language.ts';
+import { getSupportedUserLanguage } from '../language.ts';
+import { tellMainPage } from '../main-page.ts';
+import { setTrayState, showOrCreateMainWindow } from '../main-window.ts';
+import { setQuitting } from '../quitting.ts';
+import type { RecordingShortcutSetting } from '../settings-namespaces.ts';
+import { settingsStorage } from '../settings-store.ts';
+import { buildTrayMenuTemplate, chosenMeeting, type TrayChoice } from './menu.ts';
+import { isTrayWanted } from './visibility.ts';
+
+/** Meetings end, and tomorrow's become today's, without anybody telling. */
+const REFRESH_MS = 60_000;
+
+const OWN_SETTINGS = new Set([
+  'trayEnabled',
+  'recordingShortcut',
+  'quickTranscribe',
+  'menuBarMeetingEnabled',
+  'language',
+]);
+
+/** Keeps Orvo in the tray as long as the settings ask for it and the desktop has one. */
+export class TrayKeeper {
+  readonly #program: DesktopProcess;
+  readonly #desktop: Desktop;
+  readonly #stops: (() => void)[];
+  #tray: Tray | null = null;
+  #shownMenu = '';
+  #isStopped = false;
+  /** One look after the other: two at once would make two items. */
+  #looking: Promise<void> = Promise.resolve();
+
+  constructor(program: DesktopProcess, desktop: Desktop) {
+    this.#program = program;
+    this.#desktop = desktop;
+    setTrayState(() => this.#tray !== null);
+    const look = () => void this.look();
+    const timer = setInterval(look, REFRESH_MS);
+    this.#stops = [
+      () => clearInterval(timer),
+      desktop.tray.onAvailableChanged(look),
+      getRecordingOrchestrator().onStatusChanged(look),
+      googleCalendarService.onSnapshotChanged(look),
+      settingsStorage.on('change', ({ namespace, key }) => {
+        if (namespace === 'settings' && OWN_SETTINGS.has(key)) look();
+      }),
+    ];
+  }
+
+  /** Makes, refreshes or removes the item, as it should be now. */
+  look(): Promise<void> {
+    this.#looking = this.#looking
+      .then(() => this.#settle())
+      .catch((error) => console.error('[Tray] The tray could not be brought up to date:', error));
+    return this.#looking;
+  }
+
+  async stop(): Promise<void> {
+    this.#isStopped = true;
+    for (const stop of this.#stops) stop();
+    await this.look();
+  }
+
+  async #settle(): Promise<void> {
+    if (this.#isStopped || !isTrayWanted(this.#program.platform)) {
+      const tray = this.#tray;
+      this.#tray = null;
+      await tray?.destroy();
+      return;
+    }
+    this.#tray ??= await this.#createTray();
+    if (this.#tray) await this.#refresh(this.#tray);
+  }
+
+  async #createTray(): Promise<Tray | null> {
+    const { platform, paths, isPackaged } = this.#program;
+    const file = platform === 'win32' ? 'icon.ico' : 'icon.png';
+    const tray = await this.#desktop.tray.create({
+      icon: path.join(paths.resources, 'icons', 'tray_icon', file),
+      toolTip: isPackaged ? 'Orvo' : 'Orvo (dev)',
+    });
+    this.#shownMenu = '';
+    tray?.onActivated(() => void showOrCreateMainWindow());
+    tray?.onLost(() => {
+      if (this.#tray === tray) this.#tray = null;
+    });
+    return tray;
+  }
+
+  async #refresh(tray: Tray): Promise<void> {
+    const now = new Date();
+    const snapshot = googleCalendarService.peekSnapshot();
+    const isMac = this.#program.platform === 'darwin';
+    const systemLanguages = this.#program.preferredLanguages();
+    const { enabled, shortcut } = settingsStorage.get<RecordingShortcutSetting>(
+      'settings',
+      'recordingShortcut',
+    );
+    const events = getListedEvents(snapshot, now);
+    const items = buildTrayMenuTemplate({
+      isRecording: getRecordingOrchestrator().isLifecycleActive,
+      shortcut: enabled ? shortcut : null,
+      events,
+      now,
+      labels: trayMenuLabels(firstSupportedLanguage(systemLanguages)),
+      locale: systemLanguages[0] ?? this.#program.locale(),
+      isMac,
+    });
+    // A menu that is set anew closes under the user's pointer.
+    const menu = JSON.stringify([items, events]);
+    if (menu !== this.#shownMenu) {
+      await tray.setMenu(items, (choice) => {
+        this.#choose(choice, chosenMeeting(choice, events)).catch((error) =>
+          console.error(`[Tray] "${choice}" failed:`, error),
+        );
+      });
+      this.#shownMenu = menu;
+    }
+    if (isMac) {
+      const showsMeeting = settingsStorage.get('settings', 'menuBarMeetingEnabled') === true;
+      const language = getSupportedUserLanguage(this.#program);
+      await tray.setTitle(showsMeeting ? formatMenuBarMeeting(snapshot, now, language) : '');
+    }
+  }
+
+  async #choose(choice: string, meeting: CalendarEventNote | undefined): Promise<void> {
+    if (meeting) {
+      await showOrCreateMainWindow();
+      tellMainPage('app:openCalendarEvent', meeting);
+      return;
+    }
+    switch (choice as TrayChoice) {
+      case 'record':
+        return getRecordingOrchestrator().isLifecycleActive
+          ? stopRecording('tray')
+          : startNewRecording('tray');
+      case 'newNote':
+        await showOrCreateMainWindow();
+        tellMainPage('app:newNote', undefined);
+        return;
+      case 'open':
+        await showOrCreateMainWindow();
+        return;
+      case 'quit':
+        setQuitting();
+        this.#program.quit();
+    }
+  }
+}

@@ -1,0 +1,18 @@
+import { settingsStorage } from '../settings-store.ts';
+
+/** Where shortcuts work whatever program is in front, the tray shows that Orvo runs and listens. */
+export function shouldShowTray(
+  platform: NodeJS.Platform,
+  trayEnabled: boolean,
+  globalShortcutEnabled: boolean,
+  menuBarMeetingEnabled: boolean,
+): boolean {
+  return trayEnabled || (platform === 'darwin' ? menuBarMeetingEnabled : globalShortcutEnabled);
+}
+
+/** What the user's settings ask for; whether this desktop has a tray is another matter. */
+export function isTrayWanted(platform: NodeJS.Platform): boolean {
+  const isOn = (key: string) => settingsStorage.get('settings', key) === true;
+  const usesShortcuts = isOn('recordingShortcut.enabled') || isOn('quickTranscribe.enabled');
+  return shouldShowTray(platform, isOn('trayEnabled'), usesShortcuts, isOn('menuBarMeetingEnabled'));
+}
