@@ -2,6 +2,7 @@ import { useCallback } from 'react';
 import { bootstrap } from '#bridge/client/window.ts';
 import { LectureSidebar } from '../sidebar/view/lecture-sidebar.tsx';
 import { FloatingHeader, WindowsTitleBar } from './header/title-bar.tsx';
+import { MenuBarMenuBridge } from './menu-bar-menu-bridge.tsx';
 import { ROOT_HOME } from './navigation/location.ts';
 import { useNavigation } from './navigation/navigation-provider.tsx';
 import { useNavigationInputs } from './navigation/use-navigation-inputs.ts';
@@ -18,6 +19,7 @@ export function MainLayout() {
   const Header = bootstrap.platform === 'darwin' ? FloatingHeader : WindowsTitleBar;
   return (
     <div className="flex h-full flex-col overflow-hidden">
+      <MenuBarMenuBridge />
       <Header isCollapsed={isCollapsed} onToggle={toggle} onHome={goHome} />
       <div className="flex min-h-0 flex-1">
         {!isCollapsed && (

@@ -1,0 +1,32 @@
+import { useEffect, useEffectEvent } from 'react';
+import { useTranslation } from 'react-i18next';
+import { api } from '#bridge/client/window.ts';
+import { showErrorToast } from '../kit/toast.tsx';
+import { useCreateNote } from './use-create-note.ts';
+import { useOpenCalendarEventNote } from './use-open-calendar-event-note.ts';
+
+/** Does in the window what was chosen in the tray's menu. Draws nothing. */
+export function MenuBarMenuBridge(): null {
+  const { t } = useTranslation('layout');
+  const { createNote } = useCreateNote();
+  const openEvent = useEffectEvent(useOpenCalendarEventNote());
+  const newNote = useEffectEvent(async () => {
+    try {
+      await createNote({ title: null });
+    } catch (error) {
+      console.error('Failed to create a note from the menu bar:', error);
+      showErrorToast(t('privateNotes.createFailed'));
+    }
+  });
+
+  useEffect(() => {
+    const stops = [
+      api.app.onNewNote(() => newNote()),
+      api.app.onOpenCalendarEvent((event) => openEvent(event)),
+    ];
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, []);
+  return null;
+}
