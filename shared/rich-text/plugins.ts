@@ -30,6 +30,7 @@ import { BaseTablePlugin } from '@platejs/table';
 import { BaseTocPlugin } from '@platejs/toc';
 import { BaseTogglePlugin } from '@platejs/toggle';
 import { BaseParagraphPlugin, createSlatePlugin } from 'platejs';
+import './short-errors.ts';
 import { LINK_SCHEMES } from './link-schemes.ts';
 import { MarkdownPlugin } from './markdown-plugin.ts';
 import { RECORDING_TIMESTAMP_KEY } from './recording-timestamp.ts';
