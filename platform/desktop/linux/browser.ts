@@ -60,6 +60,8 @@ export class Browser {
     this.#child = spawn(this.#program, flags, {
       // Descriptors 3 and 4 are the pipe that the browser is driven over. It ends itself when they close.
       stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+      // Ctrl+C in a terminal ends a whole group of processes; the pages still have to save what was typed last.
+      detached: true,
     });
     this.ended = new Promise((resolve) => {
       this.#child.once('exit', () => resolve());
