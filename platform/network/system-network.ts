@@ -1,13 +1,16 @@
 import { createRequire } from 'node:module';
-import type { Dispatcher, EnvHttpProxyAgent } from 'undici';
+import type { Agent, Dispatcher, ProxyAgent } from 'undici';
 import { trustSystemCertificates } from './system-certificates.ts';
-import { readSystemProxy } from './system-proxy.ts';
+import { type FindProxy, readSystemProxy } from './system-proxy.ts';
 
-type ProxyAgent = typeof EnvHttpProxyAgent;
-type Global = { setGlobalDispatcher(dispatcher: Dispatcher): void };
+// Only these modules: the package's entry would load a second `fetch` and all that belongs to it.
+const load = createRequire(import.meta.url);
+const DirectAgent: typeof Agent = load('undici/lib/dispatcher/agent.js');
+const { setGlobalDispatcher }: { setGlobalDispatcher(dispatcher: Dispatcher): void } =
+  load('undici/lib/global.js');
 
-/** What runs on this machine is never behind a proxy. */
-const OWN_MACHINE = 'localhost,127.0.0.1,[::1]';
+/** How long to wait is each caller's business: some answers take longer than the five minutes that are usual here. */
+const PATIENCE = { headersTimeout: 0, bodyTimeout: 0 };
 
 let prepared: Promise<void> | null = null;
 
@@ -20,33 +23,46 @@ export function joinSystemNetwork(): Promise<void> {
   return prepared;
 }
 
-async function prepare(environment = process.env): Promise<void> {
-  const [proxy] = await Promise.all([
-    readSystemProxy(environment),
-    trustSystemCertificates(environment).catch((error) => {
+async function prepare(): Promise<void> {
+  const [findProxy] = await Promise.all([
+    readSystemProxy(),
+    trustSystemCertificates().catch((error) => {
       console.warn('[Network] The certificates of the system could not be read:', error);
     }),
   ]);
-  // Only these two modules: the package's entry would load a second `fetch` and all that belongs to it.
-  const load = createRequire(import.meta.url);
-  const Agent: ProxyAgent = load('undici/lib/dispatcher/env-http-proxy-agent.js');
-  const { setGlobalDispatcher }: Global = load('undici/lib/global.js');
-  // How long to wait is each caller's business: some answers take longer than the five minutes that are usual here.
-  const patience = { headersTimeout: 0, bodyTimeout: 0 };
-  const noProxy = [OWN_MACHINE, proxy.exceptions].filter(Boolean).join(',');
-  try {
-    setGlobalDispatcher(
-      new Agent({
-        ...patience,
-        // An empty text keeps the agent from looking into the environment by itself.
-        httpProxy: proxy.http ?? '',
-        httpsProxy: proxy.https ?? '',
-        noProxy,
-        proxyTunnel: false,
-      }),
-    );
-  } catch (error) {
-    console.warn('[Network] The proxy of the system is not usable; connecting directly:', error);
-    setGlobalDispatcher(new Agent({ ...patience, httpProxy: '', httpsProxy: '' }));
-  }
+  setGlobalDispatcher(new DirectAgent(PATIENCE).compose(throughProxy(findProxy)));
 }
+
+/** Hands each request to the proxy on its way, if there is one. */
+function throughProxy(findProxy: FindProxy): Dispatcher.DispatcherComposeInterceptor {
+  const proxies = new Map<string, Dispatcher>();
+  const proxyAt = (uri: string): Dispatcher => {
+    const known = proxies.get(uri);
+    if (known) return known;
+    const AgentOfProxy: typeof ProxyAgent = load('undici/lib/dispatcher/proxy-agent.js');
+    const proxy = new AgentOfProxy({ ...PATIENCE, uri, proxyTunnel: false });
+    proxies.set(uri, proxy);
+    return proxy;
+  };
+
+  return (dispatch) => (options, handler) => {
+    const send = (uri: string | null) =>
+      uri === null ? dispatch(options, handler) : proxyAt(uri).dispatch(options, handler);
+    const address = new URL(String(options.origin));
+    if (isOwnMachine(address.hostname)) return send(null);
+    const proxy = findProxy(address);
+    if (!(proxy instanceof Promise)) return send(proxy);
+    proxy.then(send, (error) => {
+      console.warn('[Network] The proxy script failed; connecting directly:', String(error));
+      send(null);
+    });
+    return true;
+  };
+}
+
+/** Never behind a proxy, whatever the settings say. */
+const isOwnMachine = (host: string) =>
+  host === 'localhost' ||
+  host.endsWith('.localhost') ||
+  host === '[::1]' ||
+  /^127\.\d+\.\d+\.\d+$/.test(host);

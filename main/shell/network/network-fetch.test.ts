@@ -98,6 +98,10 @@ test('goes through the system’s proxy, but not to this machine, and trusts wha
   expect(await reply.text()).toBe('somewhere.test');
   expect(server.received('GET', 'http://somewhere.test/through')).toHaveLength(1);
 
+  // Secure addresses have a proxy of their own, or none: nobody knows this host.
+  const direct = await networkFetch('https://somewhere.test').catch((error) => error);
+  expect(direct.cause).toMatchObject({ syscall: 'getaddrinfo' });
+
   const pem = (name: string) => readFileSync(path.join(folder, `${name}.pem`));
   const secure = createServer({ key: pem('key'), cert: pem('certificate') }, (_request, answer) =>
     answer.end('trusted'),
