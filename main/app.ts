@@ -95,7 +95,7 @@ async function openNotes(program: DesktopProcess, shutdown: Shutdown): Promise<v
       process: program,
       desktop: whenDesktopRuns,
       language,
-      reportFatal: (error, details) => captureError(error as Error, details),
+      reportFatal: captureError,
     });
     shutdown.add('database', async () => {
       await closeDatabase();

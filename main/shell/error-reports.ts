@@ -10,7 +10,8 @@ const reportedUntil = new Map<string, number>();
 let incidentId: string | null = null;
 
 /** Tells the developers of an unexpected error. Never throws, and sends nothing where no service is set. */
-export function captureError(error: Error, properties: Record<string, unknown> = {}): void {
+export function captureError(thrown: unknown, properties: Record<string, unknown> = {}): void {
+  const error = thrown instanceof Error ? thrown : new Error(String(thrown));
   if (!isPostHogRunning() || isIgnoredError(error.message, error.name)) return;
   const sanitized = sanitizeTrackedError(error);
   const details = Object.fromEntries(

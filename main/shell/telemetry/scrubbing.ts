@@ -18,7 +18,9 @@ const MAXIMUM_DEPTH = 6;
 export function redactLocalPaths(text: string): string {
   let redacted = text;
   for (const [folder, placeholder] of ownFolders()) redacted = redacted.replaceAll(folder, placeholder);
-  const home = `(?:${escapePattern(homedir())}(?![\\w-])|${HOMES})`;
+  // Some services have "/" for a home.
+  const ownHome = homedir().length > 1 ? `${escapePattern(homedir())}(?![\\w-])|` : '';
+  const home = `(?:${ownHome}${HOMES})`;
   return redacted
     .replace(new RegExp(String.raw`(['"\`])(?:file://)?${home}[^'"\`\n]*\1`, 'g'), '$1<home>/…$1')
     .replace(new RegExp(String.raw`${home}[^\s'"\`:)]*`, 'g'), '<home>/…');
