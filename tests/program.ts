@@ -52,6 +52,8 @@ export function launchProgram(session: DesktopSession, { args = [], env = {} }: 
   const child = spawn(process.execPath, [...node, DEBUGGING_ARGUMENT, ...args], {
     env: { ...session.env, ...env },
     stdio: ['ignore', 'pipe', 'pipe'],
+    // A process group of its own, as a terminal gives it.
+    detached: true,
   });
   let output = '';
   for (const stream of [child.stdout, child.stderr]) stream.on('data', (chunk) => (output += chunk));
@@ -88,6 +90,8 @@ export async function startProgram(session: DesktopSession, options?: ProgramOpt
     const pages = () => (browser as Browser).contexts().flatMap((context) => context.pages());
     const page = pages().find((one) => new URL(one.url()).host === 'orvo.localhost');
     if (!page) throw new Error('Orvo shows another page than its own');
+    // A busy machine shows the window before its page has run.
+    await page.waitForFunction(() => 'api' in window && document.getElementById('root')?.hasChildNodes());
     return {
       page,
       pages,

@@ -80,17 +80,21 @@ test('a second launch brings up the window that is there; one in the background 
   x.client.DestroyWindow(other);
 });
 
-test('closing the window saves what was typed last, and ends Orvo where no tray holds it', async () => {
-  const { page } = program;
-  await page.evaluate(() => {
+/** What a page with unsaved edits does when it is asked to write them. */
+const typeLast = (text: string) =>
+  program.page.evaluate((typed) => {
     Object.assign(window, {
       async orvoFlushPendingSaves() {
         await new Promise((resolve) => setTimeout(resolve, 300));
-        await window.api.storage.set('customPrompts', 'summary', 'typed last');
+        await window.api.storage.set('customPrompts', 'summary', typed);
       },
     });
-    return window.api.storage.set('settings', 'theme', 'dark');
-  });
+  }, text);
+const savedLast = () => program.page.evaluate(() => window.api.storage.get('customPrompts', 'summary'));
+
+test('closing the window saves what was typed last, and ends Orvo where no tray holds it', async () => {
+  await typeLast('before closing');
+  await program.page.evaluate(() => window.api.storage.set('settings', 'theme', 'dark'));
   const [orvo = 0] = await shownWindows();
   x.client.MoveResizeWindow(orvo, 40, 60, 700, 500);
   await soon(() => {
@@ -102,12 +106,15 @@ test('closing the window saves what was typed last, and ends Orvo where no tray 
   expect(program.log()).toContain('Database closed successfully');
 
   program = await startProgram(session);
-  expect(await program.page.evaluate(() => window.api.storage.get('customPrompts', 'summary'))).toBe(
-    'typed last',
-  );
-  expect(await program.page.evaluate(() => [window.__orvoBootstrap.theme, innerWidth, innerHeight])).toEqual([
-    'dark',
-    700,
-    500,
-  ]);
+  expect(await savedLast()).toBe('before closing');
+  const shown = () => program.page.evaluate(() => [window.__orvoBootstrap.theme, innerWidth, innerHeight]);
+  await soon(async () => expect(await shown()).toEqual(['dark', 700, 500]));
+});
+
+test('Ctrl+C in the terminal saves as well, though it reaches every process that Orvo started', async () => {
+  await typeLast('before Ctrl+C');
+  process.kill(-program.pid, 'SIGINT');
+  expect(await program.ended).toBe(0);
+  program = await startProgram(session);
+  expect(await savedLast()).toBe('before Ctrl+C');
 });
