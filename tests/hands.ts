@@ -11,6 +11,8 @@ export interface Hands {
   type(...keys: string[]): Promise<void>;
   /** Moves the pointer to a place on the screen and clicks there; 1 is the left button, 3 the right one. */
   click(x: number, y: number, button?: number): Promise<void>;
+  /** Presses the left button at the first place and lets go at the second. */
+  drag(from: [number, number], to: [number, number]): Promise<void>;
   leave(): void;
 }
 
@@ -28,6 +30,16 @@ export async function startHands(): Promise<Hands> {
     test.FakeInput(kind, codeOf(key), 0, 0, 0, 0);
     await x.client.sync();
   };
+  const move = async (left: number, top: number) => {
+    test.FakeInput(test.MotionNotify, 0, 0, x.root, left, top);
+    await x.client.sync();
+    await sleep(50);
+  };
+  const turn = async (kind: number, button: number) => {
+    test.FakeInput(kind, button, 0, 0, 0, 0);
+    await x.client.sync();
+    await sleep(20);
+  };
   const hands: Hands = {
     press: (key) => send(test.KeyPress, key),
     release: (key) => send(test.KeyRelease, key),
@@ -40,14 +52,18 @@ export async function startHands(): Promise<Hands> {
       }
     },
     async click(left, top, button = 1) {
-      test.FakeInput(test.MotionNotify, 0, 0, x.root, left, top);
-      await x.client.sync();
-      await sleep(50);
-      for (const kind of [test.ButtonPress, test.ButtonRelease]) {
-        test.FakeInput(kind, button, 0, 0, 0, 0);
-        await x.client.sync();
-        await sleep(20);
-      }
+      await move(left, top);
+      await turn(test.ButtonPress, button);
+      await turn(test.ButtonRelease, button);
+    },
+    async drag(from, to) {
+      await move(...from);
+      await turn(test.ButtonPress, 1);
+      // A hand is slower than a program, and a busy machine slower than both.
+      await sleep(300);
+      await move(...to);
+      await sleep(300);
+      await turn(test.ButtonRelease, 1);
     },
     leave: () => x.close(),
   };

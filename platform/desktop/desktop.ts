@@ -164,8 +164,6 @@ export interface WindowEvents {
   loaded: undefined;
   loadFailed: { url: string; reason: string };
   pageGone: { reason: 'crashed' | 'killed' | 'out-of-memory' | 'clean-exit' };
-  unresponsive: undefined;
-  responsive: undefined;
   /** The page asked for a new window; it never gets one. */
   newWindowRequested: { url: string };
   /** The page is about to leave its address. */

@@ -19,6 +19,8 @@ beforeAll(async () => {
     '/other': '<script>window.seen = window.key</script>',
     '/button': `<body style="margin: 0"><button style="width: 100%; height: 100vh"
       onclick="window.clicks = (window.clicks ?? 0) + 1">!</button>`,
+    '/title-bar': `<header style="-webkit-app-region: drag; height: 90px; text-align: right; background: #eee">
+      <button style="-webkit-app-region: no-drag; width: 50px">x</button></header>`,
     '/file': '<input type="file"><a download="../../evil notes.txt" href="/note">save</a>',
     '/note': 'text of the note',
   });
@@ -44,7 +46,7 @@ test('a page’s globals are there before its own scripts, after each reload, an
     globals: { key: { a: 1 } },
     startScript: 'window.started = typeof key',
   });
-  expect(await window.run('seen')).toEqual([{ a: 1 }, 'object']);
+  expect(await window.run('[...seen, history.length]')).toEqual([{ a: 1 }, 'object', 1]);
   expect(await window.run('typeof frameSaw')).toBe('undefined');
   const reloaded = next(window, 'loaded');
   await window.reload();
@@ -198,6 +200,19 @@ test('while an overlay appears and is clicked, another program keeps the keyboar
   await clicked(below);
   expect(await above.run('window.clicks ?? 0')).toBe(0);
   expect(await other.finish(hands)).toBe('abab');
+});
+
+test('a page’s own title bar moves its window, its buttons don’t', async () => {
+  const url = 'http://orvo.localhost/title-bar';
+  for (const transparent of [false, true]) {
+    const bounds = { x: 200, y: 200, width: 300, height: 100 };
+    const window = await running.open({ url, bounds, frameless: true, alwaysOnTop: 'floating', transparent });
+    await hands.drag([210, 210], [260, 290]);
+    await vi.waitFor(() => expect(window.bounds()).toEqual({ ...bounds, x: 250, y: 280 }));
+    await hands.drag([540, 290], [500, 200]);
+    expect(window.bounds()).toEqual({ ...bounds, x: 250, y: 280 });
+    await window.destroy();
+  }
 });
 
 test('a page that crashes is told and can be reloaded', async () => {

@@ -41,8 +41,9 @@ interface Unanswered {
 /** The messages of the browser's pipe end with a zero byte. */
 const END = 0;
 
-/** "Session with given id not found": the page went between two messages. */
+/** The page went between two messages; only the first of these cases has a code of its own. */
 const SESSION_NOT_FOUND = -32001;
+const PAGE_WENT = /Target crashed|Inspected target navigated or closed|Not attached to an active page/;
 
 export class Cdp {
   readonly browser: CdpSession;
@@ -152,7 +153,8 @@ export class Cdp {
       return;
     }
     const text = `${one.method}: ${message.error.message}`;
-    one.reject(message.error.code === SESSION_NOT_FOUND ? new TargetGoneError(text) : new Error(text));
+    const isGone = message.error.code === SESSION_NOT_FOUND || PAGE_WENT.test(text);
+    one.reject(isGone ? new TargetGoneError(text) : new Error(text));
   }
 }
 

@@ -34,6 +34,8 @@ export class Page {
   readonly #shells = new Map<number, string>();
   readonly #frames = new Set<string>();
   readonly #standingCalls = new Map<ShellFunction, unknown[]>();
+  /** The user takes the window by its page's title bar. */
+  onDrag: ((from: Point) => void) | undefined;
   onMenuKey: ((key: MenuKey) => void) | undefined;
   #startScriptId: string | undefined;
   #startScriptOrigin: string | undefined;
@@ -139,6 +141,13 @@ export class Page {
     this.session.tell('Emulation.setEmulatedMedia', { features: [{ name: 'prefers-color-scheme', value }] });
   }
 
+  /** `status` is the browser's word for how the page's process ended. */
+  markGone(status: string): void {
+    this.isAlive = false;
+    this.#shells.clear();
+    this.#events.emit('pageGone', { reason: goneReasons[status] ?? 'crashed' });
+  }
+
   hasFrame(id: string): boolean {
     return this.#frames.has(id);
   }
@@ -216,6 +225,8 @@ export class Page {
     });
     session.on('Page.loadEventFired', () => {
       if (!this.#hasDocument) return;
+      // Back from the first document would lead to the blank page before it.
+      session.tell('Page.resetNavigationHistory');
       if (this.#failedUrl) events.emit('loadFailed', { url: this.#failedUrl, reason: 'unreachable' });
       else events.emit('loaded', undefined);
     });
@@ -232,10 +243,6 @@ export class Page {
       if (!this.#ownRequests.delete(url)) events.emit('newWindowRequested', { url });
     });
     session.on('Page.javascriptDialogOpening', (dialog) => this.#answerDialog(dialog));
-    session.on('Inspector.targetCrashed', () => {
-      this.isAlive = false;
-      events.emit('pageGone', { reason: 'crashed' });
-    });
     session.on('Runtime.executionContextCreated', ({ context }) => {
       if (context.name !== SHELL_WORLD) return;
       this.#shells.set(context.id, (context.auxData as { frameId: string }).frameId);
@@ -252,6 +259,7 @@ export class Page {
           this.#callShellIn(executionContextId, call, parameters).catch(() => {});
         }
       } else if (message.kind === 'context-menu') events.emit('contextMenuRequested', message.at);
+      else if (message.kind === 'drag') this.onDrag?.(message.from);
       else this.onMenuKey?.(message);
     });
     session.on('Runtime.consoleAPICalled', ({ type, args }) => {
@@ -265,6 +273,7 @@ export class Page {
 
   /** The shell script has every document ask back before it is left; that is how a leave can be refused. */
   #answerDialog({ type }: Protocol.Page.JavascriptDialogOpeningEvent): void {
+    if (type !== 'beforeunload') return;
     let accept = true;
     if (type === 'beforeunload' && !this.#mayLeave) {
       const refuse = () => {
@@ -282,10 +291,17 @@ export class Page {
 type ShellFunction = 'orvoShowMenu' | 'orvoSetAccelerators';
 
 /** What the shell script tells. */
-type ShellMessage = MenuKey | { kind: 'ready' } | { kind: 'context-menu'; at: Point };
+type ShellMessage =
+  MenuKey | { kind: 'ready' } | { kind: 'drag'; from: Point } | { kind: 'context-menu'; at: Point };
 
 /** A key of the application menu, or the one that opens it. */
 export type MenuKey = { kind: 'accelerator'; id: string } | { kind: 'application-menu' };
+
+const goneReasons: Record<string, WindowEvents['pageGone']['reason']> = {
+  killed: 'killed',
+  oom: 'out-of-memory',
+  normal: 'clean-exit',
+};
 
 const consoleLevels: Partial<
   Record<Protocol.Runtime.ConsoleAPICalledEvent['type'], WindowEvents['consoleMessage']['level']>

@@ -81,6 +81,7 @@ export class AppWindow implements DesktopWindow {
     if (options.icon) await frame.setIcon(readIcon(options.icon));
     if (options.clickThrough) await frame.setClickThrough(true);
     this.#knownFrame = frame;
+    this.page.onDrag = (from) => void frame.followPointer(from);
     return frame;
   }
 

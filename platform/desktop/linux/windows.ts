@@ -57,12 +57,16 @@ export class AppWindows implements Windows {
     this.#icon = icon;
     const { browser: session } = browser.cdp;
     session.on('Target.attachedToTarget', (page) => this.#onAttached(page));
+    session.on('Target.targetCrashed', ({ targetId, status }) =>
+      this.#windows.get(targetId)?.page.markGone(status),
+    );
     session.on('Target.detachedFromTarget', ({ sessionId }) => this.#onDetached(sessionId));
     this.#first = this.#expect(
       (page) => page.targetInfo.url === BLANK_PAGE,
       () => {},
     );
     this.#first.catch(() => {});
+    session.tell('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] });
     session.tell('Target.setAutoAttach', {
       autoAttach: true,
       waitForDebuggerOnStart: true,

@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { XEvent } from 'x11';
-import type { Rectangle, WindowLevel } from '../desktop.ts';
+import type { Point, Rectangle, WindowLevel } from '../desktop.ts';
 import { eventMask, type X11 } from './x11.ts';
 
 export interface XWindowOptions {
@@ -30,6 +30,9 @@ type Presence = 'held' | 'shown' | 'withdrawn' | 'gone';
 
 const ALL_WORKSPACES = 0xffffffff;
 const ICONIC = 3;
+/** In the state of a pointer event. */
+const LEFT_BUTTON = 256;
+const FRAME_MS = 16;
 /** Tells the window manager that the user asked, so that it doesn't hold the window back. */
 const FROM_USER = 2;
 
@@ -222,6 +225,23 @@ export class XWindow {
     this.#moveResize(bounds);
     if (this.isShown && !sameRectangle(before, bounds)) {
       await this.#until(() => sameRectangle(this.bounds, bounds), 300);
+    }
+  }
+
+  /** Goes with the pointer, which took the window at this place, as long as its left button is down. */
+  async followPointer(from: Point): Promise<void> {
+    if (this.isMaximised) return;
+    const { x, y } = this.bounds;
+    const { scaleFactor } = this.#options;
+    while (this.isShown) {
+      const pointer = await this.#x.ask<{ rootX: number; rootY: number; keyMask: number }>((answer) =>
+        this.#x.client.QueryPointer(this.#x.root, answer),
+      );
+      if (!pointer || !(pointer.keyMask & LEFT_BUTTON)) return;
+      const across = pointer.rootX / scaleFactor - from.x;
+      const down = pointer.rootY / scaleFactor - from.y;
+      if (across || down) this.#moveResize({ ...this.bounds, x: x + across, y: y + down });
+      await sleep(FRAME_MS, undefined, { ref: false });
     }
   }
 

@@ -5,6 +5,7 @@ import type { MenuItem, Point } from '../desktop.ts';
 
 type ShellMessage =
   | { kind: 'ready' }
+  | { kind: 'drag'; from: Point }
   | { kind: 'accelerator'; id: string }
   | { kind: 'application-menu' }
   | { kind: 'context-menu'; at: Point };
@@ -134,6 +135,13 @@ function watchMouse(): void {
       if (event.dataTransfer) event.dataTransfer.dropEffect = 'none';
     });
   }
+  // A page draws its own title bar with `-webkit-app-region: drag`.
+  addEventListener('mousedown', (event) => {
+    if (event.button !== 0 || event.defaultPrevented || !(event.target instanceof Element)) return;
+    if (getComputedStyle(event.target).getPropertyValue('app-region') !== 'drag') return;
+    event.preventDefault();
+    tell({ kind: 'drag', from: { x: event.screenX, y: event.screenY } });
+  });
   // The buttons at the side of a mouse go through the history.
   addEventListener('mouseup', (event) => {
     if (event.button > 2) event.preventDefault();
