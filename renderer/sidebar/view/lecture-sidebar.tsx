@@ -25,7 +25,7 @@ export function LectureSidebar() {
       <SidebarDndProvider>
         <SidebarDragStateProvider>
           <SidebarTreeControllerProvider value={controller}>
-            <SidebarContent ref={setScroller}>
+            <SidebarContent ref={setScroller} className="[scrollbar-gutter:stable]">
               <TreeScroller value={scroller}>
                 <div className="pb-4">
                   <PersonalTree />
@@ -100,7 +100,7 @@ function PersonalTree() {
     // Nothing is said about notes that are still being read.
     if (isLoading) return null;
     return (
-      <SidebarGroup>
+      <SidebarGroup className="pr-0">
         <FolderSectionHeader onAddFolder={() => onAddFolderToFolder('root')} />
         <p className="px-2 py-1 text-muted-foreground text-sm">{t('emptyState')}</p>
       </SidebarGroup>

@@ -90,14 +90,14 @@ function TreeSections({
 
   return (
     <div {...keyHandlers}>
-      <SidebarGroup>
+      <SidebarGroup className="pr-0">
         <FolderSectionHeader onAddFolder={() => onAddFolderToFolder('root')} />
         {folderRows.length > 0 && <TreeList rows={folderRows} label={t('foldersSection')} {...list} />}
         {addingFolderParentId === 'root' && <NewFolderField parent={newFolderParent} />}
         {rootDropZone}
       </SidebarGroup>
       {hasNotesSection && (
-        <SidebarGroup>
+        <SidebarGroup className="pr-0">
           <NoteSectionHeader expanded={isNotesOpen} onToggle={() => setIsNotesOpen((isOpen) => !isOpen)} />
           {shownNoteRows.length > 0 && <TreeList rows={shownNoteRows} label={t('notesSection')} {...list} />}
         </SidebarGroup>

@@ -30,7 +30,7 @@ export function TreeItemAction({ children, isReachable }: { children: ReactNode;
         data-sidebar="menu-action"
         // Tab reaches the button of one row only, not that of every row in between.
         tabIndex={isReachable ? 0 : -1}
-        className="note-action group/action absolute top-1 right-1 grid size-6 place-items-center rounded-sm text-muted-foreground outline-none hover:bg-foreground/8 hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring data-[state=open]:bg-foreground/8 data-[state=open]:text-foreground"
+        className="note-action group/action absolute top-0.5 right-1 grid size-6 place-items-center rounded-sm text-muted-foreground outline-none hover:bg-foreground/8 hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring data-[state=open]:bg-foreground/8 data-[state=open]:text-foreground"
       >
         <Ellipsis
           aria-hidden

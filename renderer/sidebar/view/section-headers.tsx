@@ -45,10 +45,10 @@ export function NoteSectionHeader({
         type="button"
         aria-expanded={expanded}
         aria-label={t(expanded ? 'collapseNotes' : 'expandNotes')}
-        className="flex h-6 min-w-0 flex-1 items-center gap-1 rounded-sm px-1 text-left outline-none hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring"
+        className="flex h-6 min-w-0 flex-1 items-center rounded-sm px-1 text-left outline-none hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring"
         onClick={onToggle}
       >
-        <span className="title-fade">{t('notesSection')}</span>
+        <span className="title-fade pr-2">{t('notesSection')}</span>
         <ChevronRight
           aria-hidden
           className={cn('size-3.5 shrink-0 transition-transform duration-150', expanded && 'rotate-90')}

@@ -18,11 +18,9 @@ import { InlineInput } from './inline-input.tsx';
 import { MaybeRowChrome } from './row-chrome.tsx';
 import { FolderMenuItems, NoteContextMenuContent, NoteRowActions, TreeItemAction } from './row-menus.tsx';
 import { SidebarMenuButton, SidebarMenuItem } from './sidebar-kit.tsx';
+import { INDENT_PX } from './tree-rows.ts';
 import { type DragHandleProps, useStableDragHandleProps } from './use-stable-drag-handle-props.ts';
 import { rowElementId } from './use-tree-keys.ts';
-
-/** How far each level stands in. */
-const INDENT_PX = 14;
 
 /** The row's frame is what the keyboard and screen readers meet, not the part of it that is dragged. */
 const NOT_A_CONTROL = {
@@ -145,7 +143,7 @@ export const TreeItemContent = memo(function TreeItemContent({
         asChild
         isActive={isSelected}
         className={cn(
-          'h-8 gap-1.5 pr-2',
+          'h-7 gap-2 pr-2 group-has-data-[state=open]/note-row:bg-sidebar-accent',
           isFolder && overId === node.id && 'bg-primary/15 ring-1 ring-primary hover:bg-primary/15',
           isLocked && 'opacity-50',
         )}
@@ -195,7 +193,7 @@ function FolderIcon({ node, isOpen, onToggle }: { node: FolderNode; isOpen: bool
         // The arrow keys do the same on the row itself.
         tabIndex={-1}
         aria-label={t(isOpen ? 'collapseFolder' : 'expandFolder', { name: node.name })}
-        className="-ml-1 grid size-5 shrink-0 place-items-center rounded-sm text-muted-foreground hover:bg-foreground/8 hover:text-foreground"
+        className="grid size-4 shrink-0 place-items-center rounded-sm text-muted-foreground hover:bg-foreground/8 hover:text-foreground"
         onClick={(event) => {
           event.stopPropagation();
           onToggle();
@@ -208,7 +206,7 @@ function FolderIcon({ node, isOpen, onToggle }: { node: FolderNode; isOpen: bool
           className={cn('size-3.5 transition-transform duration-150', isOpen && 'rotate-90')}
         />
       </button>
-      <FolderColorDot hue={node.originalData.color_hue} className="-ml-1" />
+      <FolderColorDot hue={node.originalData.color_hue} className="-mx-1" />
     </>
   );
 }
@@ -227,7 +225,7 @@ function NoteIcon({
   const Icon = isLocked ? Lock : noteIdsWithSlides.has(noteId) ? Presentation : FileText;
   return (
     // Under the colour of the folder that it is in.
-    <span className={cn('relative grid size-4 shrink-0 place-items-center', isInFolder && 'ml-[18px]')}>
+    <span className={cn('relative grid size-4 shrink-0 place-items-center', isInFolder && 'ml-5')}>
       <Icon aria-hidden className="size-4 text-muted-foreground" strokeWidth={1.75} />
       {transcriptGapNoteIds.has(noteId) && (
         <span

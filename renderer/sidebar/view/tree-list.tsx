@@ -6,7 +6,8 @@ import { SidebarGroupLabel, SidebarMenu } from './sidebar-kit.tsx';
 import { TreeItem } from './tree-item.tsx';
 import type { TreeRow } from './tree-rows.ts';
 
-const ROW_HEIGHT = 32;
+const ROW_HEIGHT = 28;
+const DATE_HEIGHT = 32;
 
 /** Drawn above and below what is seen, so that quick scrolling shows no gaps. */
 const OVERSCAN_ROWS = 8;
@@ -52,7 +53,7 @@ export function TreeList({
   const virtualizer = useVirtualizer({
     count: rows.length,
     getScrollElement: () => scroller,
-    estimateSize: () => ROW_HEIGHT,
+    estimateSize: (index) => (rows[index]?.kind === 'date' ? DATE_HEIGHT : ROW_HEIGHT),
     getItemKey: (index) => rows[index]?.key ?? index,
     overscan: OVERSCAN_ROWS,
     scrollMargin,

@@ -1,6 +1,9 @@
 import type { FolderPlace } from '../tree-controller.tsx';
 import type { NoteDateGroup, SidebarTreeNode } from '../tree-model.ts';
 
+/** How far each level of the tree stands in. */
+export const INDENT_PX = 14;
+
 export interface NodeRow {
   kind: 'node';
   /** The node's id. */

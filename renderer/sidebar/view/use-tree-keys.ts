@@ -18,6 +18,22 @@ const TYPE_AHEAD_MS = 700;
 /** What a row's element carries, so that it can be found. */
 export const rowElementId = (nodeId: string) => `sidebar-row-${nodeId}`;
 
+const OVERLAY = '[role="menu"], [role="dialog"], [role="alertdialog"]';
+
+/** A dialog holds the focus until it has faded; nobody waits longer than this for one. */
+const FREE_FOCUS_WAIT_MS = 1000;
+
+function whenFocusIsFree(action: () => void): () => void {
+  const giveUpAt = performance.now() + FREE_FOCUS_WAIT_MS;
+  const timer = setInterval(() => {
+    const isHeld = document.querySelector(OVERLAY) !== null;
+    if (isHeld && performance.now() < giveUpAt) return;
+    clearInterval(timer);
+    if (!isHeld && document.activeElement === document.body) action();
+  }, 30);
+  return () => clearInterval(timer);
+}
+
 /**
  * One row of the tree can be reached with Tab; the arrow keys lead from it to the others, also to those that aren't
  * drawn yet. The rows come in the order in which they are seen, whatever list they stand in.
@@ -52,10 +68,11 @@ export function useTreeKeys(rows: readonly TreeRow[], selectedNoteId: string | n
 
   useLayoutEffect(() => {
     if (isCurrentShown) lastIndex.current = indexes.get(currentId) ?? 0;
-    else if (currentId !== null && hadFocus.current && document.activeElement === document.body) {
+    else if (currentId !== null && hadFocus.current) {
       // The row was deleted or hidden under the user's hands: go on from where it was.
-      focusRow(nodeRows[Math.min(lastIndex.current, nodeRows.length - 1)]);
+      return whenFocusIsFree(() => focusRow(nodeRows[Math.min(lastIndex.current, nodeRows.length - 1)]));
     }
+    return undefined;
   }, [isCurrentShown, currentId, indexes, nodeRows, focusRow]);
 
   useLayoutEffect(() => {
@@ -140,7 +157,8 @@ export function useTreeKeys(rows: readonly TreeRow[], selectedNoteId: string | n
     if (nodeId !== undefined) setCurrentId(nodeId);
   };
   const onBlur = ({ relatedTarget }: FocusEvent<HTMLElement>) => {
-    if (relatedTarget) hadFocus.current = false;
+    // A menu or a question about the row hands the focus back.
+    if (relatedTarget && !relatedTarget.closest(OVERLAY)) hadFocus.current = false;
   };
   return { tabStopId, keyHandlers: { onKeyDown, onFocus, onBlur } };
 }
