@@ -100,6 +100,11 @@ test('a start that the notes stop offers an update, and sends the logs', async (
     failureStage: 'database',
     incidentId: /incidentId=(\S+)/.exec(log())?.[1],
   });
+  const [incident] = cloud.telemetry.productEvents().slice(-1);
+  expect(incident?.properties).toMatchObject({
+    incident_id: cloud.supportLogs[0]?.manifest.incidentId,
+    failure_context: '[Startup] The notes could not be opened:',
+  });
   await dialogShown("Orvo couldn't start");
   await hands.type('Enter');
   expect(await ended).toBe(1);
