@@ -4,14 +4,21 @@ import { type Keyboard, type Modifier, parseChord, readKeyboard, readPressedKeys
 import { watchModifierTaps } from './modifier-taps.ts';
 import type { X11 } from './x11.ts';
 
-interface Chord {
+type Handlers = Parameters<Shortcuts['register']>[1];
+
+interface Chord extends Handlers {
   key: number;
   modifiers: Modifier[];
   held: boolean;
-  onPress?: () => void;
-  onRelease?: () => void;
-  onCancel?: () => void;
+  /** Shortcuts were paused meanwhile; its release is nobody's business any more. */
+  cancelled: boolean;
+  /** When a release came of which it isn't known yet whether it only belongs to a repetition. */
+  releasedAt: number | null;
 }
+
+const NOT_HELD = { held: false, cancelled: false, releasedAt: null };
+
+const MODIFIERS: Modifier[] = ['Control', 'Shift', 'Alt', 'Meta'];
 
 const KEYS_CHANGED = 1;
 /** Several notices come at a time when another keyboard is used or the layout is changed. */
@@ -23,6 +30,8 @@ const ASYNCHRONOUS = 1;
 export function createShortcuts(x: X11): Shortcuts & { close(): void } {
   const chords = new Set<Chord>();
   let keyboard: Promise<Keyboard> | null = null;
+  /** Those of the keyboard that the keys were grabbed for; key events can't wait for an answer. */
+  let masks: Keyboard['masks'] | null = null;
   let paused = false;
   let rereading: NodeJS.Timeout | undefined;
   const taps = watchModifierTaps(x);
@@ -33,6 +42,7 @@ export function createShortcuts(x: X11): Shortcuts & { close(): void } {
   }
 
   async function grab(chord: Chord, keys: Keyboard): Promise<boolean> {
+    masks = keys.masks;
     const answers = maskVariants(chord, keys).map((mask) =>
       x.ask<void>((answer) =>
         x.client.GrabKey(x.root, 0, mask, chord.key, ASYNCHRONOUS, ASYNCHRONOUS, answer),
@@ -47,29 +57,37 @@ export function createShortcuts(x: X11): Shortcuts & { close(): void } {
     for (const mask of maskVariants(chord, keys)) x.client.UngrabKey(x.root, chord.key, mask);
   }
 
-  async function onKey(event: XEvent): Promise<void> {
-    if (event.name === 'KeyPress') {
-      const { masks } = await getKeyboard();
-      const state = event.buttons ?? 0;
-      for (const chord of [...chords]) {
-        if (chord.key !== event.keycode || chord.held) continue;
-        const others = (Object.keys(masks) as Modifier[]).some(
-          (modifier) => ((state & masks[modifier]) !== 0) !== chord.modifiers.includes(modifier),
-        );
-        if (others) continue;
-        chord.held = true;
-        chord.onPress?.();
-      }
-      return;
-    }
-    if (![...chords].some((chord) => chord.held && chord.key === event.keycode)) return;
-    // A held key repeats as releases and presses; only the keyboard itself knows that it is still down.
-    const pressed = await readPressedKeys(x);
+  function onPress(event: XEvent): void {
+    if (!masks) return;
+    const held = (event.buttons ?? 0) & maskOf({ modifiers: MODIFIERS }, masks);
     for (const chord of [...chords]) {
-      if (!chord.held || chord.key !== event.keycode || pressed.includes(chord.key)) continue;
-      chord.held = false;
-      chord.onRelease?.();
+      if (chord.key !== event.keycode) continue;
+      // A held key repeats as a release and a press of the same moment.
+      if (chord.held && chord.releasedAt === event.time) {
+        chord.releasedAt = null;
+        continue;
+      }
+      if (chord.held) release(chord);
+      if (paused || held !== maskOf(chord, masks)) continue;
+      chord.held = true;
+      chord.onPress?.();
     }
+  }
+
+  async function onRelease(event: XEvent): Promise<void> {
+    const released = [...chords].filter((chord) => chord.held && chord.key === event.keycode);
+    if (released.length === 0) return;
+    const time = event.time ?? 0;
+    for (const chord of released) chord.releasedAt = time;
+    // The press of a repetition is already on its way, so it comes before the answer to any question.
+    await readPressedKeys(x);
+    for (const chord of released) if (chord.releasedAt === time) release(chord);
+  }
+
+  function release(chord: Chord): void {
+    const { cancelled } = chord;
+    Object.assign(chord, NOT_HELD);
+    if (!cancelled) chord.onRelease?.();
   }
 
   /** Another layout may have moved the modifiers' bits. */
@@ -93,16 +111,15 @@ export function createShortcuts(x: X11): Shortcuts & { close(): void } {
   }
 
   const stopListening = x.onEvent((event) => {
-    if ((event.name === 'KeyPress' || event.name === 'KeyRelease') && event.wid === x.root) {
-      void onKey(event);
-    }
+    if (event.name === 'KeyPress' && event.wid === x.root) onPress(event);
+    if (event.name === 'KeyRelease' && event.wid === x.root) void onRelease(event);
     if (event.name === 'MappingNotify' && (event.request ?? 0) <= KEYS_CHANGED) {
       clearTimeout(rereading);
       rereading = setTimeout(reread, KEYBOARD_SETTLES_MS);
     }
   });
 
-  async function registerChord(text: string, handlers: Omit<Chord, 'key' | 'modifiers' | 'held'>) {
+  async function registerChord(text: string, handlers: Handlers) {
     const parsed = parseChord(text);
     if (!parsed) return null;
     const keys = await getKeyboard();
@@ -110,7 +127,7 @@ export function createShortcuts(x: X11): Shortcuts & { close(): void } {
     const name = nameOf(parsed);
     // The server would let one program take the same keys twice.
     if ([...chords].some((chord) => nameOf(chord) === name)) return null;
-    const chord: Chord = { ...parsed, ...handlers, held: false };
+    const chord: Chord = { ...parsed, ...handlers, ...NOT_HELD };
     chords.add(chord);
     if (!paused && !(await grab(chord, keys))) {
       chords.delete(chord);
@@ -140,8 +157,8 @@ export function createShortcuts(x: X11): Shortcuts & { close(): void } {
       const keys = await getKeyboard();
       for (const chord of chords) {
         ungrab(chord, keys);
-        if (!chord.held) continue;
-        chord.held = false;
+        if (!chord.held || chord.cancelled) continue;
+        chord.cancelled = true;
         chord.onCancel?.();
       }
     },
@@ -163,10 +180,13 @@ export function createShortcuts(x: X11): Shortcuts & { close(): void } {
 
 const nameOf = ({ key, modifiers }: Pick<Chord, 'key' | 'modifiers'>) => `${key} ${modifiers.toSorted()}`;
 
+function maskOf({ modifiers }: Pick<Chord, 'modifiers'>, masks: Keyboard['masks']): number {
+  return modifiers.reduce((all, modifier) => all | masks[modifier], 0);
+}
+
 /** A grab holds for one exact state, so there is one for each setting of Caps Lock, Num Lock and Scroll Lock. */
 function maskVariants(chord: Chord, keys: Keyboard): number[] {
-  const own = chord.modifiers.reduce((mask, modifier) => mask | keys.masks[modifier], 0);
-  let variants = [own];
+  let variants = [maskOf(chord, keys.masks)];
   for (const lock of keys.lockMasks) variants = variants.flatMap((mask) => [mask, mask | lock]);
   return variants;
 }
