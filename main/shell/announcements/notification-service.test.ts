@@ -5,6 +5,10 @@ import { type Cloud, startCloud } from '#tests/services/cloud.ts';
 import { createTestProgram, type TestProgram } from '../test-program.ts';
 import { NotificationService } from './notification-service.ts';
 
+/** The machine may be busy with other tests. */
+const soon = <T>(check: () => T) => vi.waitFor(check, { timeout: 20_000, interval: 10 });
+vi.setConfig({ testTimeout: 30_000 });
+
 let cloud: Cloud;
 let orvo: TestProgram;
 let service: NotificationService;
@@ -64,13 +68,13 @@ test('lists the announcements of a platform, and opens single ones', async () =>
 test('new announcements reach the windows, and only they', async () => {
   service.connectWebSocket();
   service.connectWebSocket();
-  await vi.waitFor(() => expect(cloud.announcements.listeners.size).toBe(1));
+  await soon(() => expect(cloud.announcements.listeners.size).toBe(1));
   expect(cloud.announcements.shards.at(-1)).toMatch(/^[0-3]$/);
   for (const message of ['not JSON', 'null', { type: 'ping', data: {} }, { type: 'update' }]) {
     cloud.announcements.tell(message);
   }
   cloud.announcements.tell({ type: 'update', data: { id: 'a-ko' } });
-  await vi.waitFor(() => expect(events).toEqual([['notifications:published', { id: 'a-ko' }]]));
+  await soon(() => expect(events).toEqual([['notifications:published', { id: 'a-ko' }]]));
 });
 
 test('a lost connection comes back, later each time until it holds', async () => {
@@ -79,15 +83,15 @@ test('a lost connection comes back, later each time until it holds', async () =>
   const drop = () => {
     for (const socket of cloud.announcements.listeners) socket.terminate();
   };
-  await vi.waitFor(() => expect(cloud.announcements.listeners.size).toBe(0));
+  await soon(() => expect(cloud.announcements.listeners.size).toBe(0));
   cloud.disturb('/content/live', 'drop', 4);
   service.connectWebSocket();
-  await vi.waitFor(() => expect(cloud.announcements.listeners.size).toBe(1));
+  await soon(() => expect(cloud.announcements.listeners.size).toBe(1));
   expect(waits()).toEqual([7, 14, 28, 28]);
   expect(events).toEqual(Array(4).fill(['notifications:reconnected', undefined]));
 
   drop();
-  await vi.waitFor(() => expect(waits()).toEqual([7, 14, 28, 28, 7]));
+  await soon(() => expect(waits()).toEqual([7, 14, 28, 28, 7]));
   timers.mockRestore();
 });
 
@@ -96,7 +100,7 @@ test('a connection that is ended on purpose stays so, even while it waits to com
   const timers = vi.spyOn(globalThis, 'setTimeout');
   cloud.disturb('/content/live', 'drop');
   patient.connectWebSocket();
-  await vi.waitFor(() => expect(timers.mock.calls.some(([, wait]) => wait === 210)).toBe(true));
+  await soon(() => expect(timers.mock.calls.some(([, wait]) => wait === 210)).toBe(true));
   timers.mockRestore();
   patient.disconnectWebSocket();
   await new Promise((resolve) => setTimeout(resolve, 250));

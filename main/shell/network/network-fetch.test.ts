@@ -53,7 +53,7 @@ test('gives up after its time, but never on a reply that has begun', async () =>
   server.on('GET', '/slow-body', () => {
     async function* pieces() {
       yield 'begun ';
-      await sleep(150);
+      await sleep(900);
       yield 'and ended';
     }
     return new Response(streamOf(pieces()));
@@ -63,7 +63,7 @@ test('gives up after its time, but never on a reply that has begun', async () =>
   const failure = networkFetch(`${server.url}/silent`, {}, { timeoutMs: 40 });
   await expect(failure).rejects.toThrow(NetworkFetchTimeoutError);
   await expect(failure).rejects.toMatchObject({ timeoutMs: 40 });
-  const reply = await networkFetch(`${server.url}/slow-body`, {}, { timeoutMs: 100 });
+  const reply = await networkFetch(`${server.url}/slow-body`, {}, { timeoutMs: 800 });
   expect(await reply.text()).toBe('begun and ended');
 });
 

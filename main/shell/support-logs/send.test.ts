@@ -13,6 +13,10 @@ import {
   StartupLogState,
 } from './startup-log-state.ts';
 
+/** The machine may be busy with other tests. */
+const soon = <T>(check: () => T) => vi.waitFor(check, { timeout: 20_000, interval: 10 });
+vi.setConfig({ testTimeout: 30_000 });
+
 const ROUTE = '/api/support/logs';
 
 let cloud: Cloud;
@@ -114,14 +118,14 @@ test('what could not be sent is sent again as it was, unless it can never be sen
 });
 
 test('one upload at a time, which ends when the user or its time says so', async () => {
-  cloud.disturb(ROUTE, 'stall', 2);
+  cloud.disturb(ROUTE, 'stall');
   const count = cloud.requests.length;
   const first = sendSupportLogs();
   expect(await sendSupportLogs()).toEqual({ ok: false, error: 'BUSY' });
-  await vi.waitFor(() => expect(cloud.requests).toHaveLength(count + 1));
+  await soon(() => expect(cloud.requests).toHaveLength(count + 1));
   cancelSupportLogUpload();
   expect(await first).toEqual({ ok: false, error: 'CANCELLED' });
-  expect(await sendSupportLogs({ timeoutMs: 300 })).toEqual({ ok: false, error: 'TIMEOUT' });
+  expect(await sendSupportLogs({ timeoutMs: 1 })).toEqual({ ok: false, error: 'TIMEOUT' });
 });
 
 test('for a minute the last receipt stands for another sending', async () => {

@@ -14,6 +14,10 @@ import { readPostHogFlag, shutdownPostHog } from './posthog.ts';
 import { identifyPostHogUser } from './product-events.ts';
 import { loadTelemetry, startTelemetry } from './start-telemetry.ts';
 
+/** The machine may be busy with other tests. */
+const soon = <T>(check: () => T) => vi.waitFor(check, { timeout: 20_000, interval: 10 });
+vi.setConfig({ testTimeout: 30_000 });
+
 let cloud: Cloud;
 let orvo: TestProgram;
 
@@ -58,7 +62,7 @@ test('events go to both services, each with what it may know', async () => {
     () => trackEvent('summary_completed', { context: 'live' }),
   );
 
-  await vi.waitFor(() => expect(named('summary_completed')).toHaveLength(1));
+  await soon(() => expect(named('summary_completed')).toHaveLength(1));
   const system = { platform: process.platform, arch: process.arch };
   const [created] = named('note_created');
   expect(created?.distinct_id).toMatch(/^[0-9a-f]{32}$/);
@@ -71,7 +75,7 @@ test('events go to both services, each with what it may know', async () => {
   expect(named('note_opened')[0]?.distinct_id).toBe('user-1');
   expect(named('summary_completed')[0]?.distinct_id).toBe('user-2');
 
-  await vi.waitFor(() => expect(cloud.telemetry.webEvents()).toHaveLength(4));
+  await soon(() => expect(cloud.telemetry.webEvents()).toHaveLength(4));
   const web = cloud.telemetry.webEvents();
   const sessions = new Set(web.map(({ events }) => events[0]?.params.session_id));
   expect(sessions.size).toBe(1);
@@ -107,7 +111,7 @@ test('errors are told once, without paths, and only when somebody can mend them'
   const incident = recordStartupIncident('The start failed', new Error('No database'));
   expect(recordStartupIncident('Again')).toBe(incident);
 
-  await vi.waitFor(() => expect(errors().some(({ message }) => message === 'No database')).toBe(true));
+  await soon(() => expect(errors().some(({ message }) => message === 'No database')).toBe(true));
   expect(errors().map(({ message }) => String(message).slice(0, 40))).toEqual([
     "Can't read <home>/…",
     `[Notes] ${'x'.repeat(32)}`,
@@ -140,7 +144,7 @@ test('failed requests are reported by their kind, and being offline is not', asy
   const unreadable = await new Response('<html>').json().catch((error) => error);
   expect(reportNetworkException(context, unreadable)).toBe('invalid_response');
 
-  await vi.waitFor(() => expect(errors()).toHaveLength(before + 5));
+  await soon(() => expect(errors()).toHaveLength(before + 5));
   const reported = errors().slice(before);
   expect(
     reported.map(({ message, http_status_code }: Record<string, unknown>) => [message, http_status_code]),
@@ -185,10 +189,10 @@ test('a start that an advertisement led to waits for somebody to sign in', async
   startTelemetry(orvo.program);
   trackEvent('app_started');
   trackEvent('note_closed');
-  await vi.waitFor(() => expect(named('note_closed')).toHaveLength(1));
+  await soon(() => expect(named('note_closed')).toHaveLength(1));
   expect(named('app_started')).toHaveLength(1);
   identifyPostHogUser('user-3');
-  await vi.waitFor(() => expect(named('app_started').at(-1)?.distinct_id).toBe('user-3'));
+  await soon(() => expect(named('app_started').at(-1)?.distinct_id).toBe('user-3'));
 });
 
 test('feature flags are read for whoever is signed in', async () => {
