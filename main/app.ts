@@ -47,6 +47,8 @@ import { shutdownPostHog } from './shell/telemetry/posthog.ts';
 import { loadTelemetry, startTelemetry } from './shell/telemetry/start-telemetry.ts';
 import { TrayKeeper } from './shell/tray/tray.ts';
 import { surviveUncaughtErrors } from './shell/uncaught-errors.ts';
+import { getAppUpdater } from './shell/updates/app-updater.ts';
+import { setupUpdateHandlers } from './shell/updates/operations.ts';
 import { setupModelHandlers } from './speech/model-operations.ts';
 import { relayLocalStoreWrites } from './sync/store-changes.ts';
 
@@ -121,6 +123,7 @@ function registerOperations(): void {
   setupStorageHandlers();
   setupSupportLogHandlers();
   setupNoteOperations();
+  setupUpdateHandlers();
 }
 
 async function openMainWindow({ program, desktop, shutdown }: App): Promise<void> {
@@ -151,6 +154,10 @@ const services: Record<string, (app: App) => unknown> = {
       toggleRecordingFromShortcut().catch((error) => console.error('[RecordingShortcut]', error));
     });
     shutdown.add('recordingShortcut', stop);
+  },
+  updates({ shutdown }) {
+    shutdown.add('updates', () => getAppUpdater().stop());
+    return getAppUpdater().start();
   },
   deepLinks: ({ program, desktop }) => void registerOwnScheme(desktop.system, program.isPackaged),
   network: () => void joinSystemNetwork(),

@@ -60,3 +60,7 @@ export const INSTALLER_PATIENCE_MS = 2 * 60 * 1000;
 /** A server that restarts is back soon; one that is gone shall not be asked all the time by everybody. */
 export const RECONNECT_DELAY_MS = 2_000;
 export const RECONNECT_MAXIMUM_MS = 5 * 60 * 1000;
+
+export const UPDATE_CHECK_INTERVAL_MS = 4 * 60 * 60 * 1000;
+/** The dialog of what is new may be opened several times in a row. */
+export const RELEASE_NOTES_CACHE_MS = 10 * 60 * 1000;

@@ -12,6 +12,11 @@ export interface ServiceSettings {
   announcementsSocketUrl: string;
   /** Where users get the latest version by hand. */
   downloadPageUrl: string;
+  /** Where the latest version is announced, and the public key (base64, DER) that its package is signed for. */
+  updateFeedUrl: string;
+  updateKey: string;
+  /** The index of what is new in each version. */
+  releaseNotesUrl: string;
   posthogUrl: string;
   posthogKey: string;
   /** The address of the project, without the key. */
@@ -28,6 +33,9 @@ const DEFAULTS: ServiceSettings = {
   announcementsUrl: '',
   announcementsSocketUrl: '',
   downloadPageUrl: '',
+  updateFeedUrl: '',
+  updateKey: '',
+  releaseNotesUrl: '',
   posthogUrl: '',
   posthogKey: 'phc_Qm7TrW2kLx9ZsVb4NfH8pYc1DgJ6eUa3RoKt5MwXi0E',
   sentryUrl: '',

@@ -76,12 +76,12 @@ async function askUser(dialogs: Dialogs, texts: Texts, copy: StartupFailureCopy)
 async function update(texts: Texts): Promise<void> {
   const desktop = await whenDesktopRuns();
   const { DatabaseMigrationWindowService } = await import('#main/database/migration-window.ts');
-  const { installAppUpdateNow } = await import('./updates/install-now.ts');
+  const { getAppUpdater } = await import('./updates/app-updater.ts');
   const window = new DatabaseMigrationWindowService(async () => desktop);
   await window
     .show({ title: texts.updatingTitle, message: texts.updatingMessage, detail: texts.updatingDetail })
     .catch((error) => console.warn('[Startup] The update goes on without its window:', error));
-  if (await installAppUpdateNow()) await sleep(INSTALLER_PATIENCE_MS);
+  if (await getAppUpdater().installNow()) await sleep(INSTALLER_PATIENCE_MS);
   await window.hide();
   const page = serviceSetting('downloadPageUrl');
   if (page) await desktop.system.openAddress(page);
