@@ -394,7 +394,7 @@ export interface Clipboard {
   readText(): Promise<string>;
   writeText(text: string): Promise<void>;
   write(content: { text?: string; html?: string; png?: Uint8Array }): Promise<void>;
-  /** Keeps every format, so that `restore` puts back exactly what was there. */
+  /** Keeps every format, so that `restore` puts back what was there; a picture in many encodings is kept as PNG. */
   snapshot(): Promise<ClipboardContent>;
   restore(content: ClipboardContent): Promise<void>;
 }

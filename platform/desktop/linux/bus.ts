@@ -20,6 +20,8 @@ export function createBuses(environment: NodeJS.ProcessEnv = process.env): Buses
     system: environment.DBUS_SYSTEM_BUS_ADDRESS || 'unix:path=/var/run/dbus/system_bus_socket',
   };
   const connections = new Map<string, Promise<MessageBus | null>>();
+  // A missing bus is asked for again and again, but one line about it is enough.
+  const missing = new Set<string>();
 
   let closed = false;
 
@@ -29,15 +31,26 @@ export function createBuses(environment: NodeJS.ProcessEnv = process.env): Buses
     if (known) return known;
     const address = addresses[kind];
     const forget = () => connections.delete(kind);
-    const connecting = address ? connectTo(address, forget) : Promise.resolve(null);
+    const connecting = address ? open(address, forget) : Promise.resolve(null);
     connections.set(kind, connecting);
     return connecting;
+  }
+
+  async function open(address: string, onClosed: () => void): Promise<MessageBus | null> {
+    try {
+      return await connectTo(address, onClosed);
+    } catch (error) {
+      if (!missing.has(address)) console.info(`[Desktop] No message bus at ${address}:`, errorText(error));
+      missing.add(address);
+      onClosed();
+      return null;
+    }
   }
 
   return {
     session: () => connect('session'),
     system: () => connect('system'),
-    separate: async () => (addresses.session ? connectTo(addresses.session, () => {}) : null),
+    separate: async () => (addresses.session ? open(addresses.session, () => {}) : null),
     close() {
       closed = true;
       for (const connection of connections.values()) connection.then((bus) => bus?.close());
@@ -46,24 +59,20 @@ export function createBuses(environment: NodeJS.ProcessEnv = process.env): Buses
   };
 }
 
-async function connectTo(address: string, onClosed: () => void): Promise<MessageBus | null> {
+const errorText = (error: unknown) => (error instanceof Error ? error.message : String(error));
+
+async function connectTo(address: string, onClosed: () => void): Promise<MessageBus> {
   const { default: dbus } = await import('dbus-native');
-  try {
-    const bus = dbus.createClient({ busAddress: address });
-    bus.connection.on('close', onClosed);
-    await new Promise<void>((resolve, reject) => {
-      // Stays for later errors too: each is followed by 'close', which says all that anybody needs.
-      bus.connection.on('error', reject);
-      bus.connection.once('close', () => reject(new Error('closed')));
-      bus.getId().then(() => resolve(), reject);
-      setTimeout(() => reject(new Error('no answer')), CONNECT_TIMEOUT_MS).unref();
-    });
-    return bus;
-  } catch (error) {
-    console.info(`[Desktop] No message bus at ${address}:`, (error as Error).message);
-    onClosed();
-    return null;
-  }
+  const bus = dbus.createClient({ busAddress: address });
+  bus.connection.on('close', onClosed);
+  await new Promise<void>((resolve, reject) => {
+    // Stays for later errors too: each is followed by 'close', which says all that anybody needs.
+    bus.connection.on('error', reject);
+    bus.connection.once('close', () => reject(new Error('closed')));
+    bus.getId().then(() => resolve(), reject);
+    setTimeout(() => reject(new Error('no answer')), CONNECT_TIMEOUT_MS).unref();
+  });
+  return bus;
 }
 
 export interface Service {

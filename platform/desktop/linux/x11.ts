@@ -159,7 +159,14 @@ class Connection implements X11 {
 
   extension<N extends keyof Extensions>(name: N): Promise<Extensions[N]> {
     return new Promise((resolve, reject) => {
-      this.client.require(name, (error, extension) => (error ? reject(error) : resolve(extension)));
+      const giveUp = () => reject(new Error('The X server is gone'));
+      if (this.#closed) return giveUp();
+      this.#unanswered.add(giveUp);
+      this.client.require(name, (error, extension) => {
+        this.#unanswered.delete(giveUp);
+        if (error) reject(error);
+        else resolve(extension);
+      });
     });
   }
 
