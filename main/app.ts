@@ -27,7 +27,11 @@ import { followThemeSetting } from './shell/appearance.ts';
 import { deepLinkService, registerOwnScheme } from './shell/deep-links.ts';
 import { captureError, recordStartupIncident } from './shell/error-reports.ts';
 import { getSupportedUserLanguage } from './shell/language.ts';
-import { shouldQuitWhenAllWindowsClosed, showOrCreateMainWindow } from './shell/main-window.ts';
+import {
+  shouldQuitWhenAllWindowsClosed,
+  showOrCreateMainWindow,
+  whenMainWindowIsShown,
+} from './shell/main-window.ts';
 import { setupContextMenuHandlers } from './shell/menus/context-menus.ts';
 import { ExpectedNetworkFailureError } from './shell/network/failure-reports.ts';
 import { joinSystemNetwork } from './shell/network/network-fetch.ts';
@@ -139,6 +143,7 @@ async function openMainWindow({ program, desktop, shutdown }: App): Promise<void
   deepLinkService.checkLaunchDeepLink();
   followThemeSetting(desktop.windows);
   await showOrCreateMainWindow();
+  await whenMainWindowIsShown();
 }
 
 /** What works beside the main window. One that fails is missed, but stops neither the others nor the program. */

@@ -16,7 +16,13 @@ let opening: Promise<DesktopWindow> | null = null;
 let gate: FirstPaintGate | null = null;
 let opensInBackground = false;
 let isTrayShown = () => false;
+const shown = Promise.withResolvers<void>();
 const createdListeners = new Set<() => void>();
+
+/** Whatever the user doesn't see yet waits for this, and leaves the start to the window. */
+export function whenMainWindowIsShown(): Promise<void> {
+  return shown.promise;
+}
 
 export function getMainWindow(): DesktopWindow | null {
   return mainWindow?.isDestroyed() ? null : mainWindow;
@@ -73,6 +79,7 @@ export async function createMainWindow(): Promise<DesktopWindow> {
       else await window.show();
       opensInBackground = false;
       console.log(`[MainWindow] shown after ${elapsed()}ms (${reason})`);
+      shown.resolve();
     },
   });
   gate = firstPaint;
