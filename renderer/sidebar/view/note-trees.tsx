@@ -8,6 +8,7 @@ import type { FolderNode, NoteDateGroup, NoteNode, SidebarTreeNode } from '../tr
 import { NewFolderField } from './new-folder-field.tsx';
 import { FolderSectionHeader, NoteSectionHeader } from './section-headers.tsx';
 import { SidebarGroup } from './sidebar-kit.tsx';
+import { UntitledName } from './tree-item.tsx';
 import { TreeList } from './tree-list.tsx';
 import { listDateRows, listTreeRows, type TreeRow } from './tree-rows.ts';
 import { useTreeKeys } from './use-tree-keys.ts';
@@ -73,6 +74,7 @@ function TreeSections({
   rootDropZone: ReactNode;
 }) {
   const { t } = useTranslation('sidebar');
+  const { t: tModal } = useTranslation('modal');
   const { addingFolderParentId, onAddFolderToFolder } = useSidebarTreeController();
   const { expandedFolderIds } = useSidebar();
   const { selectedNoteId } = useNote();
@@ -89,19 +91,23 @@ function TreeSections({
   const list = { overId, tabStopId };
 
   return (
-    <div {...keyHandlers}>
-      <SidebarGroup className="pr-0">
-        <FolderSectionHeader onAddFolder={() => onAddFolderToFolder('root')} />
-        {folderRows.length > 0 && <TreeList rows={folderRows} label={t('foldersSection')} {...list} />}
-        {addingFolderParentId === 'root' && <NewFolderField parent={newFolderParent} />}
-        {rootDropZone}
-      </SidebarGroup>
-      {hasNotesSection && (
+    <UntitledName value={tModal('titleDefault')}>
+      <div {...keyHandlers}>
         <SidebarGroup className="pr-0">
-          <NoteSectionHeader expanded={isNotesOpen} onToggle={() => setIsNotesOpen((isOpen) => !isOpen)} />
-          {shownNoteRows.length > 0 && <TreeList rows={shownNoteRows} label={t('notesSection')} {...list} />}
+          <FolderSectionHeader onAddFolder={() => onAddFolderToFolder('root')} />
+          {folderRows.length > 0 && <TreeList rows={folderRows} label={t('foldersSection')} {...list} />}
+          {addingFolderParentId === 'root' && <NewFolderField parent={newFolderParent} />}
+          {rootDropZone}
         </SidebarGroup>
-      )}
-    </div>
+        {hasNotesSection && (
+          <SidebarGroup className="pr-0">
+            <NoteSectionHeader expanded={isNotesOpen} onToggle={() => setIsNotesOpen((isOpen) => !isOpen)} />
+            {shownNoteRows.length > 0 && (
+              <TreeList rows={shownNoteRows} label={t('notesSection')} {...list} />
+            )}
+          </SidebarGroup>
+        )}
+      </div>
+    </UntitledName>
   );
 }

@@ -1,6 +1,16 @@
 import { useDraggable, useDroppable } from '@dnd-kit/core';
 import { ChevronRight, FileText, Lock, Presentation } from 'lucide-react';
-import { type CSSProperties, memo, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import {
+  type CSSProperties,
+  createContext,
+  memo,
+  useCallback,
+  useContext,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
 import { useTranslation } from 'react-i18next';
 import { cn } from '../../kit/class-names.ts';
 import { ContextMenuContent } from '../../kit/context-menu.tsx';
@@ -31,6 +41,9 @@ const NOT_A_CONTROL = {
   'aria-disabled': undefined,
 };
 
+/** What notes without a title are called. One look-up serves all rows: one in each would slow scrolling down. */
+export const UntitledName = createContext('');
+
 interface RowProps {
   node: SidebarTreeNode;
   /** 0 at the top. */
@@ -46,25 +59,45 @@ interface RowProps {
   siblingCount?: number;
 }
 
+type ItemProps = RowProps & { offset?: number };
+
 /** One folder or note; what is in an open folder follows as rows of its own. */
 export const TreeItem = memo(TreeItemComponent);
 
-function TreeItemComponent({ offset, ...row }: RowProps & { offset?: number }) {
-  const { node, isNested = false } = row;
+function TreeItemComponent(props: ItemProps) {
+  const { node } = props;
+  // One record serves the row as what is dragged and as what takes the drop.
   const data = useMemo<DragData>(() => ({ type: node.type, node }), [node]);
-  const draggable = useDraggable({ id: node.id, data });
-  const droppable = useDroppable({ id: node.id, data, disabled: node.type !== 'folder' });
-  const dragHandleProps = useStableDragHandleProps(draggable.attributes, draggable.listeners);
-  const { setNodeRef: setDragged } = draggable;
-  const { setNodeRef: setTarget } = droppable;
-  const setElement = useMemo(
-    () => (element: HTMLElement | null) => {
+  return node.type === 'folder' ? (
+    <FolderItem {...props} data={data} />
+  ) : (
+    <DraggableItem {...props} data={data} />
+  );
+}
+
+/** Only folders take drops. Registering the thousands of notes too would make scrolling slow. */
+function FolderItem(props: ItemProps & { data: DragData }) {
+  const { setNodeRef } = useDroppable({ id: props.node.id, data: props.data });
+  return <DraggableItem {...props} setTarget={setNodeRef} />;
+}
+
+function DraggableItem({
+  offset,
+  data,
+  setTarget,
+  ...row
+}: ItemProps & { data: DragData; setTarget?: (element: HTMLElement | null) => void }) {
+  const { node, isNested = false } = row;
+  const { attributes, listeners, isDragging, setNodeRef: setDragged } = useDraggable({ id: node.id, data });
+  const dragHandleProps = useStableDragHandleProps(attributes, listeners);
+  const setElement = useCallback(
+    (element: HTMLElement | null) => {
       setDragged(element);
-      setTarget(element);
+      setTarget?.(element);
     },
     [setDragged, setTarget],
   );
-  const style: CSSProperties = { opacity: draggable.isDragging ? 0.5 : 1 };
+  const style: CSSProperties = { opacity: isDragging ? 0.5 : 1 };
   const content = <TreeItemContent {...row} dragHandleProps={dragHandleProps} />;
   if (isNested) {
     return (
@@ -101,7 +134,8 @@ export const TreeItemContent = memo(function TreeItemContent({
   const isSelected = !isFolder && node.originalId === selectedNoteId;
   const isOpen = isFolder && expandedFolderIds.has(node.id);
   const isLocked = !isFolder && transferLockedNoteIds?.has(node.originalId) === true;
-  const title = useShownName(node);
+  const untitledName = useContext(UntitledName);
+  const title = node.name.trim() || untitledName;
 
   const open = () => {
     if (isRenaming) return;
@@ -179,20 +213,14 @@ export const TreeItemContent = memo(function TreeItemContent({
   );
 });
 
-function useShownName(node: SidebarTreeNode): string {
-  const { t } = useTranslation('modal');
-  return node.name.trim() || t('titleDefault');
-}
-
 function FolderIcon({ node, isOpen, onToggle }: { node: FolderNode; isOpen: boolean; onToggle: () => void }) {
-  const { t } = useTranslation('sidebar');
   return (
     <>
       <button
         type="button"
-        // The arrow keys do the same on the row itself.
+        // For the pointer only: the row itself says whether it is open, and the arrow keys open and close it.
         tabIndex={-1}
-        aria-label={t(isOpen ? 'collapseFolder' : 'expandFolder', { name: node.name })}
+        aria-hidden
         className="grid size-4 shrink-0 place-items-center rounded-sm text-muted-foreground hover:bg-foreground/8 hover:text-foreground"
         onClick={(event) => {
           event.stopPropagation();
@@ -220,22 +248,26 @@ function NoteIcon({
   isLocked: boolean;
   isInFolder: boolean;
 }) {
-  const { t } = useTranslation('sidebar');
   const { noteIdsWithSlides, transcriptGapNoteIds } = useSidebar();
   const Icon = isLocked ? Lock : noteIdsWithSlides.has(noteId) ? Presentation : FileText;
   return (
     // Under the colour of the folder that it is in.
     <span className={cn('relative grid size-4 shrink-0 place-items-center', isInFolder && 'ml-5')}>
       <Icon aria-hidden className="size-4 text-muted-foreground" strokeWidth={1.75} />
-      {transcriptGapNoteIds.has(noteId) && (
-        <span
-          role="img"
-          aria-label={t('transcriptGapMarker')}
-          title={t('transcriptGapMarker')}
-          className="absolute -right-0.5 -bottom-0.5 size-2 rounded-full border-2 border-sidebar bg-recording"
-        />
-      )}
+      {transcriptGapNoteIds.has(noteId) && <TranscriptGapMark />}
     </span>
+  );
+}
+
+function TranscriptGapMark() {
+  const { t } = useTranslation('sidebar');
+  return (
+    <span
+      role="img"
+      aria-label={t('transcriptGapMarker')}
+      title={t('transcriptGapMarker')}
+      className="absolute -right-0.5 -bottom-0.5 size-2 rounded-full border-2 border-sidebar bg-recording"
+    />
   );
 }
 

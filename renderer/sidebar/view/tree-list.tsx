@@ -58,6 +58,8 @@ export function TreeList({
     overscan: OVERSCAN_ROWS,
     scrollMargin,
     rangeExtractor,
+    // Both sections hear each scroll: drawing at once in the first would make the second lay out the page again.
+    useFlushSync: false,
   });
 
   return (
