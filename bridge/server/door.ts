@@ -1,8 +1,15 @@
+import { randomBytes } from 'node:crypto';
 import { type AddressInfo, createServer, type Socket } from 'node:net';
+
+/** The browser maps this name to the loopback port, so pages keep their storage whatever port is free. */
+export const PAGE_HOST = 'orvo.localhost';
+export const PAGE_ORIGIN = `http://${PAGE_HOST}`;
 
 /** Where connections of windows arrive. They wait until somebody answers them. */
 export interface Door {
   readonly port: number;
+  /** Whoever has it comes from one of Orvo's own pages. The core puts it into the browser as a cookie. */
+  readonly cookie: { origin: string; name: string; value: string };
   answer(onConnection: (socket: Socket) => void): void;
   /** Ends every connection as well. */
   close(): void;
@@ -26,6 +33,7 @@ export async function openDoor(): Promise<Door> {
   });
   return {
     port: (server.address() as AddressInfo).port,
+    cookie: { origin: PAGE_ORIGIN, name: 'orvo', value: randomBytes(32).toString('base64url') },
     answer(onConnection) {
       answer = onConnection;
       for (const socket of sockets) onConnection(socket);

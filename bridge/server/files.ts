@@ -38,7 +38,6 @@ const CONTENT_POLICY = [
 export async function sendInterfaceFile(
   folder: string,
   pathname: string,
-  headers: Record<string, string>,
   response: ServerResponse,
 ): Promise<void> {
   const isPage = path.extname(pathname) === '';
@@ -58,7 +57,6 @@ export async function sendInterfaceFile(
     'X-Content-Type-Options': 'nosniff',
     'Referrer-Policy': 'no-referrer',
     ...(isPage && { 'Content-Security-Policy': CONTENT_POLICY }),
-    ...headers,
   });
   response.end(bytes);
 }

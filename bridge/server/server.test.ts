@@ -9,12 +9,14 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { WebSocket as Socket } from 'ws';
 import { type Api, createApi } from '#bridge/client/api.ts';
 import { connect } from '#bridge/client/connection.ts';
+import { type Door, openDoor, PAGE_HOST, PAGE_ORIGIN } from './door.ts';
 import { connectPages, safeBroadcast, safeSend, sendToMainWindow } from './events.ts';
 import { type Caller, createIpcHandler, expectFailures, setAccountRunner } from './registry.ts';
 import { invokeAccountDataHandler, OutsideCallRefusedError, windowlessEvent } from './routing.ts';
-import { type Admission, type BridgeServer, PAGE_HOST, PAGE_ORIGIN, startBridgeServer } from './server.ts';
+import { type Admission, type BridgeServer, startBridgeServer } from './server.ts';
 
 let folder: string;
+let door: Door;
 let server: BridgeServer;
 let callers: Caller[] = [];
 
@@ -23,7 +25,8 @@ beforeAll(async () => {
   mkdirSync(path.join(folder, 'assets'));
   writeFileSync(path.join(folder, 'index.html'), '<p>Orvo</p>');
   writeFileSync(path.join(folder, 'assets', 'main.js'), '1');
-  server = await startBridgeServer({ interfaceFolder: folder });
+  door = await openDoor();
+  server = await startBridgeServer({ interfaceFolder: folder, door });
   connectPages(server.pages);
   server.serveFiles('/media/', (_request, response) => void response.end('recording'));
 
@@ -66,12 +69,11 @@ function openPage(options?: { isMain?: boolean }): { api: Api; admission: Admiss
   return { api: createApi(connect(socket as unknown as WebSocket)), admission, socket };
 }
 
-function get(pathname: string, headers: Record<string, string>): Promise<{ status: number; cookie: string }> {
+function statusOf(pathname: string, headers: Record<string, string>): Promise<number | undefined> {
   return new Promise((resolve, reject) => {
     request({ host: '127.0.0.1', port: server.port, path: pathname, headers }, (response) => {
       response.resume();
-      const cookie = response.headers['set-cookie']?.[0]?.split(';')[0] ?? '';
-      resolve({ status: response.statusCode ?? 0, cookie });
+      resolve(response.statusCode);
     })
       .on('error', reject)
       .end();
@@ -98,7 +100,6 @@ test('calls answer the core’s own value or failure, each in the name of its wi
 
 test('outside pages, other programs, plugin pages and stale tokens get nothing', async () => {
   const { admission } = openPage();
-  const { cookie } = await get(admission.address('/').slice(PAGE_ORIGIN.length), { host: PAGE_HOST });
   const stale = server.admit();
   stale.dismiss();
   const port = `:${server.port}`;
@@ -123,9 +124,9 @@ test('outside pages, other programs, plugin pages and stale tokens get nothing',
   for (const [who, token, headers] of sockets)
     expect([who, await answers(token, headers)]).toEqual([who, false]);
 
-  const own = { host: PAGE_HOST, cookie };
-  for (const address of ['/', '/assets/main.js', '/media/1']) {
-    expect((await get(address, own)).status).toBe(200);
+  const own = { host: PAGE_HOST, cookie: `${door.cookie.name}=${door.cookie.value}` };
+  for (const address of ['/recording-chip', '/assets/main.js', '/media/1']) {
+    expect(await statusOf(address, own)).toBe(200);
     const requests: Record<string, string>[] = [
       { host: PAGE_HOST },
       { ...own, cookie: 'orvo=guess' },
@@ -133,10 +134,12 @@ test('outside pages, other programs, plugin pages and stale tokens get nothing',
       { ...own, origin: 'http://plugin.localhost' },
       { ...own, 'sec-fetch-site': 'cross-site' },
     ];
-    for (const headers of requests) expect((await get(address, headers)).status).toBe(403);
-    expect((await get(`${address}?page=${stale.token}`, { host: PAGE_HOST })).status).toBe(403);
+    for (const headers of requests) expect(await statusOf(address, headers)).toBe(403);
   }
-  expect((await get('/..%2f..%2fetc/passwd.txt', own)).status).toBe(404);
+  // The frame of a page has nothing in it, but is still nobody else's to show.
+  expect(await statusOf('/', { host: PAGE_HOST })).toBe(200);
+  expect(await statusOf('/', { host: PAGE_HOST, 'sec-fetch-site': 'cross-site' })).toBe(403);
+  expect(await statusOf('/..%2f..%2fetc/passwd.txt', own)).toBe(404);
 });
 
 test('50 MB cross in one call while the core stays responsive', async () => {

@@ -2,14 +2,10 @@ import { randomBytes } from 'node:crypto';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { Socket } from 'node:net';
 import { WebSocketServer } from 'ws';
-import { type Door, openDoor } from './door.ts';
+import { type Door, openDoor, PAGE_HOST, PAGE_ORIGIN } from './door.ts';
 import type { OpenPages } from './events.ts';
 import { refuse, sendInterfaceFile } from './files.ts';
 import { Seat } from './seat.ts';
-
-/** The browser maps this name to the loopback port, so pages keep their storage whatever port is free. */
-export const PAGE_HOST = 'orvo.localhost';
-export const PAGE_ORIGIN = `http://${PAGE_HOST}`;
 
 /** Serves files of the user under one path: recordings, images. Only Orvo's own pages get that far. */
 export type FileRoute = (
@@ -22,8 +18,6 @@ export interface Admission {
   readonly sender: Seat;
   /** Put into the page by the core, and into no other. */
   readonly token: string;
-  /** The address that opens the page. */
-  address(pathname: string): string;
   /** Ends the page's connection and everything that its token opened. */
   dismiss(): void;
 }
@@ -38,9 +32,6 @@ export interface BridgeServer {
   close(): void;
 }
 
-const COOKIE = 'orvo';
-const secret = () => randomBytes(32).toString('base64url');
-
 export async function startBridgeServer({
   interfaceFolder,
   door,
@@ -51,8 +42,8 @@ export async function startBridgeServer({
 }): Promise<BridgeServer> {
   const seats = new Map<string, Seat>();
   const routes = new Map<string, FileRoute>();
-  // Pages show it when they load files, which elements do without a script. Other sites' pages never send it.
-  const cookie = secret();
+  const entrance = door ?? (await openDoor());
+  const ownCookie = `${entrance.cookie.name}=${entrance.cookie.value}`;
   let nextId = 1;
 
   function isOwnRequest(request: IncomingMessage): boolean {
@@ -69,18 +60,17 @@ export async function startBridgeServer({
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     if (!isOwnRequest(request)) return refuse(response, 403);
     const url = new URL(request.url ?? '/', PAGE_ORIGIN);
-    const opensPage = seats.has(url.searchParams.get('page') ?? '');
-    const showsCookie = request.headers.cookie?.split(/; */).includes(`${COOKIE}=${cookie}`);
-    if (!opensPage && !showsCookie) return refuse(response, 403);
+    // The browser asks for its first page before the core can give it the cookie. That page is an empty frame:
+    // what fills it, scripts included, is for those who have the cookie.
+    const isFrame = url.pathname === '/';
+    const isKnown = request.headers.cookie?.split(/; */).includes(ownCookie);
+    if (!isFrame && !isKnown) return refuse(response, 403);
 
     for (const [prefix, route] of routes) {
       if (url.pathname.startsWith(prefix)) return route(request, response, url);
     }
     if (request.method !== 'GET' && request.method !== 'HEAD') return refuse(response, 405);
-    const headers: Record<string, string> = opensPage
-      ? { 'Set-Cookie': `${COOKIE}=${cookie}; Path=/; HttpOnly; SameSite=Strict` }
-      : {};
-    await sendInterfaceFile(interfaceFolder, url.pathname, headers, response);
+    await sendInterfaceFile(interfaceFolder, url.pathname, response);
   }
 
   const server = createServer((request, response) => {
@@ -108,7 +98,6 @@ export async function startBridgeServer({
     sockets.handleUpgrade(request, socket, head, (connection) => seat.connect(connection));
   });
 
-  const entrance = door ?? (await openDoor());
   entrance.answer((socket) => server.emit('connection', socket));
 
   return {
@@ -118,13 +107,12 @@ export async function startBridgeServer({
       main: () => [...seats.values()].findLast((seat) => seat.isMain) ?? null,
     },
     admit({ isMain = false } = {}) {
-      const token = secret();
+      const token = randomBytes(32).toString('base64url');
       const seat = new Seat(nextId++, isMain);
       seats.set(token, seat);
       return {
         sender: seat,
         token,
-        address: (pathname) => `${PAGE_ORIGIN}${pathname}?page=${token}`,
         dismiss() {
           seats.delete(token);
           seat.destroy();

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
-import { openDoor } from '#bridge/server/door.ts';
+import { openDoor, PAGE_ORIGIN } from '#bridge/server/door.ts';
 import type { DesktopProcess } from '#platform/desktop/desktop.ts';
 import { startDesktop } from '#platform/desktop/linux/adapter.ts';
 import { DEBUGGING_ARGUMENT } from './constants.ts';
@@ -16,6 +16,8 @@ export async function startWindows(program: DesktopProcess): Promise<void> {
   const desktop = startDesktop({
     browserData: path.join(program.sessionData(), 'browser'),
     loopbackPort: door.port,
+    firstPage: `${PAGE_ORIGIN}/`,
+    cookie: door.cookie,
     languages: program.preferredLanguages(),
     resources: program.paths.resources,
     debuggingPort: !program.isPackaged && process.argv.includes(DEBUGGING_ARGUMENT),

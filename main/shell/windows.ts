@@ -1,3 +1,4 @@
+import { PAGE_ORIGIN } from '#bridge/server/door.ts';
 import type { Sender } from '#bridge/server/registry.ts';
 import type { DesktopWindow, WindowOptions } from '#platform/desktop/desktop.ts';
 import { openExternal } from './links.ts';
@@ -38,7 +39,7 @@ export async function openWindow({ page, isMain = false, ...options }: PageOptio
   try {
     window = await getDesktop().windows.create({
       ...options,
-      url: admission.address(page),
+      url: `${PAGE_ORIGIN}${page}`,
       globals: {
         ...options.globals,
         __orvoBootstrap: { theme: resolveTheme(), platform: getDesktopProcess().platform },

@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
+import { openDoor, PAGE_ORIGIN } from '#bridge/server/door.ts';
 import { createIpcHandler } from '#bridge/server/registry.ts';
 import { startBridgeServer } from '#bridge/server/server.ts';
 import { startDesktop } from '#platform/desktop/linux/adapter.ts';
@@ -9,18 +10,20 @@ import type { Benchmark } from './benchmark.ts';
 export const measure: Benchmark = async ({ session, print }) => {
   const builds = path.resolve(import.meta.dirname, '../../dist/interface');
   const interfaceFolder = path.join(builds, readFileSync(path.join(builds, 'current'), 'utf8'));
-  const bridge = await startBridgeServer({ interfaceFolder });
+  const door = await openDoor();
+  const bridge = await startBridgeServer({ interfaceFolder, door });
   createIpcHandler('storage:get', (_caller, _namespace, key) => key);
 
   const desktop = await startDesktop({
     browserData: path.join(session.folder, 'bridge-benchmark'),
-    loopbackPort: bridge.port,
+    loopbackPort: door.port,
+    cookie: door.cookie,
     languages: ['en'],
     resources: path.resolve(import.meta.dirname, '../../resources'),
   });
-  const { address, token } = bridge.admit();
+  const { token } = bridge.admit();
   const window = await desktop.windows.create({
-    url: address('/'),
+    url: `${PAGE_ORIGIN}/`,
     bounds: { width: 800, height: 600 },
     globals: { __orvoPage: token },
   });

@@ -12,6 +12,10 @@ export interface DesktopOptions {
   languages: string[];
   /** The folder of Orvo's own files (`DesktopProcess.paths.resources`). */
   resources: string;
+  /** The address of the window that is opened first: the browser starts with it, and loads it once it is asked for. */
+  firstPage?: string;
+  /** What pages of an origin show its server from their first request on. */
+  cookie?: { origin: string; name: string; value: string };
   /** For tests: lets a tool such as Playwright connect to the windows. */
   debuggingPort?: boolean;
 }
@@ -28,7 +32,14 @@ export async function startDesktop(options: DesktopOptions): Promise<Desktop> {
   const catcher = await createWindowCatcher(x, browser);
   // Loaded only now: the browser takes its time to start, and this fits into it.
   const { assembleDesktop } = await import('./assembly.ts');
-  return assembleDesktop({ x, browser, catcher, scaleFactor, resources: options.resources });
+  return assembleDesktop({
+    x,
+    browser,
+    catcher,
+    scaleFactor,
+    resources: options.resources,
+    cookie: options.cookie,
+  });
 }
 
 /** Desktops tell their scale as the resolution of texts, of which 96 is the plain one. */

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import path from 'node:path';
 import type { Desktop } from '../desktop.ts';
+import type { DesktopOptions } from './adapter.ts';
 import type { Browser } from './browser.ts';
 import { createBuses } from './bus.ts';
 import { createClipboard } from './clipboard.ts';
@@ -24,11 +25,18 @@ interface DesktopParts {
   catcher: WindowCatcher;
   scaleFactor: number;
   resources: string;
+  cookie: DesktopOptions['cookie'];
 }
 
 /** Puts the desktop together around the browser, which is already starting. */
 export async function assembleDesktop(parts: DesktopParts): Promise<Desktop> {
-  const { x, browser, catcher, scaleFactor, resources } = parts;
+  const { x, browser, catcher, scaleFactor, resources, cookie } = parts;
+  if (cookie) {
+    const { origin: url, name, value } = cookie;
+    browser.cdp.browser.tell('Storage.setCookies', {
+      cookies: [{ url, name, value, httpOnly: true, sameSite: 'Strict' }],
+    });
+  }
   const displays = await createDisplays(x, scaleFactor);
   const windows = new AppWindows({ x, browser, catcher, displays, scaleFactor, icon: findIcon(resources) });
   watchDownloads(browser, windows);
