@@ -18,6 +18,7 @@ import { LINK_SCHEMES } from '#shared/rich-text/link-schemes.ts';
 import { BASE_RICH_TEXT_PLUGINS } from '#shared/rich-text/plugins.ts';
 import { decorateCode } from './code/code-decorations.ts';
 import { writeEquationsAsLatex } from './equations/equation-clipboard.ts';
+import { findPathsFast } from './node-paths.ts';
 import { safeLinkAddress } from './safe-address.ts';
 import { isStreamingInto } from './streamed-markdown.ts';
 import { STAMP_NOW_KEYS, stampTimestampNow } from './timestamps/stamp-now.ts';
@@ -131,6 +132,8 @@ const EquationClipboardPlugin = createPlatePlugin({
   },
 }));
 
+const NodePathsPlugin = createPlatePlugin({ key: 'nodePaths' }).overrideEditor(findPathsFast);
+
 const CodeColoursPlugin = createPlatePlugin({ key: 'codeColours', decorate: decorateCode });
 
 /** Below a table, a picture or a piece of code at the end there must be a place to go on writing. */
@@ -156,6 +159,7 @@ export const GfmEditorKit = [
   RecordingTimestampKit,
   EquationClipboardPlugin,
   CodeColoursPlugin,
+  NodePathsPlugin,
   NoteTrailingBlockPlugin,
   WRITING_HABITS,
 ];
