@@ -12,6 +12,8 @@ export interface BrowserOptions {
   scaleFactor: number;
   /** The languages that pages see, best first. */
   languages: string[];
+  /** What the first window shows; nothing when absent. */
+  firstPage?: string;
   /** Lets tests look in with tools of their own; the port stands in `DevToolsActivePort` in the data folder. */
   debuggingPort?: boolean;
 }
@@ -42,6 +44,7 @@ export class Browser {
   readonly cdp: Cdp;
   readonly pid: number;
   readonly dataFolder: string;
+  readonly firstPage: string;
   /** Settled when the process has ended, whoever ended it. */
   readonly ended: Promise<void>;
   readonly #child: ChildProcess;
@@ -52,10 +55,15 @@ export class Browser {
   constructor(options: BrowserOptions) {
     this.#options = options;
     this.dataFolder = options.dataFolder;
+    this.firstPage = options.firstPage ?? BLANK_PAGE;
     this.#program = findBrowser();
     writePreferences(options.dataFolder, MAIN_PROFILE, preferences);
     // Without a name the browser would take the profile that was used last, perhaps one of an untrusted page.
-    const flags = [...sharedFlags(options), '--remote-debugging-pipe', ...firstPage(MAIN_PROFILE)];
+    const flags = [
+      ...sharedFlags(options),
+      '--remote-debugging-pipe',
+      ...startPage(MAIN_PROFILE, this.firstPage),
+    ];
     if (options.debuggingPort) flags.push('--remote-debugging-port=0');
     this.#child = spawn(this.#program, flags, {
       // Descriptors 3 and 4 are the pipe that the browser is driven over. It ends itself when they close.
@@ -76,7 +84,7 @@ export class Browser {
 
   /** Asks the running browser for one more blank window: a second start hands its arguments over and ends. */
   openBlankWindow(profile: string): void {
-    const child = spawn(this.#program, [...sharedFlags(this.#options), ...firstPage(profile)], {
+    const child = spawn(this.#program, [...sharedFlags(this.#options), ...startPage(profile, BLANK_PAGE)], {
       stdio: 'ignore',
     });
     child.on('error', (error) => console.error('[Desktop] No further window could be opened:', error));
@@ -97,8 +105,8 @@ export class Browser {
   }
 }
 
-function firstPage(profile: string): string[] {
-  return [`--profile-directory=${profile}`, `--app=${BLANK_PAGE}`];
+function startPage(profile: string, url: string): string[] {
+  return [`--profile-directory=${profile}`, `--app=${url}`];
 }
 
 function findBrowser(): string {
@@ -117,8 +125,6 @@ function sharedFlags(options: BrowserOptions): string[] {
     '--ozone-platform=x11',
     `--force-device-scale-factor=${options.scaleFactor}`,
     '--class=Orvo',
-    // Orvo runs on in the tray without a window. `--disable-extensions` would undo this.
-    '--keep-alive-for-test',
     '--no-first-run',
     '--no-default-browser-check',
     '--no-pings',

@@ -37,6 +37,8 @@ export class Page {
   /** The user takes the window by its page's title bar. */
   onDrag: ((from: Point) => void) | undefined;
   onMenuKey: ((key: MenuKey) => void) | undefined;
+  /** The page waits for it before it goes. */
+  beforeClose: (() => Promise<void>) | undefined;
   #startScriptId: string | undefined;
   #startScriptOrigin: string | undefined;
   /** Set while a load or close goes on that nobody may refuse any more. */
@@ -92,6 +94,7 @@ export class Page {
 
   async close(): Promise<void> {
     this.#mayLeave = true;
+    await this.beforeClose?.();
     await this.session.send('Page.close').catch((error: unknown) => {
       if (!(error instanceof TargetGoneError)) throw error;
     });
@@ -272,17 +275,19 @@ export class Page {
   }
 
   /** The shell script has every document ask back before it is left; that is how a leave can be refused. */
-  #answerDialog({ type }: Protocol.Page.JavascriptDialogOpeningEvent): void {
+  async #answerDialog({ type }: Protocol.Page.JavascriptDialogOpeningEvent): Promise<void> {
     if (type !== 'beforeunload') return;
     let accept = true;
-    if (type === 'beforeunload' && !this.#mayLeave) {
+    if (!this.#mayLeave) {
       const refuse = () => {
         accept = false;
       };
       const url = this.#wantedUrl;
       this.#wantedUrl = undefined;
-      if (url === undefined) this.#events.emit('closeRequested', { refuse });
-      else this.#events.emit('navigationRequested', { url, refuse });
+      if (url === undefined) {
+        this.#events.emit('closeRequested', { refuse });
+        if (accept) await this.beforeClose?.();
+      } else this.#events.emit('navigationRequested', { url, refuse });
     }
     this.session.tell('Page.handleJavaScriptDialog', { accept });
   }

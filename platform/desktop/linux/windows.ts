@@ -20,6 +20,8 @@ interface WindowsParts {
 
 interface OpenedPage {
   session: CdpSession;
+  /** Where the page goes by itself once it may. */
+  url: string;
   targetId: string;
 }
 
@@ -42,8 +44,9 @@ export class AppWindows implements Windows {
   /** One page is opened at a time, so that the next fitting one that turns up is it. */
   #opening: Promise<unknown> = Promise.resolve();
   #expected: { isIt(page: Attached): boolean; resolve(page: OpenedPage): void } | undefined;
-  /** The window that the browser started with, until it is used. */
-  #first: Promise<OpenedPage> | undefined;
+  /** A window that nobody has seen yet, for the next who needs one: at first the one that the browser started with. */
+  #spare: Promise<OpenedPage> | undefined;
+  readonly #closing = new Set<AppWindow>();
   #theme: 'light' | 'dark' | 'system' = 'system';
   #lastId = 0;
 
@@ -61,11 +64,11 @@ export class AppWindows implements Windows {
       this.#windows.get(targetId)?.page.markGone(status),
     );
     session.on('Target.detachedFromTarget', ({ sessionId }) => this.#onDetached(sessionId));
-    this.#first = this.#expect(
-      (page) => page.targetInfo.url === BLANK_PAGE,
+    this.#spare = this.#expect(
+      (page) => page.targetInfo.url === browser.firstPage,
       () => {},
     );
-    this.#first.catch(() => {});
+    this.#spare.catch(() => {});
     session.tell('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] });
     session.tell('Target.setAutoAttach', {
       autoAttach: true,
@@ -79,7 +82,7 @@ export class AppWindows implements Windows {
     const { isolation } = options;
     const turn = this.#opening.then(() => (isolation ? this.#openIsolatedPage(isolation) : this.#openPage()));
     this.#opening = turn.catch(() => {});
-    const { session, targetId } = await turn;
+    const { session, targetId, url: ownUrl } = await turn;
     const xWindow = this.#catcher.windowOf(targetId);
     const window = new AppWindow({
       id: ++this.#lastId,
@@ -91,11 +94,12 @@ export class AppWindows implements Windows {
       options: { icon: this.#icon, ...options },
     });
     this.#windows.set(targetId, window);
+    window.page.beforeClose = () => this.#keepBrowser(window);
     // The page loads at once, while the caller can only listen once it has the window.
     window.events.hold();
     if (this.#theme !== 'system') window.page.setTheme(this.#theme);
     const url = options.url ?? 'about:blank';
-    const loading = window.page.prepare(url).then(() => window.load(url));
+    const loading = window.page.prepare(url).then(() => (ownUrl === url ? undefined : window.load(url)));
     this.#events.emit('created', window);
     // A failed load has its event; the window stands all the same.
     loading.catch((error: Error) => console.warn('[Desktop]', error.message));
@@ -138,11 +142,29 @@ export class AppWindows implements Windows {
     for (const targetId of [...this.#windows.keys()]) this.#forget(targetId);
   }
 
+  /**
+   * The browser ends with its last window, while Orvo goes on in the tray. (It could stay by itself, but then it puts
+   * an icon of its own there.)
+   */
+  async #keepBrowser(last: AppWindow): Promise<void> {
+    this.#closing.add(last);
+    const isNeeded = () => !this.#spare && [...this.#windows.values()].every((one) => this.#closing.has(one));
+    const turn = this.#opening.then(async () => {
+      if (!isNeeded()) return;
+      const spare = await this.#startPage(MAIN_PROFILE);
+      // Whoever is looked for stays hidden.
+      await this.#catcher.windowOf(spare.targetId);
+      this.#spare = Promise.resolve(spare);
+    });
+    this.#opening = turn.catch((error) => console.warn('[Desktop] The browser may end:', error));
+    await this.#opening;
+  }
+
   async #openPage(): Promise<OpenedPage> {
-    if (this.#first) {
-      const first = this.#first;
-      this.#first = undefined;
-      return first;
+    if (this.#spare) {
+      const spare = this.#spare;
+      this.#spare = undefined;
+      return spare;
     }
     // A page opens a window in 50 ms, a new start of the browser in 500.
     for (const window of this.#windows.values()) {
@@ -189,9 +211,9 @@ export class AppWindows implements Windows {
   }
 
   #onAttached(page: Attached): void {
-    const { targetId } = page.targetInfo;
+    const { targetId, url } = page.targetInfo;
     if (this.#expected?.isIt(page)) {
-      this.#expected.resolve({ session: this.#browser.cdp.session(page.sessionId), targetId });
+      this.#expected.resolve({ session: this.#browser.cdp.session(page.sessionId), targetId, url });
       this.#expected = undefined;
       return;
     }
@@ -214,6 +236,7 @@ export class AppWindows implements Windows {
     const window = this.#windows.get(targetId);
     if (!window) return;
     this.#windows.delete(targetId);
+    this.#closing.delete(window);
     window.markDestroyed();
     if (this.#windows.size === 0) this.#events.emit('allClosed', undefined);
   }
