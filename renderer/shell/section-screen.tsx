@@ -1,17 +1,29 @@
 import { SquarePen } from 'lucide-react';
+import { lazy, Suspense, useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#renderer/kit/button.tsx';
 import { showErrorToast } from '#renderer/kit/toast.tsx';
-import { NotePage } from '../note-page/note-page.tsx';
 import { useSidebar } from '../sidebar/sidebar-provider.tsx';
 import { useNavigation } from './navigation/navigation-provider.tsx';
 import { useCreateNote } from './use-create-note.ts';
 
+/** The editor is most of the program's code: the window shows without it, and it follows at once. */
+const loadNotePage = () => import('../note-page/note-page.tsx');
+const NotePage = lazy(async () => ({ default: (await loadNotePage()).NotePage }));
+
 /** The screen of the current place. */
 export function SectionScreen() {
   const { currentLocation } = useNavigation();
+  useEffect(() => {
+    const waiting = requestIdleCallback(() => void loadNotePage());
+    return () => cancelIdleCallback(waiting);
+  }, []);
   if (currentLocation.section === 'note') {
-    return <NotePage noteId={currentLocation.noteId} />;
+    return (
+      <Suspense fallback={null}>
+        <NotePage noteId={currentLocation.noteId} />
+      </Suspense>
+    );
   }
   return <StartScreen />;
 }
