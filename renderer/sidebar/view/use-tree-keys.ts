@@ -18,6 +18,14 @@ const TYPE_AHEAD_MS = 700;
 /** What a row's element carries, so that it can be found. */
 export const rowElementId = (nodeId: string) => `sidebar-row-${nodeId}`;
 
+/** False while the row isn't drawn. */
+function focusElement(nodeId: string): boolean {
+  const element = document.getElementById(rowElementId(nodeId));
+  element?.focus({ preventScroll: true });
+  element?.scrollIntoView({ block: 'nearest' });
+  return element !== null;
+}
+
 const OVERLAY = '[role="menu"], [role="dialog"], [role="alertdialog"]';
 
 /** A dialog holds the focus until it has faded; nobody waits longer than this for one. */
@@ -42,7 +50,7 @@ export function useTreeKeys(rows: readonly TreeRow[], selectedNoteId: string | n
   const controller = useSidebarTreeController();
   const { expandedFolderIds, setFolderExpanded } = useSidebar();
   const [currentId, setCurrentId] = useState<string | null>(null);
-  /** Set while the focus shall go to the current row as soon as that is drawn. */
+  /** The current row gets the focus as soon as it is drawn. */
   const wantsFocus = useRef(false);
   const hadFocus = useRef(false);
   const lastIndex = useRef(0);
@@ -60,10 +68,15 @@ export function useTreeKeys(rows: readonly TreeRow[], selectedNoteId: string | n
   const isCurrentShown = currentId !== null && indexes.has(currentId);
   const tabStopId = isCurrentShown ? currentId : (selectedRowId ?? nodeRows[0]?.key ?? null);
 
+  const nodeRowsNow = useRef(nodeRows);
+  nodeRowsNow.current = nodeRows;
+  const tabStopNow = useRef(tabStopId);
+  tabStopNow.current = tabStopId;
+
   const focusRow = useCallback((row: NodeRow | undefined) => {
     if (!row) return;
-    wantsFocus.current = true;
     setCurrentId(row.key);
+    wantsFocus.current = !focusElement(row.key);
   }, []);
 
   useLayoutEffect(() => {
@@ -76,13 +89,15 @@ export function useTreeKeys(rows: readonly TreeRow[], selectedNoteId: string | n
   }, [isCurrentShown, currentId, indexes, nodeRows, focusRow]);
 
   useLayoutEffect(() => {
-    if (!wantsFocus.current || currentId === null) return;
-    const element = document.getElementById(rowElementId(currentId));
-    if (!element) return;
-    wantsFocus.current = false;
-    element.focus({ preventScroll: true });
-    element.scrollIntoView({ block: 'nearest' });
+    if (wantsFocus.current && currentId !== null) wantsFocus.current = !focusElement(currentId);
   });
+
+  // A new folder was named, or not: the keyboard goes on from the row that it had before.
+  const isAddingFolder = controller.addingFolderParentId !== null;
+  useLayoutEffect(() => {
+    if (isAddingFolder || !hadFocus.current || document.activeElement !== document.body) return;
+    focusRow(nodeRowsNow.current.find((row) => row.key === tabStopNow.current));
+  }, [isAddingFolder, focusRow]);
 
   const findTyped = (letter: string, from: number) => {
     const now = performance.now();
