@@ -1,4 +1,4 @@
-import { type ReactNode, useMemo, useState } from 'react';
+import { type ReactNode, useEffect, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useNote } from '../../shell/note-provider.tsx';
 import { useSidebarTreeOverId } from '../drag-and-drop.tsx';
@@ -60,6 +60,11 @@ export function DateSortedTree({
   );
 }
 
+/** For whoever looks at how long a start takes: the notes can be seen from this moment on. */
+function markDrawn(): void {
+  requestAnimationFrame(() => setTimeout(() => performance.mark('notes-drawn')));
+}
+
 function TreeSections({
   folders,
   noteRows,
@@ -89,6 +94,7 @@ function TreeSections({
   const rows = useMemo(() => [...folderRows, ...shownNoteRows], [folderRows, shownNoteRows]);
   const { tabStopId, keyHandlers } = useTreeKeys(rows, selectedNoteId);
   const list = { overId, tabStopId };
+  useEffect(markDrawn, []);
 
   return (
     <UntitledName value={tModal('titleDefault')}>
