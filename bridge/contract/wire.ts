@@ -26,8 +26,11 @@ const PART_BYTES = 64 * 1024;
 /** Beyond it a message is taken for garbage: a whole day of recorded audio is smaller. */
 const MESSAGE_BYTES = 4 * 1024 ** 3;
 
-/** Rows of a list name their columns once: half the bytes, and several times faster to read. */
-const codec = new Packr({ useRecords: true });
+/**
+ * Rows of a list name their columns once: half the bytes, and several times faster to read. Short texts travel as one,
+ * which a page takes apart in a fifth of the time that it needs to read them one by one.
+ */
+const codec = new Packr({ useRecords: true, bundleStrings: true });
 
 /** A copy of the value without its large byte arrays, which go to `parts` with their places; the value stays as it is. */
 function withoutLargeBytes(value: unknown, path: Path, places: Path[], parts: Uint8Array[]): unknown {
@@ -54,8 +57,8 @@ function withoutLargeBytes(value: unknown, path: Path, places: Path[], parts: Ui
   if (prototype !== Object.prototype && prototype !== null) return value;
   const record = value as Record<string, unknown>;
   let copy: Record<string, unknown> | null = null;
-  for (const key of Object.keys(record)) {
-    if (typeof record[key] !== 'object') continue;
+  for (const key in record) {
+    if (typeof record[key] !== 'object' || record[key] === null) continue;
     path.push(key);
     const light = withoutLargeBytes(record[key], path, places, parts);
     path.pop();
