@@ -8,8 +8,23 @@ import {
   type Root,
   type WeekNumber,
 } from 'react-day-picker';
+import { de, enUS, es, fr, it, ja, ko, zhCN, zhTW } from 'react-day-picker/locale';
+import { useTranslation } from 'react-i18next';
+import type { SupportedUiLanguage } from '#shared/ui-language.ts';
 import { type ButtonLook, buttonVariants } from './button.tsx';
 import { cn } from './class-names.ts';
+
+const LOCALES = {
+  ko,
+  en: enUS,
+  de,
+  es,
+  fr,
+  it,
+  ja,
+  'zh-Hans': zhCN,
+  'zh-Hant': zhTW,
+} satisfies Record<SupportedUiLanguage, object>;
 
 export function Calendar({
   className,
@@ -21,6 +36,7 @@ export function Calendar({
   components,
   ...props
 }: ComponentProps<typeof DayPicker> & { buttonVariant?: ButtonLook['variant'] }) {
+  const { i18n } = useTranslation();
   const base = getDefaultClassNames();
   const navigation = cn(
     buttonVariants({ variant: buttonVariant }),
@@ -28,6 +44,7 @@ export function Calendar({
   );
   return (
     <DayPicker
+      locale={LOCALES[i18n.language as SupportedUiLanguage]}
       showOutsideDays={showOutsideDays}
       captionLayout={captionLayout}
       className={cn(

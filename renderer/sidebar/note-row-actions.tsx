@@ -1,16 +1,20 @@
-import { type ReactNode, useCallback, useState } from 'react';
+import { lazy, type ReactNode, Suspense, useCallback, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { showErrorToast } from '../kit/toast.tsx';
 import { type ShareNote, useShareNote } from '../sharing/share-note.tsx';
 import { getAccountDataApi } from '../shell/account-data.ts';
 import { trackProductEvent } from '../shell/analytics.ts';
 import type { AccountId } from '../shell/navigation/location.ts';
-import { NoteModalForPlatform } from './change-date-dialog.tsx';
 import { DeleteNoteDialog } from './delete-note-dialog.tsx';
 import { useSidebar } from './sidebar-provider.tsx';
 import type { NoteNode } from './tree-model.ts';
 import { useGenerateTitle } from './use-generate-title.ts';
 import { useLeaveDeletedNotes } from './use-leave-deleted-notes.ts';
+
+/** Fetched when a date is first changed: the calendar is large, and the window opens sooner without it. */
+const NoteModalForPlatform = lazy(async () => ({
+  default: (await import('./change-date-dialog.tsx')).NoteModalForPlatform,
+}));
 
 /** Each acts in the account it is given, else in the one whose notes are shown around it. */
 export interface NoteRowActions {
@@ -108,7 +112,9 @@ export function useNoteRowActions(): NoteRowActions {
           onConfirm={confirmDelete}
         />
         {dating && (
-          <NoteModalForPlatform {...dating} mode="editDate" isOpen onClose={() => setDating(null)} />
+          <Suspense>
+            <NoteModalForPlatform {...dating} mode="editDate" isOpen onClose={() => setDating(null)} />
+          </Suspense>
         )}
       </>
     ),
