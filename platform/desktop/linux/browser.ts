@@ -140,6 +140,8 @@ function sharedFlags(options: BrowserOptions): string[] {
     '--disable-search-engine-choice-screen',
     '--disable-sync',
     `--disable-features=${UNWANTED_FEATURES.join()}`,
+    // The first page waits for the network; in a process of its own that takes longer to come up.
+    '--enable-features=NetworkServiceInProcess2',
     // Every request for a window comes to us, also those without a click; none gets one.
     '--disable-popup-blocking',
     '--autoplay-policy=no-user-gesture-required',
