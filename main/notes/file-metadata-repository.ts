@@ -115,6 +115,7 @@ export class FileMetadataRepository {
    */
   replaceFile(oldInode: string, facts: FileFacts): Promise<FileMetadata> {
     return this.store.writeTransaction(async (transaction) => {
+      await clearPath(transaction, facts.file_path, facts.inode);
       const saved = await this.saveFile(facts);
       for (const table of ['note_components', 'file_ref_local_files']) {
         await write(
@@ -141,6 +142,7 @@ export class FileMetadataRepository {
       const known = await this.getFileByInode(inode);
       if (!known) return false;
       const found = await this.findFileByInode(inode);
+      if (!found && (await this.#takeCopyInPlace(known))) return true;
       if (!found) {
         console.warn(`File with inode ${inode} not found in storage`);
         return false;
@@ -150,16 +152,35 @@ export class FileMetadataRepository {
         console.log(`File path changed: ${known.file_path} → ${found.path}`);
       }
       if (size !== known.file_size) console.log(`File size changed: ${known.file_size} → ${size}`);
-      await write(
-        this.store,
-        sql`UPDATE file_metadata SET file_path = ${found.path}, file_name = ${basename(found.path)},
-          file_size = ${size}, last_verified = CURRENT_TIMESTAMP WHERE inode = ${inode}`,
-      );
+      await this.store.writeTransaction(async (transaction) => {
+        await clearPath(transaction, found.path, inode);
+        await write(
+          transaction,
+          sql`UPDATE file_metadata SET file_path = ${found.path}, file_name = ${basename(found.path)},
+            file_size = ${size}, last_verified = CURRENT_TIMESTAMP WHERE inode = ${inode}`,
+        );
+      });
       return true;
     } catch (error) {
       console.error('File verification failed:', error);
       return false;
     }
+  }
+
+  /** A library that came back from a backup, or to another disk, has the same files under new inodes. */
+  async #takeCopyInPlace({
+    inode,
+    file_path,
+    file_size,
+    hash_sha256,
+    mime_type,
+  }: FileMetadata): Promise<boolean> {
+    const stats = await stat(file_path).catch(() => null);
+    if (stats?.size !== file_size) return false;
+    const facts = await readFileFacts(file_path, mime_type);
+    if (facts.hash_sha256 !== hash_sha256) return false;
+    await this.replaceFile(inode, facts);
+    return true;
   }
 
   async findFileByInode(inode: string): Promise<{ path: string; stats: BigIntStats } | null> {
@@ -235,6 +256,15 @@ export class FileMetadataRepository {
 
 function readFile(store: DataStore, inode: string): Promise<FileMetadata | null> {
   return readFirst(store, sql`SELECT ${COLUMNS} FROM file_metadata WHERE inode = ${inode}`);
+}
+
+/** A file that had this name has left it: its record must not stand in the way of the one that has it now. */
+async function clearPath(transaction: DataStore, path: string, inode: string): Promise<void> {
+  await write(
+    transaction,
+    sql`UPDATE file_metadata SET file_path = file_path || ' (' || inode || ')'
+      WHERE file_path = ${path} AND inode <> ${inode}`,
+  );
 }
 
 async function statWithInode(path: string, inode: string): Promise<BigIntStats | null> {

@@ -62,10 +62,11 @@ test('the tree is sorted as people count, and holds no folder without its parent
   const top = await create('T');
   for (const name of ['2', '10', '1']) await create(name, top);
   const hidden = await create('hidden');
-  await create('below', hidden);
+  const below = await create('below', hidden);
   library.database.prepare("UPDATE folders SET deleted_at = 'then' WHERE id = ?").run(hidden.id);
   const tree = await folders.getFolderTree();
   expect(tree.map(({ name }) => name)).toEqual(['T']);
+  expect(await folders.updateFolder(below.id, { name: 'renamed' })).toMatchObject({ name: 'renamed' });
   expect(tree[0]?.children.map(({ name }) => name)).toEqual(['1', '2', '10']);
 });
 

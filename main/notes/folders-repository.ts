@@ -223,7 +223,10 @@ export class FoldersRepository {
       const folders = new FoldersRepository(transaction);
       const folder = await folders.getFolderById(id);
       if (!folder) return false;
-      await assertContentScopeUpdate(transaction, 'folders', id, parentId);
+      // A new name asks for no new place: the parent may have gone, or its space been archived.
+      if (parentId !== folder.parent_id) {
+        await assertContentScopeUpdate(transaction, 'folders', id, parentId);
+      }
       const name = newName ?? folder.name;
       await folders.assertFolderNameAvailable(name, parentId, id, folder.channel_id);
       const path = await folders.generatePath(parentId, name);

@@ -1,5 +1,5 @@
 import { constants } from 'node:fs';
-import { copyFile, mkdir, readdir, rm, writeFile } from 'node:fs/promises';
+import { chmod, copyFile, mkdir, readdir, rm, writeFile } from 'node:fs/promises';
 import { dirname, extname, join, parse } from 'node:path';
 import { activeRowSql } from '#main/database/access-filters.ts';
 import type { DataStore } from '#main/database/data-store.ts';
@@ -35,6 +35,8 @@ export async function copyImageOriginal(
   await mkdir(folder, { recursive: true });
   const target = join(folder, fileRefId + extname(sourcePath));
   await copyFile(sourcePath, target, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE);
+  // A copy has the rights of the user's own file.
+  await chmod(target, 0o600);
 }
 
 export async function findImageOriginal(syncedPath: string, fileRefId: string): Promise<string | null> {

@@ -1,4 +1,4 @@
-import { existsSync, renameSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs';
+import { copyFileSync, existsSync, renameSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { runWithAccountOperation } from '#main/accounts/operation-context.ts';
 import type { NewNoteComponent, NoteComponentType } from '#shared/note-component.ts';
@@ -220,6 +220,25 @@ test('files are found again after a move, and replaced by new ones at their path
   truncateSync(library.path('files/large'), 104_857_599);
   const hashed = await fileMetadata.registerFile(library.path('files/large'));
   expect(hashed?.hash_sha256).toMatch(/^[0-9a-f]{64}$/);
+});
+
+test('files are told apart after they swapped names, and known again after a restored backup', async () => {
+  const [a, b] = [await addFile('slides/a.pdf'), await addFile('slides/b.pdf')];
+  renameSync(a.file, library.path('slides/c.pdf'));
+  renameSync(b.file, a.file);
+  renameSync(library.path('slides/c.pdf'), b.file);
+  expect([await components.checkFileExists(a.id), await components.checkFileExists(b.id)]).toEqual([
+    true,
+    true,
+  ]);
+  const names = async () =>
+    (await components.getNoteComponentsByNoteId('note')).map(({ file }) => file?.file_name).sort();
+  expect(await names()).toEqual(['a.pdf', 'b.pdf']);
+
+  copyFileSync(a.file, library.path('../copy'));
+  renameSync(library.path('../copy'), a.file);
+  expect(await components.checkFileExists(b.id)).toBe(true);
+  expect((await components.duplicateNoteComponent(b.id))?.file_inode).not.toBe(b.file_inode);
 });
 
 test('inodes above 2^53 keep every digit', async () => {

@@ -1,9 +1,9 @@
 import { extname } from 'node:path';
 import { activeContentRowSql } from '#main/database/access-filters.ts';
 import type { DataStore } from '#main/database/data-store.ts';
-import { joinSql, rawSql, readAll, readFirst, type SqlFragment, sql, write } from '#main/database/sql.ts';
+import { joinSql, readAll, readFirst, type SqlFragment, sql, write } from '#main/database/sql.ts';
 import { getDataStore } from '#main/database/swappable-data-store.ts';
-import { assertUpdatableColumns } from '#main/database/updatable-columns.ts';
+import { assertUpdatableColumns, assignmentsSql } from '#main/database/updatable-columns.ts';
 import { createUuidV7 } from '#main/sync/row-id.ts';
 import type {
   NewNoteComponent,
@@ -212,10 +212,8 @@ export class NoteComponentsRepository {
     if (metadata !== null && (updates.metadata !== undefined || metadata !== component.metadata)) {
       values.metadata = metadata;
     }
-    const assignments = Object.entries(values)
-      .filter(([, value]) => value !== undefined)
-      .map(([column, value]) => sql`${rawSql(column)} = ${value}`);
-    if (assignments.length === 0) return component;
+    const assignments = assignmentsSql(values);
+    if (!assignments.sql) return component;
 
     const guards: SqlFragment[] = [];
     if (expected?.contentText !== undefined) {
@@ -225,7 +223,7 @@ export class NoteComponentsRepository {
     if (expected?.updatedHlc !== undefined) guards.push(sql`AND updated_hlc = ${expected.updatedHlc}`);
     const { rowsAffected } = await write(
       this.store,
-      sql`UPDATE note_components SET ${joinSql(assignments, ', ')}
+      sql`UPDATE note_components SET ${assignments}
         WHERE id = ${id} AND ${activeContentRowSql()} ${joinSql(guards, ' ')}`,
     );
     if (expected && rowsAffected === 0) throw new Error('SUMMARY_CONTENT_CONFLICT');
@@ -297,6 +295,7 @@ export class NoteComponentsRepository {
       if (!original) throw new Error('원본 컴포넌트를 찾을 수 없습니다.');
       const noteId = targetNoteId ?? original.note_id;
       const inode = original.file_inode;
+      const hasFile = inode !== null && (await this.fileMetadata.verifyAndUpdateFile(inode));
       return await this.createNoteComponent({
         note_id: noteId,
         component_type: original.component_type,
@@ -304,7 +303,8 @@ export class NoteComponentsRepository {
         content_text: original.content_text,
         metadata: overrides.metadata === undefined ? original.metadata : overrides.metadata,
         display_order: original.display_order,
-        file_inode: inode && (await this.fileMetadata.verifyAndUpdateFile(inode)) ? inode : null,
+        // Read again: the file may have been found under another inode.
+        file_inode: hasFile ? ((await this.getNoteComponentById(id))?.file_inode ?? null) : null,
       });
     } catch (error) {
       console.error('노트 컴포넌트 복제 오류:', error);

@@ -28,8 +28,6 @@ export function createTestLibrary(): TestLibrary {
   const database = new DatabaseSync(paths.dbPath);
   // A test needn't outlive a power cut, and each of the schema's statements would wait for the disk.
   database.exec('PRAGMA journal_mode = MEMORY; PRAGMA synchronous = OFF');
-  // No test cuts the power.
-  database.exec('PRAGMA synchronous = OFF');
   createLatestSchema(database);
   const store = new SqliteDataStore(() => database);
   setDataStore(store);

@@ -1,9 +1,10 @@
 import type { GenerateTitleOptions, GenerateTitleResult } from '#bridge/contract/lecture-notes.ts';
+import { isExpectedAiUserActionError, isExtraAiDisabledError } from '#main/models/extra-ai.ts';
 import { generateNoteTitle, saveGeneratedNoteTitleIfUnnamed } from '#main/note-ai/note-titles.ts';
 import { findDisplayComponentByType } from '#shared/component-order.ts';
 import { isUnnamedNoteTitle } from '#shared/note-title.ts';
-import type { TranscriptEntry } from '#shared/transcript/entry.ts';
 import { countTranscriptSpeakers } from '#shared/transcript/speakers.ts';
+import { parseTranscriptEntries } from '#shared/transcript/stored.ts';
 import { getOriginalText } from '#shared/transcript/text.ts';
 import { DatabaseService } from './database-service.ts';
 
@@ -27,14 +28,13 @@ export async function generateTitle(
     const transcripts = await noteComponents.getNoteComponentsByType(noteId, 'transcript');
     const content = findDisplayComponentByType(transcripts, 'transcript')?.content_text;
     if (!content) return failure('NO_TRANSCRIPT');
-    let entries: TranscriptEntry[];
     try {
-      const parsed: unknown = JSON.parse(content);
-      entries = Array.isArray(parsed) ? parsed : [];
+      JSON.parse(content);
     } catch (error) {
       if (!isSilent) console.error('[GenerateTitle] Failed to parse transcript:', error);
       return failure('Failed to parse transcript');
     }
+    const entries = parseTranscriptEntries(content);
     const sourceText = entries
       .map(getOriginalText)
       .filter((text) => text.trim())
@@ -56,8 +56,9 @@ export async function generateTitle(
     if (outcome === 'saved') return { success: true, title };
     return failure(outcome === 'note-not-found' ? 'Note not found' : 'CUSTOM_TITLE');
   } catch (error) {
-    // The message is the code where the AI features are switched off.
-    if (!isSilent) console.error('[GenerateTitle] Failed to generate title:', error);
+    if (isExtraAiDisabledError(error)) return failure('EXTRA_AI_DISABLED');
+    if (!isSilent && !isExpectedAiUserActionError(error))
+      console.error('[GenerateTitle] Failed to generate title:', error);
     return failure((error instanceof Error && error.message) || 'Unknown error occurred');
   }
 }

@@ -1,3 +1,4 @@
+import { cutText } from '#shared/cut-text.ts';
 import {
   isPlainObject,
   isStoredSpeakerHue,
@@ -17,7 +18,7 @@ export function setSpeakerNameInMetadata(
   speakerId: string,
   name?: string | null,
 ): string {
-  const shortened = name?.trim().slice(0, MAX_SPEAKER_NAME_LENGTH);
+  const shortened = cutText(name?.trim() ?? '', MAX_SPEAKER_NAME_LENGTH, '');
   return setSpeakerValue(metadata, 'speakerNames', speakerId, shortened || undefined, isStoredSpeakerName);
 }
 

@@ -65,11 +65,11 @@ export async function saveTranscriptComponent(
 ): Promise<void> {
   const metadata = completion
     ? JSON.stringify({ ...parseTranscriptComponentMetadata(component?.metadata), ...completion })
-    : (component?.metadata ?? null);
+    : null;
   if (component) {
     await write(
       store,
-      sql`UPDATE note_components SET content_text = ${contentText}, metadata = ${metadata}
+      sql`UPDATE note_components SET content_text = ${contentText} ${completion ? sql`, metadata = ${metadata}` : sql``}
         WHERE id = ${component.id} AND deleted_at IS NULL`,
     );
     return;

@@ -1,4 +1,4 @@
-import type { TranscriptEntry } from './entry.ts';
+import type { TranscriptEntry, TranscriptSegment } from './entry.ts';
 
 /** Null when the text isn't a stored list of entries. */
 export function tryParseTranscriptEntries(contentText: string | null | undefined): TranscriptEntry[] | null {
@@ -6,11 +6,23 @@ export function tryParseTranscriptEntries(contentText: string | null | undefined
   try {
     const entries: unknown = JSON.parse(contentText);
     return Array.isArray(entries) && entries.every((entry) => entry && typeof entry === 'object')
-      ? entries
+      ? entries.map(withReadableSegments)
       : null;
   } catch {
     return null;
   }
+}
+
+/** Other programs write transcripts too: one odd segment must not make a whole transcript unreadable. */
+function withReadableSegments(entry: TranscriptEntry): TranscriptEntry {
+  const segments: unknown = entry.segments ?? [];
+  if (Array.isArray(segments) && segments.every(isReadable)) return entry;
+  return { ...entry, segments: Array.isArray(segments) ? segments.filter(isReadable) : [] };
+}
+
+function isReadable(segment: unknown): segment is TranscriptSegment {
+  const { text, speaker } = (segment ?? {}) as Record<string, unknown>;
+  return typeof text === 'string' && typeof (speaker ?? '') === 'string';
 }
 
 export function parseTranscriptEntries(contentText: string | null | undefined): TranscriptEntry[] {

@@ -61,7 +61,8 @@ export function buildGroupedTranscriptEntry(
 }
 
 export function getOriginalText(entry: TranscriptEntry): string {
-  if (entry.originalText !== undefined) return entry.originalText;
+  // Some programs write an absent text as null.
+  if (typeof entry.originalText === 'string') return entry.originalText;
   const texts = (entry.segments ?? []).map((segment) => segment.text);
   if (!transcriptEntryHasSpeakerLabels(entry)) return texts.join('').trim();
   return texts
@@ -71,7 +72,7 @@ export function getOriginalText(entry: TranscriptEntry): string {
 }
 
 export function getTranslatedText(entry: TranscriptEntry): string | undefined {
-  if (entry.translatedText !== undefined) return entry.translatedText;
+  if (typeof entry.translatedText === 'string') return entry.translatedText;
   const translated = (entry.segments ?? []).map((segment) => segment.translatedText).filter(Boolean);
   return translated.join(' ').trim() || undefined;
 }
@@ -79,12 +80,12 @@ export function getTranslatedText(entry: TranscriptEntry): string | undefined {
 export function isKnownEmptyTranscriptEntry(value: unknown): boolean {
   if (typeof value !== 'object' || value === null || Array.isArray(value)) return false;
   const { originalText, segments, translatedText } = value as Record<string, unknown>;
-  if (originalText !== undefined && typeof originalText !== 'string') return false;
-  if (translatedText !== undefined && typeof translatedText !== 'string') return false;
-  if (segments !== undefined && !Array.isArray(segments)) return false;
+  const texts = [originalText, translatedText].filter((text) => text !== undefined && text !== null);
+  if (!texts.every((text) => typeof text === 'string')) return false;
+  if (segments && !Array.isArray(segments)) return false;
   const entry = value as TranscriptEntry;
   if (getOriginalText(entry).trim() || getTranslatedText(entry)?.trim()) return false;
-  return originalText !== undefined || segments !== undefined || translatedText !== undefined;
+  return texts.length > 0 || Array.isArray(segments);
 }
 
 export function isTranscriptContentEmpty(contentText: string | null | undefined): boolean {

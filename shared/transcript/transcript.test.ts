@@ -7,6 +7,7 @@ import {
   hueFromId,
   resolveSpeakerName,
 } from './speakers.ts';
+import { parseTranscriptEntries } from './stored.ts';
 import {
   engineForLine,
   formatEntry,
@@ -67,12 +68,23 @@ test('texts of entries', () => {
   expect([3_725_000, 65_000].map(formatTimestamp)).toEqual(['1:02:05', '1:05']);
 });
 
+test('entries of other programs are read as far as they make sense', () => {
+  const entry = {
+    originalText: null,
+    segments: [null, { text: 5 }, { text: 'kept' }, { text: 'x', speaker: 1 }],
+  };
+  const texts = (entries: unknown) => parseTranscriptEntries(JSON.stringify(entries)).map(getOriginalText);
+  expect(texts([entry, { segments: 'x' }, { originalText: 'old' }])).toEqual(['kept', '', 'old']);
+  expect(texts([entry, 'x'])).toEqual([]);
+});
+
 test.each([
   [null, true],
   [' ', true],
   ['[]', true],
   ['[{"originalText":""},{"segments":[]}]', true],
   ['[{"segments":[{"start":0,"end":1,"text":"hi"}]}]', false],
+  ['[{"originalText":"","translatedText":null}]', true],
   ['[{"createdAt":1}]', false],
   ['[{"segments":"x"}]', false],
   ['not json', false],
