@@ -38,9 +38,9 @@ export function rewriteOutsideCode(text: string, rewrite: (run: string) => strin
 
 const BRACKET_MATH = /\\[[(]/;
 
-// Not after a backslash: `\\[4pt]` is a line break with spacing inside a formula.
-const DISPLAY_BRACKETS = /(?<!\\)\\\[([\s\S]*?)\\\]/g;
-const INLINE_BRACKETS = /(?<!\\)\\\(([\s\S]*?)\\\)/g;
+// A backslash before the delimiter makes it another sign: `\\[4pt]` is a line break with spacing inside a formula.
+const DISPLAY_BRACKETS = /(?<!\\)\\\[((?:\\[\s\S]|[^\\])*?)\\\]/g;
+const INLINE_BRACKETS = /(?<!\\)\\\(((?:\\[\s\S]|[^\\])*?)\\\)/g;
 
 /** Turns `\[…\]` and `\(…\)` into dollar math. */
 export function preprocessMath(markdown: string): string {

@@ -19,8 +19,8 @@ type Marks = Omit<RichTextLeaf, 'text'>;
 type Definitions = Map<string, Definition>;
 
 const LINE_BREAK_TAG = /^<br\s*\/?>$/i;
-/** Stands in markdown for an empty paragraph, which it could not hold otherwise. */
-export const EMPTY_PARAGRAPH = '\u200B';
+/** Stands in markdown for an empty text where it needs one: an empty paragraph, or between two formulas. */
+export const EMPTY_TEXT = '\u200B';
 
 /** Marks by the kind of syntax node that carries them. */
 const MARK_NODES: Record<string, string> = {
@@ -213,6 +213,7 @@ function readInlineNode(
   if (mark && 'children' in node) return readInline(node.children, { ...marks, [mark]: true }, definitions);
   switch (node.type) {
     case 'text':
+      if (node.value === EMPTY_TEXT) return [{ text: '', ...marks }];
       return [{ text: afterBreak ? node.value.replace(/^\n/, '') : node.value, ...marks }];
     case 'inlineCode':
       return [{ text: node.value, ...marks, code: true }];
@@ -221,7 +222,9 @@ function readInlineNode(
     case 'html':
       return [{ text: LINE_BREAK_TAG.test(node.value) ? '\n' : node.value, ...marks }];
     case 'inlineMath':
-      return [{ type: 'inline_equation', texExpression: node.value, children: [{ text: '' }] }];
+      return [
+        { type: 'inline_equation', texExpression: node.value.trim() && node.value, children: [{ text: '' }] },
+      ];
     case 'link': {
       const children = orEmpty(readInline(node.children, marks, definitions));
       const text = children.map((child) => (isRichTextLeaf(child) ? child.text : '')).join('');
@@ -263,7 +266,7 @@ function splitAtImages(nodes: readonly RichTextNode[]): RichTextValue {
     if (children.length > 0) blocks.push({ type: 'p', children });
     text = [];
   };
-  if (!nodes.some(isImage)) return [{ type: 'p', children: orEmpty(nodes.map(withoutPlaceholder)) }];
+  if (!nodes.some(isImage)) return [{ type: 'p', children: orEmpty([...nodes]) }];
   for (const node of nodes) {
     if (!isImage(node)) {
       text.push(node);
@@ -292,10 +295,6 @@ function trimEdges(nodes: readonly RichTextNode[]): RichTextNode[] {
 
 function isImage(node: RichTextNode): boolean {
   return !isRichTextLeaf(node) && node.type === 'img';
-}
-
-function withoutPlaceholder(node: RichTextNode): RichTextNode {
-  return isRichTextLeaf(node) && node.text === EMPTY_PARAGRAPH ? { ...node, text: '' } : node;
 }
 
 function orEmpty(nodes: RichTextNode[]): RichTextNode[] {

@@ -1,10 +1,16 @@
+import type { Emphasis } from 'mdast';
 import type { Options as ReadOptions } from 'mdast-util-from-markdown';
 import { gfmAutolinkLiteralFromMarkdown } from 'mdast-util-gfm-autolink-literal';
 import { gfmStrikethroughFromMarkdown, gfmStrikethroughToMarkdown } from 'mdast-util-gfm-strikethrough';
 import { gfmTableFromMarkdown, gfmTableToMarkdown } from 'mdast-util-gfm-table';
 import { gfmTaskListItemFromMarkdown, gfmTaskListItemToMarkdown } from 'mdast-util-gfm-task-list-item';
 import { type InlineMath, mathFromMarkdown, mathToMarkdown } from 'mdast-util-math';
-import { defaultHandlers, type Handle, type Options as WriteOptions } from 'mdast-util-to-markdown';
+import {
+  type Attention,
+  defaultHandlers,
+  type Handle,
+  type Options as WriteOptions,
+} from 'mdast-util-to-markdown';
 import { cjkFriendlyExtension } from 'micromark-extension-cjk-friendly';
 import { gfmStrikethroughCjkFriendly } from 'micromark-extension-cjk-friendly-gfm-strikethrough';
 import { gfmAutolinkLiteral } from 'micromark-extension-gfm-autolink-literal';
@@ -13,6 +19,12 @@ import { gfmTaskListItem } from 'micromark-extension-gfm-task-list-item';
 import { math } from 'micromark-extension-math';
 import type { Construct, Extension, State, TokenizeContext } from 'micromark-util-types';
 import { INLINE_HTML_MARK_NODE, stringifyInlineHtmlMark } from './markdown-inline-html.ts';
+
+declare module 'mdast' {
+  interface EmphasisData {
+    besideLetter?: boolean;
+  }
+}
 
 const DOLLAR = 36;
 
@@ -65,13 +77,26 @@ const writeInlineMath: Handle = (node: InlineMath, parent, state, info) => {
   const value = node.value.trim().replace(/\s*\n\s*/g, ' ');
   const inCell = state.stack.includes('tableCell');
   // A cell ends at the next pipe, also inside a formula.
-  const safe = inCell ? value.replaceAll('\\|', '\\Vert ').replaceAll('|', '\\vert ') : value;
+  const safe = inCell ? value.replaceAll('\\|', '\\Vert ').replaceAll('|', '\\vert ').trimEnd() : value;
   if (safe === '') return '$$ $$';
   const written = writeMath({ ...node, value: safe }, parent, state, info);
   // Single dollars before a digit read as a price.
   return !written.startsWith('$$') && /^\d/.test(info.after) ? `$${written}$` : written;
 };
 (writeInlineMath as Handle & { peek: () => string }).peek = () => '$';
+
+/** Underscores mark nothing beside a letter: "강조" in "강조는" takes asterisks. */
+const writeEmphasis = Object.assign<Handle, { attention: Attention; peek: unknown }>(
+  (...parameters) => defaultHandlers.emphasis(...parameters),
+  {
+    attention: (node: Emphasis) => ({
+      construct: 'emphasis',
+      markers: node.data?.besideLetter ? ['*', '_'] : ['_', '*'],
+      sizes: [1],
+    }),
+    peek: defaultHandlers.emphasis.peek,
+  },
+);
 
 // Private-use characters, which no address holds.
 const PLACEHOLDERS = { '(': '\uE028', ')': '\uE029' };
@@ -87,11 +112,14 @@ function withPlainParentheses(write: Handle): Handle {
   return Object.assign(wrapped, write);
 }
 
-/** So would brackets in the text of a link. */
-const writeText: Handle = (node, parent, state, info) =>
-  defaultHandlers
-    .text(node, parent, state, info)
-    .replace(/\\[\s\S]/g, (escaped) => (escaped === '\\]' ? '&#x5D;' : escaped));
+/** So would brackets in the text of a link, and in the caption of an image. */
+function withPlainBrackets(write: Handle): Handle {
+  const wrapped: Handle = (node, parent, state, info) =>
+    write(node, parent, state, info).replace(/\\[\s\S]/g, (escaped) =>
+      escaped === '\\]' ? '&#x5D;' : escaped,
+    );
+  return Object.assign(wrapped, write);
+}
 
 /**
  * The autolink extension has no writing half here: it would break up every plain address ("https\://…") to keep
@@ -108,13 +136,20 @@ export const MARKDOWN_WRITE_OPTIONS: WriteOptions = {
     mathToMarkdown(),
     gfmTableToMarkdown({ tablePipeAlign: false }),
     gfmTaskListItemToMarkdown(),
-    { ...gfmStrikethroughToMarkdown(), unsafe: [{ character: '~', after: '~', inConstruct: 'phrasing' }] },
+    {
+      ...gfmStrikethroughToMarkdown(),
+      unsafe: [
+        { character: '~', after: '~', inConstruct: 'phrasing' },
+        { before: '~', character: '~', inConstruct: 'phrasing' },
+      ],
+    },
     {
       handlers: {
+        emphasis: writeEmphasis,
         inlineMath: writeInlineMath,
         link: withPlainParentheses(defaultHandlers.link),
-        image: withPlainParentheses(defaultHandlers.image),
-        text: writeText,
+        image: withPlainBrackets(withPlainParentheses(defaultHandlers.image)),
+        text: withPlainBrackets(defaultHandlers.text),
         [INLINE_HTML_MARK_NODE]: stringifyInlineHtmlMark,
       } as never,
     },

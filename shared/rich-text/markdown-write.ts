@@ -4,7 +4,7 @@ import { writeBlockComments } from './markdown-block-comments.ts';
 import { writeChipLink } from './markdown-chips.ts';
 import { INLINE_HTML_MARK_NODE, WAVY_UNDERLINE_OPEN_TAG } from './markdown-inline-html.ts';
 import { rewriteOutsideCode } from './markdown-math.ts';
-import { EMPTY_PARAGRAPH } from './markdown-read.ts';
+import { EMPTY_TEXT } from './markdown-read.ts';
 import { MARKDOWN_WRITE_OPTIONS } from './markdown-syntax.ts';
 import { toGrid, writeCellSpan } from './markdown-table-spans.ts';
 import { toRaisedText } from './raised-text.ts';
@@ -22,7 +22,8 @@ export function writeMarkdown(value: RichTextValue): string {
   return withPlainCjk(toMarkdown({ type: 'root', children: writeBlocks(value) }, MARKDOWN_WRITE_OPTIONS));
 }
 
-const CJK_REFERENCE = /(?<!\\)&#x([0-9A-F]+);/g;
+// Beside an underscore the reader needs it too.
+const CJK_REFERENCE = /(?<![\\_])&#x([0-9A-F]+);(?!_)/g;
 const CJK_LETTER = /[\p{Script=Hangul}\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]/u;
 
 /**
@@ -119,7 +120,7 @@ function writeParagraph(children: readonly RichTextNode[]): Paragraph {
   const last = content.at(-1);
   // A break at the very end would be read as a backslash.
   if (last?.type === 'break') content.splice(-1, 1, { type: 'html', value: '<br />' });
-  if (content.length === 0) content.push({ type: 'text', value: EMPTY_PARAGRAPH });
+  if (content.length === 0) content.push({ type: 'text', value: EMPTY_TEXT });
   return { type: 'paragraph', children: content };
 }
 
@@ -212,7 +213,7 @@ function writeCellBlock(block: RichTextNode): PhrasingContent[] {
   if (isRichTextLeaf(block)) return writeInline([block]);
   if (block.type === 'img') return writeImage(block).children;
   if (block.type === 'equation') return [{ type: 'inlineMath', value: block.texExpression ?? '' }];
-  if (block.type === 'code_line') return [{ type: 'inlineCode', value: plainText(block) }];
+  if (block.type === 'code_line') return writeInline([{ text: plainText(block), code: true }]);
   return hasBlocks(block.children) ? writeCell(block.children) : writeInline(block.children);
 }
 
@@ -229,7 +230,14 @@ function writeInline(nodes: readonly RichTextNode[]): PhrasingContent[] {
       leaves.push(...atBreaks(node));
     output.push(...writeMarks(leaves, 0));
     const element = nodes[index];
-    if (element) output.push(...writeInlineElement(element as RichTextElement));
+    if (element) {
+      const written = writeInlineElement(element as RichTextElement);
+      // "$x$$y$" would be one formula.
+      if (written[0]?.type === 'inlineMath' && output.at(-1)?.type === 'inlineMath') {
+        output.push({ type: 'text', value: EMPTY_TEXT });
+      }
+      output.push(...written);
+    }
     index++;
   }
   return output;
@@ -252,9 +260,16 @@ function writeInlineElement(element: RichTextElement): PhrasingContent[] {
 }
 
 /** Outermost first. Standard markers enclose the tags of highlights and underlines. */
-const MARKS: { key: string; wrap(children: PhrasingContent[]): PhrasingContent; keepsBlanks?: boolean }[] = [
+const MARKS: {
+  key: string;
+  wrap(children: PhrasingContent[], besideLetter: boolean): PhrasingContent;
+  keepsBlanks?: boolean;
+}[] = [
   { key: 'bold', wrap: (children) => ({ type: 'strong', children }) },
-  { key: 'italic', wrap: (children) => ({ type: 'emphasis', children }) },
+  {
+    key: 'italic',
+    wrap: (children, besideLetter) => ({ type: 'emphasis', children, data: { besideLetter } }),
+  },
   { key: 'strikethrough', wrap: (children) => ({ type: 'delete', children }) },
   { key: 'highlight', wrap: (children) => tagged('<mark>', '</mark>', children), keepsBlanks: true },
   { key: 'underline', wrap: (children) => tagged('<u>', '</u>', children), keepsBlanks: true },
@@ -287,7 +302,12 @@ function writeMarks(leaves: readonly RichTextLeaf[], depth: number): PhrasingCon
       ? { before: [], inside: run, after: [] }
       : peelBlanks(run);
     output.push(...writeMarks(before, depth + 1));
-    if (inside.length > 0) output.push(mark.wrap(writeMarks(inside, depth + 1)));
+    if (inside.length > 0) {
+      const besideLetter =
+        (before.length === 0 && /[\p{L}\p{N}]$/u.test(leaves[start - 1]?.text ?? '')) ||
+        (after.length === 0 && /^[\p{L}\p{N}]/u.test(leaves[index]?.text ?? ''));
+      output.push(mark.wrap(writeMarks(inside, depth + 1), besideLetter));
+    }
     output.push(...writeMarks(after, depth + 1));
   }
   return output;
@@ -325,7 +345,7 @@ function writeLeaves(leaves: readonly RichTextLeaf[]): PhrasingContent[] {
   for (const leaf of leaves) {
     const last = output.at(-1);
     const type = leaf.code ? 'inlineCode' : 'text';
-    if (leaf.text === '\n' && !leaf.code) output.push({ type: 'break' });
+    if (leaf.text === '\n') output.push({ type: 'break' });
     else if (last?.type === type) last.value += leaf.text;
     else output.push({ type, value: leaf.text });
   }

@@ -82,6 +82,36 @@ test('a document with every kind of node survives markdown', () => {
   expect(richTextValueToMarkdown(value)).toBe(markdown);
 });
 
+const formula = (texExpression: string) => block('inline_equation', empty, { texExpression });
+
+test.each([
+  ['italics beside a letter', [p(text('강조', { italic: true }), text('는 말'))]],
+  ['formulas side by side', [p(formula('x'), text(''), formula('y'), text('는'))]],
+  ['struck text that begins with a tilde', [p(text('~5', { strikethrough: true }))]],
+  [
+    'brackets around a backslash',
+    [p(text('[a\\]')), block('img', empty, { url: 'x', caption: [text('b]')] })],
+  ],
+])('%s: comes back as written', (_name, value) => {
+  expect(markdownToRichTextValue(richTextValueToMarkdown(value))).toEqual(value);
+});
+
+test.each([
+  ['a formula with pipes', p(formula('|x|')), '$\\vert x\\vert$'],
+  ['code with a line break', p(text('a\nb', { code: true })), '`a`<br/>`b`'],
+  [
+    'a code block with an empty line',
+    block(
+      'code_block',
+      ['a', '', 'b'].map((line) => block('code_line', [text(line)])),
+    ),
+    '`a`<br/><br/>`b`',
+  ],
+])('%s stays within its cell of a table', (_name, content, cell) => {
+  const table = block('table', [block('tr', [block('th', [content])])]);
+  expect(richTextValueToMarkdown([table])).toBe(`| ${cell} |\n| - |\n`);
+});
+
 test('marks and blocks that markdown lacks leave their text', () => {
   const value = [
     p(text('H'), text('2', { subscript: true }), text('O, 10'), text('6', { superscript: true })),
