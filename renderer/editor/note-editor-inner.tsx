@@ -1,4 +1,5 @@
-import { PlateContent, type PlateEditor } from 'platejs/react';
+import type { TElement } from 'platejs';
+import { PlateContent, type PlateEditor, useEditorSelector } from 'platejs/react';
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { EDITOR_CONTAINER_ATTRIBUTE, registerNoteEditor } from './note-editor-registry.ts';
 import { type NoteKeyboardNavigation, useNoteKeyboardNavigation } from './note-keyboard-navigation.tsx';
@@ -58,16 +59,37 @@ export function NoteEditorInner({
           disableDefaultStyles
           onBlur={onBlur}
           onKeyDown={onKeyDown}
-          placeholder={placeholder}
           readOnly={readOnly}
           ref={content}
           renderEditable={drawDocumentDirectly}
           role="textbox"
           style={{ whiteSpace: 'pre-wrap', wordWrap: 'break-word', position: 'relative' }}
         />
+        {placeholder && <Placeholder text={placeholder} />}
       </div>
     </EditorPlaceholderContext>
   );
+}
+
+/** Beside the document instead of in it, where a block that changes its kind would keep it beneath its text. */
+function Placeholder({ text }: { text: string }) {
+  const isEmpty = useEditorSelector((editor) => {
+    const [block] = editor.children;
+    return editor.children.length === 1 && block?.type === 'p' && !block.listStyleType && isEmptyBlock(block);
+  }, []);
+  if (!isEmpty) return null;
+  return (
+    <div
+      aria-hidden
+      className="pointer-events-none absolute inset-x-0 top-0 py-1 text-base text-muted-foreground/70 leading-relaxed"
+    >
+      {text}
+    </div>
+  );
+}
+
+function isEmptyBlock({ children }: TElement): boolean {
+  return children.length === 1 && children[0]?.text === '';
 }
 
 function useReadOnlySwitch(editor: PlateEditor, defaultReadOnly: boolean, forceReadOnly: boolean): boolean {
