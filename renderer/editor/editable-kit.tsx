@@ -18,6 +18,7 @@ import { LINK_SCHEMES } from '#shared/rich-text/link-schemes.ts';
 import { BASE_RICH_TEXT_PLUGINS } from '#shared/rich-text/plugins.ts';
 import { decorateCode } from './code/code-decorations.ts';
 import { writeEquationsAsLatex } from './equations/equation-clipboard.ts';
+import { undoLargeSteps } from './large-undo.ts';
 import { findPathsFast } from './node-paths.ts';
 import { safeLinkAddress } from './safe-address.ts';
 import { isStreamingInto } from './streamed-markdown.ts';
@@ -133,6 +134,7 @@ const EquationClipboardPlugin = createPlatePlugin({
 }));
 
 const NodePathsPlugin = createPlatePlugin({ key: 'nodePaths' }).overrideEditor(findPathsFast);
+const LargeUndoPlugin = createPlatePlugin({ key: 'largeUndo' }).overrideEditor(undoLargeSteps);
 
 const CodeColoursPlugin = createPlatePlugin({ key: 'codeColours', decorate: decorateCode });
 
@@ -160,6 +162,7 @@ export const GfmEditorKit = [
   EquationClipboardPlugin,
   CodeColoursPlugin,
   NodePathsPlugin,
+  LargeUndoPlugin,
   NoteTrailingBlockPlugin,
   WRITING_HABITS,
 ];
