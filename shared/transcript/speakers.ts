@@ -14,8 +14,9 @@ export function canonicalSpeakerId(speaker: string): string {
   return speakerIdFromIndex(parseSpeakerIndex(speaker));
 }
 
-export function normalizeSpeakerId(speaker?: string): string | undefined {
-  return speaker?.trim() ? canonicalSpeakerId(speaker) : undefined;
+/** Undefined for whatever names nobody, such as a bare number from another program. */
+export function normalizeSpeakerId(speaker?: unknown): string | undefined {
+  return typeof speaker === 'string' && speaker.trim() ? canonicalSpeakerId(speaker) : undefined;
 }
 
 export function getTranscriptEntrySpeaker(entry: TranscriptEntry): string | undefined {
@@ -60,7 +61,8 @@ export function hueFromId(id: string): number {
 function speakersOf(entries: readonly TranscriptEntry[]): string[] {
   return entries
     .flatMap((entry) => [entry.speaker, ...(entry.segments ?? []).map((segment) => segment.speaker)])
-    .filter((speaker): speaker is string => Boolean(speaker?.trim()));
+    .map(normalizeSpeakerId)
+    .filter((speaker) => speaker !== undefined);
 }
 
 /** What a new recording adds to its speakers' numbers, so that they stay apart from earlier ones. */
@@ -69,7 +71,7 @@ export function calculateSpeakerOffset(entries: readonly TranscriptEntry[]): num
 }
 
 export function countTranscriptSpeakers(entries: readonly TranscriptEntry[]): number | undefined {
-  return new Set(speakersOf(entries).map(canonicalSpeakerId)).size || undefined;
+  return new Set(speakersOf(entries)).size || undefined;
 }
 
 export interface SpeakerTurn {

@@ -21,8 +21,7 @@ function withReadableSegments(entry: TranscriptEntry): TranscriptEntry {
 }
 
 function isReadable(segment: unknown): segment is TranscriptSegment {
-  const { text, speaker } = (segment ?? {}) as Record<string, unknown>;
-  return typeof text === 'string' && typeof (speaker ?? '') === 'string';
+  return typeof (segment as TranscriptSegment | null)?.text === 'string';
 }
 
 export function parseTranscriptEntries(contentText: string | null | undefined): TranscriptEntry[] {

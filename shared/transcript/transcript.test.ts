@@ -69,12 +69,9 @@ test('texts of entries', () => {
 });
 
 test('entries of other programs are read as far as they make sense', () => {
-  const entry = {
-    originalText: null,
-    segments: [null, { text: 5 }, { text: 'kept' }, { text: 'x', speaker: 1 }],
-  };
+  const entry = { originalText: null, segments: [null, { text: 5 }, { text: 'kept', speaker: 1 }] };
   const texts = (entries: unknown) => parseTranscriptEntries(JSON.stringify(entries)).map(getOriginalText);
-  expect(texts([entry, { segments: 'x' }, { originalText: 'old' }])).toEqual(['kept', '', 'old']);
+  expect(texts([entry, { segments: 'x' }, { originalText: 'old', speaker: 1 }])).toEqual(['kept', '', 'old']);
   expect(texts([entry, 'x'])).toEqual([]);
 });
 
