@@ -45,6 +45,7 @@ export class Page {
   #mayLeave = false;
   /** Where the page wants to go, between its request and the question whether it may leave. */
   #wantedUrl: string | undefined;
+  #onNavigated: (() => void) | undefined;
   #failedUrl: string | undefined;
   #isReady = false;
   /** False while the blank page stands with which a window starts. */
@@ -89,7 +90,14 @@ export class Page {
   async reload(): Promise<void> {
     // A page that crashed has no document to reload.
     if (!this.isAlive && this.url) return this.load(this.url);
-    await this.#leaving(() => this.session.send('Page.reload'));
+    await this.#leaving(async () => {
+      const isReloaded = new Promise<void>((resolve) => {
+        this.#onNavigated = resolve;
+      });
+      await this.session.send('Page.reload');
+      // The old document may only now be asked whether it can be left.
+      await withTimeout(isReloaded, RUN_TIMEOUT_MS);
+    });
   }
 
   async close(): Promise<void> {
@@ -216,6 +224,7 @@ export class Page {
     session.on('Page.frameNavigated', ({ frame }) => {
       if (frame.parentId) return;
       this.isAlive = true;
+      this.#onNavigated?.();
       this.#wantedUrl = undefined;
       this.#failedUrl = frame.unreachableUrl;
       this.#hasDocument = frame.url !== BLANK_PAGE && !frame.url.startsWith('about:');

@@ -152,6 +152,8 @@ export class AppWindow implements DesktopWindow {
       await frame.wakePage();
       await this.#seeThrough?.start();
       await frame.show(takeFocus);
+      // The browser may hear of the focus while it still takes its window for hidden; no key would reach the page.
+      if (!wasShown && frame.isFocused) this.page.session.tell('Page.bringToFront');
       if (!wasShown) this.events.emit('shown', undefined);
     });
   }

@@ -1,0 +1,162 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { connectX11, type X11 } from '#platform/desktop/linux/x11.ts';
+import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
+import { type Hands, startHands } from '#tests/hands.ts';
+import { type Panel, startPanel } from '#tests/panel.ts';
+import { launchProgram, type Program, startProgram } from '#tests/program.ts';
+
+let session: DesktopSession;
+let panel: Panel;
+let x: X11;
+let hands: Hands;
+let program: Program;
+
+beforeAll(async () => {
+  session = await startDesktopSession();
+  session.env.LANGUAGE = 'en';
+  panel = await startPanel();
+  x = await connectX11(session.display);
+  hands = await startHands();
+  program = await startProgram(session);
+  await program.page.getByText('No notes yet').waitFor();
+});
+afterAll(async () => {
+  await program?.kill();
+  hands?.leave();
+  x?.close();
+  await panel?.stop();
+  await session.stop();
+});
+
+/** The machine may be busy with other tests. */
+const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000, interval: 50 });
+const shownWindows = () => x.numbers(x.root, '_NET_CLIENT_LIST');
+const change = (key: string, value: unknown) =>
+  program.page.evaluate(([name, to]) => window.api.storage.set('settings', name as string, to), [key, value]);
+const labels = async () => {
+  const entries = await panel.menu(panel.items[0] ?? '');
+  return entries.map(({ properties }) => properties.label ?? null);
+};
+
+test('the tray keeps Orvo within reach when its window is closed', async () => {
+  expect(panel.items).toEqual([]);
+  await change('trayEnabled', true);
+  await soon(() => expect(panel.items).toHaveLength(1));
+  await soon(async () =>
+    expect(await labels()).toEqual(['Start recording', 'New note', null, 'Open Orvo', 'Quit Orvo']),
+  );
+  const [item = ''] = panel.items;
+
+  const [orvo = 0] = await shownWindows();
+  await x.askWindowManager(orvo, '_NET_CLOSE_WINDOW', []);
+  await soon(async () => expect(await shownWindows()).toEqual([]));
+  await panel.clickMenu(item, 'New note');
+  await soon(async () => expect(await shownWindows()).toEqual([orvo]));
+  const notes = () => program.page.evaluate(() => window.api.lectureNotes.getAll());
+  await soon(async () => expect(await notes()).toHaveLength(1));
+  // The window that came back takes the keyboard again.
+  await program.page.evaluate(() =>
+    addEventListener('keydown', ({ key }) => document.body.setAttribute('data-key', key)),
+  );
+  await soon(async () => {
+    await hands.type('Shift');
+    expect(await program.page.getAttribute('body', 'data-key')).toBe('Shift');
+  });
+
+  // A panel that is restarted shows Orvo again.
+  await panel.stop();
+  panel = await startPanel();
+  await soon(() => expect(panel.items).toHaveLength(1));
+  await change('trayEnabled', false);
+  await soon(() => expect(panel.items).toEqual([]));
+});
+
+test('the recording shortcut works in every program, and is turned off where its keys are taken', async () => {
+  const setting = () => program.page.evaluate(() => window.api.storage.get('settings', 'recordingShortcut'));
+  await change('recordingShortcut', { enabled: true, shortcut: 'Ctrl+Alt+R' });
+  await soon(() => expect(panel.items).toHaveLength(1));
+  await soon(async () => {
+    await hands.type('Control+Alt+R');
+    // Recording itself is another matter.
+    expect(program.log()).toContain('[RecordingShortcut] Error: Orvo can’t record yet');
+  });
+
+  const keyR = 27;
+  const [control, alt] = [4, 8];
+  await x.ask((answer) => x.client.GrabKey(x.root, 0, control | alt | 1, keyR, 1, 1, answer));
+  await change('recordingShortcut', { enabled: true, shortcut: 'Ctrl+Alt+Shift+R' });
+  await soon(async () => expect(await setting()).toMatchObject({ enabled: false }));
+  await soon(() => expect(panel.items).toEqual([]));
+});
+
+test('the menus of notes, folders and their list answer the window that asked', async () => {
+  const { page } = program;
+  await page.evaluate(() => {
+    const heard: unknown[] = [];
+    Object.assign(window, { heard });
+    window.api.contextMenu.onFolderAction((action) => heard.push(action));
+    window.api.contextMenu.onNoteAction((action) => heard.push(action));
+  });
+  const heard = () => page.evaluate(() => (window as unknown as { heard: unknown[] }).heard.splice(0));
+  const position = { x: 100, y: 100 };
+  const settle = () => page.waitForTimeout(300);
+
+  await page.evaluate((at) => window.api.contextMenu.showNoteMenu({ noteId: 'n', position: at }), position);
+  await settle();
+  await hands.type('ArrowDown', 'ArrowDown', 'Enter');
+  await soon(async () => expect(await heard()).toEqual([{ action: 'share', noteId: 'n' }]));
+  await page.evaluate(
+    (at) => window.api.contextMenu.showFolderMenu({ folderId: 'f', position: at, accountId: null }),
+    position,
+  );
+  await settle();
+  await hands.type('ArrowUp', 'Enter');
+  await soon(async () =>
+    expect(await heard()).toEqual([{ action: 'delete', folderId: 'f', accountId: null }]),
+  );
+  for (const accountId of ['', 'a'.repeat(300)]) {
+    const request = { noteId: 'n', position, accountId };
+    await expect(page.evaluate((menu) => window.api.contextMenu.showNoteMenu(menu), request)).rejects.toThrow(
+      'Invalid account ID',
+    );
+  }
+
+  const choose = async (keys: string[], sort?: { current: 'date' }) => {
+    const request = { flattenFolderNotes: false, position, ...(sort && { sort }) };
+    const choice = page.evaluate((menu) => window.api.contextMenu.showNoteOptionsMenu(menu), request);
+    await settle();
+    await hands.type(...keys);
+    return choice;
+  };
+  expect(await choose(['ArrowUp', 'Enter'])).toEqual({ kind: 'cleanupEmptyNotes' });
+  expect(await choose(['ArrowUp', 'ArrowRight', 'Enter'], { current: 'date' })).toEqual({
+    kind: 'sort',
+    sort: 'alphabetical',
+  });
+  expect(await choose(['Escape'])).toBeNull();
+});
+
+test('a language chosen in the menu is stored, and the window comes back in it', async () => {
+  const { page } = program;
+  const asked = page.evaluate(() => window.api.actions.showLanguageMenu({ x: 100, y: 100 })).catch(() => {});
+  await page.waitForTimeout(300);
+  await hands.type('ArrowUp', 'Enter');
+  await asked;
+  await page.waitForFunction(() => document.documentElement.lang === 'de');
+  expect(await page.evaluate(() => window.api.storage.get('settings', 'language'))).toBe('de');
+});
+
+test('links of Orvo’s own scheme reach the window through a second launch', async () => {
+  const { page } = program;
+  await page.evaluate(() => {
+    const links: string[] = [];
+    Object.assign(window, { links });
+    window.api.app.onDeepLink((link) => links.push(link));
+  });
+  const args = ['orvo://marketing/attribution#x', 'orvo://slack/callback?code=secret'];
+  for (const link of args) expect(await launchProgram(session, { args: [link] }).ended).toBe(0);
+  await soon(async () =>
+    expect(await page.evaluate(() => (window as unknown as { links: string[] }).links)).toEqual([args[1]]),
+  );
+  expect(program.log()).not.toContain('secret');
+});
