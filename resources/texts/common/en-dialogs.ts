@@ -10,7 +10,7 @@ export const enCoreDialogs = {
     removed: "The account's data was removed from this device",
     failed: "Couldn't remove the account's data. Notes that aren't synced yet may still be waiting.",
     confirm:
-      "This removes the account's notes, recordings and files from this device. Anything that isn't synced to the cloud is lost.",
+      "This removes the account's notes, recordings, and files from this device. Anything that isn't synced to the cloud is lost.",
     cancel: 'Cancel',
   },
 
@@ -41,7 +41,7 @@ export const enCoreDialogs = {
     update: 'Update Orvo',
     sent: 'The logs were sent. Thank you.',
     failed: "Couldn't send the logs",
-    failureDetail: 'Check your connection, then start Orvo again to send them.',
+    failureDetail: 'Check your internet connection, then start Orvo again to send them.',
     updatingTitle: 'Updating Orvo',
     updatingMessage: 'Installing the update…',
     updatingDetail: "Orvo will restart by itself when it's done.",

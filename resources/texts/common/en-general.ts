@@ -138,7 +138,7 @@ export const enGeneral = {
     downloadLater: 'Later',
     downloading: 'Downloading the speech model...',
     downloadComplete: 'The speech model is ready',
-    downloadFailed: "Couldn't download the speech model. Check your connection and try again.",
+    downloadFailed: "Couldn't download the speech model. Check your internet connection and try again.",
     recordingActive: 'You can download the speech model once the recording ends.',
   },
 
@@ -199,7 +199,7 @@ export const enGeneral = {
   // Introduction of agent apps
   agentAppsIntroTitle: 'Let your AI apps use your notes',
   agentAppsIntroBody:
-    'Ask about a meeting or reuse a summary right where you work. You can turn this off at any time in the settings.',
+    'Ask about a meeting or reuse a summary right where you work. You can turn this off anytime in the settings.',
   agentAppsIntroNext: 'Allow',
   agentAppsIntroLater: 'Not now',
   agentAppsIntroDone: 'Done',

@@ -139,6 +139,10 @@ export const enSettings = {
   claudeConnectorStepConnect: 'Connect it and sign in to Orvo',
   claudeConnectorStepApprove: 'Allow access to your notes',
   claudeConnectorDirectoryAction: 'Open the connector directory',
+  // An answer that Claude couldn't give
+  claudeDisabled: 'Claude is turned off. Turn it on in the settings, or choose another model.',
+  claudeModelUnavailable: "Your Claude subscription doesn't offer this model. Choose another one.",
+  claudeRequestFailed: "Claude couldn't answer. Try again.",
 
   // Agent apps
   agentAppsIntro: 'Apps that you allow can search and read your Orvo notes on this computer.',

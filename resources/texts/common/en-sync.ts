@@ -37,7 +37,7 @@ export const enSync = {
   syncVersionUnsupported: 'Update Orvo to keep syncing.',
 
   // Sync: the page
-  syncPageSubtitle: 'Your notes, folders and files on all your devices',
+  syncPageSubtitle: 'Your notes, folders, and files on all your devices',
   syncAccount: 'Account',
   syncNone: 'None',
   syncLastSynced: 'Last synced',
@@ -99,7 +99,7 @@ export const enSync = {
   // Account and integrations
   settingsSignedOutDescription: 'Sign in to sync your notes and to use AI in the cloud.',
   settingsIntegrations: 'Connected services',
-  settingsIntegrationsDescription: 'Slack, Notion and others that you send notes to',
+  settingsIntegrationsDescription: 'Slack, Notion, and others that you send notes to',
   settingsIntegrationsManage: 'Manage',
   settingsAutomations: 'Automations',
 
@@ -121,7 +121,7 @@ export const enSync = {
     restore: 'Restore',
     deletePermanently: 'Delete for good',
     deleteConfirmTitle: 'Delete this note for good?',
-    deleteConfirmDescription: "The note, its recordings and files can't be restored afterwards.",
+    deleteConfirmDescription: "The note, its recordings, and its files can't be restored afterwards.",
     failed: "That didn't work. Try again.",
   },
 } as const satisfies TextTable;

@@ -40,7 +40,7 @@ export const koCoreDialogs: Translation<typeof enCoreDialogs> = {
     update: 'Orvo 업데이트',
     sent: '로그를 보냈습니다. 감사합니다.',
     failed: '로그를 보내지 못했습니다',
-    failureDetail: '네트워크 연결을 확인한 뒤 Orvo를 다시 시작해서 보내 주세요.',
+    failureDetail: '인터넷 연결을 확인한 뒤 Orvo를 다시 시작해서 보내 주세요.',
     updatingTitle: 'Orvo 업데이트',
     updatingMessage: '업데이트 설치 중…',
     updatingDetail: '설치가 끝나면 Orvo가 자동으로 다시 시작됩니다.',

@@ -138,7 +138,7 @@ export const koGeneral: Translation<typeof enGeneral> = {
     downloadLater: '나중에',
     downloading: '음성 인식 모델 다운로드 중...',
     downloadComplete: '음성 인식 모델이 준비되었습니다',
-    downloadFailed: '음성 인식 모델을 다운로드하지 못했습니다. 네트워크 연결을 확인하고 다시 시도해 주세요.',
+    downloadFailed: '음성 인식 모델을 다운로드하지 못했습니다. 인터넷 연결을 확인하고 다시 시도해 주세요.',
     recordingActive: '녹음이 끝난 뒤 음성 인식 모델을 다운로드해 주세요.',
   },
 

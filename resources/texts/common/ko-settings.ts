@@ -135,6 +135,10 @@ export const koSettings: Translation<typeof enSettings> = {
   claudeConnectorStepConnect: '연결하고 Orvo에 로그인하기',
   claudeConnectorStepApprove: '노트 접근 허용하기',
   claudeConnectorDirectoryAction: '커넥터 목록 열기',
+  // An answer that Claude couldn't give
+  claudeDisabled: 'Claude가 꺼져 있습니다. 설정에서 켜거나 다른 모델을 선택해 주세요.',
+  claudeModelUnavailable: '내 Claude 구독에서는 이 모델을 사용할 수 없습니다. 다른 모델을 선택해 주세요.',
+  claudeRequestFailed: 'Claude가 답변하지 못했습니다. 다시 시도해 주세요.',
 
   // Agent apps
   agentAppsIntro: '허용한 앱은 이 컴퓨터에서 Orvo 노트를 찾아 읽을 수 있어요.',

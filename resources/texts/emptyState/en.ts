@@ -129,9 +129,9 @@ export const enEmptyState = {
   // Failures of cloud transcription
   cloudTranscriptionAuthFailed: 'Sign in again to use cloud transcription.',
   cloudTranscriptionQuotaExceeded:
-    "You've used up your cloud transcription for now. Turn it off in the settings to transcribe on this device.",
+    "You've reached your cloud transcription limit. Turn it off in the settings to transcribe on this device.",
   cloudTranscriptionQuotaExceededCloudOnly:
-    "You've used up your cloud transcription for now. Try again after it resets.",
+    "You've reached your cloud transcription limit. Try again after it resets.",
   cloudTranscriptionNetworkError: "Couldn't reach cloud transcription. Check your internet connection.",
   cloudTranscriptionServerError: "Cloud transcription isn't working right now. Try again in a moment.",
 

@@ -129,9 +129,9 @@ export const koEmptyState: Translation<typeof enEmptyState> = {
   // Failures of cloud transcription
   cloudTranscriptionAuthFailed: '클라우드 음성 기록을 쓰려면 다시 로그인해 주세요.',
   cloudTranscriptionQuotaExceeded:
-    '클라우드 음성 기록 사용량을 모두 썼습니다. 설정에서 끄면 이 기기에서 음성 기록을 만들 수 있습니다.',
+    '클라우드 음성 기록 한도에 도달했습니다. 설정에서 끄면 이 기기에서 음성 기록을 만들 수 있습니다.',
   cloudTranscriptionQuotaExceededCloudOnly:
-    '클라우드 음성 기록 사용량을 모두 썼습니다. 초기화된 뒤 다시 시도해 주세요.',
+    '클라우드 음성 기록 한도에 도달했습니다. 초기화된 뒤 다시 시도해 주세요.',
   cloudTranscriptionNetworkError: '클라우드 음성 기록에 연결하지 못했습니다. 인터넷 연결을 확인해 주세요.',
   cloudTranscriptionServerError: '지금은 클라우드 음성 기록을 쓸 수 없습니다. 잠시 후 다시 시도해 주세요.',
 

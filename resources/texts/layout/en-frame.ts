@@ -89,7 +89,7 @@ export const enFrame = {
     record: 'Record',
     personalSpace: 'Personal notes ({{name}})',
     device: 'This device',
-    unavailable: "That place isn't available any more. Choose another one.",
+    unavailable: 'That place is no longer available. Choose another one.',
     createFailed: "Couldn't create the note. Try again.",
   },
 } as const satisfies TextTable;

@@ -86,7 +86,7 @@ export const enSidebar = {
 
   // Cleaning up empty notes
   emptyNotesCleanupTitle: 'Clean up empty notes',
-  emptyNotesCleanupDescription: 'These notes have no text, slides or recording. Open one to check it first.',
+  emptyNotesCleanupDescription: 'These notes have no text, slides, or recording. Open one to check it first.',
   emptyNotesCleanupLoading: 'Looking for empty notes...',
   emptyNotesCleanupEmpty: 'No empty notes',
   emptyNotesCleanupCount: 'Empty notes: {{count}}',
@@ -162,7 +162,7 @@ export const enSidebar = {
   teamspaceOwnerCannotLeaveError: 'Make another member the owner before you leave.',
   teamspaceInviteAlreadyMemberError: 'This person is already a member.',
   teamspaceInviteMismatchError: 'This invitation is for another account.',
-  teamspaceNotFoundError: "It no longer exists, or you're not a member any more.",
+  teamspaceNotFoundError: "It no longer exists, or you're no longer a member.",
   teamspaceInviteNotFoundError: 'This invitation is no longer valid.',
 
   // Moving a workspace with one member into personal notes
@@ -193,19 +193,19 @@ export const enSidebar = {
   },
   transfer: {
     title: 'Move to another account',
-    description: 'Notes, recordings and files move together.',
+    description: 'Notes, recordings, and files move together.',
     loading: 'Loading...',
     destination: 'Where to',
     sharing: "Links that you've shared don't move along. Share the notes again afterwards.",
     waiting: 'Moving...',
     prepared: 'Ready to move',
     completed: 'Moved',
-    cancelling: 'Cancelling...',
-    cancelled: 'Cancelled. Everything is where it was.',
-    cancelledKeepingCopies: 'Cancelled. What was copied already stays in both places.',
+    cancelling: 'Canceling...',
+    cancelled: 'Canceled. Everything is where it was.',
+    cancelledKeepingCopies: 'Canceled. What was copied already stays in both places.',
     error: 'Something went wrong. Try again.',
     attachmentMissing: 'Files are missing in these notes:',
-    keepingCopiesHint: "If cancelling doesn't work, you can keep what was copied already.",
+    keepingCopiesHint: "If canceling doesn't work, you can keep what was copied already.",
     close: 'Close',
     cancel: 'Cancel',
     cancelKeepingCopies: 'Cancel and keep copies',

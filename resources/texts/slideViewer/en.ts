@@ -13,9 +13,9 @@ export const enSlideViewer = {
   uploading: 'Uploading file...',
   loadError: 'PDF load error',
   dropHere: 'Drop the PDF here',
-  noSlides: 'No slides available',
-  uploadInstructions: 'Drag and drop PDF files or click the upload button',
-  selectNote: 'Please select a lecture note',
+  noSlides: 'No slides yet',
+  uploadInstructions: 'Drop a PDF here, or choose one',
+  selectNote: 'Choose a lecture note',
   previousSlide: 'Previous slide',
   nextSlide: 'Next slide',
   zoomOut: 'Zoom out (-)',
@@ -53,16 +53,16 @@ export const enSlideViewer = {
   aiPhaseWriting: 'Writing…',
   autoFillActive:
     'AI automatically updates notes every 30 seconds. You can still edit freely while Notetaker AI is on.',
-  selectNoteFirst: 'Please select a note first',
+  selectNoteFirst: 'Choose a note first',
   meetingNotesComingSoon: 'Coming soon',
-  meetingNotesDescription: 'The Note feature is coming soon. Stay tuned!',
+  meetingNotesDescription: 'You can write the note here soon.',
 
   // summary of the slides
   slideSummaryTab: 'Slide summary',
   summaryPlaceholder: 'Write a summary...',
   summaryEmptyStateWithSlideText: 'You can generate a summary based on the slide text',
   summaryEmptyStateNoSlideText: 'Extract the text of the slides to summarize them',
-  noSlideTextToSummarize: 'Please extract text from slides first',
+  noSlideTextToSummarize: 'Extract the text of the slides first',
   summarizeFailed: 'Failed to generate summary.',
   promptSlideTextHint:
     'Note: The {{slideText}} or {{transcript}} part will be automatically replaced with the actual slide text.',

@@ -13,8 +13,8 @@ export const koSlideViewer: Translation<typeof enSlideViewer> = {
   uploading: '파일 업로드 중...',
   loadError: 'PDF 로드 오류',
   dropHere: 'PDF를 여기에 놓으세요',
-  noSlides: '슬라이드가 없습니다',
-  uploadInstructions: 'PDF 파일을 끌어다 놓거나 업로드 버튼을 누르세요',
+  noSlides: '아직 슬라이드가 없어요',
+  uploadInstructions: 'PDF를 여기에 놓거나 선택해 주세요',
   selectNote: '강의 노트를 선택해주세요',
   previousSlide: '이전 슬라이드',
   nextSlide: '다음 슬라이드',
@@ -54,16 +54,16 @@ export const koSlideViewer: Translation<typeof enSlideViewer> = {
   aiPhaseWriting: '작성하는 중…',
   autoFillActive:
     'AI가 30초마다 노트를 자동으로 업데이트합니다. Notetaker AI를 켠 상태에서도 자유롭게 수정할 수 있습니다.',
-  selectNoteFirst: '먼저 노트를 선택해주세요',
+  selectNoteFirst: '먼저 노트를 선택해 주세요',
   meetingNotesComingSoon: '곧 제공됩니다',
-  meetingNotesDescription: '노트 기능이 곧 제공됩니다. 조금만 기다려 주세요!',
+  meetingNotesDescription: '곧 여기에 노트를 쓸 수 있어요.',
 
   // summary of the slides
   slideSummaryTab: '슬라이드 요약',
   summaryPlaceholder: '요약을 입력하세요...',
   summaryEmptyStateWithSlideText: '슬라이드 텍스트를 바탕으로 요약할 수 있습니다',
   summaryEmptyStateNoSlideText: '슬라이드에서 텍스트를 추출하면 요약할 수 있습니다',
-  noSlideTextToSummarize: '먼저 슬라이드에서 텍스트를 추출해주세요',
+  noSlideTextToSummarize: '먼저 슬라이드에서 텍스트를 추출해 주세요',
   summarizeFailed: '요약 생성에 실패했습니다.',
   promptSlideTextHint:
     '참고: {{slideText}} 또는 {{transcript}} 부분은 실제 슬라이드 텍스트로 자동 치환됩니다.',

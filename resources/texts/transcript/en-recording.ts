@@ -37,7 +37,7 @@ export const enTranscriptRecording = {
 
   // copying the transcript
   copy: 'Copy',
-  selectNote: 'Select a note',
+  selectNote: 'Choose a note',
   nothingToCopy: 'Nothing to copy',
   copySuccess: 'Copied to clipboard',
   copyFailed: "Couldn't copy",
