@@ -268,7 +268,9 @@ export class FoldersRepository {
         { ...options, leavesFileRecords: true },
         new Set(),
       );
-      await this.notes.components.fileMetadata.cleanupOrphanedFiles();
+      await this.notes.components.fileMetadata
+        .cleanupOrphanedFiles()
+        .catch((error) => console.error('[Folders] Records of unused files remain:', error));
       return isDeleted;
     } catch (error) {
       console.error('폴더 삭제 오류:', error);
