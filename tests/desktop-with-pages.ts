@@ -3,6 +3,7 @@ import type { AddressInfo } from 'node:net';
 import path from 'node:path';
 import type { Desktop, DesktopWindow, WindowEvents, WindowOptions } from '#platform/desktop/desktop.ts';
 import { startDesktop } from '#platform/desktop/linux/adapter.ts';
+import { connectX11 } from '#platform/desktop/linux/x11.ts';
 import { type DesktopSession, startDesktopSession } from './desktop-session.ts';
 
 /** The desktop layer with a session around it and a server of small pages behind it, but without Orvo's core. */
@@ -19,9 +20,18 @@ export interface DesktopWithPages {
 
 const resources = path.resolve(import.meta.dirname, '../resources');
 
-/** `pages` holds the page of each path; its body is enough. */
-export async function startDesktopWithPages(pages: Record<string, string>): Promise<DesktopWithPages> {
+/** `pages` holds the page of each path; its body is enough. Texts have 96 dots an inch if nothing else is said. */
+export async function startDesktopWithPages(
+  pages: Record<string, string>,
+  { dotsPerInch }: { dotsPerInch?: number } = {},
+): Promise<DesktopWithPages> {
   const session = await startDesktopSession();
+  if (dotsPerInch) {
+    const x = await connectX11();
+    await x.setText(x.root, 'RESOURCE_MANAGER', `Xft.antialias:\t1\nXft.dpi:\t${dotsPerInch}\n`);
+    await x.client.sync();
+    x.close();
+  }
   const requests: string[] = [];
   const server = http.createServer((request, response) => {
     const { pathname } = new URL(request.url ?? '/', 'http://localhost');

@@ -99,13 +99,18 @@ test('keys of the application menu work in every window; those of the browser in
     {
       type: 'submenu',
       label: 'File',
-      items: [{ id: 'new', label: 'New', accelerator: 'CommandOrControl+N' }],
+      items: [
+        { id: 'new', label: 'New', accelerator: 'CommandOrControl+N' },
+        { id: 'undo', label: 'Undo', accelerator: 'CommandOrControl+Z', pressesKeys: true },
+      ],
     },
   ];
   await running.desktop.menus.setApplicationMenu(menu, (id, from) => chosen.push(`${id} ${from?.id}`));
   const second = await running.open({ bounds: { x: 300, y: 200, width: 400, height: 300 } });
   for (const one of [second, window]) {
     await one.focus();
+    // On a busy machine a new window misses the keys of its first moments.
+    await sleep(500);
     await hands.type('Control+N');
     await vi.waitFor(() => expect(chosen.at(-1)).toBe(`new ${one.id}`), { timeout: 5000 });
   }
@@ -114,6 +119,16 @@ test('keys of the application menu work in every window; those of the browser in
   await sleep(150);
   await hands.type('ArrowDown', 'ArrowRight', 'Enter');
   await vi.waitFor(() => expect(chosen).toHaveLength(3));
+  const text = () => window.run("document.querySelector('textarea').value");
+  await hands.type('X');
+  await vi.waitFor(async () => expect(await text()).toBe('okx'));
+  await hands.type('F10');
+  await sleep(150);
+  await hands.type('ArrowDown', 'ArrowRight', 'ArrowDown', 'Enter');
+  await vi.waitFor(async () => expect(await text()).not.toBe('okx'), { timeout: 5000 });
+  await hands.type('Control+Shift+Z', 'Backspace');
+  await vi.waitFor(async () => expect(await text()).toBe('ok'));
+  expect(chosen).toHaveLength(3);
 
   const created = vi.fn();
   running.desktop.windows.onCreated(created);

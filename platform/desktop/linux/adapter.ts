@@ -29,7 +29,7 @@ export async function startDesktop(options: DesktopOptions): Promise<Desktop> {
   const scaleFactor = await readScaleFactor(x);
   const browser = new Browser({ ...options, dataFolder: options.browserData, scaleFactor });
   // Before anything takes long: a window that comes unwatched would show, and never be found again.
-  const catcher = await createWindowCatcher(x, browser);
+  const catcher = await createWindowCatcher(x, browser, scaleFactor);
   // Loaded only now: the browser takes its time to start, and this fits into it.
   const { assembleDesktop } = await import('./assembly.ts');
   return assembleDesktop({

@@ -22,7 +22,11 @@ const HELPER_SIZE = 10;
 /** A caught window without a page is one of the browser's own dialogs: the user has to see it. */
 const DIALOG_AFTER_MS = 3000;
 
-export async function createWindowCatcher(x: X11, browser: Browser): Promise<WindowCatcher> {
+export async function createWindowCatcher(
+  x: X11,
+  browser: Browser,
+  scaleFactor: number,
+): Promise<WindowCatcher> {
   const limbo = x.client.AllocID();
   // At the screen's corner, so that a caught window, by its place in here, knows where it will stand.
   x.client.CreateWindow(limbo, x.root, 0, 0, 1, 1, 0, 0, 0, 0, { overrideRedirect: true });
@@ -86,11 +90,12 @@ export async function createWindowCatcher(x: X11, browser: Browser): Promise<Win
     const { windowId } = await cdp.browser.send('Browser.getWindowForTarget', { targetId });
     lastMark = (lastMark + 1) % 100;
     const mark = { left: 100 + lastMark, top: 200 - lastMark };
+    const [left, top] = [Math.round(mark.left * scaleFactor), Math.round(mark.top * scaleFactor)];
     const arrived = new Promise<number>((resolve) => {
       // A window that was created a moment ago may not be caught yet, and then moves on the screen itself.
       const stops = [limbo, x.root].map((parent) =>
         x.watch(parent, eventMask.SubstructureNotify, (event) => {
-          if (event.name !== 'ConfigureNotify' || event.x !== mark.left || event.y !== mark.top) return;
+          if (event.name !== 'ConfigureNotify' || event.x !== left || event.y !== top) return;
           for (const stop of stops) stop();
           resolve(event.wid1 ?? event.wid);
         }),
