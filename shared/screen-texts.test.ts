@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { textsOf } from '#tests/texts.ts';
-import { sharesNotice } from './share-texts.ts';
+import { exportErrorKey } from './export-errors.ts';
+import { folderShareErrorText, sharesNotice } from './share-texts.ts';
 import { withShortcut } from './shortcut-hint.ts';
 import { channelListNotice, postErrorKey, summaryErrorKey } from './slack-texts.ts';
 import { isPdfFile, promptMarkersHint, slideTextNotice } from './slide-texts.ts';
@@ -28,26 +29,32 @@ test('lists tell loading, failed, and empty apart', () => {
   ]);
 });
 
-test('every error code of Slack has a text', () => {
-  const t = textsOf('slack');
-  for (const code of [
-    'not_in_channel',
-    'not_connected',
-    'channel_not_found',
-    'share_failed',
-    'network_error',
-  ]) {
-    expect(t(postErrorKey(code))).not.toBe(postErrorKey(code));
+test('a note that was not sent away says why, and a code that nobody knows reads as a plain failure', () => {
+  // A key without a text throws.
+  const slack = textsOf('slack');
+  for (const code of ['not_in_channel', 'not_connected', 'channel_not_found', 'share_failed']) {
+    expect(slack(postErrorKey(code))).not.toBe(slack(postErrorKey('network_error')));
   }
-  for (const code of [
-    'note_not_found',
-    'no_content',
-    'generation_failed',
-    'extra_ai_off',
-    'quota_exceeded',
-  ]) {
-    expect(t(summaryErrorKey(code))).not.toBe(summaryErrorKey(code));
+  for (const code of ['note_not_found', 'no_content', 'extra_ai_off', 'quota_exceeded']) {
+    expect(slack(summaryErrorKey(code))).not.toBe(slack(summaryErrorKey('generation_failed')));
   }
+  for (const service of ['notion', 'hubspot'] as const) {
+    const t = textsOf(service);
+    for (const code of ['not_connected', 'not_authenticated', 'rate_limited', 'note_not_found']) {
+      expect(t(exportErrorKey(service, code))).not.toBe(t(exportErrorKey(service, 'constructor')));
+    }
+  }
+});
+
+test('a folder that was not shared says why: by the code, in the words of the server, or plainly', () => {
+  const t = textsOf('share');
+  expect(
+    ['no_data_to_share', 'The link limit is reached', ''].map((error) => folderShareErrorText(error, t)),
+  ).toEqual([
+    'This folder has nothing to share yet.',
+    'The link limit is reached',
+    "Couldn't create the link. Try again.",
+  ]);
 });
 
 test('slides: the hint keeps its markers, a notice names the language, and a PDF is known by type or name', () => {

@@ -13,3 +13,16 @@ export function sharesNotice(
   if (!shares) return { title: t('myShares.loading') };
   return { title: t('myShares.emptyTitle'), description: t('myShares.emptyDescription') };
 }
+
+const FOLDER_ERROR_CODES = [
+  'not_authenticated',
+  'folder_not_found',
+  'no_data_to_share',
+  'network_error',
+] as const;
+
+/** Why a folder wasn't shared. A server that refuses says so in its own words. */
+export function folderShareErrorText(error: string | undefined, t: TextLookup): string {
+  const code = FOLDER_ERROR_CODES.find((known) => known === error);
+  return code ? t(`folderError.${code}`) : error || t('errorCreatingShare');
+}

@@ -12,6 +12,10 @@ export function textsOf(namespace: I18nNamespace, language: 'en' | 'ko' = 'en'):
     defaultNS: namespace,
     interpolation: { escapeValue: false },
     initAsync: false,
+    // A window would show the key itself.
+    parseMissingKeyHandler: (key) => {
+      throw new Error(`No text for ${key}`);
+    },
   });
   return (key, values) => engine.t(key, values ?? {});
 }
