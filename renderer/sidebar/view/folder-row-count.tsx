@@ -30,13 +30,13 @@ function useFolderChildCount(folderId: string, fallbackCount: number): number {
 
 export function FolderRowCount({ folderId, fallbackCount }: { folderId: string; fallbackCount: number }) {
   const count = useFolderChildCount(folderId, fallbackCount);
-  if (count === 0) return null;
   return (
     <span
       aria-hidden
-      className="pointer-events-none ml-auto shrink-0 pl-2 text-right text-muted-foreground text-xs tabular-nums group-focus-within/note-row:invisible group-hover/note-row:invisible"
+      className="pointer-events-none ml-auto min-w-6 shrink-0 text-right text-muted-foreground text-xs tabular-nums group-focus-within/note-row:invisible group-hover/note-row:invisible"
     >
-      {count}
+      {/* An empty folder keeps the place too: the row's button comes there. */}
+      {count || null}
     </span>
   );
 }

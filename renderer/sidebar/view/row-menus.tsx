@@ -1,24 +1,11 @@
-import { Calendar, Ellipsis, FolderPlus, PenLine, Share, Sparkles, SquarePen, Trash2 } from 'lucide-react';
+import { Calendar, Ellipsis, PenLine, Share, Sparkles, Trash2 } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
-import { ContextMenuContent, ContextMenuItem, ContextMenuSeparator } from '../../kit/context-menu.tsx';
-import {
-  DropdownMenu,
-  DropdownMenuContent,
-  DropdownMenuItem,
-  DropdownMenuSeparator,
-  DropdownMenuTrigger,
-} from '../../kit/dropdown-menu.tsx';
+import { ContextMenuContent } from '../../kit/context-menu.tsx';
+import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '../../kit/dropdown-menu.tsx';
 import type { SidebarTreeController } from '../tree-controller.tsx';
+import { MENU_SURFACES, type MenuSurface } from './menu-surface.ts';
 import { useSidebar } from './sidebar-kit.tsx';
-
-/** The same entries stand in the menu of a row's button and in its context menu. */
-type Surface = 'dropdown' | 'context';
-
-const SURFACES = {
-  dropdown: { Item: DropdownMenuItem, Separator: DropdownMenuSeparator },
-  context: { Item: ContextMenuItem, Separator: ContextMenuSeparator },
-};
 
 /** The button at the end of a row, seen while the row is pointed at. */
 export function TreeItemAction({ children, isReachable }: { children: ReactNode; isReachable?: boolean }) {
@@ -62,9 +49,9 @@ export interface NoteMenuProps
   onGenerateTitle: () => void;
 }
 
-function NoteMenuItems({ surface, ...note }: NoteMenuProps & { surface: Surface }) {
+function NoteMenuItems({ surface, ...note }: NoteMenuProps & { surface: MenuSurface }) {
   const { t } = useTranslation('sidebar');
-  const { Item, Separator } = SURFACES[surface];
+  const { Item, Separator } = MENU_SURFACES[surface];
   const { accountId, nodeId, noteId, noteTitle, lectureDate, onShareNote } = note;
   const account = accountId === undefined ? [] : ([accountId] as const);
   return (
@@ -111,46 +98,5 @@ export function NoteContextMenuContent(note: NoteMenuProps) {
     <ContextMenuContent className="min-w-44">
       <NoteMenuItems surface="context" {...note} />
     </ContextMenuContent>
-  );
-}
-
-export function FolderMenuItems({
-  surface,
-  nodeId,
-  controller,
-}: {
-  surface: Surface;
-  nodeId: string;
-  controller: SidebarTreeController;
-}) {
-  const { t } = useTranslation('sidebar');
-  const { Item, Separator } = SURFACES[surface];
-  const { onShareFolder } = controller;
-  return (
-    <>
-      <Item onSelect={() => controller.onAddNoteToFolder(nodeId)}>
-        <SquarePen aria-hidden />
-        {t('addNote')}
-      </Item>
-      <Item onSelect={() => controller.onAddFolderToFolder(nodeId)}>
-        <FolderPlus aria-hidden />
-        {t('addFolder')}
-      </Item>
-      <Item onSelect={() => controller.onStartFolderRename(nodeId)}>
-        <PenLine aria-hidden />
-        {t('rename')}
-      </Item>
-      {onShareFolder && (
-        <Item onSelect={() => onShareFolder(nodeId)}>
-          <Share aria-hidden />
-          {t('shareFolder')}
-        </Item>
-      )}
-      <Separator />
-      <Item variant="destructive" onSelect={() => controller.onFolderDelete(nodeId)}>
-        <Trash2 aria-hidden />
-        {t('delete')}
-      </Item>
-    </>
   );
 }

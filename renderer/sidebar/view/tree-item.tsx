@@ -1,5 +1,5 @@
 import { useDraggable, useDroppable } from '@dnd-kit/core';
-import { ChevronRight, FileText, Lock, Presentation } from 'lucide-react';
+import { ChevronRight, Lock, Presentation } from 'lucide-react';
 import {
   type CSSProperties,
   createContext,
@@ -23,10 +23,12 @@ import { useGenerateTitle } from '../use-generate-title.ts';
 import { useNoteTitleEditingSession } from '../use-note-title-editing.ts';
 import { DecryptedText } from './decrypted-text.tsx';
 import { FolderColorDot } from './folder-color-dot.tsx';
+import { FolderActionMenuItems } from './folder-menu.tsx';
 import { FolderRowCount } from './folder-row-count.tsx';
 import { InlineInput } from './inline-input.tsx';
+import type { MenuSurface } from './menu-surface.ts';
 import { MaybeRowChrome } from './row-chrome.tsx';
-import { FolderMenuItems, NoteContextMenuContent, NoteRowActions, TreeItemAction } from './row-menus.tsx';
+import { NoteContextMenuContent, NoteRowActions, TreeItemAction } from './row-menus.tsx';
 import { SidebarMenuButton, SidebarMenuItem } from './sidebar-kit.tsx';
 import { INDENT_PX } from './tree-rows.ts';
 import { type DragHandleProps, useStableDragHandleProps } from './use-stable-drag-handle-props.ts';
@@ -152,7 +154,7 @@ export const TreeItemContent = memo(function TreeItemContent({
       contextMenuContent={
         isFolder ? (
           <ContextMenuContent className="min-w-44">
-            <FolderMenuItems surface="context" nodeId={node.id} controller={controller} />
+            <FolderMenu surface="context" node={node} />
           </ContextMenuContent>
         ) : (
           <NoteMenu surface="context" node={node} />
@@ -204,7 +206,7 @@ export const TreeItemContent = memo(function TreeItemContent({
         !isRenaming &&
         (isFolder ? (
           <TreeItemAction isReachable={isTabStop}>
-            <FolderMenuItems surface="dropdown" nodeId={node.id} controller={controller} />
+            <FolderMenu surface="dropdown" node={node} />
           </TreeItemAction>
         ) : (
           <NoteMenu surface="dropdown" node={node} isReachable={isTabStop} />
@@ -249,13 +251,27 @@ function NoteIcon({
   isInFolder: boolean;
 }) {
   const { noteIdsWithSlides, transcriptGapNoteIds } = useSidebar();
-  const Icon = isLocked ? Lock : noteIdsWithSlides.has(noteId) ? Presentation : FileText;
+  const Icon = isLocked ? Lock : noteIdsWithSlides.has(noteId) ? Presentation : PageIcon;
   return (
     // Under the colour of the folder that it is in.
     <span className={cn('relative grid size-4 shrink-0 place-items-center', isInFolder && 'ml-5')}>
       <Icon aria-hidden className="size-4 text-muted-foreground" strokeWidth={1.75} />
       {transcriptGapNoteIds.has(noteId) && <TranscriptGapMark />}
     </span>
+  );
+}
+
+/** One path, since a long tree draws it in nearly every row that scrolls into view. */
+function PageIcon({ className }: { className?: string }) {
+  return (
+    <svg aria-hidden="true" viewBox="0 0 16 16" className={className} fill="none" stroke="currentColor">
+      <path
+        strokeWidth="1.15"
+        strokeLinecap="round"
+        strokeLinejoin="round"
+        d="M9.25 1.75H4.5A1.25 1.25 0 0 0 3.25 3v10c0 .69.56 1.25 1.25 1.25h7c.69 0 1.25-.56 1.25-1.25V5.25zv3.5h3.5M5.75 8.25h4.5M5.75 11h4.5"
+      />
+    </svg>
   );
 }
 
@@ -294,12 +310,29 @@ function RowTitle({ node, title }: { node: SidebarTreeNode; title: string }) {
   );
 }
 
+function FolderMenu({ surface, node }: { surface: MenuSurface; node: FolderNode }) {
+  const controller = useSidebarTreeController();
+  return (
+    <FolderActionMenuItems
+      surface={surface}
+      folderId={node.id}
+      currentHue={node.originalData.color_hue}
+      onAddFolderToFolder={controller.onAddFolderToFolder}
+      onAddNoteToFolder={controller.onAddNoteToFolder}
+      onStartFolderRename={controller.onStartFolderRename}
+      onShareFolder={controller.onShareFolder}
+      onSetFolderColor={controller.onSetFolderColor}
+      onFolderDelete={controller.onFolderDelete}
+    />
+  );
+}
+
 function NoteMenu({
   surface,
   node,
   isReachable,
 }: {
-  surface: 'dropdown' | 'context';
+  surface: MenuSurface;
   node: NoteNode;
   isReachable?: boolean;
 }) {
