@@ -22,24 +22,33 @@ export interface DesktopOptions {
 
 /**
  * Starts the browser before everything else; its first window is there by the time somebody asks for one.
- * Rejects where no X server runs: on Wayland Orvo needs XWayland, which all large desktops bring.
+ *
+ * Rejects where no X server runs. On Wayland that is XWayland, which all large desktops bring; there, the keyboard and
+ * the pointer outside of Orvo's windows are out of reach: global shortcuts, pasting into other programs and the
+ * pointer's place work only while a program of the X server has the focus.
  */
 export async function startDesktop(options: DesktopOptions): Promise<Desktop> {
   const x = await connectX11();
   const scaleFactor = await readScaleFactor(x);
   const browser = new Browser({ ...options, dataFolder: options.browserData, scaleFactor });
-  // Before anything takes long: a window that comes unwatched would show, and never be found again.
-  const catcher = await createWindowCatcher(x, browser, scaleFactor);
-  // Loaded only now: the browser takes its time to start, and this fits into it.
-  const { assembleDesktop } = await import('./assembly.ts');
-  return assembleDesktop({
-    x,
-    browser,
-    catcher,
-    scaleFactor,
-    resources: options.resources,
-    cookie: options.cookie,
-  });
+  try {
+    // Before anything takes long: a window that comes unwatched would show, and never be found again.
+    const catcher = await createWindowCatcher(x, browser, scaleFactor);
+    // Loaded only now: the browser takes its time to start, and this fits into it.
+    const { assembleDesktop } = await import('./assembly.ts');
+    return await assembleDesktop({
+      x,
+      browser,
+      catcher,
+      scaleFactor,
+      resources: options.resources,
+      cookie: options.cookie,
+    });
+  } catch (error) {
+    await browser.close();
+    x.close();
+    throw error;
+  }
 }
 
 /** Desktops tell their scale as the resolution of texts, of which 96 is the plain one. */

@@ -54,7 +54,7 @@ export const eventMask = x11.eventMask;
 
 /** Rejects when there is no X server to talk to. */
 export async function connectX11(display = process.env.DISPLAY): Promise<X11> {
-  if (!display) throw new Error('No X display: DISPLAY is not set');
+  if (!display) throw new Error('There is no X server (DISPLAY is not set); on Wayland Orvo needs XWayland');
   const connection = await new Promise<XDisplay>((resolve, reject) => {
     const starting = x11.createClient({ display, shm: false }, (error, ready) =>
       error ? reject(error) : resolve(ready),
