@@ -1,4 +1,5 @@
-import type { Link, Nodes, Parents, PhrasingContent, Text } from 'mdast';
+import type { Link } from 'mdast';
+import { textLink } from './markdown-text-links.ts';
 import {
   createRecordingTimestamp,
   formatRecordingTimestamp,
@@ -36,19 +37,15 @@ export function createMention(value: string, key: string): RichTextElement {
 export function writeChipLink(element: RichTextElement): Link | undefined {
   if (element.type === RECORDING_TIMESTAMP_KEY) {
     const ms = Math.round(getRecordingTimestampMs(element));
-    return chipLink(formatRecordingTimestamp(ms), `timestamp:${ms}`);
+    return textLink(formatRecordingTimestamp(ms), `timestamp:${ms}`);
   }
   if (element.type === 'date') {
     const date = String(element.date ?? element.rawDate ?? '');
-    return chipLink(date, `date:${encode(date)}`);
+    return textLink(date, `date:${encode(date)}`);
   }
   if (element.type !== 'mention') return undefined;
   const value = String(element.value ?? '');
-  return chipLink(value, `mention:${encode(String(element.key ?? value))}`);
-}
-
-function chipLink(text: string, url: string): Link {
-  return { type: 'link', url, children: [{ type: 'text', value: text }] };
+  return textLink(value, `mention:${encode(String(element.key ?? value))}`);
 }
 
 function encode(identifier: string): string {
@@ -61,32 +58,4 @@ function decode(identifier: string): string {
   } catch {
     return identifier;
   }
-}
-
-const AT_MENTION = /(?<=^|\s)@([\w-]+)(?=[\s.,;:!?)]|$)/g;
-
-/** Turns `@name` in running text into links to `mention:name`. */
-export function linkAtMentions(node: Nodes): void {
-  if (!('children' in node) || node.type === 'link') return;
-  const parent = node as Parents;
-  parent.children = (parent.children as Nodes[]).flatMap((child): Nodes[] => {
-    if (child.type === 'text') return splitAtMentions(child);
-    linkAtMentions(child);
-    return [child];
-  }) as typeof parent.children;
-}
-
-function splitAtMentions(text: Text): PhrasingContent[] {
-  if (!text.value.includes('@')) return [text];
-  const parts: PhrasingContent[] = [];
-  let position = 0;
-  for (const match of text.value.matchAll(AT_MENTION)) {
-    const name = match[1] as string;
-    if (match.index > position) parts.push({ type: 'text', value: text.value.slice(position, match.index) });
-    parts.push(chipLink(name, `mention:${name}`));
-    position = match.index + match[0].length;
-  }
-  if (position === 0) return [text];
-  if (position < text.value.length) parts.push({ type: 'text', value: text.value.slice(position) });
-  return parts;
 }

@@ -1,11 +1,12 @@
 import type { Definition, Image, ImageReference, List, ListItem, Nodes, Root, Table, TableCell } from 'mdast';
 import { fromMarkdown } from 'mdast-util-from-markdown';
 import { type CommentedBlock, pairBlockComments } from './markdown-block-comments.ts';
-import { linkAtMentions, readChipLink } from './markdown-chips.ts';
+import { readChipLink } from './markdown-chips.ts';
 import { pairInlineHtmlMarksDeep } from './markdown-inline-html.ts';
 import { splitMarkdown } from './markdown-sections.ts';
 import { MARKDOWN_READ_OPTIONS } from './markdown-syntax.ts';
 import { readCellSpan, withoutCoveredCells } from './markdown-table-spans.ts';
+import { linkAtMentions } from './markdown-text-links.ts';
 import {
   isRichTextLeaf,
   type RichTextElement,

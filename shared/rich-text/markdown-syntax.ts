@@ -139,8 +139,8 @@ export const MARKDOWN_WRITE_OPTIONS: WriteOptions = {
     {
       ...gfmStrikethroughToMarkdown(),
       unsafe: [
-        { character: '~', after: '~', inConstruct: 'phrasing' },
-        { before: '~', character: '~', inConstruct: 'phrasing' },
+        { character: '~', after: '~', inConstruct: 'phrasing', notInConstruct: 'autolink' },
+        { before: '~', character: '~', inConstruct: 'phrasing', notInConstruct: 'autolink' },
       ],
     },
     {

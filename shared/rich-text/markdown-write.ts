@@ -1,4 +1,4 @@
-import type { List, ListItem, Paragraph, PhrasingContent, RootContent, Table } from 'mdast';
+import type { List, ListItem, Paragraph, PhrasingContent, Root, RootContent, Table } from 'mdast';
 import { toMarkdown } from 'mdast-util-to-markdown';
 import { writeBlockComments } from './markdown-block-comments.ts';
 import { writeChipLink } from './markdown-chips.ts';
@@ -7,6 +7,7 @@ import { rewriteOutsideCode } from './markdown-math.ts';
 import { EMPTY_TEXT } from './markdown-read.ts';
 import { MARKDOWN_WRITE_OPTIONS } from './markdown-syntax.ts';
 import { toGrid, writeCellSpan } from './markdown-table-spans.ts';
+import { linkAddresses } from './markdown-text-links.ts';
 import { toRaisedText } from './raised-text.ts';
 import {
   isRichTextElement,
@@ -19,7 +20,9 @@ import {
 } from './value.ts';
 
 export function writeMarkdown(value: RichTextValue): string {
-  return withPlainCjk(toMarkdown({ type: 'root', children: writeBlocks(value) }, MARKDOWN_WRITE_OPTIONS));
+  const tree: Root = { type: 'root', children: writeBlocks(value) };
+  linkAddresses(tree);
+  return withPlainCjk(toMarkdown(tree, MARKDOWN_WRITE_OPTIONS));
 }
 
 // Beside an underscore the reader needs it too.

@@ -96,6 +96,25 @@ test.each([
   expect(markdownToRichTextValue(richTextValueToMarkdown(value))).toEqual(value);
 });
 
+test('a plain address becomes a link without what follows it', () => {
+  const chip = block('mention', empty, { value: 'Ann' });
+  const written = richTextValueToMarkdown([
+    p(text('(https://a.b/c_(d)?e=1&copy=2)\nwww.f.g/h_i. https://j.k'), chip),
+  ]);
+  expect(markdownToRichTextValue(written)).toEqual([
+    p(
+      text('('),
+      block('a', [text('https://a.b/c_(d)?e=1&copy=2')], { url: 'https://a.b/c_(d)?e=1&copy=2' }),
+      text(')'),
+      text('\n'),
+      block('a', [text('www.f.g/h_i')], { url: 'http://www.f.g/h_i' }),
+      text('. '),
+      block('a', [text('https://j.k')], { url: 'https://j.k' }),
+      chip,
+    ),
+  ]);
+});
+
 test.each([
   ['a formula with pipes', p(formula('|x|')), '$\\vert x\\vert$'],
   ['code with a line break', p(text('a\nb', { code: true })), '`a`<br/>`b`'],
