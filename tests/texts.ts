@@ -1,6 +1,8 @@
 import { createInstance } from 'i18next';
-import { type I18nNamespace, resources } from '#resources/texts/resources.ts';
-import type { TextLookup } from '#shared/text-lookup.ts';
+import { englishTexts, type I18nNamespace, loadTexts } from '#resources/texts/resources.ts';
+import type { TextLookup } from '#shared/texts/text-lookup.ts';
+
+const resources = { en: englishTexts, ko: await loadTexts('ko') };
 
 /** The lookup that a screen has in a real window, over the real texts. */
 export function textsOf(namespace: I18nNamespace, language: 'en' | 'ko' = 'en'): TextLookup {

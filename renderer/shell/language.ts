@@ -1,7 +1,7 @@
 import i18next from 'i18next';
 import { initReactI18next } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
-import { I18N_NAMESPACES, resources } from '#resources/texts/resources.ts';
+import { englishTexts, I18N_NAMESPACES, loadTexts } from '#resources/texts/resources.ts';
 import {
   DEFAULT_LANGUAGE,
   isSupportedUiLanguage,
@@ -17,7 +17,7 @@ void i18next.use(initReactI18next).init({
   supportedLngs: SUPPORTED_UI_LANGUAGES,
   ns: I18N_NAMESPACES,
   defaultNS: 'common',
-  resources,
+  resources: { [DEFAULT_LANGUAGE]: englishTexts },
   initAsync: false,
   // React escapes what it draws.
   interpolation: { escapeValue: false },
@@ -28,11 +28,22 @@ i18next.on('languageChanged', (language) => {
   document.documentElement.lang = language;
 });
 
+let wantedLanguage = DEFAULT_LANGUAGE;
+
+async function showLanguage(language: SupportedUiLanguage): Promise<void> {
+  wantedLanguage = language;
+  for (const [namespace, texts] of Object.entries(await loadTexts(language))) {
+    i18next.addResourceBundle(language, namespace, texts, false, true, { silent: true, skipCopy: true });
+  }
+  // Another language may have been chosen while the texts of this one came.
+  if (wantedLanguage === language) await i18next.changeLanguage(language);
+}
+
 /** Switches to the stored language before the first screen draws. Never fails. */
 export async function initializeLanguage(): Promise<void> {
   try {
     const stored = await api.storage.get('settings', 'language');
-    if (isSupportedUiLanguage(stored)) await i18next.changeLanguage(stored);
+    if (isSupportedUiLanguage(stored)) await showLanguage(stored);
   } catch (error) {
     console.error('[i18n] Failed to load saved language:', error);
   }
@@ -46,10 +57,8 @@ export function startLanguageSync(): void {
   isFollowing = true;
   api.storage.onChanged(({ namespace, key, value }) => {
     if (namespace !== 'settings' || key !== 'language') return;
-    if (!isSupportedUiLanguage(value) || value === i18next.language) return;
-    i18next
-      .changeLanguage(value)
-      .catch((error) => console.error('[i18n] Failed to apply language change:', error));
+    if (!isSupportedUiLanguage(value) || value === wantedLanguage) return;
+    showLanguage(value).catch((error) => console.error('[i18n] Failed to apply language change:', error));
   });
 }
 

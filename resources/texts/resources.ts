@@ -1,42 +1,26 @@
-import type { SupportedUiLanguage } from '#shared/ui-language.ts';
+import { SUPPORTED_UI_LANGUAGES, type SupportedUiLanguage } from '#shared/ui-language.ts';
 import { enAgentAppsTour } from './agentAppsTour/en.ts';
-import { koAgentAppsTour } from './agentAppsTour/ko.ts';
 import { enChat } from './chat/en.ts';
-import { koChat } from './chat/ko.ts';
 import { enCommon } from './common/en.ts';
-import { koCommon } from './common/ko.ts';
 import { supportLogMessages } from './common/support-logs.ts';
 import { enEmptyState } from './emptyState/en.ts';
-import { koEmptyState } from './emptyState/ko.ts';
 import { enHubSpot } from './hubspot/en.ts';
-import { koHubSpot } from './hubspot/ko.ts';
 import { enLayout } from './layout/en.ts';
-import { koLayout } from './layout/ko.ts';
 import { enMemo } from './memo/en.ts';
-import { koMemo } from './memo/ko.ts';
 import { enModal } from './modal/en.ts';
-import { koModal } from './modal/ko.ts';
 import { enNotion } from './notion/en.ts';
-import { koNotion } from './notion/ko.ts';
 import { enOnboarding } from './onboarding/en.ts';
-import { koOnboarding } from './onboarding/ko.ts';
 import { enShare } from './share/en.ts';
-import { koShare } from './share/ko.ts';
 import { enSidebar } from './sidebar/en.ts';
-import { koSidebar } from './sidebar/ko.ts';
 import { enSlack } from './slack/en.ts';
-import { koSlack } from './slack/ko.ts';
 import { enSlideViewer } from './slideViewer/en.ts';
-import { koSlideViewer } from './slideViewer/ko.ts';
 import { enStudy } from './study/en.ts';
-import { koStudy } from './study/ko.ts';
 import type { Translation } from './text-table.ts';
 import { enTranscript } from './transcript/en.ts';
-import { koTranscript } from './transcript/ko.ts';
 import { enWiki } from './wiki/en.ts';
-import { koWiki } from './wiki/ko.ts';
 
-const en = {
+/** Every text in English, by namespace and key: what all windows start with, and what stands in for a missing text. */
+export const englishTexts = {
   common: { ...enCommon, supportLogs: supportLogMessages.en },
   sidebar: enSidebar,
   slideViewer: enSlideViewer,
@@ -57,45 +41,27 @@ const en = {
 } as const;
 
 /** What every text is looked up by. */
-export type EnglishTexts = typeof en;
+export type EnglishTexts = typeof englishTexts;
 
 /** The sections of the interface that have a table of texts each; `common` serves where none is named. */
-export type I18nNamespace = keyof typeof en;
+export type I18nNamespace = keyof typeof englishTexts;
 
-export const I18N_NAMESPACES = Object.keys(en) as readonly I18nNamespace[];
+export const I18N_NAMESPACES = Object.keys(englishTexts) as readonly I18nNamespace[];
 
 /** What a language has so far. Every text that it lacks is shown in English. */
-type LanguageTexts = { readonly [Namespace in I18nNamespace]?: Translation<(typeof en)[Namespace]> };
+export type LanguageTexts = { readonly [Namespace in I18nNamespace]?: Translation<EnglishTexts[Namespace]> };
 
-const ko: Required<LanguageTexts> = {
-  common: { ...koCommon, supportLogs: supportLogMessages.ko },
-  sidebar: koSidebar,
-  slideViewer: koSlideViewer,
-  memo: koMemo,
-  transcript: koTranscript,
-  modal: koModal,
-  layout: koLayout,
-  emptyState: koEmptyState,
-  onboarding: koOnboarding,
-  share: koShare,
-  chat: koChat,
-  slack: koSlack,
-  notion: koNotion,
-  hubspot: koHubSpot,
-  wiki: koWiki,
-  study: koStudy,
-  agentAppsTour: koAgentAppsTour,
+/** Loaded when a window first shows them: all languages in every window would slow each start. */
+const translations: { readonly [Language in SupportedUiLanguage]?: () => Promise<LanguageTexts> } = {
+  ko: async () => (await import('./ko.ts')).koreanTexts,
 };
 
-/** Every text of the windows: language, namespace, key. */
-export const resources: Readonly<Record<SupportedUiLanguage, LanguageTexts>> = {
-  ko,
-  en,
-  de: {},
-  es: {},
-  fr: {},
-  it: {},
-  ja: {},
-  'zh-Hans': {},
-  'zh-Hant': {},
-};
+/** A language's own texts; none while it has not been written. */
+export async function loadTexts(language: SupportedUiLanguage): Promise<LanguageTexts> {
+  return language === 'en' ? englishTexts : ((await translations[language]?.()) ?? {});
+}
+
+/** The languages that change what the user sees. */
+export const WRITTEN_LANGUAGES = SUPPORTED_UI_LANGUAGES.filter(
+  (language) => language === 'en' || language in translations,
+);

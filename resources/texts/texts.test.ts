@@ -1,8 +1,14 @@
 import { createInstance } from 'i18next';
 import { describe, expect, test } from 'vitest';
 import { DEFAULT_LANGUAGE, SUPPORTED_UI_LANGUAGES, type SupportedUiLanguage } from '#shared/ui-language.ts';
-import { I18N_NAMESPACES, resources } from './resources.ts';
+import { I18N_NAMESPACES, type LanguageTexts, loadTexts } from './resources.ts';
 import type { TextTable } from './text-table.ts';
+
+const resources = Object.fromEntries(
+  await Promise.all(
+    SUPPORTED_UI_LANGUAGES.map(async (language) => [language, await loadTexts(language)] as const),
+  ),
+) as Record<SupportedUiLanguage, LanguageTexts>;
 
 /** Texts whose screen interprets marks: all others are plain text on one line. */
 const MARKS: Record<string, RegExp> = {

@@ -1,7 +1,7 @@
 import { Languages, Settings, SunMoon, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { resources } from '#resources/texts/resources.ts';
+import { WRITTEN_LANGUAGES } from '#resources/texts/resources.ts';
 import {
   DropdownMenu,
   DropdownMenuContent,
@@ -25,10 +25,8 @@ const THEMES = { system: 'themeSystem', light: 'themeLight', dark: 'themeDark' }
 export function SidebarAccountSettingsMenu() {
   const { t } = useTranslation('common');
   const { theme, setTheme } = useTheme();
-  const { currentLanguage, changeLanguage, supportedLanguages, languageNames } = useLanguage();
+  const { currentLanguage, changeLanguage, languageNames } = useLanguage();
   const [showsDeletedNotes, setShowsDeletedNotes] = useState(false);
-  // A language without texts of its own would change nothing that the user sees.
-  const languages = supportedLanguages.filter((code) => Object.keys(resources[code]).length > 0);
 
   return (
     <>
@@ -62,7 +60,7 @@ export function SidebarAccountSettingsMenu() {
             </DropdownMenuSubTrigger>
             <DropdownMenuSubContent>
               <DropdownMenuRadioGroup value={currentLanguage} onValueChange={changeLanguage}>
-                {languages.map((code) => (
+                {WRITTEN_LANGUAGES.map((code) => (
                   <DropdownMenuRadioItem key={code} value={code} lang={code}>
                     {languageNames[code]}
                   </DropdownMenuRadioItem>
