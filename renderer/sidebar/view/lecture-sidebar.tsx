@@ -101,7 +101,11 @@ function PersonalTree() {
     if (isLoading) return null;
     return (
       <SidebarGroup className="pr-0">
-        <FolderSectionHeader onAddFolder={() => onAddFolderToFolder('root')} />
+        <FolderSectionHeader
+          // There is nothing else to point at yet.
+          className="[&_button]:opacity-100"
+          onAddFolder={() => onAddFolderToFolder('root')}
+        />
         <p className="px-2 py-1 text-muted-foreground text-sm">{t('emptyState')}</p>
       </SidebarGroup>
     );

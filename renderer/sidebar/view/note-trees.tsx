@@ -92,8 +92,8 @@ function TreeSections({
   );
   const shownNoteRows = isNotesOpen ? noteRows : NO_ROWS;
   const rows = useMemo(() => [...folderRows, ...shownNoteRows], [folderRows, shownNoteRows]);
-  const { tabStopId, keyHandlers } = useTreeKeys(rows, selectedNoteId);
-  const list = { overId, tabStopId };
+  const { tabStopId, selectedRowId, keyHandlers } = useTreeKeys(rows, selectedNoteId);
+  const list = { overId, tabStopId, selectedRowId };
   useEffect(markDrawn, []);
 
   return (

@@ -1,5 +1,14 @@
 import { defaultRangeExtractor, type Range, useVirtualizer } from '@tanstack/react-virtual';
-import { createContext, useCallback, useContext, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import {
+  createContext,
+  useCallback,
+  useContext,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
 import { useSidebarTreeController } from '../tree-controller.tsx';
 import { NewFolderField } from './new-folder-field.tsx';
 import { SidebarGroupLabel, SidebarMenu } from './sidebar-kit.tsx';
@@ -21,11 +30,14 @@ export function TreeList({
   label,
   overId,
   tabStopId,
+  selectedRowId,
 }: {
   rows: readonly TreeRow[];
   label: string;
   overId: string | null;
   tabStopId: string | null;
+  /** The row of the open note, if there is one. */
+  selectedRowId: string | undefined;
 }) {
   const { addingFolderParentId } = useSidebarTreeController();
   const scroller = useContext(TreeScroller);
@@ -58,9 +70,23 @@ export function TreeList({
     overscan: OVERSCAN_ROWS,
     scrollMargin,
     rangeExtractor,
+    scrollPaddingStart: ROW_HEIGHT,
+    scrollPaddingEnd: ROW_HEIGHT,
     // Both sections hear each scroll: drawing at once in the first would make the second lay out the page again.
     useFlushSync: false,
   });
+
+  // A note that was opened elsewhere, such as a new one, may lie far from what is seen.
+  const selectedIndex = useMemo(
+    () => rows.findIndex((row) => row.key === selectedRowId),
+    [rows, selectedRowId],
+  );
+  const latestIndex = useRef(selectedIndex);
+  latestIndex.current = selectedIndex;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only another note moves the view, not a row above it
+  useEffect(() => {
+    if (latestIndex.current >= 0) virtualizer.scrollToIndex(latestIndex.current, { align: 'auto' });
+  }, [selectedRowId]);
 
   return (
     <SidebarMenu

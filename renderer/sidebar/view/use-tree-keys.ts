@@ -175,5 +175,5 @@ export function useTreeKeys(rows: readonly TreeRow[], selectedNoteId: string | n
     // A menu or a question about the row hands the focus back.
     if (relatedTarget && !relatedTarget.closest(OVERLAY)) hadFocus.current = false;
   };
-  return { tabStopId, keyHandlers: { onKeyDown, onFocus, onBlur } };
+  return { tabStopId, selectedRowId, keyHandlers: { onKeyDown, onFocus, onBlur } };
 }
