@@ -32,6 +32,7 @@ import {
   showOrCreateMainWindow,
   whenMainWindowIsShown,
 } from './shell/main-window.ts';
+import { installApplicationMenu } from './shell/menus/application-menu.ts';
 import { setupContextMenuHandlers } from './shell/menus/context-menus.ts';
 import { ExpectedNetworkFailureError } from './shell/network/failure-reports.ts';
 import { joinSystemNetwork } from './shell/network/network-fetch.ts';
@@ -149,6 +150,7 @@ async function openMainWindow({ program, desktop, shutdown }: App): Promise<void
 /** What works beside the main window. One that fails is missed, but stops neither the others nor the program. */
 const services: Record<string, (app: App) => unknown> = {
   strayErrors: surviveUncaughtErrors,
+  menu: ({ program, desktop }) => installApplicationMenu(program, desktop),
   async tray({ program, desktop, shutdown }) {
     const tray = new TrayKeeper(program, desktop);
     shutdown.add('tray', () => tray.stop());

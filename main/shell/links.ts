@@ -1,7 +1,12 @@
 import { slackAppLink } from '#main/sharing/slack-link.ts';
-import { getDesktop } from './running.ts';
+import { getDesktop, getDesktopProcess } from './running.ts';
 
 const ALLOWED_SCHEMES = new Set(['http:', 'https:', 'mailto:']);
+/** Where the system opens its own settings by an address, Orvo leads users to them for permissions. */
+const SETTINGS_SCHEMES: Partial<Record<NodeJS.Platform, string>> = {
+  darwin: 'x-apple.systempreferences:',
+  win32: 'ms-settings:',
+};
 
 type SlackTeam = () => Promise<string | null>;
 
@@ -16,7 +21,9 @@ export function setSlackTeamLookup(lookup: SlackTeam): void {
 export async function openExternal(url: string): Promise<void> {
   const { protocol, href } = new URL(url);
   // Other schemes start programs: notes and web pages must not decide which.
-  if (!ALLOWED_SCHEMES.has(protocol)) throw new Error(`Orvo doesn't open ${protocol} links`);
+  const isAllowed =
+    ALLOWED_SCHEMES.has(protocol) || protocol === SETTINGS_SCHEMES[getDesktopProcess().platform];
+  if (!isAllowed) throw new Error(`Orvo doesn't open ${protocol} links`);
   if (await openInSlack(url)) return;
   if (!(await getDesktop().system.openAddress(href))) throw new Error('No program opened the link');
 }

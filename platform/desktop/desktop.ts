@@ -269,6 +269,8 @@ export type MenuItem =
       checked?: boolean;
       /** Shown at the right; `CommandOrControl+Shift+N`. In the application menu it also works as a key. */
       accelerator?: string;
+      /** For keys that pages know themselves, such as those of the clipboard: choosing the item presses them. */
+      pressesKeys?: boolean;
     }
   | { type: 'submenu'; label: string; enabled?: boolean; items: MenuItem[] };
 
@@ -381,6 +383,8 @@ export interface Shortcuts {
 }
 
 export interface Input {
+  /** Presses modifiers and a character (`Control+Z`) in the program that has the focus; false when it can't. */
+  press(keys: string): Promise<boolean>;
   /** Presses the paste keys in the program that has the focus; false when it can't. */
   paste(): Promise<boolean>;
 }

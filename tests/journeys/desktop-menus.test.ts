@@ -120,6 +120,7 @@ test('keys of the application menu work in every window; those of the browser in
   await hands.type('ArrowDown', 'ArrowRight', 'Enter');
   await vi.waitFor(() => expect(chosen).toHaveLength(3));
   const text = () => window.run("document.querySelector('textarea').value");
+  await sleep(100);
   await hands.type('X');
   await vi.waitFor(async () => expect(await text()).toBe('okx'));
   await hands.type('F10');

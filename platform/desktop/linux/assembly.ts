@@ -46,15 +46,16 @@ export async function assembleDesktop(parts: DesktopParts): Promise<Desktop> {
   const dialogs = createDialogs((window) => (window as AppWindow).frameId);
   const shortcuts = createShortcuts(x);
   const clipboard = createClipboard(x);
+  const input = createInput(x);
   return {
     windows,
     displays,
-    menus: createMenus(windows),
+    menus: createMenus(windows, input),
     dialogs,
     tray: createTrayHost(buses),
     notifications: createNotifications(buses),
     shortcuts,
-    input: createInput(x),
+    input,
     clipboard,
     system: createSystem(buses, resources),
     async close() {

@@ -12,39 +12,52 @@ const LEFT_SHIFT = 50;
 const TERMINALS =
   /terminal|konsole|kitty|alacritty|wezterm|ghostty|terminator|tilix|tilda|guake|yakuake|ptyxis|^(foot|kgx|st)$/;
 
-export function createInput(x: X11): Input {
-  return {
-    async paste() {
-      // There only windows of the X server would get the keys, and the focused one may not be one.
-      if (process.env.WAYLAND_DISPLAY) return false;
-      const keyboard = await readKeyboard(x);
-      let test: XTestExtension;
-      try {
-        test = await x.extension('xtest');
-      } catch {
-        return false;
-      }
-      const press = (key: number) => test.FakeInput(test.KeyPress, key, 0, 0, 0, 0);
-      const release = (key: number) => test.FakeInput(test.KeyRelease, key, 0, 0, 0, 0);
+const MODIFIER_KEYS: Readonly<Record<string, number>> = {
+  control: LEFT_CONTROL,
+  ctrl: LEFT_CONTROL,
+  commandorcontrol: LEFT_CONTROL,
+  shift: LEFT_SHIFT,
+};
 
-      const [layout, inTerminal, pressed] = await Promise.all([
-        currentLayout(x),
-        isTerminalFocused(x),
-        readPressedKeys(x),
-      ]);
-      const keys = [
-        LEFT_CONTROL,
-        ...(inTerminal ? [LEFT_SHIFT] : []),
-        keyboard.keyThatTypes('v', layout) ?? KEY_LABELLED_V,
-      ];
-      // What the user still holds of a shortcut would turn the paste keys into others.
-      const held = pressed.filter((key) => keyboard.modifierKeys.has(key));
-      held.forEach(release);
-      keys.forEach(press);
-      keys.toReversed().forEach(release);
-      held.forEach(press);
-      // The answer to any later request proves that the server has taken the keys.
-      return (await x.ask<{ focus: number }>((answer) => x.client.GetInputFocus(answer))) !== null;
+export function createInput(x: X11): Input {
+  async function press(modifiers: number[], character: string, usualKey?: number): Promise<boolean> {
+    // There only windows of the X server would get the keys, and the focused one may not be one.
+    if (process.env.WAYLAND_DISPLAY) return false;
+    let test: XTestExtension;
+    try {
+      test = await x.extension('xtest');
+    } catch {
+      return false;
+    }
+    const down = (key: number) => test.FakeInput(test.KeyPress, key, 0, 0, 0, 0);
+    const up = (key: number) => test.FakeInput(test.KeyRelease, key, 0, 0, 0, 0);
+
+    const keyboard = await readKeyboard(x);
+    const [layout, pressed] = await Promise.all([currentLayout(x), readPressedKeys(x)]);
+    const key = keyboard.keyThatTypes(character, layout) ?? usualKey;
+    if (key === undefined) return false;
+    const keys = [...modifiers, key];
+    // What the user still holds of a shortcut would turn these keys into others.
+    const held = pressed.filter((one) => keyboard.modifierKeys.has(one));
+    held.forEach(up);
+    keys.forEach(down);
+    keys.toReversed().forEach(up);
+    held.forEach(down);
+    // The answer to any later request proves that the server has taken the keys.
+    return (await x.ask<{ focus: number }>((answer) => x.client.GetInputFocus(answer))) !== null;
+  }
+
+  return {
+    async press(text) {
+      const parts = text.toLowerCase().split('+');
+      const character = parts.pop() ?? '';
+      const modifiers = parts.map((name) => MODIFIER_KEYS[name]);
+      if (character.length !== 1 || modifiers.includes(undefined)) return false;
+      return press(modifiers as number[], character);
+    },
+    async paste() {
+      const modifiers = (await isTerminalFocused(x)) ? [LEFT_CONTROL, LEFT_SHIFT] : [LEFT_CONTROL];
+      return press(modifiers, 'v', KEY_LABELLED_V);
     },
   };
 }

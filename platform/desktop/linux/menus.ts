@@ -1,11 +1,15 @@
-import type { DesktopWindow, MenuItem, Menus, Point } from '../desktop.ts';
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { DesktopWindow, Input, MenuItem, Menus, Point } from '../desktop.ts';
 import type { AppWindow } from './window.ts';
 import type { AppWindows } from './windows.ts';
 
 type MenuAnswer = { chosen: string | null } | { needs: { width: number; height: number } };
 
+/** A menu that closes keeps what the keyboard does for a moment longer. */
+const MENU_CLOSES_MS = 100;
+
 /** Menus are drawn by the page that asks for one (`../page/menu.ts`), or by a window of their own where it's too small. */
-export function createMenus(windows: AppWindows): Menus {
+export function createMenus(windows: AppWindows, input: Input): Menus {
   let items: MenuItem[] = [];
   let onChoice: (id: string, window: DesktopWindow | null) => void = () => {};
 
@@ -62,7 +66,11 @@ export function createMenus(windows: AppWindows): Menus {
           : items.length > 0
             ? await popup(window, items, { x: 0, y: 0 })
             : null;
-      if (id !== null) onChoice(id, window.isDestroyed() ? null : window);
+      if (id === null) return;
+      const keys = keysToPress(items, id);
+      if (keys === undefined) return onChoice(id, window.isDestroyed() ? null : window);
+      await sleep(MENU_CLOSES_MS);
+      if (window.isFocused()) await input.press(keys);
     };
   };
   windows.onCreated((window) => attach(window as AppWindow));
@@ -75,4 +83,16 @@ export function createMenus(windows: AppWindows): Menus {
       for (const window of windows.all()) attach(window as AppWindow);
     },
   };
+}
+
+/** Of the chosen item, when it does nothing but press its keys. */
+function keysToPress(items: MenuItem[], id: string): string | undefined {
+  for (const item of items) {
+    if (item.type === 'separator') continue;
+    if (item.type === 'submenu') {
+      const keys = keysToPress(item.items, id);
+      if (keys !== undefined) return keys;
+    } else if (item.id === id) return item.pressesKeys ? item.accelerator : undefined;
+  }
+  return undefined;
 }

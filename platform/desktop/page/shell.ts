@@ -95,7 +95,7 @@ function watchKeys(): (items: MenuItem[]) => void {
   const collect = (items: MenuItem[]) => {
     for (const item of items) {
       if (item.type === 'submenu') collect(item.items);
-      else if (item.type !== 'separator' && item.accelerator && item.enabled !== false) {
+      else if (item.type !== 'separator' && item.accelerator && item.enabled !== false && !item.pressesKeys) {
         accelerators.set(normalise(item.accelerator), item.id);
       }
     }
