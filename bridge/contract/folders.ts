@@ -1,4 +1,4 @@
-import type { Folder, FolderTreeNode, NewFolder, SidebarTree } from '#shared/folder.ts';
+import type { Folder, FolderTreeNode, NewFolder, SidebarTree } from '#shared/notes/folder.ts';
 
 export interface FoldersOperations {
   getTree(): FolderTreeNode[];

@@ -8,8 +8,8 @@ import type {
   LectureNoteStatus,
   NewLectureNote,
   NoteTrashItem,
-} from '#shared/lecture-note.ts';
-import type { NoteComponentRow } from '#shared/note-component.ts';
+} from '#shared/notes/lecture-note.ts';
+import type { NoteComponentRow } from '#shared/notes/note-component.ts';
 
 export interface CalendarEventNote {
   eventId: string;

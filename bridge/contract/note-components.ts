@@ -6,8 +6,8 @@ import type {
   NoteComponentType,
   NoteComponentUpdates,
   NoteContentVersion,
-} from '#shared/note-component.ts';
-import type { SummaryRequest, SummaryStartResult, SummaryStreamEvents } from '#shared/summary.ts';
+} from '#shared/notes/note-component.ts';
+import type { SummaryRequest, SummaryStartResult, SummaryStreamEvents } from '#shared/notes/summary.ts';
 
 type Failure = { success: false; error: string };
 

@@ -1,5 +1,5 @@
 import { DatabaseService } from '#main/notes/database-service.ts';
-import { isUnnamedNoteTitle } from '#shared/note-title.ts';
+import { isUnnamedNoteTitle } from '#shared/notes/note-title.ts';
 
 /** Titles that a language model gives to recorded notes. What the user types always wins. */
 

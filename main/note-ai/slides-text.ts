@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import type { DataStore } from '#main/database/data-store.ts';
 import { NoteComponentsRepository } from '#main/notes/note-components-repository.ts';
 import { readPdfPages } from '#main/notes/pdf-text.ts';
-import type { NoteComponent } from '#shared/note-component.ts';
+import type { NoteComponent } from '#shared/notes/note-component.ts';
 
 /**
  * Slides as text: taken from the PDF once, then kept with the component, each page followed by a line that names it.

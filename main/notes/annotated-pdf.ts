@@ -3,7 +3,7 @@ import { rename, rm } from 'node:fs/promises';
 import { basename, dirname, extname } from 'node:path';
 import { runAccountBackgroundOperation } from '#main/accounts/operation-context.ts';
 import { refreshFileArtifactsAfterWrite } from '#main/audio/file-artifacts.ts';
-import type { NoteComponent } from '#shared/note-component.ts';
+import type { NoteComponent } from '#shared/notes/note-component.ts';
 import { getMimeTypeFromExtension } from './component-files.ts';
 import { ANNOTATED_PDF_UPLOAD_QUIET_MS } from './constants.ts';
 import { DatabaseService } from './database-service.ts';

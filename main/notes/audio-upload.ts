@@ -2,8 +2,8 @@ import type { NoteComponentsOperations } from '#bridge/contract/note-components.
 import { safeSend } from '#bridge/server/events.ts';
 import type { Sender } from '#bridge/server/registry.ts';
 import { getStoragePath } from '#main/database/paths.ts';
-import { HOME_AUDIO_EXTENSIONS } from '#shared/audio-import.ts';
-import { getLocalDateString } from '#shared/dates.ts';
+import { HOME_AUDIO_EXTENSIONS } from '#shared/recording/audio-import.ts';
+import { getLocalDateString } from '#shared/texts/dates.ts';
 import { DatabaseService } from './database-service.ts';
 import { extensionOf, lastPathPart, titleOf, writeUniqueFile } from './stored-files.ts';
 

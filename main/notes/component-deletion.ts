@@ -1,8 +1,12 @@
 import { activeContentRowSql, softDeleteAssignmentsSql } from '#main/database/access-filters.ts';
 import type { DataStore, WriteResult } from '#main/database/data-store.ts';
 import { readAll, type SqlFragment, sql, write } from '#main/database/sql.ts';
-import type { NoteComponent } from '#shared/note-component.ts';
-import { collectSlideComments, listSlideMemos, slideMemoIsWorthKeeping } from '#shared/slide-annotations.ts';
+import type { NoteComponent } from '#shared/notes/note-component.ts';
+import {
+  collectSlideComments,
+  listSlideMemos,
+  slideMemoIsWorthKeeping,
+} from '#shared/notes/slide-annotations.ts';
 import { type FileDisposalPlan, forgetFiles, planFileDisposal } from './component-files.ts';
 
 /**

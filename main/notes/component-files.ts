@@ -7,7 +7,7 @@ import type { DataStore } from '#main/database/data-store.ts';
 import { readFirst, sql, write } from '#main/database/sql.ts';
 import { buildLocalSyncBlobR2Key } from '#main/sync/blob-keys.ts';
 import { createUuidV7 } from '#main/sync/row-id.ts';
-import type { NoteComponentRow } from '#shared/note-component.ts';
+import type { NoteComponentRow } from '#shared/notes/note-component.ts';
 import type { FileMetadata } from './file-metadata-repository.ts';
 
 /** Which components carry a file, and how that file is known to the user's other devices. */

@@ -7,13 +7,13 @@ import {
   startNoteSummary,
 } from '#main/note-ai/note-summary.ts';
 import { loadRichTextMarkdown } from '#main/shell/rich-text-markdown.ts';
-import type { NoteComponentRow } from '#shared/note-component.ts';
+import type { NoteComponentRow } from '#shared/notes/note-component.ts';
+import type { SummaryRequest, SummaryStartResult } from '#shared/notes/summary.ts';
 import {
   isRichTextComponentType,
   parseStoredRichText,
   serializeStoredRichText,
 } from '#shared/rich-text/stored.ts';
-import type { SummaryRequest, SummaryStartResult } from '#shared/summary.ts';
 import { saveAudioFile } from './audio-upload.ts';
 import { readNoteContentHistory } from './content-history.ts';
 import { DatabaseService } from './database-service.ts';

@@ -7,7 +7,7 @@ import type {
   NoteComponentRow,
   NoteComponentStats,
   NoteComponentType,
-} from '#shared/note-component.ts';
+} from '#shared/notes/note-component.ts';
 
 /** Reads note components: only those that live and that the running account may see. */
 

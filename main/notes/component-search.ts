@@ -1,5 +1,5 @@
 import type { DataStore } from '#main/database/data-store.ts';
-import { getNoteComponentPlainText } from '#shared/component-text.ts';
+import { getNoteComponentPlainText } from '#shared/notes/component-text.ts';
 import {
   type NoteComponentInFolder,
   readComponentIdsInFolders,

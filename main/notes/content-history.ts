@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path';
 import { getStoragePath } from '#main/database/paths.ts';
 import { classifyAnalyticsError, trackDiagnosticEvent } from '#main/shell/analytics.ts';
 import { replaceFile } from '#main/shell/replace-file.ts';
-import type { NoteContentVersion } from '#shared/note-component.ts';
+import type { NoteContentVersion } from '#shared/notes/note-component.ts';
 import {
   HISTORY_INTERVAL_MS,
   HISTORY_MAX_SNAPSHOTS,

@@ -2,8 +2,8 @@ import { setImmediate as letOthersWork } from 'node:timers/promises';
 import { activeContentRowSql } from '#main/database/access-filters.ts';
 import type { DataStore } from '#main/database/data-store.ts';
 import { readAll, readFirst, sql, valuesSql } from '#main/database/sql.ts';
-import { isNoteComponentEmptyForCleanup } from '#shared/empty-note.ts';
-import type { EmptyNoteCleanupCandidate } from '#shared/lecture-note.ts';
+import { isNoteComponentEmptyForCleanup } from '#shared/notes/empty-note.ts';
+import type { EmptyNoteCleanupCandidate } from '#shared/notes/lecture-note.ts';
 import { notesInFoldersSql } from './note-rows.ts';
 
 interface ComponentToCheck {

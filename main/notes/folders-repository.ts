@@ -4,7 +4,7 @@ import { insertSql, readAll, readFirst, type SqlFragment, sql, write } from '#ma
 import { getDataStore } from '#main/database/swappable-data-store.ts';
 import { assertUpdatableColumns, assignmentsSql } from '#main/database/updatable-columns.ts';
 import { createUuidV7 } from '#main/sync/row-id.ts';
-import type { Folder, FolderShareStructure, FolderTreeNode, NewFolder } from '#shared/folder.ts';
+import type { Folder, FolderShareStructure, FolderTreeNode, NewFolder } from '#shared/notes/folder.ts';
 import type { FileDisposalOptions } from './file-disposal.ts';
 import { LectureNotesRepository } from './lecture-notes-repository.ts';
 import { assertContentScopeUpdate, resolveContentChannel } from './space-access.ts';

@@ -1,7 +1,7 @@
 import { activeRowSql } from '#main/database/access-filters.ts';
 import type { DataStore, SqlRow } from '#main/database/data-store.ts';
 import { rawSql, readAll, type SqlFragment, sql, valuesSql } from '#main/database/sql.ts';
-import { editorMediaReferenceIds } from '#shared/editor-media.ts';
+import { editorMediaReferenceIds } from '#shared/notes/editor-media.ts';
 
 /** Where a text may name an image of the editor or of a chat. */
 const IMAGE_COLUMNS = {

@@ -13,9 +13,9 @@ import {
   type LectureNoteStats,
   type LectureNoteStatus,
   type NewLectureNote,
-} from '#shared/lecture-note.ts';
-import type { NoteComponentRow } from '#shared/note-component.ts';
-import { repointSlidesReference } from '#shared/slide-annotations.ts';
+} from '#shared/notes/lecture-note.ts';
+import type { NoteComponentRow } from '#shared/notes/note-component.ts';
+import { repointSlidesReference } from '#shared/notes/slide-annotations.ts';
 import { COMPONENT_ROW_COLUMNS } from './component-rows.ts';
 import { findEmptyNotes } from './empty-notes.ts';
 import type { FileDisposalOptions } from './file-disposal.ts';

@@ -13,7 +13,7 @@ import {
   mergeNoteMemoContents,
   NOTE_MEMO_COMPONENT_TYPE,
   NOTE_MEMO_TITLE,
-} from '#shared/note-memo.ts';
+} from '#shared/notes/note-memo.ts';
 import { componentTypeSql } from './component-rows.ts';
 import { MEMO_NORMALIZATION_DELAY_MS } from './constants.ts';
 

@@ -1,7 +1,7 @@
 import { copyFileSync, existsSync, renameSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { runWithAccountOperation } from '#main/accounts/operation-context.ts';
-import type { NewNoteComponent, NoteComponentType } from '#shared/note-component.ts';
+import type { NewNoteComponent, NoteComponentType } from '#shared/notes/note-component.ts';
 import { SlideMemosRemainError } from './component-deletion.ts';
 import { connectSystemTrash } from './file-disposal.ts';
 import { NoteComponentsRepository } from './note-components-repository.ts';

@@ -12,7 +12,7 @@ import type {
   NoteComponentStats,
   NoteComponentType,
   NoteComponentUpdates,
-} from '#shared/note-component.ts';
+} from '#shared/notes/note-component.ts';
 import { metadataForNoteComponent } from '#shared/rich-text/component-metadata.ts';
 import {
   deleteComponent,

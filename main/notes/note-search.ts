@@ -1,7 +1,7 @@
 import { activeContentRowSql } from '#main/database/access-filters.ts';
 import type { DataStore } from '#main/database/data-store.ts';
 import { readAll, sql } from '#main/database/sql.ts';
-import type { LectureNoteSearchResult } from '#shared/lecture-note.ts';
+import type { LectureNoteSearchResult } from '#shared/notes/lecture-note.ts';
 import { FOLDER_COLUMNS, LATEST_CHANGE_FIRST, notesInFoldersSql } from './note-rows.ts';
 import { keptTextOf, readTexts, type SearchedComponent } from './searched-texts.ts';
 

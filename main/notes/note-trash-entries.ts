@@ -3,9 +3,9 @@ import { join } from 'node:path';
 import { getAccountOperationContext } from '#main/accounts/operation-context.ts';
 import type { SqlRow } from '#main/database/data-store.ts';
 import { getStoragePath } from '#main/database/paths.ts';
-import { getNoteComponentPlainText } from '#shared/component-text.ts';
-import { cutText } from '#shared/cut-text.ts';
-import type { NoteTrashItem } from '#shared/lecture-note.ts';
+import { getNoteComponentPlainText } from '#shared/notes/component-text.ts';
+import type { NoteTrashItem } from '#shared/notes/lecture-note.ts';
+import { cutText } from '#shared/texts/cut-text.ts';
 import { NOTE_TRASH_RETENTION_MS } from './constants.ts';
 
 /**

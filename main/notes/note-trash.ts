@@ -5,8 +5,8 @@ import { activeRowSql } from '#main/database/access-filters.ts';
 import type { DataStore, SqlRow } from '#main/database/data-store.ts';
 import { rawSql, readAll, readFirst, type SqlFragment, sql, valuesSql, write } from '#main/database/sql.ts';
 import { replaceFile } from '#main/shell/replace-file.ts';
-import { readableEditorMediaReferenceIds } from '#shared/editor-media.ts';
-import { isNoteEmptyForCleanup } from '#shared/empty-note.ts';
+import { readableEditorMediaReferenceIds } from '#shared/notes/editor-media.ts';
+import { isNoteEmptyForCleanup } from '#shared/notes/empty-note.ts';
 import { DELETED_TOGETHER_SECONDS, TRASH_PURGE_INTERVAL_MS } from './constants.ts';
 import { findImageOriginal } from './image-originals.ts';
 import {

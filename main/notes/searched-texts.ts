@@ -1,7 +1,7 @@
 import { setImmediate as letOthersWork } from 'node:timers/promises';
 import type { DataStore } from '#main/database/data-store.ts';
 import { readAll, sql, valuesSql } from '#main/database/sql.ts';
-import { getNoteComponentPlainText } from '#shared/component-text.ts';
+import { getNoteComponentPlainText } from '#shared/notes/component-text.ts';
 import { SEARCHED_TEXTS_KEPT_MS, SEARCHED_TEXTS_LENGTH } from './constants.ts';
 
 /**

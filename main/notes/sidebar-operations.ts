@@ -2,7 +2,7 @@ import { createDomainHandlers } from '#bridge/server/registry.ts';
 import { getAccountOperationContext } from '#main/accounts/operation-context.ts';
 import { listTransferNoteIds } from '#main/accounts/transfer-reservations.ts';
 import { listTranscriptGapNoteIds } from '#main/transcription/transcript-gaps.ts';
-import type { SidebarTree } from '#shared/folder.ts';
+import type { SidebarTree } from '#shared/notes/folder.ts';
 import { DatabaseService } from './database-service.ts';
 
 export function setupSidebarHandlers(): void {

@@ -1,14 +1,14 @@
 import { createDomainHandlers } from '#bridge/server/registry.ts';
 import { getMeetingNotesService } from '#main/note-ai/meeting-notes-service.ts';
-import type { NoteComponent } from '#shared/note-component.ts';
-import { findNoteMemoComponent } from '#shared/note-memo.ts';
+import type { NoteComponent } from '#shared/notes/note-component.ts';
+import { findNoteMemoComponent } from '#shared/notes/note-memo.ts';
+import { listSlideMemos, slideMemoIsWorthKeeping } from '#shared/notes/slide-annotations.ts';
 import {
   extractPlainTextFromRichText,
   extractPlainTextFromStoredRichText,
 } from '#shared/rich-text/plain-text.ts';
 import { storedContentToRichText } from '#shared/rich-text/stored.ts';
 import { type RichTextNode, richTextHasNothingToKeep, stripNodeIdentity } from '#shared/rich-text/value.ts';
-import { listSlideMemos, slideMemoIsWorthKeeping } from '#shared/slide-annotations.ts';
 import type { SlideMemoAsRead } from './component-deletion.ts';
 import { DatabaseService } from './database-service.ts';
 

@@ -9,7 +9,7 @@ import { recognizeSlideImagePages } from '#main/note-ai/slide-text-recognition.t
 import { extractPdfTextFromFile, getSlidesTextForComponent } from '#main/note-ai/slides-text.ts';
 import { trackEvent } from '#main/shell/analytics.ts';
 import { windowOf } from '#main/shell/windows.ts';
-import type { NoteComponent } from '#shared/note-component.ts';
+import type { NoteComponent } from '#shared/notes/note-component.ts';
 import { markAnnotatedPdfForUpload, saveAnnotatedPdf } from './annotated-pdf.ts';
 import { DatabaseService } from './database-service.ts';
 import { saveFileCopyAs } from './file-copies.ts';

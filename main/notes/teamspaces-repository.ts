@@ -4,7 +4,7 @@ import type { DataStore } from '#main/database/data-store.ts';
 import { acquireNoteWork } from '#main/database/note-work.ts';
 import { readAll, readFirst, type SqlFragment, sql, valuesSql, write } from '#main/database/sql.ts';
 import { getDataStore } from '#main/database/swappable-data-store.ts';
-import type { Teamspace, TeamspaceMember } from '#shared/folder.ts';
+import type { Teamspace, TeamspaceMember } from '#shared/notes/folder.ts';
 import { refuse, spaceMemberSql, workspaceMemberSql } from './space-access.ts';
 import {
   cascadeNoteContent,

@@ -1,8 +1,8 @@
 import type { GenerateTitleOptions, GenerateTitleResult } from '#bridge/contract/lecture-notes.ts';
 import { isExpectedAiUserActionError, isExtraAiDisabledError } from '#main/models/extra-ai.ts';
 import { generateNoteTitle, saveGeneratedNoteTitleIfUnnamed } from '#main/note-ai/note-titles.ts';
-import { findDisplayComponentByType } from '#shared/component-order.ts';
-import { isUnnamedNoteTitle } from '#shared/note-title.ts';
+import { findDisplayComponentByType } from '#shared/notes/component-order.ts';
+import { isUnnamedNoteTitle } from '#shared/notes/note-title.ts';
 import { countTranscriptSpeakers } from '#shared/transcript/speakers.ts';
 import { parseTranscriptEntries } from '#shared/transcript/stored.ts';
 import { getOriginalText } from '#shared/transcript/text.ts';

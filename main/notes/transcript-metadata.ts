@@ -1,4 +1,4 @@
-import { cutText } from '#shared/cut-text.ts';
+import { cutText } from '#shared/texts/cut-text.ts';
 import {
   isPlainObject,
   isStoredSpeakerHue,

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { NoteComponentType } from '#shared/note-component.ts';
-import { formatRelative } from '#shared/relative-time.ts';
+import type { NoteComponentType } from '#shared/notes/note-component.ts';
+import { formatRelative } from '#shared/texts/relative-time.ts';
 import { useAccountDataApi } from '../shell/account-data.ts';
 import { useStoreChangeRefetch } from '../shell/use-store-change-refetch.ts';
 import { onSummaryChanged } from '../sidebar/change-notices.ts';

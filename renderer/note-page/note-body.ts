@@ -1,5 +1,5 @@
 import type { AccountClient } from '#bridge/client/api.ts';
-import { findNoteMemoComponent, NOTE_MEMO_COMPONENT_TYPE, NOTE_MEMO_TITLE } from '#shared/note-memo.ts';
+import { findNoteMemoComponent, NOTE_MEMO_COMPONENT_TYPE, NOTE_MEMO_TITLE } from '#shared/notes/note-memo.ts';
 import { parseStoredRichText, serializeStoredRichText } from '#shared/rich-text/stored.ts';
 import { isEmptyRichTextValue, type RichTextValue } from '#shared/rich-text/value.ts';
 

@@ -8,7 +8,7 @@ import {
   useRef,
   useState,
 } from 'react';
-import type { LectureNote } from '#shared/lecture-note.ts';
+import type { LectureNote } from '#shared/notes/lecture-note.ts';
 import { useAccountDataApi } from './account-data.ts';
 import { type AccountId, ROOT_HOME } from './navigation/location.ts';
 import { useNavigation } from './navigation/navigation-provider.tsx';

@@ -1,7 +1,7 @@
 import { useCallback } from 'react';
 import { useSidebar } from '#renderer/sidebar/sidebar-provider.tsx';
-import { getLocalDateString } from '#shared/dates.ts';
-import { CREATED_LECTURE_NOTE_TYPE, type LectureNote } from '#shared/lecture-note.ts';
+import { CREATED_LECTURE_NOTE_TYPE, type LectureNote } from '#shared/notes/lecture-note.ts';
+import { getLocalDateString } from '#shared/texts/dates.ts';
 import { getAccountDataApi, useAccountId } from './account-data.ts';
 import type { AccountId } from './navigation/location.ts';
 import { useNote } from './note-provider.tsx';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { Folder, SidebarTree, Teamspace } from '#shared/folder.ts';
-import type { LectureNote } from '#shared/lecture-note.ts';
+import type { Folder, SidebarTree, Teamspace } from '#shared/notes/folder.ts';
+import type { LectureNote } from '#shared/notes/lecture-note.ts';
 import { emptyAccountNotes, withNoteTitle, withRead } from './account-notes.ts';
 
 /** A new answer of the core each time: equal, but no object is the same. */

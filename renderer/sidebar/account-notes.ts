@@ -1,5 +1,5 @@
-import type { Folder, SidebarTree, Teamspace } from '#shared/folder.ts';
-import type { LectureNote } from '#shared/lecture-note.ts';
+import type { Folder, SidebarTree, Teamspace } from '#shared/notes/folder.ts';
+import type { LectureNote } from '#shared/notes/lecture-note.ts';
 import type { AccountId } from '../shell/navigation/location.ts';
 import { isSameRecord } from '../shell/same-record.ts';
 import { buildFileTree, type SidebarTreeNode, updateNoteTitleInTree } from './tree-model.ts';

@@ -1,7 +1,7 @@
 import { CalendarDays } from 'lucide-react';
 import { useEffect, useId, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { getLocalDateString, toDateOnly } from '#shared/dates.ts';
+import { getLocalDateString, toDateOnly } from '#shared/texts/dates.ts';
 import { Button } from '../kit/button.tsx';
 import { Calendar } from '../kit/calendar.tsx';
 import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '../kit/dialog.tsx';

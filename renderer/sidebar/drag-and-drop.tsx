@@ -16,7 +16,7 @@ import {
 import { FileText, Folder } from 'lucide-react';
 import { createContext, type ReactNode, useContext, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { noteTitleOrFallback } from '#shared/note-title.ts';
+import { noteTitleOrFallback } from '#shared/notes/note-title.ts';
 import { cn } from '../kit/class-names.ts';
 import { showErrorToast } from '../kit/toast.tsx';
 import { getAccountDataApi } from '../shell/account-data.ts';

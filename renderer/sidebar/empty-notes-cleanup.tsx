@@ -1,9 +1,9 @@
 import { FileText, FileX, LoaderCircle, Trash2 } from 'lucide-react';
 import { type ReactNode, useCallback, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { formatDateFull } from '#shared/dates.ts';
-import type { EmptyNoteCleanupCandidate } from '#shared/lecture-note.ts';
-import { noteTitleOrFallback } from '#shared/note-title.ts';
+import type { EmptyNoteCleanupCandidate } from '#shared/notes/lecture-note.ts';
+import { noteTitleOrFallback } from '#shared/notes/note-title.ts';
+import { formatDateFull } from '#shared/texts/dates.ts';
 import {
   AlertDialog,
   AlertDialogAction,

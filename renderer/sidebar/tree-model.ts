@@ -1,7 +1,7 @@
-import { getDateLabel, parseSqliteDatetime, toDateOnly } from '#shared/dates.ts';
-import type { Folder } from '#shared/folder.ts';
-import type { LectureNote } from '#shared/lecture-note.ts';
-import type { TextLookup } from '#shared/text-lookup.ts';
+import type { Folder } from '#shared/notes/folder.ts';
+import type { LectureNote } from '#shared/notes/lecture-note.ts';
+import { getDateLabel, parseSqliteDatetime, toDateOnly } from '#shared/texts/dates.ts';
+import type { TextLookup } from '#shared/texts/text-lookup.ts';
 
 interface TreeNode {
   /** Unique within one forest; also what dragging knows the row by. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { Folder } from '#shared/folder.ts';
-import type { LectureNote } from '#shared/lecture-note.ts';
+import type { Folder } from '#shared/notes/folder.ts';
+import type { LectureNote } from '#shared/notes/lecture-note.ts';
 import { buildFileTree } from '../tree-model.ts';
 import { collectFolderOptions } from './folder-options.ts';
 import { listTreeRows } from './tree-rows.ts';

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { textsOf } from '#tests/texts.ts';
+import { badgeCount } from '../texts/badge-count.ts';
 import { addAudioFiles } from './audio-import.ts';
 import { backgroundJobChip, backgroundJobStatus } from './background-job-texts.ts';
-import { badgeCount } from './badge-count.ts';
 import {
   failedJobTexts,
   getBackgroundTranscriptionErrorMessage,

@@ -1,4 +1,4 @@
-import type { TextLookup } from './text-lookup.ts';
+import type { TextLookup } from '../texts/text-lookup.ts';
 
 /** In the order in which a message is searched for them. */
 const CLOUD_ERROR_KEYS = {

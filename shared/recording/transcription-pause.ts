@@ -1,4 +1,4 @@
-import type { TextLookup } from './text-lookup.ts';
+import type { TextLookup } from '../texts/text-lookup.ts';
 
 /** Why the live transcript stopped while the recording goes on. */
 export interface TranscriptionPauseCause {

@@ -1,4 +1,4 @@
-import type { TextLookup } from './text-lookup.ts';
+import type { TextLookup } from '../texts/text-lookup.ts';
 
 /** Codes that stand somewhere in a failure's message, tried in order, each with its text. */
 type CodeKeys = readonly (readonly [code: string, key: string])[];

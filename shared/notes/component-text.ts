@@ -1,7 +1,7 @@
-import { extractPlainTextFromStoredRichText } from './rich-text/plain-text.ts';
-import { isRichTextComponentType } from './rich-text/stored.ts';
-import { tryParseTranscriptEntries } from './transcript/stored.ts';
-import { getOriginalText } from './transcript/text.ts';
+import { extractPlainTextFromStoredRichText } from '../rich-text/plain-text.ts';
+import { isRichTextComponentType } from '../rich-text/stored.ts';
+import { tryParseTranscriptEntries } from '../transcript/stored.ts';
+import { getOriginalText } from '../transcript/text.ts';
 
 /** What a person would read in the component: what search looks through and previews show. */
 export function getNoteComponentPlainText(component: {

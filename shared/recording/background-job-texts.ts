@@ -1,5 +1,5 @@
-import { cutText } from './cut-text.ts';
-import type { TextLookup } from './text-lookup.ts';
+import { cutText } from '../texts/cut-text.ts';
+import type { TextLookup } from '../texts/text-lookup.ts';
 
 export interface BackgroundJobProgress {
   status: string;

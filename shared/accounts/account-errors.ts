@@ -1,4 +1,4 @@
-import type { TextLookup } from './text-lookup.ts';
+import type { TextLookup } from '../texts/text-lookup.ts';
 
 export type AuthFailureCode =
   'invalid_email' | 'server_error' | 'rate_limited' | 'invalid_otp' | 'network_error' | 'recording_active';

@@ -1,4 +1,4 @@
-import type { SummarySource } from './summary-texts.ts';
+import type { SummarySource } from '../texts/summary-texts.ts';
 
 export interface SummaryRequest {
   noteId: string;

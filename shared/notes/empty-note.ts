@@ -1,5 +1,5 @@
-import { isRichTextComponentType, isRichTextContentEmpty } from './rich-text/stored.ts';
-import { isTranscriptContentEmpty } from './transcript/text.ts';
+import { isRichTextComponentType, isRichTextContentEmpty } from '../rich-text/stored.ts';
+import { isTranscriptContentEmpty } from '../transcript/text.ts';
 
 export interface ComponentContent {
   component_type: string;

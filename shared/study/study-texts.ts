@@ -1,4 +1,4 @@
-import type { TextLookup } from './text-lookup.ts';
+import type { TextLookup } from '../texts/text-lookup.ts';
 
 /** Quizzes of a newer format can't be opened until the program is updated. */
 export const STUDY_SUPPORTED_SCHEMA_VERSION = 2;

@@ -1,4 +1,4 @@
-import type { TextLookup } from './text-lookup.ts';
+import type { TextLookup } from '../texts/text-lookup.ts';
 
 /** The parts of a note's recording that have no transcript, and what is being done about them. */
 export interface TranscriptGaps {

@@ -1,4 +1,4 @@
-import type { TextLookup } from './text-lookup.ts';
+import type { TextLookup } from '../texts/text-lookup.ts';
 import { classifyBackgroundTranscriptionError } from './transcription-failure.ts';
 import {
   findCloudTranscriptionErrorCode,

@@ -1,5 +1,5 @@
-import { storedContentToRichText } from './rich-text/stored.ts';
-import { richTextHasNothingToKeep } from './rich-text/value.ts';
+import { storedContentToRichText } from '../rich-text/stored.ts';
+import { richTextHasNothingToKeep } from '../rich-text/value.ts';
 
 /** What ties a memo or a comment to one page of one slides component; `slideIndex` counts from 1. */
 export interface SlideMemoKey {

@@ -1,6 +1,6 @@
+import { storedContentToRichText, tryParseStoredRichText } from '../rich-text/stored.ts';
+import { isEmptyRichTextValue, richTextHasNothingToKeep } from '../rich-text/value.ts';
 import { findDisplayComponentByType, type OrderedComponent } from './component-order.ts';
-import { storedContentToRichText, tryParseStoredRichText } from './rich-text/stored.ts';
-import { isEmptyRichTextValue, richTextHasNothingToKeep } from './rich-text/value.ts';
 
 /**
  * The body that the user writes in a note is its `meeting_notes` component. Older programs stored it as `memo`; such

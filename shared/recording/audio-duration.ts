@@ -1,4 +1,4 @@
-import type { TextLookup } from './text-lookup.ts';
+import type { TextLookup } from '../texts/text-lookup.ts';
 
 /** A length of audio, such as 2m 5s. Minutes never turn into hours; `t` reads the `transcript` texts. */
 export function formatAudioDuration(lengthSeconds: number, t: TextLookup): string {

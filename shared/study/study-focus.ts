@@ -1,4 +1,4 @@
-import type { TextLookup } from './text-lookup.ts';
+import type { TextLookup } from '../texts/text-lookup.ts';
 
 /** What a quiz asks about is told in at most this many UTF-16 units. */
 export const STUDY_FOCUS_LIMIT = 200;

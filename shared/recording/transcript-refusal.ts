@@ -1,4 +1,4 @@
-import type { TextLookup } from './text-lookup.ts';
+import type { TextLookup } from '../texts/text-lookup.ts';
 
 /** What a user can ask of a saved transcript or of a note's audio, and be refused. */
 export type TranscriptRequest = 'upload' | 'separate-speakers' | 'retranscribe';

@@ -1,4 +1,4 @@
-import type { TextLookup } from './text-lookup.ts';
+import type { TextLookup } from '../texts/text-lookup.ts';
 
 /** A quiz is made from at most this many notes. */
 export const STUDY_MAX_NOTES = 100;
