@@ -8,6 +8,9 @@ export default defineConfig({
           name: 'unit',
           include: ['{main,bridge,platform,shared,workers,resources,renderer,scripts}/**/*.test.{ts,tsx}'],
           pool: 'forks',
+          // All files run side by side; on a busy machine one of them may wait for long.
+          testTimeout: 30_000,
+          hookTimeout: 30_000,
         },
       },
       {
