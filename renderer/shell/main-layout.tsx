@@ -1,6 +1,6 @@
 import { useCallback } from 'react';
 import { bootstrap } from '#bridge/client/window.ts';
-import { LectureSidebar } from '../sidebar/view/lecture-sidebar.tsx';
+import { AccountSidebarContent } from '../sidebar/view/account-sidebar.tsx';
 import { FloatingHeader, WindowsTitleBar } from './header/title-bar.tsx';
 import { MenuBarMenuBridge } from './menu-bar-menu-bridge.tsx';
 import { ROOT_HOME } from './navigation/location.ts';
@@ -24,7 +24,7 @@ export function MainLayout() {
       <div className="flex min-h-0 flex-1">
         {!isCollapsed && (
           <aside ref={sidebar} className="flex w-64 shrink-0 flex-col border-r bg-sidebar">
-            <LectureSidebar />
+            <AccountSidebarContent />
           </aside>
         )}
         <main className="min-w-0 flex-1">

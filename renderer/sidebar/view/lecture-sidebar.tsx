@@ -1,8 +1,6 @@
-import { useCallback, useMemo, useRef, useState } from 'react';
+import { useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { showErrorToast } from '../../kit/toast.tsx';
 import { useNavigation } from '../../shell/navigation/navigation-provider.tsx';
-import { useCreateNote } from '../../shell/use-create-note.ts';
 import { RootDropZone, SidebarDndProvider, SidebarDragStateProvider } from '../drag-and-drop.tsx';
 import { useSidebar } from '../sidebar-provider.tsx';
 import { SidebarTreeControllerProvider, useSidebarTreeController } from '../tree-controller.tsx';
@@ -13,6 +11,7 @@ import { FolderSectionHeader } from './section-headers.tsx';
 import { SidebarActions } from './sidebar-actions.tsx';
 import { Sidebar, SidebarContent, SidebarGroup } from './sidebar-kit.tsx';
 import { TreeScroller } from './tree-list.tsx';
+import { useAddNote } from './use-add-note.ts';
 import { useSidebarTree } from './use-sidebar-tree.tsx';
 
 /** The personal notes of the account whose screen is shown. */
@@ -42,27 +41,10 @@ export function LectureSidebar() {
 }
 
 function PersonalPinnedButtons() {
-  const { t } = useTranslation('layout');
   const { accountId } = useSidebar();
   const { currentLocation, navigate } = useNavigation();
-  const { createNote } = useCreateNote(accountId);
-  const isCreating = useRef(false);
+  const addNote = useAddNote();
   const { section } = currentLocation;
-
-  const addNote = useCallback(async () => {
-    // A double press makes one note.
-    if (isCreating.current) return;
-    isCreating.current = true;
-    try {
-      await createNote({ title: null });
-    } catch (error) {
-      console.error('Failed to create a note:', error);
-      showErrorToast(t('privateNotes.createFailed'));
-    } finally {
-      isCreating.current = false;
-    }
-  }, [createNote, t]);
-
   return (
     <SidebarPinnedButtons
       onOpenSearch={() => undefined}

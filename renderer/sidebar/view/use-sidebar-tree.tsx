@@ -6,7 +6,6 @@ import { getAccountDataApi } from '../../shell/account-data.ts';
 import { trackProductEvent } from '../../shell/analytics.ts';
 import { availableScreens } from '../../shell/available-screens.ts';
 import { useNavigation } from '../../shell/navigation/navigation-provider.tsx';
-import { useCreateNote } from '../../shell/use-create-note.ts';
 import { useNoteRowActions } from '../note-row-actions.tsx';
 import { useSidebar } from '../sidebar-provider.tsx';
 import type { FolderPlace, SidebarTreeController } from '../tree-controller.tsx';
@@ -20,6 +19,7 @@ import {
 } from '../tree-model.ts';
 import { useLeaveDeletedNotes } from '../use-leave-deleted-notes.ts';
 import { randomFolderHue } from './folder-color.ts';
+import { useAddNote } from './use-add-note.ts';
 
 type State = Pick<
   SidebarTreeController,
@@ -38,18 +38,16 @@ const AT_REST: State = {
 /** What the rows of the sidebar's trees do, with the dialogs that some of it needs. */
 export function useSidebarTree(): { controller: SidebarTreeController; dialogs: ReactNode } {
   const { t } = useTranslation('sidebar');
-  const { t: tLayout } = useTranslation('layout');
   const sidebar = useSidebar();
   const { navigate } = useNavigation();
-  const { createNote } = useCreateNote(sidebar.accountId);
+  const addNote = useAddNote();
   const noteActions = useNoteRowActions();
   const leaveDeletedNotes = useLeaveDeletedNotes();
   const { confirm, confirmDialog } = useConfirmDialog();
   const [state, setState] = useState(AT_REST);
-  const isCreatingNote = useRef(false);
   const isCreatingFolder = useRef(false);
 
-  const now = { t, tLayout, sidebar, navigate, createNote, noteActions, leaveDeletedNotes, confirm, state };
+  const now = { t, sidebar, navigate, addNote, noteActions, leaveDeletedNotes, confirm, state };
   const latest = useRef(now);
   latest.current = now;
 
@@ -144,20 +142,12 @@ export function useSidebarTree(): { controller: SidebarTreeController; dialogs: 
       }
     };
 
-    const addNoteToFolder = async (nodeId: string) => {
+    const addNoteToFolder = (nodeId: string) => {
       const folder = findFolder(nodeId);
-      if (!folder || isCreatingNote.current) return;
-      const { sidebar, createNote, tLayout } = latest.current;
-      isCreatingNote.current = true;
-      try {
-        sidebar.setFolderExpanded(nodeId, true);
-        await createNote({ title: null, folderId: folder.originalId, accountId: accountOf(folder) });
-      } catch (error) {
-        console.error(`Failed to create a note in folder ${folder.originalId}:`, error);
-        showErrorToast(tLayout('privateNotes.createFailed'));
-      } finally {
-        isCreatingNote.current = false;
-      }
+      if (!folder) return;
+      const { sidebar, addNote } = latest.current;
+      sidebar.setFolderExpanded(nodeId, true);
+      void addNote({ folderId: folder.originalId });
     };
 
     return {
@@ -173,7 +163,7 @@ export function useSidebarTree(): { controller: SidebarTreeController; dialogs: 
         setState((current) => ({ ...current, newFolderName })),
       onCreateFolder: (parent: FolderPlace | null) => void createFolder(parent),
       onCancelAddFolder: () => setState(AT_REST),
-      onAddNoteToFolder: (nodeId: string) => void addNoteToFolder(nodeId),
+      onAddNoteToFolder: addNoteToFolder,
       onOpenFolder: (nodeId: string) => {
         const { sidebar, navigate } = latest.current;
         if (!availableScreens.folderPage) return sidebar.toggleFolderExpanded(nodeId);
