@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { connectX11, type X11 } from '#platform/desktop/linux/x11.ts';
 import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
@@ -153,10 +154,27 @@ test('links of Orvo’s own scheme reach the window through a second launch', as
     Object.assign(window, { links });
     window.api.app.onDeepLink((link) => links.push(link));
   });
-  const args = ['orvo://marketing/attribution#x', 'orvo://slack/callback?code=secret'];
-  for (const link of args) expect(await launchProgram(session, { args: [link] }).ended).toBe(0);
-  await soon(async () =>
-    expect(await page.evaluate(() => (window as unknown as { links: string[] }).links)).toEqual([args[1]]),
-  );
+  const heard = () => page.evaluate(() => (window as unknown as { links: string[] }).links);
+  for (const link of ['orvo://marketing/attribution#x', 'orvo://slack/callback?code=secret']) {
+    expect(await launchProgram(session, { args: [link] }).ended).toBe(0);
+  }
+  await soon(async () => expect(await heard()).toEqual(['orvo://slack/callback?code=secret']));
+  // The way that a browser goes.
+  execFileSync('xdg-open', ['orvo://notion/callback'], { env: session.env, stdio: 'ignore' });
+  await soon(async () => expect((await heard()).slice(1)).toEqual(['orvo://notion/callback']));
   expect(program.log()).not.toContain('secret');
+});
+
+test('Orvo starts again when it is asked to, and ends by its own keys', async () => {
+  const { page } = program;
+  const asked = page.evaluate(() =>
+    Promise.all([window.api.actions.restartApp(), window.api.actions.restartApp()]),
+  );
+  asked.catch(() => {});
+  expect(await program.ended).toBe(0);
+  await soon(async () => expect(await shownWindows()).toHaveLength(1));
+  await soon(async () => {
+    await hands.type('Control+Q');
+    expect(await shownWindows()).toEqual([]);
+  });
 });
