@@ -15,10 +15,11 @@
  *   quiz            퀴즈            separate speakers 화자 구분
  *   wiki, article   위키, 문서      speech model     음성 인식 모델
  *
- * English: sentence case; contractions with a straight apostrophe; failures begin with "Couldn't" and say
- * what to do next where the user can do something.
+ * English: sentence case; American spelling; a comma before the last "and" of a list; contractions with a
+ * straight apostrophe; failures begin with "Couldn't" and say what to do next where the user can do something.
  * Korean: labels are noun phrases. Results and failures end in -습니다, requests in -해 주세요, questions in
- * -하시겠어요?, hints and invitations in -요.
+ * -하시겠어요?, hints and invitations in -요. 님 joins the name before it ({{name}}님), and a particle after an
+ * inserted word has to fit any word: 에서, 에, or a noun in between ({{name}} 노트를).
  * Both: no full stop after a label or a short notice. Where systems differ, name neither: "system settings",
  * "your computer", "the tray".
  */

@@ -1,0 +1,44 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
+import { type Program, startProgram } from '#tests/program.ts';
+
+let session: DesktopSession;
+let program: Program;
+
+beforeAll(async () => {
+  session = await startDesktopSession();
+  program = await startProgram(session);
+});
+afterAll(async () => {
+  await program?.kill();
+  await session.stop();
+});
+
+const heading = (name: string) => program.page.getByRole('heading', { name, exact: true });
+
+test('another language shows at once, the last choice wins, and the next start has it from the beginning', async () => {
+  const { page } = program;
+  await page.getByRole('button', { name: 'Settings' }).click();
+  await page.getByRole('menuitem', { name: 'Language' }).click();
+  await page.getByRole('menuitemradio', { name: '한국어' }).click();
+  await heading('폴더').waitFor();
+  expect(await page.locator('html').getAttribute('lang')).toBe('ko');
+
+  const choose = (languages: string[]) =>
+    page.evaluate(async (codes) => {
+      await Promise.all(codes.map((code) => window.api.storage.set('settings', 'language', code)));
+    }, languages);
+  await page.keyboard.press('Escape');
+  await choose(['en', 'ko', 'en']);
+  await heading('Folders').waitFor();
+  // A language without texts of its own reads in English.
+  await choose(['de']);
+  await page.locator('html[lang=de]').waitFor();
+  expect(await heading('Folders').count()).toBe(1);
+
+  await choose(['ko']);
+  await heading('폴더').waitFor();
+  expect(await program.quit()).toBe(0);
+  program = await startProgram(session);
+  await heading('폴더').waitFor();
+});
