@@ -176,9 +176,10 @@ test('a database of a newer Orvo is left alone', async () => {
   expect(getStartupFailureDialogCopy(error, 'generic', 'en')).toMatchObject({ offerUpdate: true });
 });
 
-test('owners that an older build wrote again are carried over', async () => {
+test('owners that an older build wrote again are carried over, and columns that it left out added', async () => {
   (await start()).exec(`
     INSERT INTO folders (id, name, path, channel_id) VALUES ('old', '', '/', NULL), ('new', '', '/', 'team');
+    DROP TRIGGER folders_updated_at; ALTER TABLE folders DROP COLUMN schema_version;
     ALTER TABLE folders ADD COLUMN space_id TEXT;
     UPDATE folders SET space_id = 'team' WHERE id = 'old';
   `);
@@ -187,9 +188,9 @@ test('owners that an older build wrote again are carried over', async () => {
   const before = revisions();
   const database = await start();
   expect(phases).toEqual(['starting: 1 from 41 to 41', 'finished: 1 from 41 to 41']);
-  expect(database.prepare('SELECT channel_id FROM folders').all()).toEqual([
-    { channel_id: 'team' },
-    { channel_id: 'team' },
+  expect(database.prepare('SELECT channel_id, schema_version FROM folders').all()).toEqual([
+    { channel_id: 'team', schema_version: 1 },
+    { channel_id: 'team', schema_version: 1 },
   ]);
   expect(versionsOf(database)).toEqual({ count: 41, latest: 41 });
   expect(revisions()).toEqual(before);

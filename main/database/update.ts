@@ -85,6 +85,7 @@ async function migrate(
       if (applied.has(migration.version)) applyMigration(database, migration);
       else runMigration(database, migration);
     }
+    await reconcileSyncedTables(database);
     createLatestSchema(database);
     markUpToDate(database);
   } catch (error) {
@@ -140,11 +141,13 @@ function undoMigration(
 
 /** Every version is recorded; adds what other builds may have left out all the same. */
 async function touchUp(database: DatabaseSync): Promise<void> {
-  if (needsDesktopSyncSchemaReconcile(database)) await reconcileSyncedTables(database);
+  await reconcileSyncedTables(database);
   ensureChannelSchema(database);
   createLatestSchema(database);
   // The second completes chat messages that some client wrote without their record.
-  for (const { version, apply } of MIGRATIONS) if (version === 16 || version === 17) apply(database);
+  for (const migration of MIGRATIONS) {
+    if (migration.version === 16 || migration.version === 17) applyMigration(database, migration);
+  }
   markUpToDate(database);
 }
 
@@ -160,8 +163,12 @@ function needsDesktopSyncSchemaReconcile(database: DatabaseSync): boolean {
   });
 }
 
-/** The migration that gave these tables their sync columns rebuilds them, keeping their rows, and the later ones follow. */
+/**
+ * Completes synced tables that another build left without some of their columns. The migration that gave them those
+ * rebuilds them, keeping their rows, and the later ones follow.
+ */
 async function reconcileSyncedTables(database: DatabaseSync): Promise<void> {
+  if (!needsDesktopSyncSchemaReconcile(database)) return;
   for (const migration of MIGRATIONS.filter(({ version }) => version >= 28)) {
     await migration.prepare?.();
     applyMigration(database, migration);
