@@ -48,34 +48,33 @@ function setList(editor: SlateEditor, at: Path, listStyleType: string): void {
 /** Turns the selected blocks, or the one at the path, into another kind. */
 export function setBlockType(editor: SlateEditor, type: string, { at }: { at?: Path } = {}): void {
   editor.tf.withoutNormalizing(() => {
-    const isInCode = !at && editor.api.some({ match: { type: 'code_block' } });
-    if (isInCode && type === 'code_block') return;
-    if (isInCode) unwrapCodeBlock(editor);
-    if (!at && type === 'code_block') {
-      // Several blocks become the lines of one piece of code.
-      for (const [, path] of selectedBlocks(editor))
-        editor.tf.unsetNodes(['listStyleType', 'indent', 'checked'], { at: path });
-      toggleCodeBlock(editor);
+    const target = at ? editor.api.node<TElement>(at) : undefined;
+    if (target) {
+      setOne(editor, target[1], type);
       return;
     }
-    const target = at ? editor.api.node<TElement>(at) : undefined;
-    const targets = target ? [target] : selectedBlocks(editor);
-    // Later blocks first: taking one out of its quote moves those after it.
-    for (const [block, path] of targets.reverse()) setOne(editor, block, path, type);
+    const isInCode = editor.api.some({ match: { type: 'code_block' } });
+    if (isInCode && type === 'code_block') return;
+    if (isInCode) unwrapCodeBlock(editor);
+    const blocks = selectedBlocks(editor).map(([, path]) => editor.api.pathRef(path));
+    for (const block of blocks)
+      if (block.current) setOne(editor, block.current, JOINED.has(type) ? 'p' : type);
+    // Several blocks become one quote, or the lines of one piece of code.
+    if (type === 'blockquote') editor.tf.toggleBlock('blockquote', { wrap: true });
+    if (type === 'code_block') toggleCodeBlock(editor);
+    for (const block of blocks) block.unref();
   });
 }
 
-function setOne(editor: SlateEditor, block: TElement, path: Path, type: string): void {
-  let at = path;
-  const quote = quoteAround(editor, path);
-  if (quote) {
-    if (type === 'blockquote') return;
-    const place = editor.api.pathRef(path);
-    editor.tf.liftNodes({ at: path });
-    at = place.unref() ?? path;
-  }
-  if (block.listStyleType) editor.tf.unsetNodes(['listStyleType', 'indent', 'checked', 'listStart'], { at });
+const JOINED = new Set(['blockquote', 'code_block']);
+
+function setOne(editor: SlateEditor, path: Path, type: string): void {
+  const place = editor.api.pathRef(path);
+  if (quoteAround(editor, path)) editor.tf.liftNodes({ at: path });
+  const at = place.unref() ?? path;
+  const block = editor.api.node<TElement>(at)?.[0];
+  if (block?.listStyleType) editor.tf.unsetNodes(['listStyleType', 'indent', 'checked', 'listStart'], { at });
   const set = setBlockMap[type];
   if (set) set(editor, at);
-  else if (block.type !== type) editor.tf.setNodes({ type }, { at });
+  else if (block?.type !== type) editor.tf.setNodes({ type }, { at });
 }

@@ -1,0 +1,95 @@
+import { createPlateEditor, type PlateEditor } from 'platejs/react';
+import { expect, test } from 'vitest';
+import { applyUpdate, Doc, encodeStateAsUpdate } from 'yjs';
+import {
+  type CollabProvider,
+  type CollabProviderInput,
+  createCollabBinding,
+  createCollabPlugin,
+  type NoteCollabConfig,
+  registerCollabProviderType,
+} from './collab-binding.ts';
+import { acquireCollabDocLifecycle, releaseCollabDocLifecycle } from './collab-lifecycle.ts';
+import { GfmEditorKit } from './editable-kit.tsx';
+
+/** Joins the document with one that stands for the core's. */
+class PairedProvider implements CollabProvider {
+  static connections = 0;
+  isConnected = false;
+  isSynced = false;
+  readonly #input: CollabProviderInput;
+
+  constructor(input: CollabProviderInput) {
+    this.#input = input;
+  }
+
+  connect(): void {
+    PairedProvider.connections++;
+    const { doc, options, onSyncChange } = this.#input;
+    const core = options as Doc;
+    applyUpdate(doc, encodeStateAsUpdate(core), core);
+    doc.on('update', (update, origin) => origin !== core && applyUpdate(core, update, doc));
+    core.on('update', (update, origin) => origin !== doc && applyUpdate(doc, update, core));
+    this.isConnected = true;
+    this.isSynced = true;
+    onSyncChange(true);
+  }
+
+  disconnect(): void {
+    this.isConnected = false;
+  }
+
+  destroy(): void {
+    PairedProvider.connections--;
+  }
+}
+registerCollabProviderType('paired', PairedProvider);
+
+function openShared(core: Doc): { editor: PlateEditor; config: NoteCollabConfig } {
+  const config: NoteCollabConfig = {
+    localOrigin: { type: 'renderer', noteId: 'n', instanceId: String(Math.random()) },
+    provider: { type: 'paired', options: core },
+    doc: new Doc(),
+  };
+  const editor = createPlateEditor({ plugins: [...GfmEditorKit, createCollabPlugin(config)] });
+  return { editor: editor as unknown as PlateEditor, config };
+}
+
+const settled = () => new Promise((resolve) => setTimeout(resolve, 10));
+
+test('two editors write in one document, timestamps included', async () => {
+  const core = new Doc();
+  const [one, two] = [openShared(core), openShared(core)];
+  await createCollabBinding(one.editor, one.config).initialize();
+  one.editor.tf.insertNodes(
+    {
+      type: 'p',
+      children: [
+        { text: 'at ' },
+        { type: 'recording_timestamp', ms: 5, children: [{ text: '' }] },
+        { text: '' },
+      ],
+    } as never,
+    { at: [0] },
+  );
+  await settled();
+  await createCollabBinding(two.editor, two.config).initialize();
+  expect(two.editor.children[0]).toMatchObject({ children: [{ text: 'at ' }, { ms: 5 }, { text: '' }] });
+  two.editor.tf.insertText('half past, ', { at: { path: [0, 0], offset: 0 } });
+  await settled();
+  expect(one.editor.api.string([0])).toBe('half past, at ');
+});
+
+test('a view that comes back at once keeps the connection', async () => {
+  const { editor, config } = openShared(new Doc());
+  const before = PairedProvider.connections;
+  const acquire = () => acquireCollabDocLifecycle(editor, () => createCollabBinding(editor, config), 'n');
+  const first = acquire();
+  releaseCollabDocLifecycle(editor, first);
+  const second = acquire();
+  await settled();
+  expect([second === first, PairedProvider.connections - before]).toEqual([true, 1]);
+  releaseCollabDocLifecycle(editor, second);
+  await settled();
+  expect(PairedProvider.connections - before).toBe(0);
+});

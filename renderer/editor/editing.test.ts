@@ -1,0 +1,198 @@
+import { createPlateEditor, type PlateEditor } from 'platejs/react';
+import { expect, test } from 'vitest';
+import type { RichTextNode, RichTextValue } from '#shared/rich-text/value.ts';
+import { GfmEditorKit } from './editable-kit.tsx';
+import { MarkdownJoiner } from './markdown-joiner.ts';
+import {
+  clearPlaybackRegistration,
+  setPlaybackRegistration,
+  setRecordingAnchor,
+} from './recording-timeline.ts';
+import { findNoteMatches, replaceNoteMatches } from './search/note-matches.ts';
+import { gfmInsertBlock } from './slash/insert-block.ts';
+import { emptyEditor, MarkdownStream } from './streamed-markdown.ts';
+import {
+  insertRecordingTimestamp,
+  insertRecordingTimestampNow,
+  insertTimestampIntoNote,
+  registerNoteTimestampInserter,
+  tryConvertTimestampBeforeCaret,
+} from './timestamps/recording-timestamps.ts';
+import { getBlockType, selectedBlocks, setBlockType } from './toolbar/block-types.ts';
+
+const p = (...children: RichTextNode[]) => ({ type: 'p', children });
+const text = (content: string, marks = {}) => ({ text: content, ...marks });
+
+/** The caret stands at the end unless a path says otherwise. */
+function open(value: RichTextValue, path?: number[]): PlateEditor {
+  const editor = createPlateEditor({
+    plugins: GfmEditorKit,
+    value: value as never,
+  }) as unknown as PlateEditor;
+  const point = editor.api.end(path ?? []);
+  if (point) editor.tf.select(point);
+  return editor;
+}
+
+function content(editor: PlateEditor): unknown {
+  return JSON.parse(JSON.stringify(editor.children, (key, value) => (key === 'id' ? undefined : value)));
+}
+
+const settled = () => new Promise((resolve) => setTimeout(resolve, 0));
+
+test('a time before the caret becomes a timestamp', () => {
+  const editor = open([p(text('at 12:34'))]);
+  expect(tryConvertTimestampBeforeCaret(editor)).toBe(true);
+  editor.tf.insertText('x');
+  const chip = { type: 'recording_timestamp', ms: 754_000, children: [text('')] };
+  expect(content(editor)).toEqual([p(text('at '), chip, text(' x'))]);
+  expect(tryConvertTimestampBeforeCaret(open([p(text('v12:34'))]))).toBe(false);
+  const expanded = open([p(text('12:34'))]);
+  expanded.tf.select([]);
+  expect(tryConvertTimestampBeforeCaret(expanded)).toBe(false);
+});
+
+test('the current moment is that of the recording, else of the player', () => {
+  const stamped = (): unknown => {
+    const editor = open([p(text(''))]);
+    return (
+      insertRecordingTimestampNow(editor) && (editor.children[0]?.children[1] as RichTextNode | undefined)?.ms
+    );
+  };
+  expect(stamped()).toBe(false);
+  setPlaybackRegistration({ available: true, currentMs: 42_123.4, seekAndPlay: () => {} });
+  expect(stamped()).toBe(42_123);
+  setRecordingAnchor(Date.now() - 1000);
+  expect(stamped()).toBe(0);
+  setRecordingAnchor(undefined);
+  clearPlaybackRegistration();
+  const editor = open([p(text(''))]);
+  insertRecordingTimestamp(editor, 1234.6, { select: true });
+  insertRecordingTimestamp(editor, -300);
+  expect(editor.children.flatMap((block) => block.children).flatMap((node) => node.ms ?? [])).toEqual([
+    1235, 0,
+  ]);
+});
+
+test('a note has one inserter of timestamps, the last one', () => {
+  const stamps: string[] = [];
+  expect(insertTimestampIntoNote('n', 1)).toBe(false);
+  const removeFirst = registerNoteTimestampInserter('n', (ms) => stamps.push(`first ${ms}`));
+  const removeSecond = registerNoteTimestampInserter('n', (ms) => stamps.push(`second ${ms}`));
+  removeFirst();
+  expect(insertTimestampIntoNote('n', 5)).toBe(true);
+  removeSecond();
+  expect([stamps, insertTimestampIntoNote('n', 1)]).toEqual([['second 5'], false]);
+});
+
+test('blocks turn into other kinds and back', () => {
+  const item = { ...p(text('a')), listStyleType: 'todo', indent: 1, checked: true };
+  const editor = open([item, { type: 'h1', children: [text('b')] }, p(text(''))]);
+  editor.tf.select({ anchor: { path: [0, 0], offset: 0 }, focus: { path: [1, 0], offset: 1 } });
+  expect(selectedBlocks(editor).map((entry) => getBlockType(editor, entry))).toEqual(['todo', 'h1']);
+  setBlockType(editor, 'h2');
+  expect(content(editor)).toEqual([
+    { type: 'h2', children: [text('a')] },
+    { type: 'h2', children: [text('b')] },
+    p(text('')),
+  ]);
+  for (const type of ['blockquote', 'code_block', 'decimal', 'p']) {
+    setBlockType(editor, type);
+    expect(new Set(selectedBlocks(editor).map((entry) => getBlockType(editor, entry)))).toEqual(
+      new Set([type]),
+    );
+  }
+  expect(content(editor)).toEqual([p(text('a')), p(text('b')), p(text(''))]);
+  setBlockType(editor, 'h3', { at: [1] });
+  expect(editor.children.map((block) => block.type)).toEqual(['p', 'h3', 'p']);
+});
+
+test('a new block takes the place of the empty one that asked for it', () => {
+  const insertInto = (value: RichTextValue, type: string) => {
+    const editor = open(value);
+    gfmInsertBlock(editor, type);
+    editor.tf.insertText('x');
+    return editor.children.map((block) => block.listStyleType ?? block.type);
+  };
+  const empty = [p(text(''))];
+  expect(insertInto(empty, 'h2')).toEqual(['h2']);
+  expect(insertInto(empty, 'p')).toEqual(['p', 'p']);
+  expect(insertInto(empty, 'disc')).toEqual(['disc']);
+  expect(insertInto(empty, 'code_block')).toEqual(['code_block', 'p']);
+  expect(insertInto([p(text('a'))], 'table')).toEqual(['p', 'table', 'p']);
+  expect(insertInto([p(text('a'))], 'blockquote')).toEqual(['p', 'blockquote']);
+});
+
+test('a search runs across marks, stops at formulas, and replaces all in one step', async () => {
+  const formula = { type: 'inline_equation', texExpression: 'ab', children: [text('')] };
+  const cell = { type: 'td', children: [p(text('A.B'))] };
+  const value = [
+    p(text('xa'), text('.b', { bold: true }), text(' a.b axb')),
+    p(text('a.'), formula, text('b')),
+    { type: 'table', children: [{ type: 'tr', children: [cell] }] },
+    p(text('')),
+  ];
+  const editor = open(value);
+  const matches = findNoteMatches(editor, 'a.b');
+  expect(matches.map(({ blockPath, indexInBlock }) => [blockPath, indexInBlock])).toEqual([
+    [[0], 0],
+    [[0], 1],
+    [[2, 0, 0, 0], 0],
+  ]);
+  expect(matches[0]).toMatchObject({
+    anchor: { path: [0, 0], offset: 1 },
+    focus: { path: [0, 1], offset: 2 },
+  });
+  await settled();
+  const before = content(editor);
+  expect(replaceNoteMatches(editor, matches, 'c')).toBe(3);
+  expect(findNoteMatches(editor, 'c')).toHaveLength(3);
+  expect(editor.api.string([0])).toBe('xc c axb');
+  await settled();
+  editor.tf.undo();
+  expect(content(editor)).toEqual(before);
+});
+
+test('streamed markdown is the same as markdown at once', () => {
+  const markdown =
+    '# Title\n\nSome **bold** text, in 2024 [a link](https://example.com/a).\n\n- [ ] one\n- two\n\n| a | b |\n| - | - |\n| 1 | 2 |\n\n```js\nconst a = [1];\n\n# no heading\n```\n\nEnd *here*';
+  const stream = (size: number) => {
+    const editor = open([p(text('old'))]);
+    emptyEditor(editor);
+    const joiner = new MarkdownJoiner();
+    const target = new MarkdownStream(editor);
+    for (let at = 0; at < markdown.length; at += size)
+      target.insert(joiner.processText(markdown.slice(at, at + size)));
+    target.insert(joiner.flush());
+    target.end();
+    return content(editor);
+  };
+  expect(stream(1)).toEqual(stream(markdown.length));
+  expect(stream(7)).toEqual(stream(markdown.length));
+});
+
+test('half-received markdown is held back', () => {
+  const joiner = new MarkdownJoiner();
+  expect(['so **im', 'portant', '** it is'].map((piece) => joiner.processText(piece))).toEqual([
+    'so ',
+    '',
+    '**important** it is',
+  ]);
+  expect([joiner.processText('see [x](http://a.b/'), joiner.processText('c\nd'), joiner.flush()]).toEqual([
+    'see ',
+    '',
+    '[x](http://a.b/c\nd',
+  ]);
+});
+
+test('a large paste is undone and done again, the caret with it', async () => {
+  const editor = open([p(text('a'))]);
+  await settled();
+  editor.tf.insertFragment(Array.from({ length: 150 }, (_, index) => p(text(`line ${index}`))) as never);
+  const [pasted, caret] = [content(editor), editor.selection];
+  await settled();
+  editor.tf.undo();
+  expect(content(editor)).toEqual([p(text('a'))]);
+  editor.tf.redo();
+  expect([content(editor), editor.selection]).toEqual([pasted, caret]);
+});
