@@ -68,7 +68,7 @@ export const koChat: Translation<typeof enChat> = {
   apiKeyInMessage: '메시지에 API 키가 들어 있습니다. 키를 지우면 메시지를 보낼 수 있습니다.',
   actionConnect: '{{name}} 연결',
   actionConnectShort: '연결',
-  actionStatusNeedsConnect: '연결 안 됨',
+  actionStatusNeedsConnect: '연결되지 않음',
   actionStatusNeedsSignIn: '로그인 필요',
   actionStatusSigningIn: '로그인 중…',
   actionStatusConnected: '연결됨',

@@ -147,7 +147,7 @@ export const koAutomations: Translation<typeof enAutomations> = {
   automationFlowPickPlace: '선택: {{place}}',
   automationFlowLoading: '불러오는 중…',
   automationFlowLoadFailed: '목록을 불러오지 못했습니다',
-  automationPaletteNotConnected: '연결 안 됨',
+  automationPaletteNotConnected: '연결되지 않음',
   automationFlowRunNotMet: '조건에 맞지 않음',
   automationFlowRunNotRun: '실행 안 함',
   automationFlowRunSkipped: '건너뜀',

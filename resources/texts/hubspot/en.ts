@@ -17,7 +17,7 @@ export const enHubSpot = {
     searchPlaceholder: 'Search contacts, companies, and deals...',
     search: 'Search',
     searching: 'Searching…',
-    empty: 'Nothing found',
+    empty: 'No results',
     contacts: 'Contacts',
     companies: 'Companies',
     deals: 'Deals',
