@@ -16,6 +16,8 @@ export const DEFAULT_PROFILE = 'default';
 export const QUIT_CLEANUP_TIMEOUT_MS = 30_000;
 /** One service that hangs must leave time to those that still have notes to save. */
 export const CLEANUP_STEP_TIMEOUT_MS = 8_000;
+/** A browser that still ends would answer for the next one, should Orvo start again at once. */
+export const DESKTOP_CLOSE_TIMEOUT_MS = 5_000;
 /** Nobody waits for statistics. */
 export const ANALYTICS_FLUSH_TIMEOUT_MS = 1_000;
 

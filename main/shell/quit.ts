@@ -1,5 +1,9 @@
 import type { DesktopProcess } from '#platform/desktop/desktop.ts';
-import { ANALYTICS_FLUSH_TIMEOUT_MS, QUIT_CLEANUP_TIMEOUT_MS } from './constants.ts';
+import {
+  ANALYTICS_FLUSH_TIMEOUT_MS,
+  DESKTOP_CLOSE_TIMEOUT_MS,
+  QUIT_CLEANUP_TIMEOUT_MS,
+} from './constants.ts';
 import { markAppQuitting, setQuitting } from './quitting.ts';
 import type { Shutdown } from './shutdown.ts';
 import { withTimeLimit } from './time-limit.ts';
@@ -23,8 +27,12 @@ export function cleanUpBeforeQuit(program: DesktopProcess, options: QuitOptions)
     console.log('Application shutting down, cleaning up...');
     if (!(await withTimeLimit(shutdown.run(), timeoutMs))) console.warn('Cleanup timed out, forcing exit');
     console.log('Cleanup complete, exiting...');
-    const last = [flushAnalytics?.(), closeDesktop()].map((work) => Promise.resolve(work).catch(() => {}));
-    await withTimeLimit(Promise.all(last), ANALYTICS_FLUSH_TIMEOUT_MS);
+    const within = (work: Promise<void> | undefined, milliseconds: number) =>
+      withTimeLimit(Promise.resolve(work), milliseconds).catch(() => {});
+    await Promise.all([
+      within(flushAnalytics?.(), ANALYTICS_FLUSH_TIMEOUT_MS),
+      within(closeDesktop(), DESKTOP_CLOSE_TIMEOUT_MS),
+    ]);
     program.exit(0);
   });
 }

@@ -52,6 +52,7 @@ export function registerStorageNamespaces(program: DesktopProcess): void {
     if (namespace.name === 'settings') turnDiarizationOnOnce();
     if (namespace.name === 'aiSettings') normalizeStoredModelPreferences();
   }
+  if (program.platform === 'darwin' && process.arch === 'x64') transcribeInCloudOnly();
   console.log('[Storage] All namespaces registered');
 }
 
@@ -75,7 +76,7 @@ function normalizeStoredModelPreferences(): void {
 }
 
 /** For machines on which no speech model runs. */
-export function useCloudTranscriptionOnly(): void {
+function transcribeInCloudOnly(): void {
   if (settingsStorage.get('settings', 'cloudTranscriptionEnabled') !== true) {
     settingsStorage.set('settings', 'cloudTranscriptionEnabled', true);
   }

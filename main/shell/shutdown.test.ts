@@ -25,7 +25,11 @@ function quit(shutdown: Shutdown, timeoutMs: number): Promise<number> {
       },
       exit: resolve,
     };
-    cleanUpBeforeQuit(program as unknown as DesktopProcess, { shutdown, closeDesktop: forever, timeoutMs });
+    cleanUpBeforeQuit(program as unknown as DesktopProcess, {
+      shutdown,
+      closeDesktop: async () => {},
+      timeoutMs,
+    });
     const hold = vi.fn();
     onQuit({ hold });
     expect(hold).toHaveBeenCalledOnce();

@@ -80,17 +80,25 @@ test('a second launch brings up the window that is there; one in the background 
   x.client.DestroyWindow(other);
 });
 
-/** What a page with unsaved edits does when it is asked to write them. */
+/** Stands in for an editor with unsaved edits; editors that load later don't take its place. */
 const typeLast = (text: string) =>
   program.page.evaluate((typed) => {
-    Object.assign(window, {
-      async orvoFlushPendingSaves() {
-        await new Promise((resolve) => setTimeout(resolve, 300));
-        await window.api.storage.set('customPrompts', 'summary', typed);
-      },
-    });
+    const flush = async () => {
+      await new Promise((resolve) => setTimeout(resolve, 300));
+      await window.api.storage.set('customPrompts', 'summary', typed);
+    };
+    Object.defineProperty(window, 'orvoFlushPendingSaves', { get: () => flush, set() {} });
   }, text);
 const savedLast = () => program.page.evaluate(() => window.api.storage.get('customPrompts', 'summary'));
+
+test('after a crash Orvo starts again at once, with everything that was saved', async () => {
+  await program.page.evaluate(() => window.api.storage.set('customPrompts', 'slideSummary', 'kept'));
+  await program.kill();
+  program = await startProgram(session);
+  expect(await program.page.evaluate(() => window.api.storage.get('customPrompts', 'slideSummary'))).toBe(
+    'kept',
+  );
+});
 
 test('closing the window saves what was typed last, and ends Orvo where no tray holds it', async () => {
   await typeLast('before closing');
