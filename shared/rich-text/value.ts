@@ -116,20 +116,28 @@ export function stripNodeIdentity<Node extends RichTextNode>(node: Node): Node {
 }
 
 /**
- * A text that two values share exactly when they hold the same content. Block ids are left out: an editor
- * gives them when it opens a note, and that alone is no change worth saving.
+ * A text that two values share exactly when they hold the same content. Block ids are left out: an editor gives them
+ * when it opens a note, and that alone is no change worth saving. Editors ask for it while somebody is typing.
  */
-export function serializeRichTextContentIdentity(value: RichTextValue): string {
-  return JSON.stringify(value, (key, part: unknown) => {
-    if (!part || typeof part !== 'object' || Array.isArray(part)) return part;
-    const record = part as Record<string, unknown>;
-    // Only blocks lose their id: under `aiSuggestion` it says which suggestion the block belongs to.
-    const isNode = key !== 'aiSuggestion';
-    return Object.fromEntries(
-      Object.keys(record)
-        .filter((name) => !(isNode && name === 'id'))
-        .sort()
-        .map((name) => [name, record[name]]),
-    );
-  });
+export function serializeRichTextContentIdentity(value: readonly RichTextNode[]): string {
+  return value.map(nodeIdentity).join();
+}
+
+function nodeIdentity(node: RichTextNode): string {
+  const names = Object.keys(node);
+  // Nearly every node is a plain text.
+  if (names.length === 1 && typeof node.text === 'string') return JSON.stringify(node.text);
+  const properties = names
+    .filter((name) => name !== 'id' && name !== 'children' && node[name] !== undefined)
+    .sort()
+    .map((name) => `${name}:${JSON.stringify(sorted(node[name]))}`);
+  const children = isRichTextElement(node) ? `[${serializeRichTextContentIdentity(node.children)}]` : '';
+  return `{${properties.join()}${children}}`;
+}
+
+function sorted(value: unknown): unknown {
+  if (!value || typeof value !== 'object') return value;
+  if (Array.isArray(value)) return value.map(sorted);
+  const entries = Object.entries(value).sort(([one], [other]) => (one < other ? -1 : 1));
+  return Object.fromEntries(entries.map(([name, part]) => [name, sorted(part)]));
 }
