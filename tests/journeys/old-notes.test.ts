@@ -25,9 +25,20 @@ test('notes of an old version are brought up to date behind a window that says s
     expect(program.log()).not.toContain('window failed');
     expect(await program.quit()).toBe(0);
 
+    // Meanwhile the memos of each note have become one body, so each text is looked for in all of them.
     const database = new DatabaseSync(dbPath);
-    expect(readLibrary(database)).toEqual(libraryOfVersion(8));
+    const now = readLibrary(database);
     database.close();
+    const before = libraryOfVersion(8);
+    expect(now.chats).toEqual(before.chats);
+    const isKept = before.notes.map(({ components }, index) =>
+      components.every(({ text, file }) =>
+        now.notes[index]?.components.some(
+          (component) => component.file === file && (component.text ?? '').includes(text ?? ''),
+        ),
+      ),
+    );
+    expect(isKept).toEqual(before.notes.map(() => true));
   } finally {
     await session.stop();
   }
