@@ -50,6 +50,7 @@ export class Browser {
   readonly #child: ChildProcess;
   readonly #program: string;
   readonly #options: BrowserOptions;
+  #isEnding = false;
 
   /** Starts the browser with a first window, which nobody sees before it is asked for. */
   constructor(options: BrowserOptions) {
@@ -78,12 +79,17 @@ export class Browser {
         resolve();
       });
     });
+    void this.ended.then(() => {
+      this.#isEnding = true;
+    });
     this.pid = this.#child.pid ?? 0;
     this.cdp = new Cdp(this.#child.stdio[4] as Readable, this.#child.stdio[3] as Writable);
   }
 
   /** Asks the running browser for one more blank window: a second start hands its arguments over and ends. */
   openBlankWindow(profile: string): void {
+    // It would start a browser of its own, which nobody ends.
+    if (this.#isEnding) throw new Error('The browser has ended');
     const child = spawn(this.#program, [...sharedFlags(this.#options), ...startPage(profile, BLANK_PAGE)], {
       stdio: 'ignore',
     });
@@ -96,6 +102,7 @@ export class Browser {
   }
 
   async close(): Promise<void> {
+    this.#isEnding = true;
     if (this.pid === 0) return;
     const forced = setTimeout(() => this.#child.kill('SIGKILL'), 3000);
     this.cdp.browser.send('Browser.close').catch(() => this.#child.kill());
