@@ -1,6 +1,7 @@
 import {
   createContext,
   type ReactNode,
+  startTransition,
   useCallback,
   useContext,
   useEffect,
@@ -118,7 +119,9 @@ export function SidebarProvider({ accountId, children }: { accountId?: AccountId
     [change],
   );
   const setNoteTitleOptimistic = useCallback(
-    (noteId: string, title: string) => change((current) => withNoteTitle(current, noteId, title)),
+    // Typing goes first: with thousands of notes their rows take longer than a key press may.
+    (noteId: string, title: string) =>
+      startTransition(() => change((current) => withNoteTitle(current, noteId, title))),
     [change],
   );
 
