@@ -1,10 +1,11 @@
-import { useMemo, useState } from 'react';
+import { useCallback, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useNavigation } from '../../shell/navigation/navigation-provider.tsx';
 import { RootDropZone, SidebarDndProvider, SidebarDragStateProvider } from '../drag-and-drop.tsx';
 import { useSidebar } from '../sidebar-provider.tsx';
 import { SidebarTreeControllerProvider, useSidebarTreeController } from '../tree-controller.tsx';
-import { buildDateSortedData, buildFileTree, rowsOfTree } from '../tree-model.ts';
+import { buildFileTree, rowsOfTree } from '../tree-model.ts';
+import { createDateView } from './date-view.ts';
 import { DateSortedTree, NavTree } from './note-trees.tsx';
 import { SidebarPinnedButtons } from './pinned-buttons.tsx';
 import { FolderSectionHeader } from './section-headers.tsx';
@@ -71,12 +72,12 @@ function PersonalTree() {
     const { folders, notes } = rowsOfTree(treeData);
     return buildFileTree(folders, notes, true, accountId);
   }, [treeData, sortOption, flattenFolderNotes, accountId]);
-  const byDate = useMemo(() => {
-    if (sortOption !== 'date') return null;
-    const { folders, notes } = rowsOfTree(treeData);
-    const lookup = (key: string) => t(key as 'today');
-    return buildDateSortedData(folders, notes, lookup, flattenFolderNotes, accountId);
-  }, [treeData, sortOption, flattenFolderNotes, accountId, t]);
+  const [viewByDate] = useState(createDateView);
+  const lookup = useCallback((key: string) => t(key as 'today'), [t]);
+  const byDate = useMemo(
+    () => (sortOption === 'date' ? viewByDate(treeData, lookup, flattenFolderNotes, accountId) : null),
+    [treeData, sortOption, flattenFolderNotes, accountId, lookup, viewByDate],
+  );
 
   if (treeData.length === 0 && addingFolderParentId === null) {
     // Nothing is said about notes that are still being read.

@@ -1,0 +1,73 @@
+import type { Folder } from '#shared/notes/folder.ts';
+import type { LectureNote } from '#shared/notes/lecture-note.ts';
+import type { TextLookup } from '#shared/texts/text-lookup.ts';
+import {
+  buildDateSortedData,
+  type DateSortedData,
+  type FolderNode,
+  type NoteNode,
+  rowsOfTree,
+  type SidebarTreeNode,
+  updateNoteTitleInTree,
+} from '../tree-model.ts';
+
+interface View {
+  folders: readonly Folder[];
+  notes: readonly LectureNote[];
+  options: readonly unknown[];
+  data: DateSortedData;
+}
+
+/**
+ * Answers the notes by day, and remembers them: a title that is being typed changes no order, so it is written into
+ * what there was instead of ordering thousands of notes again at every key.
+ */
+export function createDateView() {
+  let last: View | undefined;
+  return (
+    treeData: readonly SidebarTreeNode[],
+    t: TextLookup,
+    flattenFolderNotes: boolean,
+    accountId: string | null | undefined,
+  ): DateSortedData => {
+    const { folders, notes } = rowsOfTree(treeData);
+    const options = [t, flattenFolderNotes, accountId];
+    const isSame = (a: readonly unknown[], b: readonly unknown[]) =>
+      a.length === b.length && a.every((entry, index) => entry === b[index]);
+    const retitled =
+      last && isSame(last.options, options) && isSame(last.folders, folders)
+        ? findRetitled(last.notes, notes)
+        : undefined;
+    const data =
+      last && retitled
+        ? withTitle(last.data, retitled)
+        : buildDateSortedData(folders, notes, t, flattenFolderNotes, accountId);
+    last = { folders, notes, options, data };
+    return data;
+  };
+}
+
+/** The one note that differs, when it differs in nothing but its title. */
+function findRetitled(before: readonly LectureNote[], now: readonly LectureNote[]): LectureNote | undefined {
+  if (before.length !== now.length) return undefined;
+  const changed = now.filter((note, index) => note !== before[index]);
+  const [note] = changed;
+  if (!note || changed.length > 1) return undefined;
+  const old = before[now.indexOf(note)] as LectureNote;
+  const isOnlyTitle = (Object.keys(note) as (keyof LectureNote)[]).every(
+    (key) => key === 'title' || note[key] === old[key],
+  );
+  return isOnlyTitle ? note : undefined;
+}
+
+function withTitle({ folders, dateGroups }: DateSortedData, { id, title }: LectureNote): DateSortedData {
+  const retitle = <N extends SidebarTreeNode>(nodes: N[]) =>
+    updateNoteTitleInTree(nodes, id, title ?? '').next as N[];
+  return {
+    folders: retitle<FolderNode>(folders),
+    dateGroups: dateGroups.map((group) => {
+      const notes = retitle<NoteNode>(group.notes);
+      return notes === group.notes ? group : { ...group, notes };
+    }),
+  };
+}
