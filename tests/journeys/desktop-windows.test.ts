@@ -184,7 +184,12 @@ test('while an overlay appears and is clicked, another program keeps the keyboar
     await hands.click(60, 50);
     await clicked(window);
     await hands.type('B');
-    expect([window.isVisible(), window.isFocused()]).toEqual([true, false]);
+    await window.setAlwaysOnTop('screen-saver');
+    expect([window.isVisible(), window.isFocused(), window.bounds()]).toEqual([true, false, overlay.bounds]);
+    // Only the other program is left to the window manager; it can't put anything above the overlay.
+    expect(await shownWindows()).toHaveLength(1);
+    await Promise.all([window.hide(), window.showWithoutFocus(), window.hide()]);
+    expect(window.isVisible()).toBe(false);
     await window.destroy();
   }
 

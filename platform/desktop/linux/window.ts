@@ -29,6 +29,8 @@ export class AppWindow implements DesktopWindow {
   readonly #frame: Promise<XWindow | null>;
   #knownFrame: XWindow | null = null;
   #seeThrough: SeeThroughWindow | undefined;
+  /** Counts the calls to show and to hide: the last one holds. */
+  #lastWish = 0;
   #destroyed = false;
   #downloadDecision: DownloadDecision | undefined;
 
@@ -149,8 +151,11 @@ export class AppWindow implements DesktopWindow {
   #show(takeFocus: boolean): Promise<void> {
     return this.#withFrame(async (frame) => {
       const wasShown = frame.isShown;
+      const wish = ++this.#lastWish;
       await frame.wakePage();
       await this.#seeThrough?.start();
+      // Hidden again while its first picture was awaited.
+      if (wish !== this.#lastWish) return;
       await frame.show(takeFocus);
       // The browser may hear of the focus while it still takes its window for hidden; no key would reach the page.
       if (!wasShown && frame.isFocused) this.page.session.tell('Page.bringToFront');
@@ -161,6 +166,7 @@ export class AppWindow implements DesktopWindow {
   hide(): Promise<void> {
     return this.#withFrame(async (frame) => {
       const wasShown = frame.isShown;
+      this.#lastWish++;
       this.#seeThrough?.stop();
       await frame.hide();
       if (wasShown) this.events.emit('hidden', undefined);

@@ -79,26 +79,19 @@ export class XWindow {
     const mask = eventMask.StructureNotify | eventMask.PropertyChange | eventMask.FocusChange;
     this.#stopWatching = [x.watch(id, mask, (event) => this.#handle(event))];
     if (options.pageWindow !== undefined) this.#presence = 'withdrawn';
-    if (this.#isOverlay) {
-      // Nobody keeps an unmanaged window on top but itself.
-      const raise = (event: XEvent) => {
-        if (event.name === 'PropertyNotify' && this.isShown) x.client.RaiseWindow(id);
-      };
-      this.#stopWatching.push(x.watch(x.root, eventMask.PropertyChange, raise));
-    }
+    // Nobody keeps an unmanaged window on top but itself.
+    const raise = (event: XEvent) => {
+      if (event.name === 'PropertyNotify' && this.#isOverlay && this.isShown) x.client.RaiseWindow(id);
+    };
+    this.#stopWatching.push(x.watch(x.root, eventMask.PropertyChange, raise));
   }
 
   get isShown(): boolean {
     return this.#presence === 'shown';
   }
 
-  /**
-   * A frameless window on the upper levels is no business of the window manager's: only so it stands above
-   * full-screen programs, on every workspace, and never gets the keyboard by being shown or clicked.
-   */
   get #isOverlay(): boolean {
-    const { frameless, level } = this.#options;
-    return frameless && (level === 'status' || level === 'screen-saver');
+    return isOverlay(this.#options);
   }
 
   get #pageWindow(): number {
@@ -165,7 +158,8 @@ export class XWindow {
       if (!this.#isOverlay)
         await this.#next((one) => one.name === 'PropertyNotify' || one.name === 'ReparentNotify');
     }
-    if (pageSleeps) await this.#setStateProperty(this.#pageWindow, ['_NET_WM_STATE_HIDDEN']);
+    // It may be shown again by now.
+    if (pageSleeps && !this.isShown) await this.#setStateProperty(this.#pageWindow, ['_NET_WM_STATE_HIDDEN']);
   }
 
   async focus(): Promise<void> {
@@ -265,10 +259,18 @@ export class XWindow {
   }
 
   async setLevel(level: WindowLevel): Promise<void> {
-    const wasOverlay = this.#isOverlay;
+    const before = { ...this.#options };
+    const wasShown = this.isShown;
+    if (isOverlay(before) === isOverlay({ ...before, level })) {
+      this.#options.level = level;
+      if (wasShown && !this.#isOverlay) await this.#changeStates(level !== 'normal', '_NET_WM_STATE_ABOVE');
+      return;
+    }
+    // The window manager takes a window on, or lets go of it, only while it isn't shown.
+    if (wasShown) await this.hide(false);
     this.#options.level = level;
-    if (wasOverlay || this.#isOverlay) return;
-    if (this.isShown) await this.#changeStates(level !== 'normal', '_NET_WM_STATE_ABOVE');
+    this.#x.client.ChangeWindowAttributes(this.id, { overrideRedirect: this.#isOverlay });
+    if (wasShown) await this.show(false);
   }
 
   async setSkipTaskbar(on: boolean): Promise<void> {
@@ -472,6 +474,14 @@ export class XWindow {
       this.#listener.minimisedChanged(minimised);
     }
   }
+}
+
+/**
+ * A frameless window on the upper levels is no business of the window manager's: only so it stands above full-screen
+ * programs, on every workspace, and never gets the keyboard by being shown or clicked.
+ */
+function isOverlay({ frameless, level }: XWindowOptions): boolean {
+  return frameless && (level === 'status' || level === 'screen-saver');
 }
 
 function sameRectangle(a: Rectangle, b: Rectangle): boolean {
