@@ -1,5 +1,7 @@
 /** Orvo's own URL scheme, for links that open notes and finish sign-ins. */
 export const URL_SCHEME = 'orvo';
+/** Registering it runs a handful of the desktop's scripts; the first notes come before them. */
+export const SCHEME_DELAY_MS = 3_000;
 
 /** With it the desktop starts Orvo at log-in; a second launch that has it asks for nothing. */
 export const BACKGROUND_LAUNCH_ARGUMENT = '--background';

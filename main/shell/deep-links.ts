@@ -1,5 +1,6 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { System } from '#platform/desktop/desktop.ts';
-import { URL_SCHEME } from './constants.ts';
+import { SCHEME_DELAY_MS, URL_SCHEME } from './constants.ts';
 import { tellMainPage } from './main-page.ts';
 import { getMainWindow, onMainWindowCreated } from './main-window.ts';
 import { findDeepLink } from './second-launch.ts';
@@ -57,6 +58,7 @@ export const deepLinkService = new DeepLinkService();
 export async function registerOwnScheme(system: Pick<System, 'registerUrlScheme'>, isPackaged: boolean) {
   // A developer's copy must not take the links of the installed program.
   if (!isPackaged && getDevProfileName()) return;
+  await sleep(SCHEME_DELAY_MS, undefined, { ref: false });
   if (!(await system.registerUrlScheme(URL_SCHEME))) {
     console.warn('[Deep Link] The desktop does not open Orvo’s links with Orvo');
   }

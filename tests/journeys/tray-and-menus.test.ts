@@ -160,7 +160,10 @@ test('links of Orvo’s own scheme reach the window through a second launch', as
   }
   await soon(async () => expect(await heard()).toEqual(['orvo://slack/callback?code=secret']));
   // The way that a browser goes.
-  execFileSync('xdg-open', ['orvo://notion/callback'], { env: session.env, stdio: 'ignore' });
+  const run = (command: string, ...args: string[]) =>
+    execFileSync(command, args, { env: session.env, encoding: 'utf8' });
+  await soon(() => expect(run('xdg-mime', 'query', 'default', 'x-scheme-handler/orvo')).toContain('orvo'));
+  run('xdg-open', 'orvo://notion/callback');
   await soon(async () => expect((await heard()).slice(1)).toEqual(['orvo://notion/callback']));
   expect(program.log()).not.toContain('secret');
 });
