@@ -9,11 +9,16 @@ export const AlertDialog = Primitive.Root;
 export function AlertDialogContent({
   className,
   size = 'default',
+  onOverlayClick,
   ...props
-}: ComponentProps<typeof Primitive.Content> & { size?: 'default' | 'sm' }) {
+}: ComponentProps<typeof Primitive.Content> & {
+  size?: 'default' | 'sm';
+  /** A click beside the dialog, which by itself changes nothing. */
+  onOverlayClick?: () => void;
+}) {
   return (
     <Primitive.Portal>
-      <Primitive.Overlay className={OVERLAY} />
+      <Primitive.Overlay className={OVERLAY} onClick={onOverlayClick} />
       <Primitive.Content
         data-slot="alert-dialog-content"
         data-size={size}

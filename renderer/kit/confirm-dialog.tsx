@@ -53,6 +53,7 @@ export function ConfirmDialog({
   return (
     <AlertDialog open={open} onOpenChange={onOpenChange}>
       <AlertDialogContent
+        onOverlayClick={() => onOpenChange(false)}
         onOpenAutoFocus={(event) => {
           if (!autoFocusConfirm) return;
           event.preventDefault();

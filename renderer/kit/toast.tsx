@@ -50,10 +50,11 @@ function showWithAction(
         <button
           type="button"
           className="shrink-0 whitespace-nowrap rounded-md bg-secondary px-2 py-1 font-medium text-xs outline-none hover:bg-foreground/15 focus-visible:ring-2 focus-visible:ring-ring"
+          // The text that the toast is about keeps the caret.
+          onMouseDown={(event) => event.preventDefault()}
           onClick={() => {
             // First gone, then done: the action may show its own toast under the same id.
             toast.dismiss(shown.id);
-            toast.remove(shown.id);
             action();
           }}
         >

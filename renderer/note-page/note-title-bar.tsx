@@ -4,6 +4,7 @@ import { showErrorToast } from '#renderer/kit/toast.tsx';
 import { useNoteKeyboardNavigation } from '../editor/note-keyboard-navigation.tsx';
 import { usePendingSave } from '../editor/pending-saves.ts';
 import { useAccountDataApi } from '../shell/account-data.ts';
+import { takeNewNote } from '../shell/new-note.ts';
 import { useSidebar } from '../sidebar/sidebar-provider.tsx';
 import { TitleEditing } from './title-editing.ts';
 
@@ -30,7 +31,11 @@ export function NoteTitleBar({ noteId }: { noteId: string }) {
 
   const savedTitle = getNoteTitle(noteId) ?? '';
   const [text, setText] = useState(savedTitle);
-  useEffect(() => setText(editing.draftOf(noteId) ?? savedTitle), [editing, noteId, savedTitle]);
+  // Before anything is painted: another note must not show under the title of the last one.
+  useLayoutEffect(() => setText(editing.draftOf(noteId) ?? savedTitle), [editing, noteId, savedTitle]);
+  useEffect(() => {
+    if (takeNewNote(noteId)) field.current?.focus();
+  }, [noteId, field]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: leaving a note ends the editing of its title
   useEffect(() => () => void editing.finish(), [editing, noteId]);

@@ -3,9 +3,14 @@ import { initializeLanguage, startLanguageSync } from './language.ts';
 import { MainWindow } from './main-window.tsx';
 import { useSignalRendererReady } from './ready-signal.ts';
 import { ThemeProvider } from './theme-provider.tsx';
+import { readWindowQuery, type WindowKind } from './window-query.ts';
+
+/** They float over other programs, which show through wherever nothing is drawn. */
+const TRANSPARENT: ReadonlySet<WindowKind> = new Set(['recording-chip', 'recording-preview']);
 
 /** What every window shows, once its language is known. */
 export function App() {
+  const [{ kind }] = useState(() => readWindowQuery(location.search));
   const [isLanguageReady, setIsLanguageReady] = useState(false);
   useEffect(() => {
     void initializeLanguage().then(() => {
@@ -15,10 +20,7 @@ export function App() {
   }, []);
   useSignalRendererReady(isLanguageReady);
 
-  if (!isLanguageReady) return <div className="h-full bg-background" />;
-  return (
-    <ThemeProvider>
-      <MainWindow />
-    </ThemeProvider>
-  );
+  if (!isLanguageReady) return <div className={TRANSPARENT.has(kind) ? undefined : 'h-full bg-background'} />;
+  // The small windows have no screens yet; one that opened all the same must not show a second main window.
+  return <ThemeProvider>{kind === 'main' && <MainWindow />}</ThemeProvider>;
 }

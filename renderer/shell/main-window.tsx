@@ -11,7 +11,7 @@ import { RecordingProvider } from './recording-provider.tsx';
 import { UserProvider, useUser } from './user-provider.tsx';
 
 /** The notes of the account whose screen is shown; without one, those of the device itself. */
-function ScreenNotesProvider({ children }: { children: ReactNode }) {
+function AppSidebarProvider({ children }: { children: ReactNode }) {
   const screenAccount = useAccountId();
   const { user } = useUser();
   const accountId = screenAccount === undefined ? (user?.id ?? null) : screenAccount;
@@ -26,11 +26,11 @@ export function MainWindow() {
         <ModelProvider>
           <RecordingProvider>
             <NavigationProvider>
-              <ScreenNotesProvider>
+              <AppSidebarProvider>
                 <NoteProvider>
                   <MainLayout />
                 </NoteProvider>
-              </ScreenNotesProvider>
+              </AppSidebarProvider>
             </NavigationProvider>
           </RecordingProvider>
         </ModelProvider>

@@ -8,20 +8,20 @@ import { useNavigation } from './navigation/navigation-provider.tsx';
 import { useCreateNote } from './use-create-note.ts';
 
 /** The editor is most of the program's code: the window shows without it, and it follows at once. */
-const loadNotePage = () => import('../note-page/note-page.tsx');
-const NotePage = lazy(async () => ({ default: (await loadNotePage()).NotePage }));
+const loadNoteLayout = () => import('../note-page/note-layout.tsx');
+const NoteLayout = lazy(async () => ({ default: (await loadNoteLayout()).NoteLayout }));
 
 /** The screen of the current place. */
 export function SectionScreen() {
   const { currentLocation } = useNavigation();
   useEffect(() => {
-    const waiting = requestIdleCallback(() => void loadNotePage());
+    const waiting = requestIdleCallback(() => void loadNoteLayout());
     return () => cancelIdleCallback(waiting);
   }, []);
   if (currentLocation.section === 'note') {
     return (
       <Suspense fallback={null}>
-        <NotePage noteId={currentLocation.noteId} />
+        <NoteLayout noteId={currentLocation.noteId} />
       </Suspense>
     );
   }

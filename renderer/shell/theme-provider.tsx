@@ -32,7 +32,7 @@ export function writeResolvedThemeMirror(theme: Theme): void {
 }
 
 export function ThemeProvider({ children }: { children: ReactNode }) {
-  const [theme, storeTheme] = useSettingsStorage<Theme>('settings', 'theme', 'system');
+  const [theme, storeTheme, , isLoading] = useSettingsStorage<Theme>('settings', 'theme', 'system');
   const [isDark, setIsDark] = useState(() => document.documentElement.classList.contains('dark'));
 
   const apply = useCallback((next: Theme) => {
@@ -43,13 +43,15 @@ export function ThemeProvider({ children }: { children: ReactNode }) {
   }, []);
 
   useEffect(() => {
+    // The page was drawn in the colours of last time; until the setting is read they are the better guess.
+    if (isLoading) return;
     apply(theme);
     if (theme !== 'system') return;
     const preference = systemPrefersDark();
     const follow = () => apply('system');
     preference.addEventListener('change', follow);
     return () => preference.removeEventListener('change', follow);
-  }, [theme, apply]);
+  }, [theme, isLoading, apply]);
 
   const setTheme = useCallback(
     (next: Theme) => {

@@ -4,6 +4,7 @@ import { CREATED_LECTURE_NOTE_TYPE, type LectureNote } from '#shared/notes/lectu
 import { getLocalDateString } from '#shared/texts/dates.ts';
 import { getAccountDataApi, useAccountId } from './account-data.ts';
 import type { AccountId } from './navigation/location.ts';
+import { expectTitleOf } from './new-note.ts';
 import { useNote } from './note-provider.tsx';
 
 export interface NewNote {
@@ -36,7 +37,10 @@ export function useCreateNote(hookAccountId?: AccountId): {
         type: CREATED_LECTURE_NOTE_TYPE,
       });
       await refreshTreeData();
-      if (note.id) selectNote(note.id, accountId);
+      if (note.id) {
+        expectTitleOf(note.id);
+        selectNote(note.id, accountId);
+      }
       return note;
     },
     [defaultAccountId, refreshTreeData, selectNote],

@@ -78,6 +78,15 @@ export function useEditorSearch(scope: RefObject<Element | null>) {
     setMatchIndex(0);
     closeReplace();
   }, [closeReplace]);
+  /** The user goes on writing where the search has led, if it was in the find bar that they ended it. */
+  const leaveSearch = () => {
+    const isInBar = document.activeElement?.closest('search') !== null;
+    const match = matches[currentMatchIndex];
+    closeSearch();
+    if (!editor || !isInBar) return;
+    if (match) editor.tf.select(match.focus);
+    editor.tf.focus();
+  };
   const step = (distance: number) => {
     if (matches.length > 0) setMatchIndex((currentMatchIndex + distance + matches.length) % matches.length);
   };
@@ -98,7 +107,8 @@ export function useEditorSearch(scope: RefObject<Element | null>) {
   return {
     isSearchOpen,
     closeSearch,
-    toggleSearch: () => (isSearchOpen ? closeSearch() : setIsSearchOpen(true)),
+    leaveSearch,
+    toggleSearch: () => (isSearchOpen ? leaveSearch() : setIsSearchOpen(true)),
     query,
     setQuery,
     totalMatchCount: matches.length,

@@ -8,7 +8,7 @@ interface LeafViewProps {
 
 export function CodeLeafStatic({ children }: LeafViewProps) {
   return (
-    <code className="rounded-md bg-muted px-[0.3em] py-[0.2em] font-mono text-[0.875em] whitespace-pre-wrap">
+    <code className="rounded-md bg-muted px-[0.3em] py-[0.2em] font-mono text-[0.875em] whitespace-pre-wrap has-data-slate-zero-width:bg-transparent has-data-slate-zero-width:p-0">
       {children}
     </code>
   );

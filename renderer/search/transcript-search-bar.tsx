@@ -44,8 +44,8 @@ function BarButton({
   );
 }
 
-/** The find bar of notes and transcripts. */
-export function SearchBar({
+/** The find bar of transcripts, and of notes too. */
+export function TranscriptSearchBar({
   query,
   onQueryChange,
   totalMatchCount,
@@ -100,7 +100,7 @@ export function SearchBar({
       <div className="flex items-center gap-0.5">
         {replace && (
           <BarButton label={t('toggleReplace')} onClick={replace.toggle} pressed={replace.isOpen}>
-            <Replace className="size-3.5" aria-hidden />
+            <Replace className="size-4" aria-hidden />
           </BarButton>
         )}
         <input

@@ -3,13 +3,13 @@ import { useTranslation } from 'react-i18next';
 import { NoteKeyboardNavigationProvider } from '../editor/note-keyboard-navigation.tsx';
 import { useEditorSearch } from '../editor/search/use-editor-search.ts';
 import { useSearchShortcut } from '../search/find-shortcut.ts';
-import { SearchBar } from '../search/search-bar.tsx';
+import { TranscriptSearchBar } from '../search/transcript-search-bar.tsx';
 import { EditedAgoLabel, useNoteLastUpdated } from './last-updated.tsx';
 import { NoteBodyEditor } from './note-body-editor.tsx';
 import { NoteTitleBar } from './note-title-bar.tsx';
 
 /** A note as one centred column: its title, and what the user writes. */
-export function NotePage({ noteId }: { noteId: string }) {
+export function NoteLayout({ noteId }: { noteId: string }) {
   const { t } = useTranslation('transcript');
   const panel = useRef<HTMLDivElement>(null);
   const search = useEditorSearch(panel);
@@ -27,14 +27,14 @@ export function NotePage({ noteId }: { noteId: string }) {
     <div ref={panel} className="@container relative flex h-full flex-col">
       {search.isSearchOpen && (
         <div className="absolute top-3 right-6 z-20">
-          <SearchBar
+          <TranscriptSearchBar
             query={search.query}
             onQueryChange={search.setQuery}
             totalMatchCount={search.totalMatchCount}
             currentMatchIndex={search.currentMatchIndex}
             onNext={search.goToNextMatch}
             onPrev={search.goToPrevMatch}
-            onClose={search.closeSearch}
+            onClose={search.leaveSearch}
             placeholder={t('noteSearchPlaceholder')}
             {...(search.replace ? { replace: search.replace } : {})}
           />
