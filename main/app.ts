@@ -19,41 +19,41 @@ import {
 } from './notes/memo-normalization.ts';
 import { setupNoteOperations } from './notes/operations.ts';
 import { setupActionHandlers } from './shell/action-operations.ts';
-import { setupAnalyticsHandlers } from './shell/analytics-operations.ts';
 import { getNotificationService, startAnnouncements } from './shell/announcements/notification-service.ts';
 import { setupNotificationHandlers } from './shell/announcements/operations.ts';
 import { setupAppHandlers } from './shell/app-operations.ts';
-import { followThemeSetting } from './shell/appearance.ts';
-import { deepLinkService, registerOwnScheme } from './shell/deep-links.ts';
-import { captureError, recordStartupIncident } from './shell/error-reports.ts';
-import { getSupportedUserLanguage } from './shell/language.ts';
-import {
-  shouldQuitWhenAllWindowsClosed,
-  showOrCreateMainWindow,
-  whenMainWindowIsShown,
-} from './shell/main-window.ts';
+import { deepLinkService, registerOwnScheme } from './shell/links/deep-links.ts';
 import { installApplicationMenu } from './shell/menus/application-menu.ts';
 import { setupContextMenuHandlers } from './shell/menus/context-menus.ts';
 import { ExpectedNetworkFailureError } from './shell/network/failure-reports.ts';
 import { joinSystemNetwork } from './shell/network/network-fetch.ts';
-import { flushRendererPendingSaves } from './shell/pending-saves.ts';
-import { cleanUpBeforeQuit } from './shell/quit.ts';
-import { whenDesktopRuns } from './shell/running.ts';
-import { answerSecondLaunches } from './shell/second-launch.ts';
-import { registerStorageNamespaces } from './shell/settings-namespaces.ts';
-import { settingsStorage } from './shell/settings-store.ts';
+import { cleanUpBeforeQuit } from './shell/process/quit.ts';
+import { whenDesktopRuns } from './shell/process/running.ts';
+import { answerSecondLaunches } from './shell/process/second-launch.ts';
+import { Shutdown } from './shell/process/shutdown.ts';
+import { markSupportStartupStage, reportSupportStartupFailure } from './shell/process/startup-failure.ts';
+import { surviveUncaughtErrors } from './shell/process/uncaught-errors.ts';
+import { getSupportedUserLanguage } from './shell/settings/language.ts';
+import { registerStorageNamespaces } from './shell/settings/namespaces.ts';
+import { setupStorageHandlers } from './shell/settings/operations.ts';
+import { settingsStorage } from './shell/settings/store.ts';
 import { startRecordingShortcut } from './shell/shortcuts/recording-shortcut.ts';
 import { toggleRecordingFromShortcut } from './shell/shortcuts/recording-toggle.ts';
-import { Shutdown } from './shell/shutdown.ts';
-import { markSupportStartupStage, reportSupportStartupFailure } from './shell/startup-failure.ts';
-import { setupStorageHandlers } from './shell/storage-operations.ts';
 import { setupSupportLogHandlers } from './shell/support-logs/operations.ts';
+import { captureError, recordStartupIncident } from './shell/telemetry/error-reports.ts';
+import { setupAnalyticsHandlers } from './shell/telemetry/operations.ts';
 import { shutdownPostHog } from './shell/telemetry/posthog.ts';
 import { loadTelemetry, startTelemetry } from './shell/telemetry/start-telemetry.ts';
 import { TrayKeeper } from './shell/tray/tray.ts';
-import { surviveUncaughtErrors } from './shell/uncaught-errors.ts';
 import { getAppUpdater } from './shell/updates/app-updater.ts';
 import { setupUpdateHandlers } from './shell/updates/operations.ts';
+import { followThemeSetting } from './shell/windows/appearance.ts';
+import {
+  shouldQuitWhenAllWindowsClosed,
+  showOrCreateMainWindow,
+  whenMainWindowIsShown,
+} from './shell/windows/main-window.ts';
+import { flushRendererPendingSaves } from './shell/windows/pending-saves.ts';
 import { setupModelHandlers } from './speech/model-operations.ts';
 import { relayLocalStoreWrites } from './sync/store-changes.ts';
 

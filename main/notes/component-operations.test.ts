@@ -3,7 +3,7 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { OperationArguments, OperationName, OperationResult } from '#bridge/contract/contract.ts';
 import { runOperation } from '#bridge/server/registry.ts';
 import { runWithAccountOperation } from '#main/accounts/operation-context.ts';
-import { setDesktop } from '#main/shell/running.ts';
+import { setDesktop } from '#main/shell/process/running.ts';
 import type { Desktop } from '#platform/desktop/desktop.ts';
 import { finishAnnotatedPdfUploads } from './annotated-pdf.ts';
 import { setupNoteComponentHandlers } from './component-operations.ts';

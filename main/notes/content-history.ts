@@ -1,8 +1,8 @@
 import { appendFile, mkdir, readdir, readFile, rm, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { getStoragePath } from '#main/database/paths.ts';
-import { classifyAnalyticsError, trackDiagnosticEvent } from '#main/shell/analytics.ts';
 import { replaceFile } from '#main/shell/replace-file.ts';
+import { classifyAnalyticsError, trackDiagnosticEvent } from '#main/shell/telemetry/analytics.ts';
 import type { NoteContentVersion } from '#shared/notes/note-component.ts';
 import {
   HISTORY_INTERVAL_MS,

@@ -1,5 +1,5 @@
 import { copyFile } from 'node:fs/promises';
-import { getDesktop } from '#main/shell/running.ts';
+import { getDesktop } from '#main/shell/process/running.ts';
 import type { DesktopWindow } from '#platform/desktop/desktop.ts';
 
 /** `extension` comes with its dot. */

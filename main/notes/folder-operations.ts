@@ -1,6 +1,6 @@
 import { createDomainHandlers } from '#bridge/server/registry.ts';
 import { collectFolderNoteIds } from '#main/sharing/folder-notes.ts';
-import { trackEvent } from '#main/shell/analytics.ts';
+import { trackEvent } from '#main/shell/telemetry/analytics.ts';
 import { DatabaseService } from './database-service.ts';
 import { endShares } from './note-operations.ts';
 import { deleteFolderSafely } from './safe-delete.ts';

@@ -7,7 +7,7 @@ import type { DataStore } from '#main/database/data-store.ts';
 import { readAll, sql, write } from '#main/database/sql.ts';
 import { captureDataStore } from '#main/database/swappable-data-store.ts';
 import { getMeetingNotesService } from '#main/note-ai/meeting-notes-service.ts';
-import { trackDiagnosticEvent } from '#main/shell/analytics.ts';
+import { trackDiagnosticEvent } from '#main/shell/telemetry/analytics.ts';
 import {
   LEGACY_NOTE_MEMO_TYPE,
   mergeNoteMemoContents,

@@ -2,7 +2,7 @@ import type { CalendarEventNote } from '#bridge/contract/lecture-notes.ts';
 import { createDomainHandlers } from '#bridge/server/registry.ts';
 import { beginNoteTitleEditing, endNoteTitleEditing } from '#main/note-ai/note-titles.ts';
 import { deleteSharesOfNotes } from '#main/sharing/note-shares.ts';
-import { trackEvent } from '#main/shell/analytics.ts';
+import { trackEvent } from '#main/shell/telemetry/analytics.ts';
 import type { EmptyNoteCleanupResult, LectureNote } from '#shared/notes/lecture-note.ts';
 import { getLocalDateString } from '#shared/texts/dates.ts';
 import { DatabaseService } from './database-service.ts';

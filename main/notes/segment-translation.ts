@@ -7,7 +7,7 @@ import {
   isQuotaExceededError,
   type QuotaHandling,
 } from '#main/models/extra-ai.ts';
-import { captureErrorOncePerWindow } from '#main/shell/error-reports.ts';
+import { captureErrorOncePerWindow } from '#main/shell/telemetry/error-reports.ts';
 import type { TranscriptSegment } from '#shared/transcript/entry.ts';
 
 /** Translates the sentences of a transcript, all in one request, and gives each segment its own translation. */

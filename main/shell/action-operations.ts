@@ -2,9 +2,9 @@ import { mkdir } from 'node:fs/promises';
 import path from 'node:path';
 import { createDomainHandlers } from '#bridge/server/registry.ts';
 import { showLanguageMenu } from './menus/language-menu.ts';
-import { restartApp } from './restart.ts';
-import { getDesktop, getDesktopProcess } from './running.ts';
-import { windowOf } from './windows.ts';
+import { restartApp } from './process/restart.ts';
+import { getDesktop, getDesktopProcess } from './process/running.ts';
+import { windowOf } from './windows/windows.ts';
 
 export function setupActionHandlers(): void {
   createDomainHandlers('actions', {

@@ -1,10 +1,10 @@
 import { createDomainHandlers } from '#bridge/server/registry.ts';
 import { allowPickedFile } from '#main/notes/own-files.ts';
-import { openExternal } from './links.ts';
-import { signalMainWindowReady } from './main-window.ts';
-import { getDesktopProcess } from './running.ts';
-import { getDevProfileName } from './user-data.ts';
-import { windowOf } from './windows.ts';
+import { openExternal } from './links/external-links.ts';
+import { getDesktopProcess } from './process/running.ts';
+import { getDevProfileName } from './process/user-data.ts';
+import { signalMainWindowReady } from './windows/main-window.ts';
+import { windowOf } from './windows/windows.ts';
 
 /** What every window may ask of the program itself. */
 export function setupAppHandlers(): void {

@@ -4,9 +4,9 @@ import path from 'node:path';
 import type { DesktopProcess } from '#platform/desktop/desktop.ts';
 import { createProcess } from '#platform/desktop/linux/process.ts';
 import { createSecrets } from '#platform/secrets/key-file.ts';
-import { setProcess } from './running.ts';
-import { SERVICES_NAMESPACE, type ServiceSettings } from './service-settings.ts';
-import { settingsStorage } from './settings-store.ts';
+import { setProcess } from './process/running.ts';
+import { SERVICES_NAMESPACE, type ServiceSettings } from './settings/services.ts';
+import { settingsStorage } from './settings/store.ts';
 
 export interface TestProgram {
   readonly program: DesktopProcess;

@@ -8,7 +8,7 @@ import {
   reportNetworkException,
 } from '../network/failure-reports.ts';
 import { joinSystemNetwork, networkFetch } from '../network/network-fetch.ts';
-import { serviceSetting } from '../service-settings.ts';
+import { serviceSetting } from '../settings/services.ts';
 
 /** The live channel is spread over as many servers. */
 const SHARDS = 4;

@@ -1,9 +1,9 @@
 import type { Desktop, DesktopProcess, DesktopWindow, MenuItem } from '#platform/desktop/desktop.ts';
 import { type ApplicationMenuLabels, applicationMenuLabels } from '#resources/texts/application-menu.ts';
-import { getSupportedUserLanguage } from '../language.ts';
-import { flushRendererPendingSaves } from '../pending-saves.ts';
-import { setQuitting } from '../quitting.ts';
-import { settingsStorage } from '../settings-store.ts';
+import { setQuitting } from '../process/quitting.ts';
+import { getSupportedUserLanguage } from '../settings/language.ts';
+import { settingsStorage } from '../settings/store.ts';
+import { flushRendererPendingSaves } from '../windows/pending-saves.ts';
 
 type Choice = 'close' | 'quit' | 'reload' | 'minimise' | 'maximise';
 

@@ -3,9 +3,9 @@ import { safeSend } from '#bridge/server/events.ts';
 import { createDomainHandlers, type Sender } from '#bridge/server/registry.ts';
 import type { MenuItem, Point } from '#platform/desktop/desktop.ts';
 import { type ContextMenuLabel, contextMenuLabel } from '#resources/texts/context-menus.ts';
-import { getSupportedUserLanguage } from '../language.ts';
-import { getDesktop, getDesktopProcess } from '../running.ts';
-import { windowOf } from '../windows.ts';
+import { getDesktop, getDesktopProcess } from '../process/running.ts';
+import { getSupportedUserLanguage } from '../settings/language.ts';
+import { windowOf } from '../windows/windows.ts';
 
 const MAXIMUM_ACCOUNT_ID_LENGTH = 256;
 

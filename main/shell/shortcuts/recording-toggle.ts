@@ -4,9 +4,9 @@ import {
   startNewRecording,
   stopRecording,
 } from '#main/speech/recording-orchestrator.ts';
-import { trackEvent } from '../analytics.ts';
-import { tellMainPage } from '../main-page.ts';
-import { getMainWindow } from '../main-window.ts';
+import { trackEvent } from '../telemetry/analytics.ts';
+import { tellMainPage } from '../windows/main-page.ts';
+import { getMainWindow } from '../windows/main-window.ts';
 import { notifyWhenShortcutStopsRecording } from './stop-notification.ts';
 
 /** What a press of the recording shortcut does. */

@@ -2,8 +2,8 @@ import { recordingChipService } from '#main/calendar/recording-chip-service.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
 import { getRecordingOrchestrator } from '#main/speech/recording-orchestrator.ts';
 import { type RecordingStopCause, recordingStoppedTitle } from '#resources/texts/notifications.ts';
-import { getSupportedUserLanguage } from '../language.ts';
-import { getDesktop, getDesktopProcess } from '../running.ts';
+import { getDesktop, getDesktopProcess } from '../process/running.ts';
+import { getSupportedUserLanguage } from '../settings/language.ts';
 
 /** The end of a long recording is written for a while; after this time nobody wonders any more. */
 const STOP_PATIENCE_MS = 60_000;

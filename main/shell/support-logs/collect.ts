@@ -1,7 +1,7 @@
 import { type FileHandle, open } from 'node:fs/promises';
 import type { SupportLogFile } from '#bridge/contract/support.ts';
 import { MAX_LOG_BYTES } from '../constants.ts';
-import { redactLogCredentials } from '../redaction.ts';
+import { redactLogCredentials } from '../logging/redaction.ts';
 
 export interface SupportLogSnapshot {
   readonly capturedAt: string;

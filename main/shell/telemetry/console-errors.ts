@@ -1,5 +1,5 @@
 import { format } from 'node:util';
-import { captureErrorOncePerWindow } from '../error-reports.ts';
+import { captureErrorOncePerWindow } from './error-reports.ts';
 import { isConnectionClosed, isIgnoredConsoleError } from './expected-errors.ts';
 import { sanitizeTrackedError, scrubText } from './scrubbing.ts';
 

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { readMachineId } from '#platform/machine/machine-id.ts';
-import { getDevProfileName } from '../user-data.ts';
+import { getDevProfileName } from '../process/user-data.ts';
 
 export const FALLBACK_DEVICE_ID = 'fallback-device-id';
 

@@ -1,6 +1,6 @@
 import { LOCATION_CACHE_MS, LOCATION_RETRY_MS, LOCATION_TIMEOUT_MS } from '../constants.ts';
 import { networkFetch } from '../network/network-fetch.ts';
-import { apiAddress } from '../service-settings.ts';
+import { apiAddress } from '../settings/services.ts';
 
 /** A country and, where known, its region: "KR", "KR-11". */
 export interface CoarseLocation {

@@ -1,7 +1,7 @@
 import { arch, release } from 'node:os';
 import type { BeforeSendFn, EventMessage, PostHog } from 'posthog-node';
 import { networkFetch } from '../network/network-fetch.ts';
-import { serviceSetting } from '../service-settings.ts';
+import { serviceSetting } from '../settings/services.ts';
 import { getDeviceId } from './device-id.ts';
 import { isIgnoredConsoleError, isIgnoredError } from './expected-errors.ts';
 import { scrubTexts } from './scrubbing.ts';

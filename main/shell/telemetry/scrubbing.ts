@@ -1,7 +1,7 @@
 import { homedir, tmpdir } from 'node:os';
 import path from 'node:path';
-import { redactLogCredentials } from '../redaction.ts';
-import { getDesktopProcess } from '../running.ts';
+import { redactLogCredentials } from '../logging/redaction.ts';
+import { getDesktopProcess } from '../process/running.ts';
 
 /** What stands before the path of a file at the places where errors name one. */
 const PROGRAM_FOLDER = path.resolve(import.meta.dirname, '../../..');

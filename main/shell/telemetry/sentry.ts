@@ -1,7 +1,7 @@
 import type { ErrorEvent, NodeOptions } from '@sentry/node';
 import { MAXIMUM_ERROR_KEYS } from '../constants.ts';
 import { networkFetch } from '../network/network-fetch.ts';
-import { serviceSetting } from '../service-settings.ts';
+import { serviceSetting } from '../settings/services.ts';
 import { deviceIdOrUnknown } from './device-id.ts';
 import { isIgnoredError, USER_STATE_MESSAGES } from './expected-errors.ts';
 import { scrubTelemetryBreadcrumb, scrubTexts } from './scrubbing.ts';

@@ -1,10 +1,10 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { DesktopProcess } from '#platform/desktop/desktop.ts';
-import { trackEvent } from '../analytics.ts';
 import { CLIENTS_DELAY_MS } from '../constants.ts';
 import { networkFetch } from '../network/network-fetch.ts';
-import { apiAddress } from '../service-settings.ts';
+import { apiAddress } from '../settings/services.ts';
 import { metaRecordingAttribution } from './ad-attribution.ts';
+import { trackEvent } from './analytics.ts';
 import { hookConsoleError } from './console-errors.ts';
 import { initPostHog, isPostHogRunning, loadPostHog } from './posthog.ts';
 import { getIdentifiedUser } from './product-events.ts';

@@ -1,8 +1,8 @@
 import path from 'node:path';
 import { ENGAGEMENT_TIME_MS } from '../constants.ts';
 import { networkFetch } from '../network/network-fetch.ts';
-import { getDesktopProcess } from '../running.ts';
-import { serviceSetting } from '../service-settings.ts';
+import { getDesktopProcess } from '../process/running.ts';
+import { serviceSetting } from '../settings/services.ts';
 import { AnalyticsStore } from './analytics-store.ts';
 import { getCoarseLocation } from './location.ts';
 

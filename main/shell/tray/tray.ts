@@ -13,12 +13,12 @@ import {
 import type { Desktop, DesktopProcess, Tray } from '#platform/desktop/desktop.ts';
 import { trayMenuLabels } from '#resources/texts/tray-menu.ts';
 import { firstSupportedLanguage } from '#shared/ui-language.ts';
-import { getSupportedUserLanguage } from '../language.ts';
-import { tellMainPage } from '../main-page.ts';
-import { setTrayState, showOrCreateMainWindow } from '../main-window.ts';
-import { setQuitting } from '../quitting.ts';
-import type { RecordingShortcutSetting } from '../settings-namespaces.ts';
-import { settingsStorage } from '../settings-store.ts';
+import { setQuitting } from '../process/quitting.ts';
+import { getSupportedUserLanguage } from '../settings/language.ts';
+import type { RecordingShortcutSetting } from '../settings/namespaces.ts';
+import { settingsStorage } from '../settings/store.ts';
+import { tellMainPage } from '../windows/main-page.ts';
+import { setTrayState, showOrCreateMainWindow } from '../windows/main-window.ts';
 import { buildTrayMenuTemplate, chosenMeeting, type TrayChoice } from './menu.ts';
 import { isTrayWanted } from './visibility.ts';
 

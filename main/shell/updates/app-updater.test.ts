@@ -5,7 +5,7 @@ import type { AppUpdateState } from '#bridge/contract/update.ts';
 import { connectPages } from '#bridge/server/events.ts';
 import type { Sender } from '#bridge/server/registry.ts';
 import { type ServiceServer, startServiceServer } from '#tests/services/server.ts';
-import { settingsStorage } from '../settings-store.ts';
+import { settingsStorage } from '../settings/store.ts';
 import { createTestProgram, type TestProgram } from '../test-program.ts';
 import { AppUpdater } from './app-updater.ts';
 import type { PublishedUpdate } from './packages.ts';

@@ -5,10 +5,10 @@ import { getRecordingOrchestrator } from '#main/speech/recording-orchestrator.ts
 import type { DesktopProcess } from '#platform/desktop/desktop.ts';
 import { findUpdateInstaller, type UpdateInstaller } from '#platform/updates/installer.ts';
 import { UPDATE_CHECK_INTERVAL_MS } from '../constants.ts';
-import { setQuitting } from '../quitting.ts';
-import { getDesktopProcess } from '../running.ts';
-import { serviceSetting } from '../service-settings.ts';
-import { settingsStorage } from '../settings-store.ts';
+import { setQuitting } from '../process/quitting.ts';
+import { getDesktopProcess } from '../process/running.ts';
+import { serviceSetting } from '../settings/services.ts';
+import { settingsStorage } from '../settings/store.ts';
 import {
   type DownloadedUpdate,
   downloadUpdate,

@@ -1,6 +1,6 @@
 import { arch, platform } from 'node:os';
-import { captureEvent } from './telemetry/product-events.ts';
-import { sendWebEvent } from './telemetry/web-analytics.ts';
+import { captureEvent } from './product-events.ts';
+import { sendWebEvent } from './web-analytics.ts';
 
 export type EventProperties = Record<string, string | number | boolean | null | undefined>;
 

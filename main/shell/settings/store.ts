@@ -2,7 +2,7 @@ import { mkdirSync, readFileSync, renameSync } from 'node:fs';
 import path from 'node:path';
 import type { StorageChangeEvent } from '#bridge/contract/storage.ts';
 import type { Secrets } from '#platform/secrets/secrets.ts';
-import { replaceFile } from './replace-file.ts';
+import { replaceFile } from '../replace-file.ts';
 
 type Settings = Record<string, unknown>;
 

@@ -2,7 +2,7 @@ import { mkdtempSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { expect, test } from 'vitest';
-import { LOG_FILE_BYTES } from './constants.ts';
+import { LOG_FILE_BYTES } from '../constants.ts';
 import { installLogRedaction, startLogFile } from './log.ts';
 
 test('the log holds no credentials, runs no foreign code, and never outgrows its two files', () => {

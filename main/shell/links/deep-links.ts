@@ -1,11 +1,11 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { System } from '#platform/desktop/desktop.ts';
-import { SCHEME_DELAY_MS, URL_SCHEME } from './constants.ts';
-import { tellMainPage } from './main-page.ts';
-import { getMainWindow, onMainWindowCreated } from './main-window.ts';
-import { findDeepLink } from './second-launch.ts';
-import { metaRecordingAttribution } from './telemetry/ad-attribution.ts';
-import { getDevProfileName } from './user-data.ts';
+import { SCHEME_DELAY_MS, URL_SCHEME } from '../constants.ts';
+import { findDeepLink } from '../process/second-launch.ts';
+import { getDevProfileName } from '../process/user-data.ts';
+import { metaRecordingAttribution } from '../telemetry/ad-attribution.ts';
+import { tellMainPage } from '../windows/main-page.ts';
+import { getMainWindow, onMainWindowCreated } from '../windows/main-window.ts';
 
 type Subscriber = (url: string) => void;
 

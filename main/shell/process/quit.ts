@@ -3,10 +3,10 @@ import {
   ANALYTICS_FLUSH_TIMEOUT_MS,
   DESKTOP_CLOSE_TIMEOUT_MS,
   QUIT_CLEANUP_TIMEOUT_MS,
-} from './constants.ts';
+} from '../constants.ts';
+import { withTimeLimit } from '../time-limit.ts';
 import { markAppQuitting, setQuitting } from './quitting.ts';
 import type { Shutdown } from './shutdown.ts';
-import { withTimeLimit } from './time-limit.ts';
 
 export interface QuitOptions {
   shutdown: Shutdown;

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
-import { ERROR_WINDOW_MS, MAXIMUM_ERROR_KEYS } from './constants.ts';
-import { writeLog } from './log.ts';
-import { isIgnoredError } from './telemetry/expected-errors.ts';
-import { getDistinctId, isPostHogRunning, loadPostHog, withPostHog } from './telemetry/posthog.ts';
-import { sanitizePropertyValue, sanitizeTrackedError } from './telemetry/scrubbing.ts';
+import { ERROR_WINDOW_MS, MAXIMUM_ERROR_KEYS } from '../constants.ts';
+import { writeLog } from '../logging/log.ts';
+import { isIgnoredError } from './expected-errors.ts';
+import { getDistinctId, isPostHogRunning, loadPostHog, withPostHog } from './posthog.ts';
+import { sanitizePropertyValue, sanitizeTrackedError } from './scrubbing.ts';
 
 /** Keys of errors that were reported, and until when they need not be told again; the latest comes last. */
 const reportedUntil = new Map<string, number>();

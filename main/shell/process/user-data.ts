@@ -1,7 +1,7 @@
 import { mkdirSync } from 'node:fs';
 import path from 'node:path';
 import type { DesktopProcess } from '#platform/desktop/desktop.ts';
-import { DEFAULT_PROFILE, DEVELOPMENT_FOLDER, USER_DATA_FOLDER } from './constants.ts';
+import { DEFAULT_PROFILE, DEVELOPMENT_FOLDER, USER_DATA_FOLDER } from '../constants.ts';
 
 /** Developers keep several sets of notes apart by name. */
 export function getDevProfileName(environment: NodeJS.ProcessEnv = process.env): string | null {

@@ -4,7 +4,7 @@ import {
   matchSupportedLanguage,
   type SupportedUiLanguage,
 } from '#shared/ui-language.ts';
-import { settingsStorage } from './settings-store.ts';
+import { settingsStorage } from './store.ts';
 
 type Languages = Pick<DesktopProcess, 'locale' | 'preferredLanguages'>;
 

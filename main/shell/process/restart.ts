@@ -1,5 +1,5 @@
 import type { DesktopProcess } from '#platform/desktop/desktop.ts';
-import { trackEvent } from './analytics.ts';
+import { trackEvent } from '../telemetry/analytics.ts';
 
 let isRestarting = false;
 

@@ -1,7 +1,7 @@
 import { closeSync, fstatSync, mkdirSync, openSync, renameSync, writeSync } from 'node:fs';
 import path from 'node:path';
 import { inspect } from 'node:util';
-import { LOG_FILE_BYTES } from './constants.ts';
+import { LOG_FILE_BYTES } from '../constants.ts';
 import { redactLogCredentials } from './redaction.ts';
 
 type Level = 'debug' | 'info' | 'warn' | 'error';

@@ -1,13 +1,13 @@
 import type { Sender } from '#bridge/server/registry.ts';
 import type { DesktopWindow } from '#platform/desktop/desktop.ts';
-import { FIRST_PAINT_TIMEOUT_MS, MAIN_WINDOW_MINIMUM_SIZE } from './constants.ts';
+import { FIRST_PAINT_TIMEOUT_MS, MAIN_WINDOW_MINIMUM_SIZE } from '../constants.ts';
+import { isQuitting, setQuitting } from '../process/quitting.ts';
+import { getBridgeServer, getDesktop, getDesktopProcess } from '../process/running.ts';
+import { reportSupportStartupFailure } from '../process/startup-failure.ts';
+import { settingsStorage } from '../settings/store.ts';
 import { createFirstPaintGate, type FirstPaintGate } from './first-paint-gate.ts';
 import { mainPageBegins, mainPageListens } from './main-page.ts';
 import { flushRendererPendingSaves } from './pending-saves.ts';
-import { isQuitting, setQuitting } from './quitting.ts';
-import { getBridgeServer, getDesktop, getDesktopProcess } from './running.ts';
-import { settingsStorage } from './settings-store.ts';
-import { reportSupportStartupFailure } from './startup-failure.ts';
 import { placeWindow, saveWindowState, type WindowState } from './window-state.ts';
 import { openWindow } from './windows.ts';
 

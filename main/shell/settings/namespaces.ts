@@ -12,8 +12,8 @@ import {
 } from '#main/transcription/setting-defaults.ts';
 import type { DesktopProcess } from '#platform/desktop/desktop.ts';
 import { detectAppLanguage } from './language.ts';
-import { SERVICES_NAMESPACE } from './service-settings.ts';
-import { type NamespaceOptions, settingsStorage } from './settings-store.ts';
+import { SERVICES_NAMESPACE } from './services.ts';
+import { type NamespaceOptions, settingsStorage } from './store.ts';
 
 export interface RecordingShortcutSetting {
   enabled: boolean;

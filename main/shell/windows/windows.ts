@@ -1,10 +1,10 @@
 import { PAGE_ORIGIN } from '#bridge/server/door.ts';
 import type { Sender } from '#bridge/server/registry.ts';
 import type { DesktopWindow, WindowOptions } from '#platform/desktop/desktop.ts';
-import { openExternal } from './links.ts';
-import { writeLog } from './log.ts';
-import { getBridgeServer, getDesktop, getDesktopProcess } from './running.ts';
-import { settingsStorage } from './settings-store.ts';
+import { openExternal } from '../links/external-links.ts';
+import { writeLog } from '../logging/log.ts';
+import { getBridgeServer, getDesktop, getDesktopProcess } from '../process/running.ts';
+import { settingsStorage } from '../settings/store.ts';
 
 export interface OrvoWindow {
   readonly window: DesktopWindow;

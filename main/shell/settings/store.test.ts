@@ -15,9 +15,9 @@ import { connectPages } from '#bridge/server/events.ts';
 import { type Caller, runOperation } from '#bridge/server/registry.ts';
 import { createProcess } from '#platform/desktop/linux/process.ts';
 import { createSecrets } from '#platform/secrets/key-file.ts';
-import { registerStorageNamespaces } from './settings-namespaces.ts';
-import { SettingsDirectoryRecoveryError, SettingsStorageService, settingsStorage } from './settings-store.ts';
-import { setupStorageHandlers } from './storage-operations.ts';
+import { registerStorageNamespaces } from './namespaces.ts';
+import { setupStorageHandlers } from './operations.ts';
+import { SettingsDirectoryRecoveryError, SettingsStorageService, settingsStorage } from './store.ts';
 
 let folder: string;
 let store: SettingsStorageService;

@@ -3,12 +3,12 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { SupportLogResult } from '#bridge/contract/support.ts';
 import type { Dialogs } from '#platform/desktop/desktop.ts';
 import { startupLogDialogTexts } from '#resources/texts/core-dialogs.ts';
-import { INSTALLER_PATIENCE_MS } from './constants.ts';
-import { recordStartupIncident } from './error-reports.ts';
+import { INSTALLER_PATIENCE_MS } from '../constants.ts';
+import { serviceSetting } from '../settings/services.ts';
+import { sendSupportLogs } from '../support-logs/send.ts';
+import { recentReceipt, rememberSupportLogResult } from '../support-logs/startup-log-state.ts';
+import { recordStartupIncident } from '../telemetry/error-reports.ts';
 import { getDesktopProcess, whenDesktopRuns } from './running.ts';
-import { serviceSetting } from './service-settings.ts';
-import { sendSupportLogs } from './support-logs/send.ts';
-import { recentReceipt, rememberSupportLogResult } from './support-logs/startup-log-state.ts';
 
 /** The application itself may be what can't be loaded: what belongs to it is imported where it is used. */
 
@@ -76,7 +76,7 @@ async function askUser(dialogs: Dialogs, texts: Texts, copy: StartupFailureCopy)
 async function update(texts: Texts): Promise<void> {
   const desktop = await whenDesktopRuns();
   const { DatabaseMigrationWindowService } = await import('#main/database/migration-window.ts');
-  const { getAppUpdater } = await import('./updates/app-updater.ts');
+  const { getAppUpdater } = await import('../updates/app-updater.ts');
   const window = new DatabaseMigrationWindowService(async () => desktop);
   await window
     .show({ title: texts.updatingTitle, message: texts.updatingMessage, detail: texts.updatingDetail })

@@ -1,8 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { connectPages } from '#bridge/server/events.ts';
 import type { Sender } from '#bridge/server/registry.ts';
+import { mainPageBegins, mainPageListens, tellMainPage } from '../windows/main-page.ts';
 import { DeepLinkService } from './deep-links.ts';
-import { mainPageBegins, mainPageListens, tellMainPage } from './main-page.ts';
 
 afterEach(() => connectPages(null));
 

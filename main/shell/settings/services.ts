@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
-import { getDesktopProcess } from './running.ts';
-import { type NamespaceOptions, settingsStorage } from './settings-store.ts';
+import { getDesktopProcess } from '../process/running.ts';
+import { type NamespaceOptions, settingsStorage } from './store.ts';
 
 /** Where the services behind Orvo are, and the keys that they know it by. An empty address: nothing is sent there. */
 export interface ServiceSettings {

@@ -1,7 +1,7 @@
 import type { DesktopWindow } from '#platform/desktop/desktop.ts';
-import { PENDING_SAVES_TIMEOUT_MS } from './constants.ts';
-import { getDesktop } from './running.ts';
-import { withTimeLimit } from './time-limit.ts';
+import { PENDING_SAVES_TIMEOUT_MS } from '../constants.ts';
+import { getDesktop } from '../process/running.ts';
+import { withTimeLimit } from '../time-limit.ts';
 
 /** Pages with unsaved edits install this function. */
 const FLUSH =

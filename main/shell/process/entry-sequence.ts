@@ -1,7 +1,7 @@
 import type { DesktopProcess } from '#platform/desktop/desktop.ts';
 import { createProcess } from '#platform/desktop/linux/process.ts';
-import { FAILED_START_TIMEOUT_MS } from './constants.ts';
-import { installLogRedaction, startLogFile } from './log.ts';
+import { FAILED_START_TIMEOUT_MS } from '../constants.ts';
+import { installLogRedaction, startLogFile } from '../logging/log.ts';
 import { setProcess, whenDesktopRuns } from './running.ts';
 import { configureUserDataPath } from './user-data.ts';
 
@@ -17,9 +17,9 @@ export async function start(): Promise<void> {
   });
   setProcess(program);
   try {
-    const { startWindows } = await import('./start-windows.ts');
+    const { startWindows } = await import('../windows/start-windows.ts');
     await startWindows(program);
-    const { beginSupportLogStartup } = await import('./support-logs/startup-log-state.ts');
+    const { beginSupportLogStartup } = await import('../support-logs/startup-log-state.ts');
     beginSupportLogStartup();
     const { startApp } = await import('#main/app.ts');
     await startApp(program);
@@ -34,9 +34,9 @@ async function failToStart(program: DesktopProcess, error: unknown): Promise<voi
   const stopWatching = () => clearTimeout(watchdog);
   whenDesktopRuns().then(stopWatching, stopWatching);
   try {
-    const { initPostHog } = await import('./telemetry/posthog.ts');
+    const { initPostHog } = await import('../telemetry/posthog.ts');
     initPostHog({ appVersion: program.version });
-    const { recordStartupIncident } = await import('./error-reports.ts');
+    const { recordStartupIncident } = await import('../telemetry/error-reports.ts');
     recordStartupIncident('[Startup] Failed to load application:', error);
     const { reportSupportStartupFailure } = await import('./startup-failure.ts');
     await reportSupportStartupFailure();

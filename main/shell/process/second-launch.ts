@@ -1,6 +1,6 @@
 import type { DesktopProcess } from '#platform/desktop/desktop.ts';
-import { BACKGROUND_LAUNCH_ARGUMENT, URL_SCHEME } from './constants.ts';
-import { getMainWindow } from './main-window.ts';
+import { BACKGROUND_LAUNCH_ARGUMENT, URL_SCHEME } from '../constants.ts';
+import { getMainWindow } from '../windows/main-window.ts';
 
 /** The first argument that is one of Orvo's own links. */
 export function findDeepLink(commandLine: readonly string[]): string | undefined {
