@@ -1,17 +1,14 @@
 import { useDraggable, useDroppable } from '@dnd-kit/core';
-import { ChevronRight, Lock, Presentation } from 'lucide-react';
 import {
   type CSSProperties,
   createContext,
   memo,
   useCallback,
   useContext,
-  useLayoutEffect,
   useMemo,
   useRef,
   useState,
 } from 'react';
-import { useTranslation } from 'react-i18next';
 import { cn } from '../../kit/class-names.ts';
 import { ContextMenuContent } from '../../kit/context-menu.tsx';
 import { useNote } from '../../shell/note-provider.tsx';
@@ -20,14 +17,13 @@ import { useSidebar } from '../sidebar-provider.tsx';
 import { useSidebarTreeController } from '../tree-controller.tsx';
 import type { FolderNode, NoteNode, SidebarTreeNode } from '../tree-model.ts';
 import { useGenerateTitle } from '../use-generate-title.ts';
-import { useNoteTitleEditingSession } from '../use-note-title-editing.ts';
 import { DecryptedText } from './decrypted-text.tsx';
-import { FolderColorDot } from './folder-color-dot.tsx';
 import { FolderActionMenuItems } from './folder-menu.tsx';
 import { FolderRowCount } from './folder-row-count.tsx';
-import { InlineInput } from './inline-input.tsx';
 import type { MenuSurface } from './menu-surface.ts';
+import { RenameField } from './rename-field.tsx';
 import { MaybeRowChrome } from './row-chrome.tsx';
+import { FolderIcon, NoteIcon } from './row-icons.tsx';
 import { NoteContextMenuContent, NoteRowActions, TreeItemAction } from './row-menus.tsx';
 import { SidebarMenuButton, SidebarMenuItem } from './sidebar-kit.tsx';
 import { INDENT_PX } from './tree-rows.ts';
@@ -215,78 +211,6 @@ export const TreeItemContent = memo(function TreeItemContent({
   );
 });
 
-function FolderIcon({ node, isOpen, onToggle }: { node: FolderNode; isOpen: boolean; onToggle: () => void }) {
-  return (
-    <>
-      <button
-        type="button"
-        // For the pointer only: the row itself says whether it is open, and the arrow keys open and close it.
-        tabIndex={-1}
-        aria-hidden
-        className="grid size-4 shrink-0 place-items-center rounded-sm text-muted-foreground hover:bg-foreground/8 hover:text-foreground"
-        onClick={(event) => {
-          event.stopPropagation();
-          onToggle();
-          // Keys go on from the row.
-          event.currentTarget.closest<HTMLElement>('[data-node-id]')?.focus({ preventScroll: true });
-        }}
-      >
-        <ChevronRight
-          aria-hidden
-          className={cn('size-3.5 transition-transform duration-150', isOpen && 'rotate-90')}
-        />
-      </button>
-      <FolderColorDot hue={node.originalData.color_hue} className="-mx-1" />
-    </>
-  );
-}
-
-function NoteIcon({
-  noteId,
-  isLocked,
-  isInFolder,
-}: {
-  noteId: string;
-  isLocked: boolean;
-  isInFolder: boolean;
-}) {
-  const { noteIdsWithSlides, transcriptGapNoteIds } = useSidebar();
-  const Icon = isLocked ? Lock : noteIdsWithSlides.has(noteId) ? Presentation : PageIcon;
-  return (
-    // Under the colour of the folder that it is in.
-    <span className={cn('relative grid size-4 shrink-0 place-items-center', isInFolder && 'ml-5')}>
-      <Icon aria-hidden className="size-4 text-muted-foreground" strokeWidth={1.75} />
-      {transcriptGapNoteIds.has(noteId) && <TranscriptGapMark />}
-    </span>
-  );
-}
-
-/** One path, since a long tree draws it in nearly every row that scrolls into view. */
-function PageIcon({ className }: { className?: string }) {
-  return (
-    <svg aria-hidden="true" viewBox="0 0 16 16" className={className} fill="none" stroke="currentColor">
-      <path
-        strokeWidth="1.15"
-        strokeLinecap="round"
-        strokeLinejoin="round"
-        d="M9.25 1.75H4.5A1.25 1.25 0 0 0 3.25 3v10c0 .69.56 1.25 1.25 1.25h7c.69 0 1.25-.56 1.25-1.25V5.25zv3.5h3.5M5.75 8.25h4.5M5.75 11h4.5"
-      />
-    </svg>
-  );
-}
-
-function TranscriptGapMark() {
-  const { t } = useTranslation('sidebar');
-  return (
-    <span
-      role="img"
-      aria-label={t('transcriptGapMarker')}
-      title={t('transcriptGapMarker')}
-      className="absolute -right-0.5 -bottom-0.5 size-2 rounded-full border-2 border-sidebar bg-recording"
-    />
-  );
-}
-
 function RowTitle({ node, title }: { node: SidebarTreeNode; title: string }) {
   const { newlyGeneratedNoteIds } = useSidebar();
   const isNew = node.type === 'note' && newlyGeneratedNoteIds.has(node.originalId);
@@ -356,51 +280,5 @@ function NoteMenu({
     <NoteContextMenuContent {...note} />
   ) : (
     <NoteRowActions {...note} isReachable={isReachable} />
-  );
-}
-
-function RenameField({ node, frame }: { node: SidebarTreeNode; frame: { current: HTMLDivElement | null } }) {
-  const { t } = useTranslation('sidebar');
-  const { onFolderUpdate, onNoteUpdate, onRenamingComplete } = useSidebarTreeController();
-  const [text, setText] = useState(node.name);
-  const isDone = useRef(false);
-  useNoteTitleEditingSession(node.accountId, node.type === 'note' ? node.originalId : null, true);
-
-  // By key the focus was here until the end: it goes back to the row.
-  const returnsFocus = useRef(false);
-  useLayoutEffect(
-    () => () => {
-      if (returnsFocus.current) frame.current?.focus({ preventScroll: true });
-    },
-    [frame],
-  );
-  const finish = () => {
-    returnsFocus.current = frame.current?.contains(document.activeElement) ?? false;
-    onRenamingComplete();
-  };
-
-  const submit = async () => {
-    // Enter saves, and so does the loss of the focus while that is under way.
-    if (isDone.current) return;
-    isDone.current = true;
-    const name = text.trim();
-    if (name && name !== node.name) {
-      if (node.type === 'folder') onFolderUpdate(node.id, name);
-      else await onNoteUpdate(node.id, name);
-    }
-    finish();
-  };
-
-  return (
-    <InlineInput
-      value={text}
-      onChange={setText}
-      onSubmit={() => void submit()}
-      onCancel={() => {
-        isDone.current = true;
-        finish();
-      }}
-      placeholder={t('rename')}
-    />
   );
 }

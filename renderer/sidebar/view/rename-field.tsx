@@ -1,0 +1,59 @@
+import { useLayoutEffect, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useSidebarTreeController } from '../tree-controller.tsx';
+import type { SidebarTreeNode } from '../tree-model.ts';
+import { useNoteTitleEditingSession } from '../use-note-title-editing.ts';
+import { InlineInput } from './inline-input.tsx';
+
+/** Stands in a row in place of its title. */
+export function RenameField({
+  node,
+  frame,
+}: {
+  node: SidebarTreeNode;
+  frame: { current: HTMLDivElement | null };
+}) {
+  const { t } = useTranslation('sidebar');
+  const { onFolderUpdate, onNoteUpdate, onRenamingComplete } = useSidebarTreeController();
+  const [text, setText] = useState(node.name);
+  const isDone = useRef(false);
+  useNoteTitleEditingSession(node.accountId, node.type === 'note' ? node.originalId : null, true);
+
+  // By key the focus was here until the end: it goes back to the row.
+  const returnsFocus = useRef(false);
+  useLayoutEffect(
+    () => () => {
+      if (returnsFocus.current) frame.current?.focus({ preventScroll: true });
+    },
+    [frame],
+  );
+  const finish = () => {
+    returnsFocus.current = frame.current?.contains(document.activeElement) ?? false;
+    onRenamingComplete();
+  };
+
+  const submit = async () => {
+    // Enter saves, and so does the loss of the focus while that is under way.
+    if (isDone.current) return;
+    isDone.current = true;
+    const name = text.trim();
+    if (name && name !== node.name) {
+      if (node.type === 'folder') onFolderUpdate(node.id, name);
+      else await onNoteUpdate(node.id, name);
+    }
+    finish();
+  };
+
+  return (
+    <InlineInput
+      value={text}
+      onChange={setText}
+      onSubmit={() => void submit()}
+      onCancel={() => {
+        isDone.current = true;
+        finish();
+      }}
+      placeholder={t('rename')}
+    />
+  );
+}
