@@ -1,7 +1,7 @@
 /**
  * The parser's time grows with the square of a text's length, so a long text is parsed in sections. A section
- * may only end where no construct can reach across: before an unindented line of text or a heading that follows
- * a blank line, outside fenced code and formulas. Where that is in doubt, the rest stays in one piece.
+ * may only end where no construct can reach across: before an unindented line of text, a heading or a quote that
+ * follows a blank line, outside fenced code and formulas. Where that is in doubt, the rest stays in one piece.
  */
 
 const SECTION_LENGTH = 2000;
@@ -11,6 +11,7 @@ const DEFINITION = /^[ \t>*+\-\d.)]*\[[^\]\n]+\]:/m;
 /** Raw HTML that ends at a marker of its own, not at the next blank line. */
 const OPEN_HTML = /<(?:script|pre|style|textarea|\?|!\[CDATA\[|![a-z]|!--(?!.*-->))/i;
 const FENCE = /^((?:[ \t]|[-+*>]|\d+[.)])*)(`{3,}|~{3,}|\${2,})(.*)$/;
+const FENCE_INDENT = /^ {0,3}$/;
 const TOP_LEVEL_TEXT = /^[^\s\-+*\d>]/;
 const LIST_ITEM = /^ {0,3}(?:[-+*]|\d+[.)])(?:\s|$)/;
 
@@ -32,8 +33,8 @@ export function splitMarkdown(markdown: string, sectionLength = SECTION_LENGTH):
     const start = position;
     position += line.length;
     const text = line.trimEnd();
-    const isTopLevelText = TOP_LEVEL_TEXT.test(text);
-    if (isTopLevelText) {
+    // After a blank line a quote is a new one.
+    if (TOP_LEVEL_TEXT.test(text) || (afterBlank && text.startsWith('>'))) {
       if (fence?.place === 'unclear') break;
       if (fence?.place === 'container') fence = undefined;
       if (!fence && afterBlank) {
@@ -48,21 +49,28 @@ export function splitMarkdown(markdown: string, sectionLength = SECTION_LENGTH):
     const [, prefix = '', marker = '', rest = ''] = FENCE.exec(text) ?? [];
     if (fence) {
       const closes =
-        marker[0] === fence.marker[0] && marker.length >= fence.marker.length && rest.trim() === '';
+        marker[0] === fence.marker[0] &&
+        marker.length >= fence.marker.length &&
+        rest.trim() === '' &&
+        // In code at the top level, an indented or quoted fence is a line of the code.
+        (fence.place !== 'top' || FENCE_INDENT.test(prefix));
       if (closes) fence = undefined;
       continue;
     }
     if (OPEN_HTML.test(text)) break;
     if (LIST_ITEM.test(text)) inList = true;
     if (marker && !(marker[0] !== '~' && rest.includes(marker[0] as string))) {
-      fence = { marker, place: fencePlace(prefix, inList) };
+      const place = fencePlace(prefix, inList);
+      if (place) fence = { marker, place };
     }
   }
   sections.push(markdown.slice(sectionStart));
   return sections;
 }
 
-function fencePlace(prefix: string, inList: boolean): Fence['place'] {
+/** Nothing for a line that is indented so far that it is code itself. */
+function fencePlace(prefix: string, inList: boolean): Fence['place'] | undefined {
   if (/\S/.test(prefix)) return 'container';
-  return inList && prefix !== '' ? 'unclear' : 'top';
+  if (inList && prefix !== '') return 'unclear';
+  return FENCE_INDENT.test(prefix) ? 'top' : undefined;
 }
