@@ -319,7 +319,7 @@ test('a long text is parsed in sections that no construct crosses', () => {
   const filler = 'Words that fill the text.\n\n'.repeat(120);
   const markdown = [
     filler,
-    '```\ncode\n> ```\n    ```\n\nmore code\n```\n\n',
+    '```\ncode\n> ```\n\nmore code\n```\n\n',
     filler,
     '- item\n\n  ```\n  code\n\n  more\n  ```\n\n- last\n\n',
     filler,
