@@ -10,6 +10,7 @@ import {
 } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { backup, DatabaseSync } from 'node:sqlite';
+import { flushFolder } from '#main/shell/replace-file.ts';
 import type { DatabasePaths } from './paths.ts';
 
 /** Copies made before a migration; older ones are deleted. */
@@ -35,7 +36,7 @@ export async function createPreMigrationBackup(
   const unfinished = `${path}.partial`;
   try {
     await backup(database, unfinished, { rate: PAGES_AT_ONCE });
-    syncFile(unfinished);
+    flushFile(unfinished);
     renameSync(unfinished, path);
   } finally {
     removeDatabaseFiles(unfinished);
@@ -75,9 +76,9 @@ export function restoreDatabase(dbPath: string, backupPath: string): void {
     removeDatabaseFiles(copy);
     copyFileSync(backupPath, copy);
     checkIntegrity(copy);
-    syncFile(copy);
+    flushFile(copy);
     renameSync(copy, checkedCopy(dbPath));
-    syncFolder(dirname(dbPath));
+    flushFolder(dirname(dbPath));
   } finally {
     removeDatabaseFiles(copy);
   }
@@ -91,7 +92,7 @@ export function finishRestore(dbPath: string): void {
   // Left beside the new file, the old write-ahead log would be played into it.
   removeCompanions(dbPath);
   renameSync(copy, dbPath);
-  syncFolder(dirname(dbPath));
+  flushFolder(dirname(dbPath));
 }
 
 function checkedCopy(dbPath: string): string {
@@ -117,20 +118,11 @@ function removeCompanions(path: string): void {
   for (const suffix of ['-wal', '-shm', '-journal']) rmSync(path + suffix, { force: true });
 }
 
-function syncFile(path: string): void {
+function flushFile(path: string): void {
   const file = openSync(path, 'r+');
   try {
     fsyncSync(file);
   } finally {
     closeSync(file);
-  }
-}
-
-function syncFolder(path: string): void {
-  const folder = openSync(path, 'r');
-  try {
-    fsyncSync(folder);
-  } finally {
-    closeSync(folder);
   }
 }

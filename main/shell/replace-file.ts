@@ -23,8 +23,8 @@ export function replaceFile(file: string, text: string): void {
   flushFolder(path.dirname(file));
 }
 
-/** Without it a power cut may bring back the old name. */
-function flushFolder(folder: string): void {
+/** After a renaming; without it a power cut may bring back the old name. */
+export function flushFolder(folder: string): void {
   const descriptor = openSync(folder, 'r');
   try {
     fsyncSync(descriptor);
