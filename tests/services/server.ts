@@ -19,10 +19,11 @@ type PathParameters = Readonly<Record<string, string | undefined>>;
 type Route = (request: Request, parameters: PathParameters) => Response | Promise<Response>;
 
 /**
- * What can go wrong on the way: `stall` never answers, `drop` closes the connection without an answer, `cut` sends
- * the head and half of the body of the right answer. A function answers in place of the service.
+ * What can go wrong on the way: `stall` never answers, `drop` closes the connection without an answer. `cut` and
+ * `freeze` send the head and half of the body of the right answer, and then close the connection or fall silent. A
+ * function answers in place of the service.
  */
-export type Trouble = 'stall' | 'drop' | 'cut' | (() => Response);
+export type Trouble = 'stall' | 'drop' | 'cut' | 'freeze' | (() => Response);
 
 export interface ServiceServer {
   /** "http://127.0.0.1:PORT", without a slash at the end. */
@@ -80,7 +81,7 @@ export async function startServiceServer(
       if (!new URLPattern({ pathname: pattern }).test({ pathname: address.pathname })) continue;
       for (const [name, value] of Object.entries(usual)) reply.headers.set(name, value);
     }
-    await send(reply, outgoing, trouble === 'cut');
+    await send(reply, outgoing, trouble);
   }
 
   function takeTrouble(pathname: string): Trouble | undefined {
@@ -91,7 +92,10 @@ export async function startServiceServer(
   server.on('upgrade', (request, socket, head) => {
     const { pathname, searchParams } = new URL(request.url ?? '/', 'http://service');
     const channel = channels.get(pathname);
-    if (!channel || takeTrouble(pathname)) return socket.destroy();
+    const trouble = takeTrouble(pathname);
+    // Nobody looks after a connection that was to become a socket, so it is ended here when the other side goes.
+    if (trouble === 'stall') return void socket.on('end', () => socket.destroy()).resume();
+    if (!channel || trouble) return socket.destroy();
     channel.handleUpgrade(request, socket, head, (connection) => {
       channel.emit('connection', connection, searchParams);
     });
@@ -128,12 +132,14 @@ export async function startServiceServer(
   };
 }
 
-async function send(reply: Response, outgoing: ServerResponse, isCut = false): Promise<void> {
+async function send(reply: Response, outgoing: ServerResponse, trouble?: 'cut' | 'freeze'): Promise<void> {
   const headers = [...reply.headers].flat();
-  if (isCut) {
+  if (trouble) {
     const whole = Buffer.from(await reply.arrayBuffer());
     outgoing.writeHead(reply.status, [...headers, 'content-length', String(Math.max(whole.length, 2))]);
-    outgoing.write(whole.subarray(0, whole.length / 2), () => outgoing.destroy());
+    outgoing.write(whole.subarray(0, whole.length / 2), () => {
+      if (trouble === 'cut') outgoing.destroy();
+    });
     return;
   }
   outgoing.writeHead(reply.status, reply.statusText, headers);

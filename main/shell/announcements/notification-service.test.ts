@@ -26,7 +26,7 @@ beforeAll(async () => {
 });
 beforeEach(() => {
   events = [];
-  service = new NotificationService({ initialMs: 7, maximumMs: 28 });
+  service = new NotificationService({ initialMs: 7, maximumMs: 28, acceptMs: 500 });
 });
 afterEach(() => service.disconnectWebSocket());
 afterAll(async () => {
@@ -55,6 +55,7 @@ test('lists the announcements of a platform, and opens single ones', async () =>
   for (const trouble of [
     'drop',
     () => new Response('<html>'),
+    () => Response.json({ errors: [] }),
     () => new Response('', { status: 500 }),
   ] as const) {
     cloud.disturb('/content/announcements', trouble);
@@ -90,8 +91,11 @@ test('a lost connection comes back, later each time until it holds', async () =>
   expect(waits()).toEqual([7, 14, 28, 28]);
   expect(events).toEqual(Array(4).fill(['notifications:reconnected', undefined]));
 
+  // The next server takes the connection and never answers.
+  cloud.disturb('/content/live', 'stall');
   drop();
-  await soon(() => expect(waits()).toEqual([7, 14, 28, 28, 7]));
+  await soon(() => expect(waits()).toEqual([7, 14, 28, 28, 7, 14]));
+  await soon(() => expect(cloud.announcements.listeners.size).toBe(1));
   timers.mockRestore();
 });
 

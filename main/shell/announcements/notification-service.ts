@@ -1,6 +1,6 @@
 import type { Announcement, AnnouncementList } from '#bridge/contract/notifications.ts';
 import { safeBroadcast } from '#bridge/server/events.ts';
-import { RECONNECT_DELAY_MS, RECONNECT_MAXIMUM_MS } from '../constants.ts';
+import { NETWORK_REQUEST_TIMEOUT_MS, RECONNECT_DELAY_MS, RECONNECT_MAXIMUM_MS } from '../constants.ts';
 import {
   InvalidBackendResponseError,
   type NetworkFailureContext,
@@ -16,6 +16,8 @@ const SHARDS = 4;
 interface Delays {
   initialMs: number;
   maximumMs: number;
+  /** What a server may take to accept a connection; one that never answers would be waited for until the end. */
+  acceptMs: number;
 }
 
 /** Fetches announcements, and tells all windows of new ones over one connection. */
@@ -26,9 +28,14 @@ export class NotificationService {
   #reconnectTimer: NodeJS.Timeout | null = null;
   #isClosed = false;
 
-  constructor(delays: Delays = { initialMs: RECONNECT_DELAY_MS, maximumMs: RECONNECT_MAXIMUM_MS }) {
-    this.#delays = delays;
-    this.#delayMs = delays.initialMs;
+  constructor(delays: Partial<Delays> = {}) {
+    this.#delays = {
+      initialMs: RECONNECT_DELAY_MS,
+      maximumMs: RECONNECT_MAXIMUM_MS,
+      acceptMs: NETWORK_REQUEST_TIMEOUT_MS,
+      ...delays,
+    };
+    this.#delayMs = this.#delays.initialMs;
   }
 
   async fetchNotifications(
@@ -44,12 +51,12 @@ export class NotificationService {
       page: String(page),
       limit: String(limit),
     };
-    const list = await ask('notifications.list', '', query);
-    return list ? ({ ...list, ok: true } as AnnouncementList) : { ok: false, reason: 'network_unavailable' };
+    const list = await ask('notifications.list', '', query, isPagedList);
+    return list ? { ...list, ok: true } : { ok: false, reason: 'network_unavailable' };
   }
 
   fetchNotificationDetail(id: string, locale: string): Promise<Announcement | null> {
-    return ask('notifications.detail', `/${encodeURIComponent(id)}`, { locale, depth: '1' });
+    return ask('notifications.detail', `/${encodeURIComponent(id)}`, { locale, depth: '1' }, isRecord);
   }
 
   /** Does nothing where no channel is set. */
@@ -68,13 +75,16 @@ export class NotificationService {
       return;
     }
     this.#socket = socket;
+    const acceptTimer = setTimeout(() => socket.close(), this.#delays.acceptMs);
     socket.onopen = () => {
+      clearTimeout(acceptTimer);
       console.log('[NotificationService] WebSocket connected');
       this.#delayMs = this.#delays.initialMs;
     };
     socket.onmessage = ({ data }) => announce(data);
     socket.onerror = () => socket.close();
     socket.onclose = () => {
+      clearTimeout(acceptTimer);
       if (this.#socket !== socket) return;
       this.#socket = null;
       console.log('[NotificationService] WebSocket closed, scheduling reconnect');
@@ -113,19 +123,29 @@ export class NotificationService {
   }
 }
 
-async function ask(
+const isRecord = (body: unknown): body is Announcement => typeof body === 'object' && body !== null;
+
+const isPagedList = (body: unknown): body is { docs: Announcement[] } =>
+  isRecord(body) && Array.isArray(body.docs);
+
+async function ask<Answer>(
   operation: string,
   path: string,
   query: Record<string, string>,
-): Promise<Announcement | null> {
+  isAnswer: (body: unknown) => body is Answer,
+): Promise<Answer | null> {
   const context: NetworkFailureContext = { operation, service: 'orvo-cms' };
   const collection = serviceSetting('announcementsUrl');
   if (!collection) return null;
   try {
-    const reply = await networkFetch(`${collection}${path}?${new URLSearchParams(query)}`);
+    const reply = await networkFetch(
+      `${collection}${path}?${new URLSearchParams(query)}`,
+      {},
+      { includesBody: true },
+    );
     if (reply.ok) {
       const body: unknown = await reply.json();
-      if (typeof body === 'object' && body !== null) return body as Announcement;
+      if (isAnswer(body)) return body;
       throw new InvalidBackendResponseError('Invalid announcements response');
     }
     reportHttpResponseFailure(context, reply);

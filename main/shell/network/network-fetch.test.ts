@@ -49,7 +49,7 @@ test('sends bodies as they come, without cookies, and hands over replies as they
   expect(server.received('POST', '/echo').some(({ headers }) => headers.has('cookie'))).toBe(false);
 });
 
-test('gives up after its time, but never on a reply that has begun', async () => {
+test('gives up after its time, but on a reply that has begun only when asked to', async () => {
   server.on('GET', '/slow-body', () => {
     async function* pieces() {
       yield 'begun ';
@@ -65,6 +65,13 @@ test('gives up after its time, but never on a reply that has begun', async () =>
   await expect(failure).rejects.toMatchObject({ timeoutMs: 40 });
   const reply = await networkFetch(`${server.url}/slow-body`, {}, { timeoutMs: 800 });
   expect(await reply.text()).toBe('begun and ended');
+
+  server.on('GET', '/whole', () => new Response('short'));
+  const whole = () => networkFetch(`${server.url}/whole`, {}, { timeoutMs: 300, includesBody: true });
+  expect(await (await whole()).text()).toBe('short');
+  server.disturb('/whole', 'freeze');
+  const frozen = await whole();
+  await expect(frozen.text()).rejects.toThrow(NetworkFetchTimeoutError);
 });
 
 test('ends with the caller’s signal: before, while waiting, and in the middle of the body', async () => {

@@ -11,8 +11,13 @@ export class NetworkFetchTimeoutError extends Error {
 }
 
 export interface NetworkFetchOptions {
-  /** How long the reply may take to begin; reading its body has no limit. 0 waits for as long as it takes. */
+  /** How long the reply may take to begin; 0 waits for as long as it takes. */
   timeoutMs?: number;
+  /**
+   * The time is for the whole reply. Whoever reads a short body at once sets it: a server that falls silent in the
+   * middle would be waited for until the program ends.
+   */
+  includesBody?: boolean;
 }
 
 /** Loaded with the first request: a start has no time for it. */
@@ -28,7 +33,7 @@ export async function joinSystemNetwork(): Promise<void> {
 export async function networkFetch(
   input: string | URL | Request,
   init: RequestInit = {},
-  { timeoutMs = NETWORK_REQUEST_TIMEOUT_MS }: NetworkFetchOptions = {},
+  { timeoutMs = NETWORK_REQUEST_TIMEOUT_MS, includesBody = false }: NetworkFetchOptions = {},
 ): Promise<Response> {
   const request: RequestInit & { duplex: 'half' } = { ...init, credentials: 'omit', duplex: 'half' };
   if (!(timeoutMs > 0)) {
@@ -38,13 +43,16 @@ export async function networkFetch(
   const callerSignal = init.signal ?? (input instanceof Request ? input.signal : null);
   const patience = new AbortController();
   request.signal = callerSignal ? AbortSignal.any([callerSignal, patience.signal]) : patience.signal;
-  const timer = setTimeout(() => patience.abort(), timeoutMs);
+  const timer = setTimeout(() => patience.abort(new NetworkFetchTimeoutError(timeoutMs)), timeoutMs);
+  let isBodyTimed = false;
   try {
     await joinSystemNetwork();
-    return await fetch(input, request);
-  } catch (error) {
-    throw patience.signal.aborted ? new NetworkFetchTimeoutError(timeoutMs) : error;
+    const reply = await fetch(input, request);
+    isBodyTimed = includesBody;
+    return reply;
   } finally {
-    clearTimeout(timer);
+    // Running out after the body was read changes nothing.
+    if (isBodyTimed) timer.unref();
+    else clearTimeout(timer);
   }
 }

@@ -39,7 +39,6 @@ export class MetaRecordingAttribution {
   #handoff: AdHandoff | null = null;
   #earlyTicket: string | null = null;
   #redemption: Promise<RedeemedClick | null> | null = null;
-  #wasThereAtStart = false;
 
   configure(connection: AttributionConnection): void {
     this.#connection = connection;
@@ -48,7 +47,6 @@ export class MetaRecordingAttribution {
     if (this.#earlyTicket) this.#setTicket(this.#earlyTicket);
     this.#earlyTicket = null;
     this.bindSelectedAccount();
-    this.#wasThereAtStart = this.#handoff !== null;
   }
 
   /** True for every link of this kind, well formed or not: no window has a use for them. */
@@ -93,9 +91,7 @@ export class MetaRecordingAttribution {
   waitForLaunchAccount(eventTime: number): boolean {
     this.bindSelectedAccount();
     return (
-      this.#wasThereAtStart &&
-      this.#handoff?.userId === null &&
-      eventTime * 1000 < this.#handoff.receivedAt + ATTRIBUTION_WINDOW_MS
+      this.#handoff?.userId === null && eventTime * 1000 < this.#handoff.receivedAt + ATTRIBUTION_WINDOW_MS
     );
   }
 

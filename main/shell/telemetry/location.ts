@@ -34,7 +34,11 @@ async function askOnce(): Promise<CoarseLocation | 'unknown' | null> {
   const address = apiAddress('/api/analytics/geo');
   if (!address) return 'unknown';
   try {
-    const reply = await networkFetch(address, { cache: 'no-store' }, { timeoutMs: LOCATION_TIMEOUT_MS });
+    const reply = await networkFetch(
+      address,
+      { cache: 'no-store' },
+      { timeoutMs: LOCATION_TIMEOUT_MS, includesBody: true },
+    );
     if (reply.status >= 500) return null;
     return reply.ok ? locationFrom(await reply.json()) : 'unknown';
   } catch (error) {

@@ -185,8 +185,9 @@ test('error reporting gets scrubbed events, and other requests carry nothing of 
 test('a start that an advertisement led to waits for somebody to sign in', async () => {
   identifyPostHogUser(null);
   const ticket = `${'a'.repeat(16)}.payload.${'b'.repeat(22)}`;
-  metaRecordingAttribution.handleLink(`orvo://marketing/attribution#${ticket}`, 'orvo');
+  // The link that Orvo was started with comes a little later than this.
   startTelemetry(orvo.program);
+  metaRecordingAttribution.handleLink(`orvo://marketing/attribution#${ticket}`, 'orvo');
   trackEvent('app_started');
   trackEvent('note_closed');
   await soon(() => expect(named('note_closed')).toHaveLength(1));

@@ -38,9 +38,13 @@ export async function loadTelemetry(delayMs = CLIENTS_DELAY_MS): Promise<void> {
 async function redeemTicket(ticket: string, userId: string): Promise<Response> {
   const address = apiAddress('/api/analytics/attribution');
   if (!address) throw new Error('No app API is set');
-  return networkFetch(address, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify({ ticket, user_id: userId }),
-  });
+  return networkFetch(
+    address,
+    {
+      method: 'POST',
+      headers: { 'content-type': 'application/json' },
+      body: JSON.stringify({ ticket, user_id: userId }),
+    },
+    { includesBody: true },
+  );
 }

@@ -26,7 +26,7 @@ export interface DownloadedUpdate extends PublishedUpdate {
 const SILENCE_TIMEOUT_MS = 60_000;
 
 export async function readFeed(feedUrl: string): Promise<PublishedUpdate> {
-  const reply = await networkFetch(feedUrl, { cache: 'no-cache' });
+  const reply = await networkFetch(feedUrl, { cache: 'no-cache' }, { includesBody: true });
   if (!reply.ok) throw new Error(`The update feed answered ${reply.status}`);
   const update: unknown = await reply.json();
   if (!isPublishedUpdate(update)) throw new Error('The update feed is not valid');

@@ -16,7 +16,7 @@ export async function fetchReleaseNotes(): Promise<ReleaseNotesEntry[]> {
 
 async function readIndex(address: string): Promise<ReleaseNotesEntry[] | null> {
   try {
-    const reply = await networkFetch(address, { cache: 'no-cache' });
+    const reply = await networkFetch(address, { cache: 'no-cache' }, { includesBody: true });
     if (!reply.ok) {
       console.debug(`[ReleaseNotes] index.json fetch returned ${reply.status}`);
       return null;
