@@ -27,6 +27,8 @@ export const PENDING_SAVES_TIMEOUT_MS = 3_000;
 
 /** A page that never says that it has drawn is shown all the same. */
 export const FIRST_PAINT_TIMEOUT_MS = 3_000;
+/** A page that crashes is loaded again, unless it did so a moment ago. */
+export const PAGE_RELOAD_PAUSE_MS = 10_000;
 /** Below it the sidebar and a note no longer fit side by side. */
 export const MAIN_WINDOW_MINIMUM_SIZE = { width: 480, height: 400 };
 export const WINDOW_STATE_DELAY_MS = 500;

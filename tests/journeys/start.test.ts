@@ -126,3 +126,11 @@ test('Ctrl+C in the terminal saves as well, though it reaches every process that
   program = await startProgram(session);
   expect(await savedLast()).toBe('before Ctrl+C');
 });
+
+// The last one: Playwright gives a crashed page up.
+test('a page that crashes comes back', async () => {
+  const devtools = await program.page.context().newCDPSession(program.page);
+  void devtools.send('Page.crash').catch(() => {});
+  await soon(() => expect(program.log()).toContain('[MainWindow] The page has ended: crashed'));
+  await soon(() => expect(program.log().match(/did-finish-load/g)).toHaveLength(2));
+});

@@ -1,10 +1,11 @@
 import type { Sender } from '#bridge/server/registry.ts';
 import type { DesktopWindow } from '#platform/desktop/desktop.ts';
-import { FIRST_PAINT_TIMEOUT_MS, MAIN_WINDOW_MINIMUM_SIZE } from '../constants.ts';
+import { FIRST_PAINT_TIMEOUT_MS, MAIN_WINDOW_MINIMUM_SIZE, PAGE_RELOAD_PAUSE_MS } from '../constants.ts';
 import { isQuitting, setQuitting } from '../process/quitting.ts';
 import { getBridgeServer, getDesktop, getDesktopProcess } from '../process/running.ts';
 import { reportSupportStartupFailure } from '../process/startup-failure.ts';
 import { settingsStorage } from '../settings/store.ts';
+import { captureErrorOncePerWindow, recordStartupIncident } from '../telemetry/error-reports.ts';
 import { createFirstPaintGate, type FirstPaintGate } from './first-paint-gate.ts';
 import { mainPageBegins, mainPageListens } from './main-page.ts';
 import { flushRendererPendingSaves } from './pending-saves.ts';
@@ -104,14 +105,25 @@ export async function createMainWindow(): Promise<DesktopWindow> {
     console.log(`[MainWindow] did-finish-load after ${elapsed()}ms`);
     firstPaint.restartTimeout();
   });
+  let lastReload = Number.NEGATIVE_INFINITY;
   window.on('pageGone', async ({ reason }) => {
-    if (firstPaint.isShown() || reason === 'clean-exit') return;
+    if (reason === 'clean-exit') return;
+    if (firstPaint.isShown()) {
+      console.error('[MainWindow] The page has ended:', reason);
+      // Once is an accident; a page that ends again right away would only do so for ever.
+      if (performance.now() - lastReload < PAGE_RELOAD_PAUSE_MS) return;
+      lastReload = performance.now();
+      await window.reload();
+      return;
+    }
     firstPaint.dispose();
-    console.error('[Startup] Main renderer exited:', reason);
+    recordStartupIncident('[Startup] Main renderer exited:', reason);
     await reportSupportStartupFailure();
     getDesktopProcess().exit(1);
   });
-  saveWindowState(window, desktop.displays);
+  saveWindowState(window, desktop.displays, (stage, error) =>
+    captureErrorOncePerWindow(`window-state-save:${stage}`, error),
+  );
   // In this order: the policy may start to quit, which saves by itself.
   flushBeforeClose(window);
   attachMainWindowCloseHandler(window);

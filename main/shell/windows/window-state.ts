@@ -55,7 +55,7 @@ export function placeWindow(state: WindowState, displays: Pick<Displays, 'all' |
 export function saveWindowState(
   window: DesktopWindow,
   displays: Pick<Displays, 'nearestTo'>,
-  onFailure: (stage: SaveStage, error: unknown) => void = () => {},
+  onFailure: (stage: SaveStage, error: Error) => void = () => {},
 ): void {
   let delay: NodeJS.Timeout | undefined;
 
@@ -76,7 +76,7 @@ export function saveWindowState(
     } catch (error) {
       if (error instanceof SettingsDirectoryRecoveryError) stage = 'directory_recovery';
       console.error('[MainWindow] Failed to save window state:', error);
-      onFailure(stage, error);
+      onFailure(stage, error as Error);
     }
   }
 
