@@ -84,7 +84,7 @@ export async function startBridgeServer({
   const sockets = new WebSocketServer({
     noServer: true,
     perMessageDeflate: false,
-    // Messages come in frames of a megabyte, except for very long texts.
+    // Messages come in frames of half a megabyte, whatever their size.
     maxPayload: 512 * 1024 * 1024,
   });
   server.on('upgrade', (request: IncomingMessage, socket: Socket, head: Buffer) => {
