@@ -8,6 +8,7 @@ import {
   StrikethroughRules,
 } from '@platejs/basic-nodes';
 import { CodeBlockRules } from '@platejs/code-block';
+import { LinkRules } from '@platejs/link';
 import { LinkPlugin } from '@platejs/link/react';
 import { BulletedListRules, OrderedListRules, TaskListRules } from '@platejs/list';
 import { BaseSlashPlugin } from '@platejs/slash-command';
@@ -17,7 +18,7 @@ import { createPlatePlugin } from 'platejs/react';
 import { LINK_SCHEMES } from '#shared/rich-text/link-schemes.ts';
 import { BASE_RICH_TEXT_PLUGINS } from '#shared/rich-text/plugins.ts';
 import { decorateCode } from './code/code-decorations.ts';
-import { writeEquationsAsLatex } from './equations/equation-clipboard.ts';
+import { writeChipsInLine, writeEquationsAsLatex } from './equations/equation-clipboard.ts';
 import { undoLargeSteps } from './large-undo.ts';
 import { findPathsFast } from './node-paths.ts';
 import { safeLinkAddress } from './safe-address.ts';
@@ -88,6 +89,12 @@ const WRITING_HABITS = createPlatePlugin({
 
 const NoteLinkPlugin = LinkPlugin.configure({
   render: { afterEditable: () => <LinkFloatingToolbar /> },
+  inputRules: [
+    LinkRules.markdown(),
+    LinkRules.autolink({ variant: 'space' }),
+    LinkRules.autolink({ variant: 'break' }),
+    LinkRules.autolink({ variant: 'paste' }),
+  ],
   options: {
     allowedSchemes: LINK_SCHEMES,
     // "example.com" is an address to everybody but a browser.
@@ -128,7 +135,9 @@ const EquationClipboardPlugin = createPlatePlugin({
   transforms: {
     setFragmentData(data, origin) {
       setFragmentData(data, origin);
-      if (origin !== 'drag') writeEquationsAsLatex(data);
+      if (origin === 'drag') return;
+      writeEquationsAsLatex(data);
+      writeChipsInLine(data);
     },
   },
 }));

@@ -6,16 +6,30 @@
 const FORMULA_CLASS = 'katex';
 
 export function writeEquationsAsLatex(data: DataTransfer): void {
-  const html = data.getData('text/html');
-  if (!html.includes(FORMULA_CLASS)) return;
+  if (!data.getData('text/html').includes(FORMULA_CLASS)) return;
+  rewriteCopy(data, (container) => {
+    for (const formula of container.querySelectorAll(`.${FORMULA_CLASS}`)) replaceBySource(formula);
+    data.setData('text/html', container.innerHTML);
+  });
+}
+
+/** Chips carry an invisible place for the caret, which would break their line in the copied text. */
+const CARET_PLACE = '[data-slate-spacer]';
+
+export function writeChipsInLine(data: DataTransfer): void {
+  if (data.getData('text/html').includes('data-slate-spacer')) rewriteCopy(data, () => {});
+}
+
+/** Lets the copied HTML be changed and gives its text anew. */
+function rewriteCopy(data: DataTransfer, change: (container: HTMLElement) => void): void {
   const container = document.createElement('div');
   // A parsed document of its own runs no scripts and loads no pictures.
-  const copied = new DOMParser().parseFromString(html, 'text/html').body;
+  const copied = new DOMParser().parseFromString(data.getData('text/html'), 'text/html').body;
   container.append(...copied.childNodes);
-  for (const formula of container.querySelectorAll(`.${FORMULA_CLASS}`)) replaceBySource(formula);
+  change(container);
+  for (const place of container.querySelectorAll(CARET_PLACE)) place.remove();
   container.style.cssText = 'position: fixed; visibility: hidden; pointer-events: none';
   document.body.append(container);
-  data.setData('text/html', container.innerHTML);
   data.setData('text/plain', domPlainText(container));
   container.remove();
 }

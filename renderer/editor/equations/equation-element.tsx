@@ -1,6 +1,12 @@
 import { CornerDownLeft, Radical } from 'lucide-react';
 import { type Path, PathApi } from 'platejs';
-import { useEditorReadOnly, useEditorRef, useEditorSelector, useSelected } from 'platejs/react';
+import {
+  type PlateEditor,
+  useEditorReadOnly,
+  useEditorRef,
+  useEditorSelector,
+  useSelected,
+} from 'platejs/react';
 import { useEffect, useState } from 'react';
 import { Button } from '#renderer/kit/button.tsx';
 import { Popover, PopoverContent, PopoverTrigger } from '#renderer/kit/popover.tsx';
@@ -49,11 +55,13 @@ export function EquationElement({ element, attributes, children }: ElementViewPr
 /** A formula in a line of text; its source opens as soon as the caret comes upon it. */
 export function InlineEquationElement({ element, attributes, children }: ElementViewProps) {
   const isSelected = useSelected();
-  const isCollapsed = useEditorSelector((editor) => editor.api.isCollapsed(), []);
-  const [open, setOpen] = useState(isSelected && isCollapsed);
+  // Asked in one question: two answers that change one after the other would open the source of every formula that a
+  // selection has just left.
+  const hasCaret = useEditorSelector((editor) => isCaretIn(editor, element), [element]);
+  const [open, setOpen] = useState(hasCaret);
   useEffect(() => {
-    if (isSelected && isCollapsed) setOpen(true);
-  }, [isSelected, isCollapsed]);
+    if (hasCaret) setOpen(true);
+  }, [hasCaret]);
   const isHighlighted = isSelected || (open && element.texExpression);
   return (
     <span {...attributes} className="inline-block rounded-sm">
@@ -86,6 +94,12 @@ export function InlineEquationElement({ element, attributes, children }: Element
       {children}
     </span>
   );
+}
+
+function isCaretIn(editor: PlateEditor, element: ElementViewProps['element']): boolean {
+  const caret = editor.api.isCollapsed() ? editor.selection?.anchor.path : undefined;
+  const path = caret && editor.api.findPath(element as never);
+  return path !== undefined && PathApi.isAncestor(path, caret as Path);
 }
 
 interface EquationPopoverContentProps {

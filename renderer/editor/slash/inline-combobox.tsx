@@ -47,8 +47,11 @@ export function InlineCombobox({ element, trigger, items, filter = defaultFilter
   const [activeValue, setActiveValue] = useState<string>();
   // The list follows when there is time, so that typing is never held up by it.
   const settledSearch = useDeferredValue(search);
-  const shown = items.filter((item) => filter(item, settledSearch));
-  const active = shown.find((item) => item.value === activeValue) ?? shown[0];
+  const find = (text: string) => {
+    const shown = items.filter((item) => filter(item, text));
+    return { shown, active: shown.find((item) => item.value === activeValue) ?? shown[0] };
+  };
+  const { shown, active } = find(settledSearch);
   const insertPoint = useInsertPoint(element);
 
   const { removeInput, props } = useComboboxInput({
@@ -80,6 +83,8 @@ export function InlineCombobox({ element, trigger, items, filter = defaultFilter
   };
   const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
     if (event.nativeEvent.isComposing) return;
+    // A key counts for what was typed, also when the list hasn't caught up yet.
+    const { shown, active } = find(event.currentTarget.value);
     if (event.key === 'ArrowDown' || event.key === 'ArrowUp') {
       event.preventDefault();
       const step = event.key === 'ArrowDown' ? 1 : -1;
