@@ -101,20 +101,28 @@ export interface System {
 
 // ── Windows ─────────────────────────────────────────────────────────────────────────────────────────────────
 
+/**
+ * `floating` stays above other windows. On the two upper levels a frameless window also stands above full-screen
+ * programs and on every workspace, and gets the keyboard only by `focus`.
+ */
 export type WindowLevel = 'normal' | 'floating' | 'status' | 'screen-saver';
 
 export interface WindowOptions {
   url?: string;
+  /** Stays whatever the page calls itself; without it the page's title is shown. */
   title?: string;
+  /** A PNG file; Orvo's own icon when absent. */
   icon?: string;
-  /** Place and size; a missing place is the window manager's choice. */
+  /** Place and size of the page, without the frame around it; a missing place is the window manager's choice. */
   bounds: Partial<Point> & { width: number; height: number };
   minimumSize?: { width: number; height: number };
   resizable?: boolean;
   /** Shown only by `show`; the page loads and draws all the same. */
   hidden?: boolean;
   frameless?: boolean;
+  /** What the page leaves transparent shows what is below. Its page gets the mouse, but no keys. */
   transparent?: boolean;
+  /** `#rgb`, `#rrggbb` or `#rrggbbaa`; stands until the page draws its own. */
   backgroundColor?: string;
   alwaysOnTop?: WindowLevel;
   skipTaskbar?: boolean;
@@ -136,8 +144,8 @@ export interface Isolation {
   /** Pages of the same name share storage; different names never do. */
   partition: string;
   /**
-   * The only origins the page may ask for; every other request is refused. `*` is the whole internet, without this
-   * machine and its network. All windows of a partition have the same rules.
+   * The only origins the page may ask for; every other request is refused. `*` is everything but this
+   * machine. All windows of a partition have the same rules.
    */
   allowedOrigins: readonly string[];
   userAgent?: string;
@@ -194,6 +202,7 @@ export interface DesktopWindow {
 
   show(): Promise<void>;
   showWithoutFocus(): Promise<void>;
+  /** The page is told that nobody sees it, and stops drawing until it is shown again. */
   hide(): Promise<void>;
   focus(): Promise<void>;
   blur(): Promise<void>;

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { DesktopWindow } from '#platform/desktop/desktop.ts';
-import { type DesktopWithPages, startDesktopWithPages } from '#tests/desktop-with-pages.ts';
+import { type DesktopWithPages, next, startDesktopWithPages } from '#tests/desktop-with-pages.ts';
 
 let running: DesktopWithPages;
 
@@ -82,4 +82,34 @@ test('partitions share no storage, and their rules stay', async () => {
     allowedOrigins: ['http://plugin-c.localhost', 'http://orvo.localhost'],
   };
   await expect(running.open({ isolation: wider })).rejects.toThrow('other rules');
+});
+
+test('a page that may go anywhere still doesn’t reach this machine', async () => {
+  const isolation = { partition: 'open', allowedOrigins: ['*'], userAgent: 'Reader' };
+  const page = await running.open({ url: 'data:text/html,<p>A page', hidden: true, isolation });
+  expect(await page.run('navigator.userAgent')).toBe('Reader');
+  running.requests.length = 0;
+  const answers: string[] = [];
+  // There is no host of the last name; that it was looked for shows that nothing stood in its way.
+  for (const host of ['orvo.localhost', `127.0.0.1:${running.port}`, 'orvo.invalid/?localhost']) {
+    const failed = next(page, 'loadFailed');
+    await page
+      .load(`http://${host}`)
+      .catch((error: Error) => answers.push(error.message.replace(/.*ERR_/, '')));
+    await failed;
+  }
+  expect(answers).toEqual(['BLOCKED_BY_CLIENT', 'BLOCKED_BY_CLIENT', 'NAME_NOT_RESOLVED']);
+  const frame = `new Promise((resolve) => {
+    const frame = document.createElement('iframe');
+    frame.onload = resolve;
+    frame.src = 'http://orvo.localhost/';
+    document.documentElement.append(frame);
+  })`;
+  const loaded = next(page, 'loaded');
+  await page.load('data:text/html,<p>A page');
+  await loaded;
+  await page.run(`void ${frame}`);
+  const worker = `new Worker('data:text/javascript,fetch("http://127.0.0.1:${running.port}/").catch(() => postMessage(1))')`;
+  await page.run(`new Promise((resolve) => (${worker}.onmessage = () => resolve()))`);
+  expect(running.requests).toEqual([]);
 });

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import type { Isolation } from '../desktop.ts';
 import type { Browser, PreferenceTree } from './browser.ts';
+import type { Cdp, CdpSession } from './cdp.ts';
 
 /** A profile of its own for each partition of untrusted pages. */
 export interface Partitions {
@@ -95,10 +96,32 @@ function rulesOf({ allowedOrigins, permissions = [] }: Isolation): PreferenceTre
 function onlyTo(origins: readonly string[]): PreferenceTree {
   // Without a scheme: a page may also open sockets to its own address.
   const rules = origins.map((origin) => originWithPort(origin).replace(/^.*\/\//, ''));
+  // The first rule takes away that the own machine is always reached directly.
   return { mode: 'fixed_servers', server: NOWHERE, bypass_list: ['<-loopback>', ...rules].join(';') };
 }
 
+const thisMachine = /^(localhost|.*\.localhost|127\.[\d.]+|0\.0\.0\.0|\[::1?\]|\[::ffff:.*\])\.?$/;
+
+/** No rule of a profile says "all but this machine", so what asks for it is stopped on its way, frames included. */
+export function keepFromThisMachine(cdp: Cdp, session: CdpSession): void {
+  session.on('Fetch.requestPaused', ({ requestId, request }) => {
+    const isHere = thisMachine.test(URL.parse(request.url)?.hostname ?? '');
+    if (isHere) session.tell('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' });
+    else session.tell('Fetch.continueRequest', { requestId });
+  });
+  const hosts = ['localhost', '*.localhost', '127.', '0.0.0.0', '[::'];
+  session.tell('Fetch.enable', { patterns: hosts.map((host) => ({ urlPattern: `http*://${host}*` })) });
+  session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+    const child = cdp.session(sessionId);
+    // What workers ask for passes through the frame that they belong to.
+    if (targetInfo.type === 'iframe') keepFromThisMachine(cdp, child);
+    child.tell('Runtime.runIfWaitingForDebugger');
+  });
+  session.tell('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true });
+}
+
 function originWithPort(origin: string): string {
+  if (origin === '*') return origin;
   const { protocol, hostname, port } = new URL(origin);
   return `${protocol}//${hostname}:${port || (protocol === 'https:' ? 443 : 80)}`;
 }

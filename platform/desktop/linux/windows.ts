@@ -3,7 +3,7 @@ import type { DesktopWindow, Displays, Isolation, Stop, WindowOptions, Windows }
 import { BLANK_PAGE, type Browser, MAIN_PROFILE } from './browser.ts';
 import type { CdpSession } from './cdp.ts';
 import { Emitter } from './emitter.ts';
-import { createPartitions, type Partitions } from './isolation.ts';
+import { createPartitions, keepFromThisMachine, type Partitions } from './isolation.ts';
 import { AppWindow } from './window.ts';
 import type { WindowCatcher } from './window-catcher.ts';
 import type { X11 } from './x11.ts';
@@ -98,6 +98,7 @@ export class AppWindows implements Windows {
     // The page loads at once, while the caller can only listen once it has the window.
     window.events.hold();
     if (this.#theme !== 'system') window.page.setTheme(this.#theme);
+    if (isolation?.allowedOrigins.includes('*')) keepFromThisMachine(this.#browser.cdp, session);
     const url = options.url ?? 'about:blank';
     const loading = window.page.prepare(url).then(() => (ownUrl === url ? undefined : window.load(url)));
     this.#events.emit('created', window);
