@@ -1,7 +1,12 @@
 import { expect, test } from 'vitest';
 import { markdownToRichTextValue, richTextValueToMarkdown } from './markdown.ts';
 import { splitMarkdown } from './markdown-sections.ts';
-import { type RichTextNode, type RichTextValue, stripNodeIdentity } from './value.ts';
+import {
+  type RichTextNode,
+  type RichTextValue,
+  serializeRichTextContentIdentity,
+  stripNodeIdentity,
+} from './value.ts';
 
 const text = (content: string, marks = {}) => ({ text: content, ...marks });
 const block = (type: string, children: RichTextNode[], properties = {}) => ({
@@ -83,6 +88,21 @@ test('a document with every kind of node survives markdown', () => {
 });
 
 const formula = (texExpression: string) => block('inline_equation', empty, { texExpression });
+
+test('an editor that opens what came from markdown sees no change in it', async () => {
+  const [{ createSlateEditor }, { BASE_RICH_TEXT_PLUGINS }] = await Promise.all([
+    import('platejs'),
+    import('./plugins.ts'),
+  ]);
+  const value = markdownToRichTextValue(richTextValueToMarkdown(EVERYTHING));
+  const editor = createSlateEditor({
+    plugins: BASE_RICH_TEXT_PLUGINS,
+    value: structuredClone(value),
+    shouldNormalizeEditor: true,
+  });
+  expect(editor.children).not.toEqual(value);
+  expect(serializeRichTextContentIdentity(editor.children)).toBe(serializeRichTextContentIdentity(value));
+});
 
 test.each([
   ['italics beside a letter', [p(text('강조', { italic: true }), text('는 말'))]],

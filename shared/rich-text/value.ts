@@ -116,23 +116,45 @@ export function stripNodeIdentity<Node extends RichTextNode>(node: Node): Node {
 }
 
 /**
- * A text that two values share exactly when they hold the same content. Block ids are left out: an editor gives them
- * when it opens a note, and that alone is no change worth saving. Editors ask for it while somebody is typing.
+ * A text that two values share exactly when they hold the same content. What an editor changes by itself when it opens
+ * a note is no difference, for it is neither worth saving nor worth drawing the note anew. Editors ask for the text
+ * while somebody is typing.
  */
 export function serializeRichTextContentIdentity(value: readonly RichTextNode[]): string {
-  return value.map(nodeIdentity).join();
+  const parts: string[] = [];
+  let marks = '';
+  let text = '';
+  const endText = () => {
+    if (text !== '') parts.push(marks + JSON.stringify(text));
+    text = '';
+  };
+  for (const node of value) {
+    if (isRichTextElement(node)) {
+      endText();
+      parts.push(`{${propertiesIdentity(node)}[${serializeRichTextContentIdentity(node.children)}]}`);
+    } else if (node.text !== '') {
+      const ownMarks = propertiesIdentity(node);
+      if (ownMarks !== marks) endText();
+      marks = ownMarks;
+      text += node.text;
+    }
+  }
+  endText();
+  return parts.join();
 }
 
-function nodeIdentity(node: RichTextNode): string {
+/** An editor gives blocks their ids, and counts the items of a list through. */
+const NOT_CONTENT = new Set(['id', 'listStart', 'children', 'text']);
+
+function propertiesIdentity(node: RichTextNode): string {
   const names = Object.keys(node);
   // Nearly every node is a plain text.
-  if (names.length === 1 && typeof node.text === 'string') return JSON.stringify(node.text);
-  const properties = names
-    .filter((name) => name !== 'id' && name !== 'children' && node[name] !== undefined)
+  if (names.length === 1) return '';
+  return names
+    .filter((name) => !NOT_CONTENT.has(name) && node[name] !== undefined)
     .sort()
-    .map((name) => `${name}:${JSON.stringify(sorted(node[name]))}`);
-  const children = isRichTextElement(node) ? `[${serializeRichTextContentIdentity(node.children)}]` : '';
-  return `{${properties.join()}${children}}`;
+    .map((name) => `${name}:${JSON.stringify(sorted(node[name]))}`)
+    .join();
 }
 
 function sorted(value: unknown): unknown {
