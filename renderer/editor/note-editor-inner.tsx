@@ -1,10 +1,12 @@
 import type { TElement } from 'platejs';
 import { PlateContent, type PlateEditor, useEditorSelector } from 'platejs/react';
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
 import { EDITOR_CONTAINER_ATTRIBUTE, registerNoteEditor } from './note-editor-registry.ts';
 import { type NoteKeyboardNavigation, useNoteKeyboardNavigation } from './note-keyboard-navigation.tsx';
 import { drawDocumentDirectly } from './render-editable.tsx';
 import { skipSelectionScan } from './selection-scan.ts';
+import { focusToolbar, isToolbarKey } from './toolbar/reach-toolbar.ts';
 import { EditorPlaceholderContext } from './views/editable-views.tsx';
 
 /** Lets the screen around an editor switch between reading and writing. */
@@ -37,11 +39,17 @@ export function NoteEditorInner({
   const readOnly = useReadOnlySwitch(editor, defaultReadOnly, forceReadOnly);
   const navigation = useNoteKeyboardNavigation();
   const content = useRef<HTMLDivElement>(null);
+  const { t } = useTranslation('sidebar');
   useEffect(() => registerNoteEditor(editorId, { editor, readOnly }), [editorId, editor, readOnly]);
   useFocusBody(editor, readOnly, navigation);
   useEffect(() => (content.current ? skipSelectionScan(content.current) : undefined), []);
 
   const onKeyDown = (event: KeyboardEvent) => {
+    if (isToolbarKey(event)) {
+      event.preventDefault();
+      focusToolbar();
+      return;
+    }
     if (!navigation?.titleRef.current || readOnly || !isPlainBackspace(event) || !isAtStart(editor)) return;
     event.preventDefault();
     const title = navigation.titleRef.current;
@@ -53,7 +61,7 @@ export function NoteEditorInner({
     <EditorPlaceholderContext value={placeholder}>
       <div className={`relative ${className}`} {...{ [EDITOR_CONTAINER_ATTRIBUTE]: editorId }}>
         <PlateContent
-          aria-label={placeholder ?? 'Note'}
+          aria-label={t('note')}
           aria-multiline
           className={`note-content select-text text-base leading-relaxed outline-none ${contentClassName}`}
           disableDefaultStyles

@@ -13,6 +13,7 @@ import { Toolbar } from 'radix-ui';
 import { type ReactNode, type RefObject, useEffect, useRef, useState } from 'react';
 import { Popover, PopoverAnchor, PopoverContent } from '#renderer/kit/popover.tsx';
 import { EDITOR_CONTAINER_ATTRIBUTE } from '../note-editor-registry.ts';
+import { toolbarKeys } from '../toolbar/reach-toolbar.ts';
 import { ToolbarButton, ToolbarGroup } from '../toolbar/toolbar.tsx';
 import type { ElementViewProps } from '../views/element-view.ts';
 
@@ -111,7 +112,7 @@ function EditableTable({ element, children }: TableToolbarProps) {
           onOpenAutoFocus={(event) => event.preventDefault()}
           side="bottom"
         >
-          <Toolbar.Root aria-label="Table" className="flex items-center">
+          <Toolbar.Root {...toolbarKeys(editor)} aria-label="Table" className="flex items-center">
             <ToolbarGroup>{ROW_ACTIONS.map((action) => actionButton(editor, action))}</ToolbarGroup>
             <ToolbarGroup>{COLUMN_ACTIONS.map((action) => actionButton(editor, action))}</ToolbarGroup>
             <ToolbarGroup>

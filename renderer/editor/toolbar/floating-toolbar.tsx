@@ -27,6 +27,7 @@ import { useTranslation } from 'react-i18next';
 import { cn } from '#renderer/kit/class-names.ts';
 import { shortcutLabel } from '#renderer/kit/keyboard-shortcut.tsx';
 import { FLOATING_SURFACE } from '#renderer/kit/overlay-styles.ts';
+import { toolbarKeys } from './reach-toolbar.ts';
 import { ToolbarButton, ToolbarGroup } from './toolbar.tsx';
 import { GfmTurnIntoToolbarButton } from './turn-into.tsx';
 
@@ -58,6 +59,7 @@ export function FloatingToolbar({ children }: { children: ReactNode }) {
   return (
     <div ref={clickOutsideRef}>
       <Toolbar.Root
+        {...toolbarKeys(editor)}
         className={cn(
           'absolute z-50 flex max-w-[80vw] items-center overflow-x-auto whitespace-nowrap p-1 [scrollbar-width:none] print:hidden',
           FLOATING_SURFACE,
