@@ -121,6 +121,7 @@ test('a failed migration leaves the database as it was, and the same build does 
   expect(outside(contentOf)).toEqual(before);
   expect(phases).toHaveLength(2);
   expect(reportFatal.mock.lastCall?.[1]).toMatchObject({
+    severity: 'fatal',
     failed_migration_version: 30,
     from_version: 21,
     to_version: 41,

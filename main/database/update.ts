@@ -126,6 +126,7 @@ function undoMigration(
     createdAt,
   });
   options.reportFatal?.(error, {
+    severity: 'fatal',
     db_path: paths.dbPath,
     backup_path: failure.backupPath,
     app_version: options.appVersion,
