@@ -113,8 +113,13 @@ installSystemPackages(name === 'start' ? programPackages : [...programPackages, 
 
 const child = spawn(pinnedNode, ['--disable-warning=ExperimentalWarning', path.join(root, script), ...rest], {
   stdio: 'inherit',
-  // The journeys start programs that ask for `node`; they shall find the pinned one.
-  env: { ...process.env, PATH: `${path.dirname(pinnedNode)}${path.delimiter}${process.env.PATH}` },
+  env: {
+    ...process.env,
+    // The journeys start programs that ask for `node`; they shall find the pinned one.
+    PATH: `${path.dirname(pinnedNode)}${path.delimiter}${process.env.PATH}`,
+    // Without it every start loads a compiler for the first TypeScript file.
+    ...(name === 'start' && { NODE_COMPILE_CACHE: path.join(root, 'node_modules', '.cache', 'orvo') }),
+  },
 });
 // Ctrl+C reaches the child by itself; this process only has to outlive it.
 process.on('SIGINT', () => {});
