@@ -8,11 +8,17 @@ export function watchDownloads({ cdp: { browser }, dataFolder }: Browser, window
   const folder = path.join(dataFolder, 'Unfinished downloads');
   const downloads = new Map<string, { target: Promise<string | null>; ended(place: string | null): void }>();
 
-  browser.tell('Browser.setDownloadBehavior', {
-    behavior: 'allowAndName',
-    downloadPath: folder,
-    eventsEnabled: true,
-  });
+  // What a killed browser left half done, nobody will ask for.
+  const isEmpty = rm(folder, { recursive: true, force: true }).catch((error: Error) =>
+    console.warn('[Desktop] Old downloads stay:', error.message),
+  );
+  void isEmpty.then(() =>
+    browser.tell('Browser.setDownloadBehavior', {
+      behavior: 'allowAndName',
+      downloadPath: folder,
+      eventsEnabled: true,
+    }),
+  );
 
   browser.on('Browser.downloadWillBegin', ({ guid, frameId, url, suggestedFilename }) => {
     const window = windows.withFrame(frameId);
