@@ -75,7 +75,7 @@ export interface NoteComponentsOperations {
 
 export interface NoteComponentsEvents extends SummaryStreamEvents {
   /** Only to the window that sent the file. */
-  audioUploadProgress: { noteId: string; progress: number };
+  audioUploadProgress: { accountId: string | null; noteId: string; progress: number };
 }
 
 export interface SlideMemosOperations {

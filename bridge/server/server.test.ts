@@ -95,6 +95,8 @@ test('calls answer the core’s own value or failure, each in the name of its wi
   stop();
   expect(log).toHaveBeenCalledTimes(1);
   await expect(one.api.storage.clear('settings')).rejects.toThrow('Unknown operation: storage:clear');
+  const { plugins } = one.api as unknown as { plugins: { marketplace: { list(): Promise<unknown> } } };
+  await expect(plugins.marketplace.list()).rejects.toThrow('Unknown operation: plugins:marketplace.list');
   log.mockRestore();
 });
 

@@ -1,6 +1,7 @@
 import type { NoteComponentsOperations } from '#bridge/contract/note-components.ts';
 import { safeSend } from '#bridge/server/events.ts';
 import type { Sender } from '#bridge/server/registry.ts';
+import { getAccountOperationContext } from '#main/accounts/operation-context.ts';
 import { getStoragePath } from '#main/database/paths.ts';
 import { HOME_AUDIO_EXTENSIONS } from '#shared/recording/audio-import.ts';
 import { getLocalDateString } from '#shared/texts/dates.ts';
@@ -37,8 +38,9 @@ async function save(sender: Sender, { fileName, fileData, ...upload }: AudioFile
     return failure('이미 오디오 파일이 업로드되어 있습니다. 현재는 노트당 하나의 오디오 파일만 지원합니다.');
   }
 
+  const accountId = getAccountOperationContext()?.accountId ?? null;
   const report = (progress: number) =>
-    safeSend(sender, 'noteComponents:audioUploadProgress', { noteId, progress });
+    safeSend(sender, 'noteComponents:audioUploadProgress', { accountId, noteId, progress });
   report(10);
   const filePath = await writeUniqueFile(getStoragePath('recordings'), name, fileData, (written) =>
     report(30 + Math.round((written / (fileData.length || 1)) * 50)),
