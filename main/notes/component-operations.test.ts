@@ -164,7 +164,10 @@ test('an audio file becomes the note’s one recording', async () => {
     });
   const saved = await save('Physics.mp3');
   if (!saved.success) throw new Error(saved.error);
-  expect(sent).toEqual([10, 30, 47, 63, 80, 85, 100].map((progress) => ({ noteId: saved.noteId, progress })));
+  const { noteId } = saved;
+  expect(sent).toEqual(
+    [10, 30, 47, 63, 80, 85, 100].map((progress) => ({ accountId: null, noteId, progress })),
+  );
   expect(saved.component).toMatchObject({ component_type: 'recording', title: 'Physics' });
   expect(await save('again.mp3', saved.noteId)).toMatchObject({
     success: false,
