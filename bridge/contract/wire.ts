@@ -30,7 +30,7 @@ const MESSAGE_BYTES = 4 * 1024 ** 3;
  * Rows of a list name their columns once: half the bytes, and several times faster to read. Short texts travel as one,
  * which a page takes apart in a fifth of the time that it needs to read them one by one.
  */
-const codec = new Packr({ useRecords: true, bundleStrings: true });
+const codec = new Packr({ useRecords: true, bundleStrings: true, copyBuffers: true });
 
 /** A copy of the value without its large byte arrays, which go to `parts` with their places; the value stays as it is. */
 function withoutLargeBytes(value: unknown, path: Path, places: Path[], parts: Uint8Array[]): unknown {
@@ -102,8 +102,13 @@ export function* framesOf(message: ClientMessage | ServerMessage): Generator<Uin
   }
 }
 
+/** Heads up to this size are put together in one place, again and again. */
+const KEPT_HEAD_BYTES = 16 * 1024 * 1024;
+
 /** Puts the frames of one direction together again. Throws on anything that `framesOf` didn't make. */
 export class MessageReader {
+  /** New memory costs a page more time than reading what is in it. Nothing refers to a head once it was read. */
+  #keptHead = new Uint8Array();
   #parts: Uint8Array[] = [];
   #part = 0;
   #filled = 0;
@@ -128,7 +133,8 @@ export class MessageReader {
       rest = frame.subarray(4 + 8 * count);
       // Nearly every message is one frame, which then needs no copy.
       if (count === 1 && sizes[0] === rest.length) return this.#unpack([rest]);
-      this.#parts = sizes.map((size) => new Uint8Array(size));
+      const [headSize = 0, ...others] = sizes;
+      this.#parts = [this.#headOf(headSize), ...others.map((size) => new Uint8Array(size))];
       this.#part = 0;
       this.#filled = 0;
     }
@@ -148,6 +154,12 @@ export class MessageReader {
     const parts = this.#parts;
     this.#parts = [];
     return this.#unpack(parts);
+  }
+
+  #headOf(size: number): Uint8Array {
+    if (size > KEPT_HEAD_BYTES) return new Uint8Array(size);
+    if (size > this.#keptHead.length) this.#keptHead = new Uint8Array(size);
+    return this.#keptHead.subarray(0, size);
   }
 
   #unpack(parts: Uint8Array[]): { message: unknown } {

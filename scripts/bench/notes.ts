@@ -1,70 +1,106 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import path from 'node:path';
 import type { DatabaseSync } from 'node:sqlite';
-import { isMainThread, parentPort, Worker, workerData } from 'node:worker_threads';
-import { WebSocket } from 'ws';
-import { connect } from '#bridge/client/connection.ts';
-import { PAGE_HOST, PAGE_ORIGIN } from '#bridge/server/door.ts';
-import { runOperation } from '#bridge/server/registry.ts';
+import { build } from 'vite';
+import { openDoor, PAGE_ORIGIN } from '#bridge/server/door.ts';
+import { runOperation, setAccountRunner } from '#bridge/server/registry.ts';
 import { windowlessEvent } from '#bridge/server/routing.ts';
 import { startBridgeServer } from '#bridge/server/server.ts';
-import { type AccountOperationContext, runWithAccountOperation } from '#main/accounts/operation-context.ts';
+import { runWithAccountOperation } from '#main/accounts/operation-context.ts';
 import { closeDatabase } from '#main/database/connection.ts';
 import { locateUserData } from '#main/database/paths.ts';
 import { initializeDatabase } from '#main/database/start.ts';
 import { getDataStore } from '#main/database/swappable-data-store.ts';
 import { setupNoteOperations } from '#main/notes/operations.ts';
 import { createUuidV7 } from '#main/sync/row-id.ts';
+import { startDesktop } from '#platform/desktop/linux/adapter.ts';
+import type { DesktopSession } from '../../tests/desktop-session.ts';
 import { type Benchmark, median } from './benchmark.ts';
 
+const root = path.resolve(import.meta.dirname, '../..');
 const NOTES_IN_A_FOLDER = 20;
 const SEGMENTS = 10_000;
 const ROUNDS = 15;
 
 /** What opening the program and a note cost a light and a heavy user, and how long a search takes them. */
-export const measure: Benchmark = async ({ print }) => {
+export const measure: Benchmark = async ({ session, print }) => {
   setupNoteOperations();
-  for (const notes of [1000, 10_000]) await measureLibrary(notes, print);
+  const window = await openWindow(session);
+  for (const notes of [1000, 10_000]) await measureLibrary(notes, window.time, print);
+  await window.close();
 };
 
-async function measureLibrary(notes: number, print: Parameters<Benchmark>[0]['print']): Promise<void> {
-  const folder = mkdtempSync(join(tmpdir(), 'orvo-bench-'));
+/** How long an operation takes in the page, until it holds the answer. */
+type TimeInWindow = (domain: string, operation: string, ...args: unknown[]) => Promise<number>;
+
+/** A window with nothing in it but the bridge: drawing isn't what is measured. */
+async function openWindow(
+  session: DesktopSession,
+): Promise<{ time: TimeInWindow; close: () => Promise<void> }> {
+  const interfaceFolder = path.join(session.folder, 'notes-benchmark-page');
+  await build({
+    configFile: false,
+    logLevel: 'error',
+    root,
+    build: {
+      outDir: interfaceFolder,
+      lib: { entry: 'bridge/client/window.ts', formats: ['es'], fileName: 'client' },
+    },
+  });
+  writeFileSync(path.join(interfaceFolder, 'index.html'), '<script type="module" src="/client.js"></script>');
+
+  const door = await openDoor();
+  const bridge = await startBridgeServer({ interfaceFolder, door });
+  const desktop = await startDesktop({
+    browserData: path.join(session.folder, 'notes-benchmark'),
+    loopbackPort: door.port,
+    cookie: door.cookie,
+    languages: ['en'],
+    resources: path.join(root, 'resources'),
+  });
+  const window = await desktop.windows.create({
+    url: `${PAGE_ORIGIN}/`,
+    bounds: { width: 800, height: 600 },
+    globals: { __orvoPage: bridge.admit().token },
+  });
+  await new Promise<void>((resolve) => window.on('loaded', resolve));
+  return {
+    time: (domain, operation, ...args) =>
+      window.run<number>(`(async () => {
+        const startedAt = performance.now();
+        await api.${domain}.${operation}(...${JSON.stringify(args)});
+        return performance.now() - startedAt;
+      })()`),
+    async close() {
+      await desktop.close();
+      await bridge.close();
+    },
+  };
+}
+
+async function measureLibrary(
+  notes: number,
+  timeInWindow: TimeInWindow,
+  print: Parameters<Benchmark>[0]['print'],
+): Promise<void> {
+  const folder = mkdtempSync(path.join(tmpdir(), 'orvo-bench-'));
   const { log } = console;
   console.log = () => {};
-  const server = await startBridgeServer({ interfaceFolder: folder });
-  const { token } = server.admit();
-  const window = new Worker(import.meta.filename, {
-    workerData: { port: server.port, token },
-    // A page has no native help to read messages.
-    env: { ...process.env, MSGPACKR_NATIVE_ACCELERATION_DISABLED: 'true' },
-  });
   try {
     locateUserData(() => folder);
     const database = await initializeDatabase({ appVersion: 'bench' });
     const longNote = fill(database, notes);
     // As for a user who is signed in and works in two team spaces.
-    const account: AccountOperationContext = {
-      accountId: 'user',
-      dataStore: getDataStore().current,
-      storageRoot: folder,
-      auth: null,
-    };
-    const ask = (name: string, ...args: unknown[]) =>
-      runWithAccountOperation(account, () => runOperation(windowlessEvent(name), name, args));
-    const timeInWindow = (name: string, ...args: unknown[]) =>
-      new Promise<number>((resolve, reject) => {
-        window.once('message', ({ duration, error }) =>
-          error ? reject(new Error(error)) : resolve(duration),
-        );
-        window.postMessage({ name, args });
-      });
+    const account = { accountId: 'user', dataStore: getDataStore().current, storageRoot: folder, auth: null };
+    setAccountRunner((_operation, work) => runWithAccountOperation(account, work));
+    const ask = (name: string, ...args: unknown[]) => runOperation(windowlessEvent(name), name, args);
 
     const ofLibrary = `, ${notes} notes`;
     const [bare, tree, treeInWindow] = await timeTogether(
       () => timeOnce(() => readTreeBare(database)),
       () => timeOnce(() => ask('sidebar:getTree')),
-      () => timeInWindow('sidebar:getTree'),
+      () => timeInWindow('sidebar', 'getTree'),
     );
     print(`Note tree from the core${ofLibrary}`, tree, 'ms');
     print('  beside the same rows from SQLite', tree / bare, '×');
@@ -79,7 +115,7 @@ async function measureLibrary(notes: number, print: Parameters<Benchmark>[0]['pr
       () => timeOnce(() => ask('lectureNotes:search', 'Lecture 77')),
       () => timeOnce(() => ask('lectureNotes:search', 'zebra')),
       () => timeOnce(() => ask('lectureNotes:getWithComponents', longNote)),
-      () => timeInWindow('lectureNotes:getWithComponents', longNote),
+      () => timeInWindow('lectureNotes', 'getWithComponents', longNote),
     );
     print(`Search for a title${ofLibrary}`, title, 'ms');
     print('  for a word that no note holds', missing, 'ms');
@@ -87,8 +123,7 @@ async function measureLibrary(notes: number, print: Parameters<Benchmark>[0]['pr
     print('  in a window', openInWindow, 'ms');
   } finally {
     console.log = log;
-    await window.terminate();
-    await server.close();
+    setAccountRunner(null);
     closeDatabase();
     rmSync(folder, { recursive: true, force: true });
   }
@@ -181,18 +216,3 @@ function transcript(segments: number): string {
   });
   return JSON.stringify(Array.from({ length: segments }, entry));
 }
-
-/** Stands for a page: what it does must not count as the core's work. */
-function answerAsWindow(): void {
-  const headers = { host: PAGE_HOST, origin: PAGE_ORIGIN };
-  const address = `ws://127.0.0.1:${workerData.port}/bridge`;
-  const connection = connect(new WebSocket(address, workerData.token, { headers }) as never);
-  parentPort?.on('message', ({ name, args }) =>
-    timeOnce(() => connection.invoke(name, args)).then(
-      (duration) => parentPort?.postMessage({ duration }),
-      (error) => parentPort?.postMessage({ error: error.message }),
-    ),
-  );
-}
-
-if (!isMainThread) answerAsWindow();
