@@ -110,6 +110,8 @@ export class XWindow {
       // 1: the field that says whether the window wants the keyboard is set.
       this.#pin('WM_HINTS', 'WM_HINTS', [1, focusable ? 1 : 0, 1, 0, 0, 0, 0, 0, 0]),
       this.#pinSizeHints(),
+      // Written anew when it is shown, but then the names are known and nothing has to be waited for.
+      this.#writeStates(),
       parent === undefined ? undefined : this.#x.setNumbers(this.id, 'WM_TRANSIENT_FOR', 'WINDOW', [parent]),
     ]);
   }
