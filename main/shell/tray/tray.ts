@@ -18,12 +18,14 @@ import { getSupportedUserLanguage } from '../settings/language.ts';
 import type { RecordingShortcutSetting } from '../settings/namespaces.ts';
 import { settingsStorage } from '../settings/store.ts';
 import { tellMainPage } from '../windows/main-page.ts';
-import { setTrayState, showOrCreateMainWindow } from '../windows/main-window.ts';
+import { getMainWindow, setTrayState, showOrCreateMainWindow } from '../windows/main-window.ts';
 import { buildTrayMenuTemplate, chosenMeeting, type TrayChoice } from './menu.ts';
 import { isTrayWanted } from './visibility.ts';
 
 /** Meetings end, and tomorrow's become today's, without anybody telling. */
 const REFRESH_MS = 60_000;
+/** Panels that are restarted are back within it. */
+const PANEL_PATIENCE_MS = 10_000;
 
 const OWN_SETTINGS = new Set([
   'trayEnabled',
@@ -41,6 +43,7 @@ export class TrayKeeper {
   #tray: Tray | null = null;
   #shownMenu = '';
   #isStopped = false;
+  #lossTimer: NodeJS.Timeout | undefined;
   /** One look after the other: two at once would make two items. */
   #looking: Promise<void> = Promise.resolve();
 
@@ -71,6 +74,7 @@ export class TrayKeeper {
 
   async stop(): Promise<void> {
     this.#isStopped = true;
+    clearTimeout(this.#lossTimer);
     for (const stop of this.#stops) stop();
     await this.look();
   }
@@ -78,8 +82,9 @@ export class TrayKeeper {
   async #settle(): Promise<void> {
     if (this.#isStopped || !isTrayWanted(this.#program.platform)) {
       const tray = this.#tray;
-      this.#tray = null;
-      await tray?.destroy();
+      if (!tray) return;
+      this.#noteLoss();
+      await tray.destroy();
       return;
     }
     this.#tray ??= await this.#createTray();
@@ -96,9 +101,20 @@ export class TrayKeeper {
     this.#shownMenu = '';
     tray?.onActivated(() => void showOrCreateMainWindow());
     tray?.onLost(() => {
-      if (this.#tray === tray) this.#tray = null;
+      if (this.#tray === tray) this.#noteLoss();
     });
     return tray;
+  }
+
+  /** Whoever has closed the window counts on the tray: without one the window comes back by itself. */
+  #noteLoss(): void {
+    this.#tray = null;
+    if (this.#isStopped) return;
+    clearTimeout(this.#lossTimer);
+    this.#lossTimer = setTimeout(() => {
+      const window = getMainWindow();
+      if (!this.#tray && window && !window.isVisible()) void window.showWithoutFocus();
+    }, PANEL_PATIENCE_MS);
   }
 
   async #refresh(tray: Tray): Promise<void> {
