@@ -222,10 +222,11 @@ function readInlineNode(
       return [{ text: '\n', ...marks }];
     case 'html':
       return [{ text: LINE_BREAK_TAG.test(node.value) ? '\n' : node.value, ...marks }];
-    case 'inlineMath':
-      return [
-        { type: 'inline_equation', texExpression: node.value.trim() && node.value, children: [{ text: '' }] },
-      ];
+    case 'inlineMath': {
+      // An empty formula is written around a blank.
+      const texExpression = node.value.trim() === '' ? '' : node.value;
+      return [{ type: 'inline_equation', texExpression, children: [{ text: '' }] }];
+    }
     case 'link': {
       const children = orEmpty(readInline(node.children, marks, definitions));
       const text = children.map((child) => (isRichTextLeaf(child) ? child.text : '')).join('');

@@ -90,13 +90,13 @@ test('a document with every kind of node survives markdown', () => {
 const formula = (texExpression: string) => block('inline_equation', empty, { texExpression });
 
 test('an editor that opens what came from markdown sees no change in it', async () => {
-  const [{ createSlateEditor }, { BASE_RICH_TEXT_PLUGINS }] = await Promise.all([
+  const [{ createSlateEditor }, { BaseEditorKit }] = await Promise.all([
     import('platejs'),
     import('./plugins.ts'),
   ]);
   const value = markdownToRichTextValue(richTextValueToMarkdown(EVERYTHING));
   const editor = createSlateEditor({
-    plugins: BASE_RICH_TEXT_PLUGINS,
+    plugins: BaseEditorKit,
     value: structuredClone(value),
     shouldNormalizeEditor: true,
   });

@@ -1,4 +1,15 @@
-import { BaseBasicBlocksPlugin, BaseBasicMarksPlugin } from '@platejs/basic-nodes';
+import {
+  BaseBasicBlocksPlugin,
+  BaseBoldPlugin,
+  BaseCodePlugin,
+  BaseHighlightPlugin,
+  BaseItalicPlugin,
+  BaseKbdPlugin,
+  BaseStrikethroughPlugin,
+  BaseSubscriptPlugin,
+  BaseSuperscriptPlugin,
+  BaseUnderlinePlugin,
+} from '@platejs/basic-nodes';
 import {
   BaseFontBackgroundColorPlugin,
   BaseFontColorPlugin,
@@ -64,7 +75,7 @@ const BaseInlineEquationPlugin = createSlatePlugin({
 });
 
 /** What gives each node of a note its meaning, without any view. */
-export const BASE_RICH_TEXT_PLUGINS = [
+export const BaseEditorKit = [
   BaseParagraphPlugin,
   BaseBasicBlocksPlugin,
   BaseCodeBlockPlugin,
@@ -88,8 +99,16 @@ export const BASE_RICH_TEXT_PLUGINS = [
   BaseRecordingTimestampPlugin,
   BaseLinkPlugin.configure({ options: { allowedSchemes: LINK_SCHEMES } }),
   BaseMentionPlugin,
-  BaseBasicMarksPlugin,
+  BaseBoldPlugin,
+  BaseItalicPlugin,
+  BaseUnderlinePlugin,
+  BaseCodePlugin,
+  BaseStrikethroughPlugin,
+  BaseSubscriptPlugin,
+  BaseSuperscriptPlugin,
+  BaseHighlightPlugin,
   BaseWavyUnderlinePlugin,
+  BaseKbdPlugin,
   BaseFontColorPlugin.configure({ inject: { targetPlugins: ['p'] } }),
   BaseFontBackgroundColorPlugin.configure({ inject: { targetPlugins: ['p'] } }),
   BaseFontSizePlugin.configure({ inject: { targetPlugins: ['p'] } }),
