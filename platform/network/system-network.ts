@@ -12,6 +12,9 @@ const { setGlobalDispatcher }: { setGlobalDispatcher(dispatcher: Dispatcher): vo
 /** How long to wait is each caller's business: some answers take longer than the five minutes that are usual here. */
 const PATIENCE = { headersTimeout: 0, bodyTimeout: 0 };
 
+/** A laptop leaves an office with a proxy while Orvo runs, and comes home to a network without one. */
+const SETTINGS_AGE_MS = 60_000;
+
 let prepared: Promise<void> | null = null;
 
 /**
@@ -30,7 +33,22 @@ async function prepare(): Promise<void> {
       console.warn('[Network] The certificates of the system could not be read:', error);
     }),
   ]);
-  setGlobalDispatcher(new DirectAgent(PATIENCE).compose(throughProxy(findProxy)));
+  setGlobalDispatcher(new DirectAgent(PATIENCE).compose(throughProxy(followingSettings(findProxy))));
+}
+
+/** Reads the settings anew now and then; requests go by the last ones meanwhile. */
+function followingSettings(findProxy: FindProxy): FindProxy {
+  let current = findProxy;
+  let readAt = Date.now();
+  return (address) => {
+    if (Date.now() - readAt > SETTINGS_AGE_MS) {
+      readAt = Date.now();
+      void readSystemProxy().then((next) => {
+        current = next;
+      });
+    }
+    return current(address);
+  };
 }
 
 /** Hands each request to the proxy on its way, if there is one. */

@@ -20,7 +20,10 @@ org.gnome.system.proxy.socks host 'socks.example'
 org.gnome.system.proxy.socks port 1080
 `;
 const manual = gnome('manual');
-const environment = { HTTPS_PROXY: 'env.example:1', no_proxy: 'a.example, b.example:8443' };
+const environment = {
+  HTTPS_PROXY: 'env.example:1',
+  no_proxy: 'a.example, b.example:8443, 192.168.1.0/255.255.255.0, 10.0.0.0/99',
+};
 
 test.each([
   ['the desktop’s settings', {}, manual, 'http://x.example', 'http://ann:p%40ss@proxy.example:8080/'],
@@ -32,6 +35,7 @@ test.each([
   ['the environment, which goes first', environment, manual, 'https://x.example', 'http://env.example:1'],
   ['the environment, which goes first', environment, manual, 'http://x.example', null],
   ['an excepted host', environment, manual, 'https://www.a.example', null],
+  ['an excepted network with a mask', environment, manual, 'https://192.168.1.7', null],
   ['an excepted port', environment, manual, 'https://b.example:8443', null],
   ['another port', environment, manual, 'https://b.example', 'http://env.example:1'],
 ])('follows %s', async (_name, variables, settings, address, proxy) => {

@@ -92,7 +92,10 @@ function fixedProxy({ http, https, exceptions }: FixedProxies): FindProxy {
   for (const exception of exceptions) {
     const [network = '', bits] = exception.split('/');
     const family = isIP(network);
-    if (family && bits) networks.addSubnet(network, Number(bits), family === 6 ? 'ipv6' : 'ipv4');
+    const length = prefixLength(bits);
+    if (family && length <= (family === 6 ? 128 : 32)) {
+      networks.addSubnet(network, length, family === 6 ? 'ipv6' : 'ipv4');
+    }
     // "*.example.com", ".example.com" and "example.com" all mean the host and whatever is below it.
     else names.push(exception.toLowerCase().replace(/^\*?\./, ''));
   }
@@ -105,6 +108,13 @@ function fixedProxy({ http, https, exceptions }: FixedProxies): FindProxy {
     if (isException) return null;
     return /^(https|wss):$/.test(protocol) ? https : http;
   };
+}
+
+/** "24" and "255.255.255.0" say the same; what is neither is no length at all. */
+function prefixLength(bits = ''): number {
+  if (isIP(bits) !== 4) return /^\d+$/.test(bits) ? Number(bits) : Number.NaN;
+  const ones = bits.split('.').map((byte) => Number(byte).toString(2).replaceAll('0', ''));
+  return ones.join('').length;
 }
 
 async function readScript(address: string): Promise<string> {

@@ -2,6 +2,7 @@
 
 const EXPECTED_NAMES = new Set([
   'ExpectedNetworkFailureError',
+  'NetworkFetchTimeoutError',
   'OutsideCallRefusedError',
   'AbortError',
   'AiQuotaExceededError',
