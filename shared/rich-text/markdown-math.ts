@@ -63,8 +63,11 @@ export function preprocessChatMath(markdown: string): string {
   );
 }
 
-const MATH_SPAN =
-  /(?<!\\)\\\[[\s\S]*?\\\]|(?<!\\)\\\([\s\S]*?\\\)|\$\$[\s\S]+?\$\$|\$[^\s$](?:[^$\n]*[^\s$])?\$/g;
+const DOLLAR_MATH = /\$\$[\s\S]+?\$\$|\$[^\s$](?:[^$\n]*[^\s$])?\$/;
+const MATH_SPAN = new RegExp(
+  [DISPLAY_BRACKETS, INLINE_BRACKETS, DOLLAR_MATH].map(({ source }) => source).join('|'),
+  'g',
+);
 
 /** How many formulas stand outside code. */
 export function countMathDelimiters(markdown: string): number {
