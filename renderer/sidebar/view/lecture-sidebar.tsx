@@ -13,11 +13,13 @@ import { SidebarActions } from './sidebar-actions.tsx';
 import { Sidebar, SidebarContent, SidebarGroup } from './sidebar-kit.tsx';
 import { TreeScroller } from './tree-list.tsx';
 import { useAddNote } from './use-add-note.ts';
+import { useCoreMenus } from './use-core-menus.ts';
 import { useSidebarTree } from './use-sidebar-tree.tsx';
 
 /** The personal notes of the account whose screen is shown. */
 export function LectureSidebar() {
   const { controller, dialogs } = useSidebarTree();
+  useCoreMenus(controller);
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
   return (
     <Sidebar>

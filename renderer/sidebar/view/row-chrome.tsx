@@ -1,6 +1,9 @@
 import { type ComponentProps, type MouseEvent, type ReactNode, useRef } from 'react';
 import { ContextMenu, ContextMenuTrigger } from '../../kit/context-menu.tsx';
 
+/** Rows that only scroll past under the pointer needn't wake. */
+const HOVER_MS = 60;
+
 /**
  * The frame of a row. Its context menu exists only once the row was touched: a long tree would be slow with one for
  * each row.
@@ -20,6 +23,7 @@ export function MaybeRowChrome({
   // trigger is a hidden element inside, which hears what the frame hears.
   const trigger = useRef<HTMLSpanElement>(null);
   const activate = active ? undefined : onActivate;
+  const hovering = useRef<ReturnType<typeof setTimeout>>(undefined);
   const openMenu = (event: MouseEvent<HTMLDivElement>) => {
     activate?.();
     const isOwn = event.currentTarget.contains(event.target as Node) && event.target !== trigger.current;
@@ -33,7 +37,13 @@ export function MaybeRowChrome({
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the caller gives it a role
     <div
-      onMouseEnter={activate}
+      onMouseEnter={
+        activate &&
+        (() => {
+          hovering.current = setTimeout(activate, HOVER_MS);
+        })
+      }
+      onMouseLeave={() => clearTimeout(hovering.current)}
       onPointerDown={activate}
       onFocus={activate}
       {...props}

@@ -62,13 +62,8 @@ export function NoteIcon({
 /** One path, since a long tree draws it in nearly every row that scrolls into view. */
 function PageIcon({ className }: { className?: string }) {
   return (
-    <svg aria-hidden="true" viewBox="0 0 16 16" className={className} fill="none" stroke="currentColor">
-      <path
-        strokeWidth="1.15"
-        strokeLinecap="round"
-        strokeLinejoin="round"
-        d="M9.25 1.75H4.5A1.25 1.25 0 0 0 3.25 3v10c0 .69.56 1.25 1.25 1.25h7c.69 0 1.25-.56 1.25-1.25V5.25zv3.5h3.5M5.75 8.25h4.5M5.75 11h4.5"
-      />
+    <svg aria-hidden="true" viewBox="0 0 16 16" className={cn('note-icon', className)}>
+      <path d="M9.25 1.75H4.5A1.25 1.25 0 0 0 3.25 3v10c0 .69.56 1.25 1.25 1.25h7c.69 0 1.25-.56 1.25-1.25V5.25zv3.5h3.5M5.75 8.25h4.5M5.75 11h4.5" />
     </svg>
   );
 }

@@ -19,7 +19,7 @@ const ROW_HEIGHT = 28;
 const DATE_HEIGHT = 32;
 
 /** Drawn above and below what is seen, so that quick scrolling shows no gaps. */
-const OVERSCAN_ROWS = 8;
+const OVERSCAN_ROWS = 4;
 
 /** The element that scrolls the trees. */
 export const TreeScroller = createContext<HTMLElement | null>(null);
@@ -62,11 +62,17 @@ export function TreeList({
     },
     [kept],
   );
+  // Held as they are: with new ones the place of every row is worked out again, at each scroll.
+  const getItemKey = useCallback((index: number) => rows[index]?.key ?? index, [rows]);
+  const estimateSize = useCallback(
+    (index: number) => (rows[index]?.kind === 'date' ? DATE_HEIGHT : ROW_HEIGHT),
+    [rows],
+  );
   const virtualizer = useVirtualizer({
     count: rows.length,
     getScrollElement: () => scroller,
-    estimateSize: (index) => (rows[index]?.kind === 'date' ? DATE_HEIGHT : ROW_HEIGHT),
-    getItemKey: (index) => rows[index]?.key ?? index,
+    estimateSize,
+    getItemKey,
     overscan: OVERSCAN_ROWS,
     scrollMargin,
     rangeExtractor,
