@@ -4,6 +4,9 @@ import { App } from './shell/app.tsx';
 import { AppErrorBoundary } from './shell/app-error-boundary.tsx';
 import { clearUuidMigrationRendererCachesOnce } from './shell/stale-caches.ts';
 
+// Every module has loaded; see pre-paint.js.
+Error.stackTraceLimit = 10;
+
 function renderApp(): void {
   clearUuidMigrationRendererCachesOnce();
   createRoot(document.getElementById('root') as HTMLElement).render(

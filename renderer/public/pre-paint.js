@@ -13,3 +13,7 @@ try {
   if (start.platform === 'win32') marks.add('windows');
   if (start.platform === 'darwin') marks.add('macos');
 } catch {}
+
+// Libraries make errors in advance while they load, and for the stack of each the browser would read the whole program
+// once more. main.tsx puts the usual length back.
+Error.stackTraceLimit = 0;

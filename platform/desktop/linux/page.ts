@@ -66,6 +66,9 @@ export class Page {
     session.tell('Page.enable');
     session.tell('Page.setLifecycleEventsEnabled', { enabled: true });
     session.tell('Runtime.enable');
+    // Libraries make errors in advance while they load. With a stack for each, which only a debugger would look at, the
+    // browser reads the whole program once more.
+    session.tell('Runtime.setMaxCallStackSizeToCapture', { size: 0 });
     session.tell('Runtime.addBinding', { name: SHELL_BINDING, executionContextName: SHELL_WORLD });
     session.tell('Page.addScriptToEvaluateOnNewDocument', { source: shellScript, worldName: SHELL_WORLD });
     const scriptIsSet = this.#setStartScript(url);
