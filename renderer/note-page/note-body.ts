@@ -5,7 +5,7 @@ import { isEmptyRichTextValue, type RichTextValue } from '#shared/rich-text/valu
 
 /** A pause in typing saves; without a pause, what is typed is saved at least this often. */
 const SAVE_PAUSE_MS = 300;
-const SAVE_AT_LEAST_MS = 800;
+const SAVE_AT_LEAST_MS = 600;
 const RETRY_MS = 5000;
 
 interface Notes {

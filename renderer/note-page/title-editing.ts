@@ -1,6 +1,8 @@
 import type { AccountClient } from '#bridge/client/api.ts';
 
 const SAVE_DEBOUNCE_MS = 500;
+/** Whoever types without a pause loses no more than this if the program is killed. */
+const SAVE_AT_LEAST_MS = 800;
 
 type NotesClient = Pick<AccountClient['lectureNotes'], 'update' | 'beginTitleEditing' | 'endTitleEditing'>;
 
@@ -26,7 +28,7 @@ export class TitleEditing {
   /** What was typed last, by note, until its editing has ended. */
   private readonly drafts = new Map<string, string>();
   private active: Session | undefined;
-  private pending: (Save & { timer: ReturnType<typeof setTimeout> }) | undefined;
+  private pending: (Save & { timer: ReturnType<typeof setTimeout>; since: number }) | undefined;
   private latestSave: Promise<unknown> = Promise.resolve();
   private readonly onLost: (noteId: string) => void;
 
@@ -63,7 +65,9 @@ export class TitleEditing {
       // The field has gone on to another note; the last title of the one before must not be dropped.
       if (this.pending.noteId !== save.noteId) void this.flush().catch(() => {});
     }
-    this.pending = { ...save, timer: setTimeout(() => void this.flush().catch(() => {}), SAVE_DEBOUNCE_MS) };
+    const since = this.pending?.since ?? Date.now();
+    const delay = Math.max(0, Math.min(SAVE_DEBOUNCE_MS, since + SAVE_AT_LEAST_MS - Date.now()));
+    this.pending = { ...save, since, timer: setTimeout(() => void this.flush().catch(() => {}), delay) };
   }
 
   /** Sends a waiting title now; settles as that save does, or as the last one did. */

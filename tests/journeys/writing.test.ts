@@ -1,0 +1,185 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { Locator } from 'playwright-core';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { connectX11, type X11 } from '#platform/desktop/linux/x11.ts';
+import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
+import { type Program, startProgram } from '#tests/program.ts';
+
+let session: DesktopSession;
+let x: X11;
+let program: Program;
+
+beforeAll(async () => {
+  session = await startDesktopSession();
+  x = await connectX11(session.display);
+});
+afterAll(async () => {
+  x?.close();
+  await session.stop();
+});
+beforeEach(async () => {
+  await start();
+});
+afterEach(async () => {
+  await program?.kill();
+});
+
+async function start(): Promise<void> {
+  program = await startProgram(session);
+  program.page.setDefaultTimeout(20_000);
+}
+
+/** Closes the window as a click on its cross does. Without a tray to live in, Orvo ends then. */
+async function closeWindow(): Promise<void> {
+  const [window = 0] = await x.numbers(x.root, '_NET_CLIENT_LIST');
+  await x.askWindowManager(window, '_NET_CLOSE_WINDOW', []);
+  expect(await program.ended).toBe(0);
+}
+
+const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000, interval: 50 });
+const row = (name: string) => program.page.getByRole('treeitem', { name, exact: true });
+const title = () => program.page.getByRole('textbox', { name: 'Title' });
+const body = () => program.page.locator('[data-slate-editor]');
+
+/** The lines of the note as they are read on the screen. */
+const lines = () =>
+  body()
+    .locator('[data-slate-node="element"]:not(:has([data-slate-node="element"]))')
+    .evaluateAll((blocks) => blocks.map((block) => (block.textContent ?? '').replaceAll('\uFEFF', '')));
+const expectLines = (expected: string[]) => soon(async () => expect(await lines()).toEqual(expected));
+
+const isFocused = (field: Locator) => field.evaluate((element) => element === document.activeElement);
+const focused = (field: Locator) => soon(async () => expect(await isFocused(field)).toBe(true));
+
+/** Makes a note and leaves the caret in its body. */
+async function newNote(name: string): Promise<void> {
+  const { page } = program;
+  await page.getByRole('button', { name: 'New note' }).first().click();
+  await focused(title());
+  await page.keyboard.type(name);
+  await page.keyboard.press('Enter');
+  await focused(body());
+}
+
+test('a first day by the keyboard: write, find, replace, undo, and read it all the next day', async () => {
+  const { page } = program;
+  await page.getByRole('heading', { name: 'Take your first note' }).waitFor();
+  await soon(async () => {
+    await page.keyboard.press('Tab');
+    expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('New note');
+  });
+  await page.keyboard.press('Enter');
+  await focused(title());
+  await page.keyboard.type('Vectors');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('## Plan\n- read the book\nask about the exam\n\nThe rest is for the weekend.');
+  const written = ['Plan', 'read the book', 'ask about the exam', 'The rest is for the weekend.'];
+  await expectLines(written);
+  expect(await body().locator('h2').count()).toBe(1);
+  await row('Vectors').waitFor();
+
+  await page.keyboard.press('Control+f');
+  await page.keyboard.type('THE');
+  await page.getByText('1 of 4').waitFor();
+  await page.keyboard.press('Shift+Enter');
+  await page.getByText('4 of 4').waitFor();
+  await page.keyboard.press('Shift+Tab');
+  await page.keyboard.press('Enter');
+  await focused(page.getByPlaceholder('Replace with...'));
+  await page.keyboard.type('a');
+  await page.keyboard.press('Enter');
+  await expectLines(['Plan', 'read a book', 'ask about a exam', 'a rest is for a weekend.']);
+  await page.getByRole('button', { name: 'Undo' }).click();
+  await expectLines(written);
+
+  // The caret goes to what was found, and writing goes on there.
+  await page.keyboard.press('Escape');
+  await focused(body());
+  await page.keyboard.type('!');
+  const improved = [...written.slice(0, 3), 'The rest is for the! weekend.'];
+  await expectLines(improved);
+
+  // Back to the empty note and forth again, step by step.
+  await soon(async () => {
+    await page.keyboard.press('Control+z');
+    expect(await lines()).toEqual(['']);
+  });
+  await soon(async () => {
+    await page.keyboard.press('Control+Shift+z');
+    expect(await lines()).toEqual(improved);
+  });
+
+  await program.quit();
+  await start();
+  await row('Vectors').click();
+  await expectLines(improved);
+});
+
+test('closing the window a moment after the last key loses nothing', async () => {
+  const { page } = program;
+  await newNote('Closed');
+  await page.keyboard.type('The last word');
+  await closeWindow();
+  await start();
+  await row('Closed').click();
+  await expectLines(['The last word']);
+
+  await title().press('End');
+  await program.page.keyboard.type(' at once');
+  await closeWindow();
+  await start();
+  await row('Closed at once').waitFor();
+});
+
+test('a crash in the middle of typing costs a second of it at most', async () => {
+  for (const field of ['title', 'body'] as const) {
+    await newNote('');
+    if (field === 'title') await title().focus();
+    const typed: { text: string; at: number }[] = [];
+    let isRunning = true;
+    const type = async () => {
+      for (let text = ''; isRunning; ) {
+        const next = `${typed.length} `;
+        await program.page.keyboard.type(next);
+        text += next;
+        typed.push({ text, at: Date.now() });
+      }
+    };
+    const typing = type().catch(() => {});
+    await sleep(2500 + Math.random() * 1000);
+    const killedAt = Date.now();
+    await program.kill();
+    isRunning = false;
+    await typing;
+
+    await start();
+    const kept = await program.page.evaluate(async (what) => {
+      const { lectureNotes, noteComponents } = window.api.forAccount(null);
+      const newest = (await lectureNotes.getAll()).sort((a, b) => b.id.localeCompare(a.id))[0];
+      if (what === 'title') return newest?.title;
+      return JSON.stringify(await noteComponents.getByNoteId(newest?.id ?? ''));
+    }, field);
+    const safe = typed.findLast(({ at }) => at < killedAt - 1000)?.text;
+    expect(safe?.length).toBeGreaterThan(10);
+    expect(kept).toContain(safe?.trim());
+  }
+});
+
+test('texts stay in their notes however quickly the user changes between them', async () => {
+  const { page } = program;
+  await newNote('Left');
+  await newNote('Right');
+  const expected = { Left: '', Right: '' };
+  for (let round = 0; round < 12; round++) {
+    const name = round % 2 ? 'Right' : 'Left';
+    await row(name).click();
+    await body().click();
+    await page.keyboard.press('Control+End');
+    await page.keyboard.type(`${name}${round} `);
+    expected[name] += `${name}${round} `;
+  }
+  for (const name of ['Left', 'Right'] as const) {
+    await row(name).click();
+    await expectLines([expected[name]]);
+  }
+});
