@@ -69,7 +69,7 @@ export function connect(socket: WebSocket): Connection {
         const call = ++lastCall;
         const message: ClientMessage = [call, name, args];
         for (const frame of framesOf(message)) {
-          if (early) early.push(frame);
+          if (early) early.push(frame.slice());
           else send(frame);
         }
         calls.set(call, { resolve, reject });

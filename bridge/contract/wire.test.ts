@@ -36,6 +36,21 @@ test('values cross unchanged, whatever their size', () => {
   for (const args of cases) expect(withDigests(cross(args))).toStrictEqual(withDigests(args));
 });
 
+test('others may be sent between the frames of a long text', () => {
+  const texts = ['a'.repeat(3e6), 'b'.repeat(1.7e7), 'c'.repeat(1e6)];
+  const sendings = texts.map((text) => ({ frames: framesOf([1, 'x', [text]]), reader: new MessageReader() }));
+  const arrived = new Set<unknown>();
+  for (let round = 0; round < 50; round++) {
+    for (const { frames, reader } of sendings) {
+      const { value } = frames.next();
+      const result = value && reader.read(Uint8Array.from(value));
+      if (result) arrived.add((result.message as ClientMessage)[2][0]);
+      cross(['small']);
+    }
+  }
+  expect(texts.filter((text) => !arrived.has(text)).length).toBe(0);
+});
+
 test('packing leaves the sender’s own value alone', () => {
   const data = bytes(100_000);
   const value = { list: [{ data }] };

@@ -3,7 +3,7 @@
  * each large byte array by itself. The first frame tells the sizes of the parts; their bytes follow in frames small
  * enough that neither side is ever busy with one for long.
  */
-import { Packr } from 'msgpackr';
+import { Packr, RESET_BUFFER_MODE } from 'msgpackr';
 
 export type ClientMessage = [call: number, operation: string, args: unknown[]];
 
@@ -79,15 +79,42 @@ function putBack(message: unknown, place: Path, bytes: Uint8Array): void {
   }
 }
 
-/** Large arrays are cut, not copied: don't change them before the last frame has left. */
+/**
+ * New memory takes longer to get than a message takes to pack or to read. So heads up to this size go through the same
+ * memory again and again.
+ */
+const KEPT_HEAD_BYTES = 16 * 1024 * 1024;
+
+/** Empty while the frames of a large head are leaving. */
+let keptMemory: Uint8Array = new Uint8Array();
+
+/** The next message is packed into the same memory, so a head that leaves in several frames moves out. */
+function moveOut(head: Uint8Array): Uint8Array {
+  if (head.length > KEPT_HEAD_BYTES) {
+    // So large a memory is left to this message, and the next one begins with a small one.
+    // biome-ignore lint/correctness/useHookAtTopLevel: no hook of React.
+    codec.useBuffer(Uint8Array.prototype.slice.call(head, 0, 8192));
+    return head;
+  }
+  const memory = keptMemory.length < head.length ? new Uint8Array(head.length) : keptMemory;
+  keptMemory = new Uint8Array();
+  memory.set(head);
+  return memory.subarray(0, head.length);
+}
+
+/**
+ * A frame is good until the next one is asked for. Large arrays are cut, not copied: don't change them before the last
+ * frame has left.
+ */
 export function* framesOf(message: ClientMessage | ServerMessage): Generator<Uint8Array> {
   const places: Path[] = [];
   const large: Uint8Array[] = [];
   const light = withoutLargeBytes(message, [], places, large);
-  const parts = [codec.pack([light, places]) as Uint8Array, ...large];
+  const packed: Uint8Array = codec.pack([light, places], RESET_BUFFER_MODE);
 
-  const head = parts[0] as Uint8Array;
-  const headFits = head.length <= FRAME_BYTES;
+  const headFits = packed.length <= FRAME_BYTES;
+  const head = headFits ? packed : moveOut(packed);
+  const parts = [head, ...large];
   const first = new Uint8Array(4 + 8 * parts.length + (headFits ? head.length : 0));
   const table = new DataView(first.buffer);
   table.setUint32(0, parts.length);
@@ -100,14 +127,12 @@ export function* framesOf(message: ClientMessage | ServerMessage): Generator<Uin
       yield part.subarray(start, start + FRAME_BYTES);
     }
   }
+  if (!headFits && head.length <= KEPT_HEAD_BYTES) keptMemory = new Uint8Array(head.buffer);
 }
-
-/** Heads up to this size are put together in one place, again and again. */
-const KEPT_HEAD_BYTES = 16 * 1024 * 1024;
 
 /** Puts the frames of one direction together again. Throws on anything that `framesOf` didn't make. */
 export class MessageReader {
-  /** New memory costs a page more time than reading what is in it. Nothing refers to a head once it was read. */
+  /** Nothing refers to a head once it was read. */
   #keptHead = new Uint8Array();
   #parts: Uint8Array[] = [];
   #part = 0;

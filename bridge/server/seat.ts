@@ -90,10 +90,12 @@ export class Seat implements Sender {
       const socket = this.#socket;
       if (!socket) continue;
       try {
+        let isFirst = true;
         for (const frame of framesOf(message)) {
           // Waiting until a large frame has left lets other work in between, and keeps memory small.
-          if (frame.length < 64 * 1024) socket.send(frame);
+          if (isFirst && frame.length < 64 * 1024) socket.send(frame);
           else await new Promise<void>((resolve) => socket.send(frame, () => resolve()));
+          isFirst = false;
         }
       } catch (error) {
         console.error('[Bridge] Message could not be sent:', error);
