@@ -43,7 +43,7 @@ test('others may be sent between the frames of a long text', () => {
   for (let round = 0; round < 50; round++) {
     for (const { frames, reader } of sendings) {
       const { value } = frames.next();
-      const result = value && reader.read(Uint8Array.from(value));
+      const result = value && reader.read(value.slice());
       if (result) arrived.add((result.message as ClientMessage)[2][0]);
       cross(['small']);
     }
