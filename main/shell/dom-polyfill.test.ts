@@ -1,6 +1,6 @@
 import { createSlateEditor } from 'platejs';
 import { expect, test } from 'vitest';
-import { BASE_RICH_TEXT_PLUGINS } from '#shared/rich-text/plugins.ts';
+import { BaseEditorKit } from '#shared/rich-text/plugins.ts';
 import { initDomPolyfill } from './dom-polyfill.ts';
 
 test('the core reads HTML into rich text', () => {
@@ -9,7 +9,7 @@ test('the core reads HTML into rich text', () => {
   initDomPolyfill();
   initDomPolyfill();
   expect(globalThis).toHaveProperty('HTMLElement', kept);
-  const editor = createSlateEditor({ plugins: BASE_RICH_TEXT_PLUGINS });
+  const editor = createSlateEditor({ plugins: BaseEditorKit });
   const element =
     '<h2>Plan</h2><p>A <strong>bold</strong> <a href="https://example.com">link</a></p><li data-list-style-type="disc" data-indent="2">item</li>';
   const nodes = editor.api.html.deserialize({ element });

@@ -16,7 +16,7 @@ import { TablePlugin } from '@platejs/table/react';
 import { createRuleFactory, PathApi, TrailingBlockPlugin } from 'platejs';
 import { createPlatePlugin } from 'platejs/react';
 import { LINK_SCHEMES } from '#shared/rich-text/link-schemes.ts';
-import { BASE_RICH_TEXT_PLUGINS } from '#shared/rich-text/plugins.ts';
+import { BaseEditorKit } from '#shared/rich-text/plugins.ts';
 import { decorateCode } from './code/code-decorations.ts';
 import { writeChipsInLine, writeEquationsAsLatex } from './equations/equation-clipboard.ts';
 import { undoLargeSteps } from './large-undo.ts';
@@ -162,7 +162,7 @@ const REPLACED = new Set(['a', 'table']);
 
 /** All that the note editor's document understands and does; how it looks stands in `views`. */
 export const GfmEditorKit = [
-  ...BASE_RICH_TEXT_PLUGINS.filter((plugin) => !REPLACED.has(plugin.key)),
+  ...BaseEditorKit.filter((plugin) => !REPLACED.has(plugin.key)),
   NoteLinkPlugin,
   FloatingToolbarKit,
   TablePlugin,
