@@ -1,3 +1,4 @@
+import type { NoteAction } from '#bridge/contract/context-menu.ts';
 import type { Folder } from '#shared/notes/folder.ts';
 import type { LectureNote } from '#shared/notes/lecture-note.ts';
 import { getDateLabel, parseSqliteDatetime, toDateOnly } from '#shared/texts/dates.ts';
@@ -41,14 +42,6 @@ export interface DateSortedData {
   folders: FolderNode[];
   /** Newest first. */
   dateGroups: NoteDateGroup[];
-}
-
-/** What the user picked in a note's native menu. */
-export interface NativeNoteAction {
-  action: 'rename' | 'share' | 'changeDate' | 'delete';
-  noteId: string;
-  /** Only when the menu was opened for a row of a named account. */
-  accountId?: string | null;
 }
 
 const FOLDER_ID_PREFIX = 'folder-';
@@ -296,7 +289,7 @@ export function findNoteTitleInTree(nodes: readonly SidebarTreeNode[], noteId: s
 
 export function findNativeNoteActionTarget(
   nodes: readonly SidebarTreeNode[],
-  { noteId, accountId }: NativeNoteAction,
+  { noteId, accountId }: NoteAction,
 ): NoteNode | undefined {
   for (const node of walkTree(nodes)) {
     if (node.type === 'note' && node.originalId === noteId && node.accountId === accountId) return node;

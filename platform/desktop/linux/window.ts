@@ -31,6 +31,8 @@ export class AppWindow implements DesktopWindow {
   #seeThrough: SeeThroughWindow | undefined;
   /** Counts the calls to show and to hide: the last one holds. */
   #lastWish = 0;
+  /** The window came back without the keyboard; its page must hear when it gets it. */
+  #awaitsFocus = false;
   #destroyed = false;
   #downloadDecision: DownloadDecision | undefined;
 
@@ -73,7 +75,10 @@ export class AppWindow implements DesktopWindow {
           if (bounds.width !== before.width || bounds.height !== before.height)
             this.events.emit('resized', bounds);
         },
-        focusChanged: (focused) => this.events.emit(focused ? 'focused' : 'blurred', undefined),
+        focusChanged: (focused) => {
+          if (focused && this.#awaitsFocus) this.#bringPageToFront();
+          this.events.emit(focused ? 'focused' : 'blurred', undefined);
+        },
         minimisedChanged: (minimised) => this.events.emit(minimised ? 'minimised' : 'restored', undefined),
         maximisedChanged: (maximised) => this.events.emit(maximised ? 'maximised' : 'unmaximised', undefined),
       },
@@ -157,10 +162,17 @@ export class AppWindow implements DesktopWindow {
       // Hidden again while its first picture was awaited.
       if (wish !== this.#lastWish) return;
       await frame.show(takeFocus);
-      // The browser may hear of the focus while it still takes its window for hidden; no key would reach the page.
-      if (!wasShown && frame.isFocused) this.page.session.tell('Page.bringToFront');
-      if (!wasShown) this.events.emit('shown', undefined);
+      if (wasShown) return;
+      if (frame.isFocused) this.#bringPageToFront();
+      else this.#awaitsFocus = true;
+      this.events.emit('shown', undefined);
     });
+  }
+
+  /** The browser may hear of the focus while it still takes its window for hidden; no key would reach the page. */
+  #bringPageToFront(): void {
+    this.#awaitsFocus = false;
+    this.page.session.tell('Page.bringToFront');
   }
 
   hide(): Promise<void> {
