@@ -110,8 +110,7 @@ export function redactSupportLog(text: string, home: string): string {
   spellings.delete('');
   let redacted = text;
   for (const spelling of spellings) {
-    const pattern = spelling.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
-    redacted = redacted.replace(new RegExp(`${pattern}(?=[/\\\\\\s"'\`]|$)`, 'gi'), '~');
+    redacted = redacted.replace(new RegExp(`${RegExp.escape(spelling)}(?=[/\\\\\\s"'\`]|$)`, 'gi'), '~');
   }
   return redactLogCredentials(redacted);
 }

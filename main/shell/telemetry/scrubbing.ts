@@ -19,7 +19,7 @@ export function redactLocalPaths(text: string): string {
   let redacted = text;
   for (const [folder, placeholder] of ownFolders()) redacted = redacted.replaceAll(folder, placeholder);
   // Some services have "/" for a home.
-  const ownHome = homedir().length > 1 ? `${escapePattern(homedir())}(?![\\w-])|` : '';
+  const ownHome = homedir().length > 1 ? `${RegExp.escape(homedir())}(?![\\w-])|` : '';
   const home = `(?:${ownHome}${HOMES})`;
   return redacted
     .replace(new RegExp(String.raw`(['"\`])(?:file://)?${home}[^'"\`\n]*\1`, 'g'), '$1<home>/…$1')
@@ -40,8 +40,6 @@ function ownFolders(): [folder: string, placeholder: string][] {
     [...new Set([folder, encodeURI(folder)])].map((spelling) => [spelling, placeholder]),
   );
 }
-
-const escapePattern = (text: string) => text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
 
 /** For every text that leaves this machine through error reporting. */
 export function scrubText(text: string): string {
