@@ -95,6 +95,12 @@ async function runVite(outDir: string): Promise<void> {
       chunkSizeWarningLimit: 10_000,
       reportCompressedSize: false,
       assetsInlineLimit: 0,
+      rolldownOptions: {
+        onwarn(warning, warn) {
+          // Hints of packages to compilers that we don't use.
+          if (warning.code !== 'MODULE_LEVEL_DIRECTIVE') warn(warning);
+        },
+      },
     },
   });
 }

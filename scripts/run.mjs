@@ -96,7 +96,9 @@ function installSystemPackages(packages) {
   const apt = (...args) => {
     const line = ['env', 'DEBIAN_FRONTEND=noninteractive', 'apt-get', '-qq', ...args];
     const [program, ...rest] = isRoot ? line : ['sudo', '-n', ...line];
-    return spawnSync(program, rest, { stdio: ['ignore', 'ignore', 'inherit'] }).status === 0;
+    const { status, stderr } = spawnSync(program, rest, { stdio: ['ignore', 'ignore', 'pipe'] });
+    if (status !== 0) process.stderr.write(stderr ?? '');
+    return status === 0;
   };
   const install = () => apt('install', '--yes', '--no-install-recommends', ...names);
   // A machine that never asked for the package lists knows no package yet.
@@ -105,7 +107,7 @@ function installSystemPackages(packages) {
 
 const [name = '', ...rest] = process.argv.slice(2);
 const script = commands[name];
-if (!script) fail(`Usage: npm ${Object.keys(commands).join(' | npm run ')}`);
+if (!script) fail('Usage: npm start | npm test | npm run bench');
 if (Number(process.versions.node.split('.')[0]) < 18) fail('Please use Node.js 18 or newer.');
 
 if (!npmPackagesAreInstalled()) installNpmPackages();
