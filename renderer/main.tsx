@@ -5,7 +5,7 @@ import { AppErrorBoundary } from './shell/app-error-boundary.tsx';
 import { clearUuidMigrationRendererCachesOnce } from './shell/stale-caches.ts';
 
 // Every module has loaded; see pre-paint.js.
-Error.stackTraceLimit = 10;
+Object.assign(Error, { stackTraceLimit: 10 });
 
 function renderApp(): void {
   clearUuidMigrationRendererCachesOnce();
