@@ -64,10 +64,18 @@ test('the tray keeps Orvo within reach when its window is closed', async () => {
     expect(await program.page.getAttribute('body', 'data-key')).toBe('Shift');
   });
 
-  // A panel that is restarted shows Orvo again.
+  // A panel that is restarted shows Orvo again; one that is gone for good leaves nothing else to open it with.
   await panel.stop();
   panel = await startPanel();
   await soon(() => expect(panel.items).toHaveLength(1));
+  await x.askWindowManager(orvo, '_NET_CLOSE_WINDOW', []);
+  await soon(async () => expect(await shownWindows()).toEqual([]));
+  await panel.stop();
+  await soon(async () => expect(await shownWindows()).toEqual([orvo]));
+  panel = await startPanel();
+  await soon(() => expect(panel.items).toHaveLength(1));
+  // It came back without the keyboard, which another program may have by then.
+  await panel.activate(panel.items[0] ?? '');
   await change('trayEnabled', false);
   await soon(() => expect(panel.items).toEqual([]));
 });
@@ -115,6 +123,16 @@ test('the menus of notes, folders and their list answer the window that asked', 
   await soon(async () =>
     expect(await heard()).toEqual([{ action: 'delete', folderId: 'f', accountId: null }]),
   );
+  await page.evaluate(async (at) => {
+    const [note] = await window.api.lectureNotes.getAll();
+    await window.api.contextMenu.showNoteMenu({ noteId: note?.id ?? '', position: at, accountId: null });
+  }, position);
+  await settle();
+  await hands.type('ArrowDown', 'Enter');
+  const newName = page.getByRole('treeitem').getByRole('textbox');
+  await newName.waitFor();
+  await newName.press('Escape');
+
   for (const accountId of ['', 'a'.repeat(300)]) {
     const request = { noteId: 'n', position, accountId };
     await expect(page.evaluate((menu) => window.api.contextMenu.showNoteMenu(menu), request)).rejects.toThrow(
