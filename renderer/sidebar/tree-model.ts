@@ -82,10 +82,10 @@ export function createdAtTime(note: LectureNote): number {
 }
 
 /** How the database writes times: these sort as text, much faster than thousands of dates are read. */
-const PLAIN_TIME_LENGTH = 'YYYY-MM-DD HH:MM:SS'.length;
+const isPlainTime = (time: string) => time.length === 'YYYY-MM-DD HH:MM:SS'.length && time[10] === ' ';
 
 const newestCreatedFirst: CompareNotes = ({ originalData: a }, { originalData: b }) => {
-  const arePlain = a.created_at.length === PLAIN_TIME_LENGTH && b.created_at.length === PLAIN_TIME_LENGTH;
+  const arePlain = isPlainTime(a.created_at) && isPlainTime(b.created_at);
   return arePlain ? latestFirst(a.created_at, b.created_at) : createdAtTime(b) - createdAtTime(a);
 };
 

@@ -33,7 +33,7 @@ export function useGenerateTitle(): (noteId: string, accountId?: AccountId) => P
         else if (error === 'NO_TRANSCRIPT') showErrorToast(t('noTranscriptError'));
         else if (!isRateLimited(error)) showErrorToast(error || t('updateNoteError'));
       } catch (error) {
-        console.error(`Failed to generate a title for note ${noteId}:`, error);
+        console.error('[TreeItem] Failed to generate title:', error);
         if (!isRateLimited(messageOf(error))) showErrorToast(t('updateNoteError'));
       }
     },

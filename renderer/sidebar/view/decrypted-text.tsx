@@ -50,6 +50,7 @@ export function DecryptedText({
       setShown(null);
       return;
     }
+    setShown((before) => before ?? { letters, revealed: revealed.current });
     const pool = useOriginalCharsOnly ? 'own' : characters;
     let steps = 0;
     const timer = setInterval(() => {

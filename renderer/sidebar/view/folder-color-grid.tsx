@@ -1,5 +1,5 @@
 import { Plus } from 'lucide-react';
-import { type SyntheticEvent, useEffect, useState } from 'react';
+import { type SyntheticEvent, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { cn } from '../../kit/class-names.ts';
 import {
@@ -13,6 +13,8 @@ import {
 
 const SWATCH =
   'grid size-5 place-items-center rounded-full outline-none focus-visible:ring-2 focus-visible:ring-ring focus-visible:ring-offset-2 focus-visible:ring-offset-popover';
+
+const MOVES_SLIDER = /^(Arrow|Page|Home|End)/;
 
 /** The menu around the picker shall neither move its focus nor close. */
 const keep = (event: SyntheticEvent) => event.stopPropagation();
@@ -34,12 +36,15 @@ export function FolderColorGrid({
   const [custom, setCustom] = useState(() => customValueOf(currentHue));
   const [text, setText] = useState(() => String(customValueOf(currentHue)));
 
+  const field = useRef<HTMLInputElement>(null);
+
   const show = (hue: number) => {
     setCustom(hue);
     setText(String(hue));
   };
   useEffect(() => {
-    if (currentHue === null) return;
+    // The hues of the digits typed so far come back while the next ones are typed.
+    if (currentHue === null || document.activeElement === field.current) return;
     setCustom(normalizeFolderHue(currentHue));
     setText(String(normalizeFolderHue(currentHue)));
   }, [currentHue]);
@@ -94,9 +99,11 @@ export function FolderColorGrid({
             className="h-4 min-w-0 flex-1 accent-primary"
             onChange={(event) => show(clampCustomHue(event.target.valueAsNumber))}
             onPointerUp={(event) => take(event.currentTarget.valueAsNumber)}
-            onKeyUp={(event) => take(event.currentTarget.valueAsNumber)}
+            // Not for the Tab that led here.
+            onKeyUp={(event) => MOVES_SLIDER.test(event.key) && take(event.currentTarget.valueAsNumber)}
           />
           <input
+            ref={field}
             type="number"
             {...range}
             value={text}

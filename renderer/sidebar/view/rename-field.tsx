@@ -17,17 +17,33 @@ export function RenameField({
   const { onFolderUpdate, onNoteUpdate, onRenamingComplete } = useSidebarTreeController();
   const [text, setText] = useState(node.name);
   const isDone = useRef(false);
+  const isGone = useRef(false);
   useNoteTitleEditingSession(node.accountId, node.type === 'note' ? node.originalId : null, true);
+
+  const save = async () => {
+    isDone.current = true;
+    const name = text.trim();
+    if (!name || name === node.name) return;
+    if (node.type === 'folder') onFolderUpdate(node.id, name);
+    else await onNoteUpdate(node.id, name);
+  };
+  const latestSave = useRef(save);
+  latestSave.current = save;
 
   // By key the focus was here until the end: it goes back to the row.
   const returnsFocus = useRef(false);
   useLayoutEffect(
     () => () => {
+      isGone.current = true;
       if (returnsFocus.current) frame.current?.focus({ preventScroll: true });
+      // Another row is being named in its stead: what was typed here isn't lost.
+      if (!isDone.current) void latestSave.current();
     },
     [frame],
   );
   const finish = () => {
+    // By now another row may be being named, which isn't to end with this one.
+    if (isGone.current) return;
     returnsFocus.current = frame.current?.contains(document.activeElement) ?? false;
     onRenamingComplete();
   };
@@ -35,12 +51,7 @@ export function RenameField({
   const submit = async () => {
     // Enter saves, and so does the loss of the focus while that is under way.
     if (isDone.current) return;
-    isDone.current = true;
-    const name = text.trim();
-    if (name && name !== node.name) {
-      if (node.type === 'folder') onFolderUpdate(node.id, name);
-      else await onNoteUpdate(node.id, name);
-    }
+    await save();
     finish();
   };
 

@@ -2,6 +2,7 @@ import { useDraggable, useDroppable } from '@dnd-kit/core';
 import {
   type CSSProperties,
   createContext,
+  type MouseEvent,
   memo,
   useCallback,
   useContext,
@@ -135,8 +136,9 @@ export const TreeItemContent = memo(function TreeItemContent({
   const untitledName = useContext(UntitledName);
   const title = node.name.trim() || untitledName;
 
-  const open = () => {
-    if (isRenaming) return;
+  const open = (event: MouseEvent) => {
+    // The second press of a double one would close again what the first has opened.
+    if (isRenaming || event.detail > 1) return;
     if (isFolder) controller.onOpenFolder(node.id);
     else if (isSelected) clearSelection();
     else selectNote(node.originalId, ...('accountId' in node ? [node.accountId] : []));

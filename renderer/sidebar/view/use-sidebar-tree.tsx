@@ -132,7 +132,10 @@ export function useSidebarTree(): { controller: SidebarTreeController; dialogs: 
         });
         await sidebar.refreshTreeData();
         if (parent) sidebar.setFolderExpanded(parent.id, true);
-        setState(AT_REST);
+        // By now something else may be being named.
+        setState((current) =>
+          current.addingFolderParentId === state.addingFolderParentId ? AT_REST : current,
+        );
       } catch (error) {
         // The field stays, with the name in it.
         console.error('Failed to create a folder:', error);
@@ -140,6 +143,16 @@ export function useSidebarTree(): { controller: SidebarTreeController; dialogs: 
       } finally {
         isCreatingFolder.current = false;
       }
+    };
+
+    /** What was typed for a new folder isn't lost when something else is named in its stead. */
+    const startNaming = (next: Partial<State>) => {
+      const { addingFolderParentId } = latest.current.state;
+      if (addingFolderParentId !== null) {
+        if (next.addingFolderParentId === addingFolderParentId) return;
+        void createFolder(addingFolderParentId);
+      }
+      setState({ ...AT_REST, ...next });
     };
 
     const addNoteToFolder = (nodeId: string) => {
@@ -151,14 +164,14 @@ export function useSidebarTree(): { controller: SidebarTreeController; dialogs: 
     };
 
     return {
-      onStartFolderRename: (nodeId: string) => setState({ ...AT_REST, renamingFolderId: nodeId }),
-      onStartNoteRename: (nodeId: string) => setState({ ...AT_REST, renamingNoteId: nodeId }),
+      onStartFolderRename: (nodeId: string) => startNaming({ renamingFolderId: nodeId }),
+      onStartNoteRename: (nodeId: string) => startNaming({ renamingNoteId: nodeId }),
       onRenamingComplete: () => setState(AT_REST),
       onFolderUpdate: (nodeId: string, name: string) => void updateFolder(nodeId, { name }),
       onFolderDelete: (nodeId: string) => void deleteFolder(nodeId),
       onSetFolderColor: (nodeId: string, hue: number | null) => void updateFolder(nodeId, { color_hue: hue }),
       onAddFolderToFolder: (parent: FolderPlace) =>
-        setState({ ...AT_REST, addingFolderParentId: parent, newFolderHue: randomFolderHue() }),
+        startNaming({ addingFolderParentId: parent, newFolderHue: randomFolderHue() }),
       onNewFolderNameChange: (newFolderName: string) =>
         setState((current) => ({ ...current, newFolderName })),
       onCreateFolder: (parent: FolderPlace | null) => void createFolder(parent),
