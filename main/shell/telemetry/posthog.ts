@@ -99,6 +99,9 @@ export async function readPostHogFlag(flag: string): Promise<FeatureFlag | undef
   }
 }
 
+/** Errors that nobody caught are logged, and what is logged is reported: once is enough. */
+const TOLD_BY_THE_LOG = new Set(['onuncaughtexception', 'onunhandledrejection']);
+
 interface ReportedException {
   type?: string;
   value?: string;
@@ -113,7 +116,7 @@ export function filterIgnoredExceptionEvent(event: EventMessage): EventMessage |
   const message = properties.$exception_message ?? exceptions[0]?.value ?? '';
   const name = properties.$exception_type ?? exceptions[0]?.type ?? '';
   if (isIgnoredError(message, name)) return null;
-  if (exceptions.some(({ mechanism }) => mechanism?.type === 'onuncaughtexception')) return null;
+  if (exceptions.some(({ mechanism }) => TOLD_BY_THE_LOG.has(mechanism?.type ?? ''))) return null;
   const isNoise = exceptions.some(({ value = '', type = '' }) => isIgnoredConsoleError(value, type));
   return isNoise && properties.orvo_explicit_error !== true ? null : event;
 }

@@ -6,9 +6,10 @@ import { deviceIdOrUnknown } from './device-id.ts';
 import { isIgnoredError, USER_STATE_MESSAGES } from './expected-errors.ts';
 import { scrubTelemetryBreadcrumb, scrubTexts } from './scrubbing.ts';
 
-/** They read sources and variables, watch our own server, or send more than errors. */
+/** They read sources and variables, watch our own server, write to the log, or send more than errors. */
 const DISABLED_INTEGRATIONS = new Set([
   'Http',
+  'OnUnhandledRejection',
   'LocalVariables',
   'LocalVariablesAsync',
   'ContextLines',
@@ -45,6 +46,8 @@ export async function startErrorReporting(): Promise<void> {
     beforeSend: createSentryBeforeSend(),
     beforeBreadcrumb: scrubTelemetryBreadcrumb,
   });
+  // As usual it would also write each one to the log, where it stands already.
+  sentry.addIntegration(sentry.onUnhandledRejectionIntegration({ mode: 'none' }));
   sentry.setUser({ id: deviceIdOrUnknown() });
   sentry.setTag('os_version', (await import('node:os')).release() || 'unknown');
 }
