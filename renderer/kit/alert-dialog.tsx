@@ -3,6 +3,7 @@ import type { ComponentProps } from 'react';
 import { type ButtonLook, buttonVariants } from './button.tsx';
 import { cn } from './class-names.ts';
 import { FADE_ZOOM, OVERLAY } from './overlay-styles.ts';
+import { useReturnFocus } from './return-focus.ts';
 
 export const AlertDialog = Primitive.Root;
 
@@ -16,6 +17,7 @@ export function AlertDialogContent({
   /** A click beside the dialog, which by itself changes nothing. */
   onOverlayClick?: () => void;
 }) {
+  const focusHandlers = useReturnFocus(props);
   return (
     <Primitive.Portal>
       <Primitive.Overlay className={OVERLAY} onClick={onOverlayClick} />
@@ -29,6 +31,7 @@ export function AlertDialogContent({
           className,
         )}
         {...props}
+        {...focusHandlers}
       />
     </Primitive.Portal>
   );

@@ -44,6 +44,7 @@ export function ConfirmDialog({
   const { t } = useTranslation('common');
   const [typed, setTyped] = useState('');
   const confirmButton = useRef<HTMLButtonElement>(null);
+  const field = useRef<HTMLInputElement>(null);
   const fieldId = useId();
 
   useEffect(() => {
@@ -55,9 +56,10 @@ export function ConfirmDialog({
       <AlertDialogContent
         onOverlayClick={() => onOpenChange(false)}
         onOpenAutoFocus={(event) => {
-          if (!autoFocusConfirm) return;
+          const first = confirmText ? field.current : autoFocusConfirm ? confirmButton.current : null;
+          if (!first) return;
           event.preventDefault();
-          confirmButton.current?.focus();
+          first.focus();
         }}
         {...(description ? {} : { 'aria-describedby': undefined })}
       >
@@ -68,7 +70,15 @@ export function ConfirmDialog({
         {confirmText && (
           <label htmlFor={fieldId} className="grid gap-1.5 text-sm">
             <span className="select-text font-medium">{confirmText}</span>
-            <TextField id={fieldId} value={typed} onChange={(event) => setTyped(event.target.value)} />
+            <TextField
+              ref={field}
+              id={fieldId}
+              value={typed}
+              onChange={(event) => setTyped(event.target.value)}
+              onKeyDown={(event) => {
+                if (event.key === 'Enter' && !event.nativeEvent.isComposing) confirmButton.current?.click();
+              }}
+            />
           </label>
         )}
         {children}

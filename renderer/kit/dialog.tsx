@@ -4,6 +4,7 @@ import type { ComponentProps } from 'react';
 import { useTranslation } from 'react-i18next';
 import { cn } from './class-names.ts';
 import { FADE_ZOOM, OVERLAY } from './overlay-styles.ts';
+import { useReturnFocus } from './return-focus.ts';
 
 export const Dialog = Primitive.Root;
 export const DialogTrigger = Primitive.Trigger;
@@ -17,6 +18,7 @@ export function DialogContent({
   ...props
 }: ComponentProps<typeof Primitive.Content> & { overlayClassName?: string; showCloseButton?: boolean }) {
   const { t } = useTranslation('common');
+  const focusHandlers = useReturnFocus(props);
   return (
     <Primitive.Portal>
       <Primitive.Overlay className={cn(OVERLAY, overlayClassName)} />
@@ -28,6 +30,7 @@ export function DialogContent({
           className,
         )}
         {...props}
+        {...focusHandlers}
       >
         {children}
         {showCloseButton && (
