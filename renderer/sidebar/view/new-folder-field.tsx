@@ -2,7 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { type FolderPlace, useSidebarTreeController } from '../tree-controller.tsx';
 import { FolderColorDot } from './folder-color-dot.tsx';
 import { InlineInput } from './inline-input.tsx';
-import { INDENT_PX } from './tree-rows.ts';
+import { indentOf } from './tree-rows.ts';
 
 /** The row in which a new folder gets its name. */
 export function NewFolderField({ parent, level = 0 }: { parent: FolderPlace | null; level?: number }) {
@@ -10,7 +10,7 @@ export function NewFolderField({ parent, level = 0 }: { parent: FolderPlace | nu
   const { newFolderName, newFolderHue, onNewFolderNameChange, onCancelAddFolder, onCreateFolder } =
     useSidebarTreeController();
   return (
-    <div className="flex h-7 items-center gap-1 pr-1" style={{ paddingLeft: 28 + level * INDENT_PX }}>
+    <div className="flex h-7 items-center gap-1 pr-1" style={{ paddingLeft: 28 + indentOf(level) }}>
       <FolderColorDot hue={newFolderHue} />
       <InlineInput
         value={newFolderName}

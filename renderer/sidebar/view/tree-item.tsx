@@ -6,6 +6,7 @@ import {
   memo,
   useCallback,
   useContext,
+  useEffect,
   useMemo,
   useRef,
   useState,
@@ -27,7 +28,7 @@ import { MaybeRowChrome } from './row-chrome.tsx';
 import { FolderIcon, NoteIcon } from './row-icons.tsx';
 import { NoteContextMenuContent, NoteRowActions, TreeItemAction } from './row-menus.tsx';
 import { SidebarMenuButton, SidebarMenuItem } from './sidebar-kit.tsx';
-import { INDENT_PX } from './tree-rows.ts';
+import { indentOf } from './tree-rows.ts';
 import { type DragHandleProps, useStableDragHandleProps } from './use-stable-drag-handle-props.ts';
 import { rowElementId } from './use-tree-keys.ts';
 
@@ -187,14 +188,18 @@ export const TreeItemContent = memo(function TreeItemContent({
           {...(isRenaming ? {} : dragHandleProps)}
           {...NOT_A_CONTROL}
           onClick={open}
-          style={{ paddingLeft: 8 + level * INDENT_PX }}
+          style={{ paddingLeft: 8 + indentOf(level) }}
         >
           {isFolder ? (
             <FolderIcon node={node} isOpen={isOpen} onToggle={() => toggleFolderExpanded(node.id)} />
           ) : (
             <NoteIcon noteId={node.originalId} isLocked={isLocked} isInFolder={level > 0} />
           )}
-          {isRenaming ? <RenameField node={node} frame={frame} /> : <RowTitle node={node} title={title} />}
+          {isRenaming ? (
+            <RenameField node={node} frame={frame} />
+          ) : (
+            <RowTitle node={node} title={title} isTouched={isTouched} />
+          )}
           {isFolder && !isRenaming && (
             <FolderRowCount folderId={node.originalId} fallbackCount={node.children.length} />
           )}
@@ -213,12 +218,25 @@ export const TreeItemContent = memo(function TreeItemContent({
   );
 });
 
-function RowTitle({ node, title }: { node: SidebarTreeNode; title: string }) {
+/** Names that end this close to the end of their place are partly faded. */
+const FADE_PX = 36;
+
+function RowTitle({ node, title, isTouched }: { node: SidebarTreeNode; title: string; isTouched: boolean }) {
+  const element = useRef<HTMLSpanElement>(null);
+  useEffect(() => {
+    if (!isTouched || !element.current) return;
+    const name = document.createRange();
+    name.selectNodeContents(element.current);
+    const isWhole = name.getBoundingClientRect().width <= element.current.clientWidth - FADE_PX;
+    element.current.title = isWhole ? '' : title;
+  }, [isTouched, title]);
+
   const { newlyGeneratedNoteIds } = useSidebar();
   const isNew = node.type === 'note' && newlyGeneratedNoteIds.has(node.originalId);
   const moves = isNew && !matchMedia('(prefers-reduced-motion: reduce)').matches;
   return (
     <span
+      ref={element}
       className={cn('sidebar-title-fade min-w-0 flex-1', node.name.trim() === '' && 'text-muted-foreground')}
     >
       {moves ? (

@@ -1,8 +1,11 @@
 import type { FolderPlace } from '../tree-controller.tsx';
 import type { NoteDateGroup, SidebarTreeNode } from '../tree-model.ts';
 
-/** How far each level of the tree stands in. */
-export const INDENT_PX = 14;
+/** How far a level of the tree stands in. Deep ones stand closer, which leaves their names a place to be read. */
+export function indentOf(level: number): number {
+  const wide = Math.min(level, 5);
+  return wide * 14 + Math.min(level - wide, 8) * 4;
+}
 
 export interface NodeRow {
   kind: 'node';
