@@ -42,7 +42,9 @@ export function NoteEditorInner({
   const { t } = useTranslation('sidebar');
   useEffect(() => registerNoteEditor(editorId, { editor, readOnly }), [editorId, editor, readOnly]);
   useFocusBody(editor, readOnly, navigation);
-  useEffect(() => (content.current ? skipSelectionScan(content.current) : undefined), []);
+  // A new editor draws into an element of its own.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
+  useEffect(() => (content.current ? skipSelectionScan(content.current) : undefined), [editor]);
 
   const onKeyDown = (event: KeyboardEvent) => {
     if (isToolbarKey(event)) {
@@ -126,7 +128,7 @@ function useFocusBody(
 ): void {
   useEffect(() => {
     if (!navigation || readOnly) return;
-    const focusBody = () => editor.tf.focus({ edge: 'startEditor' });
+    const focusBody = () => editor.tf.focus({ at: editor.api.start([]) });
     navigation.focusBodyRef.current = focusBody;
     return () => {
       if (navigation.focusBodyRef.current === focusBody) navigation.focusBodyRef.current = null;

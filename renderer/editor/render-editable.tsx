@@ -1,6 +1,6 @@
 import type { NodeEntry, TRange } from 'platejs';
 import { useEditorRef } from 'platejs/react';
-import { cloneElement, type JSX, type ReactElement, useMemo } from 'react';
+import { cloneElement, type JSX, type ReactElement, useEffect, useMemo, useRef } from 'react';
 import type { AiSuggestion, RichTextElement, RichTextLeaf } from '#shared/rich-text/value.ts';
 import { UNSEEN_CHUNK_HEIGHT } from './constants.ts';
 import { NoteSearchPlugin } from './search/note-search-plugin.ts';
@@ -101,17 +101,30 @@ interface RenderChunkProps {
   children: JSX.Element;
 }
 
-const CHUNK_STYLE = {
-  contentVisibility: 'auto',
+const SEEN_CHUNK = {
+  contain: 'layout style',
   containIntrinsicSize: `auto ${UNSEEN_CHUNK_HEIGHT}px`,
 } as const;
 
-/** Blocks far from the window are neither laid out nor painted. */
-function renderChunk({ lowest, attributes, children }: RenderChunkProps): JSX.Element {
-  if (!lowest) return children;
+/**
+ * Blocks far from the window are neither laid out nor painted, and a key press needn't look through them. They are
+ * drawn once first: the browser then knows their height, and scrolling to a place arrives there.
+ */
+function Chunk({ attributes, children }: Omit<RenderChunkProps, 'lowest'>): JSX.Element {
+  const chunk = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    let frame = requestAnimationFrame(() => {
+      frame = requestAnimationFrame(() => chunk.current?.style.setProperty('content-visibility', 'auto'));
+    });
+    return () => cancelAnimationFrame(frame);
+  }, []);
   return (
-    <div {...attributes} style={CHUNK_STYLE}>
+    <div {...attributes} ref={chunk} style={SEEN_CHUNK}>
       {children}
     </div>
   );
+}
+
+function renderChunk({ lowest, attributes, children }: RenderChunkProps): JSX.Element {
+  return lowest ? <Chunk attributes={attributes}>{children}</Chunk> : children;
 }
