@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { scrubTelemetryBreadcrumb } from '../telemetry/scrubbing.ts';
 import { redactLogCredentials } from './redaction.ts';
 
 test('credentials never reach the log, and everything else does', () => {
@@ -28,4 +29,12 @@ test('credentials never reach the log, and everything else does', () => {
     ['state%3D1%26code%3Dabc%26x%3D2', 'state%3D1%26code%3D[REDACTED]%26x%3D2'],
   ];
   for (const [text, redacted] of cases) expect(redactLogCredentials(text)).toBe(redacted);
+});
+
+test('long texts without any are done at once', { timeout: 5000 }, () => {
+  for (const part of ['a', 'a+', 'a.b-']) {
+    const text = part.repeat(500_000);
+    expect(redactLogCredentials(text)).toBe(text);
+    expect(scrubTelemetryBreadcrumb({ message: text })).toEqual({ message: text });
+  }
 });

@@ -6,7 +6,8 @@ const NOT_YET = String.raw`(?!\[REDACTED)`;
 const HEADER = /\b((?:set-cookie|cookie|proxy-authorization|authorization)[ \t]*:[ \t]*)[^\r\n]*/gi;
 const PRIVATE_KEY =
   /-----BEGIN (?:[A-Z]+ )?PRIVATE KEY-----[\s\S]*?(?:-----END (?:[A-Z]+ )?PRIVATE KEY-----|$)/g;
-const ADDRESS = /\b([a-z][a-z0-9+.-]*:\/\/)([^\s<>"'`]+)/gi;
+// Looks back from the "://": a search from each letter on takes minutes in a long text without any.
+const ADDRESS = /(?<=[a-z][a-z0-9+.-]*):\/\/([^\s<>"'`]+)/gi;
 const LOGIN = new RegExp(String.raw`\b(Bearer|Basic)(\s+)${NOT_YET}[^\s"'\`,;}\]]+`, 'gi');
 const TOKEN_SHAPES =
   /\b(?:eyJ[\w-]*\.[\w-]+\.[\w-]+|xox[baprs]-[\w-]+|gh[pousr]_\w+|github_pat_\w+|sk-[\w-]{12,})/g;
@@ -46,7 +47,7 @@ export function redactLogCredentials(text: string): string {
   return text
     .replace(HEADER, `$1${REDACTED}`)
     .replace(PRIVATE_KEY, '[REDACTED PRIVATE KEY]')
-    .replace(ADDRESS, (_address, scheme: string, rest: string) => scheme + withoutSecretParts(rest))
+    .replace(ADDRESS, (_address, rest: string) => `://${withoutSecretParts(rest)}`)
     .replace(LOGIN, `$1$2${REDACTED}`)
     .replace(TOKEN_SHAPES, REDACTED)
     .replace(PAIR, `$1${REDACTED}`)

@@ -102,7 +102,8 @@ interface TelemetryBreadcrumb {
   data?: Record<string, unknown>;
 }
 
-const EMAIL = /[\w.!#$%&'*+/=?^`{|}~-]+@[a-z\d-]+(?:\.[a-z\d-]+)+/gi;
+// Begins only where a word does: tried from each letter on, a long text without any would stop everything for seconds.
+const EMAIL = /(?<![\w.!#$%&'*+/=?^`{|}~-])[\w.!#$%&'*+/=?^`{|}~-]+@[a-z\d-]+(?:\.[a-z\d-]+)+/gi;
 
 /** What happened before an error. */
 export function scrubTelemetryBreadcrumb<B extends TelemetryBreadcrumb>(breadcrumb: B): B {
