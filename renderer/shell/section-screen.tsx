@@ -14,10 +14,13 @@ const NoteLayout = lazy(async () => ({ default: (await loadNoteLayout()).NoteLay
 /** The screen of the current place. */
 export function SectionScreen() {
   const { currentLocation } = useNavigation();
+  const { isLoading } = useSidebar();
   useEffect(() => {
+    // First the notes: both at once would only delay them.
+    if (isLoading) return;
     const waiting = requestIdleCallback(() => void loadNoteLayout());
     return () => cancelIdleCallback(waiting);
-  }, []);
+  }, [isLoading]);
   if (currentLocation.section === 'note') {
     return (
       <Suspense fallback={null}>

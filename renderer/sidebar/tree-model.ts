@@ -194,18 +194,20 @@ export function groupNoteNodesByDate(nodes: readonly NoteNode[], t: TextLookup):
     .sort((a, b) => latestFirst(a.date, b.date));
 }
 
-/** Gives the nodes ids that no other account's have. To be done once, when a forest is built. */
-export function scopeTree<N extends SidebarTreeNode>(nodes: N[], accountId?: string | null): N[] {
+/** Gives new nodes, which nobody has seen yet, ids that no other account's have. To be done once for each forest. */
+function scopeTree<N extends SidebarTreeNode>(nodes: N[], accountId?: string | null): N[] {
   if (accountId === undefined) return nodes;
   const prefix = accountTreeNodeId(accountId, '');
-  const scope = <T extends SidebarTreeNode>(node: T): T => ({
-    ...node,
-    id: prefix + node.id,
-    parentId: node.parentId === null ? null : prefix + node.parentId,
-    children: node.children.map(scope),
-    accountId,
-  });
-  return nodes.map(scope);
+  const scope = (forest: readonly SidebarTreeNode[]): void => {
+    for (const node of forest) {
+      node.id = prefix + node.id;
+      if (node.parentId !== null) node.parentId = prefix + node.parentId;
+      node.accountId = accountId;
+      if (node.children.length > 0) scope(node.children);
+    }
+  };
+  scope(nodes);
+  return nodes;
 }
 
 /** All nodes, each before those inside it. */
@@ -220,10 +222,16 @@ export function* walkTree(nodes: readonly SidebarTreeNode[]): Generator<SidebarT
 export function rowsOfTree(nodes: readonly SidebarTreeNode[]): { folders: Folder[]; notes: LectureNote[] } {
   const folders: Folder[] = [];
   const notes: LectureNote[] = [];
-  for (const node of walkTree(nodes)) {
-    if (node.type === 'folder') folders.push(node.originalData);
-    else notes.push(node.originalData);
-  }
+  const add = (forest: readonly SidebarTreeNode[]) => {
+    for (const node of forest) {
+      if (node.type === 'note') notes.push(node.originalData);
+      else {
+        folders.push(node.originalData);
+        add(node.children);
+      }
+    }
+  };
+  add(nodes);
   return { folders, notes };
 }
 
