@@ -2,6 +2,7 @@ import type { TElement } from 'platejs';
 import { PlateContent, type PlateEditor, useEditorSelector } from 'platejs/react';
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { moveToDocumentEdge } from './document-edges.ts';
 import { EDITOR_CONTAINER_ATTRIBUTE, registerNoteEditor } from './note-editor-registry.ts';
 import { type NoteKeyboardNavigation, useNoteKeyboardNavigation } from './note-keyboard-navigation.tsx';
 import { drawDocumentDirectly } from './render-editable.tsx';
@@ -52,6 +53,7 @@ export function NoteEditorInner({
       focusToolbar();
       return;
     }
+    if (moveToDocumentEdge(editor, event)) return;
     if (!navigation?.titleRef.current || readOnly || !isPlainBackspace(event) || !isAtStart(editor)) return;
     event.preventDefault();
     const title = navigation.titleRef.current;

@@ -1,0 +1,27 @@
+import type { SlateEditor } from 'platejs';
+import type { KeyboardEvent } from 'react';
+import { isMac } from '#renderer/kit/keyboard-shortcut.tsx';
+
+/**
+ * The keys that lead to the start and the end of a note. The browser finds no place in parts that it has not laid
+ * out, and would stop at the first of them.
+ */
+export function moveToDocumentEdge(editor: SlateEditor, event: KeyboardEvent): boolean {
+  const edge = documentEdge(event);
+  const focus = edge && editor.api[edge]([]);
+  if (!focus) return false;
+  event.preventDefault();
+  const anchor = event.shiftKey && editor.selection ? editor.selection.anchor : focus;
+  editor.tf.select({ anchor, focus });
+  return true;
+}
+
+function documentEdge({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): 'start' | 'end' | undefined {
+  if (altKey) return undefined;
+  if (isMac()) {
+    if (!metaKey) return undefined;
+    return key === 'ArrowUp' ? 'start' : key === 'ArrowDown' ? 'end' : undefined;
+  }
+  if (!ctrlKey) return undefined;
+  return key === 'Home' ? 'start' : key === 'End' ? 'end' : undefined;
+}
