@@ -36,11 +36,14 @@ export function useCreateNote(hookAccountId?: AccountId): {
         status: 'draft',
         type: CREATED_LECTURE_NOTE_TYPE,
       });
-      await refreshTreeData();
+      const refreshed = refreshTreeData();
+      // Which team space a note is in is known by the tree. Others can be written in before it is read.
+      if (note.channel_id) await refreshed;
       if (note.id) {
         expectTitleOf(note.id);
         selectNote(note.id, accountId);
       }
+      await refreshed;
       return note;
     },
     [defaultAccountId, refreshTreeData, selectNote],

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Folder, SidebarTree, Teamspace } from '#shared/notes/folder.ts';
 import type { LectureNote } from '#shared/notes/lecture-note.ts';
-import { emptyAccountNotes, withNoteTitle, withRead } from './account-notes.ts';
+import { emptyAccountNotes, withNoteTitle, withoutTypedTitle, withRead } from './account-notes.ts';
 
 /** A new answer of the core each time: equal, but no object is the same. */
 function answer(change: (tree: SidebarTree) => void = () => {}): SidebarTree {
@@ -64,7 +64,24 @@ test('a title shows while it is typed, until the core tells what was saved', () 
   expect(titles(typed)).toEqual([[['Folder', 'Min']], [['Ours']]]);
   expect(typed.teamspaceTrees).toBe(first.teamspaceTrees);
   expect(withNoteTitle(typed, 'mine', 'Min')).toBe(typed);
+  const told = (title: string) =>
+    answer(({ notes }) => {
+      Object.assign(notes[0] as object, { title });
+    });
+  // Answers from before the last letters, then one with them, then another window's title.
+  let next = typed;
+  for (const [title, shown] of [
+    ['Mine', 'Min'],
+    ['Mi', 'Min'],
+    ['Min', 'Min'],
+    ['Mi', 'Mi'],
+  ] as const) {
+    next = withRead(next, told(title));
+    expect(titles(next)).toEqual([[['Folder', shown]], [['Ours']]]);
+  }
+  expect(titles(withRead(typed, told('Theirs')))).toEqual([[['Folder', 'Theirs']], [['Ours']]]);
   // Saving failed: the core answers as before the typing.
-  expect(titles(withRead(typed, answer()))).toEqual(titles(first));
-  expect(titles(withRead(withNoteTitle(first, 'ours', ''), answer()))).toEqual(titles(first));
+  for (const lost of [typed, withNoteTitle(first, 'ours', '')]) {
+    expect(titles(withRead(withoutTypedTitle(lost), answer()))).toEqual(titles(first));
+  }
 });

@@ -2,7 +2,12 @@ import type { Folder, SidebarTree, Teamspace } from '#shared/notes/folder.ts';
 import type { LectureNote } from '#shared/notes/lecture-note.ts';
 import type { AccountId } from '../shell/navigation/location.ts';
 import { isSameRecord } from '../shell/same-record.ts';
-import { buildFileTree, type SidebarTreeNode, updateNoteTitleInTree } from './tree-model.ts';
+import {
+  buildFileTree,
+  findNoteTitleInTree,
+  type SidebarTreeNode,
+  updateNoteTitleInTree,
+} from './tree-model.ts';
 
 export interface TeamspaceTree {
   accountId: AccountId;
@@ -17,6 +22,14 @@ export interface TeamspaceTree {
 interface SpaceRows {
   folders: Folder[];
   notes: LectureNote[];
+}
+
+/** A title that shows before the core is known to have it. */
+interface TypedTitle {
+  noteId: string;
+  title: string;
+  /** What the note was called until then: an answer with one of these was given before the last letters came. */
+  earlier: readonly string[];
 }
 
 /** All that the window holds of one account's notes. */
@@ -36,6 +49,7 @@ export interface AccountNotes {
    * the core told, such as one with a title still being typed, has no rows here and is made anew by the next read.
    */
   rows: ReadonlyMap<string | null, SpaceRows>;
+  typed: TypedTitle | null;
 }
 
 const NO_ROWS: SpaceRows = { folders: [], notes: [] };
@@ -52,6 +66,7 @@ export function emptyAccountNotes(accountId: AccountId): AccountNotes {
     newlyGeneratedNoteIds: new Set(),
     isLoading: true,
     rows: new Map(),
+    typed: null,
   };
 }
 
@@ -123,7 +138,7 @@ export function withRead(held: AccountNotes, tree: SidebarTree): AccountNotes {
   for (const id of [null, ...teamspaceTrees.map(({ space }) => space.id)]) {
     if (!rows.has(id)) rows.set(id, NO_ROWS);
   }
-  return {
+  const next: AccountNotes = {
     ...held,
     treeData: isUnchanged(null) ? held.treeData : build(null),
     teamspaceTrees: isSameList(teamspaceTrees, held.teamspaceTrees) ? held.teamspaceTrees : teamspaceTrees,
@@ -133,9 +148,27 @@ export function withRead(held: AccountNotes, tree: SidebarTree): AccountNotes {
     transferLockedNoteIds: keepIds(held.transferLockedNoteIds ?? new Set(), tree.transferLockedNoteIds),
     rows,
   };
+  const { typed } = held;
+  if (!typed) return next;
+  const told = tree.notes.find(({ id }) => id === typed.noteId)?.title ?? '';
+  const isOlder = told !== typed.title && typed.earlier.includes(told);
+  return isOlder ? withNoteTitle(next, typed.noteId, typed.title) : { ...next, typed: null };
 }
 
-/** Shows a title before it is saved. */
+/** From now on the core's answers are right about a title that was typed, whatever they say. */
+export function withoutTypedTitle(held: AccountNotes): AccountNotes {
+  return held.typed ? { ...held, typed: null } : held;
+}
+
+export function findTitle({ treeData, teamspaceTrees }: AccountNotes, noteId: string): string | undefined {
+  for (const nodes of [treeData, ...teamspaceTrees.map((tree) => tree.nodes)]) {
+    const title = findNoteTitleInTree(nodes, noteId);
+    if (title !== undefined) return title;
+  }
+  return undefined;
+}
+
+/** Shows a title before it is saved, and until an answer of the core has it. */
 export function withNoteTitle(held: AccountNotes, noteId: string, title: string): AccountNotes {
   const rows = new Map(held.rows);
   const personal = updateNoteTitleInTree(held.treeData, noteId, title);
@@ -148,11 +181,15 @@ export function withNoteTitle(held: AccountNotes, noteId: string, title: string)
   });
   const isSameSpaces = isSameList(teamspaceTrees, held.teamspaceTrees);
   if (!personal.changed && isSameSpaces) return held;
+  const typed = held.typed?.noteId === noteId ? held.typed : null;
+  const before = typed?.title ?? findTitle(held, noteId) ?? '';
+  const earlier = typed?.earlier ?? [];
   return {
     ...held,
     treeData: personal.next,
     teamspaceTrees: isSameSpaces ? held.teamspaceTrees : teamspaceTrees,
     rows,
+    typed: { noteId, title, earlier: earlier.includes(before) ? earlier : [...earlier, before] },
   };
 }
 

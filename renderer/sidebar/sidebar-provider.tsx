@@ -8,6 +8,7 @@ import {
   useMemo,
   useRef,
   useState,
+  useTransition,
 } from 'react';
 import { api } from '#bridge/client/window.ts';
 import { getAccountDataApi } from '../shell/account-data.ts';
@@ -16,17 +17,20 @@ import { useStoreChangeRefetch } from '../shell/use-store-change-refetch.ts';
 import {
   type AccountNotes,
   emptyAccountNotes,
+  findTitle,
   withNoteTitle,
+  withoutTypedTitle,
   withPersonalTree,
   withRead,
 } from './account-notes.ts';
 import { onNoteSlidesChanged, onTranscriptChanged } from './change-notices.ts';
+import { peekFirstRead, takeFirstRead } from './first-read.ts';
 import { readCachedNotes, useCachedNotes } from './tree-cache.ts';
-import { findNoteTitleInTree, type SidebarTreeNode } from './tree-model.ts';
+import type { SidebarTreeNode } from './tree-model.ts';
 import { type SidebarViewOptions, useViewOptions } from './view-options.ts';
 
 /** The notes of one account, and how the sidebar shows them. */
-export interface SidebarContextValue extends Omit<AccountNotes, 'rows'>, SidebarViewOptions {
+export interface SidebarContextValue extends Omit<AccountNotes, 'rows' | 'typed'>, SidebarViewOptions {
   transferLocksReady: boolean;
   setTreeData(treeData: SidebarTreeNode[]): void;
   /** Reads everything again, and marks the note as newly named when one is given. Never rejects. */
@@ -59,14 +63,43 @@ const WATCHED_TABLES = [
 /** How long a note that got a title stands out. */
 const HIGHLIGHT_MS = 3000;
 
+/**
+ * Lets what is typed go before a change to the tree: with thousands of notes it takes longer to draw than a key press
+ * may take. Resolves once it is drawn.
+ */
+function usePatientDrawing(): (change: () => void) => Promise<void> {
+  const [isDrawing, startDrawing] = useTransition();
+  const waiting = useRef<(() => void)[]>([]);
+  const release = useCallback(() => {
+    for (const resolve of waiting.current.splice(0)) resolve();
+  }, []);
+  useEffect(() => {
+    if (!isDrawing) release();
+  });
+  useEffect(() => release, [release]);
+  return useCallback((change) => {
+    const { promise, resolve } = Promise.withResolvers<void>();
+    waiting.current.push(resolve);
+    startDrawing(change);
+    return promise;
+  }, []);
+}
+
 export function SidebarProvider({ accountId, children }: { accountId?: AccountId; children: ReactNode }) {
   const options = useViewOptions();
-  const [held, setHeld] = useState(() =>
-    accountId === undefined ? readCachedNotes() : emptyAccountNotes(accountId),
-  );
+  const [held, setHeld] = useState(() => {
+    if (accountId === undefined) return readCachedNotes();
+    const early = peekFirstRead(accountId);
+    return early ? withRead(emptyAccountNotes(accountId), early) : emptyAccountNotes(accountId);
+  });
   // Another account's notes never show under this one's name, not even until the first read.
   const notes = held.accountId === accountId ? held : emptyAccountNotes(accountId);
-  if (notes !== held) setHeld(notes);
+  // Worked out once for each change, however often React draws it.
+  const latest = useRef(notes);
+  if (notes !== held) {
+    latest.current = notes;
+    setHeld(notes);
+  }
 
   const owner = useRef(accountId);
   owner.current = accountId;
@@ -75,8 +108,13 @@ export function SidebarProvider({ accountId, children }: { accountId?: AccountId
 
   /** What still comes for an account that was left changes nothing. */
   const change = useCallback(
-    (next: (notes: AccountNotes) => AccountNotes) =>
-      setHeld((current) => (current.accountId === accountId ? next(current) : current)),
+    (next: (notes: AccountNotes) => AccountNotes) => {
+      if (latest.current.accountId !== accountId) return;
+      const changed = next(latest.current);
+      if (changed === latest.current) return;
+      latest.current = changed;
+      setHeld(changed);
+    },
     [accountId],
   );
 
@@ -95,23 +133,33 @@ export function SidebarProvider({ accountId, children }: { accountId?: AccountId
     [change],
   );
 
+  const draw = usePatientDrawing();
+  const readTree = useCallback(async () => {
+    if (owner.current !== accountId) return;
+    const read = ++latestRead.current;
+    startTransition(() =>
+      change((current) => (current.isLoading ? current : { ...current, isLoading: true })),
+    );
+    try {
+      const tree = await client.sidebar.getTree();
+      if (read !== latestRead.current) return;
+      const show = () => change((current) => ({ ...withRead(current, tree), isLoading: false }));
+      // Nobody types before there is anything to see.
+      if (read === 1) show();
+      else await draw(show);
+    } catch (error) {
+      if (read !== latestRead.current) return;
+      console.error('Failed to fetch file tree data:', error);
+      change((current) => ({ ...current, isLoading: false }));
+    }
+  }, [accountId, client, change, draw]);
   const refreshTreeData = useCallback(
-    async (newlyGeneratedNoteId?: string) => {
-      if (owner.current !== accountId) return;
-      const read = ++latestRead.current;
-      change((current) => (current.isLoading ? current : { ...current, isLoading: true }));
+    (newlyGeneratedNoteId?: string) => {
       if (newlyGeneratedNoteId) markNoteAsNewlyGenerated(newlyGeneratedNoteId);
-      try {
-        const tree = await client.sidebar.getTree();
-        if (read !== latestRead.current) return;
-        change((current) => ({ ...withRead(current, tree), isLoading: false }));
-      } catch (error) {
-        if (read !== latestRead.current) return;
-        console.error('Failed to fetch file tree data:', error);
-        change((current) => ({ ...current, isLoading: false }));
-      }
+      change(withoutTypedTitle);
+      return readTree();
     },
-    [accountId, client, change, markNoteAsNewlyGenerated],
+    [change, markNoteAsNewlyGenerated, readTree],
   );
 
   const setTreeData = useCallback(
@@ -119,25 +167,24 @@ export function SidebarProvider({ accountId, children }: { accountId?: AccountId
     [change],
   );
   const setNoteTitleOptimistic = useCallback(
-    // Typing goes first: with thousands of notes their rows take longer than a key press may.
     (noteId: string, title: string) =>
       startTransition(() => change((current) => withNoteTitle(current, noteId, title))),
     [change],
   );
 
   useEffect(() => {
-    void refreshTreeData();
+    void readTree();
     return () => {
       // A read that is under way no longer counts.
       latestRead.current++;
     };
-  }, [refreshTreeData]);
-  useStoreChangeRefetch(WATCHED_TABLES, refreshTreeData, client);
+  }, [readTree]);
+  useStoreChangeRefetch(WATCHED_TABLES, readTree, client);
 
   const transcriptIds = useRef(notes.noteIdsWithTranscript);
   transcriptIds.current = notes.noteIdsWithTranscript;
   useEffect(() => {
-    const refresh = () => void refreshTreeData();
+    const refresh = () => void readTree();
     const stops = [
       // Transcripts change all the time while recording; only a note's first one shows in the tree.
       onTranscriptChanged((noteId) => transcriptIds.current.has(noteId) || refresh()),
@@ -151,13 +198,12 @@ export function SidebarProvider({ accountId, children }: { accountId?: AccountId
     return () => {
       for (const stop of stops) stop();
     };
-  }, [client, refreshTreeData, setNoteTitleOptimistic]);
+  }, [client, readTree, refreshTreeData, setNoteTitleOptimistic]);
 
   useCachedNotes(notes);
 
   const context = useMemo<SidebarContextValue>(() => {
-    const { rows, ...shown } = notes;
-    const forests = [notes.treeData, ...notes.teamspaceTrees.map((tree) => tree.nodes)];
+    const { rows, typed, ...shown } = notes;
     return {
       ...shown,
       ...options,
@@ -166,7 +212,7 @@ export function SidebarProvider({ accountId, children }: { accountId?: AccountId
       refreshTreeData,
       markNoteAsNewlyGenerated,
       setNoteTitleOptimistic,
-      getNoteTitle: (noteId) => findNoteTitleInTree(forests.flat(), noteId),
+      getNoteTitle: (noteId) => findTitle(notes, noteId),
     };
   }, [notes, options, setTreeData, refreshTreeData, markNoteAsNewlyGenerated, setNoteTitleOptimistic]);
   return <SidebarContext.Provider value={context}>{children}</SidebarContext.Provider>;

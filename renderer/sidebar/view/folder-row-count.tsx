@@ -1,24 +1,23 @@
 import { useSidebar } from '../sidebar-provider.tsx';
-import { type SidebarTreeNode, walkTree } from '../tree-model.ts';
+import type { SidebarTreeNode } from '../tree-model.ts';
 
 const countsByForest = new WeakMap<readonly SidebarTreeNode[], Map<string, number>>();
 
 /** The number of notes in each folder and below it, by the folder's own id; counted once for each forest. */
 function countNotes(forest: readonly SidebarTreeNode[]): Map<string, number> {
-  let counts = countsByForest.get(forest);
-  if (!counts) {
-    counts = new Map();
-    // Folders come before what is in them, so the last ones are complete first.
-    for (const node of [...walkTree(forest)].reverse()) {
-      if (node.type !== 'folder') continue;
-      let count = 0;
-      for (const child of node.children) {
-        count += child.type === 'note' ? 1 : (counts.get(child.originalId) ?? 0);
-      }
-      counts.set(node.originalId, count);
+  const known = countsByForest.get(forest);
+  if (known) return known;
+  const counts = new Map<string, number>();
+  const count = (nodes: readonly SidebarTreeNode[]): number => {
+    let notes = 0;
+    for (const node of nodes) {
+      if (node.type === 'folder') counts.set(node.originalId, count(node.children));
+      notes += node.type === 'note' ? 1 : (counts.get(node.originalId) ?? 0);
     }
-    countsByForest.set(forest, counts);
-  }
+    return notes;
+  };
+  count(forest);
+  countsByForest.set(forest, counts);
   return counts;
 }
 

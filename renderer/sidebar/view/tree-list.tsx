@@ -45,15 +45,11 @@ export function TreeList({
   const scrollMargin = useOffsetIn(scroller, list);
 
   // The row that has the keyboard, and the one being typed into, stay when they are scrolled away.
-  const kept = useMemo(
-    () =>
-      rows.flatMap((row, index) =>
-        row.key === tabStopId || (row.kind === 'newFolder' && row.parentNodeId === addingFolderParentId)
-          ? [index]
-          : [],
-      ),
-    [rows, tabStopId, addingFolderParentId],
-  );
+  const kept = useMemo(() => {
+    const isKept = (row: TreeRow) =>
+      row.key === tabStopId || (row.kind === 'newFolder' && row.parentNodeId === addingFolderParentId);
+    return [...rows.keys()].filter((index) => isKept(rows[index] as TreeRow));
+  }, [rows, tabStopId, addingFolderParentId]);
   const rangeExtractor = useCallback(
     (range: Range) => {
       const seen = defaultRangeExtractor(range);
