@@ -141,7 +141,7 @@ export function SidebarProvider({ accountId, children }: { accountId?: AccountId
       change((current) => (current.isLoading ? current : { ...current, isLoading: true })),
     );
     try {
-      const tree = await client.sidebar.getTree();
+      const tree = await (takeFirstRead(accountId) ?? client.sidebar.getTree());
       if (read !== latestRead.current) return;
       const show = () => change((current) => ({ ...withRead(current, tree), isLoading: false }));
       // Nobody types before there is anything to see.
