@@ -189,8 +189,13 @@ export function buildDateSortedData(
 }
 
 export function groupNoteNodesByDate(nodes: readonly NoteNode[], t: TextLookup): NoteDateGroup[] {
+  const now = new Date();
   return [...Map.groupBy(nodes, dayOf)]
-    .map(([date, notes]) => ({ label: getDateLabel(date, t), date, notes: notes.sort(newestCreatedFirst) }))
+    .map(([date, notes]) => ({
+      label: getDateLabel(date, t, now),
+      date,
+      notes: notes.sort(newestCreatedFirst),
+    }))
     .sort((a, b) => latestFirst(a.date, b.date));
 }
 

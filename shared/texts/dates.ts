@@ -31,9 +31,14 @@ export function parseSqliteDatetime(text: string): Date {
   return new Date(TIMEZONE_SUFFIX_PATTERN.test(written) ? written : `${written}Z`);
 }
 
+/** Further back than any zone's yesterday. */
+const LONG_PAST_MS = 4 * 24 * 60 * 60 * 1000;
+
 /** The heading of a day's notes. */
 export function getDateLabel(date: string, t: TextLookup, now: Date = new Date()): string {
   const day = toDateOnly(date);
+  // A long list has thousands of days, and dates where the user is are slow to work out.
+  if (now.getTime() - Date.parse(day) > LONG_PAST_MS) return formatDateFull(date);
   if (day === getLocalDateString(now)) return t('today');
   const yesterday = new Date(now.getFullYear(), now.getMonth(), now.getDate() - 1);
   if (day === getLocalDateString(yesterday)) return t('yesterday');
