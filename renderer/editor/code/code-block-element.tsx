@@ -21,6 +21,7 @@ const BUTTON_CLASSES =
 
 export function CodeBlockElement({ element, attributes, children }: ElementViewProps) {
   const editor = useEditorRef();
+  const isReadOnly = useEditorReadOnly();
   const needsColours = Boolean(element.lang) && element.lang !== 'plaintext';
   useEffect(() => {
     if (!needsColours || hasHighlighter()) return;
@@ -36,6 +37,7 @@ export function CodeBlockElement({ element, attributes, children }: ElementViewP
           <button
             aria-label="Format code"
             className={BUTTON_CLASSES}
+            disabled={isReadOnly}
             onClick={() => formatCodeBlock(editor, { element: element as never })}
             title="Format code"
             type="button"
