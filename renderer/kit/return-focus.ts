@@ -4,6 +4,9 @@
  */
 import { useRef } from 'react';
 
+/** The page's own menus, and those that the core draws over it. */
+const MENU = '[role="menu"], [popover]';
+
 /** Menus are gone by the time their dialog closes: what had the focus before them gets it. */
 let lastOutsideMenus: Element | null = null;
 
@@ -11,7 +14,7 @@ if (typeof window !== 'undefined') {
   window.addEventListener(
     'focusin',
     ({ target }) => {
-      if (target instanceof Element && !target.closest('[role="menu"]')) lastOutsideMenus = target;
+      if (target instanceof Element && !target.closest(MENU)) lastOutsideMenus = target;
     },
     true,
   );

@@ -1,5 +1,6 @@
 import {
   type Active,
+  type CollisionDetection,
   DndContext,
   type DragEndEvent,
   DragOverlay,
@@ -14,7 +15,7 @@ import {
   useSensors,
 } from '@dnd-kit/core';
 import { FileText, Folder } from 'lucide-react';
-import { createContext, type ReactNode, useContext, useRef, useState } from 'react';
+import { createContext, type ReactNode, useCallback, useContext, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { noteTitleOrFallback } from '#shared/notes/note-title.ts';
 import { cn } from '../kit/class-names.ts';
@@ -47,6 +48,18 @@ const besidePointer: Modifier = ({ activatorEvent, activeNodeRect, transform }) 
   };
 };
 
+/** The place for the top level lies over the rows and stays while they scroll: where it is seen counts. */
+function isOverRootZone({
+  droppableContainers,
+  pointerCoordinates,
+}: Parameters<CollisionDetection>[0]): boolean {
+  const zone = droppableContainers.find(({ id }) => id === ROOT_DROP_ZONE_ID)?.node.current;
+  if (!zone || !pointerCoordinates) return false;
+  const { x, y } = pointerCoordinates;
+  const { left, right, top, bottom } = zone.getBoundingClientRect();
+  return left <= x && x < right && top <= y && y < bottom;
+}
+
 const nodeOf = (active: Active) => (active.data.current as DragData | undefined)?.node;
 
 const targetOf = (over: Over): DropTarget => ({
@@ -61,6 +74,12 @@ export function SidebarDndProvider({ children }: { children: ReactNode }) {
   const [chip, setChip] = useState<SidebarTreeNode | null>(null);
   // As it was when the drag started: what is moved doesn't change when the notes are read again meanwhile.
   const dragged = useRef<{ id: string; node: SidebarTreeNode } | null>(null);
+  // The rows needn't run on under the place that was being looked for.
+  const isOverZone = useRef(false);
+  const findTarget = useCallback<CollisionDetection>((args) => {
+    isOverZone.current = isOverRootZone(args);
+    return isOverZone.current ? [{ id: ROOT_DROP_ZONE_ID }] : pointerWithin(args);
+  }, []);
   const sensors = useSensors(
     useSensor(PointerSensor, { activationConstraint: { distance: ACTIVATION_DISTANCE_PX } }),
   );
@@ -73,6 +92,7 @@ export function SidebarDndProvider({ children }: { children: ReactNode }) {
   const release = () => {
     const { current } = dragged;
     dragged.current = null;
+    isOverZone.current = false;
     setChip(null);
     return current;
   };
@@ -103,7 +123,8 @@ export function SidebarDndProvider({ children }: { children: ReactNode }) {
   return (
     <DndContext
       sensors={sensors}
-      collisionDetection={pointerWithin}
+      collisionDetection={findTarget}
+      autoScroll={{ canScroll: () => !isOverZone.current }}
       measuring={{ droppable: { strategy: MeasuringStrategy.WhileDragging, frequency: MEASURE_INTERVAL_MS } }}
       // Dragging is for the pointer alone: the kit's hints about keys would be wrong here.
       accessibility={{ screenReaderInstructions: { draggable: '' }, announcements: SILENT }}
@@ -172,11 +193,12 @@ export function RootDropZone({ accountId }: { accountId?: AccountId }) {
     data: { type: 'root', accountId } satisfies DropTarget['data'],
   });
   return (
-    <div ref={setNodeRef}>
+    // However long the folders above it are, it can be reached without scrolling past them all.
+    <div ref={setNodeRef} className="sticky bottom-1 z-10">
       {isDragging && (
         <div
           className={cn(
-            'my-1 rounded-md border border-dashed px-2 py-2 text-center text-muted-foreground text-xs transition-colors',
+            'my-1 rounded-md border border-dashed bg-sidebar px-2 py-2 text-center text-muted-foreground text-xs transition-colors',
             isOver && 'border-primary bg-accent text-accent-foreground',
           )}
         >
