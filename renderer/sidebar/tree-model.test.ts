@@ -83,6 +83,7 @@ test('by date, notes come newest first, inside folders and day by day', () => {
     note('morning', null, at('2024-05-01', '2024-05-01 08:00:00')),
     note('evening', null, at('2024-05-01T20:00:00Z', '2024-05-01T20:00:00+09:00')),
     note('unknown', null, at('2024-05-01', 'yesterday')),
+    note('late', 'f', at('2024-05-01', 'yesterday')),
     note('strayed', 'gone', at('2024-04-30')),
   ];
   const shown = (flatten: boolean) => {
@@ -90,14 +91,14 @@ test('by date, notes come newest first, inside folders and day by day', () => {
     return [shape(tree), ...dateGroups.map((group) => `${group.label}: ${shape(group.notes)}`)];
   };
   expect(shown(false)).toEqual([
-    'f(sub() new old)',
+    'f(sub() new old late)',
     '2024. 5. 1: evening morning unknown',
     '2024. 4. 30: strayed',
   ]);
   expect(shown(true)).toEqual([
-    'f(sub() new old)',
+    'f(sub() new old late)',
     '2024. 5. 2: new',
-    '2024. 5. 1: evening morning old unknown',
+    '2024. 5. 1: evening morning late old unknown',
     '2024. 4. 30: strayed',
   ]);
 });

@@ -181,6 +181,8 @@ export function buildDateSortedData(
     folder.children.push(makeNoteNode(note));
     if (flattenFolderNotes) rootNotes.push(makeFlatNoteNode(note));
   }
+  // Those made in the same moment stand by name, whether they are in a folder or not.
+  if (flattenFolderNotes) rootNotes.sort(byName);
   sortForest(topLevel, (a, b) => latestFirst(dayOf(a), dayOf(b)) || newestCreatedFirst(a, b));
   return {
     folders: scopeTree(topLevel, accountId),
