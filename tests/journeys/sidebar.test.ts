@@ -162,3 +162,31 @@ test('the keyboard reaches every row of a long tree', async () => {
   await page.keyboard.press('Enter');
   await vi.waitFor(async () => expect(await row('Note 150').getAttribute('aria-selected')).toBe('true'));
 });
+
+test('a name being typed outlives another one, and a dialog gives the keyboard back', async () => {
+  const { page } = program;
+  const rename = async (name: string) => {
+    await row(name).click({ button: 'right' });
+    await page.getByRole('menuitem', { name: 'Rename' }).click();
+    await vi.waitFor(async () =>
+      expect(await page.evaluate(() => (document.activeElement as HTMLInputElement).value)).toBe(name),
+    );
+  };
+  await page.evaluate(async () => {
+    for (const title of ['First', 'Second']) {
+      await window.api.lectureNotes.create({ title, lecture_date: '2026-06-01' });
+    }
+  });
+  await rename('First');
+  await page.keyboard.type('First of all');
+  await rename('Second');
+  await row('First of all').waitFor();
+  await page.keyboard.press('Escape');
+
+  await page.keyboard.press('Delete');
+  await page.getByRole('alertdialog').waitFor();
+  await page.keyboard.press('Escape');
+  await vi.waitFor(async () =>
+    expect(await page.evaluate(() => document.activeElement?.getAttribute('aria-label'))).toBe('Second'),
+  );
+});
