@@ -10,19 +10,32 @@ import type { DesktopSession } from '../tests/desktop-session.ts';
 export async function watchFirstWindow(session: DesktopSession) {
   const x = await connectX11(session.display);
 
-  /** The middle of the screen, where every window here opens; black as long as there is none. */
-  async function isDrawn(): Promise<boolean> {
+  /** What a part of the screen shows, four bytes a pixel. */
+  async function look(left: number, top: number, width: number, height: number): Promise<Buffer> {
     const image = await x.ask<{ data: Buffer }>((answer) =>
-      x.client.GetImage(2, x.root, 640, 300, 1, 1, 0xffffff, answer),
+      x.client.GetImage(2, x.root, left, top, width, height, 0xffffff, answer),
     );
-    return image !== null && image.data.readUIntLE(0, 3) !== 0;
+    return image?.data ?? Buffer.alloc(4);
   }
 
-  async function timeToWindow(start: () => ChildProcess): Promise<{ time: number; child: ChildProcess }> {
+  /** The middle of the screen, where every window here opens; black as long as there is none. */
+  const isDrawn = async () => (await look(640, 300, 1, 1)).readUIntLE(0, 3) !== 0;
+
+  /** In the sidebar, two rows of names: dark letters on a light ground. */
+  async function isTreeDrawn(): Promise<boolean> {
+    const greens = [...(await look(240, 340, 80, 60)).filter((_value, index) => index % 4 === 1)];
+    const light = greens.filter((green) => green > 200).length;
+    return light > greens.length / 2 && greens.filter((green) => green < 90).length > 40;
+  }
+
+  async function timeToWindow(
+    start: () => ChildProcess,
+    isThere = isDrawn,
+  ): Promise<{ time: number; child: ChildProcess }> {
     while (await isDrawn()) await sleep(50);
     const started = performance.now();
     const child = start();
-    while (!(await isDrawn())) {
+    while (!(await isThere())) {
       if (child.exitCode !== null) throw new Error(`${child.spawnfile} ended without a window`);
       await sleep(2);
     }
@@ -34,6 +47,7 @@ export async function watchFirstWindow(session: DesktopSession) {
   const entry = path.resolve(import.meta.dirname, '../main/entry.js');
   return {
     timeToWindow,
+    timeToTree: (start: () => ChildProcess) => timeToWindow(start, isTreeDrawn),
     startOrvo: run(process.execPath, ['--disable-warning=ExperimentalWarning', entry]),
     startChromium: run(chromiumProgram(), [
       `--user-data-dir=${path.join(session.folder, 'empty-chromium')}`,

@@ -3,9 +3,12 @@ import { findNoteMemoComponent, NOTE_MEMO_COMPONENT_TYPE, NOTE_MEMO_TITLE } from
 import { parseStoredRichText, serializeStoredRichText } from '#shared/rich-text/stored.ts';
 import { isEmptyRichTextValue, type RichTextValue } from '#shared/rich-text/value.ts';
 
-/** A pause in typing saves; without a pause, what is typed is saved at least this often. */
+/** A pause in typing saves. */
 const SAVE_PAUSE_MS = 300;
-const SAVE_AT_LEAST_MS = 600;
+/** Without a pause, the first key after this time brings a save. */
+const SAVE_AT_LEAST_MS = 500;
+/** That one comes when the key is drawn, and long before the next: a long text takes a frame to write down. */
+const BETWEEN_KEYS_MS = 20;
 const RETRY_MS = 5000;
 
 interface Notes {
@@ -30,6 +33,7 @@ export class NoteBody {
   private stored: string | undefined;
   private unsaved: RichTextValue | undefined;
   private unsavedSince = 0;
+  private isDue = false;
   private timer: ReturnType<typeof setTimeout> | undefined;
   private saving: Promise<void> | undefined;
   /** Counts what happened here, so that a read that began before it is known to be old. */
@@ -57,8 +61,9 @@ export class NoteBody {
     this.changes++;
     if (!this.unsaved) this.unsavedSince = Date.now();
     this.unsaved = value;
-    const latest = this.unsavedSince + SAVE_AT_LEAST_MS - Date.now();
-    this.saveIn(Math.max(0, Math.min(SAVE_PAUSE_MS, latest)));
+    if (this.isDue) return;
+    this.isDue = Date.now() - this.unsavedSince >= SAVE_AT_LEAST_MS;
+    this.saveIn(this.isDue ? BETWEEN_KEYS_MS : SAVE_PAUSE_MS);
   }
 
   private saveIn(delay: number): void {
@@ -69,6 +74,7 @@ export class NoteBody {
   /** Settles when everything typed so far is saved; rejects when it could not be. */
   async flush(): Promise<void> {
     clearTimeout(this.timer);
+    this.isDue = false;
     // One save at a time, so that an older text never lands after a newer one.
     while (this.saving) await this.saving.catch(() => {});
     if (!this.unsaved) return;
@@ -92,6 +98,7 @@ export class NoteBody {
       this.onFailure(error);
       // What was typed since is newer, and holds this too.
       this.unsaved ??= value;
+      this.unsavedSince = Date.now();
       this.saveIn(RETRY_MS);
       throw error;
     }

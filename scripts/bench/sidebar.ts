@@ -6,8 +6,8 @@ import { end, watchFirstWindow } from '../first-window.ts';
 import { type Benchmark, median } from './benchmark.ts';
 
 const NOTES = 10_000;
-const RUNS = 5;
-const WHEEL_TURNS = 150;
+const RUNS = 7;
+const WHEEL_TURNS = 60;
 /** As a quick hand turns the wheel: every row is another one in each frame. */
 const PIXELS_A_TURN = 600;
 
@@ -19,35 +19,31 @@ export const measure: Benchmark = async ({ session, print }) => {
   await first.quit();
   fill(database);
 
-  const { timeToWindow, startChromium, stop } = await watchFirstWindow(session);
+  const { timeToWindow, timeToTree, startChromium, startOrvo, stop } = await watchFirstWindow(session);
   const trees: number[] = [];
   const empty: number[] = [];
   for (let run = 0; run <= RUNS; run++) {
     const chromium = await timeToWindow(startChromium);
     await end(chromium.child);
-    const startedAt = Date.now();
-    const program = await startProgram(session);
-    const drawnAt = await treeDrawnAt(program);
-    if (run === RUNS) await measureScrolling(program, print);
-    await program.quit();
+    const orvo = await timeToTree(startOrvo);
+    await end(orvo.child);
     // Both make their profiles and fill their caches in the first run.
     if (run === 0) continue;
     empty.push(chromium.time);
-    trees.push(drawnAt - startedAt);
+    trees.push(orvo.time);
   }
   stop();
   print(`Start to the drawn tree of ${NOTES} notes`, median(trees), 'ms');
-  print('  beside an empty Chromium window (1.6 or less)', median(trees) / median(empty), '×');
-};
+  // Pairs, since the machine may be busier at one time than at another.
+  const ratios = trees.map((tree, run) => tree / (empty[run] as number));
+  print('  beside an empty Chromium window (1.6 or less)', median(ratios), '×');
+  print('  in the calmest pair', Math.min(...ratios), '×');
 
-/** By the system's clock. */
-async function treeDrawnAt({ page }: Program): Promise<number> {
-  const mark = await page.waitForFunction(() => {
-    const [drawn] = performance.getEntriesByName('notes-drawn');
-    return drawn && performance.timeOrigin + drawn.startTime;
-  });
-  return (await mark.jsonValue()) as number;
-}
+  const program = await startProgram(session);
+  await program.page.getByRole('treeitem').first().waitFor();
+  await measureScrolling(program, print);
+  await program.quit();
+};
 
 async function measureScrolling({ page }: Program, print: Parameters<Benchmark>[0]['print']): Promise<void> {
   const longestFrames = async (act: () => Promise<void>) => {
@@ -66,15 +62,21 @@ async function measureScrolling({ page }: Program, print: Parameters<Benchmark>[
     return page.evaluate(() => Math.max(...(window as unknown as { frames: number[] }).frames.slice(1)));
   };
   await page.mouse.move(120, 300);
-  const atRest = await longestFrames(() => page.waitForTimeout(2000));
-  const scrolling = await longestFrames(async () => {
-    for (let turn = 0; turn < WHEEL_TURNS; turn++) {
-      await page.mouse.wheel(0, PIXELS_A_TURN);
-      await page.waitForTimeout(12);
-    }
-  });
-  print(`Longest frame while the tree of ${NOTES} notes scrolls (50 or less)`, scrolling, 'ms');
-  print('  while nothing happens', atRest, 'ms');
+  const atRest: number[] = [];
+  const scrolling: number[] = [];
+  for (let run = 0; run < RUNS; run++) {
+    atRest.push(await longestFrames(() => page.waitForTimeout(1000)));
+    const scroll = async () => {
+      for (let turn = 0; turn < WHEEL_TURNS; turn++) {
+        await page.mouse.wheel(0, run % 2 ? -PIXELS_A_TURN : PIXELS_A_TURN);
+        await page.waitForTimeout(12);
+      }
+    };
+    scrolling.push(await longestFrames(scroll));
+  }
+  print(`Longest frame while the tree of ${NOTES} notes scrolls (50 or less)`, median(scrolling), 'ms');
+  print('  in the calmest run', Math.min(...scrolling), 'ms');
+  print('  while nothing happens', median(atRest), 'ms');
 }
 
 function fill(file: string): void {
