@@ -10,19 +10,18 @@ import {
 import { CodeBlockRules } from '@platejs/code-block';
 import { LinkRules } from '@platejs/link';
 import { LinkPlugin } from '@platejs/link/react';
-import { BulletedListRules, OrderedListRules, TaskListRules } from '@platejs/list';
 import { BaseSlashPlugin } from '@platejs/slash-command';
 import { TablePlugin } from '@platejs/table/react';
-import { createRuleFactory, PathApi, TrailingBlockPlugin } from 'platejs';
+import { createRuleFactory, PathApi } from 'platejs';
 import { createPlatePlugin } from 'platejs/react';
 import { LINK_SCHEMES } from '#shared/rich-text/link-schemes.ts';
 import { BaseEditorKit } from '#shared/rich-text/plugins.ts';
 import { decorateCode } from './code/code-decorations.ts';
 import { writeChipsInLine, writeEquationsAsLatex } from './equations/equation-clipboard.ts';
 import { undoLargeSteps } from './large-undo.ts';
+import { LIST_RULES } from './list-rules.ts';
 import { findPathsFast } from './node-paths.ts';
 import { safeLinkAddress } from './safe-address.ts';
-import { isStreamingInto } from './streamed-markdown.ts';
 import { STAMP_NOW_KEYS, stampTimestampNow } from './timestamps/stamp-now.ts';
 import { convertTypedTimestamps } from './timestamps/typed-timestamps.ts';
 import { FloatingToolbar, GfmFloatingToolbarButtons } from './toolbar/floating-toolbar.tsx';
@@ -67,15 +66,7 @@ const WRITING_HABITS = createPlatePlugin({
       blockquote: { ...toggle('mod+shift+period'), inputRules: [BlockquoteRules.markdown()] },
       hr: { inputRules: [dividerRule()] },
       code_block: { inputRules: [CodeBlockRules.markdown({ on: 'match' })] },
-      list: {
-        inputRules: [
-          BulletedListRules.markdown(),
-          BulletedListRules.markdown({ variant: '*' }),
-          OrderedListRules.markdown(),
-          TaskListRules.markdown(),
-          TaskListRules.markdown({ checked: true }),
-        ],
-      },
+      list: { inputRules: LIST_RULES },
       bold: { ...toggle('mod+b'), inputRules: [BoldRules.markdown()] },
       italic: { ...toggle('mod+i'), inputRules: [ItalicRules.markdown()] },
       underline: toggle('mod+u'),
@@ -147,17 +138,6 @@ const LargeUndoPlugin = createPlatePlugin({ key: 'largeUndo' }).overrideEditor(u
 
 const CodeColoursPlugin = createPlatePlugin({ key: 'codeColours', decorate: decorateCode });
 
-/** Below a table, a picture or a piece of code at the end there must be a place to go on writing. */
-const NoteTrailingBlockPlugin = TrailingBlockPlugin.configure({
-  options: {
-    exclude: ['p', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'blockquote', 'toggle'],
-    // A stream goes on by itself below whatever it has just written.
-    insert: (editor, { insert }) => {
-      if (!isStreamingInto(editor)) insert();
-    },
-  },
-});
-
 const REPLACED = new Set(['a', 'table']);
 
 /** All that the note editor's document understands and does; how it looks stands in `views`. */
@@ -172,6 +152,5 @@ export const GfmEditorKit = [
   CodeColoursPlugin,
   NodePathsPlugin,
   LargeUndoPlugin,
-  NoteTrailingBlockPlugin,
   WRITING_HABITS,
 ];

@@ -118,8 +118,8 @@ test('a new block takes the place of the empty one that asked for it', () => {
   expect(insertInto(empty, 'h2')).toEqual(['h2']);
   expect(insertInto(empty, 'p')).toEqual(['p', 'p']);
   expect(insertInto(empty, 'disc')).toEqual(['disc']);
-  expect(insertInto(empty, 'code_block')).toEqual(['code_block', 'p']);
-  expect(insertInto([p(text('a'))], 'table')).toEqual(['p', 'table', 'p']);
+  expect(insertInto(empty, 'code_block')).toEqual(['code_block']);
+  expect(insertInto([p(text('a'))], 'table')).toEqual(['p', 'table']);
   expect(insertInto([p(text('a'))], 'blockquote')).toEqual(['p', 'blockquote']);
 });
 
@@ -164,7 +164,6 @@ test('streamed markdown is the same as markdown at once', () => {
     for (let at = 0; at < markdown.length; at += size)
       target.insert(joiner.processText(markdown.slice(at, at + size)));
     target.insert(joiner.flush());
-    target.end();
     return content(editor);
   };
   expect(stream(1)).toEqual(stream(markdown.length));

@@ -1,4 +1,5 @@
 import type { TElement } from 'platejs';
+import { RangeApi } from 'platejs';
 import { PlateContent, type PlateEditor, useEditorSelector } from 'platejs/react';
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
@@ -9,6 +10,7 @@ import { drawDocumentDirectly } from './render-editable.tsx';
 import { skipSelectionScan } from './selection-scan.ts';
 import { focusToolbar, isToolbarKey } from './toolbar/reach-toolbar.ts';
 import { EditorPlaceholderContext } from './views/editable-views.tsx';
+import { currentSelection, writeBelowByClick, writeBelowByKey } from './write-below.ts';
 
 /** Lets the screen around an editor switch between reading and writing. */
 export interface ReadOnlySwitch {
@@ -54,6 +56,7 @@ export function NoteEditorInner({
       return;
     }
     if (moveToDocumentEdge(editor, event)) return;
+    if (!readOnly && writeBelowByKey(editor, event)) return;
     if (!navigation?.titleRef.current || readOnly || !isPlainBackspace(event) || !isAtStart(editor)) return;
     event.preventDefault();
     const title = navigation.titleRef.current;
@@ -63,7 +66,12 @@ export function NoteEditorInner({
 
   return (
     <EditorPlaceholderContext value={placeholder}>
-      <div className={`relative ${className}`} {...{ [EDITOR_CONTAINER_ATTRIBUTE]: editorId }}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the same is done with the arrow key */}
+      <div
+        className={`relative ${className}`}
+        onMouseDown={(event) => !readOnly && writeBelowByClick(editor, event)}
+        {...{ [EDITOR_CONTAINER_ATTRIBUTE]: editorId }}
+      >
         <PlateContent
           aria-label={t('note')}
           aria-multiline
@@ -148,5 +156,6 @@ function isPlainBackspace(event: KeyboardEvent): boolean {
 }
 
 function isAtStart(editor: PlateEditor): boolean {
-  return editor.api.isCollapsed() && editor.api.isStart(editor.selection?.anchor, []);
+  const selection = currentSelection(editor);
+  return selection !== null && RangeApi.isCollapsed(selection) && editor.api.isStart(selection.anchor, []);
 }

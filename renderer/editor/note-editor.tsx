@@ -135,20 +135,16 @@ function useMarkdownStreaming(
       const target = stream.current;
       quietly(() => target.insert(markdown));
     };
-    const endStream = () => {
-      stream.current?.end();
-      stream.current = null;
-    };
     return {
       insertStreamingMarkdownChunk: (chunk) => insert(joiner.current.processText(chunk)),
       finishStreamingMarkdown: () => {
         insert(joiner.current.flush());
-        endStream();
+        stream.current = null;
         return normalizeRichTextValue(editor.children);
       },
       resetStreamingMarkdown: () => {
         joiner.current = new MarkdownJoiner();
-        endStream();
+        stream.current = null;
         quietly(() => emptyEditor(editor));
       },
     };

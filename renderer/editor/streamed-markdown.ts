@@ -8,12 +8,6 @@ import {
   serializeRichTextContentIdentity,
 } from '#shared/rich-text/value.ts';
 
-const streamedEditors = new WeakSet<object>();
-
-export function isStreamingInto(editor: object): boolean {
-  return streamedEditors.has(editor);
-}
-
 /**
  * Writes markdown into an editor while it arrives. The last part of the text is parsed again with every piece, as
  * more text can change what it means; what lies before is settled and no longer touched.
@@ -27,11 +21,6 @@ export class MarkdownStream {
 
   constructor(editor: SlateEditor) {
     this.#editor = editor;
-    streamedEditors.add(editor);
-  }
-
-  end(): void {
-    streamedEditors.delete(this.#editor);
   }
 
   insert(markdown: string): void {

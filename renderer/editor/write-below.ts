@@ -1,0 +1,54 @@
+import { RangeApi, type SlateEditor, type TElement, type TRange } from 'platejs';
+import type { KeyboardEvent, MouseEvent } from 'react';
+
+/** Enter at their end leads on; below any other kind of block there may be no place for the caret. */
+const LEADS_ON = new Set(['p', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'blockquote', 'toggle']);
+
+/**
+ * Lets the user go on below a table, a picture or a piece of code: with the arrow key out of the last line of a note,
+ * with Enter on a block that holds no text, or with a click below the last block.
+ */
+export function writeBelowByKey(editor: SlateEditor, event: KeyboardEvent): boolean {
+  if (event.shiftKey || event.ctrlKey || event.altKey || event.metaKey || event.nativeEvent.isComposing)
+    return false;
+  const selection = currentSelection(editor);
+  if (!selection || RangeApi.isExpanded(selection)) return false;
+  const top = selection.focus.path[0] as number;
+  const block = editor.children[top];
+  const leadsBelow =
+    (event.key === 'Enter' && block !== undefined && editor.api.isVoid(block)) ||
+    (event.key === 'ArrowDown' && top === editor.children.length - 1 && isOnLastLine(editor, selection));
+  if (!leadsBelow) return false;
+  event.preventDefault();
+  writeAt(editor, top + 1);
+  return true;
+}
+
+export function writeBelowByClick(editor: SlateEditor, event: MouseEvent): void {
+  const blocks = event.currentTarget.querySelectorAll('[data-slate-editor] [data-slate-node="element"]');
+  const bottom = blocks.item(blocks.length - 1)?.getBoundingClientRect().bottom;
+  const last = editor.children.at(-1);
+  if (bottom === undefined || event.clientY <= bottom || !last || LEADS_ON.has(last.type)) return;
+  event.preventDefault();
+  writeAt(editor, editor.children.length);
+}
+
+/** The editor hears of a moved caret a moment late, and keys may follow each other faster. */
+export function currentSelection(editor: SlateEditor): TRange | null {
+  const selection = window.getSelection();
+  if (!selection?.anchorNode) return editor.selection;
+  return editor.api.toSlateRange(selection, { exactMatch: false, suppressThrow: true }) ?? editor.selection;
+}
+
+function isOnLastLine(editor: SlateEditor, { focus }: TRange): boolean {
+  const last = editor.children.at(-1) as TElement;
+  if (LEADS_ON.has(last.type)) return false;
+  if (editor.api.isVoid(last)) return true;
+  if (last.type === 'table' || last.type === 'code_block') return focus.path[1] === last.children.length - 1;
+  return editor.api.isEnd(focus, []);
+}
+
+function writeAt(editor: SlateEditor, index: number): void {
+  editor.tf.insertNodes({ type: 'p', children: [{ text: '' }] }, { at: [index], select: true });
+  editor.tf.focus();
+}
