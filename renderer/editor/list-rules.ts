@@ -6,9 +6,9 @@ function keepList(rule: AnyInputRule, listStyleType: string): InsertTextInputRul
   const { apply, ...typed } = rule as InsertTextInputRule;
   return {
     ...typed,
-    apply(context, match) {
+    apply(context, match: unknown) {
       const editor: SlateEditor = context.editor;
-      if (editor.api.block()?.[0].listStyleType !== listStyleType) return apply(context, match);
+      if (editor.api.block()?.[0].listStyleType !== listStyleType) return apply(context, match as never);
       editor.tf.delete({ at: (match as { range: TRange }).range });
       return true;
     },
