@@ -20,6 +20,11 @@ if (typeof window !== 'undefined') {
   );
 }
 
+/** Whatever closed a menu or dialog may have led on to a field, such as the title of a new note. */
+export function isFocusFree(): boolean {
+  return document.activeElement === null || document.activeElement === document.body;
+}
+
 interface AutoFocusHandlers {
   onOpenAutoFocus?: (event: Event) => void;
   onCloseAutoFocus?: (event: Event) => void;
@@ -34,9 +39,7 @@ export function useReturnFocus({ onOpenAutoFocus, onCloseAutoFocus }: AutoFocusH
     },
     onCloseAutoFocus: (event) => {
       onCloseAutoFocus?.(event);
-      // Whatever closed the dialog may have led on to a field, such as the title of a note.
-      const isFree = document.activeElement === null || document.activeElement === document.body;
-      if (event.defaultPrevented || !isFree || !(opener.current instanceof HTMLElement)) return;
+      if (event.defaultPrevented || !isFocusFree() || !(opener.current instanceof HTMLElement)) return;
       event.preventDefault();
       opener.current.focus({ preventScroll: true });
     },
