@@ -2,6 +2,7 @@ import type { NodeEntry, TRange } from 'platejs';
 import { useEditorRef } from 'platejs/react';
 import { cloneElement, type JSX, type ReactElement, useEffect, useMemo, useRef } from 'react';
 import type { AiSuggestion, RichTextElement, RichTextLeaf } from '#shared/rich-text/value.ts';
+import { measureWhenIdle } from './chunk-heights.ts';
 import { UNSEEN_CHUNK_HEIGHT } from './constants.ts';
 import { NoteSearchPlugin } from './search/note-search-plugin.ts';
 import { AiSuggestionNodeWrapper } from './views/ai-suggestion.tsx';
@@ -101,25 +102,20 @@ interface RenderChunkProps {
   children: JSX.Element;
 }
 
-const SEEN_CHUNK = {
+const CHUNK_STYLE = {
   contain: 'layout style',
+  contentVisibility: 'auto',
   containIntrinsicSize: `auto ${UNSEEN_CHUNK_HEIGHT}px`,
 } as const;
 
-/**
- * Blocks far from the window are neither laid out nor painted, and a key press needn't look through them. They are
- * drawn once first: the browser then knows their height, and scrolling to a place arrives there.
- */
+/** Blocks far from the window are neither laid out nor painted, and a key press needn't look through them. */
 function Chunk({ attributes, children }: Omit<RenderChunkProps, 'lowest'>): JSX.Element {
   const chunk = useRef<HTMLDivElement>(null);
   useEffect(() => {
-    let frame = requestAnimationFrame(() => {
-      frame = requestAnimationFrame(() => chunk.current?.style.setProperty('content-visibility', 'auto'));
-    });
-    return () => cancelAnimationFrame(frame);
+    if (chunk.current) measureWhenIdle(chunk.current);
   }, []);
   return (
-    <div {...attributes} ref={chunk} style={SEEN_CHUNK}>
+    <div {...attributes} ref={chunk} style={CHUNK_STYLE}>
       {children}
     </div>
   );
