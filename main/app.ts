@@ -25,6 +25,7 @@ import { setupAppHandlers } from './shell/app-operations.ts';
 import { deepLinkService, registerOwnScheme } from './shell/links/deep-links.ts';
 import { installApplicationMenu } from './shell/menus/application-menu.ts';
 import { setupContextMenuHandlers } from './shell/menus/context-menus.ts';
+import { offerTextMenu } from './shell/menus/text-menu.ts';
 import { ExpectedNetworkFailureError } from './shell/network/failure-reports.ts';
 import { joinSystemNetwork } from './shell/network/network-fetch.ts';
 import { cleanUpBeforeQuit } from './shell/process/quit.ts';
@@ -143,6 +144,7 @@ async function openMainWindow({ program, desktop, shutdown }: App): Promise<void
   answerSecondLaunches(program, (url) => deepLinkService.handleDeepLink(url));
   deepLinkService.checkLaunchDeepLink();
   followThemeSetting(desktop.windows);
+  offerTextMenu(program, desktop);
   await showOrCreateMainWindow();
   await whenMainWindowIsShown();
 }

@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -126,4 +126,17 @@ async function windowManagerIsThere(display: string): Promise<void> {
   } finally {
     x.close();
   }
+}
+
+/** The browsers that keep their data below a folder, the first process of each before its helpers. */
+export function browsersBelow(folder: string): number[] {
+  const found = readdirSync('/proc').filter((entry) => {
+    try {
+      return readFileSync(path.join('/proc', entry, 'cmdline'), 'utf8').includes(`--user-data-dir=${folder}`);
+    } catch {
+      // No process, or one that has just ended.
+      return false;
+    }
+  });
+  return found.map(Number).sort((a, b) => a - b);
 }

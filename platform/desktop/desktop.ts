@@ -3,7 +3,8 @@
  *
  * Rules that hold for all of it:
  * - Lengths and places are in one unit everywhere: window bounds, displays and the pointer agree.
- * - A call on a window that is gone does nothing and answers as a hidden, unfocused, destroyed window does.
+ * - A call on a window that is gone does nothing and answers as a hidden, unfocused, destroyed window does. Only what
+ *   has no such answer rejects: the value of a script, a picture of the page.
  * - What this desktop can't do answers `null` or `false` (each member says which), never as if it had worked.
  * - `on…` and `listen…` hand back what stops them.
  */
@@ -176,11 +177,20 @@ export interface WindowEvents {
   newWindowRequested: { url: string };
   /** The page is about to leave its address. */
   navigationRequested: { url: string; refuse(): void };
-  /** A right click that the page left to the program, at a point of the page. */
-  contextMenuRequested: Point;
+  /** A right click, or its key, that the page left to the program. */
+  contextMenuRequested: ContextMenuRequest;
   /** `path` is null when the download failed or was refused. */
   downloadEnded: { url: string; path: string | null };
   consoleMessage: { level: 'debug' | 'info' | 'warn' | 'error'; text: string };
+}
+
+export interface ContextMenuRequest {
+  /** In the page. */
+  at: Point;
+  /** Whether text can be typed there. */
+  isEditable: boolean;
+  /** Whether text is selected, and may be copied. */
+  hasSelection: boolean;
 }
 
 export interface DesktopWindow {
@@ -223,7 +233,10 @@ export interface DesktopWindow {
   url(): string;
   load(url: string): Promise<void>;
   reload(): Promise<void>;
-  /** Runs an expression in the page and answers its (awaited, JSON) value; rejects after `timeoutMs` (5000). */
+  /**
+   * Runs an expression in the page and answers its (awaited, JSON) value. Rejects after `timeoutMs` (5000), and when
+   * the page is gone.
+   */
   run<T = unknown>(expression: string, options?: { userGesture?: boolean; timeoutMs?: number }): Promise<T>;
   /** A PNG of what the page shows. */
   capture(): Promise<Uint8Array>;
@@ -278,7 +291,7 @@ export type MenuItem =
       checked?: boolean;
       /** Shown at the right; `CommandOrControl+Shift+N`. In the application menu it also works as a key. */
       accelerator?: string;
-      /** For keys that pages know themselves, such as those of the clipboard: choosing the item presses them. */
+      /** For keys that pages know themselves, such as those of the clipboard: choosing the item presses them, too. */
       pressesKeys?: boolean;
     }
   | { type: 'submenu'; label: string; enabled?: boolean; items: MenuItem[] };

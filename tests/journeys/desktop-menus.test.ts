@@ -145,7 +145,7 @@ test('keys of the application menu work in every window; those of the browser in
   );
   const asked = next(window, 'contextMenuRequested');
   await hands.click(400, 420, 3);
-  expect(await asked).toEqual({ x: 300, y: 320 });
+  expect(await asked).toEqual({ at: { x: 300, y: 320 }, isEditable: false, hasSelection: false });
   expect([running.desktop.windows.all().length, created.mock.calls.length, window.isFocused()]).toEqual([
     2,
     0,

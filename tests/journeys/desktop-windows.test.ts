@@ -4,8 +4,9 @@ import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import type { DesktopWindow } from '#platform/desktop/desktop.ts';
 import type { AppWindow } from '#platform/desktop/linux/window.ts';
 import { connectX11, type X11 } from '#platform/desktop/linux/x11.ts';
+import { browsersBelow } from '#tests/desktop-session.ts';
 import { type DesktopWithPages, next, startDesktopWithPages } from '#tests/desktop-with-pages.ts';
-import { type Hands, startHands, startOtherProgram } from '#tests/hands.ts';
+import { focusedWindow, type Hands, startHands, startOtherProgram } from '#tests/hands.ts';
 
 let running: DesktopWithPages;
 let x: X11;
@@ -73,6 +74,20 @@ test('a hidden window loads and draws unseen, and appears ready, where and how i
     skipTaskbar: true,
     minimumSize: { width: 200, height: 150 },
   });
+  const told: string[] = [];
+  const events = [
+    'shown',
+    'hidden',
+    'focused',
+    'blurred',
+    'minimised',
+    'restored',
+    'maximised',
+    'unmaximised',
+  ] as const;
+  for (const event of events) window.on(event, () => told.push(event));
+  const places: unknown[] = [];
+  for (const event of ['moved', 'resized'] as const) window.on(event, (place) => places.push([event, place]));
   await next(window, 'readyToShow');
   expect([window.isVisible(), await shownWindows(), window.bounds()]).toEqual([false, [], bounds]);
 
@@ -96,8 +111,71 @@ test('a hidden window loads and draws unseen, and appears ready, where and how i
   await vi.waitFor(async () => expect(await window.run('document.visibilityState')).toBe('hidden'));
   await window.showWithoutFocus();
   expect([window.isVisible(), window.isFocused(), window.bounds()]).toEqual([true, false, bounds]);
+  places.length = 0;
+  const place = { ...bounds, x: 300, height: 200 };
   await window.setBounds({ x: 300, height: 200 });
-  expect(window.bounds()).toEqual({ ...bounds, x: 300, height: 200 });
+  expect(window.bounds()).toEqual(place);
+  expect(places).toEqual(
+    expect.arrayContaining([
+      ['moved', expect.anything()],
+      ['resized', place],
+    ]),
+  );
+  await window.focus();
+  await window.blur();
+  await vi.waitFor(() =>
+    expect(told.filter((event) => !/focused|blurred/.test(event))).toEqual([
+      'shown',
+      'maximised',
+      'unmaximised',
+      'minimised',
+      'restored',
+      'hidden',
+      'shown',
+    ]),
+  );
+  // Where no other window is left, the window manager may hand the keyboard right back.
+  expect(told).toEqual(expect.arrayContaining(['focused', 'blurred']));
+});
+
+test('windows can be opened at the same time, and closed in the middle of anything', async () => {
+  const all = await Promise.all([1, 2, 3].map((number) => running.open({ globals: { key: number } })));
+  expect(await Promise.all(all.map((window) => window.run('seen[0]')))).toEqual([1, 2, 3]);
+  const [first, second, third] = all as [DesktopWindow, DesktopWindow, DesktopWindow];
+
+  const unanswered = expect(first.run('new Promise(() => {})')).rejects.toThrow(/gone|closed/);
+  const busy = [first.reload(), second.load('http://orvo.localhost/other'), third.maximise(), third.hide()];
+  await Promise.all([...busy, ...all.map((window) => window.destroy())]);
+  await unanswered;
+  expect(running.desktop.windows.all()).toEqual([]);
+});
+
+test('a page that hangs can be loaded anew and closed, and a hidden one asks the user nothing', async () => {
+  const window = await running.open({ hidden: true });
+  expect(await window.run("[alert('Seen?'), confirm('Sure?')]")).toEqual([null, false]);
+  const hang = () => window.run('for (;;);', { timeoutMs: 60_000 }).catch(() => {});
+  void hang();
+  const reloaded = next(window, 'loaded');
+  await window.reload();
+  await reloaded;
+  void hang();
+  await window.destroy();
+  expect(window.isDestroyed()).toBe(true);
+});
+
+test('a dialog belongs to its window and goes with it', async () => {
+  const window = await running.open();
+  const answer = running.desktop.dialogs.messageBox({
+    title: 'Sure?',
+    message: 'Delete?',
+    buttons: ['Delete', 'Keep'],
+    parent: window,
+  });
+  await focusedWindow('Sure?');
+  const [dialog = 0] = await x.numbers(x.root, '_NET_ACTIVE_WINDOW');
+  expect(await x.numbers(dialog, 'WM_TRANSIENT_FOR')).toEqual([(window as AppWindow).frameId]);
+  await window.destroy();
+  expect(await answer).toBe(1);
 });
 
 test('a refused close keeps the window and its page, an accepted one ends both', async () => {
@@ -235,7 +313,8 @@ test('a page that crashes is told and can be reloaded', async () => {
 
 test('a script in a page has a time limit, and fails with the page’s own words', async () => {
   const window = await running.open();
-  await expect(window.run('new Promise(() => {})', { timeoutMs: 100 })).rejects.toThrow('within 100 ms');
+  for (const endless of ['new Promise(() => {})', 'for (;;);'])
+    await expect(window.run(endless, { timeoutMs: 100 })).rejects.toThrow('within 100 ms');
   await expect(window.run("Promise.reject(new Error('No such note'))")).rejects.toThrow('No such note');
   const gesture = 'navigator.userActivation.isActive';
   expect(await window.run(gesture, { userGesture: true })).toBe(true);
@@ -269,4 +348,17 @@ test('the disk path of a picked file is known, and a download goes where it is s
   }
   expect(names.every((name) => !name.includes('/'))).toBe(true);
   expect(readFileSync(target, 'utf8')).toContain('text of the note');
+});
+
+// The last one: nothing is left to open windows with.
+test('when the browser is killed every window is closed, and nobody waits for it', async () => {
+  const window = await running.open();
+  const allClosed = new Promise<void>((resolve) => running.desktop.windows.onAllClosed(resolve));
+  const unanswered = expect(window.run('new Promise(() => {})')).rejects.toThrow('gone');
+  const [browser = 0] = browsersBelow(running.session.folder);
+  process.kill(browser, 'SIGKILL');
+  await Promise.all([allClosed, unanswered]);
+  expect([window.isDestroyed(), running.desktop.windows.all()]).toEqual([true, []]);
+  await expect(running.open()).rejects.toThrow('The browser has ended');
+  await vi.waitFor(() => expect(browsersBelow(running.session.folder)).toEqual([]), { timeout: 10_000 });
 });

@@ -13,13 +13,7 @@ export function buildApplicationMenuTemplate(labels: ApplicationMenuLabels): Men
     label: labels[id],
     ...(keys && { accelerator: `CommandOrControl+${keys}` }),
   });
-  /** Pages know these keys themselves. */
-  const press = (id: keyof ApplicationMenuLabels, keys: string): MenuItem => ({
-    id,
-    label: labels[id],
-    accelerator: `CommandOrControl+${keys}`,
-    pressesKeys: true,
-  });
+  const press = (id: keyof ApplicationMenuLabels, keys: string) => itemForKeys(labels, id, keys);
   const line: MenuItem = { type: 'separator' };
   const menu = (id: keyof ApplicationMenuLabels, items: MenuItem[]): MenuItem => ({
     type: 'submenu',
@@ -48,6 +42,11 @@ export function buildApplicationMenuTemplate(labels: ApplicationMenuLabels): Men
     ]),
     menu('window', [act('minimise', 'M'), act('maximise')]),
   ];
+}
+
+/** Pages know these keys themselves. */
+export function itemForKeys(labels: ApplicationMenuLabels, id: keyof ApplicationMenuLabels, keys: string) {
+  return { id, label: labels[id], accelerator: `CommandOrControl+${keys}`, pressesKeys: true };
 }
 
 /** Keeps the menu in the user's language. */

@@ -28,6 +28,9 @@ export const MAIN_PROFILE = 'Default';
 const DEBIAN_PROGRAM = '/usr/lib/chromium/chromium';
 const PROGRAM_NAMES = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome'];
 
+/** Nothing listens there (it is the port of the old discard service): who is sent there, reaches nobody. */
+export const NOWHERE = '127.0.0.1:9';
+
 /** What a browser does beside showing pages, and a note taker's window has no business doing. */
 const UNWANTED_FEATURES = [
   'AutofillServerCommunication',
@@ -36,6 +39,7 @@ const UNWANTED_FEATURES = [
   'GlobalMediaControls',
   'InterestFeedContentSuggestions',
   'MediaRouter',
+  'NetworkTimeServiceQuerying',
   'OptimizationHints',
   'Translate',
 ];
@@ -147,6 +151,9 @@ function sharedFlags(options: BrowserOptions): string[] {
     '--disable-search-engine-choice-screen',
     '--disable-sync',
     `--disable-features=${UNWANTED_FEATURES.join()}`,
+    // The browser would tell its maker of every start: it asks who is signed in there, and for parts of its own.
+    `--gaia-url=http://${NOWHERE}`,
+    `--component-updater=url-source=http://${NOWHERE}`,
     // The first page waits for the network; in a process of its own that takes longer to come up.
     '--enable-features=NetworkServiceInProcess2',
     // Every request for a window comes to us, also those without a click; none gets one.

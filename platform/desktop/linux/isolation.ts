@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import type { Isolation } from '../desktop.ts';
-import type { Browser, PreferenceTree } from './browser.ts';
+import { type Browser, NOWHERE, type PreferenceTree } from './browser.ts';
 import type { Cdp, CdpSession } from './cdp.ts';
 
 /** A profile of its own for each partition of untrusted pages. */
@@ -8,9 +8,6 @@ export interface Partitions {
   /** The profile's name, once the browser may open it. */
   profileOf(isolation: Isolation): string;
 }
-
-/** Nothing listens there (it is the port of the old discard service): who is sent there, reaches nobody. */
-const NOWHERE = '127.0.0.1:9';
 
 const ALLOW = 1;
 const BLOCK = 2;

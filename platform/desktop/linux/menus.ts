@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { DesktopWindow, Input, MenuItem, Menus, Point } from '../desktop.ts';
+import type { CdpSession } from './cdp.ts';
 import type { AppWindow } from './window.ts';
 import type { AppWindows } from './windows.ts';
 
@@ -57,6 +58,13 @@ export function createMenus(windows: AppWindows, input: Input): Menus {
     }
   };
 
+  const press = async (window: AppWindow, keys: string) => {
+    await sleep(MENU_CLOSES_MS);
+    if (/\+[a-z]$/i.test(keys)) pressLetter(window.page.session, keys);
+    // The page's size is the browser's own business, which takes only keys that come from the display.
+    else if (window.isFocused()) await input.press(keys);
+  };
+
   const attach = (window: AppWindow) => {
     window.page.tellShells('orvoSetAccelerators', items);
     window.page.onMenuKey = async (key) => {
@@ -68,21 +76,44 @@ export function createMenus(windows: AppWindows, input: Input): Menus {
             : null;
       if (id === null) return;
       const keys = keysToPress(items, id);
-      if (keys === undefined) return onChoice(id, window.isDestroyed() ? null : window);
-      await sleep(MENU_CLOSES_MS);
-      if (window.isFocused()) await input.press(keys);
+      if (keys === undefined) onChoice(id, window.isDestroyed() ? null : window);
+      else await press(window, keys);
     };
   };
   windows.onCreated((window) => attach(window as AppWindow));
 
   return {
-    popup: async (window, list, at) => (window.isDestroyed() ? null : popup(window as AppWindow, list, at)),
+    async popup(desktopWindow, list, at) {
+      if (desktopWindow.isDestroyed()) return null;
+      const window = desktopWindow as AppWindow;
+      const id = await popup(window, list, at);
+      const keys = id === null ? undefined : keysToPress(list, id);
+      if (keys !== undefined) await press(window, keys);
+      return id;
+    },
     setApplicationMenu: async (list, listener) => {
       items = list;
       onChoice = listener;
       for (const window of windows.all()) attach(window as AppWindow);
     },
   };
+}
+
+const CONTROL = 2;
+const SHIFT = 8;
+
+/** Control and a letter, perhaps with Shift: they go to the page itself, whatever the desktop lets programs type. */
+function pressLetter(page: CdpSession, keys: string): void {
+  const letter = keys.slice(-1).toUpperCase();
+  const hasShift = keys.includes('Shift');
+  const key = {
+    key: hasShift ? letter : letter.toLowerCase(),
+    code: `Key${letter}`,
+    windowsVirtualKeyCode: letter.charCodeAt(0),
+    modifiers: CONTROL | (hasShift ? SHIFT : 0),
+  };
+  page.tell('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key });
+  page.tell('Input.dispatchKeyEvent', { type: 'keyUp', ...key });
 }
 
 /** Of the chosen item, when it does nothing but press its keys. */

@@ -1,5 +1,6 @@
+import { setImmediate as nextTurn, setTimeout as sleep } from 'node:timers/promises';
 import type { Protocol } from 'devtools-protocol';
-import type { Point, WindowEvents } from '../desktop.ts';
+import type { ContextMenuRequest, Point, WindowEvents } from '../desktop.ts';
 import { BLANK_PAGE } from './browser.ts';
 import { type CdpSession, TargetGoneError } from './cdp.ts';
 import type { Emitter } from './emitter.ts';
@@ -12,6 +13,8 @@ export const SHELL_BINDING = 'orvoDesktop';
 const shellScript = `(() => {${pageScript('menu')}\n${pageScript('shell')}})()`;
 
 const RUN_TIMEOUT_MS = 5000;
+/** Also a busy machine lets a page go within this time. */
+const LEAVE_PATIENCE_MS = 3000;
 
 export interface PageOptions {
   globals?: Record<string, unknown>;
@@ -37,6 +40,8 @@ export class Page {
   /** The user takes the window by its page's title bar. */
   onDrag: ((from: Point) => void) | undefined;
   onMenuKey: ((key: MenuKey) => void) | undefined;
+  /** Whether there is somebody to answer what the page asks. */
+  isSeen: () => boolean = () => false;
   /** The page waits for it before it goes. */
   beforeClose: (() => Promise<void>) | undefined;
   #startScriptId: string | undefined;
@@ -96,19 +101,28 @@ export class Page {
     await this.#leaving(async () => {
       const isReloaded = new Promise<void>((resolve) => {
         this.#onNavigated = resolve;
+        this.#events.on('closed', resolve);
       });
       await this.session.send('Page.reload');
       // The old document may only now be asked whether it can be left.
-      await withTimeout(isReloaded, RUN_TIMEOUT_MS);
+      await this.#stopScriptUnless(isReloaded);
     });
   }
 
+  /** Resolves once the page is gone. */
   async close(): Promise<void> {
+    const isClosed = new Promise<void>((resolve) => this.#events.on('closed', resolve));
     this.#mayLeave = true;
     await this.beforeClose?.();
-    await this.session.send('Page.close').catch((error: unknown) => {
-      if (!(error instanceof TargetGoneError)) throw error;
-    });
+    this.session.tell('Page.close');
+    await this.#stopScriptUnless(isClosed);
+  }
+
+  /** A script that runs for ever would keep its page from going. */
+  async #stopScriptUnless(isGone: Promise<void>): Promise<void> {
+    const isStuck = sleep(LEAVE_PATIENCE_MS, true, { ref: false }).then(nextTurn);
+    if (await Promise.race([isGone, isStuck])) this.session.tell('Runtime.terminateExecution');
+    await isGone;
   }
 
   async run<T>(expression: string, options: { userGesture?: boolean; timeoutMs?: number } = {}): Promise<T> {
@@ -120,6 +134,8 @@ export class Page {
       userGesture,
       awaitPromise: true,
       returnByValue: true,
+      // Ends a script that runs for ever; one that only waits is left to itself.
+      timeout: timeoutMs,
     });
     const { result, exceptionDetails } = await withTimeout(answer, timeoutMs);
     if (exceptionDetails) throw new Error(describeException(exceptionDetails));
@@ -273,7 +289,7 @@ export class Page {
         for (const [call, parameters] of this.#standingCalls) {
           this.#callShellIn(executionContextId, call, parameters).catch(() => {});
         }
-      } else if (message.kind === 'context-menu') events.emit('contextMenuRequested', message.at);
+      } else if (message.kind === 'context-menu') events.emit('contextMenuRequested', message.request);
       else if (message.kind === 'drag') this.onDrag?.(message.from);
       else this.onMenuKey?.(message);
     });
@@ -288,7 +304,11 @@ export class Page {
 
   /** The shell script has every document ask back before it is left; that is how a leave can be refused. */
   async #answerDialog({ type }: Protocol.Page.JavascriptDialogOpeningEvent): Promise<void> {
-    if (type !== 'beforeunload') return;
+    if (type !== 'beforeunload') {
+      // An alert in a hidden window would hold the page up for ever.
+      if (!this.isSeen()) this.session.tell('Page.handleJavaScriptDialog', { accept: false });
+      return;
+    }
     let accept = true;
     if (!this.#mayLeave) {
       const refuse = () => {
@@ -309,7 +329,10 @@ type ShellFunction = 'orvoShowMenu' | 'orvoSetAccelerators';
 
 /** What the shell script tells. */
 type ShellMessage =
-  MenuKey | { kind: 'ready' } | { kind: 'drag'; from: Point } | { kind: 'context-menu'; at: Point };
+  | MenuKey
+  | { kind: 'ready' }
+  | { kind: 'drag'; from: Point }
+  | { kind: 'context-menu'; request: ContextMenuRequest };
 
 /** A key of the application menu, or the one that opens it. */
 export type MenuKey = { kind: 'accelerator'; id: string } | { kind: 'application-menu' };

@@ -19,8 +19,12 @@ export interface WindowCatcher {
 const HELPER_PLACE = -10000;
 const HELPER_SIZE = 10;
 
-/** A caught window without a page is one of the browser's own dialogs: the user has to see it. */
-const DIALOG_AFTER_MS = 3000;
+/**
+ * A caught window without a page is one of the browser's own dialogs: the user has to see it. On a busy machine also a
+ * page takes seconds to claim its window.
+ */
+const DIALOG_AFTER_MS = 10_000;
+const ARRIVAL_PATIENCE_MS = 20_000;
 
 export async function createWindowCatcher(
   x: X11,
@@ -102,7 +106,7 @@ export async function createWindowCatcher(
       );
     });
     await cdp.browser.send('Browser.setWindowBounds', { windowId, bounds: mark });
-    const window = await Promise.race([arrived, sleep(5000, undefined, { ref: false })]);
+    const window = await Promise.race([arrived, sleep(ARRIVAL_PATIENCE_MS, undefined, { ref: false })]);
     if (window === undefined) throw new Error('A window of the browser was not found on the display');
     await catching.get(window);
     forget(window);

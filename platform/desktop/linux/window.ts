@@ -43,6 +43,7 @@ export class AppWindow implements DesktopWindow {
     const background = options.transparent ? '#00000000' : options.backgroundColor;
     const pageOptions = { ...options, backgroundColor: background, userAgent: options.isolation?.userAgent };
     this.page = new Page(parts.session, parts.targetId, pageOptions, this.events);
+    this.page.isSeen = () => this.isVisible();
     this.#frame = this.#findFrame(parts).catch((error: unknown) => {
       if (!this.#destroyed) console.error('[Desktop] A window could not be set up:', error);
       return null;
@@ -236,10 +237,7 @@ export class AppWindow implements DesktopWindow {
   }
 
   async destroy(): Promise<void> {
-    if (this.#destroyed) return;
-    const closed = new Promise<void>((resolve) => this.events.on('closed', () => resolve()));
-    await this.page.close();
-    await closed;
+    if (!this.#destroyed) await this.page.close();
   }
 
   /** The browser says that the page and its window are gone. */
@@ -256,11 +254,11 @@ export class AppWindow implements DesktopWindow {
   }
 
   async load(url: string): Promise<void> {
-    if (!this.#destroyed) await this.page.load(url);
+    await this.#whileThere(() => this.page.load(url));
   }
 
   async reload(): Promise<void> {
-    if (!this.#destroyed) await this.page.reload();
+    await this.#whileThere(() => this.page.reload());
   }
 
   async run<T>(expression: string, options?: { userGesture?: boolean; timeoutMs?: number }): Promise<T> {
@@ -289,6 +287,14 @@ export class AppWindow implements DesktopWindow {
 
   on<E extends keyof WindowEvents>(event: E, listener: (payload: WindowEvents[E]) => void): Stop {
     return this.events.on(event, listener);
+  }
+
+  /** What fails because the window went meanwhile, has no longer failed. */
+  async #whileThere(step: () => Promise<void>): Promise<void> {
+    if (this.#destroyed) return;
+    await step().catch((error: unknown) => {
+      if (!this.#destroyed) throw error;
+    });
   }
 
   async #withFrame(step: (frame: XWindow) => Promise<void>): Promise<void> {

@@ -43,7 +43,9 @@ export class AppWindows implements Windows {
   readonly #windows = new Map<string, AppWindow>();
   /** One page is opened at a time, so that the next fitting one that turns up is it. */
   #opening: Promise<unknown> = Promise.resolve();
-  #expected: { isIt(page: Attached): boolean; resolve(page: OpenedPage): void } | undefined;
+  #expected:
+    | { isIt(page: Attached): boolean; resolve(page: OpenedPage): void; reject(reason: Error): void }
+    | undefined;
   /** A window that nobody has seen yet, for the next who needs one: at first the one that the browser started with. */
   #spare: Promise<OpenedPage> | undefined;
   readonly #closing = new Set<AppWindow>();
@@ -140,6 +142,8 @@ export class AppWindows implements Windows {
 
   /** The browser is gone, and every window with it. */
   markAllDestroyed(): void {
+    this.#expected?.reject(new Error('The browser has ended'));
+    if (this.#windows.size === 0) this.#events.emit('allClosed', undefined);
     for (const targetId of [...this.#windows.keys()]) this.#forget(targetId);
   }
 
@@ -198,13 +202,12 @@ export class AppWindows implements Windows {
   async #expect(isIt: (page: Attached) => boolean, open: () => Promise<void> | void): Promise<OpenedPage> {
     let timer: NodeJS.Timeout | undefined;
     const opened = new Promise<OpenedPage>((resolve, reject) => {
-      this.#expected = { isIt, resolve };
+      this.#expected = { isIt, resolve, reject };
       timer = setTimeout(() => reject(new Error('The browser opened no window')), OPEN_TIMEOUT_MS);
-      void this.#browser.ended.then(() => reject(new Error('The browser has ended')));
     });
     try {
-      await open();
-      return await opened;
+      // The page that opens a window may leave its document right after, which fails its answer but not the window.
+      return await Promise.race([opened, Promise.resolve(open()).then(() => opened)]);
     } finally {
       clearTimeout(timer);
       this.#expected = undefined;

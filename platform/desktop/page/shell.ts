@@ -1,14 +1,14 @@
 // Runs in every document of every window, in a world of its own: the page's scripts neither see it nor can change
 // it. It makes the difference between a program's window and a browser's.
 
-import type { MenuItem, Point } from '../desktop.ts';
+import type { ContextMenuRequest, MenuItem, Point } from '../desktop.ts';
 
 type ShellMessage =
   | { kind: 'ready' }
   | { kind: 'drag'; from: Point }
   | { kind: 'accelerator'; id: string }
   | { kind: 'application-menu' }
-  | { kind: 'context-menu'; at: Point };
+  | { kind: 'context-menu'; request: ContextMenuRequest };
 
 declare function orvoDesktop(message: string): void;
 
@@ -56,6 +56,8 @@ function watchKeys(): (items: MenuItem[]) => void {
   };
 
   const isForPage = (event: KeyboardEvent) => {
+    // Together with Shift it opens the context menu.
+    if (event.key === 'F10' && event.shiftKey) return true;
     if (/^F\d+$/.test(event.key)) return false;
     const isChord = event.ctrlKey || event.metaKey || event.altKey;
     if (!isChord) return true;
@@ -124,7 +126,8 @@ function watchMouse(): void {
   addEventListener('contextmenu', (event) => {
     if (event.defaultPrevented) return;
     event.preventDefault();
-    tell({ kind: 'context-menu', at: { x: event.clientX, y: event.clientY } });
+    const at = { x: event.clientX, y: event.clientY };
+    tell({ kind: 'context-menu', request: { at, ...textAt(event) } });
   });
   // A file that is dropped where the page expects none would take the page's place.
   for (const type of ['dragover', 'drop'] as const) {
@@ -146,4 +149,24 @@ function watchMouse(): void {
   addEventListener('mouseup', (event) => {
     if (event.button > 2) event.preventDefault();
   });
+}
+
+/** What can be done to the text under the pointer. */
+function textAt(event: MouseEvent): Omit<ContextMenuRequest, 'at'> {
+  const [target] = event.composedPath();
+  if (target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement) {
+    // Buttons and the like have no text; some fields with text, such as numbers, don't tell what is selected in them.
+    const isText =
+      target instanceof HTMLTextAreaElement ||
+      !/^(button|checkbox|color|file|image|radio|range|reset|submit)$/.test(target.type);
+    const { selectionStart: start, selectionEnd: end } = target;
+    return {
+      isEditable: isText && !target.readOnly && !target.disabled,
+      hasSelection: isText && target.type !== 'password' && (start === null || start !== end),
+    };
+  }
+  return {
+    isEditable: target instanceof HTMLElement && target.isContentEditable,
+    hasSelection: getSelection()?.isCollapsed === false,
+  };
 }

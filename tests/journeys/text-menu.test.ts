@@ -1,0 +1,51 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
+import { type Hands, startHands } from '#tests/hands.ts';
+import { type Program, startProgram } from '#tests/program.ts';
+
+let session: DesktopSession;
+let program: Program;
+let hands: Hands;
+
+beforeAll(async () => {
+  session = await startDesktopSession();
+  [program, hands] = [await startProgram(session), await startHands()];
+});
+afterAll(async () => {
+  hands?.leave();
+  await program?.kill();
+  await session.stop();
+});
+
+test('a right click on text offers to cut, copy and paste it', async () => {
+  const { page } = program;
+  // Two fields that stand above all else, wherever the window is.
+  const [x, y] = await page.evaluate(() => {
+    for (const [top, text] of [
+      [0, 'lecture'],
+      [40, ''],
+    ] as const) {
+      const field = document.createElement('input');
+      field.value = text;
+      field.style.cssText = `position: fixed; z-index: 99999; left: 0; top: ${top}px; width: 300px; height: 40px`;
+      document.body.append(field);
+    }
+    document.querySelector<HTMLInputElement>('body > input')?.select();
+    return [screenX + (outerWidth - innerWidth), screenY + (outerHeight - innerHeight)];
+  });
+  const texts = () =>
+    page.evaluate(() =>
+      [...document.querySelectorAll('body > input')].map((field) => (field as HTMLInputElement).value),
+    );
+  const choose = async (top: number, ...keys: string[]) => {
+    await hands.click(x + 20, y + top, 3);
+    // A menu draws at once, but on a busy machine that takes a moment.
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    await hands.type(...keys);
+  };
+  await choose(20, 'ArrowDown', 'Enter');
+  await vi.waitFor(async () => expect(await texts()).toEqual(['', '']), { timeout: 5000 });
+  // Without a selection there is only pasting and selecting.
+  await choose(60, 'ArrowDown', 'Enter');
+  await vi.waitFor(async () => expect(await texts()).toEqual(['', 'lecture']), { timeout: 5000 });
+});
