@@ -2,7 +2,7 @@ import { chmodSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { connectX11, type X11 } from '#platform/desktop/linux/x11.ts';
-import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
+import { browsersBelow, type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
 import { launchProgram, type Program, startProgram } from '#tests/program.ts';
 
 let session: DesktopSession;
@@ -94,6 +94,8 @@ const savedLast = () => program.page.evaluate(() => window.api.storage.get('cust
 test('after a crash Orvo starts again at once, with everything that was saved', async () => {
   await program.page.evaluate(() => window.api.storage.set('customPrompts', 'slideSummary', 'kept'));
   await program.kill();
+  // Its browser goes with it: a window without a core would lose what is typed into it.
+  await soon(() => expect(browsersBelow(program.userData)).toEqual([]));
   program = await startProgram(session);
   expect(await program.page.evaluate(() => window.api.storage.get('customPrompts', 'slideSummary'))).toBe(
     'kept',
@@ -125,6 +127,13 @@ test('Ctrl+C in the terminal saves as well, though it reaches every process that
   expect(await program.ended).toBe(0);
   program = await startProgram(session);
   expect(await savedLast()).toBe('before Ctrl+C');
+});
+
+test('when its browser is killed Orvo closes its notes and ends', async () => {
+  process.kill(browsersBelow(program.userData)[0] as number, 'SIGKILL');
+  expect(await program.ended).toBe(0);
+  expect(program.log()).toContain('Database closed successfully');
+  program = await startProgram(session);
 });
 
 // The last one: Playwright gives a crashed page up.
