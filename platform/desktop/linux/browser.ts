@@ -153,6 +153,7 @@ function sharedFlags(options: BrowserOptions): string[] {
     `--disable-features=${UNWANTED_FEATURES.join()}`,
     // The browser would tell its maker of every start: it asks who is signed in there, and for parts of its own.
     `--gaia-url=http://${NOWHERE}`,
+    `--translate-ranker-model-url=http://${NOWHERE}`,
     `--component-updater=url-source=http://${NOWHERE}`,
     // The first page waits for the network; in a process of its own that takes longer to come up.
     '--enable-features=NetworkServiceInProcess2',
