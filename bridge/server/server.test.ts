@@ -192,10 +192,18 @@ test('events reach the right windows in order, and never a page that is gone', a
   await vi.waitFor(() =>
     expect(safeSend(other.admission.sender, 'storage:reset', { namespace: '' })).toBe(false),
   );
-  // The window's next document takes its place.
-  const reloaded = createApi(connect(openSocket(other.admission.token) as unknown as WebSocket));
-  await reloaded.storage.get('settings', 'open');
-  expect(safeSend(other.admission.sender, 'storage:reset', { namespace: '' })).toBe(true);
+  // The window's next document takes its place, even where the last one went in the middle of a long message.
+  const reconnect = async () => {
+    const reloaded = createApi(connect(openSocket(other.admission.token) as unknown as WebSocket));
+    await reloaded.storage.get('settings', 'open');
+    return reloaded;
+  };
+  await reconnect();
+  expect(safeSend(other.admission.sender, 'storage:reset', { namespace: 'x'.repeat(50_000_000) })).toBe(true);
+  const reloaded = await reconnect();
+  const next = new Promise((resolve) => reloaded.storage.onReset(resolve));
+  safeSend(other.admission.sender, 'storage:reset', { namespace: 'next' });
+  expect(await next).toEqual({ namespace: 'next' });
   other.admission.dismiss();
   expect(other.admission.sender.isDestroyed()).toBe(true);
   expect(safeSend(other.admission.sender, 'storage:reset', { namespace: '' })).toBe(false);

@@ -1,3 +1,12 @@
+/**
+ * The desktop on Linux. Where to look:
+ * - the browser and what it shows: browser, cdp (its language), page, isolation, downloads, menus;
+ * - its windows on the X server: window-catcher (finds them), x-window (moves and dresses them), see-through
+ *   (transparent ones), windows and window (what callers get);
+ * - the rest of the X server: displays, shortcuts, modifier-taps, input, clipboard and its two selection files;
+ * - over the message bus: tray, notifications, and parts of system;
+ * - programs and files: dialogs, trash, url-schemes, process, instance-lock.
+ */
 import type { Desktop } from '../desktop.ts';
 import { Browser } from './browser.ts';
 import { createWindowCatcher } from './window-catcher.ts';
