@@ -28,10 +28,13 @@ function DirectEditable({ editable }: { editable: ReactElement<{ decorate?: Deco
   // A request to decorate again arrives as a new function, so the query may be read once for each.
   const decorate = useMemo<Decorate>(() => {
     const isSearching = editor.getOption(NoteSearchPlugin, 'query') !== '';
-    return (entry) =>
-      decorateByPlugins && (isSearching || entry[0].type === 'code_block')
+    return (entry) => {
+      // The editor adds to the document's own list what it marks at the caret.
+      if (entry[1].length === 0) return [];
+      return decorateByPlugins && (isSearching || entry[0].type === 'code_block')
         ? decorateByPlugins(entry)
         : NO_DECORATIONS;
+    };
   }, [editor, decorateByPlugins]);
   return cloneElement(editable, { decorate, renderElement, renderLeaf, renderChunk } as object);
 }
