@@ -1,5 +1,6 @@
 import path from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
+import type { Page } from 'playwright-core';
 import { createUuidV7 } from '#main/sync/row-id.ts';
 import { type Program, startProgram } from '../../tests/program.ts';
 import { end, watchFirstWindow } from '../first-window.ts';
@@ -48,18 +49,19 @@ export const measure: Benchmark = async ({ session, print }) => {
 async function measureScrolling({ page }: Program, print: Parameters<Benchmark>[0]['print']): Promise<void> {
   const longestFrames = async (act: () => Promise<void>) => {
     await page.evaluate(() => {
-      const frames: number[] = [];
+      const frameTimes: number[] = [];
       let last = performance.now();
       const next = (now: number) => {
-        frames.push(now - last);
+        frameTimes.push(now - last);
         last = now;
         requestAnimationFrame(next);
       };
       requestAnimationFrame(next);
-      Object.assign(window, { frames });
+      Object.assign(window, { frameTimes });
     });
     await act();
-    return page.evaluate(() => Math.max(...(window as unknown as { frames: number[] }).frames.slice(1)));
+    const times = await page.evaluate(() => (window as unknown as { frameTimes: number[] }).frameTimes);
+    return Math.max(...times.slice(1));
   };
   await page.mouse.move(120, 300);
   const atRest: number[] = [];
@@ -72,11 +74,25 @@ async function measureScrolling({ page }: Program, print: Parameters<Benchmark>[
         await page.waitForTimeout(12);
       }
     };
+    const before = await scrolledBy(page);
     scrolling.push(await longestFrames(scroll));
+    if ((await scrolledBy(page)) === before) throw new Error('The tree did not scroll');
   }
   print(`Longest frame while the tree of ${NOTES} notes scrolls (50 or less)`, median(scrolling), 'ms');
   print('  in the calmest run', Math.min(...scrolling), 'ms');
   print('  while nothing happens', median(atRest), 'ms');
+}
+
+function scrolledBy(page: Page): Promise<number> {
+  return page
+    .getByRole('tree')
+    .first()
+    .evaluate((tree) => {
+      let sum = 0;
+      for (let element: Element | null = tree; element; element = element.parentElement)
+        sum += element.scrollTop;
+      return sum;
+    });
 }
 
 function fill(file: string): void {
