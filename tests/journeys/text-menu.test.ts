@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
 import { type Hands, startHands } from '#tests/hands.ts';
@@ -39,8 +40,7 @@ test('a right click on text offers to cut, copy and paste it', async () => {
     );
   const choose = async (top: number, ...keys: string[]) => {
     await hands.click(x + 20, y + top, 3);
-    // A menu draws at once, but on a busy machine that takes a moment.
-    await new Promise((resolve) => setTimeout(resolve, 500));
+    await sleep(500);
     await hands.type(...keys);
   };
   await choose(20, 'ArrowDown', 'Enter');
@@ -48,4 +48,11 @@ test('a right click on text offers to cut, copy and paste it', async () => {
   // Without a selection there is only pasting and selecting.
   await choose(60, 'ArrowDown', 'Enter');
   await vi.waitFor(async () => expect(await texts()).toEqual(['', 'lecture']), { timeout: 5000 });
+
+  // The keyboard has a way to the menu as well.
+  await hands.type('Shift+F10');
+  await sleep(500);
+  await hands.type('ArrowUp', 'Enter');
+  const selected = () => page.evaluate(() => String(getSelection()));
+  await vi.waitFor(async () => expect(await selected()).toBe('lecture'), { timeout: 5000 });
 });
