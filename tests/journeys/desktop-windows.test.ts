@@ -156,7 +156,7 @@ test('a page that hangs can be loaded anew and closed, and a hidden one asks the
   const hang = () => window.run('for (;;);', { timeoutMs: 60_000 }).catch(() => {});
   void hang();
   const reloaded = next(window, 'loaded');
-  await window.reload();
+  await Promise.all([window.reload(), window.reload()]);
   await reloaded;
   void hang();
   await window.destroy();

@@ -46,11 +46,10 @@ export class Page {
   beforeClose: (() => Promise<void>) | undefined;
   #startScriptId: string | undefined;
   #startScriptOrigin: string | undefined;
-  /** Set while a load or close goes on that nobody may refuse any more. */
-  #mayLeave = false;
+  /** Counts the loads and closes under way that nobody may refuse any more. */
+  #leaves = 0;
   /** Where the page wants to go, between its request and the question whether it may leave. */
   #wantedUrl: string | undefined;
-  #onNavigated: (() => void) | undefined;
   #failedUrl: string | undefined;
   #isReady = false;
   /** False while the blank page stands with which a window starts. */
@@ -99,10 +98,7 @@ export class Page {
     // A page that crashed has no document to reload.
     if (!this.isAlive && this.url) return this.load(this.url);
     await this.#leaving(async () => {
-      const isReloaded = new Promise<void>((resolve) => {
-        this.#onNavigated = resolve;
-        this.#events.on('closed', resolve);
-      });
+      const isReloaded = this.#nextDocument();
       await this.session.send('Page.reload');
       // The old document may only now be asked whether it can be left.
       await this.#stopScriptUnless(isReloaded);
@@ -112,10 +108,26 @@ export class Page {
   /** Resolves once the page is gone. */
   async close(): Promise<void> {
     const isClosed = new Promise<void>((resolve) => this.#events.on('closed', resolve));
-    this.#mayLeave = true;
+    this.#leaves++;
     await this.beforeClose?.();
     this.session.tell('Page.close');
     await this.#stopScriptUnless(isClosed);
+  }
+
+  /** Resolves when the page has another document, or will never have one again. */
+  #nextDocument(): Promise<void> {
+    return new Promise((resolve) => {
+      const end = () => {
+        for (const stop of stops) stop();
+        resolve();
+      };
+      const stops = [
+        this.session.on('Page.frameNavigated', ({ frame }) => {
+          if (!frame.parentId) end();
+        }),
+        this.#events.on('closed', end),
+      ];
+    });
   }
 
   /** A script that runs for ever would keep its page from going. */
@@ -206,11 +218,11 @@ export class Page {
   }
 
   async #leaving(step: () => Promise<unknown>): Promise<void> {
-    this.#mayLeave = true;
+    this.#leaves++;
     try {
       await step();
     } finally {
-      this.#mayLeave = false;
+      this.#leaves--;
     }
   }
 
@@ -243,7 +255,6 @@ export class Page {
     session.on('Page.frameNavigated', ({ frame }) => {
       if (frame.parentId) return;
       this.isAlive = true;
-      this.#onNavigated?.();
       this.#wantedUrl = undefined;
       this.#failedUrl = frame.unreachableUrl;
       this.#hasDocument = frame.url !== BLANK_PAGE && !frame.url.startsWith('about:');
@@ -310,7 +321,7 @@ export class Page {
       return;
     }
     let accept = true;
-    if (!this.#mayLeave) {
+    if (this.#leaves === 0) {
       const refuse = () => {
         accept = false;
       };
