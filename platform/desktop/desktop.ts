@@ -203,7 +203,7 @@ export interface DesktopWindow {
   setTitle(title: string): Promise<void>;
 
   isDestroyed(): boolean;
-  /** False while the page is gone or between two documents. */
+  /** False from a crash of the page until it is loaded anew. */
   isPageAlive(): boolean;
   isVisible(): boolean;
   isFocused(): boolean;
