@@ -15,6 +15,7 @@ import { openWindow } from './windows.ts';
 let mainWindow: DesktopWindow | null = null;
 let opening: Promise<DesktopWindow> | null = null;
 let gate: FirstPaintGate | null = null;
+let hasDrawn = false;
 let opensInBackground = false;
 let isTrayShown = () => false;
 const shown = Promise.withResolvers<void>();
@@ -42,6 +43,7 @@ export function openNextMainWindowInBackground(): void {
 /** The page of the main window has drawn; what other windows say about themselves doesn't count. */
 export function signalMainWindowReady(sender: Sender): void {
   if (sender !== getBridgeServer().pages.main()) return;
+  hasDrawn = true;
   gate?.signalReady();
   mainPageListens();
 }
@@ -84,7 +86,9 @@ export async function createMainWindow(): Promise<DesktopWindow> {
     },
   });
   gate = firstPaint;
+  hasDrawn = false;
   mainPageBegins();
+  console.log('[MainWindow] Loading renderer file');
 
   const { window } = await openWindow({
     page: '/',
@@ -108,7 +112,8 @@ export async function createMainWindow(): Promise<DesktopWindow> {
   let lastReload = Number.NEGATIVE_INFINITY;
   window.on('pageGone', async ({ reason }) => {
     if (reason === 'clean-exit') return;
-    if (firstPaint.isShown()) {
+    // A window that is shown but has never drawn would come back as empty as it was.
+    if (hasDrawn) {
       console.error('[MainWindow] The page has ended:', reason);
       // Once is an accident; a page that ends again right away would only do so for ever.
       if (performance.now() - lastReload < PAGE_RELOAD_PAUSE_MS) return;
