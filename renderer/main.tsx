@@ -1,4 +1,5 @@
 import './styles.css';
+import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { App } from './shell/app.tsx';
 import { AppErrorBoundary } from './shell/app-error-boundary.tsx';
@@ -9,10 +10,15 @@ Object.assign(Error, { stackTraceLimit: 10 });
 
 function renderApp(): void {
   clearUuidMigrationRendererCachesOnce();
-  createRoot(document.getElementById('root') as HTMLElement).render(
-    <AppErrorBoundary>
-      <App />
-    </AppErrorBoundary>,
+  const root = createRoot(document.getElementById('root') as HTMLElement);
+  // At once, and so within this module: the browser keeps the compiled code of all that ran by its end, and the next
+  // start draws without compiling.
+  flushSync(() =>
+    root.render(
+      <AppErrorBoundary>
+        <App />
+      </AppErrorBoundary>,
+    ),
   );
 }
 

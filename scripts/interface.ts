@@ -2,6 +2,7 @@ import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
+import type { Plugin } from 'vite';
 
 const root = path.resolve(import.meta.dirname, '..');
 const builds = path.join(root, 'dist', 'interface');
@@ -74,6 +75,15 @@ function forgetOldBuilds(current: string): void {
   }
 }
 
+/** The page is empty until its program has run; drawing it before only keeps the program waiting. */
+const drawOnlyWithProgram: Plugin = {
+  name: 'orvo-draw-only-with-program',
+  transformIndexHtml: {
+    order: 'post',
+    handler: (html) => html.replace('<script type="module"', '<script type="module" blocking="render"'),
+  },
+};
+
 async function runVite(outDir: string): Promise<void> {
   const [{ build }, { default: react }, { default: tailwind }] = await Promise.all([
     import('vite'),
@@ -85,7 +95,7 @@ async function runVite(outDir: string): Promise<void> {
     configFile: false,
     root: path.join(root, 'renderer'),
     logLevel: 'warn',
-    plugins: [react(), tailwind()],
+    plugins: [react(), tailwind(), drawOnlyWithProgram],
     build: {
       outDir,
       emptyOutDir: false,

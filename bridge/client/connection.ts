@@ -24,7 +24,7 @@ export function connect(socket: WebSocket): Connection {
   const listeners = new Map<string, Set<(payload: unknown) => void>>();
   const reader = new MessageReader();
   /** Frames asked for before the connection stood. */
-  let early: Uint8Array[] | null = [];
+  let early: Uint8Array[] | null = socket.readyState === WebSocket.CONNECTING ? [] : null;
   let lastCall = 0;
 
   const send = (frame: Uint8Array) => socket.send(frame as Uint8Array<ArrayBuffer>);

@@ -5,12 +5,15 @@ import { connect } from './connection.ts';
 export interface Bootstrap {
   theme: 'light' | 'dark';
   platform: string;
+  /** As it is set when the window opens; a reloaded page may find it changed since. */
+  language: string | undefined;
 }
 
 declare global {
   /** Put into the page by the core before any script runs. */
   var __orvoBootstrap: Partial<Bootstrap> | undefined;
   var __orvoPage: string | undefined;
+  var __orvoSocket: WebSocket | undefined;
   interface Window {
     api: Api;
   }
@@ -20,12 +23,13 @@ export function readBootstrap(given: Partial<Record<keyof Bootstrap, unknown>> =
   return {
     theme: given.theme === 'dark' ? 'dark' : 'light',
     platform: typeof given.platform === 'string' ? given.platform : 'linux',
+    language: typeof given.language === 'string' ? given.language : undefined,
   };
 }
 
 export const bootstrap = readBootstrap(globalThis.__orvoBootstrap);
 
 export const api = createApi(
-  connect(new WebSocket(`ws://${location.host}/bridge`, globalThis.__orvoPage ?? 'none')),
+  connect(globalThis.__orvoSocket ?? new WebSocket('/bridge', globalThis.__orvoPage ?? 'none')),
 );
 window.api = api;

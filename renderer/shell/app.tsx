@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { initializeLanguage, startLanguageSync } from './language.ts';
+import { initializeLanguage, isFirstLanguageReady, startLanguageSync } from './language.ts';
 import { MainWindow } from './main-window.tsx';
 import { useSignalRendererReady } from './ready-signal.ts';
 import { ThemeProvider } from './theme-provider.tsx';
@@ -11,7 +11,7 @@ const TRANSPARENT: ReadonlySet<WindowKind> = new Set(['recording-chip', 'recordi
 /** What every window shows, once its language is known. */
 export function App() {
   const [{ kind }] = useState(() => readWindowQuery(location.search));
-  const [isLanguageReady, setIsLanguageReady] = useState(false);
+  const [isLanguageReady, setIsLanguageReady] = useState(isFirstLanguageReady);
   useEffect(() => {
     void initializeLanguage().then(() => {
       startLanguageSync();

@@ -1,6 +1,6 @@
 import i18next from 'i18next';
 import { initReactI18next } from 'react-i18next';
-import { api } from '#bridge/client/window.ts';
+import { api, bootstrap } from '#bridge/client/window.ts';
 import { englishTexts, I18N_NAMESPACES, loadTexts } from '#resources/texts/resources.ts';
 import {
   DEFAULT_LANGUAGE,
@@ -39,11 +39,15 @@ async function showLanguage(language: SupportedUiLanguage): Promise<void> {
   if (wantedLanguage === language) await i18next.changeLanguage(language);
 }
 
+/** Whether the first screen can be drawn at once: its texts have come with the program. */
+export const isFirstLanguageReady = () => bootstrap.language === DEFAULT_LANGUAGE;
+
 /** Switches to the stored language before the first screen draws. Never fails. */
 export async function initializeLanguage(): Promise<void> {
   try {
-    const stored = await api.storage.get('settings', 'language');
-    if (isSupportedUiLanguage(stored)) await showLanguage(stored);
+    // Mostly the core has put it into the page: an answer to a question would come after the first frame.
+    const stored = bootstrap.language ?? (await api.storage.get('settings', 'language'));
+    if (isSupportedUiLanguage(stored) && stored !== wantedLanguage) await showLanguage(stored);
   } catch (error) {
     console.error('[i18n] Failed to load saved language:', error);
   }
@@ -55,11 +59,15 @@ let isFollowing = false;
 export function startLanguageSync(): void {
   if (isFollowing) return;
   isFollowing = true;
-  api.storage.onChanged(({ namespace, key, value }) => {
-    if (namespace !== 'settings' || key !== 'language') return;
+  const follow = (value: unknown) => {
     if (!isSupportedUiLanguage(value) || value === wantedLanguage) return;
     showLanguage(value).catch((error) => console.error('[i18n] Failed to apply language change:', error));
+  };
+  api.storage.onChanged(({ namespace, key, value }) => {
+    if (namespace === 'settings' && key === 'language') follow(value);
   });
+  // A reloaded page began with the language of its window's first one.
+  api.storage.get('settings', 'language').then(follow, () => {});
 }
 
 export function useLanguage() {

@@ -1,4 +1,5 @@
 import type { DesktopProcess } from '#platform/desktop/desktop.ts';
+import { connectToScreen } from '#platform/desktop/linux/adapter.ts';
 import { createProcess } from '#platform/desktop/linux/process.ts';
 import { FAILED_START_TIMEOUT_MS } from '../constants.ts';
 import { installLogRedaction, startLogFile } from '../logging/log.ts';
@@ -10,6 +11,9 @@ export async function start(): Promise<void> {
   installLogRedaction();
   const program = createProcess();
   configureUserDataPath(program);
+  const screen = connectToScreen();
+  // Whoever needs it is told.
+  screen.catch(() => {});
   // The program that holds the lock has been told about this launch, and answers it.
   if (!(await program.takeSingleInstanceLock())) program.exit(0);
   startLogFile(program.paths.logs, {
@@ -18,7 +22,7 @@ export async function start(): Promise<void> {
   setProcess(program);
   try {
     const { startWindows } = await import('../windows/start-windows.ts');
-    await startWindows(program);
+    await startWindows(program, screen);
     const { beginSupportLogStartup } = await import('../support-logs/startup-log-state.ts');
     beginSupportLogStartup();
     const { startApp } = await import('#main/app.ts');

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import { openDoor, PAGE_ORIGIN } from '#bridge/server/door.ts';
 import type { DesktopProcess } from '#platform/desktop/desktop.ts';
-import { startDesktop } from '#platform/desktop/linux/adapter.ts';
+import { type Screen, startDesktop } from '#platform/desktop/linux/adapter.ts';
 import { DEBUGGING_ARGUMENT } from '../constants.ts';
 import { setBridgeServer, setDesktop } from '../process/running.ts';
 
@@ -10,10 +10,11 @@ import { setBridgeServer, setDesktop } from '../process/running.ts';
  * Starts the browser, and then the server of its pages while it comes up. What a start takes is the browser's time
  * plus whatever comes before it: nothing that can wait belongs there.
  */
-export async function startWindows(program: DesktopProcess): Promise<void> {
+export async function startWindows(program: DesktopProcess, screen: Promise<Screen>): Promise<void> {
   const interfaceFolder = findInterface(program);
   const door = await openDoor();
   const desktop = startDesktop({
+    screen,
     browserData: path.join(program.sessionData(), 'browser'),
     loopbackPort: door.port,
     firstPage: `${PAGE_ORIGIN}/`,

@@ -42,9 +42,15 @@ export async function openWindow({ page, isMain = false, ...options }: PageOptio
       url: `${PAGE_ORIGIN}${page}`,
       globals: {
         ...options.globals,
-        __orvoBootstrap: { theme: resolveTheme(), platform: getDesktopProcess().platform },
+        __orvoBootstrap: {
+          theme: resolveTheme(),
+          platform: getDesktopProcess().platform,
+          language: settingsStorage.get('settings', 'language'),
+        },
         __orvoPage: admission.token,
       },
+      // Connected by the time that the page's program has loaded.
+      startScript: "globalThis.__orvoSocket = new WebSocket('/bridge', __orvoPage);",
     });
   } catch (error) {
     admission.dismiss();

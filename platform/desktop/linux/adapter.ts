@@ -12,7 +12,16 @@ import { Browser } from './browser.ts';
 import { createWindowCatcher } from './window-catcher.ts';
 import { connectX11, type X11 } from './x11.ts';
 
+/** The X server, and how large things are on its displays. */
+export interface Screen {
+  x: X11;
+  scaleFactor: number;
+}
+
 export interface DesktopOptions {
+  /** For a caller that had time to connect before. */
+  screen?: Promise<Screen>;
+
   /** Where the browser keeps what pages store; no other program may use it. */
   browserData: string;
   /** The port of the loopback server that every `http://NAME.localhost` leads to. */
@@ -37,8 +46,7 @@ export interface DesktopOptions {
  * pointer's place work only while a program of the X server has the focus.
  */
 export async function startDesktop(options: DesktopOptions): Promise<Desktop> {
-  const x = await connectX11();
-  const scaleFactor = await readScaleFactor(x);
+  const { x, scaleFactor } = await (options.screen ?? connectToScreen());
   const browser = new Browser({ ...options, dataFolder: options.browserData, scaleFactor });
   try {
     // Before anything takes long: a window that comes unwatched would show, and never be found again.
@@ -58,6 +66,12 @@ export async function startDesktop(options: DesktopOptions): Promise<Desktop> {
     x.close();
     throw error;
   }
+}
+
+/** Takes several questions and answers, each of them a wait on a busy machine: best begun before anything else. */
+export async function connectToScreen(): Promise<Screen> {
+  const x = await connectX11();
+  return { x, scaleFactor: await readScaleFactor(x) };
 }
 
 /** Desktops tell their scale as the resolution of texts, of which 96 is the plain one. */

@@ -34,6 +34,8 @@ export const NOWHERE = '127.0.0.1:9';
 /** What a browser does beside showing pages, and a note taker's window has no business doing. */
 const UNWANTED_FEATURES = [
   'AutofillServerCommunication',
+  // Files that come this way run without the compiled code which the browser keeps of them: twice the work at a start.
+  'BackgroundResourceFetch',
   'CertificateTransparencyComponentUpdater',
   'DialMediaRouteProvider',
   'GlobalMediaControls',
@@ -41,6 +43,8 @@ const UNWANTED_FEATURES = [
   'MediaRouter',
   'NetworkTimeServiceQuerying',
   'OptimizationHints',
+  // A process in advance for the next page, while the first one still starts; windows here share one.
+  'SpareRendererForSitePerProcess',
   'Translate',
 ];
 
@@ -164,6 +168,8 @@ function sharedFlags(options: BrowserOptions): string[] {
     '--disable-background-timer-throttling',
     '--disable-backgrounding-occluded-windows',
     '--disable-renderer-backgrounding',
+    // Room (in MB) for what a page makes while it starts; with the usual one it is tidied up several times meanwhile.
+    '--js-flags=--min-semi-space-size=16',
   ];
   if (options.languages.length > 0) {
     flags.push(`--lang=${options.languages[0]}`, `--accept-lang=${options.languages.join()}`);
