@@ -138,7 +138,11 @@ function useFocusBody(
 ): void {
   useEffect(() => {
     if (!navigation || readOnly) return;
-    const focusBody = () => editor.tf.focus({ at: editor.api.start([]) });
+    const focusBody = () => {
+      editor.tf.select(editor.api.start([]));
+      // Not by the editor's own way, which waits until the caret is drawn: letters typed meanwhile would be lost.
+      editor.api.toDOMNode(editor)?.focus({ preventScroll: true });
+    };
     navigation.focusBodyRef.current = focusBody;
     return () => {
       if (navigation.focusBodyRef.current === focusBody) navigation.focusBodyRef.current = null;

@@ -11,6 +11,11 @@ import { TitleEditing } from './title-editing.ts';
 /** Older input methods say it only by this code that a key belongs to a syllable that is still being composed. */
 const COMPOSING_KEY_CODE = 229;
 
+/**
+ * A new note gets the caret once its body can take it too: whoever types a title and goes on below it loses no letter.
+ */
+const BODY_WAIT_MS = 2000;
+
 /** The note's title, typed in place. Enter leads on to the note's body. */
 export function NoteTitleBar({ noteId }: { noteId: string }) {
   const { t } = useTranslation(['modal', 'common', 'sidebar']);
@@ -34,8 +39,17 @@ export function NoteTitleBar({ noteId }: { noteId: string }) {
   // Before anything is painted: another note must not show under the title of the last one.
   useLayoutEffect(() => setText(editing.draftOf(noteId) ?? savedTitle), [editing, noteId, savedTitle]);
   useEffect(() => {
-    if (takeNewNote(noteId)) field.current?.focus();
-  }, [noteId, field]);
+    if (!takeNewNote(noteId)) return;
+    const giveUpAt = performance.now() + BODY_WAIT_MS;
+    let frame = 0;
+    const focusTitle = () => {
+      const isBodyThere = !navigation || navigation.focusBodyRef.current !== null;
+      if (isBodyThere || performance.now() > giveUpAt) field.current?.focus();
+      else frame = requestAnimationFrame(focusTitle);
+    };
+    focusTitle();
+    return () => cancelAnimationFrame(frame);
+  }, [noteId, field, navigation]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: leaving a note ends the editing of its title
   useEffect(() => () => void editing.finish(), [editing, noteId]);
