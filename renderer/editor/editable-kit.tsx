@@ -10,7 +10,6 @@ import {
 import { CodeBlockRules } from '@platejs/code-block';
 import { LinkRules } from '@platejs/link';
 import { LinkPlugin } from '@platejs/link/react';
-import { BaseSlashPlugin } from '@platejs/slash-command';
 import { TablePlugin } from '@platejs/table/react';
 import { createRuleFactory, PathApi } from 'platejs';
 import { createPlatePlugin } from 'platejs/react';
@@ -22,6 +21,7 @@ import { undoLargeSteps } from './large-undo.ts';
 import { LIST_RULES } from './list-rules.ts';
 import { findPathsFast } from './node-paths.ts';
 import { safeLinkAddress } from './safe-address.ts';
+import { GfmSlashKit } from './slash/slash-kit.ts';
 import { STAMP_NOW_KEYS, stampTimestampNow } from './timestamps/stamp-now.ts';
 import { convertTypedTimestamps } from './timestamps/typed-timestamps.ts';
 import { FloatingToolbar, GfmFloatingToolbarButtons } from './toolbar/floating-toolbar.tsx';
@@ -103,15 +103,6 @@ const FloatingToolbarKit = createPlatePlugin({
     ),
   },
 });
-
-const GfmSlashKit = [
-  BaseSlashPlugin.configure({
-    options: {
-      trigger: '/',
-      triggerQuery: (editor) => !editor.api.some({ match: { type: 'code_block' } }),
-    },
-  }),
-];
 
 const RecordingTimestampKit = createPlatePlugin({
   key: 'recordingTimestampWriting',

@@ -50,6 +50,8 @@ export function NoteEditorInner({
   useEffect(() => (content.current ? skipSelectionScan(content.current) : undefined), [editor]);
 
   const onKeyDown = (event: KeyboardEvent) => {
+    // Menus and fields in the text have keys of their own.
+    if (event.target !== event.currentTarget) return;
     if (isToolbarKey(event)) {
       event.preventDefault();
       focusToolbar();

@@ -13,7 +13,7 @@ import { Popover, PopoverContent, PopoverTrigger } from '#renderer/kit/popover.t
 import type { ElementViewProps } from '../views/element-view.ts';
 import { EmptyEquation } from './equation-views.tsx';
 import { Formula } from './formula.tsx';
-import { useEquationInput } from './use-equation-input.ts';
+import { useEquationInput, useEquationPlace } from './use-equation-input.ts';
 
 const BLOCK_PLACEHOLDER = `f(x) = \\begin{cases}
   x^2, &\\quad x > 0 \\\\
@@ -119,9 +119,10 @@ export function EquationPopoverContent({
 }: EquationPopoverContentProps) {
   const editor = useEditorRef();
   const isReadOnly = useEditorReadOnly();
+  const findPlace = useEquationPlace(element, open);
   const onClose = () => {
+    const path = findPlace();
     setOpen(false);
-    const path = editor.api.findPath(element as never);
     if (!path) return;
     // After an inline formula writing goes on; a formula on its own stays chosen, so that a key can delete it.
     const point = isInline ? pointAfter(path) : editor.api.start(path);
@@ -129,7 +130,7 @@ export function EquationPopoverContent({
     editor.tf.focus();
   };
   const pointAfter = (path: Path) => editor.api.start(PathApi.next(path));
-  const { props, ref, onSubmit } = useEquationInput({ element, isInline, open, onClose });
+  const { props, ref, onSubmit } = useEquationInput({ element, findPlace, isInline, open, onClose });
   if (isReadOnly) return null;
   return (
     <PopoverContent

@@ -54,9 +54,10 @@ export function Formula({ expression, inline = false }: FormulaProps) {
   useLayoutEffect(() => {
     if (target.current && katex) katex.render(expression, target.current, typesettingOptions());
   }, [expression, katex]);
+  // The typesetter's own stylesheet counts for more than a plain class.
   const className = inline
-    ? 'inline-block max-w-full [&_.katex-display]:m-0 [&_.katex-display]:inline-block'
-    : 'block overflow-x-auto overflow-y-hidden [&_.katex-display]:my-1';
+    ? 'inline-block max-w-full [&_.katex-display]:m-0! [&_.katex-display]:inline-block!'
+    : 'block overflow-x-auto overflow-y-hidden [&_.katex-display]:my-1!';
   // The typesetter owns what is inside: React must never put text of its own there again.
   return katex ? (
     <span className={className} key="typeset" ref={target} />

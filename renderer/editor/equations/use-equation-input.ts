@@ -1,10 +1,12 @@
-import { PathApi } from 'platejs';
+import { type Path, PathApi, type PathRef } from 'platejs';
 import { useEditorRef } from 'platejs/react';
 import { type ChangeEvent, type KeyboardEvent, type RefObject, useEffect, useRef, useState } from 'react';
 import type { RichTextElement } from '#shared/rich-text/value.ts';
 
 interface EquationInputOptions {
   element: RichTextElement;
+  /** Where the formula stands now. */
+  findPlace(): Path | undefined;
   isInline: boolean;
   open: boolean;
   onClose(): void;
@@ -22,7 +24,13 @@ interface EquationInput {
 }
 
 /** The field with a formula's source: every letter shows in the formula at once. */
-export function useEquationInput({ element, isInline, open, onClose }: EquationInputOptions): EquationInput {
+export function useEquationInput({
+  element,
+  findPlace,
+  isInline,
+  open,
+  onClose,
+}: EquationInputOptions): EquationInput {
   const editor = useEditorRef();
   const ref = useRef<HTMLTextAreaElement>(null);
   const [value, setValue] = useState(element.texExpression ?? '');
@@ -39,7 +47,7 @@ export function useEquationInput({ element, isInline, open, onClose }: EquationI
   }, [open]);
 
   const write = (texExpression: string) => {
-    const path = editor.api.findPath(current.current as never);
+    const path = findPlace();
     if (!path) return;
     const set = () => editor.tf.setNodes({ texExpression }, { at: path });
     if (isInline) editor.tf.withMerging(set);
@@ -51,7 +59,7 @@ export function useEquationInput({ element, isInline, open, onClose }: EquationI
   };
   /** Leaves the formula with the caret on one side of it. */
   const leave = (event: KeyboardEvent, side: 'before' | 'after') => {
-    const path = editor.api.findPath(current.current as never);
+    const path = findPlace();
     if (!path) return;
     event.preventDefault();
     const point =
@@ -88,4 +96,22 @@ export function useEquationInput({ element, isInline, open, onClose }: EquationI
     write(event.target.value);
   };
   return { props: { value, onChange, onKeyDown }, ref, onSubmit: onClose, onDismiss };
+}
+
+/** Every letter of the source makes the formula a new node; its place is followed for as long as it is edited. */
+export function useEquationPlace(element: RichTextElement, open: boolean): () => Path | undefined {
+  const editor = useEditorRef();
+  const place = useRef<PathRef>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the formula as it was when its source opened
+  useEffect(() => {
+    const path = open ? editor.api.findPath(element as never) : undefined;
+    if (!path) return;
+    const ref = editor.api.pathRef(path);
+    place.current = ref;
+    return () => {
+      ref.unref();
+      place.current = null;
+    };
+  }, [editor, open]);
+  return () => place.current?.current ?? undefined;
 }

@@ -1,7 +1,6 @@
-import { useComboboxInput, useHTMLInputCursorState } from '@platejs/combobox/react';
-import { flip, offset, shift, useFloating } from '@platejs/floating';
-import type { PointRef, TElement } from 'platejs';
-import { useEditorRef } from 'platejs/react';
+import { autoUpdate, flip, offset, shift, useFloating } from '@platejs/floating';
+import { Hotkeys, isHotkey, type PointRef, type TElement } from 'platejs';
+import { useEditorRef, useSelected } from 'platejs/react';
 import {
   type ChangeEvent,
   type KeyboardEvent,
@@ -14,7 +13,7 @@ import {
   useRef,
   useState,
 } from 'react';
-import { createPortal } from 'react-dom';
+import { createPortal, flushSync } from 'react-dom';
 import { cn } from '#renderer/kit/class-names.ts';
 import { FLOATING_SURFACE } from '#renderer/kit/overlay-styles.ts';
 import { defaultFilter } from './combobox-filter.ts';
@@ -54,31 +53,34 @@ export function InlineCombobox({ element, trigger, items, filter = defaultFilter
   const { shown, active } = find(settledSearch);
   const insertPoint = useInsertPoint(element);
 
-  const { removeInput, props } = useComboboxInput({
-    ref: input,
-    autoFocus: false,
-    cursorState: useHTMLInputCursorState(input),
-    onCancelInput: (cause) => {
-      const at = insertPoint.current?.current;
-      if (cause !== 'backspace' && at) {
-        editor.tf.insertText(trigger + (input.current?.value ?? search), { at });
-      }
-      if (cause === 'arrowLeft' || cause === 'arrowRight') {
-        editor.tf.move({ distance: 1, reverse: cause === 'arrowLeft' });
-      }
-    },
-  });
+  /** False when it was closed before. */
+  const close = (): boolean => {
+    const path = editor.api.findPath(element);
+    if (path) editor.tf.withoutSaving(() => editor.tf.removeNodes({ at: path }));
+    return path !== undefined;
+  };
+  /** What was typed goes back into the text. */
+  const cancel = () => {
+    const at = insertPoint.current?.current;
+    if (close() && at) editor.tf.insertText(trigger + (input.current?.value ?? search), { at });
+  };
+  useDeselected(cancel);
 
   const isOwn = !element.userId || element.userId === editor.meta.userId;
   useEffect(() => {
     if (!isOwn) return;
     // The editor is still placing its caret, and would take it out of the field again.
-    const timer = setTimeout(() => input.current?.focus(), 0);
+    const timer = setTimeout(() => {
+      const typedAhead = editor.api.above<TElement>({ match: { type: element.type } })?.[0].typedAhead;
+      flushSync(() => setSearch(String(typedAhead ?? '')));
+      input.current?.focus();
+    }, 0);
     return () => clearTimeout(timer);
-  }, [isOwn]);
+  }, [editor, element.type, isOwn]);
 
   const choose = (item: ComboboxItem) => {
-    removeInput(item.focusEditor !== false);
+    close();
+    if (item.focusEditor !== false) editor.tf.focus();
     item.onClick();
   };
   const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
@@ -97,13 +99,36 @@ export function InlineCombobox({ element, trigger, items, filter = defaultFilter
       if (active) choose(active);
       return;
     }
-    props.onKeyDown(event);
+    const { selectionStart, selectionEnd, value } = event.currentTarget;
+    const isAtStart = selectionStart === 0 && selectionEnd === 0;
+    const isAtEnd = selectionStart === value.length;
+    if (isHotkey('backspace', event) && isAtStart) {
+      close();
+      editor.tf.focus();
+    } else if (isHotkey('escape', event)) {
+      cancel();
+      editor.tf.focus();
+    } else if ((isHotkey('left', event) && isAtStart) || (isHotkey('right', event) && isAtEnd)) {
+      cancel();
+      editor.tf.focus();
+      editor.tf.move({ distance: 1, reverse: event.key === 'ArrowLeft' });
+    } else if (Hotkeys.isUndo(event) || Hotkeys.isRedo(event)) {
+      close();
+      if (Hotkeys.isUndo(event)) editor.tf.undo();
+      else editor.tf.redo();
+      editor.tf.focus();
+    } else {
+      return;
+    }
+    event.preventDefault();
   };
 
   const { refs, floatingStyles } = useFloating({
     placement: 'bottom-start',
     strategy: 'fixed',
     middleware: [offset(6), flip({ padding: 12 }), shift({ padding: 12 })],
+    // A search makes the list shorter, and it must stay at its text.
+    whileElementsMounted: autoUpdate,
   });
 
   return (
@@ -125,7 +150,7 @@ export function InlineCombobox({ element, trigger, items, filter = defaultFilter
             aria-expanded
             aria-label="Search commands"
             className="absolute top-0 left-0 h-full w-full min-w-[1ch] bg-transparent outline-none"
-            onBlur={props.onBlur}
+            onBlur={cancel}
             onChange={(event: ChangeEvent<HTMLInputElement>) => {
               setSearch(event.target.value);
               setActiveValue(undefined);
@@ -242,4 +267,14 @@ function useInsertPoint(element: TElement): RefObject<PointRef | null> {
     };
   }, [editor, element]);
   return point;
+}
+
+/** Tells when the caret has left the menu's place in the text. */
+function useDeselected(onDeselect: () => void): void {
+  const isSelected = useSelected();
+  const wasSelected = useRef(isSelected);
+  useEffect(() => {
+    if (wasSelected.current && !isSelected) onDeselect();
+    wasSelected.current = isSelected;
+  });
 }

@@ -63,6 +63,8 @@ export const groups: readonly SlashGroup[] = [
         value: 'a',
         label: 'Link',
         keywords: ['url', 'href'],
+        // The address field takes the focus.
+        focusEditor: false,
         action: (editor) => triggerFloatingLink(editor, { focused: true }),
       },
     ],
