@@ -59,7 +59,7 @@ export function withTooltip<Props extends object>(View: ComponentType<Props>) {
 }
 
 const BUTTON_CLASSES =
-  'inline-flex h-7 min-w-7 items-center justify-center gap-1 rounded-md px-1.5 text-sm whitespace-nowrap text-foreground outline-none select-none hover:bg-accent hover:text-accent-foreground focus-visible:ring-2 focus-visible:ring-ring disabled:pointer-events-none disabled:opacity-50 data-[state=on]:bg-accent data-[state=on]:text-accent-foreground [&_svg]:size-4 [&_svg]:shrink-0';
+  'inline-flex h-7 min-w-7 items-center justify-center gap-1 rounded-md px-1.5 text-sm whitespace-nowrap text-foreground outline-none select-none hover:bg-accent hover:text-accent-foreground focus-visible:ring-2 focus-visible:ring-ring disabled:pointer-events-none disabled:opacity-50 aria-checked:bg-accent aria-checked:text-accent-foreground [&_svg]:size-4 [&_svg]:shrink-0';
 
 interface ToolbarButtonProps extends ComponentProps<'button'> {
   /** Given a value, the button is one that switches on and off. */
