@@ -31,7 +31,6 @@ test('a right click on text offers to cut, copy and paste it', async () => {
       field.style.cssText = `position: fixed; z-index: 99999; left: 0; top: ${top}px; width: 300px; height: 40px`;
       document.body.append(field);
     }
-    document.querySelector<HTMLInputElement>('body > input')?.select();
     return [screenX + (outerWidth - innerWidth), screenY + (outerHeight - innerHeight)];
   });
   const texts = () =>
@@ -40,9 +39,21 @@ test('a right click on text offers to cut, copy and paste it', async () => {
     );
   const choose = async (top: number, ...keys: string[]) => {
     await hands.click(x + 20, y + top, 3);
-    await sleep(500);
+    await menuIsOpen();
     await hands.type(...keys);
   };
+  // The menu stands beside the page's body; keys reach it once the window has the keyboard.
+  const menuIsOpen = async () => {
+    await page.waitForFunction(() => document.hasFocus() && document.querySelector('html > [popover]'));
+    await sleep(200);
+  };
+  const select = () =>
+    page.evaluate(() => document.querySelector<HTMLInputElement>('body > input')?.select());
+
+  // The program's own fields take the focus as they appear; the window has to be at rest.
+  await hands.click(x + 20, y + 20);
+  await sleep(1000);
+  await select();
   await choose(20, 'ArrowDown', 'Enter');
   await vi.waitFor(async () => expect(await texts()).toEqual(['', '']), { timeout: 5000 });
   // Without a selection there is only pasting and selecting.
@@ -51,7 +62,7 @@ test('a right click on text offers to cut, copy and paste it', async () => {
 
   // The keyboard has a way to the menu as well.
   await hands.type('Shift+F10');
-  await sleep(500);
+  await menuIsOpen();
   await hands.type('ArrowUp', 'Enter');
   const selected = () => page.evaluate(() => String(getSelection()));
   await vi.waitFor(async () => expect(await selected()).toBe('lecture'), { timeout: 5000 });
