@@ -1,4 +1,5 @@
 import { useCallback } from 'react';
+import { flushSync } from 'react-dom';
 import { useSidebar } from '#renderer/sidebar/sidebar-provider.tsx';
 import { CREATED_LECTURE_NOTE_TYPE, type LectureNote } from '#shared/notes/lecture-note.ts';
 import { getLocalDateString } from '#shared/texts/dates.ts';
@@ -36,14 +37,15 @@ export function useCreateNote(hookAccountId?: AccountId): {
         status: 'draft',
         type: CREATED_LECTURE_NOTE_TYPE,
       });
-      const refreshed = refreshTreeData();
-      // Which team space a note is in is known by the tree. Others can be written in before it is read.
-      if (note.channel_id) await refreshed;
-      if (note.id) {
+      const open = () => {
         expectTitleOf(note.id);
         selectNote(note.id, accountId);
-      }
-      await refreshed;
+      };
+      // Which team space a note is in is known by the tree. Any other opens first, and at once, so that its text is
+      // asked for before thousands of rows are.
+      if (!note.channel_id) flushSync(open);
+      await refreshTreeData();
+      if (note.channel_id) open();
       return note;
     },
     [defaultAccountId, refreshTreeData, selectNote],
