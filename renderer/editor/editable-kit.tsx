@@ -16,10 +16,11 @@ import { createPlatePlugin } from 'platejs/react';
 import { LINK_SCHEMES } from '#shared/rich-text/link-schemes.ts';
 import { BaseEditorKit } from '#shared/rich-text/plugins.ts';
 import { decorateCode } from './code/code-decorations.ts';
-import { writeChipsInLine, writeEquationsAsLatex } from './equations/equation-clipboard.ts';
+import { copyOnlyContent, writeEquationsAsLatex } from './equations/equation-clipboard.ts';
 import { undoLargeSteps } from './large-undo.ts';
 import { LIST_RULES } from './list-rules.ts';
 import { findPathsFast } from './node-paths.ts';
+import { PastedPagesPlugin } from './pasted-pages.ts';
 import { safeLinkAddress } from './safe-address.ts';
 import { GfmSlashKit } from './slash/slash-kit.ts';
 import { STAMP_NOW_KEYS, stampTimestampNow } from './timestamps/stamp-now.ts';
@@ -119,7 +120,7 @@ const EquationClipboardPlugin = createPlatePlugin({
       setFragmentData(data, origin);
       if (origin === 'drag') return;
       writeEquationsAsLatex(data);
-      writeChipsInLine(data);
+      copyOnlyContent(data);
     },
   },
 }));
@@ -136,10 +137,12 @@ export const GfmEditorKit = [
   ...BaseEditorKit.filter((plugin) => !REPLACED.has(plugin.key)),
   NoteLinkPlugin,
   FloatingToolbarKit,
+  // A table copies its cells one by one, each through this.
+  EquationClipboardPlugin,
   TablePlugin,
   ...GfmSlashKit,
   RecordingTimestampKit,
-  EquationClipboardPlugin,
+  PastedPagesPlugin,
   CodeColoursPlugin,
   NodePathsPlugin,
   LargeUndoPlugin,

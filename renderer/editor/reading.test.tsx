@@ -55,7 +55,7 @@ test('a note that is read shows what it holds, and nothing runs', () => {
   for (const part of [
     '💡',
     '&lt;img src=x onerror=alert(1)&gt;',
-    '<ol class="relative m-0 p-0" start="3" style="list-style-type:decimal;margin-left:48px">',
+    '<ol class="relative m-0 flow-root p-0" start="3" style="list-style-type:decimal;margin-left:48px">',
     'line-through',
     'Add a Tex equation',
     'Create a heading to display the table of contents.',

@@ -29,10 +29,14 @@ export function CodeBlockElement({ element, attributes, children }: ElementViewP
   }, [editor, needsColours]);
   return (
     <div {...attributes} className="group/code relative my-1 rounded-md bg-muted/60">
-      <pre className="overflow-x-auto p-4 pt-8 font-mono text-sm leading-normal [tab-size:2] print:break-inside-avoid">
+      <pre className="flow-root overflow-x-auto p-4 pt-8 font-mono text-sm leading-normal [tab-size:2] print:break-inside-avoid">
         <code>{children}</code>
       </pre>
-      <div className="absolute top-1 right-1 flex gap-0.5 select-none" contentEditable={false}>
+      <div
+        className="absolute top-1 right-1 flex gap-0.5 select-none"
+        contentEditable={false}
+        data-not-copied
+      >
         {element.lang && isLangSupported(element.lang) && (
           <button
             aria-label="Format code"

@@ -15,9 +15,15 @@ export function writeEquationsAsLatex(data: DataTransfer): void {
 
 /** Chips carry an invisible place for the caret, which would break their line in the copied text. */
 const CARET_PLACE = '[data-slate-spacer]';
+/** Buttons, boxes and hints that stand in the text, but are none of it. */
+const CONTROL = '[data-not-copied]';
 
-export function writeChipsInLine(data: DataTransfer): void {
-  if (data.getData('text/html').includes('data-slate-spacer')) rewriteCopy(data, () => {});
+export function copyOnlyContent(data: DataTransfer): void {
+  if (!/data-slate-spacer|data-not-copied/.test(data.getData('text/html'))) return;
+  rewriteCopy(data, (container) => {
+    for (const control of container.querySelectorAll(CONTROL)) control.remove();
+    data.setData('text/html', container.innerHTML);
+  });
 }
 
 /** Lets the copied HTML be changed and gives its text anew. */
@@ -30,7 +36,10 @@ function rewriteCopy(data: DataTransfer, change: (container: HTMLElement) => voi
   for (const place of container.querySelectorAll(CARET_PLACE)) place.remove();
   container.style.cssText = 'position: fixed; visibility: hidden; pointer-events: none';
   document.body.append(container);
-  data.setData('text/plain', domPlainText(container));
+  const text = domPlainText(container);
+  // Words from the middle of a line don't end it.
+  const endsLine = data.getData('text/plain').endsWith('\n');
+  data.setData('text/plain', endsLine ? text : text.replace(/\n$/, ''));
   container.remove();
 }
 

@@ -31,7 +31,7 @@ export function EquationElement({ element, attributes, children }: ElementViewPr
       <Popover modal={false} onOpenChange={setOpen} open={open}>
         <PopoverTrigger asChild>
           <button
-            className="block w-full rounded-sm px-2 py-1 text-center outline-none select-none hover:bg-primary/10 focus-visible:ring-2 focus-visible:ring-ring data-selected:bg-primary/10"
+            className="flow-root w-full rounded-sm px-2 py-1 text-center outline-none select-none hover:bg-primary/10 focus-visible:ring-2 focus-visible:ring-ring data-selected:bg-primary/10"
             contentEditable={false}
             data-selected={isSelected || undefined}
             type="button"
@@ -76,7 +76,7 @@ export function InlineEquationElement({ element, attributes, children }: Element
             {element.texExpression ? (
               <Formula expression={element.texExpression} inline />
             ) : (
-              <span className="inline-flex items-center gap-1 text-muted-foreground">
+              <span className="inline-flex items-center gap-1 text-muted-foreground" data-not-copied>
                 <Radical aria-hidden className="size-4" />
                 New equation
               </span>

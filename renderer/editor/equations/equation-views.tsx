@@ -4,7 +4,7 @@ import { Formula } from './formula.tsx';
 
 export function EmptyEquation() {
   return (
-    <span className="flex items-center gap-2 text-muted-foreground">
+    <span className="flex items-center gap-2 text-muted-foreground" data-not-copied>
       <Radical aria-hidden className="size-5" />
       Add a Tex equation
     </span>

@@ -57,7 +57,7 @@ export function Formula({ expression, inline = false }: FormulaProps) {
   // The typesetter's own stylesheet counts for more than a plain class.
   const className = inline
     ? 'inline-block max-w-full [&_.katex-display]:m-0! [&_.katex-display]:inline-block!'
-    : 'block overflow-x-auto overflow-y-hidden [&_.katex-display]:my-1!';
+    : 'flow-root overflow-x-auto overflow-y-hidden [&_.katex-display]:my-1!';
   // The typesetter owns what is inside: React must never put text of its own there again.
   return katex ? (
     <span className={className} key="typeset" ref={target} />

@@ -30,7 +30,7 @@ export function List({ element, attributes, children, marker }: ListProps) {
   return (
     <Wrapper
       {...attributes}
-      className="relative m-0 p-0"
+      className="relative m-0 flow-root p-0"
       start={Wrapper === 'ol' ? element.listStart : undefined}
       style={{
         listStyleType: isTodo ? 'none' : listStyleType,

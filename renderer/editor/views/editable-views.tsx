@@ -70,7 +70,7 @@ export function TodoMarker({ element }: { element: ElementViewProps['element'] }
   const checked = element.checked === true;
   if (isReadOnly) return <TodoMarkerStatic checked={checked} />;
   return (
-    <span className="contents" contentEditable={false}>
+    <span className="contents" contentEditable={false} data-not-copied>
       <input
         aria-label="Done"
         checked={checked}
