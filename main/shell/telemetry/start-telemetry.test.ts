@@ -111,16 +111,22 @@ test('errors are told once, without paths, and only when somebody can mend them'
   const incident = recordStartupIncident('The start failed', new Error('No database'));
   expect(recordStartupIncident('Again')).toBe(incident);
 
-  await soon(() => expect(errors().some(({ message }) => message === 'No database')).toBe(true));
-  expect(errors().map(({ message }) => String(message).slice(0, 40))).toEqual([
+  // Each is sent by a request of its own, so they may arrive in another order.
+  const told = () => errors().map(({ message }) => String(message).slice(0, 40));
+  await soon(() => expect(told()).toHaveLength(5));
+  expect(told().sort()).toEqual([
     "Can't read <home>/…",
-    `[Notes] ${'x'.repeat(32)}`,
     'Connection closed',
-    'Once',
     'No database',
+    'Once',
+    `[Notes] ${'x'.repeat(32)}`,
   ]);
-  expect(errors()[0]).toMatchObject({ file: '<home>/…', orvo_explicit_error: true });
-  expect(errors().at(-1)).toMatchObject({ incident_id: incident, failure_context: 'The start failed' });
+  const withMessage = (start: string) => errors().find(({ message }) => String(message).startsWith(start));
+  expect(withMessage("Can't read")).toMatchObject({ file: '<home>/…', orvo_explicit_error: true });
+  expect(withMessage('No database')).toMatchObject({
+    incident_id: incident,
+    failure_context: 'The start failed',
+  });
   expect(JSON.stringify(cloud.telemetry.productEvents())).not.toContain('Patients');
 });
 

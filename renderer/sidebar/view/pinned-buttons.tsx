@@ -1,7 +1,7 @@
 import { BookOpen, type LucideIcon, MessageCircle, Puzzle, Search, SquarePen } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
-import { availableScreens } from '../../shell/available-screens.ts';
+import { availableFeatures } from '../../shell/available-features.ts';
 import { AppOnlyArea } from './app-only-area.tsx';
 import { SidebarGroup, SidebarMenu, SidebarMenuButton, SidebarMenuItem } from './sidebar-kit.tsx';
 
@@ -62,12 +62,12 @@ export function SidebarPinnedButtons({
     <AppOnlyArea>
       <SidebarGroup className="pt-2">
         <SidebarMenu>
-          {availableScreens.search && (
+          {availableFeatures.search && (
             <PinnedButton icon={Search} onClick={onOpenSearch}>
               {t('search')}
             </PinnedButton>
           )}
-          {availableScreens.plugins && (
+          {availableFeatures.plugins && (
             <PinnedButton
               icon={Puzzle}
               onClick={onShowPlugins}
@@ -77,7 +77,7 @@ export function SidebarPinnedButtons({
               {t('plugins')}
             </PinnedButton>
           )}
-          {availableScreens.chat && (
+          {availableFeatures.chat && (
             <PinnedButton
               icon={MessageCircle}
               onClick={onShowChat}
@@ -87,7 +87,7 @@ export function SidebarPinnedButtons({
               {t('chat')}
             </PinnedButton>
           )}
-          {availableScreens.wiki && (
+          {availableFeatures.wiki && (
             <PinnedButton icon={BookOpen} onClick={onShowWiki} isActive={isWikiActive}>
               {t('wiki')}
             </PinnedButton>

@@ -4,7 +4,7 @@ import { useConfirmDialog } from '../../kit/confirm-dialog.tsx';
 import { showErrorToast } from '../../kit/toast.tsx';
 import { getAccountDataApi } from '../../shell/account-data.ts';
 import { trackProductEvent } from '../../shell/analytics.ts';
-import { availableScreens } from '../../shell/available-screens.ts';
+import { availableFeatures } from '../../shell/available-features.ts';
 import { useNavigation } from '../../shell/navigation/navigation-provider.tsx';
 import { useNoteRowActions } from '../note-row-actions.tsx';
 import { useSidebar } from '../sidebar-provider.tsx';
@@ -179,7 +179,7 @@ export function useSidebarTree(): { controller: SidebarTreeController; dialogs: 
       onAddNoteToFolder: addNoteToFolder,
       onOpenFolder: (nodeId: string) => {
         const { sidebar, navigate } = latest.current;
-        if (!availableScreens.folderPage) return sidebar.toggleFolderExpanded(nodeId);
+        if (!availableFeatures.folderPage) return sidebar.toggleFolderExpanded(nodeId);
         const folderPathIds = findFolderPathIds(sidebar.treeData, nodeId);
         if (folderPathIds) navigate({ section: 'home', folderPathIds });
       },

@@ -1,0 +1,20 @@
+interface AvailableFeatures {
+  /** Without it a press on a folder opens and closes it in the tree. */
+  folderPage: boolean;
+  search: boolean;
+  plugins: boolean;
+  chat: boolean;
+  wiki: boolean;
+  /** Titles made by a language model from a note's transcript. */
+  generatedTitles: boolean;
+}
+
+/** What there is: nothing in the window leads to a feature that is off. */
+export const availableFeatures: AvailableFeatures = {
+  folderPage: false,
+  search: false,
+  plugins: false,
+  chat: false,
+  wiki: false,
+  generatedTitles: false,
+};
