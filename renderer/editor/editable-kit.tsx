@@ -8,7 +8,6 @@ import {
   StrikethroughRules,
 } from '@platejs/basic-nodes';
 import { CodeBlockRules } from '@platejs/code-block';
-import { LinkRules } from '@platejs/link';
 import { LinkPlugin } from '@platejs/link/react';
 import { TablePlugin } from '@platejs/table/react';
 import { createRuleFactory, PathApi } from 'platejs';
@@ -27,6 +26,8 @@ import { STAMP_NOW_KEYS, stampTimestampNow } from './timestamps/stamp-now.ts';
 import { convertTypedTimestamps } from './timestamps/typed-timestamps.ts';
 import { FloatingToolbar, GfmFloatingToolbarButtons } from './toolbar/floating-toolbar.tsx';
 import { LinkFloatingToolbar } from './toolbar/link-toolbar.tsx';
+import { FORMULA_RULES } from './typed-equations.ts';
+import { LINK_RULES } from './typed-links.ts';
 
 const toggle = (keys: string) => ({ shortcuts: { toggle: { keys } } });
 
@@ -68,6 +69,8 @@ const WRITING_HABITS = createPlatePlugin({
       hr: { inputRules: [dividerRule()] },
       code_block: { inputRules: [CodeBlockRules.markdown({ on: 'match' })] },
       list: { inputRules: LIST_RULES },
+      equation: { inputRules: FORMULA_RULES.equation },
+      inline_equation: { inputRules: FORMULA_RULES.inline_equation },
       bold: { ...toggle('mod+b'), inputRules: [BoldRules.markdown()] },
       italic: { ...toggle('mod+i'), inputRules: [ItalicRules.markdown()] },
       underline: toggle('mod+u'),
@@ -81,12 +84,7 @@ const WRITING_HABITS = createPlatePlugin({
 
 const NoteLinkPlugin = LinkPlugin.configure({
   render: { afterEditable: () => <LinkFloatingToolbar /> },
-  inputRules: [
-    LinkRules.markdown(),
-    LinkRules.autolink({ variant: 'space' }),
-    LinkRules.autolink({ variant: 'break' }),
-    LinkRules.autolink({ variant: 'paste' }),
-  ],
+  inputRules: LINK_RULES,
   options: {
     allowedSchemes: LINK_SCHEMES,
     // "example.com" is an address to everybody but a browser.

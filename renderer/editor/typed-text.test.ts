@@ -1,0 +1,33 @@
+import { createPlateEditor } from 'platejs/react';
+import { expect, test } from 'vitest';
+import type { RichTextNode } from '#shared/rich-text/value.ts';
+import { GfmEditorKit } from './editable-kit.tsx';
+
+/** Links and formulas in brackets, behind them what they hold. */
+function read(node: RichTextNode): string {
+  if (typeof node.text === 'string') return node.text;
+  const children = (node.children as RichTextNode[]).map(read).join('');
+  if (node.type === 'a') return `[${children}](${node.url})`;
+  return typeof node.texExpression === 'string' ? `[${node.texExpression}]` : children;
+}
+
+test.each([
+  ['see https://example.org/a. ', 'see [https://example.org/a](https://example.org/a). '],
+  ['https://example.org/a), ', '[https://example.org/a](https://example.org/a)), '],
+  ['https://example.org/a_(b), ', '[https://example.org/a_(b)](https://example.org/a_(b)), '],
+  ['https://example.org x', '[https://example.org](https://example.org) x'],
+  ['[here](https://example.org/a) x', '[here](https://example.org/a) x'],
+  ['as $x^2$ grows', 'as [x^2] grows'],
+  ['($f(x)$)', '([f(x)])'],
+  ['$$x', '[]'],
+  ['from $5-$10 or US$5m/$6m', 'from $5-$10 or US$5m/$6m'],
+  ['$HOME/$USER', '$HOME/$USER'],
+])('typing "%s"', (typed, expected) => {
+  const editor = createPlateEditor({
+    plugins: GfmEditorKit,
+    value: [{ type: 'p', children: [{ text: '' }] }],
+  });
+  editor.tf.select([0], { edge: 'start' });
+  for (const letter of typed) editor.tf.insertText(letter);
+  expect((editor.children as RichTextNode[]).map(read)).toEqual([expected]);
+});
