@@ -71,6 +71,9 @@ export function NoteEditorInner({
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the same is done with the arrow key */}
       <div
         className={`relative ${className}`}
+        // What an input method composes is no text of the document yet, but hints must make room for it.
+        onCompositionStart={({ currentTarget }) => currentTarget.toggleAttribute('data-composing', true)}
+        onCompositionEnd={({ currentTarget }) => currentTarget.toggleAttribute('data-composing', false)}
         onMouseDown={(event) => !readOnly && writeBelowByClick(editor, event)}
         {...{ [EDITOR_CONTAINER_ATTRIBUTE]: editorId }}
       >
@@ -103,7 +106,7 @@ function Placeholder({ text }: { text: string }) {
   return (
     <div
       aria-hidden
-      className="pointer-events-none absolute inset-x-0 top-0 py-1 text-base text-muted-foreground/70 leading-relaxed"
+      className="pointer-events-none absolute inset-x-0 top-0 in-data-composing:hidden py-1 text-base text-muted-foreground/70 leading-relaxed"
     >
       {text}
     </div>

@@ -38,7 +38,7 @@ function EmptyParagraph({ element, attributes, children }: ElementViewProps) {
   return (
     <div
       {...attributes}
-      className="py-1 before:pointer-events-none before:absolute before:text-muted-foreground/80 before:content-[attr(data-hint)]"
+      className="py-1 before:pointer-events-none before:absolute before:text-muted-foreground/80 before:content-[attr(data-hint)] in-data-composing:before:hidden"
       data-hint={hasHint ? "Press '/' for commands" : undefined}
       style={blockStyle(element)}
     >
