@@ -21,7 +21,7 @@ export function CalloutElementStatic({ element, attributes, children }: ElementV
       >
         {typeof icon === 'string' ? icon : DEFAULT_CALLOUT_ICON}
       </span>
-      <div className="min-w-0 flex-1 leading-7">{children}</div>
+      <div className="min-w-0 flex-1 leading-7 *:first:pt-0 *:last:pb-0">{children}</div>
     </div>
   );
 }
@@ -37,7 +37,7 @@ export function ColumnGroupElementStatic({ attributes, children }: ElementViewPr
 export function ColumnElementStatic({ element, attributes, children }: ElementViewProps) {
   const width = typeof element.width === 'string' ? element.width : '100%';
   return (
-    <div {...attributes} className="min-w-0" style={{ width }}>
+    <div {...attributes} className="min-w-0 *:first:mt-0" style={{ width }}>
       {children}
     </div>
   );
