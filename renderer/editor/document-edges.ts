@@ -1,7 +1,6 @@
 import type { SlateEditor } from 'platejs';
 import type { KeyboardEvent } from 'react';
 import { isMac } from '#renderer/kit/keyboard-shortcut.tsx';
-import { currentSelection } from './write-below.ts';
 
 /**
  * The keys that lead to the start and the end of a note. The browser finds no place in parts that it has not laid
@@ -12,7 +11,7 @@ export function moveToDocumentEdge(editor: SlateEditor, event: KeyboardEvent): b
   const focus = edge && editor.api[edge]([]);
   if (!focus) return false;
   event.preventDefault();
-  const anchor = (event.shiftKey && currentSelection(editor)?.anchor) || focus;
+  const anchor = (event.shiftKey && editor.selection?.anchor) || focus;
   editor.tf.select({ anchor, focus });
   return true;
 }

@@ -3,6 +3,7 @@ import { RangeApi } from 'platejs';
 import { PlateContent, type PlateEditor, useEditorSelector } from 'platejs/react';
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { isComposing, readCaretBeforeKeys } from './caret.ts';
 import { moveToDocumentEdge } from './document-edges.ts';
 import { EDITOR_CONTAINER_ATTRIBUTE, registerNoteEditor } from './note-editor-registry.ts';
 import { type NoteKeyboardNavigation, useNoteKeyboardNavigation } from './note-keyboard-navigation.tsx';
@@ -10,7 +11,7 @@ import { drawDocumentDirectly } from './render-editable.tsx';
 import { skipSelectionScan } from './selection-scan.ts';
 import { focusToolbar, isToolbarKey } from './toolbar/reach-toolbar.ts';
 import { EditorPlaceholderContext } from './views/editable-views.tsx';
-import { currentSelection, writeBelowByClick, writeBelowByKey } from './write-below.ts';
+import { writeBelowByClick, writeBelowByKey } from './write-below.ts';
 
 /** Lets the screen around an editor switch between reading and writing. */
 export interface ReadOnlySwitch {
@@ -46,8 +47,13 @@ export function NoteEditorInner({
   useEffect(() => registerNoteEditor(editorId, { editor, readOnly }), [editorId, editor, readOnly]);
   useFocusBody(editor, readOnly, navigation);
   // A new editor draws into an element of its own.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
-  useEffect(() => (content.current ? skipSelectionScan(content.current) : undefined), [editor]);
+  useEffect(() => {
+    if (!content.current) return;
+    const stops = [skipSelectionScan(content.current), readCaretBeforeKeys(editor, content.current)];
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, [editor]);
 
   const onKeyDown = (event: KeyboardEvent) => {
     // Menus and fields in the text have keys of their own.
@@ -155,16 +161,12 @@ function useFocusBody(
   }, [editor, readOnly, navigation]);
 }
 
-/** The code that a key carries while an input method composes text. */
-const COMPOSING_KEY_CODE = 229;
-
 function isPlainBackspace(event: KeyboardEvent): boolean {
-  const { key, shiftKey, ctrlKey, altKey, metaKey, keyCode, nativeEvent } = event;
-  if (nativeEvent.isComposing || keyCode === COMPOSING_KEY_CODE) return false;
-  return key === 'Backspace' && !shiftKey && !ctrlKey && !altKey && !metaKey;
+  const { key, shiftKey, ctrlKey, altKey, metaKey, nativeEvent } = event;
+  return key === 'Backspace' && !shiftKey && !ctrlKey && !altKey && !metaKey && !isComposing(nativeEvent);
 }
 
 function isAtStart(editor: PlateEditor): boolean {
-  const selection = currentSelection(editor);
+  const { selection } = editor;
   return selection !== null && RangeApi.isCollapsed(selection) && editor.api.isStart(selection.anchor, []);
 }

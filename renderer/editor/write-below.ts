@@ -11,7 +11,7 @@ const LEADS_ON = new Set(['p', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'blockquote',
 export function writeBelowByKey(editor: SlateEditor, event: KeyboardEvent): boolean {
   if (event.shiftKey || event.ctrlKey || event.altKey || event.metaKey || event.nativeEvent.isComposing)
     return false;
-  const selection = currentSelection(editor);
+  const { selection } = editor;
   if (!selection || RangeApi.isExpanded(selection)) return false;
   const top = selection.focus.path[0] as number;
   const block = editor.children[top];
@@ -31,13 +31,6 @@ export function writeBelowByClick(editor: SlateEditor, event: MouseEvent): void 
   if (bottom === undefined || event.clientY <= bottom || !last || LEADS_ON.has(last.type)) return;
   event.preventDefault();
   writeAt(editor, editor.children.length);
-}
-
-/** The editor hears of a moved caret a moment late, and keys may follow each other faster. */
-export function currentSelection(editor: SlateEditor): TRange | null {
-  const selection = window.getSelection();
-  if (!selection?.anchorNode) return editor.selection;
-  return editor.api.toSlateRange(selection, { exactMatch: false, suppressThrow: true }) ?? editor.selection;
 }
 
 function isOnLastLine(editor: SlateEditor, { focus }: TRange): boolean {

@@ -1,0 +1,23 @@
+import { RangeApi, type SlateEditor } from 'platejs';
+
+/** The code that a key carries while an input method composes text. */
+const COMPOSING_KEY_CODE = 229;
+
+export function isComposing({ isComposing, keyCode }: KeyboardEvent): boolean {
+  return isComposing || keyCode === COMPOSING_KEY_CODE;
+}
+
+/**
+ * The editor hears of a moved caret up to a tenth of a second late. Keys follow each other faster, and would indent
+ * another line than the one with the caret, or mark fewer letters than are selected.
+ */
+export function readCaretBeforeKeys(editor: SlateEditor, editable: HTMLElement): () => void {
+  const readCaret = (event: KeyboardEvent) => {
+    const selection = window.getSelection();
+    if (event.target !== editable || isComposing(event) || !selection?.anchorNode) return;
+    const range = editor.api.toSlateRange(selection, { exactMatch: false, suppressThrow: true });
+    if (range && !(editor.selection && RangeApi.equals(range, editor.selection))) editor.tf.select(range);
+  };
+  editable.addEventListener('keydown', readCaret, { capture: true });
+  return () => editable.removeEventListener('keydown', readCaret, { capture: true });
+}

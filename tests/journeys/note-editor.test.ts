@@ -1,0 +1,77 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
+import { type Program, startProgram } from '#tests/program.ts';
+
+let session: DesktopSession;
+let program: Program;
+
+beforeAll(async () => {
+  session = await startDesktopSession();
+  program = await startProgram(session);
+  program.page.setDefaultTimeout(20_000);
+});
+afterAll(async () => {
+  await program?.quit();
+  await session?.stop();
+});
+
+const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000, interval: 50 });
+const body = () => program.page.locator('[data-slate-editor]');
+const text = () => body().evaluate((note) => (note.textContent ?? '').replaceAll('\uFEFF', ''));
+const expectText = (expected: string) => soon(async () => expect(await text()).toBe(expected));
+const focused = (name: string) =>
+  soon(async () =>
+    expect(await program.page.evaluate(() => document.activeElement?.getAttribute('aria-label') ?? '')).toBe(
+      name,
+    ),
+  );
+
+beforeEach(async () => {
+  const { page } = program;
+  await page.getByRole('button', { name: 'New note' }).first().click();
+  await focused('Title');
+  await page.keyboard.press('Enter');
+  await focused('Note');
+});
+
+test('letters stand once in the note, also where a mark was switched on and off', async () => {
+  const { keyboard } = program.page;
+  await keyboard.type('a');
+  for (const key of ['Control+b', 'Control+b']) await keyboard.press(key);
+  await keyboard.type('bc');
+  for (const key of ['Home', 'ArrowRight']) await keyboard.press(key);
+  await keyboard.type('xyz');
+  await expectText('axyzbc');
+});
+
+test('the command menu leaves nothing behind, neither in the text nor for undo', async () => {
+  const { page } = program;
+  await page.keyboard.type('See /');
+  await focused('Search commands');
+  await page.keyboard.type('link');
+  await page.keyboard.press('Enter');
+  await focused('Paste link');
+  await page.keyboard.type('example.org');
+  await page.keyboard.press('Enter');
+  await focused('Note');
+  await expectText('See https://example.org');
+  await soon(async () => {
+    await page.keyboard.press('Control+z');
+    expect(await page.getByRole('listbox').count()).toBe(0);
+    expect(await text()).toBe('');
+  });
+});
+
+test('a formula keeps its source when its change is dismissed, and writing goes on behind it', async () => {
+  const { page } = program;
+  await page.keyboard.type('so $x^2$ grows');
+  const formula = body().getByRole('button').first();
+  await formula.click();
+  await focused('TeX source');
+  await page.keyboard.type('y^3');
+  await soon(async () => expect(await formula.textContent()).toContain('y^3'));
+  await page.keyboard.press('Escape');
+  await focused('Note');
+  await page.keyboard.type('!');
+  await soon(async () => expect(await text()).toMatch(/^so .*x\^2.*! grows$/s));
+});
