@@ -75,3 +75,24 @@ test('a formula keeps its source when its change is dismissed, and writing goes 
   await page.keyboard.type('!');
   await soon(async () => expect(await text()).toMatch(/^so .*x\^2.*! grows$/s));
 });
+
+test('a search shows the match that it counts', async () => {
+  const { page } = program;
+  await page.keyboard.type(`needle one${'\n'.repeat(60)}needle two`);
+  await page.keyboard.press('Control+f');
+  await page.keyboard.type('needle');
+  for (const [count, line] of [
+    ['1 of 2', 'needle one'],
+    ['2 of 2', 'needle two'],
+  ] as const) {
+    await page.getByText(count).waitFor();
+    const { height } = (await page.locator('html').boundingBox()) ?? { height: 0 };
+    await soon(async () => {
+      const place = await body().getByText(line, { exact: true }).boundingBox();
+      expect(place?.y).toBeGreaterThan(0);
+      expect(place?.y).toBeLessThan(height);
+    });
+    await page.keyboard.press('Enter');
+  }
+  await page.keyboard.press('Escape');
+});

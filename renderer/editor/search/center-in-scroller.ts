@@ -1,8 +1,7 @@
-/** Scrolls the nearest scroller so that the element stands in its middle. */
-export function centerInScroller(element: Element): void {
+/** Scrolls the nearest scroller so that the element, or the box given for a part of it, stands in its middle. */
+export function centerInScroller(element: Element, box = element.getBoundingClientRect()): void {
   const scroller = findScroller(element.parentElement);
   if (!scroller) return;
-  const box = element.getBoundingClientRect();
   const offset = box.top - scroller.getBoundingClientRect().top + scroller.scrollTop;
   scroller.scrollTo({ top: offset - scroller.clientHeight / 2 + box.height / 2, behavior: 'smooth' });
 }

@@ -65,7 +65,7 @@ export function useEditorSearch(scope: RefObject<Element | null>) {
   );
   const currentMatchIndex = Math.max(0, Math.min(matchIndex, matches.length - 1));
   useHighlights(editor, effectiveQuery, matches[currentMatchIndex]);
-  useScrollToCurrent(scope, editor, effectiveQuery, currentMatchIndex, matches.length > 0);
+  useScrollToCurrent(editor, effectiveQuery, currentMatchIndex, matches);
 
   const closeReplace = useCallback(() => {
     setIsReplaceOpen(false);
@@ -145,22 +145,24 @@ function useHighlights(
 }
 
 function useScrollToCurrent(
-  scope: RefObject<Element | null>,
   editor: PlateEditor | undefined,
   query: string,
   index: number,
-  hasMatches: boolean,
+  matches: readonly NoteSearchMatch[],
 ): void {
+  const hasMatches = matches.length > 0;
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new query or match scrolls, an edit doesn't
   useEffect(() => {
-    if (!editor || !hasMatches) return;
-    // On the next frame the matches are marked.
+    const match = matches[index];
+    if (!editor || !match) return;
     const frame = requestAnimationFrame(() => {
-      const current = scope.current?.querySelector('[data-note-search-current]');
-      if (current) centerInScroller(current);
+      // The mark of the match may be drawn later still: its place in the text is known already.
+      const range = editor.api.toDOMRange({ anchor: match.anchor, focus: match.focus });
+      const element = range?.startContainer.parentElement;
+      if (element) centerInScroller(element, range.getBoundingClientRect());
     });
     return () => cancelAnimationFrame(frame);
-  }, [scope, editor, query, index, hasMatches]);
+  }, [editor, query, index, hasMatches]);
 }
 
 function useReplaceAll(editor: PlateEditor | undefined, query: string, replacement: string): () => void {
