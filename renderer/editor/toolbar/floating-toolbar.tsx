@@ -35,6 +35,7 @@ const WINDOW_MARGIN = 12;
 
 /** Opens over selected text. */
 export function FloatingToolbar({ children }: { children: ReactNode }) {
+  const { t } = useTranslation('memo');
   const editor = useEditorRef();
   const focusedEditorId = useEventEditorValue('focus');
   const isLinkOpen = Boolean(usePluginOption(LinkPlugin, 'mode'));
@@ -60,6 +61,7 @@ export function FloatingToolbar({ children }: { children: ReactNode }) {
     <div ref={clickOutsideRef}>
       <Toolbar.Root
         {...toolbarKeys(editor)}
+        aria-label={t('editorToolbar.name')}
         className={cn(
           'absolute z-50 flex max-w-[80vw] items-center overflow-x-auto whitespace-nowrap p-1 [scrollbar-width:none] print:hidden',
           FLOATING_SURFACE,

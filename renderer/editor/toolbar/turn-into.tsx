@@ -61,16 +61,18 @@ export function GfmTurnIntoToolbarButton() {
   const [isOpen, setIsOpen] = useState(false);
   const value = useSelectedBlockType();
   const shown = gfmTurnIntoItems.find((item) => item.value === value) ?? PARAGRAPH;
+  const shownLabel = t(shown.labelKey as 'editorToolbar.paragraph');
   return (
     <DropdownMenu modal={false} onOpenChange={setIsOpen} open={isOpen}>
       <DropdownMenuTrigger asChild>
         <ToolbarButton
+          aria-label={`${t('editorToolbar.turnInto')}: ${shownLabel}`}
           className="min-w-[125px]"
           isDropdown
           pressed={isOpen}
           tooltip={t('editorToolbar.turnInto')}
         >
-          {t(shown.labelKey as 'editorToolbar.paragraph')}
+          {shownLabel}
         </ToolbarButton>
       </DropdownMenuTrigger>
       <DropdownMenuContent

@@ -3,6 +3,7 @@ import type { TextTable } from '../text-table.ts';
 /** The note editor's toolbar, failed saves of the editors, and the memos of a note's slides. */
 export const enMemo = {
   editorToolbar: {
+    name: 'Formatting',
     turnInto: 'Turn into',
     bold: 'Bold',
     italic: 'Italic',

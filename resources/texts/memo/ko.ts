@@ -3,6 +3,7 @@ import type { enMemo } from './en.ts';
 
 export const koMemo: Translation<typeof enMemo> = {
   editorToolbar: {
+    name: '서식',
     turnInto: '블록 종류 변경',
     bold: '굵게',
     italic: '기울임',
