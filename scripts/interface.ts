@@ -75,12 +75,28 @@ function forgetOldBuilds(current: string): void {
   }
 }
 
-/** The page is empty until its program has run; drawing it before only keeps the program waiting. */
-const drawOnlyWithProgram: Plugin = {
-  name: 'orvo-draw-only-with-program',
+/** What makes the first frame of a page come sooner. */
+const quickFirstFrame: Plugin = {
+  name: 'orvo-quick-first-frame',
   transformIndexHtml: {
     order: 'post',
-    handler: (html) => html.replace('<script type="module"', '<script type="module" blocking="render"'),
+    handler(html, { bundle = {} }) {
+      // Asked for only once a text needs it, the font would come after the first frame, and all be laid out again.
+      const font = Object.keys(bundle).find((file) => /inter-latin-wght-normal.*\.woff2$/.test(file));
+      if (!font) throw new Error('The font of the interface has another name now');
+      const href = `/${font}`;
+      return {
+        // The page is empty until its program has run; drawing it before only keeps the program waiting.
+        html: html.replace('<script type="module"', '<script type="module" blocking="render"'),
+        tags: [
+          {
+            tag: 'link',
+            injectTo: 'head',
+            attrs: { rel: 'preload', as: 'font', type: 'font/woff2', crossorigin: true, href },
+          },
+        ],
+      };
+    },
   },
 };
 
@@ -95,7 +111,7 @@ async function runVite(outDir: string): Promise<void> {
     configFile: false,
     root: path.join(root, 'renderer'),
     logLevel: 'warn',
-    plugins: [react(), tailwind(), drawOnlyWithProgram],
+    plugins: [react(), tailwind(), quickFirstFrame],
     build: {
       outDir,
       emptyOutDir: false,
