@@ -90,7 +90,7 @@ export function CodeBlockCombobox({ element }: { element: RichTextElement }) {
         <Command shouldFilter={false}>
           <CommandInput onValueChange={setSearch} placeholder="Search language..." value={search} />
           <CommandEmpty className="py-6 text-center text-sm">No language found.</CommandEmpty>
-          <CommandList className="h-[344px] max-h-none">
+          <CommandList className="h-[344px] max-h-[calc(var(--radix-popover-content-available-height)-3rem)]">
             <CommandGroup>
               {languages
                 .filter(({ label }) => label.toLowerCase().includes(search.toLowerCase()))
