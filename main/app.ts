@@ -18,6 +18,7 @@ import {
   stopNoteMemoNormalization,
 } from './notes/memo-normalization.ts';
 import { setupNoteOperations } from './notes/operations.ts';
+import { prepareSidebarTree } from './notes/sidebar-operations.ts';
 import { setupActionHandlers } from './shell/action-operations.ts';
 import { getNotificationService, startAnnouncements } from './shell/announcements/notification-service.ts';
 import { setupNotificationHandlers } from './shell/announcements/operations.ts';
@@ -92,7 +93,12 @@ export async function startApp(program: DesktopProcess): Promise<void> {
   markSupportStartupStage('window');
   const app: App = { program, desktop: await whenDesktopRuns(), shutdown };
   connectSystemTrash((path) => app.desktop.system.moveToTrash(path));
-  await openMainWindow(app);
+  const opening = openMainWindow(app);
+  // The browser is still starting: by the time that its page asks for the notes they have been read.
+  const preparing = stores.run(null, prepareSidebarTree).catch((error) => {
+    console.error('[Startup] The notes are read when the window asks for them:', error);
+  });
+  await Promise.all([opening, preparing]);
   await startServices(app);
 }
 

@@ -5,6 +5,7 @@ import { windowlessEvent } from '#bridge/server/routing.ts';
 import { runWithAccountOperation } from '#main/accounts/operation-context.ts';
 import { acquireNoteWork } from '#main/database/note-work.ts';
 import { setupNoteOperations } from './operations.ts';
+import { prepareSidebarTree } from './sidebar-operations.ts';
 import { createTestLibrary, type TestLibrary } from './test-library.ts';
 
 let library: TestLibrary;
@@ -82,6 +83,24 @@ test('the sidebar reads everything at once; a deleted folder takes its notes alo
   const [deleted] = await ask('noteTrash:list');
   expect(deleted?.id).toBe(note.id);
   expect((await ask('noteTrash:restore', note.id)).folderId).toBeNull();
+});
+
+test('notes that were read for the first window are told only while they are still true', async () => {
+  const account = { accountId: null, dataStore: library.store, storageRoot: '', auth: null };
+  const titles = () =>
+    runWithAccountOperation(account, async () =>
+      (await ask('sidebar:getTree')).notes.map(({ title }) => title),
+    );
+  await create('a');
+  await runWithAccountOperation(account, prepareSidebarTree);
+  const read = vi.spyOn(library.store, 'getAll');
+  expect(await titles()).toEqual(['a']);
+  expect(read).not.toHaveBeenCalled();
+  read.mockRestore();
+
+  await runWithAccountOperation(account, prepareSidebarTree);
+  await create('b');
+  expect(await titles()).toEqual(['a', 'b']);
 });
 
 test.each([
