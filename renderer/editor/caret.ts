@@ -1,4 +1,5 @@
 import { RangeApi, type SlateEditor } from 'platejs';
+import { IS_NODE_MAP_DIRTY } from 'slate-dom';
 
 /** The code that a key carries while an input method composes text. */
 const COMPOSING_KEY_CODE = 229;
@@ -12,9 +13,16 @@ export function isComposing({ isComposing, keyCode }: KeyboardEvent): boolean {
  * another line than the one with the caret, or mark fewer letters than are selected.
  */
 export function readCaretBeforeKeys(editor: SlateEditor, editable: HTMLElement): () => void {
+  let lastPlace: unknown[] = [];
   const readCaret = (event: KeyboardEvent) => {
     const selection = window.getSelection();
     if (event.target !== editable || isComposing(event) || !selection?.anchorNode) return;
+    const { anchorNode, anchorOffset, focusNode, focusOffset } = selection;
+    const place = [anchorNode, anchorOffset, focusNode, focusOffset];
+    const hasMoved = place.some((part, index) => part !== lastPlace[index]);
+    lastPlace = place;
+    // Otherwise the editor has placed the caret itself, and the page doesn't show that yet.
+    if (!hasMoved || IS_NODE_MAP_DIRTY.get(editor as never)) return;
     const range = editor.api.toSlateRange(selection, { exactMatch: false, suppressThrow: true });
     if (range && !(editor.selection && RangeApi.equals(range, editor.selection))) editor.tf.select(range);
   };

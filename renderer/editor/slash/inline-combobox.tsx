@@ -17,6 +17,7 @@ import { createPortal, flushSync } from 'react-dom';
 import { cn } from '#renderer/kit/class-names.ts';
 import { FLOATING_SURFACE } from '#renderer/kit/overlay-styles.ts';
 import { defaultFilter } from './combobox-filter.ts';
+import { takeTypedAhead } from './typed-ahead.ts';
 
 export interface ComboboxItem {
   value: string;
@@ -71,12 +72,11 @@ export function InlineCombobox({ element, trigger, items, filter = defaultFilter
     if (!isOwn) return;
     // The editor is still placing its caret, and would take it out of the field again.
     const timer = setTimeout(() => {
-      const typedAhead = editor.api.above<TElement>({ match: { type: element.type } })?.[0].typedAhead;
-      flushSync(() => setSearch(String(typedAhead ?? '')));
+      flushSync(() => setSearch(takeTypedAhead()));
       input.current?.focus();
     }, 0);
     return () => clearTimeout(timer);
-  }, [editor, element.type, isOwn]);
+  }, [isOwn]);
 
   const choose = (item: ComboboxItem) => {
     close();

@@ -2,25 +2,20 @@ import { BaseSlashPlugin } from '@platejs/slash-command';
 import type { TElement } from 'platejs';
 import type { OverrideEditor } from 'platejs/react';
 import { createPlatePlugin } from 'platejs/react';
+import { addTypedAhead, takeTypedAhead } from './typed-ahead.ts';
 
 const INPUT_TYPE = 'slash_input';
 
-const openMenu: OverrideEditor = ({ editor, tf: { insertNodes, insertText } }) => ({
+const openMenu: OverrideEditor = ({ editor, tf: { insertNodes } }) => ({
   transforms: {
-    // Undo would open the menu again.
     insertNodes(nodes, options) {
-      if ((nodes as TElement).type !== INPUT_TYPE) insertNodes(nodes, options);
-      else editor.tf.withoutSaving(() => insertNodes(nodes, options));
-    },
-    // The search field takes a moment to get the focus; what is typed until then belongs to it.
-    insertText(text, options) {
-      const input = options?.at ? undefined : editor.api.above<TElement>({ match: { type: INPUT_TYPE } });
-      if (!input) {
-        insertText(text, options);
+      if ((nodes as TElement).type !== INPUT_TYPE) {
+        insertNodes(nodes, options);
         return;
       }
-      const [{ typedAhead = '' }, at] = input;
-      editor.tf.withoutSaving(() => editor.tf.setNodes({ typedAhead: `${typedAhead}${text}` }, { at }));
+      takeTypedAhead();
+      // Undo would open the menu again.
+      editor.tf.withoutSaving(() => insertNodes(nodes, options));
     },
   },
 });
@@ -34,5 +29,16 @@ export const GfmSlashKit = [
         editor.api.isCollapsed() && !editor.api.some({ match: { type: 'code_block' } }),
     },
   }),
-  createPlatePlugin({ key: 'slashMenu' }).overrideEditor(openMenu),
+  createPlatePlugin({
+    key: 'slashMenu',
+    handlers: {
+      onKeyDown: ({ editor, event }) => {
+        const isLetter = event.key.length === 1 && !event.ctrlKey && !event.metaKey;
+        if (!isLetter || event.target !== event.currentTarget) return;
+        if (!editor.api.above({ match: { type: INPUT_TYPE } })) return;
+        event.preventDefault();
+        addTypedAhead(event.key);
+      },
+    },
+  }).overrideEditor(openMenu),
 ];
