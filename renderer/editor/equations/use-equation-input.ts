@@ -70,8 +70,8 @@ export function useEquationInput({
     editor.tf.focus();
   };
   const onKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
-    // Keys typed here are none of the editor's.
-    event.stopPropagation();
+    // Keys typed here are none of the editor's, but shortcuts such as that of the search are the window's.
+    if (!event.ctrlKey && !event.metaKey) event.stopPropagation();
     if (event.nativeEvent.isComposing) return;
     const { selectionStart, selectionEnd, value: text } = event.currentTarget;
     if (event.key === 'Enter' && !event.shiftKey) {
