@@ -1,5 +1,11 @@
 import type { AccountClient } from '#bridge/client/api.ts';
-import { findNoteMemoComponent, NOTE_MEMO_COMPONENT_TYPE, NOTE_MEMO_TITLE } from '#shared/notes/note-memo.ts';
+import type { NoteComponentType } from '#shared/notes/note-component.ts';
+import {
+  findNoteMemoComponent,
+  LEGACY_NOTE_MEMO_TYPE,
+  NOTE_MEMO_COMPONENT_TYPE,
+  NOTE_MEMO_TITLE,
+} from '#shared/notes/note-memo.ts';
 import { parseStoredRichText, serializeStoredRichText } from '#shared/rich-text/stored.ts';
 import { isEmptyRichTextValue, type RichTextValue } from '#shared/rich-text/value.ts';
 
@@ -13,7 +19,7 @@ const RETRY_MS = 5000;
 
 interface Notes {
   lectureNotes: Pick<AccountClient['lectureNotes'], 'getById'>;
-  noteComponents: Pick<AccountClient['noteComponents'], 'getByNoteId' | 'create' | 'update'>;
+  noteComponents: Pick<AccountClient['noteComponents'], 'getByType' | 'create' | 'update'>;
 }
 
 /** The note was deleted, or taken away from this account: there is nothing left to save into. */
@@ -48,7 +54,11 @@ export class NoteBody {
   /** The text as the store has it; nothing when that is what is shown already, or older than what is typed. */
   async read(): Promise<RichTextValue | undefined> {
     const before = this.changes;
-    const component = findNoteMemoComponent(await this.notes.noteComponents.getByNoteId(this.noteId));
+    // Not all components: a long transcript would come along after every save.
+    const read = (type: NoteComponentType) => this.notes.noteComponents.getByType(this.noteId, type);
+    const component = findNoteMemoComponent(
+      (await Promise.all([read(LEGACY_NOTE_MEMO_TYPE), read(NOTE_MEMO_COMPONENT_TYPE)])).flat(),
+    );
     if (this.changes !== before || this.unsaved || this.saving) return undefined;
     const stored = component?.content_text ?? '';
     if (stored === this.stored) return undefined;
