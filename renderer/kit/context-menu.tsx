@@ -1,12 +1,11 @@
-import { Check, ChevronRight } from 'lucide-react';
+import { ChevronRight } from 'lucide-react';
 import { ContextMenu as Primitive } from 'radix-ui';
 import type { ComponentProps } from 'react';
 import { cn } from './class-names.ts';
-import { FLOATING_SURFACE, MENU_ITEM } from './overlay-styles.ts';
+import { FLOATING_SURFACE, MENU_ITEM, MENU_ITEM_DESTRUCTIVE } from './overlay-styles.ts';
 
 export const ContextMenu = Primitive.Root;
 export const ContextMenuTrigger = Primitive.Trigger;
-export const ContextMenuGroup = Primitive.Group;
 export const ContextMenuSub = Primitive.Sub;
 
 const CONTENT =
@@ -27,29 +26,9 @@ export function ContextMenuItem({
 }: ComponentProps<typeof Primitive.Item> & { variant?: 'default' | 'destructive' }) {
   return (
     <Primitive.Item
-      className={cn(
-        MENU_ITEM,
-        variant === 'destructive' &&
-          'text-destructive focus:bg-destructive/10 focus:text-destructive [&_svg]:text-destructive',
-        className,
-      )}
+      className={cn(MENU_ITEM, variant === 'destructive' && MENU_ITEM_DESTRUCTIVE, className)}
       {...props}
     />
-  );
-}
-
-export function ContextMenuCheckboxItem({
-  className,
-  children,
-  ...props
-}: ComponentProps<typeof Primitive.CheckboxItem>) {
-  return (
-    <Primitive.CheckboxItem className={cn(MENU_ITEM, 'pl-8', className)} {...props}>
-      <Primitive.ItemIndicator className="absolute left-2">
-        <Check className="size-4" aria-hidden />
-      </Primitive.ItemIndicator>
-      {children}
-    </Primitive.CheckboxItem>
   );
 }
 

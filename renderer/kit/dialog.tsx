@@ -7,8 +7,6 @@ import { FADE_ZOOM, OVERLAY } from './overlay-styles.ts';
 import { useReturnFocus } from './return-focus.ts';
 
 export const Dialog = Primitive.Root;
-export const DialogTrigger = Primitive.Trigger;
-export const DialogClose = Primitive.Close;
 
 export function DialogContent({
   className,

@@ -3,12 +3,11 @@ import { DropdownMenu as Primitive } from 'radix-ui';
 import type { ComponentProps } from 'react';
 import { cn } from './class-names.ts';
 import { lastInputWasPointer } from './last-input.ts';
-import { FLOATING_SURFACE, MENU_ITEM, SLIDE_FROM_ANCHOR } from './overlay-styles.ts';
+import { FLOATING_SURFACE, MENU_ITEM, MENU_ITEM_DESTRUCTIVE, SLIDE_FROM_ANCHOR } from './overlay-styles.ts';
 import { isFocusFree } from './return-focus.ts';
 
 export const DropdownMenu = Primitive.Root;
 export const DropdownMenuTrigger = Primitive.Trigger;
-export const DropdownMenuGroup = Primitive.Group;
 export const DropdownMenuRadioGroup = Primitive.RadioGroup;
 export const DropdownMenuSub = Primitive.Sub;
 
@@ -54,8 +53,7 @@ export function DropdownMenuItem({
       className={cn(
         MENU_ITEM,
         inset && 'pl-8',
-        variant === 'destructive' &&
-          'text-destructive focus:bg-destructive/10 focus:text-destructive [&_svg]:text-destructive',
+        variant === 'destructive' && MENU_ITEM_DESTRUCTIVE,
         className,
       )}
       {...props}

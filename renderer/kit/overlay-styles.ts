@@ -10,5 +10,9 @@ export const OVERLAY =
 
 export const FLOATING_SURFACE = 'bg-popover text-popover-foreground shadow-overlay rounded-lg outline-none';
 
+/** Added to an entry that can't be undone. */
+export const MENU_ITEM_DESTRUCTIVE =
+  'text-destructive focus:bg-destructive/10 focus:text-destructive [&_svg]:text-destructive';
+
 export const MENU_ITEM =
   "relative flex cursor-default select-none items-center gap-2 rounded-md px-2 py-1.5 text-sm outline-none focus:bg-accent focus:text-accent-foreground data-[disabled]:pointer-events-none data-[disabled]:opacity-50 [&_svg:not([class*='size-'])]:size-4 [&_svg]:shrink-0 [&_svg]:text-muted-foreground";

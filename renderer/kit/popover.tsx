@@ -6,7 +6,6 @@ import { FADE_ZOOM, FLOATING_SURFACE, SLIDE_FROM_ANCHOR } from './overlay-styles
 export const Popover = Primitive.Root;
 export const PopoverTrigger = Primitive.Trigger;
 export const PopoverAnchor = Primitive.Anchor;
-export const PopoverClose = Primitive.Close;
 
 export function PopoverContent({
   className,
