@@ -18,12 +18,16 @@ const sources = [
   'package-lock.json',
 ];
 
+/** The core's alone: no window loads them. */
+const notInterface = ['resources/models'];
+
 /** Older builds stay a while, for windows that still show them. */
 const KEPT_BUILDS = 10;
 
 function hashOfSources(): string {
   const hash = createHash('sha256');
   const add = (relative: string) => {
+    if (notInterface.includes(relative)) return;
     const file = path.join(root, relative);
     const stat = statSync(file, { throwIfNoEntry: false });
     if (!stat) return;
