@@ -3,6 +3,23 @@
  * gets its line in one of the functions below; what only it needs stays in its own room.
  */
 import { expectFailures } from '#bridge/server/registry.ts';
+import { joinSystemNetwork } from '#main/foundation/network/network-fetch.ts';
+import { whenDesktopRuns } from '#main/foundation/process/running.ts';
+import { getSupportedUserLanguage } from '#main/foundation/settings/language.ts';
+import { settingsStorage } from '#main/foundation/settings/store.ts';
+import {
+  normalizeNoteMemosAndReport,
+  scheduleNoteMemoNormalization,
+  stopNoteMemoNormalization,
+} from '#main/notes/components/memo-normalization.ts';
+import { connectSystemTrash } from '#main/notes/files/file-disposal.ts';
+import { prepareSidebarTree } from '#main/notes/library/sidebar-operations.ts';
+import { finishAnnotatedPdfUploads } from '#main/notes/slides/annotated-pdf.ts';
+import { captureError, recordStartupIncident } from '#main/telemetry/error-reports.ts';
+import { ExpectedNetworkFailureError } from '#main/telemetry/failure-reports.ts';
+import { setupAnalyticsHandlers } from '#main/telemetry/operations.ts';
+import { shutdownPostHog } from '#main/telemetry/posthog.ts';
+import { loadTelemetry, startTelemetry } from '#main/telemetry/start-telemetry.ts';
 import type { Desktop, DesktopProcess } from '#platform/desktop/desktop.ts';
 import { createSecrets } from '#platform/secrets/key-file.ts';
 import { setupAuthHandlers } from './accounts/session-operations.ts';
@@ -10,15 +27,7 @@ import { startAccounts } from './accounts/start-accounts.ts';
 import { startDatabase } from './database/database.ts';
 import { deviceDataStore } from './database/sqlite-data-store.ts';
 import { getStartupFailureDialogCopy } from './database/start-dialog.ts';
-import { finishAnnotatedPdfUploads } from './notes/annotated-pdf.ts';
-import { connectSystemTrash } from './notes/file-disposal.ts';
-import {
-  normalizeNoteMemosAndReport,
-  scheduleNoteMemoNormalization,
-  stopNoteMemoNormalization,
-} from './notes/memo-normalization.ts';
 import { setupNoteOperations } from './notes/operations.ts';
-import { prepareSidebarTree } from './notes/sidebar-operations.ts';
 import { setupActionHandlers } from './shell/action-operations.ts';
 import { getNotificationService, startAnnouncements } from './shell/announcements/notification-service.ts';
 import { setupNotificationHandlers } from './shell/announcements/operations.ts';
@@ -27,25 +36,16 @@ import { deepLinkService, registerOwnScheme } from './shell/links/deep-links.ts'
 import { installApplicationMenu } from './shell/menus/application-menu.ts';
 import { setupContextMenuHandlers } from './shell/menus/context-menus.ts';
 import { offerTextMenu } from './shell/menus/text-menu.ts';
-import { ExpectedNetworkFailureError } from './shell/network/failure-reports.ts';
-import { joinSystemNetwork } from './shell/network/network-fetch.ts';
 import { cleanUpBeforeQuit } from './shell/process/quit.ts';
-import { whenDesktopRuns } from './shell/process/running.ts';
 import { answerSecondLaunches } from './shell/process/second-launch.ts';
 import { Shutdown } from './shell/process/shutdown.ts';
 import { markSupportStartupStage, reportSupportStartupFailure } from './shell/process/startup-failure.ts';
 import { surviveUncaughtErrors } from './shell/process/uncaught-errors.ts';
-import { getSupportedUserLanguage } from './shell/settings/language.ts';
 import { registerStorageNamespaces } from './shell/settings/namespaces.ts';
 import { setupStorageHandlers } from './shell/settings/operations.ts';
-import { settingsStorage } from './shell/settings/store.ts';
 import { startRecordingShortcut } from './shell/shortcuts/recording-shortcut.ts';
 import { toggleRecordingFromShortcut } from './shell/shortcuts/recording-toggle.ts';
 import { setupSupportLogHandlers } from './shell/support-logs/operations.ts';
-import { captureError, recordStartupIncident } from './shell/telemetry/error-reports.ts';
-import { setupAnalyticsHandlers } from './shell/telemetry/operations.ts';
-import { shutdownPostHog } from './shell/telemetry/posthog.ts';
-import { loadTelemetry, startTelemetry } from './shell/telemetry/start-telemetry.ts';
 import { TrayKeeper } from './shell/tray/tray.ts';
 import { getAppUpdater } from './shell/updates/app-updater.ts';
 import { setupUpdateHandlers } from './shell/updates/operations.ts';

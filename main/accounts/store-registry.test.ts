@@ -6,7 +6,7 @@ import {
   type AuthService,
   getAccountOperationContext,
   runAccountBackgroundOperation,
-} from './operation-context.ts';
+} from '#main/database/operation-context.ts';
 import { accountStorageKey, accountStoreFilename } from './store-files.ts';
 import { AccountStoreRegistry } from './store-registry.ts';
 

@@ -4,7 +4,7 @@ import {
   type AuthService,
   runWithAccountOperation,
   runWithoutAccount,
-} from './operation-context.ts';
+} from '#main/database/operation-context.ts';
 
 export interface AccountStoreHandle {
   readonly dataStore: DataStore;

@@ -1,6 +1,6 @@
 import type { DataStore } from '#main/database/data-store.ts';
+import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import { readAll, readFirst, sql } from '#main/database/sql.ts';
-import { getAccountOperationContext } from './operation-context.ts';
 
 /** Notes that are on their way from one account to another: nobody may write into them meanwhile. */
 

@@ -1,12 +1,12 @@
 import { DatabaseSync } from 'node:sqlite';
 import { beforeEach, expect, test } from 'vitest';
-import { runWithAccountOperation } from '#main/accounts/operation-context.ts';
 import {
   activeContentRowSql,
   activeRowSql,
   assertNoteAccessible,
   workspaceAccessSnapshotSql,
 } from './access-filters.ts';
+import { runWithAccountOperation } from './operation-context.ts';
 import { createLatestSchema } from './schema.ts';
 import { readAll, sql } from './sql.ts';
 import { SqliteDataStore } from './sqlite-data-store.ts';

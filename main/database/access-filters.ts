@@ -1,4 +1,4 @@
-import { getAccountOperationContext } from '#main/accounts/operation-context.ts';
+import { getAccountOperationContext } from './operation-context.ts';
 import { rawSql, type SqlFragment, sql } from './sql.ts';
 
 /**

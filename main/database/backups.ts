@@ -10,7 +10,7 @@ import {
 } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { backup, DatabaseSync } from 'node:sqlite';
-import { flushFolder } from '#main/shell/replace-file.ts';
+import { flushFolder } from '#main/foundation/files/replace-file.ts';
 import type { DatabasePaths } from './paths.ts';
 
 /** Copies made before a migration; older ones are deleted. */

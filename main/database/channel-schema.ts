@@ -1,5 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite';
-import { DESKTOP_SYNC_TABLE_NAMES } from '#main/sync/table-definitions.ts';
+import { DESKTOP_SYNC_TABLE_NAMES } from '#main/foundation/records/table-definitions.ts';
 import { columnExists, tableExists } from './tables.ts';
 import { runInTransaction } from './transaction.ts';
 

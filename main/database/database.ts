@@ -1,4 +1,4 @@
-import { withTimeLimit } from '#main/shell/time-limit.ts';
+import { withTimeLimit } from '#main/foundation/time-limit.ts';
 import type { Desktop, DesktopProcess } from '#platform/desktop/desktop.ts';
 import { databaseStartTexts } from '#resources/texts/database-start.ts';
 import type { SupportedUiLanguage } from '#shared/ui-language.ts';

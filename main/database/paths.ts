@@ -1,6 +1,6 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { getAccountOperationContext } from '#main/accounts/operation-context.ts';
+import { getAccountOperationContext } from './operation-context.ts';
 
 /** Where this device keeps its notes; every path is absolute. */
 export interface DatabasePaths {

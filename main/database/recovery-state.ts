@@ -1,5 +1,5 @@
 import { existsSync, readFileSync, rmSync } from 'node:fs';
-import { replaceFile } from '#main/shell/replace-file.ts';
+import { replaceFile } from '#main/foundation/files/replace-file.ts';
 import { DatabaseStartupHaltError } from './halt-error.ts';
 
 /** Left behind by a failed migration, so that the same build doesn't fail again at every start. */

@@ -1,6 +1,6 @@
 import { DatabaseSync } from 'node:sqlite';
 import { beforeEach, expect, test } from 'vitest';
-import { nextDesktopSyncHlc } from '#main/sync/hlc.ts';
+import { nextDesktopSyncHlc } from '#main/foundation/records/hlc.ts';
 import { createLatestSchema } from './schema.ts';
 
 let database: DatabaseSync;

@@ -4,7 +4,7 @@ import {
   DESKTOP_SYNC_TABLE_DEFINITIONS,
   DESKTOP_SYNC_TABLE_NAMES,
   type SyncTableName,
-} from '#main/sync/table-definitions.ts';
+} from '#main/foundation/records/table-definitions.ts';
 import { ensureChannelSchema } from './channel-schema.ts';
 import { NEW_ROW_REVISION_SQL, nextRevisionSql } from './revision-sql.ts';
 

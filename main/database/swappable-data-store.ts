@@ -1,5 +1,5 @@
-import { getAccountOperationContext } from '#main/accounts/operation-context.ts';
 import type { DataStore, SqlRow, SqlValue, WriteResult } from './data-store.ts';
+import { getAccountOperationContext } from './operation-context.ts';
 import { deviceDataStore } from './sqlite-data-store.ts';
 
 /**

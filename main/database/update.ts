@@ -1,5 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite';
-import { DESKTOP_SYNC_TABLE_NAMES } from '#main/sync/table-definitions.ts';
+import { DESKTOP_SYNC_TABLE_NAMES } from '#main/foundation/records/table-definitions.ts';
 import { createPreMigrationBackup, restoreDatabase } from './backups.ts';
 import { ensureChannelSchema, needsChannelSchemaMigration } from './channel-schema.ts';
 import { closeDatabase } from './connection.ts';

@@ -1,8 +1,8 @@
-import { FileMetadataRepository } from './file-metadata-repository.ts';
-import { FoldersRepository } from './folders-repository.ts';
-import { LectureNotesRepository } from './lecture-notes-repository.ts';
-import { NoteComponentsRepository } from './note-components-repository.ts';
-import { TeamspacesRepository } from './teamspaces-repository.ts';
+import { NoteComponentsRepository } from './components/note-components-repository.ts';
+import { FileMetadataRepository } from './files/file-metadata-repository.ts';
+import { FoldersRepository } from './library/folders-repository.ts';
+import { LectureNotesRepository } from './library/lecture-notes-repository.ts';
+import { TeamspacesRepository } from './spaces/teamspaces-repository.ts';
 
 /** The way of the whole core to notes. Every call acts on the store of the account that is running. */
 export class DatabaseService {

@@ -2,10 +2,10 @@ import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import type { OperationArguments, OperationName, OperationResult } from '#bridge/contract/contract.ts';
 import { runOperation } from '#bridge/server/registry.ts';
 import { windowlessEvent } from '#bridge/server/routing.ts';
-import { runWithAccountOperation } from '#main/accounts/operation-context.ts';
 import { acquireNoteWork } from '#main/database/note-work.ts';
+import { runWithAccountOperation } from '#main/database/operation-context.ts';
+import { prepareSidebarTree } from './library/sidebar-operations.ts';
 import { setupNoteOperations } from './operations.ts';
-import { prepareSidebarTree } from './sidebar-operations.ts';
 import { createTestLibrary, type TestLibrary } from './test-library.ts';
 
 let library: TestLibrary;

@@ -1,9 +1,9 @@
 import { mkdir } from 'node:fs/promises';
 import path from 'node:path';
 import { createDomainHandlers } from '#bridge/server/registry.ts';
+import { getDesktop, getDesktopProcess } from '#main/foundation/process/running.ts';
 import { showLanguageMenu } from './menus/language-menu.ts';
 import { restartApp } from './process/restart.ts';
-import { getDesktop, getDesktopProcess } from './process/running.ts';
 import { windowOf } from './windows/windows.ts';
 
 export function setupActionHandlers(): void {

@@ -1,8 +1,8 @@
 import { createDomainHandlers } from '#bridge/server/registry.ts';
-import { allowPickedFile } from '#main/notes/own-files.ts';
+import { getDesktopProcess } from '#main/foundation/process/running.ts';
+import { getDevProfileName } from '#main/foundation/process/user-data.ts';
+import { allowPickedFile } from '#main/notes/files/own-files.ts';
 import { openExternal } from './links/external-links.ts';
-import { getDesktopProcess } from './process/running.ts';
-import { getDevProfileName } from './process/user-data.ts';
 import { signalMainWindowReady } from './windows/main-window.ts';
 import { windowOf } from './windows/windows.ts';
 

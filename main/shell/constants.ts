@@ -9,11 +9,6 @@ export const BACKGROUND_LAUNCH_ARGUMENT = '--background';
 /** Lets tests look into the windows; a packaged program takes no notice of it. */
 export const DEBUGGING_ARGUMENT = '--debug-windows';
 
-export const USER_DATA_FOLDER = 'orvo';
-/** A checkout keeps away from the notes of the installed program, in one folder a profile. */
-export const DEVELOPMENT_FOLDER = 'orvo-dev';
-export const DEFAULT_PROFILE = 'default';
-
 /** Long enough to finish a recording's file, short enough for a session that is logging out. */
 export const QUIT_CLEANUP_TIMEOUT_MS = 30_000;
 /** One service that hangs must leave time to those that still have notes to save. */
@@ -33,30 +28,8 @@ export const PAGE_RELOAD_PAUSE_MS = 10_000;
 export const MAIN_WINDOW_MINIMUM_SIZE = { width: 480, height: 400 };
 export const WINDOW_STATE_DELAY_MS = 500;
 
-export const LOG_FILE_BYTES = 5 * 1024 * 1024;
-
 /** A start that failed ends after this time even when nobody can be told. */
 export const FAILED_START_TIMEOUT_MS = 10_000;
-
-/** For requests without a limit of their own; slow mobile networks still answer within it. */
-export const NETWORK_REQUEST_TIMEOUT_MS = 30_000;
-
-/** An error that repeats says nothing new for the rest of the hour. */
-export const ERROR_WINDOW_MS = 60 * 60 * 1000;
-/** Errors that are remembered so that they are told once. */
-export const MAXIMUM_ERROR_KEYS = 200;
-
-/** After half an hour without an event the user has been away: the next one begins a new session. */
-export const SESSION_TIMEOUT_MS = 30 * 60 * 1000;
-/** The least that counts a user as active. */
-export const ENGAGEMENT_TIME_MS = 100;
-export const LOCATION_TIMEOUT_MS = 5_000;
-/** People rarely travel to another region within a day. */
-export const LOCATION_CACHE_MS = 24 * 60 * 60 * 1000;
-export const LOCATION_RETRY_MS = 10 * 60 * 1000;
-
-/** The clients of telemetry keep the core busy for a moment while they load. */
-export const CLIENTS_DELAY_MS = 4_000;
 
 /** What support can read of each log file; compressed it is a tenth. */
 export const MAX_LOG_BYTES = 2 * 1024 * 1024;

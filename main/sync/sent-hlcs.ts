@@ -1,6 +1,6 @@
 import type { DataStore } from '#main/database/data-store.ts';
-import { nextDesktopSyncHlc } from './hlc.ts';
-import type { SyncTableName } from './table-definitions.ts';
+import { nextDesktopSyncHlc } from '#main/foundation/records/hlc.ts';
+import type { SyncTableName } from '#main/foundation/records/table-definitions.ts';
 
 /** One change on its way to the cloud. */
 export interface SyncUploadOperation {

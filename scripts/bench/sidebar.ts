@@ -1,7 +1,7 @@
 import path from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import type { Page } from 'playwright-core';
-import { createUuidV7 } from '#main/sync/row-id.ts';
+import { createUuidV7 } from '#main/foundation/records/row-id.ts';
 import { type Program, startProgram } from '../../tests/program.ts';
 import { end, watchFirstWindow } from '../first-window.ts';
 import { type Benchmark, median } from './benchmark.ts';

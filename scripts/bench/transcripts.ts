@@ -5,8 +5,8 @@ import type { DatabaseSync } from 'node:sqlite';
 import { closeDatabase } from '#main/database/connection.ts';
 import { locateUserData } from '#main/database/paths.ts';
 import { initializeDatabase } from '#main/database/start.ts';
-import { chunkSegmentsIntoEntries } from '#main/notes/transcript-entries.ts';
-import { appendEntries, getExistingEntries } from '#main/notes/transcript-store.ts';
+import { chunkSegmentsIntoEntries } from '#main/notes/transcripts/transcript-entries.ts';
+import { appendEntries, getExistingEntries } from '#main/notes/transcripts/transcript-store.ts';
 import { type Benchmark, median } from './benchmark.ts';
 
 const SEGMENTS = 10_000;

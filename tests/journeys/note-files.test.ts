@@ -2,7 +2,7 @@ import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { makePdf } from '#main/notes/test-pdf.ts';
+import { makePdf } from '#main/notes/slides/test-pdf.ts';
 import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
 import { type Program, startProgram } from '#tests/program.ts';
 

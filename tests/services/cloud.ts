@@ -1,5 +1,5 @@
-import { ORVO_API_HEADER } from '#main/shell/network/failure-reports.ts';
-import type { ServiceSettings } from '#main/shell/settings/services.ts';
+import type { ServiceSettings } from '#main/foundation/settings/services.ts';
+import { ORVO_API_HEADER } from '#main/telemetry/failure-reports.ts';
 import { type AnalyticsRoutes, addAnalyticsRoutes } from './analytics.ts';
 import { type Announcements, addAnnouncementRoutes } from './announcements.ts';
 import { type ServiceServer, startServiceServer } from './server.ts';

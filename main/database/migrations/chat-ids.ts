@@ -1,5 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite';
-import { createUuidV7 } from '#main/sync/row-id.ts';
+import { createUuidV7 } from '#main/foundation/records/row-id.ts';
 import { columnExists, tableExists } from '../tables.ts';
 import { createChatMessagesTableSql, createChatSessionsTableSql } from './earlier-tables.ts';
 import { rebuildTable } from './rebuild-table.ts';

@@ -1,5 +1,8 @@
 import type { DatabaseSync } from 'node:sqlite';
-import { channelStorageColumn, DESKTOP_SYNC_TABLE_DEFINITIONS } from '../../sync/table-definitions.ts';
+import {
+  channelStorageColumn,
+  DESKTOP_SYNC_TABLE_DEFINITIONS,
+} from '#main/foundation/records/table-definitions.ts';
 import { nextRevisionSql } from '../revision-sql.ts';
 import { COLUMNS_WITHOUT_REVISION } from '../schema.ts';
 import { tableColumns } from '../tables.ts';

@@ -1,6 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite';
-import { buildLocalSyncBlobR2Key, LOCAL_SYNC_BLOB_USER } from '#main/sync/blob-keys.ts';
-import { createUuidV7 } from '#main/sync/row-id.ts';
+import { buildLocalSyncBlobR2Key, LOCAL_SYNC_BLOB_USER } from '#main/foundation/records/blob-keys.ts';
+import { createUuidV7 } from '#main/foundation/records/row-id.ts';
 import { readStoredTime } from './stored-time.ts';
 
 /**

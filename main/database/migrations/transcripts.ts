@@ -1,5 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite';
-import { createUuidV7 } from '#main/sync/row-id.ts';
+import { createUuidV7 } from '#main/foundation/records/row-id.ts';
 import { tableColumns } from '../tables.ts';
 import { keepingEditTimes } from './rewrite-rows.ts';
 import { readStoredTime } from './stored-time.ts';

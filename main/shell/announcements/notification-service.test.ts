@@ -1,8 +1,8 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { connectPages } from '#bridge/server/events.ts';
 import type { Sender } from '#bridge/server/registry.ts';
+import { createTestProgram, type TestProgram } from '#main/foundation/test-program.ts';
 import { type Cloud, startCloud } from '#tests/services/cloud.ts';
-import { createTestProgram, type TestProgram } from '../test-program.ts';
 import { NotificationService } from './notification-service.ts';
 
 /** The machine may be busy with other tests. */

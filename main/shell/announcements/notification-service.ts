@@ -1,14 +1,15 @@
 import type { Announcement, AnnouncementList } from '#bridge/contract/notifications.ts';
 import { safeBroadcast } from '#bridge/server/events.ts';
-import { NETWORK_REQUEST_TIMEOUT_MS, RECONNECT_DELAY_MS, RECONNECT_MAXIMUM_MS } from '../constants.ts';
+import { NETWORK_REQUEST_TIMEOUT_MS } from '#main/foundation/constants.ts';
+import { joinSystemNetwork, networkFetch } from '#main/foundation/network/network-fetch.ts';
+import { serviceSetting } from '#main/foundation/settings/services.ts';
 import {
   InvalidBackendResponseError,
   type NetworkFailureContext,
   reportHttpResponseFailure,
   reportNetworkException,
-} from '../network/failure-reports.ts';
-import { joinSystemNetwork, networkFetch } from '../network/network-fetch.ts';
-import { serviceSetting } from '../settings/services.ts';
+} from '#main/telemetry/failure-reports.ts';
+import { RECONNECT_DELAY_MS, RECONNECT_MAXIMUM_MS } from '../constants.ts';
 
 /** The live channel is spread over as many servers. */
 const SHARDS = 4;

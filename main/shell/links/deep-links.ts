@@ -1,9 +1,9 @@
 import { setTimeout as sleep } from 'node:timers/promises';
+import { getDevProfileName } from '#main/foundation/process/user-data.ts';
+import { metaRecordingAttribution } from '#main/telemetry/ad-attribution.ts';
 import type { System } from '#platform/desktop/desktop.ts';
 import { SCHEME_DELAY_MS, URL_SCHEME } from '../constants.ts';
 import { findDeepLink } from '../process/second-launch.ts';
-import { getDevProfileName } from '../process/user-data.ts';
-import { metaRecordingAttribution } from '../telemetry/ad-attribution.ts';
 import { tellMainPage } from '../windows/main-page.ts';
 import { getMainWindow, onMainWindowCreated } from '../windows/main-window.ts';
 

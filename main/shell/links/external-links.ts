@@ -1,5 +1,5 @@
+import { getDesktop, getDesktopProcess } from '#main/foundation/process/running.ts';
 import { slackAppLink } from '#main/sharing/slack-link.ts';
-import { getDesktop, getDesktopProcess } from '../process/running.ts';
 
 const ALLOWED_SCHEMES = new Set(['http:', 'https:', 'mailto:']);
 /** Where the system opens its own settings by an address, Orvo leads users to them for permissions. */

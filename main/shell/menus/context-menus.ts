@@ -1,10 +1,10 @@
 import type { NoteOptionsChoice } from '#bridge/contract/context-menu.ts';
 import { safeSend } from '#bridge/server/events.ts';
 import { createDomainHandlers, type Sender } from '#bridge/server/registry.ts';
+import { getDesktop, getDesktopProcess } from '#main/foundation/process/running.ts';
+import { getSupportedUserLanguage } from '#main/foundation/settings/language.ts';
 import type { MenuItem, Point } from '#platform/desktop/desktop.ts';
 import { type ContextMenuLabel, contextMenuLabel } from '#resources/texts/context-menus.ts';
-import { getDesktop, getDesktopProcess } from '../process/running.ts';
-import { getSupportedUserLanguage } from '../settings/language.ts';
 import { windowOf } from '../windows/windows.ts';
 
 const MAXIMUM_ACCOUNT_ID_LENGTH = 256;

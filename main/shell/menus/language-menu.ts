@@ -1,9 +1,9 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { safeBroadcast } from '#bridge/server/events.ts';
+import { getDesktop } from '#main/foundation/process/running.ts';
+import { settingsStorage } from '#main/foundation/settings/store.ts';
 import type { DesktopWindow, Point } from '#platform/desktop/desktop.ts';
 import { languageNames, type SupportedUiLanguage } from '#shared/ui-language.ts';
-import { getDesktop } from '../process/running.ts';
-import { settingsStorage } from '../settings/store.ts';
 import { flushRendererPendingSaves } from '../windows/pending-saves.ts';
 
 const CHOICES = ['ko', 'en', 'de'] as const satisfies readonly SupportedUiLanguage[];

@@ -1,6 +1,6 @@
+import { getSupportedUserLanguage } from '#main/foundation/settings/language.ts';
 import type { ContextMenuRequest, Desktop, DesktopProcess, MenuItem } from '#platform/desktop/desktop.ts';
 import { type ApplicationMenuLabels, applicationMenuLabels } from '#resources/texts/application-menu.ts';
-import { getSupportedUserLanguage } from '../settings/language.ts';
 import { itemForKeys } from './application-menu.ts';
 
 /** In every window a right click on text offers what can be done with it, unless the page has a menu of its own there. */

@@ -1,10 +1,10 @@
+import { installLogRedaction, startLogFile } from '#main/foundation/logging/log.ts';
+import { setProcess, whenDesktopRuns } from '#main/foundation/process/running.ts';
+import { configureUserDataPath } from '#main/foundation/process/user-data.ts';
 import type { DesktopProcess } from '#platform/desktop/desktop.ts';
 import { connectToScreen } from '#platform/desktop/linux/adapter.ts';
 import { createProcess } from '#platform/desktop/linux/process.ts';
 import { FAILED_START_TIMEOUT_MS } from '../constants.ts';
-import { installLogRedaction, startLogFile } from '../logging/log.ts';
-import { setProcess, whenDesktopRuns } from './running.ts';
-import { configureUserDataPath } from './user-data.ts';
 
 /** What must be settled before the application's own code is loaded. */
 export async function start(): Promise<void> {
@@ -38,9 +38,9 @@ async function failToStart(program: DesktopProcess, error: unknown): Promise<voi
   const stopWatching = () => clearTimeout(watchdog);
   whenDesktopRuns().then(stopWatching, stopWatching);
   try {
-    const { initPostHog } = await import('../telemetry/posthog.ts');
+    const { initPostHog } = await import('#main/telemetry/posthog.ts');
     initPostHog({ appVersion: program.version });
-    const { recordStartupIncident } = await import('../telemetry/error-reports.ts');
+    const { recordStartupIncident } = await import('#main/telemetry/error-reports.ts');
     recordStartupIncident('[Startup] Failed to load application:', error);
     const { reportSupportStartupFailure } = await import('./startup-failure.ts');
     await reportSupportStartupFailure();

@@ -1,10 +1,10 @@
+import { withTimeLimit } from '#main/foundation/time-limit.ts';
 import type { DesktopProcess } from '#platform/desktop/desktop.ts';
 import {
   ANALYTICS_FLUSH_TIMEOUT_MS,
   DESKTOP_CLOSE_TIMEOUT_MS,
   QUIT_CLEANUP_TIMEOUT_MS,
 } from '../constants.ts';
-import { withTimeLimit } from '../time-limit.ts';
 import { markAppQuitting, setQuitting } from './quitting.ts';
 import type { Shutdown } from './shutdown.ts';
 

@@ -1,5 +1,5 @@
+import { trackEvent } from '#main/telemetry/analytics.ts';
 import type { DesktopProcess } from '#platform/desktop/desktop.ts';
-import { trackEvent } from '../telemetry/analytics.ts';
 
 let isRestarting = false;
 

@@ -1,14 +1,14 @@
 import { randomUUID } from 'node:crypto';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { SupportLogResult } from '#bridge/contract/support.ts';
+import { getDesktopProcess, whenDesktopRuns } from '#main/foundation/process/running.ts';
+import { serviceSetting } from '#main/foundation/settings/services.ts';
+import { recordStartupIncident } from '#main/telemetry/error-reports.ts';
 import type { Dialogs } from '#platform/desktop/desktop.ts';
 import { startupLogDialogTexts } from '#resources/texts/core-dialogs.ts';
 import { INSTALLER_PATIENCE_MS } from '../constants.ts';
-import { serviceSetting } from '../settings/services.ts';
 import { sendSupportLogs } from '../support-logs/send.ts';
 import { recentReceipt, rememberSupportLogResult } from '../support-logs/startup-log-state.ts';
-import { recordStartupIncident } from '../telemetry/error-reports.ts';
-import { getDesktopProcess, whenDesktopRuns } from './running.ts';
 
 /** The application itself may be what can't be loaded: what belongs to it is imported where it is used. */
 

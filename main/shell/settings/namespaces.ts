@@ -1,4 +1,7 @@
 import path from 'node:path';
+import { detectAppLanguage } from '#main/foundation/settings/language.ts';
+import { SERVICES_NAMESPACE } from '#main/foundation/settings/services.ts';
+import { type NamespaceOptions, settingsStorage } from '#main/foundation/settings/store.ts';
 import {
   DEFAULT_MODEL_PREFERENCES,
   EMPTY_MODEL_CATALOG_STATE,
@@ -11,9 +14,6 @@ import {
   getDefaultQuickTranscribeShortcut,
 } from '#main/transcription/setting-defaults.ts';
 import type { DesktopProcess } from '#platform/desktop/desktop.ts';
-import { detectAppLanguage } from './language.ts';
-import { SERVICES_NAMESPACE } from './services.ts';
-import { type NamespaceOptions, settingsStorage } from './store.ts';
 
 export interface RecordingShortcutSetting {
   enabled: boolean;

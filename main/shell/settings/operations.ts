@@ -1,8 +1,8 @@
 import type { StorageChangeEvent, StorageOperations } from '#bridge/contract/storage.ts';
 import { safeBroadcast } from '#bridge/server/events.ts';
 import { type Caller, createDomainHandlers } from '#bridge/server/registry.ts';
+import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { isMainOnlyNamespace } from './namespaces.ts';
-import { settingsStorage } from './store.ts';
 
 /** Lets windows read and write settings, but for the sign-in and what only the core may know. */
 export function setupStorageHandlers(): () => void {

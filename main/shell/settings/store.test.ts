@@ -13,11 +13,15 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { StorageChangeEvent } from '#bridge/contract/storage.ts';
 import { connectPages } from '#bridge/server/events.ts';
 import { type Caller, runOperation } from '#bridge/server/registry.ts';
+import {
+  SettingsDirectoryRecoveryError,
+  SettingsStorageService,
+  settingsStorage,
+} from '#main/foundation/settings/store.ts';
 import { createProcess } from '#platform/desktop/linux/process.ts';
 import { createSecrets } from '#platform/secrets/key-file.ts';
 import { registerStorageNamespaces } from './namespaces.ts';
 import { setupStorageHandlers } from './operations.ts';
-import { SettingsDirectoryRecoveryError, SettingsStorageService, settingsStorage } from './store.ts';
 
 let folder: string;
 let store: SettingsStorageService;

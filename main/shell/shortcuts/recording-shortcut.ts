@@ -1,7 +1,7 @@
+import { settingsStorage } from '#main/foundation/settings/store.ts';
 import type { Shortcuts, Stop } from '#platform/desktop/desktop.ts';
 import { tappedModifier } from '#shared/shortcut.ts';
 import type { RecordingShortcutSetting } from '../settings/namespaces.ts';
-import { settingsStorage } from '../settings/store.ts';
 
 /**
  * Listens for the user's recording shortcut, whichever program is in front, as long as the setting is on. A shortcut

@@ -1,10 +1,10 @@
-import { recordingChipService } from '#main/calendar/recording-chip-service.ts';
 import {
   getRecordingOrchestrator,
   startNewRecording,
   stopRecording,
 } from '#main/speech/recording-orchestrator.ts';
-import { trackEvent } from '../telemetry/analytics.ts';
+import { trackEvent } from '#main/telemetry/analytics.ts';
+import { recordingChipService } from '../recording-chip/recording-chip-service.ts';
 import { tellMainPage } from '../windows/main-page.ts';
 import { getMainWindow } from '../windows/main-window.ts';
 import { notifyWhenShortcutStopsRecording } from './stop-notification.ts';

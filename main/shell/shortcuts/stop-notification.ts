@@ -1,9 +1,9 @@
-import { recordingChipService } from '#main/calendar/recording-chip-service.ts';
+import { getDesktop, getDesktopProcess } from '#main/foundation/process/running.ts';
+import { getSupportedUserLanguage } from '#main/foundation/settings/language.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
 import { getRecordingOrchestrator } from '#main/speech/recording-orchestrator.ts';
 import { type RecordingStopCause, recordingStoppedTitle } from '#resources/texts/notifications.ts';
-import { getDesktop, getDesktopProcess } from '../process/running.ts';
-import { getSupportedUserLanguage } from '../settings/language.ts';
+import { recordingChipService } from '../recording-chip/recording-chip-service.ts';
 
 /** The end of a long recording is written for a while; after this time nobody wonders any more. */
 const STOP_PATIENCE_MS = 60_000;

@@ -1,7 +1,7 @@
 import { type FileHandle, open } from 'node:fs/promises';
 import type { SupportLogFile } from '#bridge/contract/support.ts';
+import { redactLogCredentials } from '#main/foundation/logging/redaction.ts';
 import { MAX_LOG_BYTES } from '../constants.ts';
-import { redactLogCredentials } from '../logging/redaction.ts';
 
 export interface SupportLogSnapshot {
   readonly capturedAt: string;

@@ -1,5 +1,5 @@
 import { type Caller, createDomainHandlers } from '#bridge/server/registry.ts';
-import { getBridgeServer, getDesktop, getDesktopProcess } from '../process/running.ts';
+import { getBridgeServer, getDesktop, getDesktopProcess } from '#main/foundation/process/running.ts';
 import { cancelSupportLogUpload, captureSupportLogs, sendSupportLogs } from './send.ts';
 import { getSupportLogSettings, recentReceipt, rememberSupportLogResult } from './startup-log-state.ts';
 

@@ -2,8 +2,8 @@ import { createHash } from 'node:crypto';
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { createTestProgram, type TestProgram } from '#main/foundation/test-program.ts';
 import { type Cloud, startCloud } from '#tests/services/cloud.ts';
-import { createTestProgram, type TestProgram } from '../test-program.ts';
 import { cancelSupportLogUpload, currentLogPath, sendSupportLogs } from './send.ts';
 import {
   beginSupportLogStartup,

@@ -1,8 +1,8 @@
 import { existsSync, readFileSync, statSync } from 'node:fs';
 import path from 'node:path';
 import type { SupportLogReceipt, SupportLogResult, SupportLogSettings } from '#bridge/contract/support.ts';
-import { getDesktopProcess } from '../process/running.ts';
-import { replaceFile } from '../replace-file.ts';
+import { replaceFile } from '#main/foundation/files/replace-file.ts';
+import { getDesktopProcess } from '#main/foundation/process/running.ts';
 import { isSupportLogReceipt } from './receipt.ts';
 
 const MAXIMUM_FILE_BYTES = 64 * 1024;

@@ -5,6 +5,8 @@ import {
   getListedEvents,
   googleCalendarService,
 } from '#main/calendar/google-calendar-service.ts';
+import { getSupportedUserLanguage } from '#main/foundation/settings/language.ts';
+import { settingsStorage } from '#main/foundation/settings/store.ts';
 import {
   getRecordingOrchestrator,
   startNewRecording,
@@ -14,9 +16,7 @@ import type { Desktop, DesktopProcess, Tray } from '#platform/desktop/desktop.ts
 import { trayMenuLabels } from '#resources/texts/tray-menu.ts';
 import { firstSupportedLanguage } from '#shared/ui-language.ts';
 import { setQuitting } from '../process/quitting.ts';
-import { getSupportedUserLanguage } from '../settings/language.ts';
 import type { RecordingShortcutSetting } from '../settings/namespaces.ts';
-import { settingsStorage } from '../settings/store.ts';
 import { tellMainPage } from '../windows/main-page.ts';
 import { getMainWindow, setTrayState, showOrCreateMainWindow } from '../windows/main-window.ts';
 import { buildTrayMenuTemplate, chosenMeeting, type TrayChoice } from './menu.ts';

@@ -1,4 +1,4 @@
-import { settingsStorage } from '../settings/store.ts';
+import { settingsStorage } from '#main/foundation/settings/store.ts';
 
 /** Where shortcuts work whatever program is in front, the tray shows that Orvo runs and listens. */
 export function shouldShowTray(

@@ -4,9 +4,9 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vi
 import type { AppUpdateState } from '#bridge/contract/update.ts';
 import { connectPages } from '#bridge/server/events.ts';
 import type { Sender } from '#bridge/server/registry.ts';
+import { settingsStorage } from '#main/foundation/settings/store.ts';
+import { createTestProgram, type TestProgram } from '#main/foundation/test-program.ts';
 import { type ServiceServer, startServiceServer } from '#tests/services/server.ts';
-import { settingsStorage } from '../settings/store.ts';
-import { createTestProgram, type TestProgram } from '../test-program.ts';
 import { AppUpdater } from './app-updater.ts';
 import type { PublishedUpdate } from './packages.ts';
 import { fetchReleaseNotes } from './release-notes.ts';

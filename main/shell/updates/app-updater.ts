@@ -1,14 +1,14 @@
 import path from 'node:path';
 import type { AppUpdateState } from '#bridge/contract/update.ts';
 import { safeBroadcast } from '#bridge/server/events.ts';
+import { getDesktopProcess } from '#main/foundation/process/running.ts';
+import { serviceSetting } from '#main/foundation/settings/services.ts';
+import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { getRecordingOrchestrator } from '#main/speech/recording-orchestrator.ts';
 import type { DesktopProcess } from '#platform/desktop/desktop.ts';
 import { findUpdateInstaller, type UpdateInstaller } from '#platform/updates/installer.ts';
 import { UPDATE_CHECK_INTERVAL_MS } from '../constants.ts';
 import { setQuitting } from '../process/quitting.ts';
-import { getDesktopProcess } from '../process/running.ts';
-import { serviceSetting } from '../settings/services.ts';
-import { settingsStorage } from '../settings/store.ts';
 import {
   type DownloadedUpdate,
   downloadUpdate,

@@ -4,8 +4,8 @@ import { mkdir, readFile, rm } from 'node:fs/promises';
 import path from 'node:path';
 import { Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
-import { networkFetch } from '../network/network-fetch.ts';
-import { replaceFile } from '../replace-file.ts';
+import { replaceFile } from '#main/foundation/files/replace-file.ts';
+import { networkFetch } from '#main/foundation/network/network-fetch.ts';
 
 /** What the feed says of the latest version. */
 export interface PublishedUpdate {

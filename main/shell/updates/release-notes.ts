@@ -1,7 +1,7 @@
 import type { ReleaseNotesEntry } from '#bridge/contract/update.ts';
+import { networkFetch } from '#main/foundation/network/network-fetch.ts';
+import { serviceSetting } from '#main/foundation/settings/services.ts';
 import { RELEASE_NOTES_CACHE_MS } from '../constants.ts';
-import { networkFetch } from '../network/network-fetch.ts';
-import { serviceSetting } from '../settings/services.ts';
 
 let known: { entries: ReleaseNotesEntry[]; readAt: number } | null = null;
 

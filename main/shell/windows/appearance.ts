@@ -1,5 +1,5 @@
+import { settingsStorage } from '#main/foundation/settings/store.ts';
 import type { Windows } from '#platform/desktop/desktop.ts';
-import { settingsStorage } from '../settings/store.ts';
 
 /** Menus, scroll bars and pages take the theme that the user chose, else the system's. */
 export function followThemeSetting(windows: Pick<Windows, 'setTheme'>): () => void {

@@ -1,11 +1,11 @@
 import type { Sender } from '#bridge/server/registry.ts';
+import { getBridgeServer, getDesktop, getDesktopProcess } from '#main/foundation/process/running.ts';
+import { settingsStorage } from '#main/foundation/settings/store.ts';
+import { captureErrorOncePerWindow, recordStartupIncident } from '#main/telemetry/error-reports.ts';
 import type { DesktopWindow } from '#platform/desktop/desktop.ts';
 import { FIRST_PAINT_TIMEOUT_MS, MAIN_WINDOW_MINIMUM_SIZE, PAGE_RELOAD_PAUSE_MS } from '../constants.ts';
 import { isQuitting, setQuitting } from '../process/quitting.ts';
-import { getBridgeServer, getDesktop, getDesktopProcess } from '../process/running.ts';
 import { reportSupportStartupFailure } from '../process/startup-failure.ts';
-import { settingsStorage } from '../settings/store.ts';
-import { captureErrorOncePerWindow, recordStartupIncident } from '../telemetry/error-reports.ts';
 import { createFirstPaintGate, type FirstPaintGate } from './first-paint-gate.ts';
 import { mainPageBegins, mainPageListens } from './main-page.ts';
 import { flushRendererPendingSaves } from './pending-saves.ts';

@@ -1,7 +1,7 @@
+import { getDesktop } from '#main/foundation/process/running.ts';
+import { withTimeLimit } from '#main/foundation/time-limit.ts';
 import type { DesktopWindow } from '#platform/desktop/desktop.ts';
 import { PENDING_SAVES_TIMEOUT_MS } from '../constants.ts';
-import { getDesktop } from '../process/running.ts';
-import { withTimeLimit } from '../time-limit.ts';
 
 /** Pages with unsaved edits install this function. */
 const FLUSH =

@@ -1,10 +1,10 @@
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import { openDoor, PAGE_ORIGIN } from '#bridge/server/door.ts';
+import { setBridgeServer, setDesktop } from '#main/foundation/process/running.ts';
 import type { DesktopProcess } from '#platform/desktop/desktop.ts';
 import { type Screen, startDesktop } from '#platform/desktop/linux/adapter.ts';
 import { DEBUGGING_ARGUMENT } from '../constants.ts';
-import { setBridgeServer, setDesktop } from '../process/running.ts';
 
 /**
  * Starts the browser, and then the server of its pages while it comes up. What a start takes is the browser's time

@@ -1,6 +1,6 @@
+import { SettingsDirectoryRecoveryError, settingsStorage } from '#main/foundation/settings/store.ts';
 import type { DesktopWindow, Display, Displays, Point, Rectangle } from '#platform/desktop/desktop.ts';
 import { WINDOW_STATE_DELAY_MS } from '../constants.ts';
-import { SettingsDirectoryRecoveryError, settingsStorage } from '../settings/store.ts';
 
 export interface WindowState {
   width: number;

@@ -1,10 +1,10 @@
 import { PAGE_ORIGIN } from '#bridge/server/door.ts';
 import type { Sender } from '#bridge/server/registry.ts';
+import { writeLog } from '#main/foundation/logging/log.ts';
+import { getBridgeServer, getDesktop, getDesktopProcess } from '#main/foundation/process/running.ts';
+import { settingsStorage } from '#main/foundation/settings/store.ts';
 import type { DesktopWindow, WindowOptions } from '#platform/desktop/desktop.ts';
 import { openExternal } from '../links/external-links.ts';
-import { writeLog } from '../logging/log.ts';
-import { getBridgeServer, getDesktop, getDesktopProcess } from '../process/running.ts';
-import { settingsStorage } from '../settings/store.ts';
 
 export interface OrvoWindow {
   readonly window: DesktopWindow;

@@ -1,0 +1,9 @@
+export const USER_DATA_FOLDER = 'orvo';
+/** A checkout keeps away from the notes of the installed program, in one folder a profile. */
+export const DEVELOPMENT_FOLDER = 'orvo-dev';
+export const DEFAULT_PROFILE = 'default';
+
+export const LOG_FILE_BYTES = 5 * 1024 * 1024;
+
+/** For requests without a limit of their own; slow mobile networks still answer within it. */
+export const NETWORK_REQUEST_TIMEOUT_MS = 30_000;

@@ -1,0 +1,307 @@
+import { mkdirSync, readFileSync, renameSync } from 'node:fs';
+import path from 'node:path';
+import type { StorageChangeEvent } from '#bridge/contract/storage.ts';
+import type { Secrets } from '#platform/secrets/secrets.ts';
+import { replaceFile } from '../files/replace-file.ts';
+
+type Settings = Record<string, unknown>;
+
+export interface NamespaceOptions {
+  name: string;
+  defaults: Settings;
+  /** Settings that are sealed on disk and never part of a change event. */
+  isSecret?: (key: string) => boolean;
+}
+
+export interface SettingsEvents {
+  change: StorageChangeEvent;
+  reset: { namespace: string };
+  clear: { namespace: string };
+}
+
+/** The folder of the settings is gone and can't be made again; the cause tells why. */
+export class SettingsDirectoryRecoveryError extends Error {
+  override readonly name = 'SettingsDirectoryRecoveryError';
+
+  constructor(cause: unknown) {
+    super('The settings folder is missing and could not be created', { cause });
+  }
+}
+
+interface Namespace {
+  readonly file: string;
+  readonly defaults: Settings;
+  readonly isSecret: (key: string) => boolean;
+  readonly secrets: Secrets;
+  /** What was written, secrets open. Only this process writes the file. */
+  stored: Settings;
+}
+
+/** All configuration, one JSON file a namespace. */
+export class SettingsStorageService {
+  readonly #namespaces = new Map<string, Namespace>();
+  readonly #listeners: { [E in keyof SettingsEvents]: Set<(event: SettingsEvents[E]) => void> } = {
+    change: new Set(),
+    reset: new Set(),
+    clear: new Set(),
+  };
+  #place: { folder: string; secrets: Secrets } | null = null;
+
+  /** Comes before the first namespace. */
+  open(folder: string, secrets: Secrets): void {
+    this.#place = { folder, secrets };
+    this.#namespaces.clear();
+  }
+
+  registerNamespace({ name, defaults, isSecret = () => false }: NamespaceOptions): void {
+    if (this.#namespaces.has(name)) {
+      console.warn(`[SettingsStorageService] Namespace '${name}' already registered`);
+      return;
+    }
+    if (!this.#place) throw new Error('The settings have no folder yet');
+    const { folder, secrets } = this.#place;
+    const namespace: Namespace = {
+      file: path.join(folder, `storage-${name}.json`),
+      defaults: structuredClone(defaults),
+      isSecret,
+      secrets,
+      stored: {},
+    };
+    const { settings, hasOpenSecrets } = this.#read(namespace);
+    namespace.stored = settings;
+    this.#namespaces.set(name, namespace);
+    // Written by a version that didn't seal yet.
+    if (hasOpenSecrets) this.#write(namespace, settings);
+    console.log(`[SettingsStorageService] Registered namespace: ${name}`);
+  }
+
+  hasNamespace(name: string): boolean {
+    return this.#namespaces.has(name);
+  }
+
+  getNamespaces(): string[] {
+    return [...this.#namespaces.keys()];
+  }
+
+  getPath(name: string): string | undefined {
+    return this.#namespaces.get(name)?.file;
+  }
+
+  getDefaults(name: string): Settings | undefined {
+    return structuredClone(this.#namespaces.get(name)?.defaults);
+  }
+
+  /** `key` may be a path with dots; what was never written answers its default. */
+  get<T = unknown>(name: string, key: string): T {
+    const { stored, defaults } = this.#registered(name);
+    const value = valueAt(stored, key);
+    return structuredClone(value === undefined ? valueAt(defaults, key) : value) as T;
+  }
+
+  getAll<T = Settings>(name: string): T {
+    const { stored, defaults } = this.#registered(name);
+    return structuredClone({ ...defaults, ...stored }) as T;
+  }
+
+  set(name: string, key: string, value: unknown): boolean {
+    return this.setAll(name, { [key]: value });
+  }
+
+  /** The file is written once; then listeners hear of each setting, in order. */
+  setAll(name: string, data: Settings): boolean {
+    const namespace = this.#writable(name);
+    if (!namespace) return false;
+    const before = { ...namespace.defaults, ...namespace.stored };
+    const after = { ...namespace.stored };
+    for (const [key, value] of Object.entries(data)) {
+      const [setting = '', ...rest] = key.split('.');
+      const current = Object.hasOwn(after, setting) ? after[setting] : namespace.defaults[setting];
+      const next = rest.length === 0 ? value : withValueAt(current, rest, value);
+      // What JSON can't hold would be lost at the next start; it is lost here already.
+      const stored = next === undefined ? undefined : JSON.parse(JSON.stringify(next));
+      if (stored === undefined) delete after[setting];
+      else setOwn(after, setting, stored);
+    }
+    this.#write(namespace, after);
+    for (const key of Object.keys(data)) this.#announceChange(name, namespace, key, before);
+    return true;
+  }
+
+  delete(name: string, key: string): boolean {
+    const namespace = this.#writable(name);
+    if (!namespace) return false;
+    const before = { ...namespace.defaults, ...namespace.stored };
+    const [setting = '', ...rest] = key.split('.');
+    const after = { ...namespace.stored };
+    if (rest.length === 0) delete after[setting];
+    else if (valueAt(after, key) !== undefined) {
+      setOwn(after, setting, withValueAt(after[setting], rest, undefined));
+    }
+    this.#write(namespace, after);
+    this.#announceChange(name, namespace, key, before);
+    return true;
+  }
+
+  /** Whether the key was written; defaults don't count. */
+  has(name: string, key: string): boolean {
+    const namespace = this.#namespaces.get(name);
+    return namespace !== undefined && valueAt(namespace.stored, key) !== undefined;
+  }
+
+  reset(name: string): boolean {
+    const namespace = this.#writable(name);
+    if (!namespace) return false;
+    this.#write(namespace, structuredClone(namespace.defaults));
+    this.#announce('reset', { namespace: name });
+    return true;
+  }
+
+  clear(name: string): boolean {
+    const namespace = this.#writable(name);
+    if (!namespace) return false;
+    this.#write(namespace, {});
+    this.#announce('clear', { namespace: name });
+    return true;
+  }
+
+  on<E extends keyof SettingsEvents>(event: E, listener: (payload: SettingsEvents[E]) => void): () => void {
+    this.#listeners[event].add(listener);
+    return () => this.#listeners[event].delete(listener);
+  }
+
+  #registered(name: string): Namespace {
+    const namespace = this.#namespaces.get(name);
+    if (namespace) return namespace;
+    throw new Error(
+      `[SettingsStorageService] Namespace '${name}' not registered. Ensure registerStorageNamespaces() is called at app startup.`,
+    );
+  }
+
+  #writable(name: string): Namespace | undefined {
+    const namespace = this.#namespaces.get(name);
+    if (!namespace) console.error(`[SettingsStorageService] Namespace '${name}' not registered`);
+    return namespace;
+  }
+
+  #announceChange(name: string, namespace: Namespace, path: string, before: Settings): void {
+    const key = path.split('.', 1)[0] as string;
+    if (namespace.isSecret(key)) {
+      this.#announce('change', { namespace: name, key });
+      return;
+    }
+    const event: StorageChangeEvent = { namespace: name, key, oldValue: structuredClone(before[key]) };
+    const isDeleted = path === key && !Object.hasOwn(namespace.stored, key);
+    if (!isDeleted) event.value = this.get(name, key);
+    this.#announce('change', event);
+  }
+
+  #announce<E extends keyof SettingsEvents>(event: E, payload: SettingsEvents[E]): void {
+    for (const listener of [...this.#listeners[event]]) {
+      try {
+        listener(payload);
+      } catch (error) {
+        // The setting is stored; whoever wrote it must not take this for a failed write.
+        console.error(
+          `[SettingsStorageService] A listener failed after '${payload.namespace}' changed:`,
+          error,
+        );
+      }
+    }
+  }
+
+  #read({ file, isSecret, secrets }: Namespace): { settings: Settings; hasOpenSecrets: boolean } {
+    const text = withFolder(file, () => {
+      try {
+        return readFileSync(file, 'utf8');
+      } catch (error) {
+        if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null;
+        throw error;
+      }
+    });
+    if (text === null) return { settings: {}, hasOpenSecrets: false };
+    let settings: unknown;
+    try {
+      settings = JSON.parse(text);
+    } catch {
+      settings = null;
+    }
+    if (!isRecord(settings)) {
+      const kept = `${file}.damaged-${Date.now()}`;
+      renameSync(file, kept);
+      console.error(
+        `[SettingsStorageService] Unreadable settings start anew; the old file is kept as ${kept}`,
+      );
+      return { settings: {}, hasOpenSecrets: false };
+    }
+    let hasOpenSecrets = false;
+    for (const [key, value] of Object.entries(settings)) {
+      if (!isSecret(key) || isEmpty(value)) continue;
+      if (typeof value === 'string' && secrets.isSealed(value)) {
+        const opened = secrets.open(value);
+        if (opened === null) {
+          console.error(`[SettingsStorageService] A secret setting can't be opened and is unset: ${key}`);
+          delete settings[key];
+        } else settings[key] = JSON.parse(opened);
+      } else hasOpenSecrets = true;
+    }
+    return { settings, hasOpenSecrets };
+  }
+
+  #write(namespace: Namespace, settings: Settings): void {
+    const { secrets } = namespace;
+    const sealed = Object.entries(settings).map(([key, value]) => {
+      const isOpen = !namespace.isSecret(key) || isEmpty(value);
+      return [key, isOpen ? value : secrets.seal(JSON.stringify(value))];
+    });
+    const text = JSON.stringify(Object.fromEntries(sealed), null, 2);
+    withFolder(namespace.file, () => replaceFile(namespace.file, text));
+    namespace.stored = settings;
+  }
+}
+
+/** Runs a file operation again when the folder had to be made first. */
+function withFolder<T>(file: string, operation: () => T): T {
+  try {
+    return operation();
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
+  }
+  try {
+    mkdirSync(path.dirname(file), { recursive: true, mode: 0o700 });
+  } catch (error) {
+    throw new SettingsDirectoryRecoveryError(error);
+  }
+  return operation();
+}
+
+const isRecord = (value: unknown): value is Settings =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+/** Nothing to hide, and easier to read unsealed. */
+const isEmpty = (value: unknown) => value === null || value === '' || value === undefined;
+
+function valueAt(settings: Settings, key: string): unknown {
+  let value: unknown = settings;
+  for (const step of key.split('.')) {
+    if (!isRecord(value) || !Object.hasOwn(value, step)) return undefined;
+    value = value[step];
+  }
+  return value;
+}
+
+/** Plain assignment would change the prototype for the key "__proto__". */
+function setOwn(target: Settings, key: string, value: unknown): void {
+  Object.defineProperty(target, key, { value, configurable: true, enumerable: true, writable: true });
+}
+
+function withValueAt(target: unknown, [step = '', ...rest]: string[], value: unknown): Settings {
+  const copy = isRecord(target) ? { ...target } : {};
+  const next =
+    rest.length === 0 ? value : withValueAt(Object.hasOwn(copy, step) ? copy[step] : {}, rest, value);
+  if (next === undefined) delete copy[step];
+  else setOwn(copy, step, next);
+  return copy;
+}
+
+/** The one store of the process. */
+export const settingsStorage = new SettingsStorageService();

@@ -1,0 +1,96 @@
+import { safeBroadcast } from '#bridge/server/events.ts';
+import { createDomainHandlers } from '#bridge/server/registry.ts';
+import { loadRichTextMarkdown } from '#main/foundation/rich-text-markdown.ts';
+import {
+  dismissSummaryDoneNotification,
+  type EmitSummaryEvent,
+  offerAutoSummary,
+  startNoteSummary,
+} from '#main/note-ai/note-summary.ts';
+import type { NoteComponentRow } from '#shared/notes/note-component.ts';
+import type { SummaryRequest, SummaryStartResult } from '#shared/notes/summary.ts';
+import {
+  isRichTextComponentType,
+  parseStoredRichText,
+  serializeStoredRichText,
+} from '#shared/rich-text/stored.ts';
+import { DatabaseService } from '../database-service.ts';
+import { saveAudioFile } from '../files/audio-upload.ts';
+import { slidesHandlers } from '../slides/slides-operations.ts';
+import { readNoteContentHistory } from './content-history.ts';
+
+/** What windows may ask about the components of notes. */
+export function setupNoteComponentHandlers(): void {
+  const { noteComponents } = DatabaseService.getInstance();
+  createDomainHandlers('noteComponents', {
+    create: (_caller, component) => noteComponents.createNoteComponent(component),
+    createWithFile: (_caller, component, filePath) =>
+      noteComponents.createNoteComponentWithFile(component, filePath),
+    getById: (_caller, id) => noteComponents.getNoteComponentById(id),
+    getByNoteId: (_caller, noteId) => noteComponents.getNoteComponentsByNoteId(noteId),
+    getByType: (_caller, noteId, type) => noteComponents.getNoteComponentsByType(noteId, type),
+    getAll: () => noteComponents.getAllNoteComponents(),
+    search: (_caller, query) => noteComponents.searchNoteComponents(query),
+    update: (_caller, id, updates, updatedHlc) =>
+      noteComponents.updateNoteComponent(id, updates, updatedHlc ? { updatedHlc } : undefined),
+    getContentHistory: (_caller, id) => readNoteContentHistory(id),
+    getMarkdown: (_caller, id) => readMarkdown(id),
+    writeMarkdown: (_caller, id, markdown, updatedHlc) => writeMarkdown(id, markdown, updatedHlc),
+    updateFile: (_caller, id, newFilePath) => noteComponents.updateNoteComponentFile(id, newFilePath),
+    delete: (_caller, id) => noteComponents.deleteNoteComponent(id, { fileDisposition: 'trash' }),
+    deleteAll: (_caller, noteId) =>
+      noteComponents.deleteAllNoteComponents(noteId, { fileDisposition: 'trash' }),
+    duplicate: (_caller, id, targetNoteId) => noteComponents.duplicateNoteComponent(id, targetNoteId),
+    getStats: () => noteComponents.getNoteComponentStats(),
+    checkFileExists: (_caller, id) => noteComponents.checkFileExists(id),
+    cleanupBrokenFileLinks: () => noteComponents.cleanupBrokenFileLinks(),
+
+    ...slidesHandlers,
+    saveAudioFile: ({ sender }, file) => saveAudioFile(sender, file),
+
+    streamSummary: (_caller, request) => streamSummary(request),
+    dismissSummaryNotification: (_caller, noteId) => {
+      if (typeof noteId === 'string') dismissSummaryDoneNotification(noteId);
+    },
+  });
+}
+
+async function readRichTextComponent(id: string): Promise<NoteComponentRow> {
+  const component = await DatabaseService.getInstance().noteComponents.getNoteComponentById(id);
+  if (!component) throw new Error('component_not_found');
+  if (!isRichTextComponentType(component.component_type)) {
+    throw new Error(`A ${component.component_type} component is not rich text: use noteComponents:update`);
+  }
+  return component;
+}
+
+async function readMarkdown(id: string): Promise<{ markdown: string; updated_hlc: string }> {
+  const { content_text, updated_hlc } = await readRichTextComponent(id);
+  const { richTextValueToMarkdown } = await loadRichTextMarkdown();
+  return { markdown: richTextValueToMarkdown(parseStoredRichText(content_text)), updated_hlc };
+}
+
+async function writeMarkdown(id: string, markdown: unknown, updatedHlc: unknown): Promise<NoteComponentRow> {
+  await readRichTextComponent(id);
+  if (typeof markdown !== 'string' || typeof updatedHlc !== 'string') {
+    throw new Error(
+      'noteComponents:writeMarkdown takes [id, markdown, updated_hlc]: pass the updated_hlc of the row you read.',
+    );
+  }
+  const { markdownToRichTextValue } = await loadRichTextMarkdown();
+  const content_text = serializeStoredRichText(markdownToRichTextValue(markdown));
+  const { noteComponents } = DatabaseService.getInstance();
+  const updated = await noteComponents.updateNoteComponent(id, { content_text }, { updatedHlc });
+  if (!updated) throw new Error('component_not_found');
+  return updated;
+}
+
+const emit: EmitSummaryEvent = (kind, payload) => safeBroadcast(`noteComponents:${kind}`, payload as never);
+
+async function streamSummary(request: SummaryRequest): Promise<SummaryStartResult> {
+  const { result, completion } = await startNoteSummary(request, { emit });
+  completion
+    .then(({ saved }) => (saved ? offerAutoSummary(request.noteId) : undefined))
+    .catch((error) => console.error('[Summary] The automatic summary could not be offered:', error));
+  return result;
+}

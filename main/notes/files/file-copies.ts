@@ -1,0 +1,31 @@
+import { copyFile } from 'node:fs/promises';
+import { getDesktop } from '#main/foundation/process/running.ts';
+import type { DesktopWindow } from '#platform/desktop/desktop.ts';
+
+/** `extension` comes with its dot. */
+export interface CopyName {
+  title: string;
+  fallbackTitle: string;
+  extension: string;
+}
+
+export function suggestedFileName({ title, fallbackTitle, extension }: CopyName): string {
+  return (title.replace(/[\\/:*?"<>|]/g, ' ').trim() || fallbackTitle) + extension;
+}
+
+/** Lets the user choose where a copy of the file goes. */
+export async function saveFileCopyAs(
+  window: DesktopWindow | null,
+  sourcePath: string,
+  name: CopyName,
+): Promise<{ success: true; canceled?: true }> {
+  const extension = name.extension.slice(1);
+  const target = await getDesktop().dialogs.saveFile({
+    suggestedPath: suggestedFileName(name),
+    filters: [{ name: extension.toUpperCase(), extensions: [extension] }],
+    ...(window && { parent: window }),
+  });
+  if (!target) return { success: true, canceled: true };
+  await copyFile(sourcePath, target);
+  return { success: true };
+}

@@ -1,0 +1,34 @@
+import { createDomainHandlers } from '#bridge/server/registry.ts';
+import { trackEvent } from '#main/telemetry/analytics.ts';
+import { DatabaseService } from '../database-service.ts';
+import { collectFolderNoteIds } from './folder-notes.ts';
+import { endShares } from './note-operations.ts';
+import { deleteFolderSafely } from './safe-delete.ts';
+
+/** What windows may ask about folders. */
+export function setupFolderHandlers(): void {
+  const { folders } = DatabaseService.getInstance();
+  createDomainHandlers('folders', {
+    getTree: () => folders.getFolderTree(),
+    create: async (_caller, folder) => {
+      const created = await folders.createFolder(folder);
+      const { id: folder_id, parent_id } = created;
+      trackEvent('folder_created', { folder_id, parent_id, is_root: parent_id === null });
+      return created;
+    },
+    getById: (_caller, id) => folders.getFolderById(id),
+    update: (_caller, id, updates) => folders.updateFolder(id, updates),
+    delete: async (_caller, id) => {
+      // Afterwards nothing tells which notes were in it.
+      const noteIds = await collectFolderNoteIds(id);
+      const isDeleted = await deleteFolderSafely(id, { fileDisposition: 'trash' });
+      if (isDeleted) endShares(noteIds);
+      return isDeleted;
+    },
+    move: (_caller, id, newParentId) => folders.moveFolder(id, newParentId),
+    nameExists: (_caller, name, parentId, excludedId) =>
+      folders.isFolderNameExists(name, parentId, excludedId),
+    getPath: (_caller, id) => folders.getFolderPath(id),
+    getChildren: (_caller, parentId) => folders.getChildFolders(parentId),
+  });
+}

@@ -1,0 +1,114 @@
+import type { CalendarEventNote } from '#bridge/contract/lecture-notes.ts';
+import { createDomainHandlers } from '#bridge/server/registry.ts';
+import { generateTitle } from '#main/note-ai/title-generation.ts';
+import { deleteSharesOfNotes } from '#main/sharing/note-shares.ts';
+import { trackEvent } from '#main/telemetry/analytics.ts';
+import type { EmptyNoteCleanupResult, LectureNote } from '#shared/notes/lecture-note.ts';
+import { getLocalDateString } from '#shared/texts/dates.ts';
+import { DatabaseService } from '../database-service.ts';
+import { deleteLectureNoteSafely } from './safe-delete.ts';
+import { beginNoteTitleEditing, endNoteTitleEditing } from './title-editing.ts';
+
+/** What windows may ask about notes. */
+export function setupLectureNoteHandlers(): void {
+  const { lectureNotes } = DatabaseService.getInstance();
+  createDomainHandlers('lectureNotes', {
+    create: async (_caller, note) => {
+      const created = await lectureNotes.createLectureNote(note);
+      trackEvent('note_created', { source: 'manual', has_folder: created.folder_id !== null });
+      return created;
+    },
+    findOrCreateForCalendarEvent: (_caller, event) => findOrCreateForCalendarEvent(event),
+    getById: (_caller, id) => lectureNotes.getLectureNoteById(id),
+    getWithComponents: (_caller, id) => lectureNotes.getLectureNoteWithComponents(id),
+    getByFolder: (_caller, folderId) => lectureNotes.getLectureNotesByFolder(folderId),
+    getAll: () => lectureNotes.getAllLectureNotes(),
+    getByStatus: (_caller, status) => lectureNotes.getLectureNotesByStatus(status),
+    getRecent: (_caller, limit) => lectureNotes.getRecentLectureNotes(limit),
+    getEmptyCleanupCandidates: () => lectureNotes.getEmptyLectureNoteCleanupCandidates(),
+    search: (_caller, query) => lectureNotes.searchLectureNotes(query),
+    update: (_caller, id, updates) => lectureNotes.updateLectureNote(id, updates),
+    updateStatus: (_caller, id, status) => lectureNotes.updateLectureNoteStatus(id, status),
+    delete: (_caller, id) => deleteNote(id),
+    deleteEmpty: (_caller, ids) => deleteEmptyNotes(ids),
+    move: (_caller, id, folderId) => lectureNotes.moveLectureNote(id, folderId),
+    duplicate: (_caller, id, newTitle) => lectureNotes.duplicateLectureNote(id, newTitle),
+    getStats: () => lectureNotes.getLectureNoteStats(),
+    beginTitleEditing: (_caller, noteId) => beginNoteTitleEditing(noteId),
+    endTitleEditing: (_caller, noteId, sessionId) => endNoteTitleEditing(noteId, sessionId),
+    generateTitle: (_caller, noteId, options) => generateTitle(noteId, options),
+  });
+}
+
+async function findOrCreateForCalendarEvent({
+  eventId,
+  title,
+  start,
+  end,
+}: CalendarEventNote): Promise<{ note: LectureNote; created: boolean }> {
+  const { lectureNotes } = DatabaseService.getInstance();
+  try {
+    const existing = await lectureNotes.getLectureNoteByCalendarEventId(eventId);
+    if (existing) return { note: existing, created: false };
+    const note = await lectureNotes.createLectureNoteForCalendarEvent({
+      title,
+      lecture_date: getLocalDateString(new Date(start)),
+      calendar_event_id: eventId,
+      calendar_event_start: start,
+      calendar_event_end: end,
+    });
+    trackEvent('note_created', { source: 'calendar', has_folder: false });
+    return { note, created: true };
+  } catch (error) {
+    console.error('캘린더 이벤트 노트 생성 오류:', error);
+    throw error;
+  }
+}
+
+async function deleteNote(id: string): Promise<boolean> {
+  const { noteComponents } = DatabaseService.getInstance();
+  const recordings = await noteComponents.getNoteComponentsByType(id, 'recording').catch((error) => {
+    console.error('[Analytics] Failed to inspect deleted note:', error);
+    return null;
+  });
+  try {
+    if (!(await deleteLectureNoteSafely(id, { fileDisposition: 'trash' }))) return false;
+  } catch (error) {
+    console.error('강의 노트 삭제 오류:', error);
+    throw error;
+  }
+  endShares([id]);
+  if (recordings) trackEvent('note_deleted', { had_recording: recordings.length > 0 });
+  return true;
+}
+
+/** Nobody waits for the cloud to take the pages of deleted notes off the web. */
+export function endShares(noteIds: readonly string[]): void {
+  deleteSharesOfNotes(noteIds).catch((error) =>
+    console.error('[Share] The shares of deleted notes remain:', error),
+  );
+}
+
+/** Notes that got content since the user was shown the list are skipped. */
+async function deleteEmptyNotes(ids: readonly string[]): Promise<EmptyNoteCleanupResult> {
+  const { lectureNotes } = DatabaseService.getInstance();
+  try {
+    const asked = [...new Set(ids)];
+    const candidates = await lectureNotes.getEmptyLectureNoteCleanupCandidates(asked);
+    const empty = new Set(candidates.map(({ id }) => id));
+    const result: EmptyNoteCleanupResult = {
+      deletedIds: [],
+      skippedIds: asked.filter((id) => !empty.has(id)),
+      failedIds: [],
+    };
+    for (const id of empty) {
+      const isDeleted = await deleteLectureNoteSafely(id, { fileDisposition: 'trash' }).catch(() => false);
+      (isDeleted ? result.deletedIds : result.failedIds).push(id);
+    }
+    endShares(result.deletedIds);
+    return result;
+  } catch (error) {
+    console.error('빈 노트 정리 삭제 오류:', error);
+    throw error;
+  }
+}

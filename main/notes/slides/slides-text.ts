@@ -1,0 +1,80 @@
+import { existsSync } from 'node:fs';
+import type { DataStore } from '#main/database/data-store.ts';
+import type { NoteComponent } from '#shared/notes/note-component.ts';
+import { NoteComponentsRepository } from '../components/note-components-repository.ts';
+import { readPdfPages } from './pdf-text.ts';
+
+/**
+ * Slides as text: taken from the PDF once, then kept with the component, each page followed by a line that names it.
+ */
+
+const PAGE_MARKER = /^-- \d+ of \d+ --$/gm;
+
+export function hasSlideText(text: string): boolean {
+  return text.replace(PAGE_MARKER, '').trim() !== '';
+}
+
+export function formatSlidePages(pages: readonly string[]): string {
+  return pages.map((text, index) => `${text}\n\n-- ${index + 1} of ${pages.length} --\n\n`).join('');
+}
+
+export async function extractPdfTextFromFile(filePath: string): Promise<string> {
+  return formatSlidePages(await readPdfPages(filePath));
+}
+
+export function sortSlidesComponents(components: readonly NoteComponent[]): NoteComponent[] {
+  return components
+    .filter((component) => component.component_type === 'slides')
+    .sort((a, b) => a.display_order - b.display_order || (a.id < b.id ? -1 : 1));
+}
+
+export function getSlidesTitle({ file, title }: NoteComponent, index: number): string {
+  return (file?.file_name.trim() || title.trim() || `Slides ${index + 1}`).replace(/\s+/g, ' ');
+}
+
+async function readStoredSlidesText(store: DataStore, component: NoteComponent): Promise<string> {
+  const stored = component.content_text?.trim();
+  if (stored) return stored;
+  const path = component.file?.file_path;
+  if (!path || !existsSync(path)) return '';
+  const text = await extractPdfTextFromFile(path);
+  if (text)
+    await new NoteComponentsRepository(store).updateNoteComponent(component.id, { content_text: text });
+  return text.trim();
+}
+
+/** Empty for slides that are only pictures. */
+export async function getSlidesComponentText(store: DataStore, component: NoteComponent): Promise<string> {
+  const text = await readStoredSlidesText(store, component);
+  return hasSlideText(text) ? text : '';
+}
+
+export async function getCombinedSlidesTextFromComponents(
+  store: DataStore,
+  components: readonly NoteComponent[],
+): Promise<string> {
+  const sections: { title: string; text: string }[] = [];
+  for (const [index, component] of sortSlidesComponents(components).entries()) {
+    const text = await getSlidesComponentText(store, component);
+    if (text) sections.push({ title: getSlidesTitle(component, index), text });
+  }
+  if (sections.length < 2) return sections[0]?.text ?? '';
+  return sections.map(({ title, text }) => `### ${title}\n\n${text}`).join('\n\n');
+}
+
+/** The text of one slides component, or of all slides of the note. */
+export async function getSlidesTextForComponent(
+  store: DataStore,
+  noteId: string,
+  componentId?: string,
+): Promise<{ found: boolean; text: string }> {
+  const components = await new NoteComponentsRepository(store).getNoteComponentsByNoteId(noteId);
+  const slides = sortSlidesComponents(components);
+  if (!componentId) {
+    return { found: slides.length > 0, text: await getCombinedSlidesTextFromComponents(store, slides) };
+  }
+  const component = slides.find(({ id }) => id === componentId);
+  return component
+    ? { found: true, text: await getSlidesComponentText(store, component) }
+    : { found: false, text: '' };
+}

@@ -1,0 +1,197 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { NOTE_TRASH_RETENTION_MS } from '../constants.ts';
+import { connectSystemTrash } from '../files/file-disposal.ts';
+import { writeImageOriginal } from '../files/image-originals.ts';
+import { LectureNotesRepository } from '../library/lecture-notes-repository.ts';
+import { createTestLibrary, type TestLibrary } from '../test-library.ts';
+import { captureNoteToTrash, captureSyncTombstonedNotes } from './note-trash.ts';
+import { deleteTrashEntry, listNoteTrash, purgeExpiredNoteTrash } from './note-trash-entries.ts';
+import { restoreNoteFromTrash } from './note-trash-restore.ts';
+
+const IMAGE = '0190b0a0-0000-7000-8000-00000000000a';
+const CLOUD_IMAGE = '0190b0a0-0000-7000-8000-00000000000b';
+
+let library: TestLibrary;
+let notes: LectureNotesRepository;
+let trashRoot: string;
+
+beforeEach(() => {
+  library = createTestLibrary();
+  notes = new LectureNotesRepository();
+  trashRoot = library.path('note-trash');
+  connectSystemTrash(async (path) => rmSync(path));
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+});
+
+afterEach(() => {
+  vi.restoreAllMocks();
+  library.remove();
+});
+
+const text = (...parts: unknown[]) => JSON.stringify([{ type: 'p', children: parts }]);
+
+/** Slides with a memo, a transcript of two recordings, and a text with an image from here and one from the cloud. */
+async function writeNote(more = {}) {
+  const note = await notes.createLectureNote({ title: 'Lecture', lecture_date: '2026-03-02', ...more });
+  const { components } = notes;
+  const add = (
+    component_type: 'slide_memo' | 'transcript' | 'summary',
+    content_text: string,
+    metadata = {},
+  ) =>
+    components.createNoteComponent({
+      note_id: note.id,
+      component_type,
+      title: component_type,
+      content_text,
+      metadata: JSON.stringify(metadata),
+    });
+
+  const pdf = library.path('slides/week 1.pdf');
+  writeFileSync(pdf, '%PDF-1');
+  const slides = await components.createNoteComponentWithFile(
+    { note_id: note.id, component_type: 'slides', title: 'Slides' },
+    pdf,
+  );
+  await add('slide_memo', text({ text: 'on page 1' }), { slidesComponentId: slides?.id, slideIndex: 1 });
+
+  const picture = library.path('files/picture.png');
+  writeFileSync(picture, 'small');
+  await writeImageOriginal(picture, IMAGE, { bytes: Buffer.from('large'), extension: '.jpg' });
+  const file = await components.fileMetadata.registerFile(picture, 'image/png');
+  library.database
+    .prepare("INSERT INTO file_refs (id, kind, r2_key) VALUES (?, 'image', ''), (?, 'image', '')")
+    .run(IMAGE, CLOUD_IMAGE);
+  library.database
+    .prepare('INSERT INTO file_ref_local_files (file_ref_id, file_inode) VALUES (?, ?)')
+    .run(IMAGE, file?.inode ?? null);
+  await add(
+    'summary',
+    text({ text: `A summary orvo-file:///${IMAGE} orvo-file:///${CLOUD_IMAGE} orvo-file:broken` }),
+  );
+  const session = 'standard-1700000000000';
+  await add('transcript', JSON.stringify([{ createdAt: 1, originalText: 'hi', sessionId: session }]), {
+    transcriptionEngines: { [session]: 'device' },
+    recordingSessionId: session,
+  });
+  return note;
+}
+
+test('a deleted note comes back whole, as a new one', async () => {
+  const note = await writeNote();
+  expect(await notes.deleteLectureNote(note.id)).toBe(true);
+  expect(existsSync(library.path('slides/week 1.pdf'))).toBe(false);
+  const [item] = await listNoteTrash(trashRoot);
+  expect(item).toMatchObject({ id: note.id, title: 'Lecture', lectureDate: '2026-03-02' });
+  expect(item?.preview).toMatch(/^A summary/);
+
+  const attempts = await Promise.allSettled([
+    restoreNoteFromTrash(trashRoot, note.id),
+    restoreNoteFromTrash(trashRoot, note.id),
+  ]);
+  const [restored] = attempts.flatMap((attempt) => (attempt.status === 'fulfilled' ? [attempt.value] : []));
+  expect(attempts.map(({ status }) => status).sort()).toEqual(['fulfilled', 'rejected']);
+  if (!restored) throw new Error('Not restored');
+  expect(restored.noteId).not.toBe(note.id);
+  expect(await notes.getLectureNoteById(restored.noteId)).toMatchObject({
+    title: 'Lecture',
+    deleted_at: null,
+  });
+
+  const components = await notes.components.getNoteComponentsByNoteId(restored.noteId);
+  const of = (type: string) => components.find(({ component_type }) => component_type === type);
+  const slides = of('slides');
+  expect(readFileSync(slides?.file?.file_path ?? '', 'utf8')).toBe('%PDF-1');
+  expect(JSON.parse(of('slide_memo')?.metadata ?? '')).toMatchObject({ slidesComponentId: slides?.id });
+
+  const references = of('summary')?.content_text?.match(/orvo-file:\/\/\/[0-9a-f-]{36}/g) ?? [];
+  expect(references[1]).toContain(CLOUD_IMAGE);
+  const image = references[0]?.slice(-36);
+  expect(image).not.toBe(IMAGE);
+  expect(readFileSync(library.path(`files/originals/${image}.jpg`), 'utf8')).toBe('large');
+  const refs = library.database.prepare('SELECT id, r2_key FROM file_refs WHERE deleted_at IS NULL').all();
+  expect(refs.find(({ id }) => id === image)?.r2_key).toBe(`sync-blobs/v1/users/__local__/files/${image}`);
+
+  const transcript = of('transcript');
+  const [{ sessionId }] = JSON.parse(transcript?.content_text ?? '');
+  expect(sessionId).toMatch(/^(?!standard).*-1700000000000$/);
+  expect(JSON.parse(transcript?.metadata ?? '').transcriptionEngines).toEqual({ [sessionId]: 'device' });
+
+  expect(await listNoteTrash(trashRoot)).toEqual([]);
+  await expect(restoreNoteFromTrash(trashRoot, note.id)).rejects.toThrow('note_trash_entry_missing');
+});
+
+test('a restored note keeps its place only where that still exists', async () => {
+  const event = { calendar_event_id: 'e', calendar_event_start: 's', calendar_event_end: 't' };
+  const note = await notes.createLectureNoteForCalendarEvent({ lecture_date: '2026-03-02', ...event });
+  await notes.components.createNoteComponent({
+    note_id: note.id,
+    component_type: 'routine_output',
+    title: '',
+    content_text: 'x',
+  });
+  library.database.exec(`
+    INSERT INTO folders (id, name, path, channel_id) VALUES ('left', '', '/', 'team');
+    UPDATE lecture_notes SET folder_id = 'left', channel_id = 'team';
+  `);
+  await notes.deleteLectureNote(note.id);
+  const successor = await notes.createLectureNoteForCalendarEvent({ lecture_date: '', ...event });
+  const restored = await restoreNoteFromTrash(trashRoot, note.id);
+  expect(restored).toMatchObject({ channelId: null, folderId: null });
+  expect((await notes.getLectureNoteById(restored.noteId))?.calendar_event_id).toBeNull();
+  expect((await notes.getLectureNoteByCalendarEventId('e'))?.id).toBe(successor.id);
+});
+
+test('a failed restore leaves the entry and no files', async () => {
+  const note = await writeNote();
+  await notes.deleteLectureNote(note.id);
+  library.database.exec(
+    "CREATE TRIGGER refuse BEFORE INSERT ON note_components BEGIN SELECT RAISE(ABORT, 'full'); END",
+  );
+  await expect(restoreNoteFromTrash(trashRoot, note.id)).rejects.toThrow('full');
+  expect(readdirSync(library.path('slides'))).toEqual([]);
+  expect(await notes.getAllLectureNotesSimple()).toEqual([]);
+  expect(await listNoteTrash(trashRoot)).toHaveLength(1);
+});
+
+test('only what is worth it is kept, and not for ever', async () => {
+  const empty = await notes.createLectureNote({ lecture_date: '' });
+  await notes.deleteLectureNote(empty.id);
+  expect(await listNoteTrash(trashRoot)).toEqual([]);
+
+  // Another device deleted the note; a component was thrown away long before.
+  const note = await writeNote();
+  library.database.exec(`
+    CREATE TABLE note_trash_tombstones (note_id TEXT PRIMARY KEY);
+    UPDATE note_components SET deleted_at = '2020-01-01T00:00:00.000Z' WHERE component_type = 'slide_memo';
+  `);
+  library.database
+    .prepare("UPDATE lecture_notes SET deleted_at = '2026-01-01T00:00:00.000Z' WHERE id = ?")
+    .run(note.id);
+  library.database.prepare('INSERT INTO note_trash_tombstones VALUES (?)').run(note.id);
+  await captureSyncTombstonedNotes(library.store, trashRoot);
+  expect(library.database.prepare('SELECT * FROM note_trash_tombstones').all()).toEqual([]);
+  const { rows } = JSON.parse(readFileSync(join(trashRoot, note.id, 'note.json'), 'utf8'));
+  expect(rows.note_components.map((row: { component_type: string }) => row.component_type).sort()).toEqual([
+    'slides',
+    'summary',
+    'transcript',
+  ]);
+
+  const almost = Date.now() + NOTE_TRASH_RETENTION_MS - 1000;
+  await purgeExpiredNoteTrash(trashRoot, almost);
+  expect(await listNoteTrash(trashRoot, almost)).toHaveLength(1);
+  expect(await listNoteTrash(trashRoot, almost + 5000)).toEqual([]);
+  expect(readdirSync(trashRoot)).toEqual([]);
+});
+
+test.each(['..', '../slides', '.', '', 'a/b', '/etc'])('%j is no entry of the trash', async (id) => {
+  mkdirSync(trashRoot);
+  writeFileSync(library.path('slides/kept.pdf'), 'x');
+  expect(await deleteTrashEntry(trashRoot, id)).toBe(false);
+  await expect(restoreNoteFromTrash(trashRoot, id)).rejects.toThrow('note_trash_entry_missing');
+  await expect(captureNoteToTrash(library.store, trashRoot, id)).rejects.toThrow();
+  expect(existsSync(library.path('slides/kept.pdf'))).toBe(true);
+});

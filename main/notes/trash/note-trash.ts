@@ -1,0 +1,171 @@
+import { constants, existsSync } from 'node:fs';
+import { copyFile, mkdir, rm } from 'node:fs/promises';
+import { basename, extname, join } from 'node:path';
+import { activeRowSql } from '#main/database/access-filters.ts';
+import type { DataStore, SqlRow } from '#main/database/data-store.ts';
+import { rawSql, readAll, readFirst, type SqlFragment, sql, valuesSql, write } from '#main/database/sql.ts';
+import { replaceFile } from '#main/foundation/files/replace-file.ts';
+import { readableEditorMediaReferenceIds } from '#shared/notes/editor-media.ts';
+import { isNoteEmptyForCleanup } from '#shared/notes/empty-note.ts';
+import { DELETED_TOGETHER_SECONDS, TRASH_PURGE_INTERVAL_MS } from '../constants.ts';
+import { findImageOriginal } from '../files/image-originals.ts';
+import {
+  type NoteTrashEntry,
+  purgeExpiredNoteTrash,
+  type TrashedFile,
+  type TrashedRows,
+  trashEntryFile,
+  trashEntryFolder,
+} from './note-trash-entries.ts';
+
+/** Copies notes into the trash, with all that hangs on them, before they go. */
+
+/** The note whatever its state, with what lives or was deleted together with it. Null when there is no such row. */
+export async function readNoteRows(store: DataStore, noteId: string): Promise<TrashedRows | null> {
+  const lecture_notes = await readAll(store, sql`SELECT * FROM lecture_notes WHERE id = ${noteId}`);
+  if (lecture_notes.length === 0) return null;
+
+  const note = sql`(SELECT deleted_at FROM lecture_notes WHERE id = ${noteId})`;
+  const wentTogether = sql`(${activeRowSql()}
+    OR abs(julianday(deleted_at) - julianday(${note})) * 86400 <= ${DELETED_TOGETHER_SECONDS})`;
+  const rowsOf = (table: string, condition: SqlFragment) =>
+    readAll(store, sql`SELECT * FROM ${rawSql(table)} WHERE ${condition}`);
+
+  const note_components = await rowsOf('note_components', sql`note_id = ${noteId} AND ${wentTogether}`);
+  const chat_sessions = await rowsOf('chat_sessions', sql`note_id = ${noteId} AND ${wentTogether}`);
+  const sessionIds = valuesSql(chat_sessions.map(({ id }) => String(id)));
+  const chat_messages = await rowsOf('chat_messages', sql`session_id IN ${sessionIds} AND ${wentTogether}`);
+
+  // An unreadable reference to one image must not cost the whole note its copy.
+  const shownImages = [...note_components, ...chat_sessions, ...chat_messages]
+    .flatMap((row) => Object.values(row))
+    .flatMap(readableEditorMediaReferenceIds);
+  const files = note_components.map(({ file_ref_id }) => file_ref_id).filter((id) => typeof id === 'string');
+  return {
+    lecture_notes,
+    note_components,
+    file_refs: await rowsOf('file_refs', sql`id IN ${valuesSql(new Set([...files, ...shownImages]))}`),
+    chat_sessions,
+    chat_messages,
+    transcript_gaps: await rowsIfTable(store, 'transcript_gaps', noteId),
+    note_transcription_context: await rowsIfTable(store, 'note_transcription_context', noteId),
+  };
+}
+
+async function rowsIfTable(store: DataStore, table: string, noteId: string): Promise<SqlRow[]> {
+  const exists = await readFirst(
+    store,
+    sql`SELECT 1 FROM sqlite_schema WHERE type = 'table' AND name = ${table}`,
+  );
+  return exists ? readAll(store, sql`SELECT * FROM ${rawSql(table)} WHERE note_id = ${noteId}`) : [];
+}
+
+/** An empty note, or one that is in the trash already, needs no copy. */
+export async function captureNoteToTrash(store: DataStore, trashRoot: string, noteId: string): Promise<void> {
+  const entryFile = trashEntryFile(trashRoot, noteId);
+  if (existsSync(entryFile)) return;
+  const rows = await readNoteRows(store, noteId);
+  if (!rows) return;
+  const components = rows.note_components as { component_type: string; content_text: string | null }[] &
+    SqlRow[];
+  if (rows.chat_sessions.length === 0 && isNoteEmptyForCleanup(components)) return;
+
+  const sources = await findFiles(store, rows);
+  await purgeNowAndThen(trashRoot);
+  const folder = trashEntryFolder(trashRoot, noteId);
+  await rm(folder, { recursive: true, force: true });
+  await mkdir(folder, { recursive: true, mode: 0o700 });
+  try {
+    const files = await copyFiles(sources, folder);
+    const entry: NoteTrashEntry = { version: 1, deletedAt: new Date().toISOString(), rows, files };
+    replaceFile(entryFile, JSON.stringify(entry, withTextForBigIntegers));
+  } catch (error) {
+    await rm(folder, { recursive: true, force: true });
+    throw error;
+  }
+}
+
+/** Inodes; they name nothing once the note is restored. */
+function withTextForBigIntegers(_key: string, value: unknown): unknown {
+  return typeof value === 'bigint' ? value.toString() : value;
+}
+
+interface FileInUse {
+  path: string;
+  mimeType: string | null;
+  component?: string;
+  ref?: string;
+}
+
+async function findFiles(store: DataStore, rows: TrashedRows): Promise<FileInUse[]> {
+  const idsOf = (list: SqlRow[]) => valuesSql(list.map(({ id }) => String(id)));
+  const ofComponents = await readAll<FileInUse>(
+    store,
+    sql`SELECT file.file_path AS path, file.mime_type AS mimeType, component.id AS component
+      FROM note_components AS component JOIN file_metadata AS file ON file.inode = component.file_inode
+      WHERE component.id IN ${idsOf(rows.note_components)}`,
+  );
+  const ofReferences = await readAll<FileInUse>(
+    store,
+    sql`SELECT coalesce(file.file_path, link.local_cache_path) AS path,
+        coalesce(file.mime_type, ref.mime_type) AS mimeType, ref.id AS ref
+      FROM file_refs AS ref JOIN file_ref_local_files AS link ON link.file_ref_id = ref.id
+        LEFT JOIN file_metadata AS file ON file.inode = link.file_inode
+      WHERE ref.id IN ${idsOf(rows.file_refs)} AND path IS NOT NULL`,
+  );
+  return [...ofComponents, ...ofReferences];
+}
+
+async function copyFiles(sources: readonly FileInUse[], folder: string): Promise<TrashedFile[]> {
+  const files = new Map<string, TrashedFile>();
+  for (const { path, mimeType, component, ref } of sources) {
+    if (!existsSync(path)) continue;
+    let file = files.get(path);
+    if (!file) {
+      const stored = `${files.size}${extname(path)}`;
+      file = { stored, name: basename(path), mimeType, components: [], refs: [] };
+      files.set(path, file);
+      await copyFile(path, join(folder, stored), constants.COPYFILE_FICLONE);
+    }
+    if (component) file.components.push(component);
+    if (!ref) continue;
+    file.refs.push(ref);
+    const original = file.original ? null : await findImageOriginal(path, ref);
+    if (!original) continue;
+    file.original = `original-${file.stored}${extname(original)}`;
+    await copyFile(original, join(folder, file.original), constants.COPYFILE_FICLONE);
+  }
+  return [...files.values()];
+}
+
+const purgedAt = new Map<string, number>();
+
+/** Not with every note: deleting a folder copies hundreds. */
+async function purgeNowAndThen(trashRoot: string): Promise<void> {
+  const now = Date.now();
+  if (now - (purgedAt.get(trashRoot) ?? 0) < TRASH_PURGE_INTERVAL_MS) return;
+  purgedAt.set(trashRoot, now);
+  await purgeExpiredNoteTrash(trashRoot, now);
+}
+
+/** The notes that another device deleted; sync marks them. A failure leaves the mark for the next time. */
+export async function captureSyncTombstonedNotes(store: DataStore, trashRoot: string): Promise<void> {
+  const marks = await readAll<{ note_id: string }>(store, sql`SELECT note_id FROM note_trash_tombstones`);
+  for (const { note_id } of marks) {
+    await captureNoteToTrash(store, trashRoot, note_id);
+    await write(store, sql`DELETE FROM note_trash_tombstones WHERE note_id = ${note_id}`);
+  }
+}
+
+/** Notes that sync is about to remove from this device. Those of a team space stay in the cloud. */
+export async function captureRemovedNotes(
+  store: DataStore,
+  trashRoot: string,
+  noteIds: readonly string[],
+): Promise<void> {
+  const notes = await readAll<{ id: string }>(
+    store,
+    sql`SELECT id FROM lecture_notes WHERE id IN ${valuesSql(noteIds)} AND ${activeRowSql()} AND channel_id IS NULL`,
+  );
+  for (const { id } of notes) await captureNoteToTrash(store, trashRoot, id);
+}
