@@ -1,3 +1,4 @@
+import { AsyncLocalStorage } from 'node:async_hooks';
 import type { EventName, EventPayload } from '#bridge/contract/contract.ts';
 import type { Sender } from './registry.ts';
 
@@ -8,6 +9,18 @@ export interface OpenPages {
 }
 
 let pages: OpenPages | null = null;
+
+const asking = new AsyncLocalStorage<Sender>();
+
+/** Runs what a page has asked for. */
+export function runForPage<T>(page: Sender, work: () => T): T {
+  return asking.run(page, work);
+}
+
+/** The page whose request the running code is part of. */
+export function askingPage(): Sender | undefined {
+  return asking.getStore();
+}
 
 export function connectPages(open: OpenPages | null): void {
   pages = open;
@@ -30,7 +43,15 @@ export function safeSend<N extends EventName>(
 
 /** Sends an event to every open window; payloads about account data carry the account's id. */
 export function safeBroadcast<N extends EventName>(event: N, payload: EventPayload<N>): void {
-  for (const page of pages?.all() ?? []) safeSend(page, event, payload);
+  tellEachPage(event, () => payload);
+}
+
+/** The same, in words that may differ from window to window. */
+export function tellEachPage<N extends EventName>(
+  event: N,
+  payloadFor: (page: Sender) => EventPayload<N>,
+): void {
+  for (const page of pages?.all() ?? []) safeSend(page, event, payloadFor(page));
 }
 
 export function sendToMainWindow<N extends EventName>(event: N, payload: EventPayload<N>): boolean {

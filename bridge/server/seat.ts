@@ -7,6 +7,7 @@ import {
   MessageReader,
   type ServerMessage,
 } from '#bridge/contract/wire.ts';
+import { runForPage } from './events.ts';
 import { runOperation, type Sender } from './registry.ts';
 
 /** The core's end of one window's connection. It outlives the documents that the window loads. */
@@ -71,7 +72,8 @@ export class Seat implements Sender {
   async #answer(socket: WebSocket, [call, operation, args]: ClientMessage): Promise<void> {
     let message: ServerMessage;
     try {
-      message = { kind: 'answer', call, result: await runOperation({ sender: this }, operation, args) };
+      const result = await runForPage(this, () => runOperation({ sender: this }, operation, args));
+      message = { kind: 'answer', call, result };
     } catch (error) {
       message = { kind: 'failure', call, failure: failureOf(error) };
     }

@@ -96,3 +96,28 @@ test('inodes above 2^53 come back whole', async () => {
     { id: 'small', inode: 7, one: 1 },
   ]);
 });
+
+test('a write tells which notes it was about, and one that was undone tells nothing', async () => {
+  const database = new DatabaseSync(':memory:');
+  database.exec(`CREATE TABLE lecture_notes (id TEXT, title TEXT);
+    CREATE TABLE note_components (id TEXT, note_id TEXT);
+    INSERT INTO lecture_notes (id) VALUES ('a'), ('b'), ('c');
+    INSERT INTO note_components VALUES ('text', 'b')`);
+  const notes: string[][] = [];
+  onLocalStoreWrite((_tables, noteIds) => notes.push(noteIds.sort()));
+  const library = new SqliteDataStore(() => database);
+  const undone = library.writeTransaction(async (transaction) => {
+    await transaction.execute("UPDATE lecture_notes SET title = 'x'");
+    throw new Error('changed my mind');
+  });
+  await expect(undone).rejects.toThrow();
+  await library.execute("UPDATE lecture_notes SET title = 'x' WHERE id < 'c'");
+  await library.writeTransaction(async (transaction) => {
+    await transaction.execute("UPDATE note_components SET note_id = 'c'");
+    await transaction.execute("DELETE FROM lecture_notes WHERE id = 'a'");
+  });
+  expect(notes).toEqual([
+    ['a', 'b'],
+    ['a', 'b', 'c'],
+  ]);
+});

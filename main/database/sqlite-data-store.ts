@@ -2,12 +2,14 @@ import { AsyncLocalStorage } from 'node:async_hooks';
 import type { DatabaseSync, StatementSync } from 'node:sqlite';
 import { getDatabase } from './connection.ts';
 import type { DataStore, SqlRow, SqlValue, WriteResult } from './data-store.ts';
+import { WrittenNotes } from './written-notes.ts';
 
 /** The table that a statement writes to, when it begins with the write itself. */
 const WRITTEN_TABLE =
   /^\s*(?:(?:INSERT(?:\s+OR\s+\w+)?|REPLACE)\s+INTO|UPDATE(?:\s+OR\s+\w+)?|DELETE\s+FROM)\s+["`[]?([A-Za-z0-9_]+)/i;
 
-type WriteListener = (tables: string[]) => void;
+/** With the notes whose own rows or components were among those written. */
+type WriteListener = (tables: string[], noteIds: string[]) => void;
 
 let onWrite: WriteListener | null = null;
 
@@ -29,6 +31,7 @@ export class SqliteDataStore implements DataStore {
   readonly #connection: () => DatabaseSync;
   readonly #flow = new AsyncLocalStorage<Transaction>();
   readonly #writtenTables = new Set<string>();
+  #writtenNotes: { database: DatabaseSync; notes: WrittenNotes } | undefined;
   #lastWrite: Promise<unknown> = Promise.resolve();
 
   constructor(connection: () => DatabaseSync) {
@@ -47,6 +50,7 @@ export class SqliteDataStore implements DataStore {
   async execute(sql: string, params: readonly SqlValue[] = []): Promise<WriteResult> {
     if (this.#isInTransaction()) return this.#run(sql, params);
     return this.#runExclusive(() => {
+      this.#watchNotes();
       const result = this.#run(sql, params);
       this.#announceWrites();
       return result;
@@ -63,6 +67,7 @@ export class SqliteDataStore implements DataStore {
     return this.#runExclusive(async () => {
       const database = this.#connection();
       const transaction: Transaction = { isOpen: true };
+      this.#watchNotes();
       database.exec('BEGIN IMMEDIATE');
       try {
         const result = await this.#flow.run(transaction, () => work(this));
@@ -76,6 +81,7 @@ export class SqliteDataStore implements DataStore {
         // A full disk makes SQLite roll back by itself.
         if (database.isTransaction) database.exec('ROLLBACK');
         this.#writtenTables.clear();
+        this.#writtenNotes?.notes.take();
         throw error;
       }
     });
@@ -112,12 +118,20 @@ export class SqliteDataStore implements DataStore {
     return { rowsAffected: Number(changes), insertId: Number(lastInsertRowid) };
   }
 
+  /** Before a transaction begins: rolled back, it would take the triggers along. */
+  #watchNotes(): void {
+    const database = this.#connection();
+    if (this.#writtenNotes?.database === database) return;
+    this.#writtenNotes = { database, notes: new WrittenNotes(database) };
+  }
+
   #announceWrites(): void {
+    const noteIds = this.#writtenNotes?.notes.take() ?? [];
     if (this.#writtenTables.size === 0) return;
     const tables = [...this.#writtenTables];
     this.#writtenTables.clear();
     try {
-      onWrite?.(tables);
+      onWrite?.(tables, noteIds);
     } catch (error) {
       // The write is done and has to be reported as done.
       console.error('[Database] The listener of writes failed:', error);

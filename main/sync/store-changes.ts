@@ -1,4 +1,4 @@
-import { safeBroadcast } from '#bridge/server/events.ts';
+import { askingPage, tellEachPage } from '#bridge/server/events.ts';
 import { onLocalStoreWrite } from '#main/database/sqlite-data-store.ts';
 
 /** The tables that windows show something of; a change of another one is nobody's business. */
@@ -18,12 +18,19 @@ export const DESKTOP_SYNC_WATCHED_TABLE_NAMES: readonly string[] = [
   'note_transcription_context',
 ];
 
+/** Beyond it a window reads everything again sooner than it looks for each note. */
+const NAMED_NOTES = 200;
+
 /** Tells every window what was written in the device's database. */
 export function relayLocalStoreWrites(onNoteComponentsChanged: () => void = () => {}): void {
-  onLocalStoreWrite((written) => {
+  onLocalStoreWrite((written, noteIds) => {
     const tables = written.filter((table) => DESKTOP_SYNC_WATCHED_TABLE_NAMES.includes(table));
     if (tables.length === 0) return;
-    safeBroadcast('desktopSync:storeChanged', { accountId: null, tables });
+    const change = { accountId: null, tables, ...(noteIds.length <= NAMED_NOTES && { noteIds }) };
+    const asking = askingPage();
+    tellEachPage('desktopSync:storeChanged', (page) =>
+      page === asking ? { ...change, isOwn: true } : change,
+    );
     if (tables.includes('note_components')) onNoteComponentsChanged();
   });
 }

@@ -1,6 +1,8 @@
+import { QueryClientProvider } from '@tanstack/react-query';
 import { useEffect, useState } from 'react';
 import { initializeLanguage, isFirstLanguageReady, startLanguageSync } from './language.ts';
 import { MainWindow } from './main-window.tsx';
+import { reads } from './reads.ts';
 import { useSignalRendererReady } from './ready-signal.ts';
 import { ThemeProvider } from './theme-provider.tsx';
 import { readWindowQuery, type WindowKind } from './window-query.ts';
@@ -22,5 +24,9 @@ export function App() {
 
   if (!isLanguageReady) return <div className={TRANSPARENT.has(kind) ? undefined : 'h-full bg-background'} />;
   // The small windows have no screens yet; one that opened all the same must not show a second main window.
-  return <ThemeProvider>{kind === 'main' && <MainWindow />}</ThemeProvider>;
+  return (
+    <QueryClientProvider client={reads}>
+      <ThemeProvider>{kind === 'main' && <MainWindow />}</ThemeProvider>
+    </QueryClientProvider>
+  );
 }

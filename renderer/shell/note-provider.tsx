@@ -1,19 +1,10 @@
-import {
-  createContext,
-  type ReactNode,
-  useCallback,
-  useContext,
-  useEffect,
-  useMemo,
-  useRef,
-  useState,
-} from 'react';
+import { useQuery } from '@tanstack/react-query';
+import { createContext, type ReactNode, useCallback, useContext, useEffect, useMemo } from 'react';
 import type { LectureNote } from '#shared/notes/lecture-note.ts';
-import { useAccountDataApi } from './account-data.ts';
+import { useAccountId } from './account-data.ts';
 import { type AccountId, ROOT_HOME } from './navigation/location.ts';
 import { useNavigation } from './navigation/navigation-provider.tsx';
-import { isSameRecord } from './same-record.ts';
-import { useStoreChangeRefetch } from './use-store-change-refetch.ts';
+import { noteRead } from './note-read.ts';
 
 export interface NoteContext {
   selectedNoteId: string | null;
@@ -35,56 +26,27 @@ export function useNote(): NoteContext {
   return context;
 }
 
-/** What decides whether a note can be seen, and what it says. */
-const WATCHED_TABLES = ['lecture_notes', 'channels', 'channel_members', 'workspaces', 'workspace_members'];
-
-interface LoadedNote {
-  accountId: AccountId;
-  note: LectureNote | null;
-}
-
 /** Holds the note of the current place and keeps it as the store has it. */
 export function NoteProvider({ children }: { children: ReactNode }) {
   const { currentLocation, navigate, removeNoteFromHistory } = useNavigation();
-  const { lectureNotes } = useAccountDataApi();
-  const { accountId } = currentLocation;
+  const accountId = useAccountId();
   const selectedNoteId = currentLocation.section === 'note' ? currentLocation.noteId : null;
-  const [loaded, setLoaded] = useState<LoadedNote>();
-  const latestLoad = useRef(0);
-  const place = useRef({ accountId, selectedNoteId });
-  place.current = { accountId, selectedNoteId };
+  const {
+    data,
+    isError,
+    isFetching,
+    refetch: refreshNote,
+  } = useQuery({ ...noteRead(accountId, selectedNoteId ?? ''), enabled: selectedNoteId !== null });
+  const selectedNote = isError || selectedNoteId === null ? null : (data ?? null);
+
+  const isGone = selectedNoteId !== null && data === null && !isFetching;
+  useEffect(() => {
+    if (isGone) removeNoteFromHistory(selectedNoteId, currentLocation.accountId);
+  }, [isGone, selectedNoteId, currentLocation.accountId, removeNoteFromHistory]);
 
   const refreshSelectedNote = useCallback(async () => {
-    // An older screen may still ask for the note that was open before.
-    if (place.current.accountId !== accountId || place.current.selectedNoteId !== selectedNoteId) return;
-    const load = ++latestLoad.current;
-    if (selectedNoteId === null) {
-      setLoaded({ accountId, note: null });
-      return;
-    }
-    try {
-      const note = await lectureNotes.getById(selectedNoteId);
-      if (load !== latestLoad.current) return;
-      if (!note) removeNoteFromHistory(selectedNoteId, accountId);
-      setLoaded((held) =>
-        held?.note && note && held.accountId === accountId && isSameRecord(held.note, note)
-          ? held
-          : { accountId, note },
-      );
-    } catch (error) {
-      if (load !== latestLoad.current) return;
-      console.error(`[NoteContext] Could not load note ${selectedNoteId}:`, error);
-      setLoaded({ accountId, note: null });
-    }
-  }, [accountId, selectedNoteId, lectureNotes, removeNoteFromHistory]);
-
-  useEffect(() => {
-    void refreshSelectedNote();
-    return () => {
-      latestLoad.current++;
-    };
-  }, [refreshSelectedNote]);
-  useStoreChangeRefetch(WATCHED_TABLES, refreshSelectedNote);
+    if (selectedNoteId !== null) await refreshNote();
+  }, [selectedNoteId, refreshNote]);
 
   const selectNote = useCallback(
     (noteId: string, account?: AccountId) =>
@@ -97,8 +59,6 @@ export function NoteProvider({ children }: { children: ReactNode }) {
     [clearSelection, selectNote],
   );
 
-  const isCurrent = loaded?.accountId === accountId && loaded?.note?.id === selectedNoteId;
-  const selectedNote = isCurrent ? (loaded?.note ?? null) : null;
   const context = useMemo<NoteContext>(
     () => ({
       selectedNoteId,

@@ -1,9 +1,7 @@
 import { useEffect, useRef } from 'react';
 import type { AccountClient } from '#bridge/client/api.ts';
 import { useAccountDataApi } from './account-data.ts';
-
-/** Writes come in bursts; a refetch waits until they pause this long. */
-export const STORE_CHANGE_DEBOUNCE_MS = 300;
+import { STORE_CHANGE_DEBOUNCE_MS } from './stale-reads.ts';
 
 /** Reads again when the core tells that a watched table changed. The first read is the screen's own. */
 export function useStoreChangeRefetch(

@@ -1,0 +1,67 @@
+import { type DataTag, QueryCache, QueryClient, type QueryKey, queryOptions } from '@tanstack/react-query';
+import type { AccountClient } from '#bridge/client/api.ts';
+import { api } from '#bridge/client/window.ts';
+import { getAccountDataApi } from './account-data.ts';
+import type { AccountId } from './navigation/location.ts';
+import { StaleReads } from './stale-reads.ts';
+
+/**
+ * What this window has read of the core. A read is asked for once, however many screens show it; it is read again when
+ * the core tells that something of it was written, and what still says the same stays the same object.
+ */
+export const reads = new QueryClient({
+  queryCache: new QueryCache({
+    onError: (error, query) => console.error(`Failed to read ${query.queryHash}:`, error),
+  }),
+  defaultOptions: {
+    queries: {
+      // The core is on this machine: no network is needed, and asked again at once it would answer the same.
+      networkMode: 'always',
+      retry: false,
+      refetchOnWindowFocus: false,
+      refetchOnReconnect: false,
+      staleTime: Number.POSITIVE_INFINITY,
+    },
+  },
+});
+
+const staleReads = new StaleReads(reads.getQueryCache());
+api.desktopSync.onStoreChanged((change) => staleReads.hear(change));
+
+interface AccountRead<T> {
+  /** Tells it from every other read. */
+  key: readonly unknown[];
+  /** A write to one of them makes the answer old … */
+  tables: readonly string[];
+  /** … but, when this is given, not one to the rows and components of other notes. */
+  noteId?: string;
+  /** Answers null for nothing: the cache refuses undefined. */
+  read: (client: AccountClient) => Promise<T>;
+}
+
+/**
+ * A read of one account's data, for `useQuery`:
+ *
+ *     const noteRead = (accountId: AccountId, noteId: string) =>
+ *       accountRead(accountId, {
+ *         key: ['note', noteId],
+ *         tables: ['lecture_notes'],
+ *         noteId,
+ *         read: ({ lectureNotes }) => lectureNotes.getById(noteId),
+ *       });
+ */
+export function accountRead<T>(accountId: AccountId, { key, tables, noteId, read }: AccountRead<T>) {
+  return queryOptions({
+    // The cache compares keys as JSON, in which undefined and null would be one account.
+    queryKey: [accountId === undefined ? 'selected' : { accountId }, ...key],
+    queryFn: () => read(getAccountDataApi(accountId)),
+    meta: { accountId, tables, noteId },
+  });
+}
+
+/** Puts what a save has answered in place of a read, which then isn't made again. */
+export function keepAnswer<T>({ queryKey }: { queryKey: DataTag<QueryKey, T> }, answer: NoInfer<T>): void {
+  reads.setQueryData<unknown>(queryKey, answer);
+  const query = reads.getQueryCache().find({ queryKey });
+  if (query) staleReads.answered(query);
+}
