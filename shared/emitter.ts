@@ -1,15 +1,18 @@
-import type { Stop } from '../desktop.ts';
-
 /** Listeners by event. One that fails is logged, and the others still hear of the event. */
 export class Emitter<Events> {
   readonly #listeners = new Map<keyof Events, Set<(payload: never) => void>>();
   #held: (() => void)[] | undefined;
 
-  on<E extends keyof Events>(event: E, listener: (payload: Events[E]) => void): Stop {
+  on<E extends keyof Events>(event: E, listener: (payload: Events[E]) => void): () => void {
     const listeners = this.#listeners.get(event) ?? new Set();
     this.#listeners.set(event, listeners);
     listeners.add(listener);
     return () => listeners.delete(listener);
+  }
+
+  /** Nobody hears of anything any more. */
+  clear(): void {
+    this.#listeners.clear();
   }
 
   /** Keeps what happens until `release`, for listeners that can't be there yet. */
@@ -32,7 +35,7 @@ export class Emitter<Events> {
       try {
         listener(payload as never);
       } catch (error) {
-        console.error(`[Desktop] A listener of "${String(event)}" failed:`, error);
+        console.error(`[Events] A listener of "${String(event)}" failed:`, error);
       }
     }
   }

@@ -1,0 +1,37 @@
+import type { AlignedSegment } from '#platform/speech/speech.ts';
+import type { TranscriptSegment } from '#shared/transcript/entry.ts';
+import { parseSpeakerIndex, speakerIdFromIndex } from '#shared/transcript/speakers.ts';
+
+/** From the recogniser's seconds to the whole milliseconds of notes; start and end are rounded on their own. */
+export function convertAlignedSegments(segments: readonly AlignedSegment[]): TranscriptSegment[] {
+  return segments.map(({ start, duration, text, speaker }) => ({
+    start: Math.round(start * 1000),
+    end: Math.round((start + duration) * 1000),
+    text: cleanTokenizedText(text),
+    ...(speaker !== undefined && { speaker }),
+  }));
+}
+
+/** Recognisers put spaces around punctuation. */
+export function cleanTokenizedText(text: string): string {
+  return text
+    .replace(/\s+(?=[.,!?;:'")\]}])/g, '')
+    .replace(/(?<=[[({])\s+/g, '')
+    .replace(/\s{2,}/g, ' ')
+    .trim();
+}
+
+/** Numbers the speakers of a second recording after those of the first. */
+export function applySpeakerOffset(segments: TranscriptSegment[], offset: number): TranscriptSegment[] {
+  if (offset === 0) return segments;
+  return segments.map((segment) =>
+    segment.speaker
+      ? { ...segment, speaker: speakerIdFromIndex(parseSpeakerIndex(segment.speaker) + offset) }
+      : segment,
+  );
+}
+
+/** A recogniser whose numbers went bad writes nothing else. */
+export function isExclamationOnly(text: string): boolean {
+  return /^[\s!]*!+[\s!]*$/.test(text);
+}

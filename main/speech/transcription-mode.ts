@@ -1,0 +1,71 @@
+import { cpus } from 'node:os';
+import { settingsStorage } from '#main/shell/settings/store.ts';
+import type { PipelineLoadConfig } from './pipeline-service.ts';
+
+/** "soniox-async" is the high-accuracy service, "chatgpt" the user's own subscription, all others Orvo's service. */
+export type CloudTranscriptionProvider = 'soniox-async' | 'chatgpt' | 'orvo' | (string & {});
+
+export type TranscriptionBackend = 'onDevice' | CloudTranscriptionProvider;
+
+/** The engine family that the choice of a backend starts from. */
+export type WhisperServerType = 'vulkan' | 'metal' | 'coreml';
+
+export interface TranscriptionApiTarget {
+  endpoint: string;
+  authToken: string;
+  headers?: Record<string, string>;
+  fileFieldName?: string;
+}
+
+export interface RequestedTranscription {
+  useTranscriptionApi: boolean;
+  cloudProvider: CloudTranscriptionProvider;
+}
+
+const transcriptionSetting = <T>(key: string) =>
+  settingsStorage.get<T | undefined>('settings', `transcription.${key}`);
+
+export function resolveServerType(): WhisperServerType {
+  const wanted = transcriptionSetting<WhisperServerType>('whisperServerType');
+  const type = wanted ?? (process.platform === 'win32' ? 'vulkan' : 'metal');
+  return type === 'coreml' && !cpuSupportsCoreML() ? 'metal' : type;
+}
+
+function cpuSupportsCoreML(): boolean {
+  return process.platform === 'darwin' && /apple m[2-9]/i.test(cpus()[0]?.model ?? '');
+}
+
+/** No speech model runs on these machines. */
+export function isCloudTranscriptionOnly(): boolean {
+  return process.platform === 'darwin' && process.arch === 'x64';
+}
+
+export function resolveTranscriptionApiEnabled(): boolean {
+  if (isCloudTranscriptionOnly()) return true;
+  return (
+    settingsStorage.get('settings', 'cloudTranscriptionEnabled') === true &&
+    transcriptionSetting('useTranscriptionApi') === true
+  );
+}
+
+export function resolveCloudTranscriptionProvider(): CloudTranscriptionProvider {
+  return 'orvo';
+}
+
+export function resolveRequestedTranscription({
+  highAccuracy,
+  transcriptionBackend,
+}: Pick<PipelineLoadConfig, 'highAccuracy' | 'transcriptionBackend'>): RequestedTranscription {
+  if (highAccuracy) return { useTranscriptionApi: true, cloudProvider: 'soniox-async' };
+  const cloudProvider = resolveCloudTranscriptionProvider();
+  if (!transcriptionBackend) return { useTranscriptionApi: resolveTranscriptionApiEnabled(), cloudProvider };
+  if (transcriptionBackend === 'onDevice') return { useTranscriptionApi: false, cloudProvider };
+  return { useTranscriptionApi: true, cloudProvider: transcriptionBackend };
+}
+
+/** Nobody can sign in yet, so no cloud answers. */
+export async function resolveTranscriptionApi(
+  _provider: CloudTranscriptionProvider,
+): Promise<TranscriptionApiTarget> {
+  throw new Error('CLOUD_TRANSCRIPTION_AUTH_FAILED');
+}
