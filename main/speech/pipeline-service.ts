@@ -1,4 +1,4 @@
-import { settleWithTimeout } from '#main/shell/time-limit.ts';
+import { settleWithTimeout } from '#main/foundation/time-limit.ts';
 import { DEFAULT_TRANSCRIPTION_LANGUAGE } from '#main/transcription/setting-defaults.ts';
 import type {
   NativePipelineConfig,

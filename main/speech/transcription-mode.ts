@@ -1,5 +1,5 @@
 import { cpus } from 'node:os';
-import { settingsStorage } from '#main/shell/settings/store.ts';
+import { settingsStorage } from '#main/foundation/settings/store.ts';
 import type { PipelineLoadConfig } from './pipeline-service.ts';
 
 /** "soniox-async" is the high-accuracy service, "chatgpt" the user's own subscription, all others Orvo's service. */

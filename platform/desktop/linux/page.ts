@@ -1,9 +1,9 @@
 import { setImmediate as nextTurn, setTimeout as sleep } from 'node:timers/promises';
 import type { Protocol } from 'devtools-protocol';
+import type { Emitter } from '#shared/emitter.ts';
 import type { ContextMenuRequest, Point, WindowEvents } from '../desktop.ts';
 import { BLANK_PAGE } from './browser.ts';
 import { type CdpSession, TargetGoneError } from './cdp.ts';
-import type { Emitter } from '#shared/emitter.ts';
 import { pageScript } from './page-script.ts';
 
 /** The world of the layer's own scripts in a page: it sees the document, and the page's scripts don't see it. */

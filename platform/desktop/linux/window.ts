@@ -1,6 +1,6 @@
+import { Emitter } from '#shared/emitter.ts';
 import type { DesktopWindow, Rectangle, Stop, WindowEvents, WindowLevel, WindowOptions } from '../desktop.ts';
 import type { CdpSession } from './cdp.ts';
-import { Emitter } from '#shared/emitter.ts';
 import { readIcon } from './icon.ts';
 import { Page } from './page.ts';
 import { createSeeThroughWindow, type SeeThroughWindow } from './see-through.ts';

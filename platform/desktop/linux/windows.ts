@@ -1,8 +1,8 @@
 import type { Protocol } from 'devtools-protocol';
+import { Emitter } from '#shared/emitter.ts';
 import type { DesktopWindow, Displays, Isolation, Stop, WindowOptions, Windows } from '../desktop.ts';
 import { BLANK_PAGE, type Browser, MAIN_PROFILE } from './browser.ts';
 import type { CdpSession } from './cdp.ts';
-import { Emitter } from '#shared/emitter.ts';
 import { createPartitions, keepFromThisMachine, type Partitions } from './isolation.ts';
 import { AppWindow } from './window.ts';
 import type { WindowCatcher } from './window-catcher.ts';
