@@ -1,10 +1,11 @@
 import type {
-  CalendarEventNote,
   PrivateNoteDestination,
   StartRecordingOptions,
   StartRecordingRequest,
 } from '#bridge/contract/app.ts';
-import { ACCOUNT_DATA_DOMAINS, type Events, type Operations } from '#bridge/contract/contract.ts';
+import type { AccountDomain, Events, Operations } from '#bridge/contract/contract.ts';
+import type { CalendarEventNote } from '#bridge/contract/lecture-notes.ts';
+import { ACCOUNT_CALL } from '#bridge/contract/wire.ts';
 import type { Connection } from './connection.ts';
 
 declare global {
@@ -75,7 +76,7 @@ export type DomainClient<D extends ClientDomain> = Omit<Requests<D> & Listeners<
 
 export type Client = { [D in ClientDomain]: DomainClient<D> };
 
-export type AccountClient = Pick<Client, Extract<(typeof ACCOUNT_DATA_DOMAINS)[number], ClientDomain>>;
+export type AccountClient = Pick<Client, AccountDomain>;
 
 /** What every window calls: `api.folders.create(…)`, `api.storage.onChanged(…)`. */
 export interface Api extends Client {
@@ -189,7 +190,7 @@ function createDomain(connection: Connection, domain: string): unknown {
 /** The same calls, run in one account, and of the events only that account's. */
 function inAccount(connection: Connection, accountId: string | null): Connection {
   return {
-    invoke: (name, args) => connection.invoke('accounts:invoke', [accountId, name, args]),
+    invoke: (name, args) => connection.invoke(ACCOUNT_CALL, [accountId, name, args]),
     listen: (event, listener) =>
       connection.listen(event, (payload) => {
         const isOwn = typeof payload === 'object' && payload !== null && 'accountId' in payload;
@@ -201,7 +202,7 @@ function inAccount(connection: Connection, accountId: string | null): Connection
 export function createApi(connection: Connection): Api {
   const forAccount = (accountId: string | null) => {
     const own = inAccount(connection, accountId);
-    return Object.fromEntries(ACCOUNT_DATA_DOMAINS.map((domain) => [domain, createDomain(own, domain)]));
+    return lazily((domain) => createDomain(own, domain));
   };
   return lazily((domain) => createDomain(connection, domain), { forAccount }) as Api;
 }

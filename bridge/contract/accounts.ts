@@ -1,7 +1,4 @@
-export interface AccountsOperations {
-  /** Runs an operation on account data in the named account (null: the device's own store). */
-  invoke(accountId: string | null, operation: string, args: unknown[]): unknown;
-}
+import { accountData, operation, unchecked } from './operation.ts';
 
 /** The signed-in user. */
 export interface AuthUser {
@@ -15,24 +12,30 @@ export interface SessionExpiredNotice {
   email?: string | null;
 }
 
-export interface AuthOperations {
-  getSession(): { isAuthenticated: boolean; email: string | null; user: AuthUser | null };
+export const authOperations = {
+  getSession: operation([]).answers<{
+    isAuthenticated: boolean;
+    email: string | null;
+    user: AuthUser | null;
+  }>(),
   /** Reads the user's profile from the cloud again; a change arrives as a changed setting. */
-  refreshProfile(): void;
+  refreshProfile: operation([]).answers<void>(),
   /** Handed out once, for windows that opened after the session had ended. */
-  takeSessionExpiredNotice(): SessionExpiredNotice | null;
-}
+  takeSessionExpiredNotice: operation([]).answers<SessionExpiredNotice | null>(),
+};
 
 export interface AuthEvents {
   /** The session of this account has ended on the server. */
   sessionExpired: SessionExpiredNotice;
 }
 
-export interface WorkspacesOperations {
+const subscriptionId = unchecked<string>();
+
+export const workspacesOperations = accountData({
   /** Starts telling this window, under an id of its choice, about invitations and changed access. */
-  watch(subscriptionId: string): void;
-  unwatch(subscriptionId: string): void;
-}
+  watch: operation([subscriptionId]).answers<void>({ windowOnly: true }),
+  unwatch: operation([subscriptionId]).answers<void>({ windowOnly: true }),
+});
 
 export interface WorkspacesEvents {
   changed: { accountId: string | null; subscriptionId: string };

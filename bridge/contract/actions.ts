@@ -1,14 +1,16 @@
+import * as v from 'valibot';
 import type { SupportedUiLanguage } from '#shared/ui-language.ts';
-import type { MenuPosition } from './context-menu.ts';
+import { menuPosition } from './context-menu.ts';
+import { operation } from './operation.ts';
 
 /** What the interface asks of the computer. */
-export interface ActionsOperations {
-  openStorageFolder(): Promise<void>;
-  openModelFolder(): Promise<void>;
+export const actionsOperations = {
+  openStorageFolder: operation([]).answers<void>(),
+  openModelFolder: operation([]).answers<void>(),
   /** At the pointer when no position is given. All windows load anew in the chosen language. */
-  showLanguageMenu(position?: MenuPosition): Promise<void>;
-  restartApp(): void;
-}
+  showLanguageMenu: operation([v.optional(menuPosition)]).answers<void>({ windowOnly: true }),
+  restartApp: operation([]).answers<void>(),
+};
 
 export interface ActionsEvents {
   languageChanged: SupportedUiLanguage;

@@ -1,6 +1,14 @@
-export type EventProperties = Record<string, string | number | boolean | null>;
+import * as v from 'valibot';
+import { operation } from './operation.ts';
 
-export interface AnalyticsOperations {
-  trackPageView(pageTitle: string, pageLocation: string): void;
-  trackCustomEvent(name: string, properties?: EventProperties): void;
-}
+const properties = v.record(v.string(), v.nullable(v.union([v.string(), v.number(), v.boolean()])));
+export type EventProperties = v.InferInput<typeof properties>;
+
+const pageTitle = v.string();
+const pageLocation = v.string();
+const eventName = v.string();
+
+export const analyticsOperations = {
+  trackPageView: operation([pageTitle, pageLocation]).answers<void>(),
+  trackCustomEvent: operation([eventName, v.optional(properties)]).answers<void>(),
+};

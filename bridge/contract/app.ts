@@ -1,13 +1,10 @@
+import * as v from 'valibot';
+import type { CalendarEventNote } from './lecture-notes.ts';
+import { operation } from './operation.ts';
+
 /** Where a recording that was started outside a note goes: an account's personal space, or this device (null). */
 export interface PrivateNoteDestination {
   accountId: string | null;
-}
-
-export interface CalendarEventNote {
-  eventId: string;
-  title: string;
-  start: string;
-  end: string;
 }
 
 export interface StartRecordingOptions {
@@ -20,17 +17,19 @@ export type StartRecordingRequest = [
   options?: StartRecordingOptions,
 ];
 
-export interface AppOperations {
+const url = v.string();
+
+export const appOperations = {
   /** The main window's page has drawn its first frames and can be shown. */
-  ready(): void;
+  ready: operation([]).answers<void>({ windowOnly: true }),
   /** Opens a link in the program that the user has for it. */
-  openExternal(url: string): void;
-  /** The disk path of a file that the user picked in this window, kept there under `key`; null when it has none. */
-  getFilePath(key: string): string | null;
-  getVersion(): string;
+  openExternal: operation([url]).answers<void>(),
+  /** The disk path of a file that the user picked in this window, kept there under a key; null when it has none. */
+  getFilePath: operation([v.string()]).answers<string | null>({ windowOnly: true }),
+  getVersion: operation([]).answers<string>(),
   /** The development profile that Orvo runs under, if any. */
-  getDevProfileName(): string | null;
-}
+  getDevProfileName: operation([]).answers<string | null>(),
+};
 
 /** All but `deepLink` are wishes from outside the window: the tray, the shortcut, the dock. */
 export interface AppEvents {

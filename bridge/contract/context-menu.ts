@@ -1,41 +1,37 @@
+import * as v from 'valibot';
+import { operation, unchecked } from './operation.ts';
+
 /** Of the asking window's page. */
-export interface MenuPosition {
-  x: number;
-  y: number;
-}
+export const menuPosition = v.object({ x: v.number(), y: v.number() });
+export type MenuPosition = v.InferInput<typeof menuPosition>;
 
-export interface FolderMenuRequest {
-  folderId: string;
-  position: MenuPosition;
-  /** For rows of a named account; it comes back with the choice. */
-  accountId?: string | null;
-}
+/** For rows of a named account; it comes back with the choice. */
+const accountId = v.optional(unchecked<string | null>());
 
-export interface NoteMenuRequest {
-  noteId: string;
-  position: MenuPosition;
-  accountId?: string | null;
-}
+const noteSort = v.picklist(['alphabetical', 'date']);
+export type NoteSort = v.InferInput<typeof noteSort>;
 
-export type NoteSort = 'alphabetical' | 'date';
-
-export interface NoteOptionsMenuRequest {
-  flattenFolderNotes: boolean;
-  position: MenuPosition;
+const noteOptions = v.object({
+  flattenFolderNotes: v.boolean(),
+  position: menuPosition,
   /** Absent where notes have one order only. */
-  sort?: { current: NoteSort };
-}
+  sort: v.optional(v.object({ current: noteSort })),
+});
 
 export type NoteOptionsChoice =
   { kind: 'toggleFlattenFolderNotes' } | { kind: 'cleanupEmptyNotes' } | { kind: 'sort'; sort: NoteSort };
 
 /** The core opens these menus in the asking window, and tells that window alone what was chosen. */
-export interface ContextMenuOperations {
-  showFolderMenu(request: FolderMenuRequest): void;
-  showNoteMenu(request: NoteMenuRequest): void;
+export const contextMenuOperations = {
+  showFolderMenu: operation([
+    v.object({ folderId: v.string(), position: menuPosition, accountId }),
+  ]).answers<void>({ windowOnly: true }),
+  showNoteMenu: operation([
+    v.object({ noteId: v.string(), position: menuPosition, accountId }),
+  ]).answers<void>({ windowOnly: true }),
   /** Null when the menu was closed without a choice. */
-  showNoteOptionsMenu(request: NoteOptionsMenuRequest): NoteOptionsChoice | null;
-}
+  showNoteOptionsMenu: operation([noteOptions]).answers<NoteOptionsChoice | null>({ windowOnly: true }),
+};
 
 export interface FolderAction {
   action: 'rename' | 'addNote' | 'delete';

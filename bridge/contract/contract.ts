@@ -2,55 +2,53 @@
  * Every operation that a window may ask of the core, and every event that the core tells windows. This folder is
  * the only place where their names are written: `domain:operation`, from the keys below.
  *
- * A domain's operations are an interface whose methods name their arguments and results as the core sees them;
- * the windows' client makes each result a promise. Its events map a name to the payload, `started` being heard
- * through `onStarted`.
+ * `operation.ts` tells how an operation is declared; the windows' client makes each answer a promise. A domain's
+ * events map a name to the payload, `started` being heard through `onStarted`.
  */
-import type {
-  AccountsOperations,
-  AuthEvents,
-  AuthOperations,
-  WorkspacesEvents,
-  WorkspacesOperations,
-} from './accounts.ts';
-import type { ActionsEvents, ActionsOperations } from './actions.ts';
-import type { AnalyticsOperations } from './analytics.ts';
-import type { AppEvents, AppOperations } from './app.ts';
-import type { ContextMenuEvents, ContextMenuOperations } from './context-menu.ts';
-import type { DesktopSyncEvents } from './desktop-sync.ts';
-import type { FoldersOperations, SidebarOperations } from './folders.ts';
-import type { LectureNotesEvents, LectureNotesOperations, NoteTrashOperations } from './lecture-notes.ts';
-import type {
-  NoteComponentsEvents,
-  NoteComponentsOperations,
-  SlideMemosOperations,
+import { type AuthEvents, authOperations, type WorkspacesEvents, workspacesOperations } from './accounts.ts';
+import { type ActionsEvents, actionsOperations } from './actions.ts';
+import { analyticsOperations } from './analytics.ts';
+import { type AppEvents, appOperations } from './app.ts';
+import { type ContextMenuEvents, contextMenuOperations } from './context-menu.ts';
+import { type DesktopSyncEvents, desktopSyncOperations } from './desktop-sync.ts';
+import { foldersOperations, sidebarOperations } from './folders.ts';
+import { type LectureNotesEvents, lectureNotesOperations, noteTrashOperations } from './lecture-notes.ts';
+import {
+  type NoteComponentsEvents,
+  noteComponentsOperations,
+  slideMemosOperations,
 } from './note-components.ts';
-import type { NotificationsEvents, NotificationsOperations } from './notifications.ts';
-import type { ModelsEvents, ModelsOperations, RecordingEvents } from './speech.ts';
-import type { StorageEvents, StorageOperations } from './storage.ts';
-import type { SupportOperations } from './support.ts';
-import type { UpdateEvents, UpdateOperations } from './update.ts';
+import { type NotificationsEvents, notificationsOperations } from './notifications.ts';
+import { type AccountData, type CallsOf, isAccountData, type Operation } from './operation.ts';
+import { type ModelsEvents, modelsOperations, type RecordingEvents, recordingOperations } from './speech.ts';
+import { type StorageEvents, storageOperations } from './storage.ts';
+import { supportOperations } from './support.ts';
+import { type UpdateEvents, updateOperations } from './update.ts';
 
-export interface Operations {
-  accounts: AccountsOperations;
-  actions: ActionsOperations;
-  analytics: AnalyticsOperations;
-  app: AppOperations;
-  auth: AuthOperations;
-  contextMenu: ContextMenuOperations;
-  folders: FoldersOperations;
-  lectureNotes: LectureNotesOperations;
-  models: ModelsOperations;
-  noteComponents: NoteComponentsOperations;
-  noteTrash: NoteTrashOperations;
-  notifications: NotificationsOperations;
-  sidebar: SidebarOperations;
-  slideMemos: SlideMemosOperations;
-  storage: StorageOperations;
-  support: SupportOperations;
-  update: UpdateOperations;
-  workspaces: WorkspacesOperations;
-}
+const declared = {
+  actions: actionsOperations,
+  analytics: analyticsOperations,
+  app: appOperations,
+  auth: authOperations,
+  contextMenu: contextMenuOperations,
+  desktopSync: desktopSyncOperations,
+  folders: foldersOperations,
+  lectureNotes: lectureNotesOperations,
+  models: modelsOperations,
+  noteComponents: noteComponentsOperations,
+  noteTrash: noteTrashOperations,
+  notifications: notificationsOperations,
+  recording: recordingOperations,
+  sidebar: sidebarOperations,
+  slideMemos: slideMemosOperations,
+  storage: storageOperations,
+  support: supportOperations,
+  update: updateOperations,
+  workspaces: workspacesOperations,
+};
+type Declared = typeof declared;
+
+export type Operations = { [D in keyof Declared]: CallsOf<Declared[D]> };
 
 export interface Events {
   actions: ActionsEvents;
@@ -91,25 +89,25 @@ export type EventPayload<N extends EventName> = N extends `${infer D extends Eve
     : never
   : never;
 
-/**
- * The domains whose operations a window may address to a named account. The core's routing and the windows'
- * client both read this list.
- */
-export const ACCOUNT_DATA_DOMAINS = [
-  'sidebar',
-  'folders',
-  'lectureNotes',
-  'noteComponents',
-  'teamspaces',
-  'workspaces',
-  'chat',
-  'meetingNotes',
-  'desktopSync',
-  'editorMedia',
-  'share',
-  'autoSummary',
-  'automations',
-  'recording',
-  'context',
-  'study',
-] as const;
+export type AccountDomain = {
+  [D in keyof Declared]: Declared[D] extends AccountData ? D : never;
+}[keyof Declared];
+
+const declarations = new Map<string, Operation>(
+  Object.entries(declared).flatMap(([domain, operations]) =>
+    Object.entries<Operation>(operations).map(([name, operation]) => [`${domain}:${name}`, operation]),
+  ),
+);
+
+const accountDomains = new Set(
+  Object.entries(declared).flatMap(([domain, operations]) => (isAccountData(operations) ? [domain] : [])),
+);
+
+export function declarationOf(operation: string): Operation | undefined {
+  return declarations.get(operation);
+}
+
+/** Of any name in such a domain, whether there is an operation of that name or not. */
+export function isOnAccountData(operation: string): boolean {
+  return accountDomains.has(operation.split(':', 1)[0] ?? '');
+}

@@ -1,3 +1,8 @@
+import { accountData } from './operation.ts';
+
+/** So far this domain only tells things. */
+export const desktopSyncOperations = accountData({});
+
 /** A committed write changed these tables of one account's store (null: the device's own). */
 export interface DesktopSyncStoreChange {
   accountId: string | null;

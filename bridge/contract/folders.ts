@@ -1,22 +1,43 @@
-import type { Folder, FolderTreeNode, NewFolder, SidebarTree } from '#shared/notes/folder.ts';
+import * as v from 'valibot';
+import type { Folder, FolderTreeNode, SidebarTree } from '#shared/notes/folder.ts';
+import { accountData, columns, operation } from './operation.ts';
 
-export interface FoldersOperations {
-  getTree(): FolderTreeNode[];
-  create(folder: NewFolder): Folder;
-  getById(id: string): Folder | null;
-  update(
-    id: string,
-    updates: Partial<Pick<Folder, 'name' | 'parent_id' | 'color_hue' | 'keywords'>>,
-  ): Folder | null;
-  delete(id: string): boolean;
+const id = v.string();
+const name = v.string();
+const parentId = v.nullable(v.string());
+
+const newFolder = columns({
+  name,
+  parent_id: v.optional(parentId),
+  /** Used only at the top level; below it a folder takes its parent's team space. */
+  channel_id: v.optional(v.nullable(v.string())),
+  color_hue: v.optional(v.nullable(v.number())),
+});
+export type NewFolder = v.InferInput<typeof newFolder>;
+
+const updates = columns({
+  name: v.optional(name),
+  parent_id: v.optional(parentId),
+  color_hue: v.optional(v.nullable(v.number())),
+  keywords: v.optional(v.nullable(v.string())),
+});
+export type FolderUpdates = v.InferInput<typeof updates>;
+
+export const foldersOperations = accountData({
+  getTree: operation([]).answers<FolderTreeNode[]>(),
+  create: operation([newFolder]).answers<Folder>(),
+  getById: operation([id]).answers<Folder | null>(),
+  update: operation([id, updates]).answers<Folder | null>(),
+  delete: operation([id]).answers<boolean>(),
   /** Null when the move was refused or failed. */
-  move(id: string, newParentId: string | null): Folder | null;
-  nameExists(name: string, parentId: string | null, excludedId?: string): boolean;
+  move: operation([id, parentId]).answers<Folder | null>(),
+  /** The last id is that of a folder that doesn't count. */
+  nameExists: operation([name, parentId, v.optional(id)]).answers<boolean>(),
   /** From the top ancestor down to the folder. */
-  getPath(id: string): Folder[];
-  getChildren(parentId: string | null): Folder[];
-}
+  getPath: operation([id]).answers<Folder[]>(),
+  getChildren: operation([parentId]).answers<Folder[]>(),
+});
 
-export interface SidebarOperations {
-  getTree(): SidebarTree;
-}
+export const sidebarOperations = accountData({
+  getTree: operation([]).answers<SidebarTree>(),
+});

@@ -1,60 +1,88 @@
-import type {
-  EmptyNoteCleanupCandidate,
-  EmptyNoteCleanupResult,
-  LectureNote,
-  LectureNoteInFolder,
-  LectureNoteSearchResult,
-  LectureNoteStats,
-  LectureNoteStatus,
-  NewLectureNote,
-  NoteTrashItem,
+import * as v from 'valibot';
+import {
+  type EmptyNoteCleanupCandidate,
+  type EmptyNoteCleanupResult,
+  LECTURE_NOTE_STATUSES,
+  LECTURE_NOTE_TYPES,
+  type LectureNote,
+  type LectureNoteInFolder,
+  type LectureNoteSearchResult,
+  type LectureNoteStats,
+  type NoteTrashItem,
 } from '#shared/notes/lecture-note.ts';
 import type { NoteComponentRow } from '#shared/notes/note-component.ts';
+import { accountData, columns, operation } from './operation.ts';
 
-export interface CalendarEventNote {
-  eventId: string;
-  title: string;
-  /** ISO times. */
-  start: string;
-  end: string;
-}
+const id = v.string();
+const folderId = v.nullable(v.string());
+const title = v.string();
+const status = v.picklist(LECTURE_NOTE_STATUSES);
+/** A time may follow the day; nothing reads it. */
+const day = v.pipe(v.string(), v.regex(/^\d{4}-\d\d-\d\d/));
+const time = v.pipe(
+  v.string(),
+  v.check((text) => !Number.isNaN(Date.parse(text)), 'a time'),
+);
 
-export interface GenerateTitleOptions {
+const newNote = columns({
+  folder_id: v.optional(folderId),
+  channel_id: v.optional(v.nullable(v.string())),
+  title: v.optional(v.nullable(title)),
+  lecture_date: day,
+  status: v.optional(status),
+  type: v.optional(v.picklist(LECTURE_NOTE_TYPES)),
+});
+export type NewLectureNote = v.InferInput<typeof newNote>;
+
+const updates = columns({
+  title: v.optional(v.nullable(title)),
+  lecture_date: v.optional(day),
+  status: v.optional(status),
+  folder_id: v.optional(folderId),
+  is_favorite: v.optional(v.number()),
+});
+export type LectureNoteUpdates = v.InferInput<typeof updates>;
+
+const calendarEvent = v.object({ eventId: v.string(), title, start: time, end: time });
+export type CalendarEventNote = v.InferInput<typeof calendarEvent>;
+
+const generateTitleOptions = v.object({
   /** Replaces a title that the user gave. */
-  force?: boolean;
-  quotaHandling?: 'dialog' | 'silent';
-}
+  force: v.optional(v.boolean()),
+  quotaHandling: v.optional(v.picklist(['dialog', 'silent'])),
+});
+export type GenerateTitleOptions = v.InferInput<typeof generateTitleOptions>;
 
 export type GenerateTitleResult = { success: true; title: string } | { success: false; error: string };
 
-export interface LectureNotesOperations {
-  create(note: NewLectureNote): LectureNote;
-  findOrCreateForCalendarEvent(event: CalendarEventNote): { note: LectureNote; created: boolean };
-  getById(id: string): LectureNote | null;
-  getWithComponents(id: string): (LectureNote & { components: NoteComponentRow[] }) | null;
+/** While one is open, no generated title replaces what the user types. */
+const titleEditingSession = v.string();
+
+export const lectureNotesOperations = accountData({
+  create: operation([newNote]).answers<LectureNote>(),
+  findOrCreateForCalendarEvent: operation([calendarEvent]).answers<{ note: LectureNote; created: boolean }>(),
+  getById: operation([id]).answers<LectureNote | null>(),
+  getWithComponents: operation([id]).answers<(LectureNote & { components: NoteComponentRow[] }) | null>(),
   /** Null: the notes at the top level. */
-  getByFolder(folderId: string | null): LectureNote[];
-  getAll(): LectureNoteInFolder[];
-  getByStatus(status: LectureNoteStatus): LectureNote[];
-  getRecent(limit?: number): LectureNoteInFolder[];
-  getEmptyCleanupCandidates(): EmptyNoteCleanupCandidate[];
-  search(query: string): LectureNoteSearchResult[];
-  update(
-    id: string,
-    updates: Partial<Pick<LectureNote, 'title' | 'lecture_date' | 'status' | 'folder_id' | 'is_favorite'>>,
-  ): LectureNote | null;
-  updateStatus(id: string, status: LectureNoteStatus): LectureNote | null;
-  delete(id: string): boolean;
-  deleteEmpty(ids: string[]): EmptyNoteCleanupResult;
+  getByFolder: operation([folderId]).answers<LectureNote[]>(),
+  getAll: operation([]).answers<LectureNoteInFolder[]>(),
+  getByStatus: operation([status]).answers<LectureNote[]>(),
+  /** The argument is the greatest number of notes. */
+  getRecent: operation([v.optional(v.number())]).answers<LectureNoteInFolder[]>(),
+  getEmptyCleanupCandidates: operation([]).answers<EmptyNoteCleanupCandidate[]>(),
+  search: operation([v.string()]).answers<LectureNoteSearchResult[]>(),
+  update: operation([id, updates]).answers<LectureNote | null>({ lastSave: true }),
+  updateStatus: operation([id, status]).answers<LectureNote | null>(),
+  delete: operation([id]).answers<boolean>(),
+  deleteEmpty: operation([v.array(id)]).answers<EmptyNoteCleanupResult>(),
   /** Null when the move was refused or failed. */
-  move(id: string, folderId: string | null): LectureNote | null;
-  duplicate(id: string, newTitle?: string): LectureNote | null;
-  getStats(): LectureNoteStats;
-  /** While a session is open, no generated title replaces what the user types. */
-  beginTitleEditing(noteId: string): string;
-  endTitleEditing(noteId: string, sessionId: string): void;
-  generateTitle(noteId: string, options?: GenerateTitleOptions): GenerateTitleResult;
-}
+  move: operation([id, folderId]).answers<LectureNote | null>(),
+  duplicate: operation([id, v.optional(title)]).answers<LectureNote | null>(),
+  getStats: operation([]).answers<LectureNoteStats>(),
+  beginTitleEditing: operation([id]).answers<string>(),
+  endTitleEditing: operation([id, titleEditingSession]).answers<void>({ lastSave: true }),
+  generateTitle: operation([id, v.optional(generateTitleOptions)]).answers<GenerateTitleResult>(),
+});
 
 export interface LectureNotesEvents {
   /** A generated title was saved. */
@@ -63,8 +91,14 @@ export interface LectureNotesEvents {
   transcriptGapsChanged: { noteId: string };
 }
 
-export interface NoteTrashOperations {
-  list(): NoteTrashItem[];
-  restore(entryId: string): { noteId: string; channelId: string | null; folderId: string | null };
-  deletePermanently(entryId: string): boolean;
-}
+const entryId = v.string();
+
+export const noteTrashOperations = {
+  list: operation([]).answers<NoteTrashItem[]>(),
+  restore: operation([entryId]).answers<{
+    noteId: string;
+    channelId: string | null;
+    folderId: string | null;
+  }>(),
+  deletePermanently: operation([entryId]).answers<boolean>(),
+};

@@ -1,13 +1,73 @@
-import type {
-  NewNoteComponent,
-  NoteComponent,
-  NoteComponentRow,
-  NoteComponentStats,
-  NoteComponentType,
-  NoteComponentUpdates,
-  NoteContentVersion,
+import * as v from 'valibot';
+import {
+  NOTE_COMPONENT_TYPES,
+  type NoteComponent,
+  type NoteComponentRow,
+  type NoteComponentStats,
+  type NoteContentVersion,
 } from '#shared/notes/note-component.ts';
-import type { SummaryRequest, SummaryStartResult, SummaryStreamEvents } from '#shared/notes/summary.ts';
+import type { SummaryStartResult, SummaryStreamEvents } from '#shared/notes/summary.ts';
+import { SUMMARY_SOURCES } from '#shared/texts/summary-texts.ts';
+import { accountData, bytes, columns, operation, unchecked } from './operation.ts';
+
+const id = v.string();
+const noteId = v.string();
+const slidesId = v.string();
+const type = v.picklist(NOTE_COMPONENT_TYPES);
+const text = v.optional(v.nullable(v.string()));
+const filePath = v.string();
+/** The `updated_hlc` of the row that the caller read; a row changed since fails with "SUMMARY_CONTENT_CONFLICT". */
+const revision = v.string();
+
+const newComponent = columns({
+  note_id: noteId,
+  component_type: type,
+  title: v.string(),
+  content_text: text,
+  metadata: text,
+  display_order: v.optional(v.number()),
+  file_inode: text,
+  file_ref_id: text,
+  user_id: text,
+});
+export type NewNoteComponent = v.InferInput<typeof newComponent>;
+
+const updates = columns({
+  title: v.optional(v.string()),
+  content_text: text,
+  metadata: text,
+  display_order: v.optional(v.number()),
+  file_inode: text,
+  file_ref_id: text,
+});
+export type NoteComponentUpdates = v.InferInput<typeof updates>;
+
+const summaryRequest = v.object({
+  noteId,
+  /** Which parts of the note the summary is made from. */
+  contexts: v.object(v.entriesFromList(SUMMARY_SOURCES, v.boolean())),
+  customPrompt: v.optional(v.string()),
+  additionalInstruction: v.optional(v.string()),
+  /** The name of a language. */
+  outputLanguage: v.optional(v.string()),
+  detailed: v.optional(v.literal(true)),
+});
+export type SummaryRequest = v.InferInput<typeof summaryRequest>;
+
+const audioFile = v.object({
+  noteId: v.optional(noteId),
+  fileName: v.string(),
+  fileData: bytes,
+  createNewNote: v.optional(v.boolean()),
+});
+export type AudioFileUpload = v.InferInput<typeof audioFile>;
+
+const annotatedPdf = v.object({
+  noteId,
+  componentId: id,
+  fileData: bytes,
+  uploadImmediately: v.optional(v.boolean()),
+});
 
 type Failure = { success: false; error: string };
 
@@ -17,70 +77,70 @@ export interface SlideTextRecognition {
   unavailableLanguage?: string;
 }
 
-export interface NoteComponentsOperations {
-  create(component: NewNoteComponent): NoteComponentRow | null;
-  /** The path must lie in the account's storage folders or come from a dialog or a drop. */
-  createWithFile(component: NewNoteComponent, filePath?: string): NoteComponentRow | null;
-  getById(id: string): NoteComponentRow | null;
-  getByNoteId(noteId: string): NoteComponent[];
-  getByType(noteId: string, type: NoteComponentType): NoteComponentRow[];
-  getAll(): (NoteComponentRow & { note_title: string | null; folder_name: string })[];
-  search(query: string): (NoteComponentRow & { note_title: string | null; folder_name: string })[];
-  /** With the revision that the caller read, a changed row fails with "SUMMARY_CONTENT_CONFLICT". */
-  update(id: string, updates: NoteComponentUpdates, expectedUpdatedHlc?: string): NoteComponentRow | null;
-  getContentHistory(id: string): NoteContentVersion[];
-  getMarkdown(id: string): { markdown: string; updated_hlc: string };
-  writeMarkdown(id: string, markdown: string, updatedHlc: string): NoteComponentRow;
-  updateFile(id: string, newFilePath: string): NoteComponentRow | null;
-  delete(id: string): boolean;
-  deleteAll(noteId: string): boolean;
-  duplicate(id: string, targetNoteId?: string): NoteComponentRow | null;
-  getStats(): NoteComponentStats;
-  checkFileExists(id: string): boolean;
-  cleanupBrokenFileLinks(): number;
+type ComponentInFolder = NoteComponentRow & { note_title: string | null; folder_name: string };
+export type AudioUploadResult =
+  { success: true; noteId: string; filePath: string; component: NoteComponentRow } | Failure;
 
-  saveSlidesFile(file: {
-    noteId: string;
-    fileName: string;
-    fileData: Uint8Array;
-  }): { success: true; filePath: string; component: NoteComponentRow } | Failure;
-  getSlidesText(
-    noteId: string,
-    slidesComponentId?: string,
-    options?: { recognizeImagePages?: boolean },
-  ): ({ success: true; text: string } & SlideTextRecognition) | (Failure & SlideTextRecognition);
-  getSlidesPath(noteId: string): { success: true; filePath?: string; component: NoteComponent } | Failure;
-  saveAudioFile(file: {
-    noteId?: string;
-    fileName: string;
-    fileData: Uint8Array;
-    createNewNote?: boolean;
-  }): { success: true; noteId: string; filePath: string; component: NoteComponentRow } | Failure;
-  readSlidesFile(
-    noteId: string,
-    slidesComponentId?: string,
-  ): { success: true; fileData: Uint8Array; component: NoteComponent } | Failure;
-  saveAnnotatedPdf(file: {
-    noteId: string;
-    componentId: string;
-    fileData: Uint8Array;
-    uploadImmediately?: boolean;
-  }): { success: true } | Failure;
-  exportSlidesFile(noteId: string, componentId: string): { success: true; canceled?: true } | Failure;
+export const noteComponentsOperations = accountData({
+  create: operation([newComponent]).answers<NoteComponentRow | null>({ lastSave: true }),
+  /** The path must lie in the account's storage folders or come from a dialog or a drop. */
+  createWithFile: operation([newComponent, v.optional(filePath)]).answers<NoteComponentRow | null>(),
+  getById: operation([id]).answers<NoteComponentRow | null>(),
+  getByNoteId: operation([noteId]).answers<NoteComponent[]>(),
+  getByType: operation([noteId, type]).answers<NoteComponentRow[]>(),
+  getAll: operation([]).answers<ComponentInFolder[]>(),
+  search: operation([v.string()]).answers<ComponentInFolder[]>(),
+  update: operation([id, updates, v.optional(revision)]).answers<NoteComponentRow | null>({ lastSave: true }),
+  getContentHistory: operation([id]).answers<NoteContentVersion[]>(),
+  getMarkdown: operation([id]).answers<{ markdown: string; updated_hlc: string }>(),
+  /** Takes the markdown and the revision that the caller read. */
+  writeMarkdown: operation([id, unchecked<string>(), unchecked<string>()]).answers<NoteComponentRow>({
+    lastSave: true,
+  }),
+  updateFile: operation([id, filePath]).answers<NoteComponentRow | null>(),
+  delete: operation([id]).answers<boolean>(),
+  deleteAll: operation([noteId]).answers<boolean>(),
+  /** Into the same note unless another one is named. */
+  duplicate: operation([id, v.optional(noteId)]).answers<NoteComponentRow | null>(),
+  getStats: operation([]).answers<NoteComponentStats>(),
+  checkFileExists: operation([id]).answers<boolean>(),
+  cleanupBrokenFileLinks: operation([]).answers<number>(),
+
+  saveSlidesFile: operation([v.object({ noteId, fileName: v.string(), fileData: bytes })]).answers<
+    { success: true; filePath: string; component: NoteComponentRow } | Failure
+  >(),
+  getSlidesText: operation([
+    noteId,
+    v.optional(slidesId),
+    v.optional(v.object({ recognizeImagePages: v.optional(v.boolean()) })),
+  ]).answers<({ success: true; text: string } & SlideTextRecognition) | (Failure & SlideTextRecognition)>(),
+  getSlidesPath: operation([noteId]).answers<
+    { success: true; filePath?: string; component: NoteComponent } | Failure
+  >(),
+  saveAudioFile: operation([audioFile]).answers<AudioUploadResult>(),
+  readSlidesFile: operation([noteId, v.optional(slidesId)]).answers<
+    { success: true; fileData: Uint8Array; component: NoteComponent } | Failure
+  >(),
+  saveAnnotatedPdf: operation([annotatedPdf]).answers<{ success: true } | Failure>({ lastSave: true }),
+  exportSlidesFile: operation([noteId, slidesId]).answers<{ success: true; canceled?: true } | Failure>({
+    windowOnly: true,
+  }),
 
   /** Starts a summary and answers at once; its text comes as events. */
-  streamSummary(request: SummaryRequest): SummaryStartResult;
-  dismissSummaryNotification(noteId: string): void;
-}
+  streamSummary: operation([summaryRequest]).answers<SummaryStartResult>(),
+  dismissSummaryNotification: operation([unchecked<string>()]).answers<void>(),
+});
 
 export interface NoteComponentsEvents extends SummaryStreamEvents {
   /** Only to the window that sent the file. */
   audioUploadProgress: { accountId: string | null; noteId: string; progress: number };
 }
 
-export interface SlideMemosOperations {
-  hasMemos(noteId: string, slidesComponentId: string): boolean;
-  /** `slideWord` is the interface's word for "slide". */
-  moveIntoNoteMemo(noteId: string, slidesComponentId: string, slideWord: string): { success: true };
-  deleteForSlides(noteId: string, slidesComponentId: string): { success: true };
-}
+/** The interface's word for "slide". */
+const slideWord = v.string();
+
+export const slideMemosOperations = {
+  hasMemos: operation([noteId, slidesId]).answers<boolean>(),
+  moveIntoNoteMemo: operation([noteId, slidesId, slideWord]).answers<{ success: true }>(),
+  deleteForSlides: operation([noteId, slidesId]).answers<{ success: true }>(),
+};

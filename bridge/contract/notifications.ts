@@ -1,3 +1,6 @@
+import * as v from 'valibot';
+import { operation } from './operation.ts';
+
 /** What the cloud's editors publish for users: release notes, incidents, notices. Windows read the fields they show. */
 export type Announcement = Record<string, unknown>;
 
@@ -5,10 +8,15 @@ export type AnnouncementList =
   | { ok: true; docs: Announcement[]; [paging: string]: unknown }
   | { ok: false; reason: 'network_unavailable' };
 
-export interface NotificationsOperations {
-  fetch(language: string, platform: string, page?: number, limit?: number): Promise<AnnouncementList>;
-  fetchDetail(id: string, language: string): Promise<Announcement | null>;
-}
+const language = v.string();
+const platform = v.string();
+const page = v.number();
+const limit = v.number();
+
+export const notificationsOperations = {
+  fetch: operation([language, platform, v.optional(page), v.optional(limit)]).answers<AnnouncementList>(),
+  fetchDetail: operation([v.string(), language]).answers<Announcement | null>(),
+};
 
 export interface NotificationsEvents {
   published: Announcement;

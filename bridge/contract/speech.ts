@@ -1,3 +1,6 @@
+import * as v from 'valibot';
+import { accountData, operation } from './operation.ts';
+
 export interface ModelInfo {
   id: string;
   name: string;
@@ -8,15 +11,20 @@ export interface ModelInfo {
   size?: number;
 }
 
-export interface ModelsOperations {
+const modelId = v.string();
+
+export const modelsOperations = {
   /** The speech and language models that exist for this machine. */
-  getAll(): ModelInfo[];
-  isInstalled(modelId: string): boolean;
-}
+  getAll: operation([]).answers<ModelInfo[]>(),
+  isInstalled: operation([modelId]).answers<boolean>(),
+};
 
 export interface ModelsEvents {
   downloadCompleted: { modelId: string; modelName: string; path: string };
 }
+
+/** So far this domain only tells things. */
+export const recordingOperations = accountData({});
 
 export interface AudioLevelEvent {
   level: number;

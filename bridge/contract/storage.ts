@@ -1,3 +1,6 @@
+import * as v from 'valibot';
+import { operation } from './operation.ts';
+
 /** A setting changed; `value` is absent after its deletion. Values of secret settings are never sent. */
 export interface StorageChangeEvent {
   namespace: string;
@@ -7,18 +10,22 @@ export interface StorageChangeEvent {
   oldValue?: unknown;
 }
 
-export interface StorageOperations {
-  get(namespace: string, key: string): unknown;
-  set(namespace: string, key: string, value: unknown): boolean;
-  delete(namespace: string, key: string): boolean;
-  has(namespace: string, key: string): boolean;
-  getAll(namespace: string): Record<string, unknown>;
-  setAll(namespace: string, data: Record<string, unknown>): boolean;
-  reset(namespace: string): boolean;
-  clear(namespace: string): boolean;
-  hasNamespace(namespace: string): boolean;
-  getNamespaces(): string[];
-}
+const namespace = v.string();
+const key = v.string();
+const values = v.record(v.string(), v.unknown());
+
+export const storageOperations = {
+  get: operation([namespace, key]).answers<unknown>(),
+  set: operation([namespace, key, v.unknown()]).answers<boolean>(),
+  delete: operation([namespace, key]).answers<boolean>(),
+  has: operation([namespace, key]).answers<boolean>(),
+  getAll: operation([namespace]).answers<Record<string, unknown>>(),
+  setAll: operation([namespace, values]).answers<boolean>(),
+  reset: operation([namespace]).answers<boolean>(),
+  clear: operation([namespace]).answers<boolean>(),
+  hasNamespace: operation([namespace]).answers<boolean>(),
+  getNamespaces: operation([]).answers<string[]>(),
+};
 
 export interface StorageEvents {
   changed: StorageChangeEvent;

@@ -1,3 +1,5 @@
+import { operation } from './operation.ts';
+
 /** One of the two log files, as far as it was collected. */
 export interface SupportLogFile {
   name: 'main.log' | 'main.old.log';
@@ -38,11 +40,11 @@ export interface SupportLogSettings {
 }
 
 /** Only the main window may ask for these. */
-export interface SupportOperations {
-  getSettings(): SupportLogSettings;
+export const supportOperations = {
+  getSettings: operation([]).answers<SupportLogSettings>(),
   /** What would be sent now. */
-  preview(): Promise<SupportLogFile[]>;
-  send(): Promise<SupportLogResult>;
-  cancel(): void;
-  openLogFolder(): Promise<void>;
-}
+  preview: operation([]).answers<SupportLogFile[]>(),
+  send: operation([]).answers<SupportLogResult>(),
+  cancel: operation([]).answers<void>(),
+  openLogFolder: operation([]).answers<void>(),
+};

@@ -1,3 +1,5 @@
+import { operation } from './operation.ts';
+
 export interface AppUpdateState {
   status: 'idle' | 'checking' | 'downloading' | 'ready' | 'error';
   /** The version that is being downloaded or is ready. */
@@ -18,14 +20,14 @@ export interface ReleaseNotesEntry {
   localizedBodies?: Record<string, string>;
 }
 
-export interface UpdateOperations {
-  getState(): AppUpdateState;
+export const updateOperations = {
+  getState: operation([]).answers<AppUpdateState>(),
   /** Answers at once; what comes of the check is told by `stateChanged`. */
-  check(): AppUpdateState;
+  check: operation([]).answers<AppUpdateState>(),
   /** Does nothing unless an update is ready and nothing is being recorded. */
-  restartAndInstall(): Promise<void>;
-  getReleaseNotes(): Promise<ReleaseNotesEntry[]>;
-}
+  restartAndInstall: operation([]).answers<void>(),
+  getReleaseNotes: operation([]).answers<ReleaseNotesEntry[]>(),
+};
 
 export interface UpdateEvents {
   stateChanged: AppUpdateState;

@@ -7,6 +7,9 @@ import { Packr, RESET_BUFFER_MODE } from 'msgpackr';
 
 export type ClientMessage = [call: number, operation: string, args: unknown[]];
 
+/** Runs an operation on account data in a named account (null: the device's own store): `[accountId, operation, args]`. */
+export const ACCOUNT_CALL = 'accounts:invoke';
+
 export interface Failure {
   name: string;
   message: string;

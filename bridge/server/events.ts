@@ -1,6 +1,6 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 import type { EventName, EventPayload } from '#bridge/contract/contract.ts';
-import type { Sender } from './registry.ts';
+import type { Sender } from './caller.ts';
 
 /** The pages that are connected now; the bridge's server keeps this up to date. */
 export interface OpenPages {

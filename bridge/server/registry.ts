@@ -1,24 +1,16 @@
-import type {
-  ACCOUNT_DATA_DOMAINS,
-  Domain,
-  EventName,
-  EventPayload,
-  OperationArguments,
-  OperationName,
-  OperationResult,
-  Operations,
+import {
+  type AccountDomain,
+  type Domain,
+  declarationOf,
+  isOnAccountData,
+  type OperationArguments,
+  type OperationName,
+  type OperationResult,
+  type Operations,
 } from '#bridge/contract/contract.ts';
-
-/** The page that a call came from. */
-export interface Sender {
-  readonly id: number;
-  isDestroyed(): boolean;
-  send<N extends EventName>(event: N, payload: EventPayload<N>): void;
-}
-
-export interface Caller {
-  readonly sender: Sender;
-}
+import { ACCOUNT_CALL } from '#bridge/contract/wire.ts';
+import { checkArguments } from './arguments.ts';
+import { type Caller, requireWindow } from './caller.ts';
 
 type Handler = (caller: Caller, ...args: never[]) => unknown;
 
@@ -27,13 +19,18 @@ export interface HandlerOptions {
   isExpectedError?: (error: unknown) => boolean;
 }
 
-export interface RegisteredHandler {
+interface RegisteredHandler {
+  /** Checks who calls and with what, then runs the operation: there is no other way to it. */
   readonly handle: (caller: Caller, args: readonly unknown[]) => unknown;
   readonly options: HandlerOptions;
 }
 
-/** Runs the work of one operation in the account that it belongs to. */
-export type AccountRunner = (operation: string, work: () => unknown) => unknown;
+/** Runs the work of one operation in the named account, or else in the one that it belongs to. */
+export type AccountRunner = (
+  operation: string,
+  work: () => unknown,
+  accountId: string | null | undefined,
+) => unknown;
 
 const handlers = new Map<string, RegisteredHandler>();
 const expectedFailures = new Set<(error: unknown) => boolean>();
@@ -61,10 +58,18 @@ export function createIpcHandler<N extends OperationName>(
 ): void {
   if (handlers.has(name)) throw new Error(`Operation registered twice: ${name}`);
   const untyped = handler as unknown as Handler;
-  handlers.set(name, { handle: (caller, args) => untyped(caller, ...(args as never[])), options });
+  const declaration = declarationOf(name);
+  handlers.set(name, {
+    options,
+    handle(caller, args) {
+      if (declaration?.windowOnly) requireWindow(caller);
+      const checked = declaration ? checkArguments(name, declaration, args) : args;
+      return untyped(caller, ...(checked as never[]));
+    },
+  });
 }
 
-type AccountOperationName = Extract<OperationName, `${(typeof ACCOUNT_DATA_DOMAINS)[number]}:${string}`>;
+type AccountOperationName = Extract<OperationName, `${AccountDomain}:${string}`>;
 
 /** The same for operations on account data, which windows may also address to a named account. */
 export function registerAccountIpcHandler<N extends AccountOperationName>(
@@ -94,23 +99,53 @@ export function createDomainHandlers<D extends Domain>(
   }
 }
 
-/** Answers a window's request; a failure is logged and passed on. */
+export interface AddressedCall {
+  readonly name: string;
+  readonly args: readonly unknown[];
+  /** Absent unless the call names an account. */
+  readonly accountId?: string | null;
+}
+
+/** Takes a call out of its envelope, so that all that follows deals with the operation that is really meant. */
+export function addressedCall(name: string, args: readonly unknown[]): AddressedCall {
+  if (name !== ACCOUNT_CALL) return { name, args };
+  const [accountId, innerName, innerArgs] = args;
+  const isCall =
+    (accountId === null || typeof accountId === 'string') &&
+    typeof innerName === 'string' &&
+    Array.isArray(innerArgs);
+  if (!isCall) throw new Error('Invalid account operation');
+  return { accountId, name: innerName, args: innerArgs };
+}
+
+/** Answers a call, whoever makes it; a failure is logged and passed on. */
 export async function runOperation(caller: Caller, name: string, args: readonly unknown[]): Promise<unknown> {
-  const handler = handlers.get(name);
-  if (!handler) throw new Error(`Unknown operation: ${name}`);
+  const call = addressedCall(name, args);
+  const handler = handlers.get(call.name);
+  const work = () => {
+    if (call.accountId !== undefined) return invokeAccountDataHandler(caller, call.name, call.args);
+    if (!handler) throw new Error(`Unknown operation: ${call.name}`);
+    return handler.handle(caller, call.args);
+  };
   try {
-    const work = () => handler.handle(caller, args);
-    return await (accountRunner ? accountRunner(name, work) : work());
+    return await (accountRunner ? accountRunner(call.name, work, call.accountId) : work());
   } catch (error) {
     const isExpected =
-      handler.options.isExpectedError?.(error) || [...expectedFailures].some((matches) => matches(error));
-    if (!isExpected) console.error(`[IPC Error] ${name}:`, error);
+      handler?.options.isExpectedError?.(error) || [...expectedFailures].some((matches) => matches(error));
+    if (!isExpected) console.error(`[IPC Error] ${call.name}:`, error);
     throw error;
   }
 }
 
-export function registeredHandler(name: string): RegisteredHandler | undefined {
-  return handlers.get(name);
+/**
+ * Runs an operation on account data for the account whose context is open around this call; accounts are
+ * checked by whoever opened it.
+ */
+export function invokeAccountDataHandler(caller: Caller, name: string, args: readonly unknown[]): unknown {
+  if (!isOnAccountData(name)) throw new Error('This operation does not support account routing');
+  const handler = handlers.get(name);
+  if (!handler) throw new Error('Unknown account operation');
+  return handler.handle(caller, args);
 }
 
 export function registeredOperationNames(): string[] {

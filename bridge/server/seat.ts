@@ -7,8 +7,9 @@ import {
   MessageReader,
   type ServerMessage,
 } from '#bridge/contract/wire.ts';
+import type { Sender } from './caller.ts';
 import { runForPage } from './events.ts';
-import { runOperation, type Sender } from './registry.ts';
+import { runOperation } from './registry.ts';
 
 /** The core's end of one window's connection. It outlives the documents that the window loads. */
 export class Seat implements Sender {

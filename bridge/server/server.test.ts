@@ -9,10 +9,10 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { WebSocket as Socket } from 'ws';
 import { type Api, createApi } from '#bridge/client/api.ts';
 import { connect } from '#bridge/client/connection.ts';
+import { type Caller, OutsideCallRefusedError, windowlessEvent } from './caller.ts';
 import { type Door, openDoor, PAGE_HOST, PAGE_ORIGIN } from './door.ts';
 import { connectPages, safeBroadcast, safeSend, sendToMainWindow } from './events.ts';
-import { type Caller, createIpcHandler, expectFailures, setAccountRunner } from './registry.ts';
-import { invokeAccountDataHandler, OutsideCallRefusedError, windowlessEvent } from './routing.ts';
+import { createIpcHandler, expectFailures, runOperation, setAccountRunner } from './registry.ts';
 import { type Admission, type BridgeServer, startBridgeServer } from './server.ts';
 
 let folder: string;
@@ -45,9 +45,6 @@ beforeAll(async () => {
     callers.push(caller);
     return [{ id: noteId }] as never;
   });
-  createIpcHandler('accounts:invoke', (caller, _accountId, name, args) =>
-    invokeAccountDataHandler(caller, name, args),
-  );
 });
 
 afterAll(() => {
@@ -85,7 +82,7 @@ test('calls answer the core’s own value or failure, each in the name of its wi
   const [one, two] = [openPage(), openPage()];
   callers = [];
   expect(await one.api.storage.get('settings', 'theme')).toBe('theme');
-  expect(await two.api.storage.get('settings', undefined as never)).toBeUndefined();
+  expect(await two.api.storage.get('settings', 'language')).toBe('language');
   expect(callers.map(({ sender }) => sender)).toEqual([one.admission.sender, two.admission.sender]);
 
   await expect(one.api.storage.get('broken', '')).rejects.toMatchObject({ message: 'Nope', code: 'E_NOPE' });
@@ -212,14 +209,18 @@ test('events reach the right windows in order, and never a page that is gone', a
 test('account data can be asked for in a named account, and only its events are heard there', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});
   const { api, admission } = openPage();
-  const ran: string[] = [];
-  setAccountRunner((name, work) => {
-    ran.push(name);
+  const ran: unknown[] = [];
+  setAccountRunner((name, work, accountId) => {
+    ran.push([name, accountId]);
     return work();
   });
   const account = api.forAccount('a1');
   expect(await account.noteComponents.getByNoteId('n1')).toEqual([{ id: 'n1' }]);
-  expect(ran).toEqual(['accounts:invoke']);
+  await api.storage.get('settings', 'theme');
+  expect(ran).toEqual([
+    ['noteComponents:getByNoteId', 'a1'],
+    ['storage:get', undefined],
+  ]);
   setAccountRunner(null);
 
   const refusals: [unknown, unknown, string][] = [
@@ -229,7 +230,8 @@ test('account data can be asked for in a named account, and only its events are 
     [7, [], 'Invalid account operation'],
   ];
   for (const [name, args, message] of refusals) {
-    await expect(api.accounts.invoke('a1', name as string, args as unknown[])).rejects.toThrow(message);
+    const call = runOperation(windowlessEvent('accounts:invoke'), 'accounts:invoke', ['a1', name, args]);
+    await expect(call).rejects.toThrow(message);
   }
 
   const heard: unknown[] = [];

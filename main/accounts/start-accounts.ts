@@ -1,8 +1,7 @@
-import { createIpcHandler, setAccountRunner } from '#bridge/server/registry.ts';
-import { invokeAccountDataHandler } from '#bridge/server/routing.ts';
+import { declarationOf } from '#bridge/contract/contract.ts';
+import { setAccountRunner } from '#bridge/server/registry.ts';
 import { getDatabasePaths } from '#main/database/paths.ts';
 import { deviceDataStore } from '#main/database/sqlite-data-store.ts';
-import { isLastSave } from './last-saves.ts';
 import { type AccountStoreHandle, AccountStoreRegistry } from './store-registry.ts';
 
 /**
@@ -13,11 +12,8 @@ export async function startAccounts(): Promise<AccountStoreRegistry> {
   const stores = new AccountStoreRegistry(openStore);
   await stores.open(null, null);
 
-  setAccountRunner((operation, work) => stores.run(null, work, { lastSave: isLastSave(operation) }));
-  createIpcHandler('accounts:invoke', (caller, accountId, operation, args) =>
-    stores.run(accountId, () => invokeAccountDataHandler(caller, operation, args), {
-      lastSave: isLastSave(operation),
-    }),
+  setAccountRunner((operation, work, accountId = null) =>
+    stores.run(accountId, work, { lastSave: declarationOf(operation)?.lastSave === true }),
   );
   return stores;
 }

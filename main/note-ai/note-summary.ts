@@ -1,4 +1,5 @@
-import type { SummaryRequest, SummaryStartResult, SummaryStreamEvents } from '#shared/notes/summary.ts';
+import type { SummaryRequest } from '#bridge/contract/note-components.ts';
+import type { SummaryStartResult, SummaryStreamEvents } from '#shared/notes/summary.ts';
 
 /**
  * Summaries that a language model writes from what a note holds. No model is connected yet, so none can start.

@@ -1,7 +1,7 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import type { OperationArguments, OperationName, OperationResult } from '#bridge/contract/contract.ts';
+import { windowlessEvent } from '#bridge/server/caller.ts';
 import { runOperation } from '#bridge/server/registry.ts';
-import { windowlessEvent } from '#bridge/server/routing.ts';
 import { acquireNoteWork } from '#main/database/note-work.ts';
 import { runWithAccountOperation } from '#main/database/operation-context.ts';
 import { prepareSidebarTree } from './library/sidebar-operations.ts';

@@ -1,7 +1,7 @@
 import { useCallback } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
-import type { CalendarEventNote } from '#bridge/contract/app.ts';
+import type { CalendarEventNote } from '#bridge/contract/lecture-notes.ts';
 import { showErrorToast } from '../kit/toast.tsx';
 import { useSidebar } from '../sidebar/sidebar-provider.tsx';
 import { useNote } from './note-provider.tsx';

@@ -13,14 +13,6 @@ export interface FolderTreeNode extends Folder {
   children: FolderTreeNode[];
 }
 
-export interface NewFolder {
-  name: string;
-  parent_id?: string | null;
-  /** Used only at the top level; below it a folder takes its parent's team space. */
-  channel_id?: string | null;
-  color_hue?: number | null;
-}
-
 export interface TeamspaceMember {
   id: string;
   channel_id: string;

@@ -1,5 +1,7 @@
-export type LectureNoteStatus = 'draft' | 'in_progress' | 'completed';
-export type LectureNoteType = 'slide' | 'note' | 'legacy';
+export const LECTURE_NOTE_STATUSES = ['draft', 'in_progress', 'completed'] as const;
+export type LectureNoteStatus = (typeof LECTURE_NOTE_STATUSES)[number];
+export const LECTURE_NOTE_TYPES = ['slide', 'note', 'legacy'] as const;
+export type LectureNoteType = (typeof LECTURE_NOTE_TYPES)[number];
 
 /** Whether a note has slides is told by its components; the other types are those of older notes. */
 export const CREATED_LECTURE_NOTE_TYPE = 'note' satisfies LectureNoteType;
@@ -35,15 +37,6 @@ export interface LectureNote extends SyncedRow {
 export interface LectureNoteInFolder extends LectureNote {
   folder_name: string;
   folder_path: string;
-}
-
-export interface NewLectureNote {
-  folder_id?: string | null;
-  channel_id?: string | null;
-  title?: string | null;
-  lecture_date: string;
-  status?: LectureNoteStatus;
-  type?: LectureNoteType;
 }
 
 export type LectureNoteSearchResult = Pick<

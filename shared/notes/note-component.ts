@@ -1,17 +1,19 @@
 import type { SyncedRow } from './lecture-note.ts';
 
-export type NoteComponentType =
-  | 'slides'
-  | 'recording'
-  | 'video'
-  | 'memo'
-  | 'transcript'
-  | 'summary'
-  | 'slide_summary'
-  | 'meeting_notes'
-  | 'slide_memo'
-  | 'slide_comment'
-  | 'routine_output';
+export const NOTE_COMPONENT_TYPES = [
+  'slides',
+  'recording',
+  'video',
+  'memo',
+  'transcript',
+  'summary',
+  'slide_summary',
+  'meeting_notes',
+  'slide_memo',
+  'slide_comment',
+  'routine_output',
+] as const;
+export type NoteComponentType = (typeof NOTE_COMPONENT_TYPES)[number];
 
 export interface NoteComponentFile {
   /** Text, since inode numbers may pass 2^53. */
@@ -44,25 +46,6 @@ export interface NoteComponent {
 
 /** What reads of one component, of one type, and writes answer: every column, without `file`. */
 export type NoteComponentRow = Omit<NoteComponent, 'file'> & SyncedRow;
-
-export interface NewNoteComponent {
-  note_id: string;
-  component_type: NoteComponentType;
-  title: string;
-  content_text?: string | null;
-  metadata?: string | null;
-  display_order?: number;
-  file_inode?: string | null;
-  file_ref_id?: string | null;
-  user_id?: string | null;
-}
-
-export type NoteComponentUpdates = Partial<
-  Pick<
-    NoteComponentRow,
-    'title' | 'content_text' | 'metadata' | 'display_order' | 'file_inode' | 'file_ref_id'
-  >
->;
 
 export interface NoteComponentStats {
   total: number;

@@ -1,16 +1,3 @@
-import type { SummarySource } from '../texts/summary-texts.ts';
-
-export interface SummaryRequest {
-  noteId: string;
-  /** Which parts of the note the summary is made from. */
-  contexts: Record<SummarySource, boolean>;
-  customPrompt?: string;
-  additionalInstruction?: string;
-  /** The name of a language. */
-  outputLanguage?: string;
-  detailed?: true;
-}
-
 export interface SummaryStartResult {
   success: true;
   componentId: string;

@@ -1,6 +1,7 @@
 import type { TextLookup } from './text-lookup.ts';
 
-export type SummarySource = 'transcript' | 'memo' | 'slide' | 'meeting_notes';
+export const SUMMARY_SOURCES = ['transcript', 'memo', 'slide', 'meeting_notes'] as const;
+export type SummarySource = (typeof SUMMARY_SOURCES)[number];
 
 /** The name of one source of a summary. `t` reads the `transcript` texts. */
 export function summarySourceLabel(

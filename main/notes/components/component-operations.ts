@@ -1,3 +1,4 @@
+import type { SummaryRequest } from '#bridge/contract/note-components.ts';
 import { safeBroadcast } from '#bridge/server/events.ts';
 import { createDomainHandlers } from '#bridge/server/registry.ts';
 import { loadRichTextMarkdown } from '#main/foundation/rich-text-markdown.ts';
@@ -8,7 +9,7 @@ import {
   startNoteSummary,
 } from '#main/note-ai/note-summary.ts';
 import type { NoteComponentRow } from '#shared/notes/note-component.ts';
-import type { SummaryRequest, SummaryStartResult } from '#shared/notes/summary.ts';
+import type { SummaryStartResult } from '#shared/notes/summary.ts';
 import {
   isRichTextComponentType,
   parseStoredRichText,

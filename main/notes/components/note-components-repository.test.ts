@@ -1,7 +1,8 @@
 import { copyFileSync, existsSync, renameSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { NewNoteComponent } from '#bridge/contract/note-components.ts';
 import { runWithAccountOperation } from '#main/database/operation-context.ts';
-import type { NewNoteComponent, NoteComponentType } from '#shared/notes/note-component.ts';
+import type { NoteComponentType } from '#shared/notes/note-component.ts';
 import { connectSystemTrash } from '../files/file-disposal.ts';
 import { allowPickedFile } from '../files/own-files.ts';
 import { createTestLibrary, type TestLibrary } from '../test-library.ts';

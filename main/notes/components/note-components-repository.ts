@@ -1,4 +1,5 @@
 import { extname } from 'node:path';
+import type { NewNoteComponent, NoteComponentUpdates } from '#bridge/contract/note-components.ts';
 import { activeContentRowSql } from '#main/database/access-filters.ts';
 import type { DataStore } from '#main/database/data-store.ts';
 import { joinSql, readAll, readFirst, type SqlFragment, sql, write } from '#main/database/sql.ts';
@@ -6,12 +7,10 @@ import { getDataStore } from '#main/database/swappable-data-store.ts';
 import { assertUpdatableColumns, assignmentsSql } from '#main/database/updatable-columns.ts';
 import { createUuidV7 } from '#main/foundation/records/row-id.ts';
 import type {
-  NewNoteComponent,
   NoteComponent,
   NoteComponentRow,
   NoteComponentStats,
   NoteComponentType,
-  NoteComponentUpdates,
 } from '#shared/notes/note-component.ts';
 import { metadataForNoteComponent } from '#shared/rich-text/component-metadata.ts';
 import { disposeFiles, type FileDisposalOptions } from '../files/file-disposal.ts';

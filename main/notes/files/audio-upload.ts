@@ -1,6 +1,6 @@
-import type { NoteComponentsOperations } from '#bridge/contract/note-components.ts';
+import type { AudioFileUpload, AudioUploadResult } from '#bridge/contract/note-components.ts';
+import type { Sender } from '#bridge/server/caller.ts';
 import { safeSend } from '#bridge/server/events.ts';
-import type { Sender } from '#bridge/server/registry.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import { getStoragePath } from '#main/database/paths.ts';
 import { HOME_AUDIO_EXTENSIONS } from '#shared/recording/audio-import.ts';
@@ -8,11 +8,8 @@ import { getLocalDateString } from '#shared/texts/dates.ts';
 import { DatabaseService } from '../database-service.ts';
 import { extensionOf, lastPathPart, titleOf, writeUniqueFile } from './stored-files.ts';
 
-type AudioFile = Parameters<NoteComponentsOperations['saveAudioFile']>[0];
-type Result = ReturnType<NoteComponentsOperations['saveAudioFile']>;
-
 /** Keeps an audio file as the note's recording. The window that sent it hears how far it is. */
-export async function saveAudioFile(sender: Sender, upload: AudioFile): Promise<Result> {
+export async function saveAudioFile(sender: Sender, upload: AudioFileUpload): Promise<AudioUploadResult> {
   try {
     return await save(sender, upload);
   } catch (error) {
@@ -21,9 +18,12 @@ export async function saveAudioFile(sender: Sender, upload: AudioFile): Promise<
   }
 }
 
-const failure = (error: string): Result => ({ success: false, error });
+const failure = (error: string): AudioUploadResult => ({ success: false, error });
 
-async function save(sender: Sender, { fileName, fileData, ...upload }: AudioFile): Promise<Result> {
+async function save(
+  sender: Sender,
+  { fileName, fileData, ...upload }: AudioFileUpload,
+): Promise<AudioUploadResult> {
   const extensions: readonly string[] = HOME_AUDIO_EXTENSIONS;
   if (!extensions.includes(extensionOf(fileName))) {
     return failure(`지원하지 않는 오디오 형식입니다. 지원 형식: ${extensions.join(', ')}`);

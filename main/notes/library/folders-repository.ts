@@ -1,10 +1,11 @@
+import type { NewFolder } from '#bridge/contract/folders.ts';
 import { activeContentRowSql, softDeleteAssignmentsSql } from '#main/database/access-filters.ts';
 import type { DataStore } from '#main/database/data-store.ts';
 import { insertSql, readAll, readFirst, type SqlFragment, sql, write } from '#main/database/sql.ts';
 import { getDataStore } from '#main/database/swappable-data-store.ts';
 import { assertUpdatableColumns, assignmentsSql } from '#main/database/updatable-columns.ts';
 import { createUuidV7 } from '#main/foundation/records/row-id.ts';
-import type { Folder, FolderShareStructure, FolderTreeNode, NewFolder } from '#shared/notes/folder.ts';
+import type { Folder, FolderShareStructure, FolderTreeNode } from '#shared/notes/folder.ts';
 import type { FileDisposalOptions } from '../files/file-disposal.ts';
 import { assertContentScopeUpdate, resolveContentChannel } from '../spaces/space-access.ts';
 import { LectureNotesRepository } from './lecture-notes-repository.ts';

@@ -1,3 +1,4 @@
+import type { NewLectureNote } from '#bridge/contract/lecture-notes.ts';
 import { activeContentRowSql, softDeleteAssignmentsSql } from '#main/database/access-filters.ts';
 import type { DataStore, SqlValue } from '#main/database/data-store.ts';
 import { insertSql, rawSql, readAll, readFirst, type SqlFragment, sql, write } from '#main/database/sql.ts';
@@ -12,7 +13,6 @@ import {
   type LectureNoteSearchResult,
   type LectureNoteStats,
   type LectureNoteStatus,
-  type NewLectureNote,
 } from '#shared/notes/lecture-note.ts';
 import type { NoteComponentRow } from '#shared/notes/note-component.ts';
 import { repointSlidesReference } from '#shared/notes/slide-annotations.ts';

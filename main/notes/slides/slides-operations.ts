@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
-import type { NoteComponentsOperations } from '#bridge/contract/note-components.ts';
-import type { Caller } from '#bridge/server/registry.ts';
+import type { Operations } from '#bridge/contract/contract.ts';
+import type { Caller } from '#bridge/server/caller.ts';
 import { getStoragePath } from '#main/database/paths.ts';
 import { getDataStore } from '#main/database/swappable-data-store.ts';
 import { getMeetingNotesService } from '#main/note-ai/meeting-notes-service.ts';
@@ -17,11 +17,11 @@ import { extractPdfTextFromFile, getSlidesTextForComponent } from './slides-text
 
 /** What windows ask about slides. Each answer is a record that tells success or the reason of a failure. */
 
-type Operations = NoteComponentsOperations;
-type Handler<Name extends keyof Operations> = (
+type Calls = Operations['noteComponents'];
+type Handler<Name extends keyof Calls> = (
   caller: Caller,
-  ...args: Parameters<Operations[Name]>
-) => Promise<ReturnType<Operations[Name]>>;
+  ...args: Parameters<Calls[Name]>
+) => Promise<ReturnType<Calls[Name]>>;
 interface Failure {
   success: false;
   error: string;

@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { Sender } from '#bridge/server/caller.ts';
 import { connectPages } from '#bridge/server/events.ts';
-import type { Sender } from '#bridge/server/registry.ts';
 import { createTestProgram, type TestProgram } from '#main/foundation/test-program.ts';
 import { type Cloud, startCloud } from '#tests/services/cloud.ts';
 import { NotificationService } from './notification-service.ts';

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import type { Sender } from '#bridge/server/caller.ts';
 import { connectPages } from '#bridge/server/events.ts';
-import type { Sender } from '#bridge/server/registry.ts';
 import { mainPageBegins, mainPageListens, tellMainPage } from '../windows/main-page.ts';
 import { DeepLinkService } from './deep-links.ts';
 

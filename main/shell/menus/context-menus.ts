@@ -1,6 +1,7 @@
 import type { NoteOptionsChoice } from '#bridge/contract/context-menu.ts';
+import type { Sender } from '#bridge/server/caller.ts';
 import { safeSend } from '#bridge/server/events.ts';
-import { createDomainHandlers, type Sender } from '#bridge/server/registry.ts';
+import { createDomainHandlers } from '#bridge/server/registry.ts';
 import { getDesktop, getDesktopProcess } from '#main/foundation/process/running.ts';
 import { getSupportedUserLanguage } from '#main/foundation/settings/language.ts';
 import type { MenuItem, Point } from '#platform/desktop/desktop.ts';

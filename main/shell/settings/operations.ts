@@ -1,18 +1,20 @@
-import type { StorageChangeEvent, StorageOperations } from '#bridge/contract/storage.ts';
+import type { Operations } from '#bridge/contract/contract.ts';
+import type { StorageChangeEvent } from '#bridge/contract/storage.ts';
+import type { Caller } from '#bridge/server/caller.ts';
 import { safeBroadcast } from '#bridge/server/events.ts';
-import { type Caller, createDomainHandlers } from '#bridge/server/registry.ts';
+import { createDomainHandlers } from '#bridge/server/registry.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { isMainOnlyNamespace } from './namespaces.ts';
 
 /** Lets windows read and write settings, but for the sign-in and what only the core may know. */
 export function setupStorageHandlers(): () => void {
   /** The store's own operation, refused where windows have no business. */
-  function open<O extends Exclude<keyof StorageOperations, 'getNamespaces'>>(operation: O) {
-    return (_caller: Caller, ...args: Parameters<StorageOperations[O]>) => {
+  function open<O extends Exclude<keyof Operations['storage'], 'getNamespaces'>>(operation: O) {
+    return (_caller: Caller, ...args: [namespace: string, ...unknown[]]) => {
       const [namespace] = args;
       if (namespace === 'auth') throw new Error('Auth storage is main-process only');
       if (isMainOnlyNamespace(namespace)) throw new Error(`${namespace} storage is main-process only`);
-      const call = settingsStorage[operation] as (...args: unknown[]) => ReturnType<StorageOperations[O]>;
+      const call = settingsStorage[operation] as (...args: unknown[]) => ReturnType<Operations['storage'][O]>;
       return call.apply(settingsStorage, args);
     };
   }

@@ -11,8 +11,9 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { StorageChangeEvent } from '#bridge/contract/storage.ts';
+import type { Caller } from '#bridge/server/caller.ts';
 import { connectPages } from '#bridge/server/events.ts';
-import { type Caller, runOperation } from '#bridge/server/registry.ts';
+import { runOperation } from '#bridge/server/registry.ts';
 import {
   SettingsDirectoryRecoveryError,
   SettingsStorageService,

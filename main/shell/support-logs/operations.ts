@@ -1,4 +1,5 @@
-import { type Caller, createDomainHandlers } from '#bridge/server/registry.ts';
+import type { Caller } from '#bridge/server/caller.ts';
+import { createDomainHandlers } from '#bridge/server/registry.ts';
 import { getBridgeServer, getDesktop, getDesktopProcess } from '#main/foundation/process/running.ts';
 import { cancelSupportLogUpload, captureSupportLogs, sendSupportLogs } from './send.ts';
 import { getSupportLogSettings, recentReceipt, rememberSupportLogResult } from './startup-log-state.ts';

@@ -1,4 +1,4 @@
-import type { CalendarEventNote } from '#bridge/contract/app.ts';
+import type { CalendarEventNote } from '#bridge/contract/lecture-notes.ts';
 import type { CalendarEvent } from '#main/calendar/google-calendar-service.ts';
 import type { MenuItem } from '#platform/desktop/desktop.ts';
 import type { TrayMenuLabels } from '#resources/texts/tray-menu.ts';

@@ -1,5 +1,5 @@
 import path from 'node:path';
-import type { CalendarEventNote } from '#bridge/contract/app.ts';
+import type { CalendarEventNote } from '#bridge/contract/lecture-notes.ts';
 import {
   formatMenuBarMeeting,
   getListedEvents,

@@ -1,4 +1,4 @@
-import type { Sender } from '#bridge/server/registry.ts';
+import type { Sender } from '#bridge/server/caller.ts';
 import { getBridgeServer, getDesktop, getDesktopProcess } from '#main/foundation/process/running.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { captureErrorOncePerWindow, recordStartupIncident } from '#main/telemetry/error-reports.ts';

@@ -1,5 +1,5 @@
+import type { Sender } from '#bridge/server/caller.ts';
 import { PAGE_ORIGIN } from '#bridge/server/door.ts';
-import type { Sender } from '#bridge/server/registry.ts';
 import { writeLog } from '#main/foundation/logging/log.ts';
 import { getBridgeServer, getDesktop, getDesktopProcess } from '#main/foundation/process/running.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
