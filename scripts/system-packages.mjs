@@ -26,6 +26,8 @@ export const testPackages = [
   { name: 'openbox', has: 'openbox', for: 'a window manager on it' },
   { name: 'xclip', has: 'xclip', for: 'another program that copies and pastes' },
   { name: 'dbus', has: 'dbus-daemon', for: 'a message bus of the tests’ own' },
-  { name: 'pulseaudio', has: 'pulseaudio', for: 'a microphone without a sound card' },
+  { name: 'pipewire', has: 'pipewire', for: 'microphones without a sound card' },
+  { name: 'wireplumber', has: 'wireplumber', for: 'the same' },
+  { name: 'pipewire-pulse', has: 'pipewire-pulse', for: 'the same' },
   { name: 'openssl', has: 'openssl', for: 'certificates of the tests’ own' },
 ];

@@ -34,13 +34,8 @@ export async function startDesktopSession(options: DesktopSessionOptions = {}): 
   const before = { ...process.env };
   const children: ChildProcess[] = [];
 
-  const start = (command: string, args: string[] = [], pipes = 0): ChildProcess => {
-    // `setpriv` ends the child when this process is killed and `stop` never runs.
-    const child = spawn('setpriv', ['--pdeathsig', 'TERM', '--', command, ...args], {
-      stdio: ['ignore', 'ignore', 'ignore', ...Array(pipes).fill('pipe')],
-      env: process.env,
-    });
-    child.on('error', (error) => console.error(`[Desktop session] ${command}:`, error));
+  const start = (command: string, args?: string[]): ChildProcess => {
+    const child = startServer(command, args);
     children.push(child);
     return child;
   };
@@ -68,12 +63,12 @@ export async function startDesktopSession(options: DesktopSessionOptions = {}): 
       process.env[name] = full;
     }
 
-    const server = start('Xvfb', ['-displayfd', '3', '-screen', '0', `${size}x24`, '-nolisten', 'tcp'], 1);
+    const server = start('Xvfb', ['-displayfd', '3', '-screen', '0', `${size}x24`, '-nolisten', 'tcp']);
     const display = `:${await firstLine(server)}`;
     process.env.DISPLAY = display;
 
     if (bus) {
-      const daemon = start('dbus-daemon', ['--session', '--nofork', '--print-address=3'], 1);
+      const daemon = start('dbus-daemon', ['--session', '--nofork', '--print-address=3']);
       process.env.DBUS_SESSION_BUS_ADDRESS = await firstLine(daemon);
     } else {
       // Without an address libraries would start a bus by themselves.
@@ -83,14 +78,24 @@ export async function startDesktopSession(options: DesktopSessionOptions = {}): 
       start('openbox', ['--sm-disable']);
       await windowManagerIsThere(display);
     }
-    return { display, folder, env: { ...process.env }, start: (command, args) => start(command, args), stop };
+    return { display, folder, env: { ...process.env }, start, stop };
   } catch (error) {
     await stop();
     throw error;
   }
 }
 
-async function endProcess(child: ChildProcess): Promise<void> {
+/** Ends with this process at the latest, even when that is killed. Descriptor 3 is for what `firstLine` reads. */
+export function startServer(command: string, args: string[] = [], env = process.env): ChildProcess {
+  const child = spawn('setpriv', ['--pdeathsig', 'TERM', '--', command, ...args], {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
+    env,
+  });
+  child.on('error', (error) => console.error(`[Test] ${command}:`, error));
+  return child;
+}
+
+export async function endProcess(child: ChildProcess): Promise<void> {
   if (child.exitCode !== null || child.signalCode !== null || child.pid === undefined) return;
   const ended = new Promise<void>((resolve) => child.once('exit', () => resolve()));
   child.kill('SIGTERM');
@@ -101,7 +106,7 @@ async function endProcess(child: ChildProcess): Promise<void> {
 }
 
 /** What a server writes to its descriptor 3 once it is ready. */
-function firstLine(child: ChildProcess): Promise<string> {
+export function firstLine(child: ChildProcess): Promise<string> {
   return new Promise((resolve, reject) => {
     let text = '';
     child.once('exit', (code) =>
