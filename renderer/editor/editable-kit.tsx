@@ -15,11 +15,13 @@ import { createPlatePlugin } from 'platejs/react';
 import { LINK_SCHEMES } from '#shared/rich-text/link-schemes.ts';
 import { BaseEditorKit } from '#shared/rich-text/plugins.ts';
 import { decorateCode } from './code/code-decorations.ts';
+import { keepTypedCode } from './code/typed-code.ts';
 import { copyOnlyContent, writeEquationsAsLatex } from './equations/equation-clipboard.ts';
 import { undoLargeSteps } from './large-undo.ts';
 import { LIST_RULES } from './list-rules.ts';
 import { findPathsFast } from './node-paths.ts';
 import { PastedPagesPlugin } from './pasted-pages.ts';
+import { PastedTextPlugin } from './pasted-text.ts';
 import { safeLinkAddress } from './safe-address.ts';
 import { GfmSlashKit } from './slash/slash-kit.ts';
 import { STAMP_NOW_KEYS, stampTimestampNow } from './timestamps/stamp-now.ts';
@@ -28,6 +30,7 @@ import { FloatingToolbar, GfmFloatingToolbarButtons } from './toolbar/floating-t
 import { LinkFloatingToolbar } from './toolbar/link-toolbar.tsx';
 import { FORMULA_RULES } from './typed-equations.ts';
 import { LINK_RULES } from './typed-links.ts';
+import { writeBehindVoids } from './write-below.ts';
 
 const toggle = (keys: string) => ({ shortcuts: { toggle: { keys } } });
 
@@ -78,6 +81,8 @@ const WRITING_HABITS = createPlatePlugin({
       code: { ...toggle('mod+e'), inputRules: [CodeRules.markdown()] },
       highlight: { ...toggle('mod+shift+h'), inputRules: [HighlightRules.markdown()] },
       wavyUnderline: toggle('mod+shift+u'),
+      // Nobody can be mentioned in a note by now: an at sign is a letter.
+      mention: { options: { triggerQuery: () => false } },
     },
   },
 });
@@ -127,6 +132,8 @@ const NodePathsPlugin = createPlatePlugin({ key: 'nodePaths' }).overrideEditor(f
 const LargeUndoPlugin = createPlatePlugin({ key: 'largeUndo' }).overrideEditor(undoLargeSteps);
 
 const CodeColoursPlugin = createPlatePlugin({ key: 'codeColours', decorate: decorateCode });
+const BehindVoidsPlugin = createPlatePlugin({ key: 'behindVoids' }).overrideEditor(writeBehindVoids);
+const TypedCodePlugin = createPlatePlugin({ key: 'typedCode' }).overrideEditor(keepTypedCode);
 
 const REPLACED = new Set(['a', 'table']);
 
@@ -145,4 +152,7 @@ export const GfmEditorKit = [
   NodePathsPlugin,
   LargeUndoPlugin,
   WRITING_HABITS,
+  TypedCodePlugin,
+  PastedTextPlugin,
+  BehindVoidsPlugin,
 ];

@@ -1,4 +1,10 @@
 import { createPlatePlugin } from 'platejs/react';
+import {
+  isBlockElement,
+  type RichTextElement,
+  type RichTextNode,
+  type RichTextValue,
+} from '#shared/rich-text/value.ts';
 
 /** Text copied from a page arrives with the whole look of that page, white ground included. */
 const ignoreLook = { parsers: { html: { deserializer: { parse: () => undefined } } } };
@@ -6,16 +12,31 @@ const ignoreLook = { parsers: { html: { deserializer: { parse: () => undefined }
 /** What is pasted keeps its structure and emphasis, and takes on the look of the note. */
 export const PastedPagesPlugin = createPlatePlugin({
   key: 'pastedPages',
-  inject: { plugins: { html: { parser: { transformData: ({ data }) => cleanPage(data) } } } },
+  inject: {
+    plugins: {
+      html: {
+        parser: {
+          transformData: ({ data }) => cleanPage(data),
+          transformFragment: ({ fragment }) => liftBlocks(fragment as RichTextValue) as never,
+        },
+      },
+    },
+  },
   override: {
     plugins: {
       color: ignoreLook,
       backgroundColor: ignoreLook,
       fontSize: ignoreLook,
       fontFamily: ignoreLook,
+      code_block: { parsers: { html: { deserializer: { parse: ({ element }) => readCode(element) } } } },
     },
   },
 });
+
+/** Tags that stand on lines of their own, which the editor's reader doesn't know as such. */
+const LINES =
+  'dt, dd, section, article, address, summary, legend, fieldset, figcaption, header, footer, main, aside, nav';
+const BLOCKS = 'p, div, ul, ol, dl, table, pre, blockquote, figure, h1, h2, h3, h4, h5, h6, hr, img';
 
 function cleanPage(html: string): string {
   const { body } = new DOMParser().parseFromString(html, 'text/html');
@@ -25,5 +46,49 @@ function cleanPage(html: string): string {
     style.removeProperty('line-height');
     if (style.textAlign === 'start' || style.textAlign === 'left') style.removeProperty('text-align');
   }
+  for (const line of body.querySelectorAll(LINES)) {
+    if (line.querySelector(`${BLOCKS}, ${LINES}`)) continue;
+    const paragraph = document.createElement('p');
+    paragraph.append(...line.childNodes);
+    line.replaceWith(paragraph);
+  }
   return body.innerHTML;
+}
+
+function readCode(element: HTMLElement): RichTextElement {
+  const names = [element, ...element.querySelectorAll('code')].map(({ className }) => className).join(' ');
+  const lang = /\blang(?:uage)?-([\w+#-]+)/.exec(names)?.[1];
+  const lines = (element.textContent ?? '').replace(/\n$/, '').split('\n');
+  return {
+    type: 'code_block',
+    ...(lang && { lang }),
+    children: lines.map((text) => ({ type: 'code_line', children: [{ text }] })),
+  };
+}
+
+const HOLDS_TEXT = /^(?:p|h[1-6])$/;
+
+/** A page has pictures inside its paragraphs; in a note they stand between them. */
+export function liftBlocks(blocks: RichTextValue): RichTextValue {
+  return blocks.flatMap((block) => {
+    const { children, type } = block;
+    if (!HOLDS_TEXT.test(type) || !children.some(isBlockElement)) return [block];
+    const lifted: RichTextValue = [];
+    let line: RichTextNode[] = [];
+    const endLine = () => {
+      if (line.some((node) => typeof node.text !== 'string' || node.text.trim() !== ''))
+        lifted.push({ ...block, children: line });
+      line = [];
+    };
+    for (const child of children) {
+      if (!isBlockElement(child)) {
+        line.push(child);
+        continue;
+      }
+      endLine();
+      lifted.push(...liftBlocks([child]));
+    }
+    endLine();
+    return lifted;
+  });
 }

@@ -1,4 +1,5 @@
 import { createRuleFactory, type InsertTextInputRule, type TRange } from 'platejs';
+import { expectTypedAhead } from './slash/typed-ahead.ts';
 
 interface TypedFormula {
   range: TRange;
@@ -14,7 +15,6 @@ const formulaRule: InsertTextInputRule<TypedFormula> = {
   resolve: ({ editor, options, getBlockTextBeforeSelection }) => {
     const { selection } = editor;
     if (options?.at || !selection || !editor.api.isCollapsed()) return undefined;
-    if (editor.api.some({ match: { type: 'code_block' } })) return undefined;
     const texExpression = FORMULA_BEFORE_CARET.exec(getBlockTextBeforeSelection())?.[1];
     const start =
       texExpression &&
@@ -41,6 +41,7 @@ const blockRule = createRuleFactory({
     if (!path) return false;
     editor.tf.delete({ at: match.range });
     editor.tf.setNodes({ type: 'equation', texExpression: '' }, { at: path });
+    expectTypedAhead();
     return true;
   },
 });

@@ -19,9 +19,10 @@ test.each([
   ['[here](https://example.org/a) x', '[here](https://example.org/a) x'],
   ['as $x^2$ grows', 'as [x^2] grows'],
   ['($f(x)$)', '([f(x)])'],
-  ['$$x', '[]'],
+  ['$$', '[]'],
   ['from $5-$10 or US$5m/$6m', 'from $5-$10 or US$5m/$6m'],
   ['$HOME/$USER', '$HOME/$USER'],
+  ['mail @max about it', 'mail @max about it'],
 ])('typing "%s"', (typed, expected) => {
   const editor = createPlateEditor({
     plugins: GfmEditorKit,
@@ -30,4 +31,17 @@ test.each([
   editor.tf.select([0], { edge: 'start' });
   for (const letter of typed) editor.tf.insertText(letter);
   expect((editor.children as RichTextNode[]).map(read)).toEqual([expected]);
+});
+
+test('nothing that is typed or pasted in code converts', () => {
+  const typed = '# a `b` **c** ~~d~~ --- $$ $x$ @e [f](https://g.h) https://g.h - 1. > ';
+  const editor = createPlateEditor({
+    plugins: GfmEditorKit,
+    value: [{ type: 'code_block', children: [{ type: 'code_line', children: [{ text: '' }] }] }],
+  });
+  editor.tf.select([0], { edge: 'start' });
+  for (const letter of typed) editor.tf.insertText(letter);
+  expect(editor.children).toMatchObject([
+    { type: 'code_block', children: [{ children: [{ text: typed }] }] },
+  ]);
 });

@@ -1,4 +1,5 @@
-import { RangeApi, type SlateEditor, type TElement, type TRange } from 'platejs';
+import { PathApi, type Point, RangeApi, type SlateEditor, type TElement, type TRange } from 'platejs';
+import type { OverrideEditor } from 'platejs/react';
 import type { KeyboardEvent, MouseEvent } from 'react';
 
 /** Enter at their end leads on; below any other kind of block there may be no place for the caret. */
@@ -45,3 +46,32 @@ function writeAt(editor: SlateEditor, index: number): void {
   editor.tf.insertNodes({ type: 'p', children: [{ text: '' }] }, { at: [index], select: true });
   editor.tf.focus();
 }
+
+/**
+ * A picture or a formula can have the caret, but no text. What is typed or pasted then goes behind it, for the editor
+ * would drop it.
+ */
+export const writeBehindVoids: OverrideEditor = ({ editor, tf: { insertText, insertFragment } }) => {
+  const leaveVoid = () => {
+    const found =
+      editor.selection && editor.api.isCollapsed() && editor.api.void<TElement>({ mode: 'highest' });
+    if (!found) return;
+    const [element, path] = found;
+    const behind = PathApi.next(path);
+    if (!editor.api.isInline(element))
+      editor.tf.insertNodes({ type: 'p', children: [{ text: '' }] }, { at: behind });
+    editor.tf.select(editor.api.start(behind) as Point);
+  };
+  return {
+    transforms: {
+      insertText(text, options) {
+        if (!options?.at) leaveVoid();
+        insertText(text, options);
+      },
+      insertFragment(fragment, options) {
+        if (!options?.at) leaveVoid();
+        insertFragment(fragment, options);
+      },
+    },
+  };
+};

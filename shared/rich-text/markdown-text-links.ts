@@ -18,9 +18,20 @@ const ADDRESS =
  * part of the address.
  */
 export function linkAddresses(tree: Nodes): void {
-  linkMatches(tree, ADDRESS, ([address]) =>
-    textLink(address, /^www/i.test(address) ? `http://${address}` : address),
-  );
+  linkMatches(tree, ADDRESS, ([address]) => textLink(address, toUrl(address)));
+}
+
+function toUrl(address: string): string {
+  return /^www/i.test(address) ? `http://${address}` : address;
+}
+
+/** The plain addresses in a text, in their order. */
+export function findAddresses(text: string): { index: number; text: string; url: string }[] {
+  return [...text.matchAll(ADDRESS)].map(({ index, 0: address }) => ({
+    index,
+    text: address,
+    url: toUrl(address),
+  }));
 }
 
 export function textLink(text: string, url: string): Link {

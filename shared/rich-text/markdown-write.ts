@@ -10,6 +10,7 @@ import { toGrid, writeCellSpan } from './markdown-table-spans.ts';
 import { linkAddresses } from './markdown-text-links.ts';
 import { toRaisedText } from './raised-text.ts';
 import {
+  isBlockElement,
   isRichTextElement,
   isRichTextLeaf,
   type RichTextElement,
@@ -107,10 +108,8 @@ function propertiesOf(node: RichTextElement): Record<string, unknown> {
   return properties;
 }
 
-const INLINE_ELEMENTS = new Set(['a', 'mention', 'date', 'inline_equation', 'recording_timestamp']);
-
 function hasBlocks(nodes: readonly RichTextNode[]): boolean {
-  return nodes.some((node) => isRichTextElement(node) && !INLINE_ELEMENTS.has(node.type));
+  return nodes.some(isBlockElement);
 }
 
 /** Quotes and callouts hold either blocks or text. */

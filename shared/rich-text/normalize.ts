@@ -1,10 +1,7 @@
-import { createEmptyRichTextValue, type RichTextNode, type RichTextValue } from './value.ts';
+import { createEmptyRichTextValue, isBlockElement, type RichTextNode, type RichTextValue } from './value.ts';
 
-/** Kinds that stand inside a line of text; at the top level they need a paragraph around them. */
-const INLINE_TYPES = new Set(['a', 'mention', 'date', 'inline_equation', 'recording_timestamp']);
-
-/** The open command menu of an editor stands in its document, but is no part of the note. */
-const MENU_TYPE = 'slash_input';
+/** Open menus of an editor stand in its document, but are no part of the note. */
+const MENU_TYPES = new Set(['slash_input', 'mention_input']);
 
 /**
  * Makes any stored or edited value one that an editor can open: blocks at the top level, no element without
@@ -14,11 +11,7 @@ export function normalizeRichTextValue(value: unknown): RichTextValue {
   if (!Array.isArray(value)) return createEmptyRichTextValue();
   const nodes = normalizeNodes(value);
   if (nodes.length === 0) return createEmptyRichTextValue();
-  return nodes.some(isInlineContent) ? wrapInlineRuns(nodes) : (nodes as RichTextValue);
-}
-
-function isInlineContent(node: RichTextNode): boolean {
-  return !('children' in node) || INLINE_TYPES.has(node.type as string);
+  return nodes.every(isBlockElement) ? nodes : wrapInlineRuns(nodes);
 }
 
 function normalizeNodes(nodes: readonly unknown[]): RichTextNode[] {
@@ -35,7 +28,7 @@ function normalizeNode(node: unknown): RichTextNode | undefined {
     if (typeof record.text === 'string') return record as RichTextNode;
     return 'text' in record ? { ...record, text: '' } : undefined;
   }
-  if (record.type === MENU_TYPE) return undefined;
+  if (MENU_TYPES.has(record.type as string)) return undefined;
   const children = Array.isArray(record.children) ? normalizeNodes(record.children) : [];
   const type = typeof record.type === 'string' && record.type !== '' ? record.type : 'p';
   if (type === record.type && children === record.children && children.length > 0) {
@@ -48,9 +41,9 @@ function wrapInlineRuns(nodes: readonly RichTextNode[]): RichTextValue {
   const blocks: RichTextValue = [];
   let paragraph: RichTextNode[] | undefined;
   for (const node of nodes) {
-    if (!isInlineContent(node)) {
+    if (isBlockElement(node)) {
       paragraph = undefined;
-      blocks.push(node as RichTextValue[number]);
+      blocks.push(node);
       continue;
     }
     if (!paragraph) {

@@ -50,6 +50,9 @@ export type RichTextNode = RichTextElement | RichTextLeaf;
 /** The body of a note: its top-level blocks. */
 export type RichTextValue = RichTextElement[];
 
+/** Kinds that stand inside a line of text. */
+const INLINE_TYPES = new Set(['a', 'mention', 'date', 'inline_equation', 'recording_timestamp']);
+
 export const WAVY_UNDERLINE_KEY = 'wavyUnderline';
 
 export function isRichTextLeaf(node: RichTextNode): node is RichTextLeaf {
@@ -58,6 +61,10 @@ export function isRichTextLeaf(node: RichTextNode): node is RichTextLeaf {
 
 export function isRichTextElement(node: RichTextNode): node is RichTextElement {
   return 'children' in node;
+}
+
+export function isBlockElement(node: RichTextNode): node is RichTextElement {
+  return isRichTextElement(node) && !INLINE_TYPES.has(node.type);
 }
 
 export function createEmptyRichTextValue(): RichTextValue {

@@ -35,3 +35,53 @@ export const languages: readonly CodeLanguage[] = LABELS.split(', ').map((label)
 export function languageLabel(value: string | undefined): string {
   return languages.find((language) => language.value === (value || 'plaintext'))?.label ?? 'Plain Text';
 }
+
+/** Other names by which code comes from elsewhere. */
+const ALIASES: Readonly<Record<string, readonly string[]>> = {
+  bash: ['sh', 'zsh', 'shellscript'],
+  clojure: ['clj'],
+  coffeescript: ['coffee'],
+  cpp: ['c++', 'cc', 'hpp'],
+  csharp: ['cs', 'c#'],
+  diff: ['patch'],
+  dockerfile: ['docker'],
+  elixir: ['ex', 'exs'],
+  erlang: ['erl'],
+  fsharp: ['fs', 'f#'],
+  go: ['golang'],
+  graphql: ['gql'],
+  haskell: ['hs'],
+  hcl: ['tf', 'terraform'],
+  html: ['xhtml', 'htm'],
+  javascript: ['js', 'jsx', 'mjs', 'cjs', 'node', 'javascriptreact'],
+  json: ['jsonc', 'json5'],
+  julia: ['jl'],
+  kotlin: ['kt', 'kts'],
+  latex: ['tex'],
+  makefile: ['make', 'mk'],
+  markdown: ['md', 'mdx'],
+  objectivec: ['objc', 'objective-c', 'obj-c'],
+  ocaml: ['ml'],
+  perl: ['pl'],
+  plaintext: ['text', 'txt', 'plain'],
+  powershell: ['ps', 'ps1', 'pwsh'],
+  protobuf: ['proto'],
+  python: ['py', 'python3'],
+  ruby: ['rb'],
+  rust: ['rs'],
+  scheme: ['scm'],
+  shell: ['console', 'shellsession'],
+  typescript: ['ts', 'tsx', 'mts', 'cts', 'typescriptreact'],
+  x86asm: ['asm', 'nasm'],
+  yaml: ['yml'],
+};
+
+const NAMES = new Map(
+  Object.entries(ALIASES).flatMap(([value, aliases]) => aliases.map((alias) => [alias, value])),
+);
+
+/** The name in the list above for what a language is called elsewhere; one that isn't in the list stays as it is. */
+export function listedLanguage(name: string): string {
+  const lower = name.toLowerCase();
+  return NAMES.get(lower) ?? lower;
+}

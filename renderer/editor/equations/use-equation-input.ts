@@ -1,7 +1,9 @@
 import { type Path, PathApi, type PathRef } from 'platejs';
 import { useEditorRef } from 'platejs/react';
 import { type ChangeEvent, type KeyboardEvent, type RefObject, useEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import type { RichTextElement } from '#shared/rich-text/value.ts';
+import { takeTypedAhead } from '../slash/typed-ahead.ts';
 
 interface EquationInputOptions {
   element: RichTextElement;
@@ -38,14 +40,6 @@ export function useEquationInput({
   const current = useRef(element);
   current.current = element;
 
-  useEffect(() => {
-    if (!open) return;
-    before.current = current.current.texExpression ?? '';
-    setValue(before.current);
-    const timer = setTimeout(() => ref.current?.select(), 0);
-    return () => clearTimeout(timer);
-  }, [open]);
-
   const write = (texExpression: string) => {
     const path = findPlace();
     if (!path) return;
@@ -53,6 +47,24 @@ export function useEquationInput({
     if (isInline) editor.tf.withMerging(set);
     else set();
   };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each time that the source opens
+  useEffect(() => {
+    if (!open) return;
+    before.current = current.current.texExpression ?? '';
+    setValue(before.current);
+    const timer = setTimeout(() => {
+      const typed = takeTypedAhead();
+      if (typed) {
+        flushSync(() => setValue(typed));
+        write(typed);
+        ref.current?.setSelectionRange(typed.length, typed.length);
+      }
+      if (typed) ref.current?.focus();
+      else ref.current?.select();
+    }, 0);
+    return () => clearTimeout(timer);
+  }, [open]);
+
   const onDismiss = () => {
     if (isInline) write(before.current);
     onClose();

@@ -2,7 +2,8 @@ import { BaseSlashPlugin } from '@platejs/slash-command';
 import type { TElement } from 'platejs';
 import type { OverrideEditor } from 'platejs/react';
 import { createPlatePlugin } from 'platejs/react';
-import { addTypedAhead, takeTypedAhead } from './typed-ahead.ts';
+import { isInCode } from '../code/typed-code.ts';
+import { addTypedAhead, expectTypedAhead } from './typed-ahead.ts';
 
 const INPUT_TYPE = 'slash_input';
 
@@ -13,7 +14,7 @@ const openMenu: OverrideEditor = ({ editor, tf: { insertNodes } }) => ({
         insertNodes(nodes, options);
         return;
       }
-      takeTypedAhead();
+      expectTypedAhead();
       // Undo would open the menu again.
       editor.tf.withoutSaving(() => insertNodes(nodes, options));
     },
@@ -25,8 +26,7 @@ export const GfmSlashKit = [
   BaseSlashPlugin.configure({
     options: {
       trigger: '/',
-      triggerQuery: (editor) =>
-        editor.api.isCollapsed() && !editor.api.some({ match: { type: 'code_block' } }),
+      triggerQuery: (editor) => editor.api.isCollapsed() && !isInCode(editor),
     },
   }),
   createPlatePlugin({
@@ -35,9 +35,8 @@ export const GfmSlashKit = [
       onKeyDown: ({ editor, event }) => {
         const isLetter = event.key.length === 1 && !event.ctrlKey && !event.metaKey;
         if (!isLetter || event.target !== event.currentTarget) return;
-        if (!editor.api.above({ match: { type: INPUT_TYPE } })) return;
-        event.preventDefault();
-        addTypedAhead(event.key);
+        if (!editor.api.above({ match: { type: [INPUT_TYPE, 'equation'] } })) return;
+        if (addTypedAhead(event.key)) event.preventDefault();
       },
     },
   }).overrideEditor(openMenu),

@@ -1,4 +1,5 @@
 import type { OverrideEditor } from 'platejs/react';
+import { isInCode } from '../code/typed-code.ts';
 import { getCurrentMs } from '../recording-timeline.ts';
 import { tryConvertTimestampBeforeCaret } from './recording-timestamps.ts';
 
@@ -10,12 +11,7 @@ export const convertTypedTimestamps: OverrideEditor = ({ editor, tf: { insertTex
   transforms: {
     insertText(text, options) {
       const isTyped = text === ' ' && !options?.at && getCurrentMs() !== undefined;
-      if (
-        isTyped &&
-        !editor.api.some({ match: { type: 'code_block' } }) &&
-        tryConvertTimestampBeforeCaret(editor)
-      )
-        return;
+      if (isTyped && !isInCode(editor) && tryConvertTimestampBeforeCaret(editor)) return;
       insertText(text, options);
     },
   },

@@ -1,0 +1,113 @@
+import { isUrl, RangeApi, type SlateEditor } from 'platejs';
+import { createPlatePlugin } from 'platejs/react';
+import type { KeyboardEvent } from 'react';
+import {
+  literalTextToRichText,
+  pastedTextToRichText,
+  splitLines,
+  textWithLinks,
+} from '#shared/rich-text/pasted-text.ts';
+import {
+  createEmptyRichTextValue,
+  type RichTextElement,
+  type RichTextValue,
+} from '#shared/rich-text/value.ts';
+import { listedLanguage } from './code/code-languages.ts';
+import { isInCode } from './code/typed-code.ts';
+
+/** The menus press these keys too. The page hears of a paste, but not of which one it is. */
+function isPasteAsText({ key, shiftKey, ctrlKey, metaKey }: KeyboardEvent): boolean {
+  return shiftKey && (ctrlKey || metaKey) && key.toLowerCase() === 'v';
+}
+
+export const PastedTextPlugin = createPlatePlugin({
+  key: 'pastedText',
+  options: { asText: false },
+  handlers: {
+    onKeyDown: ({ event, setOption }) => setOption('asText', isPasteAsText(event)),
+  },
+}).overrideEditor(({ editor, getOptions, tf: { insertData, insertFragment } }) => ({
+  transforms: {
+    insertData(data) {
+      const value = editor.selection && readPastedText(editor, data, getOptions().asText);
+      if (value) editor.tf.insertFragment(value as never);
+      else insertData(data);
+    },
+    insertFragment(fragment) {
+      insertFragment(fillBlock(editor, (fragment as RichTextElement[]).map(nameLanguage)) as never);
+    },
+  },
+}));
+
+/** Nothing for what has formatting, or is no text. */
+function readPastedText(editor: SlateEditor, data: DataTransfer, asText: boolean): RichTextValue | undefined {
+  const text = data.getData('text/plain');
+  if (text === '') return undefined;
+  if (isInCode(editor)) return splitLines(text).map(toCodeLine);
+  if (asText) return literalTextToRichText(text);
+  const language = languageOfCodeEditor(data);
+  if (language) {
+    const children = splitLines(text).map(toCodeLine);
+    return standAlone(editor, [{ type: 'code_block', lang: language, children }]);
+  }
+  // A lone address becomes a link, or makes one of the selected text.
+  if (data.getData('text/html') || data.getData('application/x-slate-fragment') || isUrl(text))
+    return undefined;
+  const { before, after } = textAround(editor);
+  const isPartOfLine = before + after !== '' && splitLines(text).length === 1;
+  return isPartOfLine
+    ? [{ type: 'p', children: textWithLinks(text) }]
+    : standAlone(editor, pastedTextToRichText(text));
+}
+
+function languageOfCodeEditor(data: DataTransfer): string | undefined {
+  try {
+    const { mode } = JSON.parse(data.getData('vscode-editor-data'));
+    return typeof mode === 'string' ? mode : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+function toCodeLine(text: string): RichTextElement {
+  return { type: 'code_line', children: [{ text }] };
+}
+
+function nameLanguage(block: RichTextElement): RichTextElement {
+  return block.type === 'code_block' && block.lang ? { ...block, lang: listedLanguage(block.lang) } : block;
+}
+
+/** The editor joins what is pasted with the text on both sides of the caret, where a heading or an item would end. */
+function standAlone(editor: SlateEditor, value: RichTextValue): RichTextValue {
+  const { before, after } = textAround(editor);
+  return [
+    ...(before !== '' && !isPlainParagraph(value[0]) ? createEmptyRichTextValue() : []),
+    ...value,
+    ...(after !== '' && !isPlainParagraph(value.at(-1)) ? createEmptyRichTextValue() : []),
+  ];
+}
+
+function textAround(editor: SlateEditor): { before: string; after: string } {
+  if (!editor.selection) return { before: '', after: '' };
+  const [start, end] = RangeApi.edges(editor.selection);
+  const blockEnd = editor.api.end(editor.api.block({ at: end })?.[1] ?? []) ?? end;
+  return {
+    before: editor.api.string(editor.api.range('start', start)),
+    after: editor.api.string({ anchor: end, focus: blockEnd }),
+  };
+}
+
+function isPlainParagraph(block: RichTextElement | undefined): boolean {
+  return block?.type === 'p' && !block.listStyleType;
+}
+
+const HOLDS_TEXT = /^(?:p|h[1-6])$/;
+
+/** An empty heading or item stays one when text is put into it; in a list each line is an item. */
+function fillBlock(editor: SlateEditor, fragment: RichTextElement[]): RichTextElement[] {
+  const block = editor.api.block()?.[0] as RichTextElement | undefined;
+  if (!block || !HOLDS_TEXT.test(block.type) || !fragment.every(isPlainParagraph)) return fragment;
+  const { children: _children, id: _id, ...kind } = block;
+  const item = block.checked === undefined ? kind : { ...kind, checked: false };
+  return fragment.map((line, index) => (index === 0 || block.listStyleType ? { ...line, ...item } : line));
+}

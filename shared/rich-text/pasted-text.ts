@@ -1,0 +1,112 @@
+import { markdownToRichTextValue } from './markdown.ts';
+import { rewriteOutsideCode } from './markdown-math.ts';
+import { findAddresses } from './markdown-text-links.ts';
+import type { RichTextNode, RichTextValue } from './value.ts';
+
+/**
+ * Text that somebody copied from elsewhere. Only whole lines of markdown mean what markdown means: headings, lists,
+ * fenced code and tables. In any other line stars, dollars and the like are signs of the text itself.
+ */
+export function pastedTextToRichText(text: string): RichTextValue {
+  const lines = splitLines(text);
+  const value: RichTextValue = [];
+  let plain: string[] = [];
+  let markdown: string[] = [];
+  const endPlain = () => {
+    for (const line of plain) value.push({ type: 'p', children: textWithLinks(line) });
+    plain = [];
+  };
+  const endMarkdown = () => {
+    if (markdown.length > 0)
+      value.push(...markdownToRichTextValue(rewriteOutsideCode(markdown.join('\n'), keepProducts)));
+    markdown = [];
+  };
+  for (let index = 0; index < lines.length; ) {
+    const end = endOfMarkdown(lines, index);
+    if (end > index) {
+      // Blank lines only part what is markdown from the text around it.
+      while (plain.at(-1)?.trim() === '') plain.pop();
+      endPlain();
+      markdown.push(...lines.slice(index, end));
+      index = end;
+      while (index < lines.length && lines[index]?.trim() === '') markdown.push(lines[index++] as string);
+      continue;
+    }
+    endMarkdown();
+    plain.push(lines[index++] as string);
+  }
+  endMarkdown();
+  endPlain();
+  return value;
+}
+
+/** The text letter by letter, a paragraph for each line. */
+export function literalTextToRichText(text: string): RichTextValue {
+  return splitLines(text).map((line) => ({ type: 'p', children: [{ text: line }] }));
+}
+
+/** The break at the end of a copied line begins no new one. */
+export function splitLines(text: string): string[] {
+  return text.replace(/(?:\r\n?|\n)$/, '').split(/\r\n?|\n/);
+}
+
+const HEADING = /^ {0,3}#{1,6}[ \t]+\S/;
+const FENCE = /^\s*(`{3,}|~{3,})[^`]*$/;
+const LIST_ITEM = /^\s*(?:[-*+]|\d{1,9}[.)])[ \t]+\S/;
+const INDENTED = /^(?: {2}|\t)\s*\S/;
+const TABLE_RULE = /^\s*\|?\s*:?-+:?\s*(?:\|\s*:?-+:?\s*)*\|?\s*$/;
+
+/** Where the markdown that begins at a line ends; that line itself when it is none. */
+function endOfMarkdown(lines: readonly string[], start: number): number {
+  const line = lines[start] as string;
+  if (HEADING.test(line)) return start + 1;
+  if (FENCE.test(line)) return endOfFence(lines, start);
+  if (LIST_ITEM.test(line)) return endOfList(lines, start);
+  return endOfTable(lines, start);
+}
+
+function endOfFence(lines: readonly string[], start: number): number {
+  const marker = FENCE.exec(lines[start] as string)?.[1] as string;
+  const end = lines.findIndex((line, index) => {
+    const text = line.trim();
+    return index > start && text.startsWith(marker) && text === (marker[0] as string).repeat(text.length);
+  });
+  return end < 0 ? start : end + 1;
+}
+
+function endOfList(lines: readonly string[], start: number): number {
+  let end = start + 1;
+  for (let index = end; index < lines.length; index++) {
+    const line = lines[index] as string;
+    if (line.trim() === '') continue;
+    if (!LIST_ITEM.test(line) && !INDENTED.test(line)) break;
+    if (FENCE.test(line)) index = Math.max(index, endOfFence(lines, index) - 1);
+    end = index + 1;
+  }
+  return end;
+}
+
+function endOfTable(lines: readonly string[], start: number): number {
+  const rule = lines[start + 1] ?? '';
+  if (!lines[start]?.includes('|') || !rule.includes('|') || !TABLE_RULE.test(rule)) return start;
+  let end = start + 2;
+  while (lines[end]?.includes('|')) end++;
+  return end;
+}
+
+/** "3*4*5" in an item of a list is a product, not an emphasis. */
+function keepProducts(markdown: string): string {
+  return markdown.replace(/(?<=[\p{L}\p{N}])\*(?=[\p{L}\p{N}])|(?<=\d)\*\*(?=\d)/gu, (stars) =>
+    stars.replaceAll('*', '\\*'),
+  );
+}
+
+export function textWithLinks(line: string): RichTextNode[] {
+  const nodes: RichTextNode[] = [];
+  let position = 0;
+  for (const { index, text, url } of findAddresses(line)) {
+    nodes.push({ text: line.slice(position, index) }, { type: 'a', url, children: [{ text }] });
+    position = index + text.length;
+  }
+  return [...nodes, { text: line.slice(position) }];
+}
