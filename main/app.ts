@@ -3,31 +3,31 @@
  * gets its line in one of the functions below; what only it needs stays in its own room.
  */
 import { expectFailures } from '#bridge/server/registry.ts';
-import { joinSystemNetwork } from '#main/foundation/network/network-fetch.ts';
-import { whenDesktopRuns } from '#main/foundation/process/running.ts';
-import { getSupportedUserLanguage } from '#main/foundation/settings/language.ts';
-import { settingsStorage } from '#main/foundation/settings/store.ts';
-import {
-  normalizeNoteMemosAndReport,
-  scheduleNoteMemoNormalization,
-  stopNoteMemoNormalization,
-} from '#main/notes/components/memo-normalization.ts';
-import { connectSystemTrash } from '#main/notes/files/file-disposal.ts';
-import { prepareSidebarTree } from '#main/notes/library/sidebar-operations.ts';
-import { finishAnnotatedPdfUploads } from '#main/notes/slides/annotated-pdf.ts';
-import { captureError, recordStartupIncident } from '#main/telemetry/error-reports.ts';
-import { ExpectedNetworkFailureError } from '#main/telemetry/failure-reports.ts';
-import { setupAnalyticsHandlers } from '#main/telemetry/operations.ts';
-import { shutdownPostHog } from '#main/telemetry/posthog.ts';
-import { loadTelemetry, startTelemetry } from '#main/telemetry/start-telemetry.ts';
-import type { Desktop, DesktopProcess } from '#platform/desktop/desktop.ts';
+import type { DesktopProcess } from '#platform/desktop/desktop.ts';
 import { createSecrets } from '#platform/secrets/key-file.ts';
 import { setupAuthHandlers } from './accounts/session-operations.ts';
 import { startAccounts } from './accounts/start-accounts.ts';
 import { startDatabase } from './database/database.ts';
 import { deviceDataStore } from './database/sqlite-data-store.ts';
 import { getStartupFailureDialogCopy } from './database/start-dialog.ts';
+import type { App } from './foundation/app.ts';
+import { joinSystemNetwork } from './foundation/network/network-fetch.ts';
+import { whenDesktopRuns } from './foundation/process/running.ts';
+import { getSupportedUserLanguage } from './foundation/settings/language.ts';
+import { settingsStorage } from './foundation/settings/store.ts';
+import { getMeetingNotesService } from './note-ai/meeting-notes-service.ts';
+import { dismissSummaryDoneNotification, streamNoteSummary } from './note-ai/note-summary.ts';
+import { generateTitle } from './note-ai/title-generation.ts';
+import {
+  normalizeNoteMemosAndReport,
+  scheduleNoteMemoNormalization,
+  stopNoteMemoNormalization,
+} from './notes/components/memo-normalization.ts';
+import { connectSystemTrash } from './notes/files/file-disposal.ts';
+import { prepareSidebarTree } from './notes/library/sidebar-operations.ts';
 import { setupNoteOperations } from './notes/operations.ts';
+import { finishAnnotatedPdfUploads } from './notes/slides/annotated-pdf.ts';
+import { deleteSharesOfNotes } from './sharing/note-shares.ts';
 import { setupActionHandlers } from './shell/action-operations.ts';
 import { getNotificationService, startAnnouncements } from './shell/announcements/notification-service.ts';
 import { setupNotificationHandlers } from './shell/announcements/operations.ts';
@@ -56,13 +56,16 @@ import {
   whenMainWindowIsShown,
 } from './shell/windows/main-window.ts';
 import { flushRendererPendingSaves } from './shell/windows/pending-saves.ts';
+import { windowOf } from './shell/windows/windows.ts';
 import { setupModelHandlers } from './speech/model-operations.ts';
 import { relayLocalStoreWrites } from './sync/store-changes.ts';
+import { captureError, recordStartupIncident } from './telemetry/error-reports.ts';
+import { ExpectedNetworkFailureError } from './telemetry/failure-reports.ts';
+import { setupAnalyticsHandlers } from './telemetry/operations.ts';
+import { shutdownPostHog } from './telemetry/posthog.ts';
+import { loadTelemetry, startTelemetry } from './telemetry/start-telemetry.ts';
 
-/** What services are made of. */
-export interface App {
-  readonly program: DesktopProcess;
-  readonly desktop: Desktop;
+interface Running extends App {
   /** `shutdown.add('tray', () => …)`: the clean-up runs when its turn comes. */
   readonly shutdown: Shutdown;
 }
@@ -86,12 +89,14 @@ export async function startApp(program: DesktopProcess): Promise<void> {
   markSupportStartupStage('accounts');
   const stores = await startAccounts();
   shutdown.add('sync', () => stores.close());
-  relayLocalStoreWrites(scheduleNoteMemoNormalization);
+  relayLocalStoreWrites(() =>
+    scheduleNoteMemoNormalization({ shouldSkipNote: (id) => getMeetingNotesService().hasSession(id) }),
+  );
   shutdown.add('sync', stopNoteMemoNormalization);
-  registerOperations();
 
   markSupportStartupStage('window');
-  const app: App = { program, desktop: await whenDesktopRuns(), shutdown };
+  const app: Running = { program, desktop: await whenDesktopRuns(), windowOf, shutdown };
+  registerOperations(app);
   connectSystemTrash((path) => app.desktop.system.moveToTrash(path));
   const opening = openMainWindow(app);
   // The browser is still starting: by the time that its page asks for the notes they have been read.
@@ -123,7 +128,7 @@ async function openNotes(program: DesktopProcess, shutdown: Shutdown): Promise<v
 }
 
 /** Everything that windows can ask for; each room registers its own. */
-function registerOperations(): void {
+function registerOperations(app: App): void {
   expectFailures((error) => error instanceof ExpectedNetworkFailureError);
   setupActionHandlers();
   setupAnalyticsHandlers();
@@ -134,11 +139,18 @@ function registerOperations(): void {
   setupNotificationHandlers();
   setupStorageHandlers();
   setupSupportLogHandlers();
-  setupNoteOperations();
+  setupNoteOperations({
+    ...app,
+    openDocuments: getMeetingNotesService(),
+    generateTitle,
+    streamSummary: streamNoteSummary,
+    dismissSummaryNotification: dismissSummaryDoneNotification,
+    deleteSharesOfNotes,
+  });
   setupUpdateHandlers();
 }
 
-async function openMainWindow({ program, desktop, shutdown }: App): Promise<void> {
+async function openMainWindow({ program, desktop, shutdown }: Running): Promise<void> {
   shutdown.add('pendingSaves', async () => {
     await flushRendererPendingSaves();
     // What is typed from now on would be lost without a word.
@@ -156,7 +168,7 @@ async function openMainWindow({ program, desktop, shutdown }: App): Promise<void
 }
 
 /** What works beside the main window. One that fails is missed, but stops neither the others nor the program. */
-const services: Record<string, (app: App) => unknown> = {
+const services: Record<string, (app: Running) => unknown> = {
   strayErrors: surviveUncaughtErrors,
   menu: ({ program, desktop }) => installApplicationMenu(program, desktop),
   async tray({ program, desktop, shutdown }) {
@@ -186,7 +198,7 @@ const services: Record<string, (app: App) => unknown> = {
   noteMemos: () => normalizeNoteMemosAndReport(deviceDataStore, 'store_open'),
 };
 
-async function startServices(app: App): Promise<void> {
+async function startServices(app: Running): Promise<void> {
   for (const [name, start] of Object.entries(services)) {
     try {
       await start(app);

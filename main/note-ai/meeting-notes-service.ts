@@ -1,17 +1,7 @@
-import type { RichTextNode } from '#shared/rich-text/value.ts';
+import type { OpenDocuments } from '#main/notes/open-documents.ts';
 
 /** The open documents of notes that the AI notetaker and several windows write into at the same time. */
-export interface MeetingNotesService {
-  hasSession(noteId: string): boolean;
-  /** Settles when what was typed into the note so far is stored. */
-  flushNote(noteId: string): Promise<void>;
-  /** Adds blocks at the end of the note's body; the separator goes between only when the body holds something. */
-  appendUserContent(
-    noteId: string,
-    blocks: readonly RichTextNode[],
-    options: { separator?: readonly RichTextNode[] },
-  ): Promise<void>;
-}
+export interface MeetingNotesService extends OpenDocuments {}
 
 /** There are no open documents yet: every editor saves by itself. */
 const withoutSessions: MeetingNotesService = {

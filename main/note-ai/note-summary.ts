@@ -1,4 +1,5 @@
 import type { SummaryRequest } from '#bridge/contract/note-components.ts';
+import { safeBroadcast } from '#bridge/server/events.ts';
 import type { SummaryStartResult, SummaryStreamEvents } from '#shared/notes/summary.ts';
 
 /**
@@ -27,3 +28,14 @@ export async function startNoteSummary(
 export async function offerAutoSummary(_noteId: string): Promise<void> {}
 
 export function dismissSummaryDoneNotification(_noteId: string): void {}
+
+const emit: EmitSummaryEvent = (kind, payload) => safeBroadcast(`noteComponents:${kind}`, payload as never);
+
+/** Starts a summary that a window asked for; every window sees it being written. */
+export async function streamNoteSummary(request: SummaryRequest): Promise<SummaryStartResult> {
+  const { result, completion } = await startNoteSummary(request, { emit });
+  completion
+    .then(({ saved }) => (saved ? offerAutoSummary(request.noteId) : undefined))
+    .catch((error) => console.error('[Summary] The automatic summary could not be offered:', error));
+  return result;
+}

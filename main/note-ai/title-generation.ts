@@ -1,12 +1,26 @@
 import type { GenerateTitleOptions, GenerateTitleResult } from '#bridge/contract/lecture-notes.ts';
 import { isExpectedAiUserActionError, isExtraAiDisabledError } from '#main/models/extra-ai.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
-import { generateNoteTitle, saveGeneratedNoteTitleIfUnnamed } from '#main/notes/library/title-editing.ts';
+import { saveGeneratedNoteTitleIfUnnamed } from '#main/notes/library/title-editing.ts';
 import { findDisplayComponentByType } from '#shared/notes/component-order.ts';
 import { isUnnamedNoteTitle } from '#shared/notes/note-title.ts';
 import { countTranscriptSpeakers } from '#shared/transcript/speakers.ts';
 import { parseTranscriptEntries } from '#shared/transcript/stored.ts';
 import { getOriginalText } from '#shared/transcript/text.ts';
+
+export interface TitleRequest {
+  quotaHandling: 'dialog' | 'silent';
+  speakerCount?: number;
+}
+
+/** Null when there is no usable title. No language model is connected yet, so there never is one. */
+export async function generateNoteTitle(
+  _sourceText: string,
+  _noteId: string,
+  _request: TitleRequest,
+): Promise<string | null> {
+  return null;
+}
 
 const failure = (error: string): GenerateTitleResult => ({ success: false, error });
 

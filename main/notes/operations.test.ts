@@ -6,13 +6,13 @@ import { acquireNoteWork } from '#main/database/note-work.ts';
 import { runWithAccountOperation } from '#main/database/operation-context.ts';
 import { prepareSidebarTree } from './library/sidebar-operations.ts';
 import { setupNoteOperations } from './operations.ts';
-import { createTestLibrary, type TestLibrary } from './test-library.ts';
+import { createTestLibrary, notesAlone, type TestLibrary } from './test-library.ts';
 
 let library: TestLibrary;
 
 beforeAll(() => {
   library = createTestLibrary();
-  setupNoteOperations();
+  setupNoteOperations(notesAlone);
   vi.spyOn(console, 'error').mockImplementation(() => {});
   vi.spyOn(console, 'log').mockImplementation(() => {});
 });
@@ -101,19 +101,6 @@ test('notes that were read for the first window are told only while they are sti
   await runWithAccountOperation(account, prepareSidebarTree);
   await create('b');
   expect(await titles()).toEqual(['a', 'b']);
-});
-
-test.each([
-  ['Mine', spoken, {}, 'CUSTOM_TITLE'],
-  ['New note', '[]', {}, 'NO_TRANSCRIPT'],
-  ['New note', '[', { quotaHandling: 'silent' }, 'Failed to parse transcript'],
-  // There is no language model yet.
-  ['Mine', spoken, { force: true }, 'Failed to generate title'],
-] as const)('no title is generated for %s with %s %j: %s', async (title, transcript, options, error) => {
-  const { id } = await create(title);
-  speak(id, transcript);
-  expect(await ask('lectureNotes:generateTitle', id, options)).toEqual({ success: false, error });
-  expect((await ask('lectureNotes:getById', id))?.title).toBe(title);
 });
 
 test('without storage of its own an account has no trash', async () => {

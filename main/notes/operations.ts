@@ -1,16 +1,19 @@
-import { setupNoteComponentHandlers } from './components/component-operations.ts';
+import { type NoteComponentNeeds, setupNoteComponentHandlers } from './components/component-operations.ts';
 import { setupFolderHandlers } from './library/folder-operations.ts';
-import { setupLectureNoteHandlers } from './library/note-operations.ts';
+import { type LectureNoteNeeds, setupLectureNoteHandlers } from './library/note-operations.ts';
 import { setupSidebarHandlers } from './library/sidebar-operations.ts';
 import { setupSlideMemoHandlers } from './slides/slide-memo-operations.ts';
 import { setupNoteTrashHandlers } from './trash/trash-operations.ts';
 
+/** What notes need from the rooms above them. */
+export interface NoteNeeds extends LectureNoteNeeds, NoteComponentNeeds {}
+
 /** All that windows may ask about notes and what they hold. */
-export function setupNoteOperations(): void {
+export function setupNoteOperations(needs: NoteNeeds): void {
   setupSidebarHandlers();
-  setupFolderHandlers();
-  setupLectureNoteHandlers();
-  setupNoteComponentHandlers();
-  setupSlideMemoHandlers();
+  setupFolderHandlers(needs);
+  setupLectureNoteHandlers(needs);
+  setupNoteComponentHandlers(needs);
+  setupSlideMemoHandlers(needs);
   setupNoteTrashHandlers();
 }

@@ -7,6 +7,27 @@ import { databasePathsIn, ensureApplicationDataDirectories, locateUserData } fro
 import { createLatestSchema } from '#main/database/schema.ts';
 import { SqliteDataStore } from '#main/database/sqlite-data-store.ts';
 import { setDataStore } from '#main/database/swappable-data-store.ts';
+import type { Desktop } from '#platform/desktop/desktop.ts';
+import type { NoteNeeds } from './operations.ts';
+
+/** For operations on notes without a program around them: nothing else is there to ask. */
+export const notesAlone: NoteNeeds = {
+  desktop: {} as Desktop,
+  windowOf: () => null,
+  openDocuments: {
+    hasSession: () => false,
+    flushNote: async () => {},
+    appendUserContent: async () => {
+      throw new Error('The note has no editor session');
+    },
+  },
+  generateTitle: async () => ({ success: false, error: 'Failed to generate title' }),
+  streamSummary: async () => {
+    throw new Error('No language model is available');
+  },
+  dismissSummaryNotification: () => {},
+  deleteSharesOfNotes: async () => {},
+};
 
 /** For tests: an empty library of notes on a real database, with storage folders of its own. */
 export interface TestLibrary {

@@ -1,5 +1,4 @@
 import { settleWithTimeout } from '#main/foundation/time-limit.ts';
-import { DEFAULT_TRANSCRIPTION_LANGUAGE } from '#main/transcription/setting-defaults.ts';
 import type {
   NativePipelineConfig,
   PipelineBackend,
@@ -16,6 +15,7 @@ import {
   type PipelineSessionOptions,
   PipelineSessions,
 } from './pipeline-sessions.ts';
+import { DEFAULT_TRANSCRIPTION_LANGUAGE } from './setting-defaults.ts';
 import type {
   CloudTranscriptionProvider,
   RequestedTranscription,

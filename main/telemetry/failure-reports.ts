@@ -1,4 +1,4 @@
-import { captureError, captureErrorOncePerWindow } from '../telemetry/error-reports.ts';
+import { captureError, captureErrorOncePerWindow } from './error-reports.ts';
 
 export type NetworkFailureKind =
   | 'backend_5xx'

@@ -14,6 +14,7 @@ import { initializeDatabase } from '#main/database/start.ts';
 import { getDataStore } from '#main/database/swappable-data-store.ts';
 import { createUuidV7 } from '#main/foundation/records/row-id.ts';
 import { setupNoteOperations } from '#main/notes/operations.ts';
+import { notesAlone } from '#main/notes/test-library.ts';
 import { startDesktop } from '#platform/desktop/linux/adapter.ts';
 import type { DesktopSession } from '../../tests/desktop-session.ts';
 import { type Benchmark, median } from './benchmark.ts';
@@ -25,7 +26,7 @@ const ROUNDS = 15;
 
 /** What opening the program and a note cost a light and a heavy user, and how long a search takes them. */
 export const measure: Benchmark = async ({ session, print }) => {
-  setupNoteOperations();
+  setupNoteOperations(notesAlone);
   const window = await openWindow(session);
   for (const notes of [1000, 10_000]) await measureLibrary(notes, window.time, print);
   await window.close();

@@ -3,11 +3,10 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { OperationArguments, OperationName, OperationResult } from '#bridge/contract/contract.ts';
 import { runOperation } from '#bridge/server/registry.ts';
 import { runWithAccountOperation } from '#main/database/operation-context.ts';
-import { setDesktop } from '#main/foundation/process/running.ts';
 import type { Desktop } from '#platform/desktop/desktop.ts';
 import { finishAnnotatedPdfUploads } from '../slides/annotated-pdf.ts';
 import { makePdf } from '../slides/test-pdf.ts';
-import { createTestLibrary, type TestLibrary } from '../test-library.ts';
+import { createTestLibrary, notesAlone, type TestLibrary } from '../test-library.ts';
 import { setupNoteComponentHandlers } from './component-operations.ts';
 
 // Reading a PDF and markdown loads their libraries first.
@@ -20,14 +19,13 @@ const suggested: string[] = [];
 let chosen: string | null = null;
 
 beforeAll(async () => {
-  setupNoteComponentHandlers();
   const dialogs = {
     saveFile: async ({ suggestedPath }: { suggestedPath?: string }) => {
       suggested.push(suggestedPath ?? '');
       return chosen;
     },
   };
-  setDesktop(Promise.resolve({ dialogs } as unknown as Desktop));
+  setupNoteComponentHandlers({ ...notesAlone, desktop: { dialogs } as unknown as Desktop });
 });
 
 beforeEach(async () => {

@@ -1,13 +1,6 @@
 import type { SummaryRequest } from '#bridge/contract/note-components.ts';
-import { safeBroadcast } from '#bridge/server/events.ts';
 import { createDomainHandlers } from '#bridge/server/registry.ts';
 import { loadRichTextMarkdown } from '#main/foundation/rich-text-markdown.ts';
-import {
-  dismissSummaryDoneNotification,
-  type EmitSummaryEvent,
-  offerAutoSummary,
-  startNoteSummary,
-} from '#main/note-ai/note-summary.ts';
 import type { NoteComponentRow } from '#shared/notes/note-component.ts';
 import type { SummaryStartResult } from '#shared/notes/summary.ts';
 import {
@@ -17,11 +10,16 @@ import {
 } from '#shared/rich-text/stored.ts';
 import { DatabaseService } from '../database-service.ts';
 import { saveAudioFile } from '../files/audio-upload.ts';
-import { slidesHandlers } from '../slides/slides-operations.ts';
+import { createSlidesHandlers, type SlidesNeeds } from '../slides/slides-operations.ts';
 import { readNoteContentHistory } from './content-history.ts';
 
+export interface NoteComponentNeeds extends SlidesNeeds {
+  readonly streamSummary: (request: SummaryRequest) => Promise<SummaryStartResult>;
+  readonly dismissSummaryNotification: (noteId: string) => void;
+}
+
 /** What windows may ask about the components of notes. */
-export function setupNoteComponentHandlers(): void {
+export function setupNoteComponentHandlers(needs: NoteComponentNeeds): void {
   const { noteComponents } = DatabaseService.getInstance();
   createDomainHandlers('noteComponents', {
     create: (_caller, component) => noteComponents.createNoteComponent(component),
@@ -46,12 +44,12 @@ export function setupNoteComponentHandlers(): void {
     checkFileExists: (_caller, id) => noteComponents.checkFileExists(id),
     cleanupBrokenFileLinks: () => noteComponents.cleanupBrokenFileLinks(),
 
-    ...slidesHandlers,
+    ...createSlidesHandlers(needs),
     saveAudioFile: ({ sender }, file) => saveAudioFile(sender, file),
 
-    streamSummary: (_caller, request) => streamSummary(request),
+    streamSummary: (_caller, request) => needs.streamSummary(request),
     dismissSummaryNotification: (_caller, noteId) => {
-      if (typeof noteId === 'string') dismissSummaryDoneNotification(noteId);
+      if (typeof noteId === 'string') needs.dismissSummaryNotification(noteId);
     },
   });
 }
@@ -84,14 +82,4 @@ async function writeMarkdown(id: string, markdown: unknown, updatedHlc: unknown)
   const updated = await noteComponents.updateNoteComponent(id, { content_text }, { updatedHlc });
   if (!updated) throw new Error('component_not_found');
   return updated;
-}
-
-const emit: EmitSummaryEvent = (kind, payload) => safeBroadcast(`noteComponents:${kind}`, payload as never);
-
-async function streamSummary(request: SummaryRequest): Promise<SummaryStartResult> {
-  const { result, completion } = await startNoteSummary(request, { emit });
-  completion
-    .then(({ saved }) => (saved ? offerAutoSummary(request.noteId) : undefined))
-    .catch((error) => console.error('[Summary] The automatic summary could not be offered:', error));
-  return result;
 }

@@ -6,7 +6,6 @@ import {
 } from '#main/database/operation-context.ts';
 import { readAll, sql, write } from '#main/database/sql.ts';
 import { captureDataStore } from '#main/database/swappable-data-store.ts';
-import { getMeetingNotesService } from '#main/note-ai/meeting-notes-service.ts';
 import { trackDiagnosticEvent } from '#main/telemetry/analytics.ts';
 import {
   LEGACY_NOTE_MEMO_TYPE,
@@ -29,6 +28,7 @@ export interface MemoNormalization {
 }
 
 interface NormalizationOptions {
+  /** For notes that are open in an editor, which stores them itself. */
   shouldSkipNote?: (noteId: string) => boolean;
 }
 
@@ -166,7 +166,7 @@ interface ScheduledPass {
 const passes = new Map<DataStore, ScheduledPass>();
 
 /** Call after any change of components: the pass follows when the changes have come to rest. */
-export function scheduleNoteMemoNormalization(): void {
+export function scheduleNoteMemoNormalization(options: NormalizationOptions = {}): void {
   const store = captureDataStore();
   const pass = passes.get(store) ?? { isRunning: false, runsAgain: false };
   passes.set(store, pass);
@@ -176,7 +176,7 @@ export function scheduleNoteMemoNormalization(): void {
   }
   clearTimeout(pass.timer);
   // The timer keeps the account of this call.
-  pass.timer = setTimeout(() => void runPass(store, pass), MEMO_NORMALIZATION_DELAY_MS).unref();
+  pass.timer = setTimeout(() => void runPass(store, pass, options), MEMO_NORMALIZATION_DELAY_MS).unref();
 }
 
 /** For the end of the program. */
@@ -185,15 +185,12 @@ export function stopNoteMemoNormalization(): void {
   passes.clear();
 }
 
-async function runPass(store: DataStore, pass: ScheduledPass): Promise<void> {
+async function runPass(store: DataStore, pass: ScheduledPass, options: NormalizationOptions): Promise<void> {
   pass.isRunning = true;
   try {
     do {
       pass.runsAgain = false;
-      const work = () =>
-        normalizeNoteMemosAndReport(store, 'store_change', {
-          shouldSkipNote: (noteId) => getMeetingNotesService().hasSession(noteId),
-        });
+      const work = () => normalizeNoteMemosAndReport(store, 'store_change', options);
       await (getAccountOperationContext()?.runBackground ? runAccountBackgroundOperation(work) : work());
     } while (pass.runsAgain);
   } catch (error) {

@@ -1,6 +1,5 @@
 import { copyFile } from 'node:fs/promises';
-import { getDesktop } from '#main/foundation/process/running.ts';
-import type { DesktopWindow } from '#platform/desktop/desktop.ts';
+import type { DesktopWindow, Dialogs } from '#platform/desktop/desktop.ts';
 
 /** `extension` comes with its dot. */
 export interface CopyName {
@@ -15,12 +14,13 @@ export function suggestedFileName({ title, fallbackTitle, extension }: CopyName)
 
 /** Lets the user choose where a copy of the file goes. */
 export async function saveFileCopyAs(
+  dialogs: Pick<Dialogs, 'saveFile'>,
   window: DesktopWindow | null,
   sourcePath: string,
   name: CopyName,
 ): Promise<{ success: true; canceled?: true }> {
   const extension = name.extension.slice(1);
-  const target = await getDesktop().dialogs.saveFile({
+  const target = await dialogs.saveFile({
     suggestedPath: suggestedFileName(name),
     filters: [{ name: extension.toUpperCase(), extensions: [extension] }],
     ...(window && { parent: window }),

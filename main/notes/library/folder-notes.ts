@@ -1,4 +1,4 @@
-import { DatabaseService } from '#main/notes/database-service.ts';
+import { DatabaseService } from '../database-service.ts';
 
 /** The notes of a folder and of all folders below it, its own first. */
 export async function collectFolderNoteIds(folderId: string): Promise<string[]> {

@@ -2,11 +2,13 @@ import { createDomainHandlers } from '#bridge/server/registry.ts';
 import { trackEvent } from '#main/telemetry/analytics.ts';
 import { DatabaseService } from '../database-service.ts';
 import { collectFolderNoteIds } from './folder-notes.ts';
-import { endShares } from './note-operations.ts';
+import { endShares, type LectureNoteNeeds } from './note-operations.ts';
 import { deleteFolderSafely } from './safe-delete.ts';
 
 /** What windows may ask about folders. */
-export function setupFolderHandlers(): void {
+export function setupFolderHandlers({
+  deleteSharesOfNotes,
+}: Pick<LectureNoteNeeds, 'deleteSharesOfNotes'>): void {
   const { folders } = DatabaseService.getInstance();
   createDomainHandlers('folders', {
     getTree: () => folders.getFolderTree(),
@@ -22,7 +24,7 @@ export function setupFolderHandlers(): void {
       // Afterwards nothing tells which notes were in it.
       const noteIds = await collectFolderNoteIds(id);
       const isDeleted = await deleteFolderSafely(id, { fileDisposition: 'trash' });
-      if (isDeleted) endShares(noteIds);
+      if (isDeleted) endShares(noteIds, deleteSharesOfNotes);
       return isDeleted;
     },
     move: (_caller, id, newParentId) => folders.moveFolder(id, newParentId),

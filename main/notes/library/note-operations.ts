@@ -1,7 +1,9 @@
-import type { CalendarEventNote } from '#bridge/contract/lecture-notes.ts';
+import type {
+  CalendarEventNote,
+  GenerateTitleOptions,
+  GenerateTitleResult,
+} from '#bridge/contract/lecture-notes.ts';
 import { createDomainHandlers } from '#bridge/server/registry.ts';
-import { generateTitle } from '#main/note-ai/title-generation.ts';
-import { deleteSharesOfNotes } from '#main/sharing/note-shares.ts';
 import { trackEvent } from '#main/telemetry/analytics.ts';
 import type { EmptyNoteCleanupResult, LectureNote } from '#shared/notes/lecture-note.ts';
 import { getLocalDateString } from '#shared/texts/dates.ts';
@@ -9,8 +11,14 @@ import { DatabaseService } from '../database-service.ts';
 import { deleteLectureNoteSafely } from './safe-delete.ts';
 import { beginNoteTitleEditing, endNoteTitleEditing } from './title-editing.ts';
 
+export interface LectureNoteNeeds {
+  readonly generateTitle: (noteId: string, options?: GenerateTitleOptions) => Promise<GenerateTitleResult>;
+  /** Takes the public pages of deleted notes off the web. */
+  readonly deleteSharesOfNotes: (noteIds: readonly string[]) => Promise<void>;
+}
+
 /** What windows may ask about notes. */
-export function setupLectureNoteHandlers(): void {
+export function setupLectureNoteHandlers({ generateTitle, deleteSharesOfNotes }: LectureNoteNeeds): void {
   const { lectureNotes } = DatabaseService.getInstance();
   createDomainHandlers('lectureNotes', {
     create: async (_caller, note) => {
@@ -29,8 +37,8 @@ export function setupLectureNoteHandlers(): void {
     search: (_caller, query) => lectureNotes.searchLectureNotes(query),
     update: (_caller, id, updates) => lectureNotes.updateLectureNote(id, updates),
     updateStatus: (_caller, id, status) => lectureNotes.updateLectureNoteStatus(id, status),
-    delete: (_caller, id) => deleteNote(id),
-    deleteEmpty: (_caller, ids) => deleteEmptyNotes(ids),
+    delete: (_caller, id) => deleteNote(id, deleteSharesOfNotes),
+    deleteEmpty: (_caller, ids) => deleteEmptyNotes(ids, deleteSharesOfNotes),
     move: (_caller, id, folderId) => lectureNotes.moveLectureNote(id, folderId),
     duplicate: (_caller, id, newTitle) => lectureNotes.duplicateLectureNote(id, newTitle),
     getStats: () => lectureNotes.getLectureNoteStats(),
@@ -65,7 +73,9 @@ async function findOrCreateForCalendarEvent({
   }
 }
 
-async function deleteNote(id: string): Promise<boolean> {
+type DeleteShares = LectureNoteNeeds['deleteSharesOfNotes'];
+
+async function deleteNote(id: string, deleteShares: DeleteShares): Promise<boolean> {
   const { noteComponents } = DatabaseService.getInstance();
   const recordings = await noteComponents.getNoteComponentsByType(id, 'recording').catch((error) => {
     console.error('[Analytics] Failed to inspect deleted note:', error);
@@ -77,20 +87,21 @@ async function deleteNote(id: string): Promise<boolean> {
     console.error('강의 노트 삭제 오류:', error);
     throw error;
   }
-  endShares([id]);
+  endShares([id], deleteShares);
   if (recordings) trackEvent('note_deleted', { had_recording: recordings.length > 0 });
   return true;
 }
 
 /** Nobody waits for the cloud to take the pages of deleted notes off the web. */
-export function endShares(noteIds: readonly string[]): void {
-  deleteSharesOfNotes(noteIds).catch((error) =>
-    console.error('[Share] The shares of deleted notes remain:', error),
-  );
+export function endShares(noteIds: readonly string[], deleteShares: DeleteShares): void {
+  deleteShares(noteIds).catch((error) => console.error('[Share] The shares of deleted notes remain:', error));
 }
 
 /** Notes that got content since the user was shown the list are skipped. */
-async function deleteEmptyNotes(ids: readonly string[]): Promise<EmptyNoteCleanupResult> {
+async function deleteEmptyNotes(
+  ids: readonly string[],
+  deleteShares: DeleteShares,
+): Promise<EmptyNoteCleanupResult> {
   const { lectureNotes } = DatabaseService.getInstance();
   try {
     const asked = [...new Set(ids)];
@@ -105,7 +116,7 @@ async function deleteEmptyNotes(ids: readonly string[]): Promise<EmptyNoteCleanu
       const isDeleted = await deleteLectureNoteSafely(id, { fileDisposition: 'trash' }).catch(() => false);
       (isDeleted ? result.deletedIds : result.failedIds).push(id);
     }
-    endShares(result.deletedIds);
+    endShares(result.deletedIds, deleteShares);
     return result;
   } catch (error) {
     console.error('빈 노트 정리 삭제 오류:', error);

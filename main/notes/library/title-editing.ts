@@ -1,14 +1,9 @@
-import { DatabaseService } from '#main/notes/database-service.ts';
 import { isUnnamedNoteTitle } from '#shared/notes/note-title.ts';
+import { DatabaseService } from '../database-service.ts';
 
-/** Titles that a language model gives to recorded notes. What the user types always wins. */
+/** Titles come from the user and from a language model. What the user types always wins. */
 
 export type TitleSaveOutcome = 'saved' | 'editing' | 'note-not-found' | 'custom-title';
-
-export interface TitleRequest {
-  quotaHandling: 'dialog' | 'silent';
-  speakerCount?: number;
-}
 
 /** The title fields that are open in some window, by note. */
 const openEdits = new Map<string, Set<string>>();
@@ -32,15 +27,6 @@ export function endNoteTitleEditing(noteId: string, sessionId: string): void {
 }
 
 const editVersion = (noteId: string) => editVersions.get(noteId) ?? 0;
-
-/** Null when there is no usable title. No language model is connected yet, so there never is one. */
-export async function generateNoteTitle(
-  _sourceText: string,
-  _noteId: string,
-  _request: TitleRequest,
-): Promise<string | null> {
-  return null;
-}
 
 export async function saveGeneratedNoteTitleIfUnnamed(
   noteId: string,

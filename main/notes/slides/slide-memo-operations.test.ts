@@ -1,16 +1,22 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { OperationArguments, OperationName } from '#bridge/contract/contract.ts';
 import { runOperation } from '#bridge/server/registry.ts';
-import { getMeetingNotesService } from '#main/note-ai/meeting-notes-service.ts';
 import { extractPlainTextFromRichText } from '#shared/rich-text/plain-text.ts';
 import { NoteComponentsRepository } from '../components/note-components-repository.ts';
+import type { OpenDocuments } from '../open-documents.ts';
 import { createTestLibrary, type TestLibrary } from '../test-library.ts';
 import { setupSlideMemoHandlers, slideMemoSectionsToBlocks } from './slide-memo-operations.ts';
 
 let library: TestLibrary;
 const written = (text: string) => [{ type: 'p', id: 'block', children: [{ text }] }];
 
-beforeAll(() => setupSlideMemoHandlers());
+const append = vi.fn<OpenDocuments['appendUserContent']>();
+
+beforeAll(() =>
+  setupSlideMemoHandlers({
+    openDocuments: { hasSession: () => true, flushNote: async () => {}, appendUserContent: append },
+  }),
+);
 beforeEach(async () => {
   library = createTestLibrary();
   await library.addNote('note');
@@ -55,7 +61,7 @@ test('memos are deleted only once their text is seen in the note', async () => {
 
   await addMemo(2, 'keep me');
   expect(await call('slideMemos:hasMemos', 'note', 'slides')).toBe(true);
-  const append = vi.spyOn(getMeetingNotesService(), 'appendUserContent').mockResolvedValue();
+  append.mockResolvedValue();
   await expect(call('slideMemos:moveIntoNoteMemo', 'note', 'slides', 'Slide')).rejects.toThrow(
     'they were kept',
   );

@@ -1,5 +1,4 @@
 import { createDomainHandlers } from '#bridge/server/registry.ts';
-import { getMeetingNotesService } from '#main/note-ai/meeting-notes-service.ts';
 import type { NoteComponent } from '#shared/notes/note-component.ts';
 import { findNoteMemoComponent } from '#shared/notes/note-memo.ts';
 import { listSlideMemos, slideMemoIsWorthKeeping } from '#shared/notes/slide-annotations.ts';
@@ -11,6 +10,7 @@ import { storedContentToRichText } from '#shared/rich-text/stored.ts';
 import { type RichTextNode, richTextHasNothingToKeep, stripNodeIdentity } from '#shared/rich-text/value.ts';
 import type { SlideMemoAsRead } from '../components/component-deletion.ts';
 import { DatabaseService } from '../database-service.ts';
+import type { OpenDocuments } from '../open-documents.ts';
 
 export interface SlideMemoSection {
   slideIndex: number;
@@ -35,13 +35,14 @@ export function slideMemoSectionsToBlocks(sections: readonly SlideMemoSection[])
 }
 
 /** The notes that users write beside single slides, before the slides are deleted. */
-export function setupSlideMemoHandlers(): void {
+export function setupSlideMemoHandlers({ openDocuments }: { openDocuments: OpenDocuments }): void {
   createDomainHandlers('slideMemos', {
     hasMemos: async (_caller, noteId, slidesId) =>
       listSlideMemos(await componentsOf(noteId), slidesId).some(({ component }) =>
         slideMemoIsWorthKeeping(component.content_text),
       ),
-    moveIntoNoteMemo: (_caller, noteId, slidesId, slideWord) => moveIntoNoteMemo(noteId, slidesId, slideWord),
+    moveIntoNoteMemo: (_caller, noteId, slidesId, slideWord) =>
+      moveIntoNoteMemo(openDocuments, noteId, slidesId, slideWord),
     deleteForSlides: async (_caller, noteId, slidesId) => {
       await deleteMemos(
         listSlideMemos(await componentsOf(noteId), slidesId).map(({ component }) => component),
@@ -60,6 +61,7 @@ function deleteMemos(memos: readonly NoteComponent[]): Promise<void> {
 }
 
 async function moveIntoNoteMemo(
+  openDocuments: OpenDocuments,
   noteId: string,
   slidesComponentId: string,
   slideWord: string,
@@ -79,7 +81,7 @@ async function moveIntoNoteMemo(
     })),
   );
   if (blocks.length > 0) {
-    await getMeetingNotesService().appendUserContent(noteId, blocks, { separator: [divider()] });
+    await openDocuments.appendUserContent(noteId, blocks, { separator: [divider()] });
     const body = findNoteMemoComponent(await componentsOf(noteId));
     // The memos are deleted next, so their text has to be seen where it went.
     if (

@@ -4,16 +4,20 @@ import type { Operations } from '#bridge/contract/contract.ts';
 import type { Caller } from '#bridge/server/caller.ts';
 import { getStoragePath } from '#main/database/paths.ts';
 import { getDataStore } from '#main/database/swappable-data-store.ts';
-import { getMeetingNotesService } from '#main/note-ai/meeting-notes-service.ts';
-import { windowOf } from '#main/shell/windows/windows.ts';
+import type { App } from '#main/foundation/app.ts';
 import { trackEvent } from '#main/telemetry/analytics.ts';
 import type { NoteComponent } from '#shared/notes/note-component.ts';
 import { DatabaseService } from '../database-service.ts';
 import { saveFileCopyAs } from '../files/file-copies.ts';
 import { extensionOf, lastPathPart, titleOf, writeUniqueFile } from '../files/stored-files.ts';
+import type { OpenDocuments } from '../open-documents.ts';
 import { markAnnotatedPdfForUpload, saveAnnotatedPdf } from './annotated-pdf.ts';
 import { recognizeSlideImagePages } from './slide-text-recognition.ts';
 import { extractPdfTextFromFile, getSlidesTextForComponent } from './slides-text.ts';
+
+export interface SlidesNeeds extends Pick<App, 'desktop' | 'windowOf'> {
+  readonly openDocuments: OpenDocuments;
+}
 
 /** What windows ask about slides. Each answer is a record that tells success or the reason of a failure. */
 
@@ -57,29 +61,30 @@ function findSlides(components: readonly NoteComponent[], componentId?: string):
   );
 }
 
-const saveSlidesFile: Handler<'saveSlidesFile'> = answering(
-  '슬라이드 파일 저장 오류:',
-  '파일 저장 중 오류가 발생했습니다.',
-  async (_caller, { noteId, fileName, fileData }) => {
-    if (extensionOf(fileName) !== 'pdf') return failure('PDF 파일만 업로드 가능합니다.');
-    await getMeetingNotesService().flushNote(noteId);
+const saveSlidesFile = ({ openDocuments }: SlidesNeeds): Handler<'saveSlidesFile'> =>
+  answering(
+    '슬라이드 파일 저장 오류:',
+    '파일 저장 중 오류가 발생했습니다.',
+    async (_caller, { noteId, fileName, fileData }) => {
+      if (extensionOf(fileName) !== 'pdf') return failure('PDF 파일만 업로드 가능합니다.');
+      await openDocuments.flushNote(noteId);
 
-    const name = lastPathPart(fileName);
-    const filePath = await writeUniqueFile(getStoragePath('slides'), name, fileData);
-    const component = await DatabaseService.getInstance().noteComponents.createNoteComponentWithFile(
-      {
-        note_id: noteId,
-        component_type: 'slides',
-        title: titleOf(name),
-        content_text: await readPdfText(filePath),
-      },
-      filePath,
-    );
-    if (!component) return failure('슬라이드 컴포넌트 생성에 실패했습니다.');
-    trackEvent('slide_uploaded', { note_id: noteId, file_size: fileData.length });
-    return { success: true, filePath, component };
-  },
-);
+      const name = lastPathPart(fileName);
+      const filePath = await writeUniqueFile(getStoragePath('slides'), name, fileData);
+      const component = await DatabaseService.getInstance().noteComponents.createNoteComponentWithFile(
+        {
+          note_id: noteId,
+          component_type: 'slides',
+          title: titleOf(name),
+          content_text: await readPdfText(filePath),
+        },
+        filePath,
+      );
+      if (!component) return failure('슬라이드 컴포넌트 생성에 실패했습니다.');
+      trackEvent('slide_uploaded', { note_id: noteId, file_size: fileData.length });
+      return { success: true, filePath, component };
+    },
+  );
 
 /** Slides without a readable text are slides all the same. */
 async function readPdfText(filePath: string): Promise<string> {
@@ -153,26 +158,27 @@ const saveAnnotated: Handler<'saveAnnotatedPdf'> = answering(
   },
 );
 
-const exportSlidesFile: Handler<'exportSlidesFile'> = answering(
-  '슬라이드 PDF 내보내기 오류:',
-  '슬라이드 PDF 내보내기 중 오류가 발생했습니다.',
-  async ({ sender }, noteId, componentId) => {
-    const component = findSlides(await componentsOf(noteId), componentId);
-    if (!component?.file) return failure('Slides component not found for this note');
-    if (!existsSync(component.file.file_path)) return failure('Slides file not found');
-    return saveFileCopyAs(windowOf(sender), component.file.file_path, {
-      title: component.title,
-      fallbackTitle: 'slides',
-      extension: '.pdf',
-    });
-  },
-);
+const exportSlidesFile = ({ desktop, windowOf }: SlidesNeeds): Handler<'exportSlidesFile'> =>
+  answering(
+    '슬라이드 PDF 내보내기 오류:',
+    '슬라이드 PDF 내보내기 중 오류가 발생했습니다.',
+    async ({ sender }, noteId, componentId) => {
+      const component = findSlides(await componentsOf(noteId), componentId);
+      if (!component?.file) return failure('Slides component not found for this note');
+      if (!existsSync(component.file.file_path)) return failure('Slides file not found');
+      return saveFileCopyAs(desktop.dialogs, windowOf(sender), component.file.file_path, {
+        title: component.title,
+        fallbackTitle: 'slides',
+        extension: '.pdf',
+      });
+    },
+  );
 
-export const slidesHandlers = {
-  saveSlidesFile,
+export const createSlidesHandlers = (needs: SlidesNeeds) => ({
+  saveSlidesFile: saveSlidesFile(needs),
   getSlidesText,
   getSlidesPath,
   readSlidesFile,
   saveAnnotatedPdf: saveAnnotated,
-  exportSlidesFile,
-};
+  exportSlidesFile: exportSlidesFile(needs),
+});

@@ -1,4 +1,4 @@
-import { getMainWindow, showOrCreateMainWindow } from '#main/shell/windows/main-window.ts';
+import { getMainWindow, showOrCreateMainWindow } from '../windows/main-window.ts';
 
 /** The floating recording chip is not there yet: no card shows, so recordings start without one. */
 export const recordingChipService = {

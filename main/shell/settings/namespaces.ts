@@ -8,11 +8,11 @@ import {
   type ModelPreferences,
   repairModelPreferences,
 } from '#main/models/stored-defaults.ts';
-import { DEFAULT_DESKTOP_SYNC_CLAIM_STATE } from '#main/sync/claim-default.ts';
 import {
   DEFAULT_TRANSCRIPTION_LANGUAGE,
   getDefaultQuickTranscribeShortcut,
-} from '#main/transcription/setting-defaults.ts';
+} from '#main/speech/setting-defaults.ts';
+import { DEFAULT_DESKTOP_SYNC_CLAIM_STATE } from '#main/sync/claim-default.ts';
 import type { DesktopProcess } from '#platform/desktop/desktop.ts';
 
 export interface RecordingShortcutSetting {

@@ -1,0 +1,14 @@
+import type { RichTextNode } from '#shared/rich-text/value.ts';
+
+/** Notes that several writers have open at once, as the notes themselves need to know of them. */
+export interface OpenDocuments {
+  hasSession(noteId: string): boolean;
+  /** Settles when what was typed into the note so far is stored. */
+  flushNote(noteId: string): Promise<void>;
+  /** Adds blocks at the end of the note's body; the separator goes between only when the body holds something. */
+  appendUserContent(
+    noteId: string,
+    blocks: readonly RichTextNode[],
+    options: { separator?: readonly RichTextNode[] },
+  ): Promise<void>;
+}
