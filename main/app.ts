@@ -24,7 +24,7 @@ import {
   stopNoteMemoNormalization,
 } from './notes/components/memo-normalization.ts';
 import { connectSystemTrash } from './notes/files/file-disposal.ts';
-import { prepareSidebarTree } from './notes/library/sidebar-operations.ts';
+import { prepareSidebarLists } from './notes/library/sidebar-operations.ts';
 import { setupNoteOperations } from './notes/operations.ts';
 import { finishAnnotatedPdfUploads } from './notes/slides/annotated-pdf.ts';
 import { deleteSharesOfNotes } from './sharing/note-shares.ts';
@@ -100,7 +100,7 @@ export async function startApp(program: DesktopProcess): Promise<void> {
   connectSystemTrash((path) => app.desktop.system.moveToTrash(path));
   const opening = openMainWindow(app);
   // The browser is still starting: by the time that its page asks for the notes they have been read.
-  const preparing = stores.run(null, prepareSidebarTree).catch((error) => {
+  const preparing = stores.run(null, prepareSidebarLists).catch((error) => {
     console.error('[Startup] The notes are read when the window asks for them:', error);
   });
   await Promise.all([opening, preparing]);

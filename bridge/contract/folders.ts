@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import type { Folder, FolderTreeNode, SidebarTree } from '#shared/notes/folder.ts';
+import type { ListedNote } from '#shared/notes/lecture-note.ts';
 import { accountData, columns, operation } from './operation.ts';
 
 const id = v.string();
@@ -39,5 +40,10 @@ export const foldersOperations = accountData({
 });
 
 export const sidebarOperations = accountData({
+  /** Whole rows of notes, by title. */
   getTree: operation([]).answers<SidebarTree>(),
+  /** The same in half the time, for windows: of notes only what lists show, in no order. */
+  getLists: operation([]).answers<SidebarTree<ListedNote>>(),
+  /** Those of the notes that live and that the account may see. */
+  getNotes: operation([v.array(id)]).answers<ListedNote[]>(),
 });

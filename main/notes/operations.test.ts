@@ -4,7 +4,7 @@ import { windowlessEvent } from '#bridge/server/caller.ts';
 import { runOperation } from '#bridge/server/registry.ts';
 import { acquireNoteWork } from '#main/database/note-work.ts';
 import { runWithAccountOperation } from '#main/database/operation-context.ts';
-import { prepareSidebarTree } from './library/sidebar-operations.ts';
+import { prepareSidebarLists } from './library/sidebar-operations.ts';
 import { setupNoteOperations } from './operations.ts';
 import { createTestLibrary, notesAlone, type TestLibrary } from './test-library.ts';
 
@@ -89,16 +89,16 @@ test('notes that were read for the first window are told only while they are sti
   const account = { accountId: null, dataStore: library.store, storageRoot: '', auth: null };
   const titles = () =>
     runWithAccountOperation(account, async () =>
-      (await ask('sidebar:getTree')).notes.map(({ title }) => title),
+      (await ask('sidebar:getLists')).notes.map(({ title }) => title),
     );
   await create('a');
-  await runWithAccountOperation(account, prepareSidebarTree);
+  await runWithAccountOperation(account, prepareSidebarLists);
   const read = vi.spyOn(library.store, 'getAll');
   expect(await titles()).toEqual(['a']);
   expect(read).not.toHaveBeenCalled();
   read.mockRestore();
 
-  await runWithAccountOperation(account, prepareSidebarTree);
+  await runWithAccountOperation(account, prepareSidebarLists);
   await create('b');
   expect(await titles()).toEqual(['a', 'b']);
 });

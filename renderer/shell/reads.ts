@@ -1,9 +1,16 @@
-import { type DataTag, QueryCache, QueryClient, type QueryKey, queryOptions } from '@tanstack/react-query';
+import {
+  type DataTag,
+  notifyManager,
+  QueryCache,
+  QueryClient,
+  type QueryKey,
+  queryOptions,
+} from '@tanstack/react-query';
 import type { AccountClient } from '#bridge/client/api.ts';
 import { api } from '#bridge/client/window.ts';
 import { getAccountDataApi } from './account-data.ts';
 import type { AccountId } from './navigation/location.ts';
-import { StaleReads } from './stale-reads.ts';
+import { StaleReads, type Watched } from './stale-reads.ts';
 
 /**
  * What this window has read of the core. A read is asked for once, however many screens show it; it is read again when
@@ -11,7 +18,8 @@ import { StaleReads } from './stale-reads.ts';
  */
 export const reads = new QueryClient({
   queryCache: new QueryCache({
-    onError: (error, query) => console.error(`Failed to read ${query.queryHash}:`, error),
+    onError: (error, { meta, queryHash }) =>
+      console.error(meta?.failure ?? `Failed to read ${queryHash}:`, error),
   }),
   defaultOptions: {
     queries: {
@@ -25,6 +33,9 @@ export const reads = new QueryClient({
   },
 });
 
+// Answers show in the task in which they came, instead of after a timer.
+notifyManager.setScheduler(queueMicrotask);
+
 const staleReads = new StaleReads(reads.getQueryCache());
 api.desktopSync.onStoreChanged((change) => staleReads.hear(change));
 
@@ -37,6 +48,10 @@ interface AccountRead<T> {
   noteId?: string;
   /** Answers null for nothing: the cache refuses undefined. */
   read: (client: AccountClient) => Promise<T>;
+  /** For a long list of notes: reads those that were written, and answers how they change the list that is held. */
+  readNotes?: (client: AccountClient, noteIds: string[]) => Promise<(held: T) => T>;
+  /** What the log says when the read has failed. */
+  failure?: string;
 }
 
 /**
@@ -50,12 +65,14 @@ interface AccountRead<T> {
  *         read: ({ lectureNotes }) => lectureNotes.getById(noteId),
  *       });
  */
-export function accountRead<T>(accountId: AccountId, { key, tables, noteId, read }: AccountRead<T>) {
+export function accountRead<T>(accountId: AccountId, options: AccountRead<T>) {
+  const { key, tables, noteId, read, readNotes, failure } = options;
+  const takeInNotes = readNotes && ((noteIds: string[]) => readNotes(getAccountDataApi(accountId), noteIds));
   return queryOptions({
     // The cache compares keys as JSON, in which undefined and null would be one account.
     queryKey: [accountId === undefined ? 'selected' : { accountId }, ...key],
     queryFn: () => read(getAccountDataApi(accountId)),
-    meta: { accountId, tables, noteId },
+    meta: { accountId, tables, noteId, failure, readNotes: takeInNotes as Watched['readNotes'] },
   });
 }
 

@@ -34,7 +34,7 @@ export function SectionScreen() {
 /** Nothing is open: one step leads into a new note. */
 function StartScreen() {
   const { t } = useTranslation('emptyState');
-  const { treeData, isLoading } = useSidebar();
+  const { treeData, isLoading, hasFailed } = useSidebar();
   const { createNote } = useCreateNote();
   const create = () =>
     createNote({ title: null }).catch((error) => {
@@ -43,7 +43,9 @@ function StartScreen() {
     });
   return (
     <div className="grid h-full place-content-center justify-items-center gap-4 p-8 text-center">
-      {!isLoading && treeData.length === 0 && <h1 className="font-semibold text-xl">{t('title')}</h1>}
+      {!isLoading && !hasFailed && treeData.length === 0 && (
+        <h1 className="font-semibold text-xl">{t('title')}</h1>
+      )}
       <Button onClick={create}>
         <SquarePen aria-hidden />
         {t('createNote')}

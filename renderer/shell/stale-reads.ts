@@ -10,6 +10,10 @@ export interface Watched extends Record<string, unknown> {
   accountId: AccountId;
   tables: readonly string[];
   noteId: string | undefined;
+  /** Of a long list of notes: reads a few of them, and answers how they change what is held. */
+  readNotes: ((noteIds: string[]) => Promise<(held: unknown) => unknown>) | undefined;
+  /** What the log says when the read has failed. */
+  failure: string | undefined;
 }
 
 declare module '@tanstack/react-query' {
@@ -27,11 +31,20 @@ function concerns({ accountId, tables, noteIds }: DesktopSyncStoreChange, { meta
   return tables.some((table) => meta.tables?.includes(table) && !(isOtherNote && TABLES_OF_NOTES.has(table)));
 }
 
+/** From then on reading the whole list is no slower. */
+const FEW_NOTES = 50;
+
+interface Due {
+  /** No answer of a save can stand in for the read. */
+  isCertain: boolean;
+  /** When nothing else was written than these notes. */
+  noteIds: ReadonlySet<string> | undefined;
+}
+
 /** Reads again what was written, once writes pause; of each read never two at a time. */
 export class StaleReads {
   readonly #cache: QueryCache;
-  /** True when no answer of a save can stand in for the read. */
-  readonly #due = new Map<Query, boolean>();
+  readonly #due = new Map<Query, Due>();
   #pause: ReturnType<typeof setTimeout> | undefined;
 
   constructor(cache: QueryCache) {
@@ -43,7 +56,13 @@ export class StaleReads {
       if (!concerns(change, query)) continue;
       // What nobody shows now is then read when somebody does.
       query.invalidate();
-      this.#readLater(query, change.isOwn !== true || isRunning(query));
+      const isOfNotes = change.tables.every(
+        (table) => table === 'lecture_notes' || !query.meta?.tables?.includes(table),
+      );
+      this.#readLater(query, {
+        isCertain: change.isOwn !== true || isRunning(query),
+        noteIds: isOfNotes && !isRunning(query) ? new Set(change.noteIds) : undefined,
+      });
     }
   }
 
@@ -52,31 +71,43 @@ export class StaleReads {
     if (isRunning(query)) {
       // What it will tell may be older than the save, or hold what others wrote.
       void query.cancel({ revert: true });
-      this.#readLater(query, true);
-    } else if (this.#due.get(query) === false) {
+      this.#readLater(query, CERTAIN);
+    } else if (this.#due.get(query)?.isCertain === false) {
       this.#due.delete(query);
     }
   }
 
-  #readLater(query: Query, isCertain: boolean): void {
-    this.#due.set(query, isCertain || this.#due.get(query) === true);
+  #readLater(query: Query, due: Due): void {
+    const before = this.#due.get(query);
+    this.#due.set(query, {
+      isCertain: due.isCertain || before?.isCertain === true,
+      noteIds: before ? before.noteIds && due.noteIds?.union(before.noteIds) : due.noteIds,
+    });
     clearTimeout(this.#pause);
     this.#pause = setTimeout(() => this.#readDue(), STORE_CHANGE_DEBOUNCE_MS);
   }
 
   #readDue(): void {
-    const queries = [...this.#due.keys()];
+    const all = [...this.#due];
     this.#due.clear();
-    for (const query of queries) {
+    for (const [query, { noteIds }] of all) {
       if (!query.isActive()) continue;
       // The one under way began before the write: it has to end first, and then tells too little.
       const isOlder = isRunning(query);
-      query
-        .fetch()
+      const isFew = !isOlder && noteIds && noteIds.size <= FEW_NOTES;
+      (isFew ? readNotes(query, [...noteIds]) : query.fetch())
         .catch(() => {}) // The cache has logged it.
-        .then(() => isOlder && this.#readLater(query, true));
+        .then(() => isOlder && this.#readLater(query, CERTAIN));
     }
   }
+}
+
+const CERTAIN: Due = { isCertain: true, noteIds: undefined };
+
+async function readNotes(query: Query, noteIds: string[]): Promise<unknown> {
+  const reading = query.state.data === undefined ? undefined : query.meta?.readNotes?.(noteIds);
+  const takeIn = await reading?.catch(() => undefined);
+  return takeIn ? query.setData(takeIn(query.state.data), { manual: true }) : query.fetch();
 }
 
 function isRunning(query: Query): boolean {

@@ -1,10 +1,12 @@
-import type { Folder, SidebarTree, Teamspace } from '#shared/notes/folder.ts';
-import type { LectureNote } from '#shared/notes/lecture-note.ts';
+import type { Folder, Teamspace } from '#shared/notes/folder.ts';
+import type { ListedNote } from '#shared/notes/lecture-note.ts';
 import type { AccountId } from '../shell/navigation/location.ts';
 import { isSameRecord } from '../shell/same-record.ts';
+import type { SidebarLists } from './sidebar-read.ts';
 import {
   buildFileTree,
   findNoteTitleInTree,
+  keepUnchanged,
   type SidebarTreeNode,
   updateNoteTitleInTree,
 } from './tree-model.ts';
@@ -21,7 +23,7 @@ export interface TeamspaceTree {
 /** The rows of one space; those that belong to no team space are the personal ones. */
 interface SpaceRows {
   folders: Folder[];
-  notes: LectureNote[];
+  notes: ListedNote[];
 }
 
 /** A title that shows before the core is known to have it. */
@@ -44,6 +46,8 @@ export interface AccountNotes {
   transferLockedNoteIds: ReadonlySet<string> | undefined;
   newlyGeneratedNoteIds: ReadonlySet<string>;
   isLoading: boolean;
+  /** The latest read has failed: what is held may be old, or nothing. */
+  hasFailed: boolean;
   /**
    * What each forest was made from, by team space (null: the personal notes). A forest that no longer shows what
    * the core told, such as one with a title still being typed, has no rows here and is made anew by the next read.
@@ -65,14 +69,15 @@ export function emptyAccountNotes(accountId: AccountId): AccountNotes {
     transferLockedNoteIds: undefined,
     newlyGeneratedNoteIds: new Set(),
     isLoading: true,
+    hasFailed: false,
     rows: new Map(),
     typed: null,
   };
 }
 
-function groupBySpace({ folders, notes }: SidebarTree): Map<string | null, SpaceRows> {
+function groupBySpace({ folders, notes }: SidebarLists): Map<string | null, SpaceRows> {
   const spaces = new Map<string | null, SpaceRows>();
-  const rowsOf = (row: Folder | LectureNote) => {
+  const rowsOf = (row: Folder | ListedNote) => {
     const id = row.channel_id ?? null;
     let rows = spaces.get(id);
     if (!rows) {
@@ -109,22 +114,22 @@ function keepIds(held: ReadonlySet<string>, ids: readonly string[] = []): Readon
 }
 
 /** What the core has told just now, with every object kept that still says the same. */
-export function withRead(held: AccountNotes, tree: SidebarTree): AccountNotes {
+export function withRead(held: AccountNotes, tree: SidebarLists): AccountNotes {
   const { accountId } = held;
   const rows = groupBySpace(tree);
   const isUnchanged = (spaceId: string | null) => {
     const heldRows = held.rows.get(spaceId);
     return heldRows !== undefined && isSameRows(heldRows, rows.get(spaceId) ?? NO_ROWS);
   };
-  const build = (spaceId: string | null) => {
+  const build = (spaceId: string | null, before: readonly SidebarTreeNode[] = []) => {
     const { folders, notes } = rows.get(spaceId) ?? NO_ROWS;
-    return buildFileTree(folders, notes, false, accountId);
+    return keepUnchanged(before, buildFileTree(folders, notes, false, accountId));
   };
 
   const { noteIdsWithTranscript, noteIdsWithSlides } = tree;
   const teamspaceTrees = (tree.teamspaces ?? []).map((space): TeamspaceTree => {
     const before = held.teamspaceTrees.find((one) => one.space.id === space.id);
-    const nodes = before && isUnchanged(space.id) ? before.nodes : build(space.id);
+    const nodes = before && isUnchanged(space.id) ? before.nodes : build(space.id, before?.nodes);
     const isSame =
       before &&
       nodes === before.nodes &&
@@ -140,7 +145,7 @@ export function withRead(held: AccountNotes, tree: SidebarTree): AccountNotes {
   }
   const next: AccountNotes = {
     ...held,
-    treeData: isUnchanged(null) ? held.treeData : build(null),
+    treeData: isUnchanged(null) ? held.treeData : build(null, held.treeData),
     teamspaceTrees: isSameList(teamspaceTrees, held.teamspaceTrees) ? held.teamspaceTrees : teamspaceTrees,
     noteIdsWithTranscript: keepIds(held.noteIdsWithTranscript, noteIdsWithTranscript),
     noteIdsWithSlides: keepIds(held.noteIdsWithSlides, noteIdsWithSlides),

@@ -1,3 +1,4 @@
+import { QueryObserver } from '@tanstack/react-query';
 import {
   createContext,
   type ReactNode,
@@ -13,7 +14,7 @@ import {
 import { api } from '#bridge/client/window.ts';
 import { getAccountDataApi } from '../shell/account-data.ts';
 import type { AccountId } from '../shell/navigation/location.ts';
-import { useStoreChangeRefetch } from '../shell/use-store-change-refetch.ts';
+import { reads } from '../shell/reads.ts';
 import {
   type AccountNotes,
   emptyAccountNotes,
@@ -24,7 +25,7 @@ import {
   withRead,
 } from './account-notes.ts';
 import { onNoteSlidesChanged, onTranscriptChanged } from './change-notices.ts';
-import { peekFirstRead, takeFirstRead } from './first-read.ts';
+import { type SidebarLists, sidebarRead } from './sidebar-read.ts';
 import { readCachedNotes, useCachedNotes } from './tree-cache.ts';
 import type { SidebarTreeNode } from './tree-model.ts';
 import { type SidebarViewOptions, useViewOptions } from './view-options.ts';
@@ -51,14 +52,12 @@ export function useSidebar(): SidebarContextValue {
   return context;
 }
 
-const WATCHED_TABLES = [
-  'folders',
-  'lecture_notes',
-  'channels',
-  'channel_members',
-  'workspaces',
-  'workspace_members',
-];
+/** What is known of an account without asking for it. */
+function notesAtHand(accountId: AccountId, readCache?: () => AccountNotes): AccountNotes {
+  const read = reads.getQueryData(sidebarRead(accountId).queryKey);
+  if (read) return { ...withRead(emptyAccountNotes(accountId), read), isLoading: false };
+  return accountId === undefined && readCache ? readCache() : emptyAccountNotes(accountId);
+}
 
 /** How long a note that got a title stands out. */
 const HIGHLIGHT_MS = 3000;
@@ -87,13 +86,9 @@ function usePatientDrawing(): (change: () => void) => Promise<void> {
 
 export function SidebarProvider({ accountId, children }: { accountId?: AccountId; children: ReactNode }) {
   const options = useViewOptions();
-  const [held, setHeld] = useState(() => {
-    if (accountId === undefined) return readCachedNotes();
-    const early = peekFirstRead(accountId);
-    return early ? withRead(emptyAccountNotes(accountId), early) : emptyAccountNotes(accountId);
-  });
+  const [held, setHeld] = useState(() => notesAtHand(accountId, readCachedNotes));
   // Another account's notes never show under this one's name, not even until the first read.
-  const notes = held.accountId === accountId ? held : emptyAccountNotes(accountId);
+  const notes = held.accountId === accountId ? held : notesAtHand(accountId);
   // Worked out once for each change, however often React draws it.
   const latest = useRef(notes);
   if (notes !== held) {
@@ -103,7 +98,6 @@ export function SidebarProvider({ accountId, children }: { accountId?: AccountId
 
   const owner = useRef(accountId);
   owner.current = accountId;
-  const latestRead = useRef(0);
   const client = useMemo(() => getAccountDataApi(accountId), [accountId]);
 
   /** What still comes for an account that was left changes nothing. */
@@ -134,25 +128,42 @@ export function SidebarProvider({ accountId, children }: { accountId?: AccountId
   );
 
   const draw = usePatientDrawing();
+  const drawing = useRef<Promise<void>>(undefined);
+  const show = useRef(() => {});
+  useEffect(() => {
+    const observer = new QueryObserver(reads, sidebarRead(accountId));
+    let shown: SidebarLists | undefined;
+    show.current = () => {
+      const { data, isFetching: isLoading, isError: hasFailed } = observer.getCurrentResult();
+      const isNew = data !== undefined && data !== shown;
+      const isFirst = shown === undefined;
+      shown = data;
+      const take = () =>
+        change((current) => {
+          const next = isNew ? withRead(current, data) : current;
+          const isKnown = next.isLoading === isLoading && next.hasFailed === hasFailed;
+          return isKnown ? next : { ...next, isLoading, hasFailed };
+        });
+      // Nobody types before there is anything to see.
+      if (isNew && isFirst) take();
+      else if (isNew) drawing.current = draw(take);
+      else startTransition(take);
+    };
+    const stop = observer.subscribe(() => show.current());
+    show.current();
+    return () => {
+      stop();
+      show.current = () => {};
+    };
+  }, [accountId, change, draw]);
+
+  /** Settles once it is drawn. */
   const readTree = useCallback(async () => {
     if (owner.current !== accountId) return;
-    const read = ++latestRead.current;
-    startTransition(() =>
-      change((current) => (current.isLoading ? current : { ...current, isLoading: true })),
-    );
-    try {
-      const tree = await (takeFirstRead(accountId) ?? client.sidebar.getTree());
-      if (read !== latestRead.current) return;
-      const show = () => change((current) => ({ ...withRead(current, tree), isLoading: false }));
-      // Nobody types before there is anything to see.
-      if (read === 1) show();
-      else await draw(show);
-    } catch (error) {
-      if (read !== latestRead.current) return;
-      console.error('Failed to fetch file tree data:', error);
-      change((current) => ({ ...current, isLoading: false }));
-    }
-  }, [accountId, client, change, draw]);
+    await reads.refetchQueries({ queryKey: sidebarRead(accountId).queryKey, exact: true });
+    show.current();
+    await drawing.current;
+  }, [accountId]);
   const refreshTreeData = useCallback(
     (newlyGeneratedNoteId?: string) => {
       if (newlyGeneratedNoteId) markNoteAsNewlyGenerated(newlyGeneratedNoteId);
@@ -171,15 +182,6 @@ export function SidebarProvider({ accountId, children }: { accountId?: AccountId
       startTransition(() => change((current) => withNoteTitle(current, noteId, title))),
     [change],
   );
-
-  useEffect(() => {
-    void readTree();
-    return () => {
-      // A read that is under way no longer counts.
-      latestRead.current++;
-    };
-  }, [readTree]);
-  useStoreChangeRefetch(WATCHED_TABLES, readTree, client);
 
   const transcriptIds = useRef(notes.noteIdsWithTranscript);
   transcriptIds.current = notes.noteIdsWithTranscript;

@@ -1,8 +1,9 @@
 import type { NoteAction } from '#bridge/contract/context-menu.ts';
 import type { Folder } from '#shared/notes/folder.ts';
-import type { LectureNote } from '#shared/notes/lecture-note.ts';
+import type { ListedNote } from '#shared/notes/lecture-note.ts';
 import { getDateLabel, parseSqliteDatetime, toDateOnly } from '#shared/texts/dates.ts';
 import type { TextLookup } from '#shared/texts/text-lookup.ts';
+import { isSameRecord } from '../shell/same-record.ts';
 
 interface TreeNode {
   /** Unique within one forest; also what dragging knows the row by. */
@@ -26,7 +27,7 @@ export interface FolderNode extends TreeNode {
 
 export interface NoteNode extends TreeNode {
   type: 'note';
-  originalData: LectureNote;
+  originalData: ListedNote;
 }
 
 export type SidebarTreeNode = FolderNode | NoteNode;
@@ -77,7 +78,7 @@ type CompareNotes = (a: NoteNode, b: NoteNode) => number;
 const byName = (a: SidebarTreeNode, b: SidebarTreeNode) => nameOrder.compare(a.name, b.name);
 
 /** 0 for a row that doesn't say when it was made. */
-export function createdAtTime(note: LectureNote): number {
+export function createdAtTime(note: ListedNote): number {
   return parseSqliteDatetime(note.created_at).getTime() || 0;
 }
 
@@ -116,7 +117,7 @@ function makeFolderNode(folder: Folder): FolderNode {
   };
 }
 
-function makeNoteNode(note: LectureNote): NoteNode {
+function makeNoteNode(note: ListedNote): NoteNode {
   return {
     id: makeNoteNodeId(note.id),
     type: 'note',
@@ -128,7 +129,7 @@ function makeNoteNode(note: LectureNote): NoteNode {
   };
 }
 
-function makeFlatNoteNode(note: LectureNote): NoteNode {
+function makeFlatNoteNode(note: ListedNote): NoteNode {
   return { ...makeNoteNode(note), id: makeFlatNoteNodeId(note.id), parentId: null };
 }
 
@@ -146,7 +147,7 @@ function plantFolders<N extends SidebarTreeNode>(folders: readonly Folder[], top
 /** The forest by name. With `flattenFolderNotes` a note in a folder also shows at the top level. */
 export function buildFileTree(
   folders: readonly Folder[],
-  notes: readonly LectureNote[],
+  notes: readonly ListedNote[],
   flattenFolderNotes = false,
   accountId?: string | null,
 ): SidebarTreeNode[] {
@@ -164,7 +165,7 @@ export function buildFileTree(
 /** Folders by name with their notes newest first, then the other notes by day. */
 export function buildDateSortedData(
   folders: readonly Folder[],
-  notes: readonly LectureNote[],
+  notes: readonly ListedNote[],
   t: TextLookup,
   flattenFolderNotes = false,
   accountId?: string | null,
@@ -225,10 +226,37 @@ export function* walkTree(nodes: readonly SidebarTreeNode[]): Generator<SidebarT
   }
 }
 
+/**
+ * The new forest, with every node of the old one that still says the same: whoever draws them needn't do it again.
+ */
+export function keepUnchanged<N extends SidebarTreeNode>(before: readonly N[], now: readonly N[]): N[] {
+  const known = new Map<string, SidebarTreeNode>();
+  const learn = (forest: readonly SidebarTreeNode[]) => {
+    for (const node of forest) {
+      known.set(node.id, node);
+      if (node.children.length > 0) learn(node.children);
+    }
+  };
+  learn(before);
+  const keep = (node: SidebarTreeNode): SidebarTreeNode => {
+    if (node.children.length > 0) node.children = node.children.map(keep);
+    const old = known.get(node.id);
+    const isSame =
+      old !== undefined &&
+      old.name === node.name &&
+      old.parentId === node.parentId &&
+      old.children.length === node.children.length &&
+      isSameRecord<object>(old.originalData, node.originalData) &&
+      old.children.every((child, index) => child === node.children[index]);
+    return isSame ? old : node;
+  };
+  return now.map((node) => keep(node) as N);
+}
+
 /** The rows behind a forest, to order them another way. */
-export function rowsOfTree(nodes: readonly SidebarTreeNode[]): { folders: Folder[]; notes: LectureNote[] } {
+export function rowsOfTree(nodes: readonly SidebarTreeNode[]): { folders: Folder[]; notes: ListedNote[] } {
   const folders: Folder[] = [];
-  const notes: LectureNote[] = [];
+  const notes: ListedNote[] = [];
   const add = (forest: readonly SidebarTreeNode[]) => {
     for (const node of forest) {
       if (node.type === 'note') notes.push(node.originalData);

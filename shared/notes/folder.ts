@@ -1,4 +1,4 @@
-import type { LectureNote, SyncedRow } from './lecture-note.ts';
+import type { LectureNote, ListedNote, SyncedRow } from './lecture-note.ts';
 
 export interface Folder extends SyncedRow {
   name: string;
@@ -37,9 +37,9 @@ export interface Teamspace {
 }
 
 /** All that the sidebar draws, read at once. */
-export interface SidebarTree {
+export interface SidebarTree<Note extends ListedNote = LectureNote> {
   folders: Folder[];
-  notes: LectureNote[];
+  notes: Note[];
   noteIdsWithTranscript: string[];
   noteIdsWithSlides: string[];
   teamspaces: Teamspace[];

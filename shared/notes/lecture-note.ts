@@ -34,6 +34,20 @@ export interface LectureNote extends SyncedRow {
   calendar_event_end: string | null;
 }
 
+/** What a list of notes shows of each. */
+export type ListedNote = Pick<
+  LectureNote,
+  | 'id'
+  | 'folder_id'
+  | 'channel_id'
+  | 'title'
+  | 'lecture_date'
+  | 'status'
+  | 'type'
+  | 'is_favorite'
+  | 'created_at'
+>;
+
 export interface LectureNoteInFolder extends LectureNote {
   folder_name: string;
   folder_path: string;

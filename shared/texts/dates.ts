@@ -2,7 +2,8 @@ import type { TextLookup } from './text-lookup.ts';
 
 /** The "YYYY-MM-DD" at the start of a stored date or date-time. */
 export function toDateOnly(date: string): string {
-  return date.slice(0, 10);
+  // A row that others wrote may hold a number, or nothing.
+  return String(date ?? '').slice(0, 10);
 }
 
 /** The calendar date where the user is, which near midnight isn't the UTC date. */
@@ -14,6 +15,7 @@ export function getLocalDateString(at: Date = new Date()): string {
 /** 2024. 5. 1 for 2024-05-01, in every language. */
 export function formatDateFull(date: string): string {
   const [year, month, day] = toDateOnly(date).split('-');
+  if (!month || !day) return toDateOnly(date);
   return `${year}. ${Number(month)}. ${Number(day)}`;
 }
 
@@ -27,7 +29,7 @@ const TIMEZONE_SUFFIX_PATTERN = /(?:Z|[+-]\d{2}:?\d{2})$/;
 
 /** The database writes "YYYY-MM-DD HH:MM:SS" in UTC without saying so. */
 export function parseSqliteDatetime(text: string): Date {
-  const written = text.replace(' ', 'T');
+  const written = String(text ?? '').replace(' ', 'T');
   return new Date(TIMEZONE_SUFFIX_PATTERN.test(written) ? written : `${written}Z`);
 }
 

@@ -1,10 +1,11 @@
 import type { Folder } from '#shared/notes/folder.ts';
-import type { LectureNote } from '#shared/notes/lecture-note.ts';
+import type { ListedNote } from '#shared/notes/lecture-note.ts';
 import type { TextLookup } from '#shared/texts/text-lookup.ts';
 import {
   buildDateSortedData,
   type DateSortedData,
   type FolderNode,
+  keepUnchanged,
   type NoteNode,
   rowsOfTree,
   type SidebarTreeNode,
@@ -13,7 +14,7 @@ import {
 
 interface View {
   folders: readonly Folder[];
-  notes: readonly LectureNote[];
+  notes: readonly ListedNote[];
   options: readonly unknown[];
   data: DateSortedData;
 }
@@ -41,26 +42,38 @@ export function createDateView() {
     const data =
       last && retitled
         ? withTitle(last.data, retitled)
-        : buildDateSortedData(folders, notes, t, flattenFolderNotes, accountId);
+        : keepShown(last?.data, buildDateSortedData(folders, notes, t, flattenFolderNotes, accountId));
     last = { folders, notes, options, data };
     return data;
   };
 }
 
+function keepShown(before: DateSortedData | undefined, now: DateSortedData): DateSortedData {
+  if (!before) return now;
+  const groups = new Map(before.dateGroups.map((group) => [group.date, group]));
+  return {
+    folders: keepUnchanged(before.folders, now.folders),
+    dateGroups: now.dateGroups.map((group) => ({
+      ...group,
+      notes: keepUnchanged(groups.get(group.date)?.notes ?? [], group.notes),
+    })),
+  };
+}
+
 /** The one note that differs, when it differs in nothing but its title. */
-function findRetitled(before: readonly LectureNote[], now: readonly LectureNote[]): LectureNote | undefined {
+function findRetitled(before: readonly ListedNote[], now: readonly ListedNote[]): ListedNote | undefined {
   if (before.length !== now.length) return undefined;
   const changed = now.filter((note, index) => note !== before[index]);
   const [note] = changed;
   if (!note || changed.length > 1) return undefined;
-  const old = before[now.indexOf(note)] as LectureNote;
-  const isOnlyTitle = (Object.keys(note) as (keyof LectureNote)[]).every(
+  const old = before[now.indexOf(note)] as ListedNote;
+  const isOnlyTitle = (Object.keys(note) as (keyof ListedNote)[]).every(
     (key) => key === 'title' || note[key] === old[key],
   );
   return isOnlyTitle ? note : undefined;
 }
 
-function withTitle({ folders, dateGroups }: DateSortedData, { id, title }: LectureNote): DateSortedData {
+function withTitle({ folders, dateGroups }: DateSortedData, { id, title }: ListedNote): DateSortedData {
   const retitle = <N extends SidebarTreeNode>(nodes: N[]) =>
     updateNoteTitleInTree(nodes, id, title ?? '').next as N[];
   return {

@@ -1,5 +1,6 @@
 import { useCallback, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { Button } from '../../kit/button.tsx';
 import { useNavigation } from '../../shell/navigation/navigation-provider.tsx';
 import { RootDropZone, SidebarDndProvider, SidebarDragStateProvider } from '../drag-and-drop.tsx';
 import { useSidebar } from '../sidebar-provider.tsx';
@@ -64,7 +65,7 @@ function PersonalPinnedButtons() {
 
 function PersonalTree() {
   const { t } = useTranslation('sidebar');
-  const { treeData, isLoading, sortOption, flattenFolderNotes, accountId } = useSidebar();
+  const { treeData, isLoading, hasFailed, sortOption, flattenFolderNotes, accountId } = useSidebar();
   const { addingFolderParentId, onAddFolderToFolder } = useSidebarTreeController();
   const rootDropZone = <RootDropZone accountId={accountId} />;
 
@@ -84,6 +85,7 @@ function PersonalTree() {
   if (treeData.length === 0 && addingFolderParentId === null) {
     // Nothing is said about notes that are still being read.
     if (isLoading) return null;
+    if (hasFailed) return <UnreadNotes />;
     return (
       <SidebarGroup className="pr-0">
         <FolderSectionHeader
@@ -97,4 +99,17 @@ function PersonalTree() {
   }
   if (byDate) return <DateSortedTree {...byDate} rootDropZone={rootDropZone} />;
   return <NavTree nodes={byName ?? treeData} rootDropZone={rootDropZone} />;
+}
+
+function UnreadNotes() {
+  const { t } = useTranslation(['sidebar', 'common']);
+  const { refreshTreeData } = useSidebar();
+  return (
+    <div role="alert" className="grid justify-items-start gap-3 px-4 py-2 text-muted-foreground text-sm">
+      {t('notesUnread')}
+      <Button variant="outline" size="sm" onClick={() => void refreshTreeData()}>
+        {t('common:retry')}
+      </Button>
+    </div>
+  );
 }

@@ -11,6 +11,7 @@ export const enSidebar = {
   folderNamePlaceholder: 'Folder name',
   enterFolderName: 'Folder name',
   emptyState: 'No notes yet',
+  notesUnread: "Couldn't read your notes",
   dropToRoot: 'Drop here to move out of the folder',
   dropToMoveToRoot: 'Drop to move to the top level',
   moveToRoot: 'No folder',

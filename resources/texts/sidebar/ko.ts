@@ -12,6 +12,7 @@ export const koSidebar: Translation<typeof enSidebar> = {
   folderNamePlaceholder: '폴더 이름',
   enterFolderName: '폴더 이름',
   emptyState: '아직 노트가 없어요',
+  notesUnread: '노트를 불러오지 못했습니다',
   dropToRoot: '폴더 밖으로 옮기려면 여기에 놓으세요',
   dropToMoveToRoot: '놓으면 최상위로 이동',
   moveToRoot: '폴더 없음',
