@@ -107,3 +107,35 @@ test('what nobody shows is read when it is shown again', async () => {
   await vi.advanceTimersByTimeAsync(PAUSE_MS * 2);
   expect([screen.reads, query.isStale()]).toEqual([1, true]);
 });
+
+test('of a long list only the notes that were written are read, while nothing else was', async () => {
+  const client = new QueryClient({ defaultOptions: { queries: { staleTime: Number.POSITIVE_INFINITY } } });
+  const stale = new StaleReads(client.getQueryCache());
+  const asked: string[] = [];
+  const observer = new QueryObserver(client, {
+    queryKey: ['list'],
+    queryFn: async () => {
+      asked.push('all');
+      return ['list'];
+    },
+    meta: {
+      accountId: null,
+      tables: ['lecture_notes', 'folders'],
+      readNotes: async (noteIds) => {
+        asked.push(noteIds.join());
+        return (held) => [...(held as string[]), ...noteIds];
+      },
+    },
+  });
+  observer.subscribe(() => {});
+  await vi.runAllTimersAsync();
+  const hear = async (...changes: Partial<DesktopSyncStoreChange>[]) => {
+    for (const change of changes) stale.hear(written(change));
+    await vi.runAllTimersAsync();
+  };
+  await hear({ noteIds: ['a'] }, { tables: ['lecture_notes', 'note_components'], noteIds: ['b'] });
+  expect(observer.getCurrentResult().data).toEqual(['list', 'b', 'a']);
+  await hear({ noteIds: ['a'] }, { tables: ['folders'], noteIds: [] });
+  await hear({});
+  expect(asked).toEqual(['all', 'b,a', 'all', 'all']);
+});

@@ -61,7 +61,7 @@ export class StaleReads {
       );
       this.#readLater(query, {
         isCertain: change.isOwn !== true || isRunning(query),
-        noteIds: isOfNotes && !isRunning(query) ? new Set(change.noteIds) : undefined,
+        noteIds: isOfNotes && !isRunning(query) && change.noteIds ? new Set(change.noteIds) : undefined,
       });
     }
   }
