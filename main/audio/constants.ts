@@ -1,0 +1,14 @@
+/**
+ * How long an encoder may take to write out its last sound, and how long one may take no new sound before it counts
+ * as hung. Usually both are a few milliseconds; a swapping machine needs a second or two.
+ */
+export const ENCODER_STOP_TIMEOUT_MS = 3000;
+
+/** More than an encoder and its pipe hold, and than the silence of a lost microphone that arrives at once. */
+export const RECENT_SOUND_SECONDS = 20;
+
+/** A full disk is looked at again this often. */
+export const ENCODER_RETRY_MS = 2000;
+
+/** An encoder that lived this long had got over what ended the one before. */
+export const ENCODER_SETTLED_MS = 30_000;
