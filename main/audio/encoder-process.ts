@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import type { Writable } from 'node:stream';
-import { settleWithTimeout } from '#main/shell/time-limit.ts';
+import { settleWithTimeout } from '#main/foundation/time-limit.ts';
 import { getFFmpegPath } from './ffmpeg.ts';
 
 /** How an encoder ended. */

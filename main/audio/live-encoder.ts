@@ -1,9 +1,8 @@
 import { existsSync } from 'node:fs';
 import { type FileHandle, open, rm, stat, truncate } from 'node:fs/promises';
-import { basename, join } from 'node:path';
+import { basename } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { getStoragePath } from '#main/database/paths.ts';
-import { type AudioChunk, SAMPLE_RATE } from './audio-format.ts';
+import { type AudioChunk, SAMPLE_RATE } from '#shared/audio-chunk.ts';
 import {
   ENCODER_RETRY_MS,
   ENCODER_SETTLED_MS,
@@ -22,6 +21,7 @@ import {
   type RecordingContainer,
   type WrittenFrames,
 } from './recording-format.ts';
+import { newRecordingPath } from './recording-names.ts';
 
 export interface RecorderStartConfig {
   readonly noteId: string;
@@ -75,13 +75,6 @@ interface TimelineAnchor {
 
 /** While a recording starts, sound that waited arrives faster than it was spoken. */
 const ANCHOR_SETTLES_SAMPLES = 10 * SAMPLE_RATE;
-
-/** The id becomes part of a file's name. */
-export function assertSafeNoteId(noteId: string): void {
-  if (typeof noteId !== 'string' || !/^[\w-]{1,128}$/.test(noteId)) {
-    throw new Error(`Unsafe note id: ${noteId}`);
-  }
-}
 
 /**
  * Writes the sound of a live recording into its file, packet by packet. Whatever ends an encoder, the next one goes on
@@ -346,10 +339,7 @@ export class AudioRecordingService {
 async function openSession(config: RecorderStartConfig): Promise<Session> {
   const { noteId, existingFilePath, existingDurationSamples = 0 } = config;
   const isAppending = existingFilePath !== undefined && existsSync(existingFilePath);
-  if (!isAppending) assertSafeNoteId(noteId);
-  const filePath = isAppending
-    ? existingFilePath
-    : join(getStoragePath('recordings'), `recording_${noteId}_${Date.now()}.mp3`);
+  const filePath = isAppending ? existingFilePath : newRecordingPath(noteId);
   console.log(isAppending ? 'Appending to existing file:' : 'Creating new recording:', filePath);
   return {
     noteId,

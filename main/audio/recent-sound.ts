@@ -1,4 +1,4 @@
-import { SAMPLE_RATE } from './audio-format.ts';
+import { SAMPLE_RATE } from '#shared/audio-chunk.ts';
 
 const BYTES_PER_SAMPLE = 2;
 const SILENCE = Buffer.alloc(SAMPLE_RATE * BYTES_PER_SAMPLE);

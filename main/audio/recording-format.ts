@@ -1,5 +1,6 @@
 import { type FileHandle, open } from 'node:fs/promises';
-import { type AudioChunk, SAMPLE_RATE } from './audio-format.ts';
+import { type AudioChunk, SAMPLE_RATE } from '#shared/audio-chunk.ts';
+import { runFFmpeg } from './ffmpeg.ts';
 
 /**
  * How recordings are written: a bare row of frames without any header, so that a later session goes on where the
@@ -87,6 +88,49 @@ function containerOf(header: Buffer): RecordingContainer | null {
   const sampleRate = ADTS_SAMPLE_RATES[(third >> 2) & 0x0f];
   const channels = ((third & 0x01) << 2) | (fourth >> 6);
   return sampleRate && channels > 0 ? { kind: 'adts', sampleRate, channels } : null;
+}
+
+const ID3_HEADER_BYTES = 10;
+/** A frame's header and side information; then comes the name of a table of contents, if there is one. */
+const MP3_CONTENTS_OFFSET = 13;
+
+/** Whether a session's frames can follow those of the file. Else players stop at the joint or don't find beyond it. */
+export async function canBeContinued(filePath: string): Promise<boolean> {
+  const file = await open(filePath);
+  try {
+    // Its recording was killed before the first frame.
+    if ((await file.stat()).size === 0) return true;
+    const { buffer: start } = await file.read(Buffer.alloc(ID3_HEADER_BYTES), 0, ID3_HEADER_BYTES, 0);
+    const container = containerOf(start);
+    if (container?.kind !== 'mp3') return container?.kind === 'adts';
+    const position = start.toString('latin1', 0, 3) === 'ID3' ? ID3_HEADER_BYTES + id3Length(start) : 0;
+    const { buffer: frame } = await file.read(Buffer.alloc(32), 0, 32, position);
+    return isOwnMp3Frame(frame) && !/^(Xing|Info)/.test(frame.toString('latin1', MP3_CONTENTS_OFFSET));
+  } finally {
+    await file.close();
+  }
+}
+
+/** Seven bits of each byte. */
+function id3Length(header: Buffer): number {
+  return header.subarray(6, 10).reduce((length, byte) => length * 128 + (byte & 0x7f), 0);
+}
+
+/** 96 kbps, 16 kHz, mono. */
+function isOwnMp3Frame(frame: Buffer): boolean {
+  const [sync = 0, version = 0, rates = 0, channels = 0] = frame;
+  return sync === 0xff && (version & 0xfe) === 0xf2 && (rates & 0xfc) === 0xa8 && (channels & 0xc0) === 0xc0;
+}
+
+/** Writes a recording as the recorder itself would have written it, each sound in its old place. */
+export function convertToMp3(filePath: string, target: string): Promise<void> {
+  return runFFmpeg([
+    ...['-v', 'error', '-y', '-i', filePath, '-map', '0:a:0'],
+    ...['-af', `aresample=${SAMPLE_RATE},atrim=start_sample=${MP3_LEAD_SAMPLES},asetpts=PTS-STARTPTS`],
+    // Half the time for the same bit rate: the user waits for the recording to begin.
+    ...['-codec:a', 'libmp3lame', '-compression_level', '9', '-b:a', `${BITRATE_KBPS}k`, '-ac', '1'],
+    ...['-write_xing', '0', '-id3v2_version', '0', '-f', 'mp3', target],
+  ]);
 }
 
 export interface WrittenFrames {

@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { readdirSync, readlinkSync } from 'node:fs';
-import { type AudioChunk, SAMPLE_RATE } from './audio-format.ts';
+import { type AudioChunk, SAMPLE_RATE } from '#shared/audio-chunk.ts';
 
 /** For tests: sound in which each second begins with a beep, so that a file tells when its sound was made. */
 export const CHUNKS_PER_SECOND = 10;

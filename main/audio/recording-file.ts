@@ -1,0 +1,136 @@
+import { existsSync } from 'node:fs';
+import { copyFile, rm } from 'node:fs/promises';
+import { extname } from 'node:path';
+import { NoteComponentsRepository } from '#main/notes/components/note-components-repository.ts';
+import { readAudioDurationMs } from '#main/notes/files/audio-duration.ts';
+import { resolveTranscriptOffset } from '#main/notes/transcripts/transcript-entries.ts';
+import { getExistingEntries } from '#main/notes/transcripts/transcript-store.ts';
+import { SAMPLE_RATE } from '#shared/audio-chunk.ts';
+import type { NoteComponentRow } from '#shared/notes/note-component.ts';
+import type { RecorderStartResult } from './live-encoder.ts';
+import { canBeContinued, convertToMp3 } from './recording-format.ts';
+import { assertSafeNoteId, newRecordingPath } from './recording-names.ts';
+
+/** A note has one recording file: the one of its first recording component. Later sessions go on in it. */
+export interface RecordingAppendTarget {
+  readonly filePath: string;
+  /** Where new sound goes on, on the note's audio timeline. */
+  readonly durationMs: number;
+  /** The same in samples of the recorder. */
+  readonly durationSamples: number;
+}
+
+interface StoredRecording {
+  readonly component: NoteComponentRow;
+  readonly inode: string;
+  readonly filePath: string;
+}
+
+export async function findCanonicalRecordingFile(noteId: string): Promise<string | null> {
+  return (await findRecording(noteId))?.filePath ?? null;
+}
+
+async function findRecording(noteId: string): Promise<StoredRecording | null> {
+  assertSafeNoteId(noteId);
+  const components = new NoteComponentsRepository();
+  const [component] = await components.getNoteComponentsByType(noteId, 'recording');
+  const inode = component?.file_inode;
+  if (!component || !inode) return null;
+  const file = await components.fileMetadata.getFileByInode(inode);
+  return file && existsSync(file.file_path) ? { component, inode, filePath: file.file_path } : null;
+}
+
+/**
+ * The note's recording for it alone to change: a file that other components show too is copied first, so that they
+ * keep what they have. Null without a recording on this device.
+ */
+export async function isolateRecording(
+  noteId: string,
+): Promise<{ componentId: string; filePath: string } | null> {
+  const recording = await findRecording(noteId);
+  if (!recording) return null;
+  const { component, inode, filePath } = recording;
+  if ((await new NoteComponentsRepository().getFileReferenceCount(inode)) <= 1) {
+    return { componentId: component.id, filePath };
+  }
+  const copy = newRecordingPath(noteId, extname(filePath) || '.mp3');
+  await copyFile(filePath, copy);
+  if (!(await giveFile(component.id, copy))) {
+    throw new Error('Failed to isolate shared recording before append');
+  }
+  console.log('[recordingUtils] Cloned shared recording before append:', copy);
+  return { componentId: component.id, filePath: copy };
+}
+
+/** Null when the file doesn't tell. */
+export async function readRecordingDurationMs(filePath: string): Promise<number | null> {
+  try {
+    return (await readAudioDurationMs(filePath)) || null;
+  } catch (error) {
+    console.error('[recordingUtils] Failed to parse audio duration:', error);
+    return null;
+  }
+}
+
+export async function resolveRecordingAppendTarget(noteId: string): Promise<RecordingAppendTarget | null> {
+  const recording = await isolateRecording(noteId);
+  if (!recording) return null;
+  const filePath = await makeContinuable(noteId, recording);
+  // Lines of an unreadable recording keep their places too: what is said now goes on after them.
+  const durationMs = (await readRecordingDurationMs(filePath)) ?? (await transcriptEndMs(noteId));
+  const durationSamples = Math.round((durationMs * SAMPLE_RATE) / 1000);
+  console.log('[recordingUtils] Found existing recording to append:', {
+    filePath,
+    durationMs,
+    durationSamples,
+  });
+  return { filePath, durationMs, durationSamples };
+}
+
+async function transcriptEndMs(noteId: string): Promise<number> {
+  return resolveTranscriptOffset(await getExistingEntries(noteId)).offsetMs;
+}
+
+/** Players stop where the sound's format changes, so an imported file first gets the recorder's own. */
+async function makeContinuable(
+  noteId: string,
+  { componentId, filePath }: { componentId: string; filePath: string },
+): Promise<string> {
+  if (await canBeContinued(filePath)) return filePath;
+  const converted = newRecordingPath(noteId);
+  try {
+    await convertToMp3(filePath, converted);
+    if (!(await giveFile(componentId, converted))) throw new Error('The note keeps its old file');
+    return converted;
+  } catch (error) {
+    console.error('[recordingUtils] Could not turn the recording into MP3:', filePath, error);
+    await rm(converted, { force: true });
+    return filePath;
+  }
+}
+
+/** The old file goes only when the new one is stored and nothing else shows the old one. */
+export async function giveFile(componentId: string, filePath: string): Promise<boolean> {
+  const updated = await new NoteComponentsRepository().updateNoteComponentFile(componentId, filePath);
+  return Boolean(updated?.file_inode);
+}
+
+/** Gives the note a new recording file as its recording. Null when there is nothing to give, or it failed. */
+export async function ensureRecordingComponent(
+  noteId: string,
+  { isAppending, fileName, filePath }: RecorderStartResult,
+): Promise<string | null> {
+  if (isAppending) return null;
+  try {
+    const component = await new NoteComponentsRepository().createNoteComponentWithFile(
+      { note_id: noteId, component_type: 'recording', title: fileName },
+      filePath,
+    );
+    if (component) console.log('[recordingUtils] Recording component created for note:', noteId);
+    else console.error('[recordingUtils] Failed to create recording component for note:', noteId);
+    return component?.id ?? null;
+  } catch (error) {
+    console.error('[recordingUtils] Error creating recording component:', error);
+    return null;
+  }
+}
