@@ -6,7 +6,9 @@ import path from 'node:path';
  * Readable by the user alone.
  */
 export function replaceFile(file: string, text: string): void {
-  const unfinished = `${file}.${process.pid}.tmp`;
+  // One name for all: what a crash left is replaced by the next write. Nothing comes between the steps below, and each
+  // file has one program that writes it.
+  const unfinished = `${file}.tmp`;
   try {
     const descriptor = openSync(unfinished, 'w', 0o600);
     try {

@@ -1,9 +1,10 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { OperationArguments, OperationName, OperationResult } from '#bridge/contract/contract.ts';
 import { runOperation } from '#bridge/server/registry.ts';
 import { runWithAccountOperation } from '#main/database/operation-context.ts';
 import type { Desktop } from '#platform/desktop/desktop.ts';
+import { removeUnrecordedFiles } from '../files/stored-files.ts';
 import { finishAnnotatedPdfUploads } from '../slides/annotated-pdf.ts';
 import { makePdf } from '../slides/test-pdf.ts';
 import { createTestLibrary, notesAlone, type TestLibrary } from '../test-library.ts';
@@ -58,6 +59,19 @@ async function addSlides(fileName = 'talk.pdf', fileData = makePdf(['Gravity', '
   if (!saved.success) throw new Error(saved.error);
   return saved;
 }
+
+test('a file whose upload was cut short goes at the next start, one that became slides stays', async () => {
+  await addSlides('kept.pdf');
+  const [kept, left] = [library.path('slides/kept.pdf'), library.path('slides/left.pdf')];
+  mkdirSync(library.path('unrecorded'), { recursive: true });
+  writeFileSync(left, '%PDF');
+  for (const [mark, path] of Object.entries({ a: kept, b: left })) {
+    writeFileSync(library.path(`unrecorded/${mark}`), path);
+  }
+  await removeUnrecordedFiles();
+  expect(readdirSync(library.path('slides'))).toEqual(['kept.pdf']);
+  expect(readdirSync(library.path('unrecorded'))).toEqual([]);
+});
 
 test('slides are stored under a free name, with their text', async () => {
   const first = await addSlides('C:\\lectures\\talk.PDF');

@@ -50,10 +50,11 @@ test('a history stays short and old ones go; ids that are paths are refused', as
   await writeFile(old, '{"savedAt":"","contentText":"old"}\n');
   const expired = new Date(Date.now() - HISTORY_RETENTION_MS - 1000);
   await utimes(old, expired, expired);
+  await writeFile(join(folderOfHistories, '.clock.json'), JSON.stringify({ trusted: Date.now() - 1000 }));
   await Promise.all(
     Array.from({ length: HISTORY_MAX_SNAPSHOTS + 5 }, (_, n) => overwrite(`${n}`, '', { always: true })),
   );
-  expect(await readdir(folderOfHistories)).toEqual(['memo-1.jsonl']);
+  expect(await readdir(folderOfHistories)).toEqual(['.clock.json', 'memo-1.jsonl']);
   const texts = await kept();
   expect([texts.length, texts[0], texts.at(-1)]).toEqual([HISTORY_MAX_SNAPSHOTS, '54', '5']);
 

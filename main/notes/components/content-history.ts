@@ -1,6 +1,7 @@
 import { appendFile, mkdir, readdir, readFile, rm, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { getStoragePath } from '#main/database/paths.ts';
+import { mayExpireByClock } from '#main/foundation/files/expiry-clock.ts';
 import { replaceFile } from '#main/foundation/files/replace-file.ts';
 import { classifyAnalyticsError, trackDiagnosticEvent } from '#main/telemetry/analytics.ts';
 import type { NoteContentVersion } from '#shared/notes/note-component.ts';
@@ -36,6 +37,7 @@ interface ComponentHistory {
 const WRITTEN_BY_USERS = new Set(['memo', 'meeting_notes', 'summary', 'slide_memo', 'slide_comment']);
 /** Component ids become file names. */
 const PLAIN_ID = /^[A-Za-z0-9_-]+$/;
+const HISTORY_ENDING = '.jsonl';
 
 /** By file: two accounts may hold a component of the same id. */
 const histories = new Map<string, ComponentHistory>();
@@ -106,7 +108,8 @@ function parseLine(line: string): NoteContentVersion[] {
   }
 }
 
-const historyFile = (componentId: string) => join(getStoragePath('note-history'), `${componentId}.jsonl`);
+const historyFile = (componentId: string) =>
+  join(getStoragePath('note-history'), componentId + HISTORY_ENDING);
 const lines = (text: string) => text.split('\n').filter((line) => line.trim() !== '');
 
 async function countLines(file: string): Promise<number> {
@@ -125,7 +128,9 @@ async function readIfPresent(file: string): Promise<string> {
 async function sweepExpired(folder: string, now: number): Promise<void> {
   if (sweptFolders.has(folder)) return;
   sweptFolders.add(folder);
+  if (!mayExpireByClock(folder, HISTORY_RETENTION_MS, now)) return;
   for (const name of await readdir(folder)) {
+    if (!name.endsWith(HISTORY_ENDING)) continue;
     const file = join(folder, name);
     if (now - (await stat(file)).mtimeMs > HISTORY_RETENTION_MS) await rm(file, { force: true });
   }

@@ -322,7 +322,7 @@ export class NoteComponentsRepository {
         component.component_type === 'slides' ? await this.slidesDependentsOrRefuse(component) : null;
       const unused = await deleteComponent(this.store, id, dependents);
       if (!unused) return false;
-      await this.#disposeOf(unused, options);
+      await this.disposeOfFiles(unused, options);
       return true;
     } catch (error) {
       if (error instanceof SlideMemosRemainError) throw error;
@@ -340,7 +340,7 @@ export class NoteComponentsRepository {
   async deleteAllNoteComponents(noteId: string, options: FileDisposalOptions = {}): Promise<boolean> {
     try {
       const unused = await deleteComponentsOfNote(this.store, noteId);
-      await this.#disposeOf(unused, options);
+      await this.disposeOfFiles(unused, options);
       return true;
     } catch (error) {
       console.error('노트의 모든 컴포넌트 삭제 오류:', error);
@@ -353,7 +353,7 @@ export class NoteComponentsRepository {
   }
 
   /** Runs after the rows are gone for good: had their deletion failed, the files would be lost. */
-  async #disposeOf(
+  async disposeOfFiles(
     unused: FileDisposalPlan,
     { fileDisposition = 'trash', leavesFileRecords = false }: FileDisposalOptions,
   ): Promise<void> {

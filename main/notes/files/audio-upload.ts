@@ -6,7 +6,7 @@ import { getStoragePath } from '#main/database/paths.ts';
 import { HOME_AUDIO_EXTENSIONS } from '#shared/recording/audio-import.ts';
 import { getLocalDateString } from '#shared/texts/dates.ts';
 import { DatabaseService } from '../database-service.ts';
-import { extensionOf, lastPathPart, titleOf, writeUniqueFile } from './stored-files.ts';
+import { extensionOf, lastPathPart, storeNewFile, titleOf } from './stored-files.ts';
 
 /** Keeps an audio file as the note's recording. The window that sent it hears how far it is. */
 export async function saveAudioFile(sender: Sender, upload: AudioFileUpload): Promise<AudioUploadResult> {
@@ -42,13 +42,21 @@ async function save(
   const report = (progress: number) =>
     safeSend(sender, 'noteComponents:audioUploadProgress', { accountId, noteId, progress });
   report(10);
-  const filePath = await writeUniqueFile(getStoragePath('recordings'), name, fileData, (written) =>
-    report(30 + Math.round((written / (fileData.length || 1)) * 50)),
-  );
-  report(85);
-  const component = await noteComponents.createNoteComponentWithFile(
-    { note_id: noteId, component_type: 'recording', title: titleOf(name) },
-    filePath,
+  const { filePath, component } = await storeNewFile(
+    {
+      folder: getStoragePath('recordings'),
+      originalFileName: name,
+      bytes: fileData,
+      onWritten: (written) => report(30 + Math.round((written / (fileData.length || 1)) * 50)),
+    },
+    async (path) => {
+      report(85);
+      const recording = { note_id: noteId, component_type: 'recording', title: titleOf(name) } as const;
+      return {
+        filePath: path,
+        component: await noteComponents.createNoteComponentWithFile(recording, path),
+      };
+    },
   );
   // The reason is in the log; the file stays, so that the recording isn't lost.
   if (!component) return failure('오디오 파일 저장 중 오류가 발생했습니다.');

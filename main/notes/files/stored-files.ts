@@ -1,5 +1,10 @@
-import { type FileHandle, open, rm } from 'node:fs/promises';
+import { randomUUID } from 'node:crypto';
+import { type FileHandle, mkdir, open, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join, parse } from 'node:path';
+import type { DataStore } from '#main/database/data-store.ts';
+import { getStoragePath } from '#main/database/paths.ts';
+import { readFirst, sql } from '#main/database/sql.ts';
+import { getDataStore } from '#main/database/swappable-data-store.ts';
 
 /** Files that come from windows get their own names in the storage folders, with a number where a name is taken. */
 
@@ -19,17 +24,63 @@ export function titleOf(fileName: string): string {
 
 const CHUNK_BYTES = 1024 * 1024;
 
+/** Holds the path of each new file that no row names yet. */
+const marksFolder = () => getStoragePath('unrecorded');
+const beingRecorded = new Set<string>();
+
+export interface NewFile {
+  folder: string;
+  originalFileName: string;
+  bytes: Uint8Array;
+  /** Hears the bytes written so far, 0 once the name is chosen. */
+  onWritten?: (written: number) => void;
+}
+
 /**
- * Writes a file under the first free name: "a.pdf", "a (1).pdf", … Two uploads at once never get the same one.
- * `onWritten` hears the bytes written so far, 0 once the name is chosen. A file that can't be finished goes again.
+ * Writes a file under the first free name: "a.pdf", "a (1).pdf", … Two uploads at once never get the same one. `record`
+ * then writes the rows that name it. A crash before its end leaves a file that `removeUnrecordedFiles` finds.
  */
-export async function writeUniqueFile(
-  folder: string,
-  originalFileName: string,
-  bytes: Uint8Array,
-  onWritten: (written: number) => void = () => {},
-): Promise<string> {
+export async function storeNewFile<T>(
+  { folder, originalFileName, bytes, onWritten = () => {} }: NewFile,
+  record: (path: string) => Promise<T>,
+): Promise<T> {
   const { path, file } = await createUniqueFile(folder, originalFileName);
+  const mark = join(marksFolder(), randomUUID());
+  beingRecorded.add(mark);
+  try {
+    await mkdir(marksFolder(), { recursive: true });
+    await writeFile(mark, path);
+    await writeWhole(path, file, bytes, onWritten);
+    return await record(path);
+  } finally {
+    await rm(mark, { force: true });
+    beingRecorded.delete(mark);
+  }
+}
+
+/** The user still has what a crash kept from becoming part of a note, and will add it again. */
+export async function removeUnrecordedFiles(store: DataStore = getDataStore()): Promise<void> {
+  const names = await readdir(marksFolder()).catch(() => []);
+  for (const mark of names.map((name) => join(marksFolder(), name))) {
+    if (beingRecorded.has(mark)) continue;
+    const path = await readFile(mark, 'utf8');
+    const isRecorded = await readFirst(store, sql`SELECT 1 FROM file_metadata WHERE file_path = ${path}`);
+    // Without a path: the crash came before the file.
+    if (path && !isRecorded) {
+      console.log('[Notes] Removing a file that never became part of a note:', path);
+      await rm(path, { force: true });
+    }
+    await rm(mark, { force: true });
+  }
+}
+
+/** A file that can't be finished goes again. */
+async function writeWhole(
+  path: string,
+  file: FileHandle,
+  bytes: Uint8Array,
+  onWritten: (written: number) => void,
+): Promise<void> {
   onWritten(0);
   try {
     for (let written = 0; written < bytes.length; ) {
@@ -45,7 +96,6 @@ export async function writeUniqueFile(
   } finally {
     await file.close();
   }
-  return path;
 }
 
 async function createUniqueFile(

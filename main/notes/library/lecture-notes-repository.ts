@@ -16,6 +16,7 @@ import {
 } from '#shared/notes/lecture-note.ts';
 import type { NoteComponentRow } from '#shared/notes/note-component.ts';
 import { repointSlidesReference } from '#shared/notes/slide-annotations.ts';
+import { deleteComponentsOfNote } from '../components/component-deletion.ts';
 import { COMPONENT_ROW_COLUMNS } from '../components/component-rows.ts';
 import { NoteComponentsRepository } from '../components/note-components-repository.ts';
 import type { FileDisposalOptions } from '../files/file-disposal.ts';
@@ -226,20 +227,26 @@ export class LectureNotesRepository {
       if (!note) return false;
 
       // The user's own chats are worth more than their note; those about a shared note end with it.
-      if (note.channel_id === null) {
-        await write(
-          this.store,
-          sql`UPDATE chat_sessions SET note_id = NULL WHERE note_id = ${id} AND ${activeContentRowSql()}`,
-        );
-      }
+      const keepsChats = note.channel_id === null;
       const trashRoot = getNoteTrashRoot();
       if (trashRoot) {
-        await captureNoteToTrash(this.store, trashRoot, id).catch((error) =>
+        await captureNoteToTrash(this.store, trashRoot, id, { withChats: !keepsChats }).catch((error) =>
           console.error('[NoteTrash] capture failed; deleting without a copy:', error),
         );
       }
-      if (!(await this.components.deleteAllNoteComponents(id, options))) return false;
-      return await this.deleteLectureNoteRecord(id);
+      // All at once: a note that a crash leaves alive must not have lost its text.
+      const deletion = await this.store.writeTransaction(async (transaction) => {
+        if (keepsChats) {
+          await write(
+            transaction,
+            sql`UPDATE chat_sessions SET note_id = NULL WHERE note_id = ${id} AND ${activeContentRowSql()}`,
+          );
+        }
+        const unusedFiles = await deleteComponentsOfNote(transaction, id);
+        return { unusedFiles, isDeleted: await this.deleteLectureNoteRecord(id) };
+      });
+      await this.components.disposeOfFiles(deletion.unusedFiles, options);
+      return deletion.isDeleted;
     } catch (error) {
       console.error('강의 노트 삭제 오류:', error);
       return false;

@@ -8,7 +8,7 @@ import { ANNOTATED_PDF_UPLOAD_QUIET_MS } from '../constants.ts';
 import { DatabaseService } from '../database-service.ts';
 import { refreshFileArtifactsAfterWrite } from '../files/file-artifacts.ts';
 import { readFileFacts } from '../files/file-metadata-repository.ts';
-import { writeUniqueFile } from '../files/stored-files.ts';
+import { storeNewFile } from '../files/stored-files.ts';
 
 /** The viewer saves drawn and written annotations into the slides file itself, every few seconds. */
 
@@ -30,17 +30,19 @@ async function replaceSlidesFile(noteId: string, componentId: string, bytes: Uin
   const components = await noteComponents.getNoteComponentsByNoteId(noteId);
   const { path, inode } = findSlidesFile(components, componentId);
 
-  const newPath = await writeUniqueFile(dirname(path), basename(path), bytes);
-  let newInode: string;
-  try {
-    const facts = await readFileFacts(newPath, getMimeTypeFromExtension(extname(path)));
-    newInode = (await fileMetadata.replaceFile(inode, facts)).inode;
-  } catch (error) {
-    await rm(newPath, { force: true });
-    throw error;
-  }
-  await rename(newPath, path);
-  await fileMetadata.updateFilePath(newInode, path);
+  const newFile = { folder: dirname(path), originalFileName: basename(path), bytes };
+  await storeNewFile(newFile, async (newPath) => {
+    let newInode: string;
+    try {
+      const facts = await readFileFacts(newPath, getMimeTypeFromExtension(extname(path)));
+      newInode = (await fileMetadata.replaceFile(inode, facts)).inode;
+    } catch (error) {
+      await rm(newPath, { force: true });
+      throw error;
+    }
+    await rename(newPath, path);
+    await fileMetadata.updateFilePath(newInode, path);
+  });
   return path;
 }
 

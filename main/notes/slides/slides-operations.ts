@@ -9,7 +9,7 @@ import { trackEvent } from '#main/telemetry/analytics.ts';
 import type { NoteComponent } from '#shared/notes/note-component.ts';
 import { DatabaseService } from '../database-service.ts';
 import { saveFileCopyAs } from '../files/file-copies.ts';
-import { extensionOf, lastPathPart, titleOf, writeUniqueFile } from '../files/stored-files.ts';
+import { extensionOf, lastPathPart, storeNewFile, titleOf } from '../files/stored-files.ts';
 import type { OpenDocuments } from '../open-documents.ts';
 import { markAnnotatedPdfForUpload, saveAnnotatedPdf } from './annotated-pdf.ts';
 import { recognizeSlideImagePages } from './slide-text-recognition.ts';
@@ -70,19 +70,21 @@ const saveSlidesFile = ({ openDocuments }: SlidesNeeds): Handler<'saveSlidesFile
       await openDocuments.flushNote(noteId);
 
       const name = lastPathPart(fileName);
-      const filePath = await writeUniqueFile(getStoragePath('slides'), name, fileData);
-      const component = await DatabaseService.getInstance().noteComponents.createNoteComponentWithFile(
-        {
-          note_id: noteId,
-          component_type: 'slides',
-          title: titleOf(name),
-          content_text: await readPdfText(filePath),
-        },
-        filePath,
-      );
-      if (!component) return failure('슬라이드 컴포넌트 생성에 실패했습니다.');
-      trackEvent('slide_uploaded', { note_id: noteId, file_size: fileData.length });
-      return { success: true, filePath, component };
+      const newFile = { folder: getStoragePath('slides'), originalFileName: name, bytes: fileData };
+      return storeNewFile(newFile, async (filePath) => {
+        const component = await DatabaseService.getInstance().noteComponents.createNoteComponentWithFile(
+          {
+            note_id: noteId,
+            component_type: 'slides',
+            title: titleOf(name),
+            content_text: await readPdfText(filePath),
+          },
+          filePath,
+        );
+        if (!component) return failure('슬라이드 컴포넌트 생성에 실패했습니다.');
+        trackEvent('slide_uploaded', { note_id: noteId, file_size: fileData.length });
+        return { success: true, filePath, component };
+      });
     },
   );
 

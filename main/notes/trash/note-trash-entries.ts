@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { SqlRow } from '#main/database/data-store.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import { getStoragePath } from '#main/database/paths.ts';
+import { mayExpireByClock } from '#main/foundation/files/expiry-clock.ts';
 import { getNoteComponentPlainText } from '#shared/notes/component-text.ts';
 import type { NoteTrashItem } from '#shared/notes/lecture-note.ts';
 import { cutText } from '#shared/texts/cut-text.ts';
@@ -87,8 +88,13 @@ export async function deleteTrashEntry(trashRoot: string, id: string): Promise<b
   return true;
 }
 
-export async function purgeExpiredNoteTrash(trashRoot: string, now = Date.now()): Promise<void> {
-  for (const id of await entryIds(trashRoot)) {
+/** Without a time it goes by the clock, as long as that can be believed. */
+export async function purgeExpiredNoteTrash(trashRoot: string, time?: number): Promise<void> {
+  const ids = await entryIds(trashRoot);
+  if (ids.length === 0) return;
+  if (time === undefined && !mayExpireByClock(trashRoot, NOTE_TRASH_RETENTION_MS)) return;
+  const now = time ?? Date.now();
+  for (const id of ids) {
     if (now - (await readDeletionTime(trashRoot, id)) > NOTE_TRASH_RETENTION_MS) {
       await rm(trashEntryFolder(trashRoot, id), { recursive: true, force: true });
     }
@@ -96,7 +102,7 @@ export async function purgeExpiredNoteTrash(trashRoot: string, now = Date.now())
 }
 
 /** The latest deleted first. */
-export async function listNoteTrash(trashRoot: string, now = Date.now()): Promise<NoteTrashItem[]> {
+export async function listNoteTrash(trashRoot: string, now?: number): Promise<NoteTrashItem[]> {
   await purgeExpiredNoteTrash(trashRoot, now);
   const items: NoteTrashItem[] = [];
   for (const id of await entryIds(trashRoot)) {

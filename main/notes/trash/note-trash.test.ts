@@ -156,6 +156,54 @@ test('a failed restore leaves the entry and no files', async () => {
   expect(await listNoteTrash(trashRoot)).toHaveLength(1);
 });
 
+test('a deletion that fails or is cut short takes no text along, and the next one copies what was written since', async () => {
+  const note = await writeNote();
+  const before = await notes.components.getNoteComponentsByNoteId(note.id);
+  library.database.exec(
+    "CREATE TRIGGER refuse BEFORE UPDATE ON lecture_notes BEGIN SELECT RAISE(ABORT, 'cut short'); END",
+  );
+  expect(await notes.deleteLectureNote(note.id)).toBe(false);
+  expect(await notes.components.getNoteComponentsByNoteId(note.id)).toEqual(before);
+  expect(existsSync(library.path('slides/week 1.pdf'))).toBe(true);
+
+  library.database.exec('DROP TRIGGER refuse');
+  const summary = before.find(({ component_type }) => component_type === 'summary');
+  await notes.components.updateNoteComponent(summary?.id ?? '', { content_text: text({ text: 'Later' }) });
+  expect(await notes.deleteLectureNote(note.id)).toBe(true);
+  expect((await listNoteTrash(trashRoot))[0]?.preview).toBe('Later');
+});
+
+test('a file that can’t be copied costs a deleted note nothing but that file', async () => {
+  const note = await writeNote();
+  const slides = library.path('slides/week 1.pdf');
+  rmSync(slides);
+  // As on a full disk, the copy fails although the file is there.
+  mkdirSync(slides);
+  await notes.deleteLectureNote(note.id);
+  const restored = await restoreNoteFromTrash(trashRoot, note.id);
+  const types = (await notes.components.getNoteComponentsByNoteId(restored.noteId)).map(
+    ({ component_type }) => component_type,
+  );
+  expect(types.sort()).toEqual(['slide_memo', 'summary', 'transcript']);
+});
+
+test('a clock that is wrong for a while empties no trash, one that stays ahead does', async () => {
+  const note = await writeNote();
+  await notes.deleteLectureNote(note.id);
+  const day = 24 * 60 * 60 * 1000;
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const countAfter = async (milliseconds: number) => {
+    vi.setSystemTime(Date.now() + milliseconds);
+    return (await listNoteTrash(trashRoot)).length;
+  };
+  expect([await countAfter(0), await countAfter(day + 1)]).toEqual([1, 1]);
+  // Started with a wrong date, which the network then puts right.
+  expect([await countAfter(1000 * day), await countAfter(-999 * day)]).toEqual([1, 1]);
+  // Not used for long: the first day only says so.
+  expect([await countAfter(60 * day), await countAfter(day / 2), await countAfter(day)]).toEqual([1, 1, 0]);
+  vi.useRealTimers();
+});
+
 test('only what is worth it is kept, and not for ever', async () => {
   const empty = await notes.createLectureNote({ lecture_date: '' });
   await notes.deleteLectureNote(empty.id);

@@ -21,7 +21,11 @@ import {
 /** Copies notes into the trash, with all that hangs on them, before they go. */
 
 /** The note whatever its state, with what lives or was deleted together with it. Null when there is no such row. */
-export async function readNoteRows(store: DataStore, noteId: string): Promise<TrashedRows | null> {
+export async function readNoteRows(
+  store: DataStore,
+  noteId: string,
+  { withChats = true } = {},
+): Promise<TrashedRows | null> {
   const lecture_notes = await readAll(store, sql`SELECT * FROM lecture_notes WHERE id = ${noteId}`);
   if (lecture_notes.length === 0) return null;
 
@@ -32,7 +36,9 @@ export async function readNoteRows(store: DataStore, noteId: string): Promise<Tr
     readAll(store, sql`SELECT * FROM ${rawSql(table)} WHERE ${condition}`);
 
   const note_components = await rowsOf('note_components', sql`note_id = ${noteId} AND ${wentTogether}`);
-  const chat_sessions = await rowsOf('chat_sessions', sql`note_id = ${noteId} AND ${wentTogether}`);
+  const chat_sessions = withChats
+    ? await rowsOf('chat_sessions', sql`note_id = ${noteId} AND ${wentTogether}`)
+    : [];
   const sessionIds = valuesSql(chat_sessions.map(({ id }) => String(id)));
   const chat_messages = await rowsOf('chat_messages', sql`session_id IN ${sessionIds} AND ${wentTogether}`);
 
@@ -60,12 +66,22 @@ async function rowsIfTable(store: DataStore, table: string, noteId: string): Pro
   return exists ? readAll(store, sql`SELECT * FROM ${rawSql(table)} WHERE note_id = ${noteId}`) : [];
 }
 
-/** An empty note, or one that is in the trash already, needs no copy. */
-export async function captureNoteToTrash(store: DataStore, trashRoot: string, noteId: string): Promise<void> {
+/**
+ * An empty note, or one that went into the trash before, needs no copy. Chats that outlive their note are left out. Files
+ * that can't be copied, as on a full disk, cost the copy nothing but themselves.
+ */
+export async function captureNoteToTrash(
+  store: DataStore,
+  trashRoot: string,
+  noteId: string,
+  options: { withChats?: boolean } = {},
+): Promise<void> {
   const entryFile = trashEntryFile(trashRoot, noteId);
-  if (existsSync(entryFile)) return;
-  const rows = await readNoteRows(store, noteId);
+  const rows = await readNoteRows(store, noteId, options);
   if (!rows) return;
+  // The copy of a note that lives was left by a deletion that didn't finish; text was written since.
+  const isDeleted = rows.lecture_notes[0]?.deleted_at !== null;
+  if (isDeleted && existsSync(entryFile)) return;
   const components = rows.note_components as { component_type: string; content_text: string | null }[] &
     SqlRow[];
   if (rows.chat_sessions.length === 0 && isNoteEmptyForCleanup(components)) return;
@@ -75,13 +91,17 @@ export async function captureNoteToTrash(store: DataStore, trashRoot: string, no
   const folder = trashEntryFolder(trashRoot, noteId);
   await rm(folder, { recursive: true, force: true });
   await mkdir(folder, { recursive: true, mode: 0o700 });
-  try {
-    const files = await copyFiles(sources, folder);
+  const writeEntry = (files: TrashedFile[]) => {
     const entry: NoteTrashEntry = { version: 1, deletedAt: new Date().toISOString(), rows, files };
     replaceFile(entryFile, JSON.stringify(entry, withTextForBigIntegers));
+  };
+  try {
+    writeEntry(await copyFiles(sources, folder));
   } catch (error) {
+    console.error('[NoteTrash] Keeping the text without its files:', error);
     await rm(folder, { recursive: true, force: true });
-    throw error;
+    await mkdir(folder, { recursive: true, mode: 0o700 });
+    writeEntry([]);
   }
 }
 
@@ -118,24 +138,41 @@ async function findFiles(store: DataStore, rows: TrashedRows): Promise<FileInUse
 
 async function copyFiles(sources: readonly FileInUse[], folder: string): Promise<TrashedFile[]> {
   const files = new Map<string, TrashedFile>();
+  const missing = new Set<string>();
   for (const { path, mimeType, component, ref } of sources) {
     if (!existsSync(path)) continue;
+    if (missing.has(path)) continue;
     let file = files.get(path);
     if (!file) {
       const stored = `${files.size}${extname(path)}`;
+      if (!(await copyIfPossible(path, join(folder, stored)))) {
+        missing.add(path);
+        continue;
+      }
       file = { stored, name: basename(path), mimeType, components: [], refs: [] };
       files.set(path, file);
-      await copyFile(path, join(folder, stored), constants.COPYFILE_FICLONE);
     }
     if (component) file.components.push(component);
     if (!ref) continue;
     file.refs.push(ref);
     const original = file.original ? null : await findImageOriginal(path, ref);
     if (!original) continue;
-    file.original = `original-${file.stored}${extname(original)}`;
-    await copyFile(original, join(folder, file.original), constants.COPYFILE_FICLONE);
+    const stored = `original-${file.stored}${extname(original)}`;
+    if (await copyIfPossible(original, join(folder, stored))) file.original = stored;
   }
   return [...files.values()];
+}
+
+async function copyIfPossible(source: string, target: string): Promise<boolean> {
+  try {
+    await copyFile(source, target, constants.COPYFILE_FICLONE);
+    return true;
+  } catch (error) {
+    console.error('[NoteTrash] A file is missing in the copy of its note:', error);
+    // What was written of it takes the room that the text needs.
+    await rm(target, { force: true });
+    return false;
+  }
 }
 
 const purgedAt = new Map<string, number>();
@@ -145,7 +182,7 @@ async function purgeNowAndThen(trashRoot: string): Promise<void> {
   const now = Date.now();
   if (now - (purgedAt.get(trashRoot) ?? 0) < TRASH_PURGE_INTERVAL_MS) return;
   purgedAt.set(trashRoot, now);
-  await purgeExpiredNoteTrash(trashRoot, now);
+  await purgeExpiredNoteTrash(trashRoot);
 }
 
 /** The notes that another device deleted; sync marks them. A failure leaves the mark for the next time. */
