@@ -24,6 +24,7 @@ import {
   stopNoteMemoNormalization,
 } from './notes/components/memo-normalization.ts';
 import { connectSystemTrash } from './notes/files/file-disposal.ts';
+import { removeUnrecordedFiles } from './notes/files/stored-files.ts';
 import { prepareSidebarLists } from './notes/library/sidebar-operations.ts';
 import { setupNoteOperations } from './notes/operations.ts';
 import { finishAnnotatedPdfUploads } from './notes/slides/annotated-pdf.ts';
@@ -195,6 +196,7 @@ const services: Record<string, (app: Running) => unknown> = {
     desktop.system.onResume(() => service.renewWebSocket());
     void startAnnouncements();
   },
+  unrecordedFiles: () => removeUnrecordedFiles(),
   noteMemos: () => normalizeNoteMemosAndReport(deviceDataStore, 'store_open'),
 };
 

@@ -23,7 +23,7 @@ const resources = path.resolve(import.meta.dirname, '../resources');
 /** `pages` holds the page of each path; its body is enough. Texts have 96 dots an inch if nothing else is said. */
 export async function startDesktopWithPages(
   pages: Record<string, string>,
-  { dotsPerInch }: { dotsPerInch?: number } = {},
+  { dotsPerInch, networkLog }: { dotsPerInch?: number; networkLog?: string } = {},
 ): Promise<DesktopWithPages> {
   const session = await startDesktopSession();
   if (dotsPerInch) {
@@ -51,6 +51,7 @@ export async function startDesktopWithPages(
     loopbackPort: port,
     languages: ['en-GB', 'ko'],
     resources,
+    ...(networkLog && { networkLog }),
   });
   return {
     session,

@@ -1,30 +1,14 @@
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
-import { setTimeout as sleep } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { DesktopWindow } from '#platform/desktop/desktop.ts';
 import { type DesktopWithPages, next, startDesktopWithPages } from '#tests/desktop-with-pages.ts';
 
 let running: DesktopWithPages;
-/** What the browser asked of the world, by way of this proxy. */
-const askedOutside: (string | undefined)[] = [];
-const proxy = createServer(({ url }, response) => {
-  askedOutside.push(url);
-  response.writeHead(502).end();
-}).on('connect', ({ url }, socket) => {
-  askedOutside.push(url);
-  socket.destroy();
-});
 
 beforeAll(async () => {
-  await new Promise<void>((resolve) => proxy.listen(0, '127.0.0.1', resolve));
-  const address = `http://127.0.0.1:${(proxy.address() as AddressInfo).port}`;
-  Object.assign(process.env, { http_proxy: address, https_proxy: address });
   running = await startDesktopWithPages({ '/': '<h1>A page</h1>' });
 });
 afterAll(async () => {
   await running?.stop();
-  proxy.close();
 });
 
 const openIsolated = (
@@ -130,12 +114,4 @@ test('a page that may go anywhere still doesn’t reach this machine', async () 
   const worker = `new Worker('data:text/javascript,fetch("http://127.0.0.1:${running.port}/").catch(() => postMessage(1))')`;
   await page.run(`new Promise((resolve) => (${worker}.onmessage = () => resolve()))`);
   expect(running.requests).toEqual([]);
-});
-
-test('the browser itself asks nobody outside', async () => {
-  const page = await running.open();
-  await page.run("fetch('http://orvo.example/').catch(() => {})");
-  // Browsers have their questions some seconds after they have started.
-  await sleep(6000);
-  expect(askedOutside).toEqual(['http://orvo.example/']);
 });

@@ -36,6 +36,8 @@ export interface DesktopOptions {
   cookie?: { origin: string; name: string; value: string };
   /** For tests: lets a tool such as Playwright connect to the windows. */
   debuggingPort?: boolean;
+  /** For tests: the file in which the browser writes down whom it looks for and asks. */
+  networkLog?: string;
 }
 
 /**

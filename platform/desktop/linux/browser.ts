@@ -16,6 +16,8 @@ export interface BrowserOptions {
   firstPage?: string;
   /** Lets tests look in with tools of their own; the port stands in `DevToolsActivePort` in the data folder. */
   debuggingPort?: boolean;
+  /** For tests: the file in which the browser writes down whom it looks for and asks. */
+  networkLog?: string;
 }
 
 /** The address of the blank page in which a window starts. `about:blank` won't do: it opens a new-tab page. */
@@ -73,6 +75,7 @@ export class Browser {
       '--remote-debugging-pipe',
       ...startPage(MAIN_PROFILE, this.firstPage),
     ];
+    if (options.networkLog) flags.push(`--log-net-log=${options.networkLog}`);
     if (options.debuggingPort) flags.push('--remote-debugging-port=0');
     this.#child = spawn(this.#program, flags, {
       // Descriptors 3 and 4 are the pipe that the browser is driven over. It ends itself when they close.
@@ -159,6 +162,11 @@ function sharedFlags(options: BrowserOptions): string[] {
     `--gaia-url=http://${NOWHERE}`,
     `--translate-ranker-model-url=http://${NOWHERE}`,
     `--component-updater=url-source=http://${NOWHERE}`,
+    // Seconds after each start it would sign up for messages from its maker, and ask what it may offer in its search.
+    `--gcm-checkin-url=http://${NOWHERE}`,
+    `--gcm-registration-url=http://${NOWHERE}`,
+    `--gcm-mcs-endpoint=http://${NOWHERE}`,
+    `--google-base-url=http://${NOWHERE}`,
     // The first page waits for the network; in a process of its own that takes longer to come up.
     '--enable-features=NetworkServiceInProcess2',
     // Every request for a window comes to us, also those without a click; none gets one.
