@@ -86,6 +86,8 @@ export interface PipelineFinalizeResult {
   /** Prints of different models can't be compared. */
   speakerEmbeddingModel?: string;
   whisperHealth?: WhisperHealth;
+  /** Stretches that could not be heard, in seconds; absent where there are none. */
+  gaps?: { start: number; duration: number }[];
 }
 
 export interface SessionEvents {

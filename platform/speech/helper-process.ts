@@ -1,0 +1,96 @@
+import { type ChildProcess, fork } from 'node:child_process';
+import { fileURLToPath } from 'node:url';
+import type { FromHelper, HelperRequests, RequestName, ToHelper } from './messages.ts';
+
+const program = fileURLToPath(new URL('../../workers/speech/helper.ts', import.meta.url));
+
+/** The helper died, by a fault of its own or by ours; whoever asked may ask a new one. */
+export class HelperEndedError extends Error {
+  override readonly name = 'HelperEndedError';
+}
+
+type HelperEvent = Extract<FromHelper, { event: string }>;
+
+/** One helper process, from its start to its end. */
+export class SpeechHelper {
+  readonly #child: ChildProcess;
+  readonly #answers = new Map<number, PromiseWithResolvers<unknown>>();
+  #lastId = 0;
+  #end: HelperEndedError | null = null;
+
+  constructor(onEvent: (event: HelperEvent) => void) {
+    this.#child = fork(program, [], {
+      serialization: 'advanced',
+      stdio: ['ignore', 'ignore', 'pipe', 'ipc'],
+      execArgv: ['--disable-warning=ExperimentalWarning'],
+      env: {
+        ...process.env,
+        OPENBLAS_NUM_THREADS: process.env.OPENBLAS_NUM_THREADS ?? '1',
+        // Each thread that ever recognised something keeps what it needed for it.
+        UV_THREADPOOL_SIZE: '1',
+      },
+    });
+    let complaints = '';
+    this.#child.stderr?.on('data', (data) => {
+      complaints = (complaints + data).slice(-2000);
+    });
+    this.#child.on('message', (message: FromHelper) => {
+      if ('event' in message) onEvent(message);
+      else this.#settle(message);
+    });
+    this.#child.on('error', (error) => this.#fail(error.message));
+    this.#child.on('exit', (code, signal) => {
+      if (!this.#end && complaints) console.error('[Speech] The helper process ended:', complaints);
+      this.#fail(`The speech helper ended (${signal ?? code})`);
+    });
+  }
+
+  get pid(): number | undefined {
+    return this.#child.pid;
+  }
+
+  get hasEnded(): boolean {
+    return this.#end !== null;
+  }
+
+  ask<N extends RequestName>(
+    request: N,
+    argument: HelperRequests[N]['argument'],
+  ): Promise<HelperRequests[N]['result']> {
+    if (this.#end) return Promise.reject(this.#end);
+    const answer = Promise.withResolvers<unknown>();
+    const id = ++this.#lastId;
+    this.#answers.set(id, answer);
+    this.#send({ request, id, argument } as ToHelper);
+    return answer.promise as Promise<HelperRequests[N]['result']>;
+  }
+
+  tell(message: Extract<ToHelper, { tell: string }>): void {
+    if (!this.#end) this.#send(message);
+  }
+
+  /** At once: the helper keeps nothing that must be saved. */
+  stop(): void {
+    this.#fail('The speech helper was stopped');
+    this.#child.kill('SIGKILL');
+  }
+
+  #send(message: ToHelper): void {
+    // A failure to send is followed by the end of the process, which fails what was asked.
+    this.#child.send(message, () => {});
+  }
+
+  #settle(message: Extract<FromHelper, { answer: number }>): void {
+    const answer = this.#answers.get(message.answer);
+    this.#answers.delete(message.answer);
+    if ('error' in message) answer?.reject(new Error(message.error));
+    else answer?.resolve(message.result);
+  }
+
+  #fail(reason: string): void {
+    if (this.#end) return;
+    this.#end = new HelperEndedError(reason);
+    for (const { reject } of this.#answers.values()) reject(this.#end);
+    this.#answers.clear();
+  }
+}

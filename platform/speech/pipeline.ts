@@ -1,0 +1,114 @@
+import path from 'node:path';
+import { Emitter } from '#shared/emitter.ts';
+import { SpeechHelper } from './helper-process.ts';
+import type { FromHelper } from './messages.ts';
+import { HelperSession } from './session.ts';
+import type { NativePipelineConfig, SpeechPipeline, SpeechSession } from './speech.ts';
+
+/** Models that this processor can't follow live; asked once for as long as Orvo runs. */
+const tooSlow = new Set<string>();
+
+export type HelperEvent = Extract<FromHelper, { event: string }>;
+
+/** The models in a helper process, which is started anew when it dies. */
+export class HelperPipeline implements SpeechPipeline {
+  readonly #events = new Emitter<{ message: HelperEvent }>();
+  #config: NativePipelineConfig;
+  #helper: Promise<SpeechHelper>;
+  #current: SpeechHelper | null = null;
+  #session: HelperSession | null = null;
+  #isClosed = false;
+
+  static async load(config: NativePipelineConfig): Promise<HelperPipeline> {
+    const pipeline = new HelperPipeline(config);
+    try {
+      await pipeline.#helper;
+    } catch (error) {
+      pipeline.close();
+      throw error;
+    }
+    return pipeline;
+  }
+
+  private constructor(config: NativePipelineConfig) {
+    this.#config = withFittingModel(config);
+    this.#helper = this.#start();
+  }
+
+  get isClosed(): boolean {
+    return this.#isClosed;
+  }
+
+  get whisperModel(): string | null {
+    const { whisperModelPath } = this.#config;
+    return whisperModelPath ? path.basename(whisperModelPath) : null;
+  }
+
+  /** Of the process that does the work now. */
+  get pid(): number | undefined {
+    return this.#current?.pid;
+  }
+
+  async #start(): Promise<SpeechHelper> {
+    const helper = new SpeechHelper((message) => this.#events.emit('message', message));
+    this.#current = helper;
+    const { isTooSlow } = await helper.ask('load', this.#config);
+    const { whisperModelPath } = this.#config;
+    if (!isTooSlow || !whisperModelPath) return helper;
+    console.log(`[Speech] ${whisperModelPath} is too slow for this processor; a smaller model serves`);
+    tooSlow.add(whisperModelPath);
+    // Only the end of the process gives back what the large model took.
+    helper.stop();
+    this.#config = withFittingModel(this.#config);
+    return this.#start();
+  }
+
+  /** One that lives: started and loaded anew where the last one died. */
+  async helper(): Promise<SpeechHelper> {
+    const asked = this.#helper;
+    const helper = await asked.catch(() => null);
+    if (helper && !helper.hasEnded) return helper;
+    if (this.#isClosed) throw new Error('The speech pipeline is closed');
+    // Somebody else may have asked for a new one meanwhile.
+    if (this.#helper === asked) this.#helper = this.#start();
+    return this.#helper;
+  }
+
+  onMessage(listener: (message: HelperEvent) => void): () => void {
+    return this.#events.on('message', listener);
+  }
+
+  createSession(): SpeechSession {
+    if (this.#isClosed) throw new Error('The speech pipeline is closed');
+    if (this.#session && !this.#session.isClosed) throw new Error('A speech session runs already');
+    this.#session = new HelperSession(this);
+    return this.#session;
+  }
+
+  setLanguage(language: string): void {
+    this.#config = { ...this.#config, language };
+    this.#current?.tell({ tell: 'language', value: language });
+  }
+
+  setApiAuthToken(token: string): void {
+    this.#config = { ...this.#config, backend: { ...this.#config.backend, apiAuthToken: token } };
+    this.#current?.tell({ tell: 'token', value: token });
+  }
+
+  cancel(): void {
+    this.#session?.cancel();
+  }
+
+  close(): void {
+    this.#isClosed = true;
+    this.#session?.cancel();
+    this.#current?.stop();
+    this.#events.clear();
+  }
+}
+
+function withFittingModel(config: NativePipelineConfig): NativePipelineConfig {
+  const { whisperModelPath, quickWhisperModelPath } = config;
+  if (!whisperModelPath || !quickWhisperModelPath || !tooSlow.has(whisperModelPath)) return config;
+  return { ...config, whisperModelPath: quickWhisperModelPath, quickWhisperModelPath: undefined };
+}

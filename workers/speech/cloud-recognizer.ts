@@ -1,0 +1,139 @@
+import type { PipelineBackend } from '#platform/speech/speech.ts';
+import { SAMPLE_RATE } from '#shared/audio-chunk.ts';
+
+/** A stretch of 24 s is answered within it on a slow line. */
+const REQUEST_TIMEOUT_MS = 60_000;
+/** A network that is back is noticed within seconds, and one that is gone costs little. */
+const RETRY_PAUSE_MS = 2_000;
+
+export class CloudTranscriptionError extends Error {
+  override readonly name = 'CloudTranscriptionError';
+}
+
+export interface CloudRecognizerOptions {
+  backend: PipelineBackend;
+  language: string | undefined;
+  prompt: string | undefined;
+  /** Null once the network answers again. */
+  onWaiting: (since: number | null) => void;
+}
+
+/** Has a service write down what the device found to be speech. */
+export class CloudRecognizer {
+  readonly #options: CloudRecognizerOptions;
+  language: string | undefined;
+  authToken: string;
+  waitsForNetwork = false;
+  #waitingSince: number | null = null;
+
+  constructor(options: CloudRecognizerOptions) {
+    this.#options = options;
+    this.language = options.language;
+    this.authToken = options.backend.apiAuthToken ?? '';
+  }
+
+  async write(samples: Float32Array, signal: AbortSignal): Promise<string> {
+    for (;;) {
+      try {
+        const text = await this.#ask(samples, signal);
+        this.#setWaiting(null);
+        return text;
+      } catch (error) {
+        signal.throwIfAborted();
+        const isOffline = (error as Error).message === 'CLOUD_TRANSCRIPTION_NETWORK_ERROR';
+        if (!isOffline || !this.waitsForNetwork) {
+          this.#setWaiting(null);
+          throw error;
+        }
+        this.#setWaiting(this.#waitingSince ?? Date.now());
+        await pause(RETRY_PAUSE_MS, signal);
+      }
+    }
+  }
+
+  #setWaiting(since: number | null): void {
+    if (since === this.#waitingSince) return;
+    this.#waitingSince = since;
+    this.#options.onWaiting(since);
+  }
+
+  async #ask(samples: Float32Array, signal: AbortSignal): Promise<string> {
+    const { backend, prompt } = this.#options;
+    const form = new FormData();
+    form.append(
+      backend.apiFileFieldName ?? 'audio',
+      new Blob([wavFile(samples)], { type: 'audio/wav' }),
+      'speech.wav',
+    );
+    if (this.language) form.append('language', this.language);
+    if (prompt) form.append('prompt', prompt);
+    let reply: Response;
+    let body: string;
+    try {
+      reply = await fetch(backend.apiEndpoint ?? '', {
+        method: 'POST',
+        headers: { ...backend.apiHeaders, Authorization: `Bearer ${this.authToken}` },
+        body: form,
+        credentials: 'omit',
+        signal: AbortSignal.any([signal, AbortSignal.timeout(REQUEST_TIMEOUT_MS)]),
+      });
+      body = await reply.text();
+    } catch (cause) {
+      throw new CloudTranscriptionError('CLOUD_TRANSCRIPTION_NETWORK_ERROR', { cause });
+    }
+    if (!reply.ok) throw new CloudTranscriptionError(codeOf(reply.status));
+    try {
+      const { text } = JSON.parse(body);
+      if (typeof text === 'string') return text.trim();
+    } catch {
+      // Told below.
+    }
+    throw new CloudTranscriptionError('CLOUD_TRANSCRIPTION_INVALID_RESPONSE');
+  }
+}
+
+function codeOf(status: number): string {
+  if (status === 401 || status === 403) return 'CLOUD_TRANSCRIPTION_AUTH_FAILED';
+  if (status === 402 || status === 429) return 'CLOUD_TRANSCRIPTION_QUOTA_EXCEEDED';
+  return status >= 500 ? 'CLOUD_TRANSCRIPTION_SERVER_ERROR' : 'CLOUD_TRANSCRIPTION_REQUEST_REJECTED';
+}
+
+function pause(milliseconds: number, signal: AbortSignal): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const stop = () => {
+      clearTimeout(timer);
+      reject(signal.reason);
+    };
+    const timer = setTimeout(() => {
+      signal.removeEventListener('abort', stop);
+      resolve();
+    }, milliseconds);
+    signal.addEventListener('abort', stop, { once: true });
+  });
+}
+
+/** 16-bit, one channel. */
+function wavFile(samples: Float32Array): ArrayBuffer {
+  const bytes = new ArrayBuffer(44 + 2 * samples.length);
+  const view = new DataView(bytes);
+  const word = (place: number, text: string) => {
+    for (let index = 0; index < 4; index++) view.setUint8(place + index, text.charCodeAt(index));
+  };
+  word(0, 'RIFF');
+  view.setUint32(4, 36 + 2 * samples.length, true);
+  word(8, 'WAVE');
+  word(12, 'fmt ');
+  view.setUint32(16, 16, true);
+  view.setUint16(20, 1, true);
+  view.setUint16(22, 1, true);
+  view.setUint32(24, SAMPLE_RATE, true);
+  view.setUint32(28, 2 * SAMPLE_RATE, true);
+  view.setUint16(32, 2, true);
+  view.setUint16(34, 16, true);
+  word(36, 'data');
+  view.setUint32(40, 2 * samples.length, true);
+  samples.forEach((sample, index) => {
+    view.setInt16(44 + 2 * index, Math.max(-1, Math.min(1, sample)) * 32767, true);
+  });
+  return bytes;
+}

@@ -1,0 +1,88 @@
+import { existsSync, statSync } from 'node:fs';
+import path from 'node:path';
+import sherpa, { type OfflineRecognizer, type RecognizerConfig } from 'sherpa-onnx-node';
+import { SAMPLE_RATE } from '#shared/audio-chunk.ts';
+
+/** What the model was taught; any other code would end the process. */
+const LANGUAGES = new Set(
+  (
+    'en zh de es ru ko fr ja pt tr pl ca nl ar sv it id hi fi vi he uk el ms cs ro da hu ta no th ur hr bg lt la mi ' +
+    'ml cy sk te fa lv bn sr az sl kn et mk br eu is hy ne mn bs kk sq sw gl mr pa si km sn yo so af oc ka be tg sd ' +
+    'gu am yi lo uz fo ht ps tk nn mt sa lb my bo tl mg as tt haw ln ha ba jw su'
+  ).split(' '),
+);
+
+/** A second thread is hardly quicker and costs half as much again; larger models need what they can get. */
+const SMALL_MODEL_THREADS = 1;
+const LARGE_MODEL_THREADS = 4;
+const LARGE_MODEL_BYTES = 300_000_000;
+
+/** The encoder and the words lie beside the decoder, under names of the same kind. */
+export function filesBeside(decoder: string): { encoder: string; decoder: string; tokens: string } {
+  const folder = path.dirname(decoder);
+  const name = path.basename(decoder);
+  const encoder = path.join(folder, name.replace('decoder', 'encoder'));
+  const tokens = path.join(folder, `${name.slice(0, name.indexOf('decoder'))}tokens.txt`);
+  for (const file of [encoder, decoder, tokens]) {
+    if (!existsSync(file)) throw new Error(`A part of the speech model is missing: ${path.basename(file)}`);
+  }
+  return { encoder, decoder, tokens };
+}
+
+/** Writes down what is said in one stretch of speech after the other. */
+export class WhisperRecognizer {
+  readonly #recognizer: OfflineRecognizer;
+  #config: RecognizerConfig;
+
+  private constructor(recognizer: OfflineRecognizer, config: RecognizerConfig) {
+    this.#recognizer = recognizer;
+    this.#config = config;
+  }
+
+  static async open(decoderPath: string, language = ''): Promise<WhisperRecognizer> {
+    const { encoder, decoder, tokens } = filesBeside(decoderPath);
+    const isLarge = statSync(encoder).size > LARGE_MODEL_BYTES;
+    const config: RecognizerConfig = {
+      featConfig: { sampleRate: SAMPLE_RATE, featureDim: 80 },
+      modelConfig: {
+        whisper: { encoder, decoder, language: known(language), task: 'transcribe', tailPaddings: -1 },
+        tokens,
+        numThreads: isLarge ? LARGE_MODEL_THREADS : SMALL_MODEL_THREADS,
+        provider: 'cpu',
+      },
+    };
+    return new WhisperRecognizer(await sherpa.OfflineRecognizer.createAsync(config), config);
+  }
+
+  /** "" lets the model find the language of each stretch. */
+  setLanguage(language: string): void {
+    const { modelConfig } = this.#config;
+    const whisper = { ...modelConfig.whisper, language: known(language) };
+    if (whisper.language === modelConfig.whisper.language) return;
+    this.#config = { ...this.#config, modelConfig: { ...modelConfig, whisper } };
+    this.#recognizer.setConfig(this.#config);
+  }
+
+  /** At most 30 s of speech; other sound makes it invent words. */
+  async write(samples: Float32Array): Promise<string> {
+    // The library breaks down over nothing at all.
+    if (samples.length === 0) return '';
+    const stream = this.#recognizer.createStream();
+    stream.acceptWaveform({ samples, sampleRate: SAMPLE_RATE });
+    const { text } = await this.#recognizer.decodeAsync(stream);
+    return withoutInventions(text);
+  }
+}
+
+function known(language: string): string {
+  return LANGUAGES.has(language) ? language : '';
+}
+
+/** Takes out "[MUSIC]" and "(water running)", and says once what the model said again and again. */
+export function withoutInventions(text: string): string {
+  return text
+    .replace(/\[[^\]]*\]|\([^)]*\)|♪+/gu, ' ')
+    .replace(/(?<=^|[\s\p{P}])((?:[^\s]+\s+){0,5}?[^\s]+?)(?:[\s,.!?;:-]+\1){3,}(?=$|[\s\p{P}])/giu, '$1')
+    .replace(/\s+/g, ' ')
+    .trim();
+}
