@@ -1,0 +1,8 @@
+import type { GpuDevice, VulkanDiagnostics } from './speech.ts';
+
+/** From the helper that lists the graphics cards. */
+export type GpuProbeMessage =
+  /** The speech module is loaded; what follows is up to the driver. */
+  | { type: 'ready' }
+  | { type: 'devices'; devices: GpuDevice[]; vulkan: VulkanDiagnostics }
+  | { type: 'failed'; message: string };
