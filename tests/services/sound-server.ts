@@ -1,5 +1,5 @@
 import { type ChildProcess, execFile } from 'node:child_process';
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -73,14 +73,13 @@ export async function startSoundServer(): Promise<SoundServer> {
     const bus = startServer('dbus-daemon', ['--session', '--nofork', '--print-address=3'], own);
     children.push(bus);
     const env = { ...own, DBUS_SESSION_BUS_ADDRESS: await firstLine(bus) };
-    for (const server of ['pipewire', 'wireplumber', 'pipewire-pulse'])
-      children.push(startServer(server, [], env));
+    const socket = path.join(runtime, 'pipewire-0');
+    rmSync(socket, { force: true });
+    children.push(startServer('pipewire', [], env));
+    await soon(() => existsSync(socket));
+    for (const server of ['wireplumber', 'pipewire-pulse']) children.push(startServer(server, [], env));
     // The session manager comes last: only it names a default output.
-    const deadline = Date.now() + START_TIMEOUT_MS;
-    while (!/^Default Sink: [^@\s]/m.test(await pactl('info').catch(() => ''))) {
-      if (Date.now() > deadline) throw new Error('The sound server does not start');
-      await sleep(25);
-    }
+    await soon(async () => /^Default Sink: [^@\s]/m.test(await pactl('info').catch(() => '')));
     for (const modules of pluggedIn.values()) await load(modules);
   }
 
@@ -162,6 +161,14 @@ export async function startSoundServer(): Promise<SoundServer> {
       };
     },
   };
+}
+
+async function soon(isSo: () => boolean | Promise<boolean>): Promise<void> {
+  const deadline = Date.now() + START_TIMEOUT_MS;
+  while (!(await isSo())) {
+    if (Date.now() > deadline) throw new Error('The sound server does not start');
+    await sleep(10);
+  }
 }
 
 /** WirePlumber reads the first form up to 0.4, the second from 0.5 on. */

@@ -1,0 +1,57 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { createInterface } from 'node:readline';
+import { CHANGE_DELAY_MS, RESUBSCRIBE_DELAY_MS } from './constants.ts';
+import { toolEnvironment } from './pactl.ts';
+
+const listeners = new Set<() => void>();
+let subscription: ChildProcess | undefined;
+let telling: NodeJS.Timeout | undefined;
+let resubscribing: NodeJS.Timeout | undefined;
+
+/**
+ * Calls `listener` shortly after devices, defaults or recording programs changed, and after the sound server came
+ * back. All who listen share one subscription.
+ */
+export function onSoundChange(listener: () => void): () => void {
+  listeners.add(listener);
+  subscribe();
+  return () => {
+    listeners.delete(listener);
+    if (listeners.size > 0) return;
+    subscription?.kill();
+    subscription = undefined;
+    clearTimeout(telling);
+    clearTimeout(resubscribing);
+    telling = resubscribing = undefined;
+  };
+}
+
+function subscribe(): void {
+  if (subscription || resubscribing) return;
+  const child = spawn('pactl', ['subscribe'], {
+    stdio: ['ignore', 'pipe', 'ignore'],
+    env: toolEnvironment(),
+  });
+  subscription = child;
+  createInterface(child.stdout).on('line', (line) => {
+    if (/ on (server|source|source-output) /.test(line)) tellSoon();
+  });
+  const renew = () => {
+    if (subscription !== child) return;
+    subscription = undefined;
+    resubscribing = setTimeout(() => {
+      resubscribing = undefined;
+      subscribe();
+      tellSoon();
+    }, RESUBSCRIBE_DELAY_MS);
+  };
+  child.once('error', renew);
+  child.once('exit', renew);
+}
+
+function tellSoon(): void {
+  telling ??= setTimeout(() => {
+    telling = undefined;
+    for (const listener of [...listeners]) listener();
+  }, CHANGE_DELAY_MS);
+}

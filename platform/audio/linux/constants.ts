@@ -1,0 +1,24 @@
+/** The name under which Orvo's recordings stand in the desktop's sound settings. */
+export const CLIENT_NAME = 'Orvo';
+
+/** A sound server that hangs shall not hang the one who asked it. */
+export const QUESTION_TIMEOUT_MS = 3000;
+
+/** Changes come in bursts: a device that is plugged in changes the server, its outputs and what listens to it. */
+export const CHANGE_DELAY_MS = 100;
+/** A server that restarts is back within a second. */
+export const RESUBSCRIBE_DELAY_MS = 500;
+
+/** By then a stream that the server refuses has ended. */
+export const REFUSAL_TIMEOUT_MS = 500;
+export const STREAM_STOP_TIMEOUT_MS = 1000;
+
+/** How long the computer's sound may be without any output, as when headphones are pulled out. */
+export const OUTPUT_CHANGE_TIMEOUT_MS = 2000;
+
+/** Sound that is this late is either lost or stands in a pipe; more than the usual unevenness of a busy machine. */
+export const LATE_AFTER_MS = 100;
+/** In this time everything that stands in a pipe has come. */
+export const BACKLOG_WAIT_MS = 100;
+/** What sound cards run slower than the system's clock. It is no loss, and silence for it would be heard. */
+export const CLOCK_TOLERANCE = 0.0001;

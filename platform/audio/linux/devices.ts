@@ -1,0 +1,39 @@
+import type { AudioDeviceInfo } from '#shared/recording/microphone.ts';
+import { defaultDevice, isMonitor, listSoundObjects, type SoundObject } from './pactl.ts';
+
+export async function listAudioDevices(): Promise<AudioDeviceInfo[]> {
+  const [sources, sinks, defaultSource, defaultSink] = await Promise.all([
+    listSoundObjects('sources'),
+    listSoundObjects('sinks'),
+    defaultDevice('Source'),
+    defaultDevice('Sink'),
+  ]);
+  const microphones = sources.filter((source) => !isMonitor(source));
+  return [
+    ...microphones.map((source) => describe(source, true, defaultSource)),
+    ...sinks.map((sink) => describe(sink, false, defaultSink)),
+  ];
+}
+
+/** Null without a microphone: the server then names the monitor of an output, which hears no voice. */
+export async function getDefaultInputDevice(): Promise<string | null> {
+  const devices = await listAudioDevices();
+  return devices.find(({ isInput, isDefault }) => isInput && isDefault)?.id ?? null;
+}
+
+function describe(device: SoundObject, isInput: boolean, defaultName: string | undefined): AudioDeviceInfo {
+  const { fields, properties } = device;
+  const id = fields.Name ?? '';
+  // "s16le 2ch 48000Hz"
+  const [, channels, rate] = /(\d+)ch (\d+)Hz/.exec(fields['Sample Specification'] ?? '') ?? [];
+  return {
+    id,
+    name: fields.Description ?? id,
+    isInput,
+    isOutput: !isInput,
+    isDefault: id === defaultName,
+    sampleRate: Number(rate ?? 0),
+    channelCount: Number(channels ?? 0),
+    manufacturer: properties['device.vendor.name'] ?? '',
+  };
+}

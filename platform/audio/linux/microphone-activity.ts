@@ -1,0 +1,63 @@
+import { EventEmitter } from 'node:events';
+import type { MicrophoneActivityMonitor, MicrophoneUser } from '../audio.ts';
+import { onSoundChange } from './changes.ts';
+import { CLIENT_NAME } from './constants.ts';
+import { isMonitor, listSoundObjects, type SoundObject } from './pactl.ts';
+
+export class LinuxMicrophoneActivityMonitor
+  extends EventEmitter<{ change: [isActive: boolean, users: MicrophoneUser[]]; error: [Error] }>
+  implements MicrophoneActivityMonitor
+{
+  #stopWatching: (() => void) | undefined;
+  #told = '[]';
+
+  isRunning(): boolean {
+    return this.#stopWatching !== undefined;
+  }
+
+  start(): void {
+    if (this.isRunning()) return;
+    this.#stopWatching = onSoundChange(() => void this.#look());
+    void this.#look();
+  }
+
+  stop(): void {
+    this.#stopWatching?.();
+    this.#stopWatching = undefined;
+    this.#told = '[]';
+  }
+
+  async #look(): Promise<void> {
+    let users: MicrophoneUser[] = [];
+    try {
+      users = await listMicrophoneUsers();
+    } catch {
+      // Nobody records while the sound server is away; its return is a change of its own.
+    }
+    const text = JSON.stringify(users);
+    if (!this.isRunning() || text === this.#told) return;
+    this.#told = text;
+    this.emit('change', users.length > 0, users);
+  }
+}
+
+async function listMicrophoneUsers(): Promise<MicrophoneUser[]> {
+  const [recordings, sources] = await Promise.all([
+    listSoundObjects('source-outputs'),
+    listSoundObjects('sources'),
+  ]);
+  const microphones = new Set(sources.filter((source) => !isMonitor(source)).map(({ index }) => index));
+  return recordings
+    .filter(({ fields }) => fields.Corked !== 'yes' && microphones.has(fields.Source ?? ''))
+    .filter(({ properties }) => properties['application.name'] !== CLIENT_NAME)
+    .flatMap((recording) => describeProgram(recording) ?? []);
+}
+
+function describeProgram({ properties }: SoundObject): MicrophoneUser | undefined {
+  // Parts of the sound server itself, such as a noise filter, belong to no program.
+  const program = properties['application.process.binary'] ?? properties['application.name'];
+  if (!program) return undefined;
+  const bundleId = properties['pipewire.access.portal.app_id'] ?? properties['application.id'];
+  // "firefox-bin" and "google-chrome-stable" are how packages name the binaries of one program.
+  return { name: program.replace(/-(bin|esr|stable)$/, ''), ...(bundleId && { bundleId }) };
+}

@@ -1,0 +1,80 @@
+import { EventEmitter } from 'node:events';
+import type { AudioRecorder, AudioRecorderEvents, SystemAudioRecorderOptions } from '../audio.ts';
+import { onSoundChange } from './changes.ts';
+import { OUTPUT_CHANGE_TIMEOUT_MS } from './constants.ts';
+import { defaultDevice } from './pactl.ts';
+import { formatOf, SoundStream } from './sound-stream.ts';
+import { SteadySound } from './steady-sound.ts';
+
+/** Hears the default output, and goes with it when it changes: a stream by itself would stay with the old one. */
+export class SystemAudioRecorder extends EventEmitter<AudioRecorderEvents> implements AudioRecorder {
+  readonly #options: SystemAudioRecorderOptions;
+  readonly #sound: SteadySound;
+  #stream: SoundStream | undefined;
+  #following: Promise<void> = Promise.resolve();
+  #givingUp: NodeJS.Timeout | undefined;
+  #stopWatching: (() => void) | undefined;
+  #isStopped = false;
+
+  constructor(options: SystemAudioRecorderOptions) {
+    super();
+    this.#options = options;
+    this.#sound = new SteadySound(options.sampleRate, (data) => this.emit('data', { data }));
+  }
+
+  async start(): Promise<void> {
+    this.emit('metadata', formatOf(this.#options));
+    await this.#hearDefaultOutput();
+    if (!this.#isStopped) this.#stopWatching = onSoundChange(() => this.#follow());
+  }
+
+  async stop(): Promise<void> {
+    this.#isStopped = true;
+    this.#stopWatching?.();
+    clearTimeout(this.#givingUp);
+    this.#sound.stop();
+    await this.#stream?.stop();
+  }
+
+  #follow(): void {
+    this.#following = this.#following
+      .then(() => this.#hearDefaultOutput())
+      // The old output is heard on, or the lack of any ends the recorder soon.
+      .catch((error) => console.warn('[Audio] The new output can’t be recorded:', error));
+  }
+
+  async #hearDefaultOutput(): Promise<void> {
+    const output = await defaultDevice('Sink');
+    if (!output) throw new Error('The computer has no sound output');
+    const source = `${output}.monitor`;
+    if (this.#isStopped || this.#stream?.source === source) return;
+
+    const stream: SoundStream = new SoundStream({
+      ...this.#options,
+      source,
+      // The old output is heard until the new one sounds.
+      onSound: (sound) => {
+        if (stream === this.#stream) this.#sound.push(sound);
+      },
+      onEnd: (reason) => {
+        if (stream === this.#stream) this.#lose(reason);
+      },
+    });
+    await stream.opened();
+    const old = this.#stream;
+    this.#stream = stream;
+    clearTimeout(this.#givingUp);
+    void (this.#isStopped ? stream : old)?.stop();
+  }
+
+  #lose(reason: string): void {
+    this.#stream = undefined;
+    this.#givingUp = setTimeout(() => {
+      if (this.#isStopped) return;
+      void this.stop();
+      const error = new Error(`The computer's sound stopped unexpectedly: ${reason}`);
+      if (this.listenerCount('error') > 0) this.emit('error', error);
+    }, OUTPUT_CHANGE_TIMEOUT_MS);
+    this.#follow();
+  }
+}
