@@ -105,7 +105,7 @@ export class AudioMixerService extends EventEmitter<AudioMixerEvents> {
       }
       if (config.includeSystemAudio) await this.#startSystemAudio(config);
     } catch (error) {
-      console.error('[AudioMixer] Start failed:', error);
+      console.error('[AudioMixer] Start failed:', error instanceof Error ? error.message : error);
       if (config === this.#config) await this.#cleanUp();
       throw error;
     }
@@ -122,11 +122,11 @@ export class AudioMixerService extends EventEmitter<AudioMixerEvents> {
   #listenToMicrophone(): () => void {
     const write = (samples: AudioChunk) => this.#micBuffer.write(samples);
     const fail = (error: Error) => {
-      console.error('[AudioMixer] Microphone error:', error);
+      console.error('[AudioMixer] Microphone error:', error.message);
       this.#fail(error);
     };
     const warn = (warning: CaptureWarning) => {
-      console.warn('[AudioMixer] Microphone warning:', warning);
+      console.warn(`[AudioMixer] Microphone warning ${warning.code}: ${warning.detail}`);
       this.emit('warning', warning);
     };
     this.#micCapture.on('data', write).on('error', fail).on('warning', warn);
@@ -179,7 +179,7 @@ export class AudioMixerService extends EventEmitter<AudioMixerEvents> {
     let format: NativeAudioFormat | undefined;
     recorder.on('metadata', (metadata) => {
       format = metadata;
-      console.log('[AudioMixer] System audio format:', metadata);
+      console.log('[AudioMixer] System audio format:', JSON.stringify(metadata));
     });
     recorder.on('data', ({ data }) => {
       if (!format) return;
@@ -208,10 +208,10 @@ export class AudioMixerService extends EventEmitter<AudioMixerEvents> {
     if (!this.#isRunning) {
       this.#firstSystemSound?.reject(error);
     } else if (isMicMuted(this.#config?.selectedDeviceId)) {
-      console.error('[AudioMixer] System audio failed, and the microphone is muted:', error);
+      console.error('[AudioMixer] System audio failed, and the microphone is muted:', error.message);
       this.#fail(error);
     } else {
-      console.warn('[AudioMixer] System audio failed, continuing mic-only:', error);
+      console.warn('[AudioMixer] System audio failed, continuing mic-only:', error.message);
       this.emit('warning', { code: 'system-audio-lost', detail: error.message });
     }
   }

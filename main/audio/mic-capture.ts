@@ -210,7 +210,7 @@ export class MicCaptureService extends EventEmitter<MicCaptureEvents> {
     let format: NativeAudioFormat | undefined;
     recorder.on('metadata', (metadata) => {
       format = metadata;
-      console.log('[MicCapture] Audio format:', metadata);
+      console.log('[MicCapture] Audio format:', JSON.stringify(metadata));
     });
     recorder.on('data', ({ data }) => {
       if (format) this.#receive(session, data, format);
@@ -250,7 +250,7 @@ export class MicCaptureService extends EventEmitter<MicCaptureEvents> {
   }
 
   #recorderFailed(session: CaptureSession, error: Error): void {
-    console.error('[MicCapture] Recorder error:', error);
+    console.error('[MicCapture] Recorder error:', error.message);
     if (session.firstSound) {
       // The start or the reconnection under way ends with it, and decides what comes next.
       session.firstSound.reject(error);
@@ -266,7 +266,7 @@ export class MicCaptureService extends EventEmitter<MicCaptureEvents> {
   #holdForDevice(session: CaptureSession, cause: Error): void {
     if (this.#disconnection) return;
     this.#disconnection = { since: Date.now(), deviceName: session.device?.name ?? null };
-    console.warn('[MicCapture] The microphone is gone; recording silence until it returns:', cause.message);
+    console.warn('[MicCapture] The microphone is gone; recording silence until it returns');
     this.#fillSilence(session);
     void this.#tearDownRecorder();
     session.reconnectPoll = setInterval(() => void this.#tryReconnect(session), RECONNECT_POLL_MS);
@@ -277,7 +277,8 @@ export class MicCaptureService extends EventEmitter<MicCaptureEvents> {
   #fillSilence(session: CaptureSession): void {
     const now = performance.now();
     const justWoke = now - session.lastStallCheckAt > SUSPEND_GAP_MS;
-    const since = justWoke ? now : Math.max(session.lastDataAt, now - MAX_BACKFILL_MS);
+    // The first chunk after the silence will hold what was heard before it came.
+    const since = CHUNK_DURATION_MS + (justWoke ? now : Math.max(session.lastDataAt, now - MAX_BACKFILL_MS));
     session.silence ??= new SilenceWriter(since, (silence) => this.emit('data', silence));
   }
 
@@ -331,12 +332,9 @@ export class MicCaptureService extends EventEmitter<MicCaptureEvents> {
     return inputs.find(({ id }) => id === device.id) ?? (sameName.length === 1 ? sameName[0] : undefined);
   }
 
-  /** While the sound server is down there are no devices. */
-  async #listed(): Promise<AudioDeviceInfo[]> {
-    return this.listDevices().catch((error) => {
-      console.warn('[MicCapture] The devices could not be listed:', messageOf(error));
-      return [];
-    });
+  /** While the sound server is away there are no devices. Whoever starts a recorder then hears why it fails. */
+  #listed(): Promise<AudioDeviceInfo[]> {
+    return this.listDevices().catch(() => []);
   }
 
   // ── Watchdogs ───────────────────────────────────────────────────────────────────────────────────────────────

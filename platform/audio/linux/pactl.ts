@@ -24,8 +24,13 @@ export async function askSoundServer(...question: string[]): Promise<string> {
     return stdout;
   } catch (error) {
     const { stderr, message } = error as Error & { stderr?: string };
-    throw new Error(`The sound server does not answer: ${stderr?.trim() || message}`, { cause: error });
+    throw new Error(`The sound server does not answer: ${firstLine(stderr ?? '') || message}`);
   }
+}
+
+/** The tools tell one failure in several lines, the cause first. */
+export function firstLine(complaint: string): string {
+  return complaint.trim().split('\n', 1)[0] ?? '';
 }
 
 export async function listSoundObjects(kind: 'sources' | 'sinks' | 'source-outputs'): Promise<SoundObject[]> {

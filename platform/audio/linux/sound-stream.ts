@@ -2,7 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { NativeAudioFormat } from '../audio.ts';
 import { CLIENT_NAME, REFUSAL_TIMEOUT_MS, STREAM_STOP_TIMEOUT_MS } from './constants.ts';
-import { toolEnvironment } from './pactl.ts';
+import { firstLine, toolEnvironment } from './pactl.ts';
 
 const BYTES_PER_SAMPLE = Float32Array.BYTES_PER_ELEMENT;
 
@@ -60,7 +60,7 @@ export class SoundStream {
     });
     this.#exited = new Promise<void>((resolve) => {
       const end = (reason: unknown) => {
-        this.#end ??= complaint.trim() || `parec ended with ${reason}`;
+        this.#end ??= firstLine(complaint) || `parec ended with ${reason}`;
         resolve();
         if (!this.#isStopping) onEnd(this.#end);
       };

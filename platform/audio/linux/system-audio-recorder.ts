@@ -40,7 +40,7 @@ export class SystemAudioRecorder extends EventEmitter<AudioRecorderEvents> imple
     this.#following = this.#following
       .then(() => this.#hearDefaultOutput())
       // The old output is heard on, or the lack of any ends the recorder soon.
-      .catch((error) => console.warn('[Audio] The new output can’t be recorded:', error));
+      .catch((error: Error) => console.warn(`[Audio] The output can’t be recorded: ${error.message}`));
   }
 
   async #hearDefaultOutput(): Promise<void> {
