@@ -3,10 +3,12 @@
  * gets its line in one of the functions below; what only it needs stays in its own room.
  */
 import { expectFailures } from '#bridge/server/registry.ts';
+import { createAudioSystem } from '#platform/audio/linux/adapter.ts';
 import type { DesktopProcess } from '#platform/desktop/desktop.ts';
 import { createSecrets } from '#platform/secrets/key-file.ts';
 import { setupAuthHandlers } from './accounts/session-operations.ts';
 import { startAccounts } from './accounts/start-accounts.ts';
+import { connectAudioSystem } from './audio/audio-system.ts';
 import { startDatabase } from './database/database.ts';
 import { deviceDataStore } from './database/sqlite-data-store.ts';
 import { getStartupFailureDialogCopy } from './database/start-dialog.ts';
@@ -98,6 +100,7 @@ export async function startApp(program: DesktopProcess): Promise<void> {
   markSupportStartupStage('window');
   const app: Running = { program, desktop: await whenDesktopRuns(), windowOf, shutdown };
   registerOperations(app);
+  connectAudioSystem(createAudioSystem());
   connectSystemTrash((path) => app.desktop.system.moveToTrash(path));
   const opening = openMainWindow(app);
   // The browser is still starting: by the time that its page asks for the notes they have been read.
