@@ -2,6 +2,7 @@ import * as v from 'valibot';
 import {
   NOTE_COMPONENT_TYPES,
   type NoteComponent,
+  type NoteComponentRevision,
   type NoteComponentRow,
   type NoteComponentStats,
   type NoteContentVersion,
@@ -88,9 +89,12 @@ export const noteComponentsOperations = accountData({
   getById: operation([id]).answers<NoteComponentRow | null>(),
   getByNoteId: operation([noteId]).answers<NoteComponent[]>(),
   getByType: operation([noteId, type]).answers<NoteComponentRow[]>(),
+  getRevisions: operation([noteId]).answers<NoteComponentRevision[]>(),
   getAll: operation([]).answers<ComponentInFolder[]>(),
   search: operation([v.string()]).answers<ComponentInFolder[]>(),
   update: operation([id, updates, v.optional(revision)]).answers<NoteComponentRow | null>({ lastSave: true }),
+  /** An `update` whose answer doesn't bring the text back: long ones are saved several times a second. */
+  saveText: operation([id, v.string()]).answers<NoteComponentRevision | null>({ lastSave: true }),
   getContentHistory: operation([id]).answers<NoteContentVersion[]>(),
   getMarkdown: operation([id]).answers<{ markdown: string; updated_hlc: string }>(),
   /** Takes the markdown and the revision that the caller read. */

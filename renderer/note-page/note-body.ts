@@ -1,5 +1,5 @@
 import type { AccountClient } from '#bridge/client/api.ts';
-import type { NoteComponentType } from '#shared/notes/note-component.ts';
+import type { NoteComponentRevision, NoteComponentType } from '#shared/notes/note-component.ts';
 import {
   findNoteMemoComponent,
   LEGACY_NOTE_MEMO_TYPE,
@@ -19,7 +19,14 @@ const RETRY_MS = 5000;
 
 interface Notes {
   lectureNotes: Pick<AccountClient['lectureNotes'], 'getById'>;
-  noteComponents: Pick<AccountClient['noteComponents'], 'getByType' | 'create' | 'update'>;
+  noteComponents: Pick<AccountClient['noteComponents'], 'getByType' | 'create' | 'saveText'>;
+}
+
+const BODY_TYPES: readonly NoteComponentType[] = [LEGACY_NOTE_MEMO_TYPE, NOTE_MEMO_COMPONENT_TYPE];
+
+interface Listener {
+  onFailure(error: unknown): void;
+  onSaved(revision: NoteComponentRevision): void;
 }
 
 /** The note was deleted, or taken away from this account: there is nothing left to save into. */
@@ -34,9 +41,11 @@ export class NoteGoneError extends Error {
 export class NoteBody {
   private readonly notes: Notes;
   private readonly noteId: string;
-  private readonly onFailure: (error: unknown) => void;
+  private readonly listener: Listener;
   private componentId: string | undefined;
   private stored: string | undefined;
+  /** The revisions that the text was read or saved with, by component; none before the first read. */
+  private revisions: ReadonlyMap<string, string> | undefined;
   private unsaved: RichTextValue | undefined;
   private unsavedSince = 0;
   private isDue = false;
@@ -45,10 +54,18 @@ export class NoteBody {
   /** Counts what happened here, so that a read that began before it is known to be old. */
   private changes = 0;
 
-  constructor(notes: Notes, noteId: string, onFailure: (error: unknown) => void) {
+  constructor(notes: Notes, noteId: string, listener: Listener) {
     this.notes = notes;
     this.noteId = noteId;
-    this.onFailure = onFailure;
+    this.listener = listener;
+  }
+
+  /** Whether the store may hold another text than was read or saved last. */
+  isOlderThan(revisions: readonly NoteComponentRevision[]): boolean {
+    const own = revisions.filter((revision) => BODY_TYPES.includes(revision.component_type));
+    const known = this.revisions;
+    if (!known) return false;
+    return own.length !== known.size || own.some(({ id, updated_hlc }) => known.get(id) !== updated_hlc);
   }
 
   /** The text as the store has it; nothing when that is what is shown already, or older than what is typed. */
@@ -56,10 +73,10 @@ export class NoteBody {
     const before = this.changes;
     // Not all components: a long transcript would come along after every save.
     const read = (type: NoteComponentType) => this.notes.noteComponents.getByType(this.noteId, type);
-    const component = findNoteMemoComponent(
-      (await Promise.all([read(LEGACY_NOTE_MEMO_TYPE), read(NOTE_MEMO_COMPONENT_TYPE)])).flat(),
-    );
+    const components = (await Promise.all(BODY_TYPES.map(read))).flat();
     if (this.changes !== before || this.unsaved || this.saving) return undefined;
+    this.revisions = new Map(components.map(({ id, updated_hlc }) => [id, updated_hlc]));
+    const component = findNoteMemoComponent(components);
     const stored = component?.content_text ?? '';
     if (stored === this.stored) return undefined;
     this.componentId = component?.id;
@@ -105,7 +122,7 @@ export class NoteBody {
       this.changes++;
     } catch (error) {
       if (error instanceof NoteGoneError) return;
-      this.onFailure(error);
+      this.listener.onFailure(error);
       // What was typed since is newer, and holds this too.
       this.unsaved ??= value;
       this.unsavedSince = Date.now();
@@ -117,7 +134,8 @@ export class NoteBody {
   private async write(content: string): Promise<void> {
     const { noteComponents, lectureNotes } = this.notes;
     if (this.componentId) {
-      if (await noteComponents.update(this.componentId, { content_text: content })) return;
+      const saved = await noteComponents.saveText(this.componentId, content);
+      if (saved) return this.keep(saved);
       // The body is gone. When the note is still there, its text gets a new one.
       if (!(await lectureNotes.getById(this.noteId))) throw new NoteGoneError();
     }
@@ -129,6 +147,13 @@ export class NoteBody {
     });
     if (!created) throw new NoteGoneError();
     this.componentId = created.id;
+    const { id, component_type, updated_at, updated_hlc } = created;
+    this.keep({ id, component_type, updated_at, updated_hlc });
+  }
+
+  private keep(saved: NoteComponentRevision): void {
+    this.revisions = new Map(this.revisions).set(saved.id, saved.updated_hlc);
+    this.listener.onSaved(saved);
   }
 
   /** The note was left; what waits is saved, and nothing is tried again after that. */

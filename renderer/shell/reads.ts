@@ -77,8 +77,20 @@ export function accountRead<T>(accountId: AccountId, options: AccountRead<T>) {
 }
 
 /** Puts what a save has answered in place of a read, which then isn't made again. */
-export function keepAnswer<T>({ queryKey }: { queryKey: DataTag<QueryKey, T> }, answer: NoInfer<T>): void {
+export function keepAnswer<T>(
+  { queryKey }: { queryKey: DataTag<QueryKey, T, Error> },
+  answer: NoInfer<T>,
+): void {
   reads.setQueryData<unknown>(queryKey, answer);
   const query = reads.getQueryCache().find({ queryKey });
   if (query) staleReads.answered(query);
+}
+
+/** The same for a save that tells only part of what was read. Without a read there is nothing to change. */
+export function changeAnswer<T>(
+  read: { queryKey: DataTag<QueryKey, T, Error> },
+  change: (held: NoInfer<T>) => NoInfer<T>,
+): void {
+  const held = reads.getQueryData<T>(read.queryKey);
+  if (held !== undefined) keepAnswer(read, change(held));
 }

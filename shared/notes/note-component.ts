@@ -47,6 +47,12 @@ export interface NoteComponent {
 /** What reads of one component, of one type, and writes answer: every column, without `file`. */
 export type NoteComponentRow = Omit<NoteComponent, 'file'> & SyncedRow;
 
+/** Tells whether a component has changed, without its text. */
+export type NoteComponentRevision = Pick<
+  NoteComponentRow,
+  'id' | 'component_type' | 'updated_at' | 'updated_hlc'
+>;
+
 export interface NoteComponentStats {
   total: number;
   byType: Record<string, number>;

@@ -28,10 +28,12 @@ export function setupNoteComponentHandlers(needs: NoteComponentNeeds): void {
     getById: (_caller, id) => noteComponents.getNoteComponentById(id),
     getByNoteId: (_caller, noteId) => noteComponents.getNoteComponentsByNoteId(noteId),
     getByType: (_caller, noteId, type) => noteComponents.getNoteComponentsByType(noteId, type),
+    getRevisions: (_caller, noteId) => noteComponents.getRevisionsOfNote(noteId),
     getAll: () => noteComponents.getAllNoteComponents(),
     search: (_caller, query) => noteComponents.searchNoteComponents(query),
     update: (_caller, id, updates, updatedHlc) =>
       noteComponents.updateNoteComponent(id, updates, updatedHlc ? { updatedHlc } : undefined),
+    saveText: (_caller, id, text) => noteComponents.saveText(id, text),
     getContentHistory: (_caller, id) => readNoteContentHistory(id),
     getMarkdown: (_caller, id) => readMarkdown(id),
     writeMarkdown: (_caller, id, markdown, updatedHlc) => writeMarkdown(id, markdown, updatedHlc),

@@ -4,6 +4,7 @@ import { rawSql, readAll, readFirst, type SqlFragment, sql, valuesSql } from '#m
 import type {
   NoteComponent,
   NoteComponentFile,
+  NoteComponentRevision,
   NoteComponentRow,
   NoteComponentStats,
   NoteComponentType,
@@ -72,6 +73,22 @@ export function readComponentsByType(
     sql`SELECT ${columns(ROW_COLUMNS)} FROM note_components AS component
       WHERE note_id = ${noteId} AND ${componentTypeSql(type)} AND ${activeContentRowSql('component')}
       ORDER BY display_order, title, id`,
+  );
+}
+
+const REVISION_COLUMNS = rawSql('id, component_type, updated_at, updated_hlc');
+
+export function readRevisionsOfNote(store: DataStore, noteId: string): Promise<NoteComponentRevision[]> {
+  return readAll(
+    store,
+    sql`SELECT ${REVISION_COLUMNS} FROM note_components WHERE note_id = ${noteId} AND ${activeContentRowSql()}`,
+  );
+}
+
+export function readRevision(store: DataStore, id: string): Promise<NoteComponentRevision | null> {
+  return readFirst(
+    store,
+    sql`SELECT ${REVISION_COLUMNS} FROM note_components WHERE id = ${id} AND ${activeContentRowSql()}`,
   );
 }
 

@@ -8,6 +8,7 @@ import { assertUpdatableColumns, assignmentsSql } from '#main/database/updatable
 import { createUuidV7 } from '#main/foundation/records/row-id.ts';
 import type {
   NoteComponent,
+  NoteComponentRevision,
   NoteComponentRow,
   NoteComponentStats,
   NoteComponentType,
@@ -48,6 +49,8 @@ import {
   readComponentsOfNote,
   readNoteIdsWithSlides,
   readNoteIdsWithTranscript,
+  readRevision,
+  readRevisionsOfNote,
   readStudySources,
   type StudySourceRow,
 } from './component-rows.ts';
@@ -92,6 +95,10 @@ export class NoteComponentsRepository {
 
   getNoteComponentsByType(noteId: string, type: NoteComponentType): Promise<NoteComponentRow[]> {
     return readComponentsByType(this.store, noteId, type);
+  }
+
+  getRevisionsOfNote(noteId: string): Promise<NoteComponentRevision[]> {
+    return readRevisionsOfNote(this.store, noteId);
   }
 
   getNoteIdsWithTranscript(): Promise<string[]> {
@@ -193,12 +200,23 @@ export class NoteComponentsRepository {
     updates: NoteComponentUpdates,
     expected?: ExpectedComponent,
   ): Promise<NoteComponentRow | null> {
+    const isThere = await this.#change(id, updates, expected);
+    return isThere ? this.getNoteComponentById(id) : null;
+  }
+
+  async saveText(id: string, text: string): Promise<NoteComponentRevision | null> {
+    const isThere = await this.#change(id, { content_text: text });
+    return isThere ? readRevision(this.store, id) : null;
+  }
+
+  /** False when there is no such component. */
+  async #change(id: string, updates: NoteComponentUpdates, expected?: ExpectedComponent): Promise<boolean> {
     assertUpdatableColumns(updates, UPDATABLE_COLUMNS);
     const component = await this.getNoteComponentById(id);
     if (!component) {
       // The writer counts on a row that is gone; without an expectation there is just nothing to change.
       if (expected) throw new Error('SUMMARY_CONTENT_CONFLICT');
-      return null;
+      return false;
     }
     const type = component.component_type;
     if (updates.file_inode !== undefined) assertFileFitsUpdate(type, updates.file_inode);
@@ -212,7 +230,7 @@ export class NoteComponentsRepository {
       values.metadata = metadata;
     }
     const assignments = assignmentsSql(values);
-    if (!assignments.sql) return component;
+    if (!assignments.sql) return true;
 
     const guards: SqlFragment[] = [];
     if (expected?.contentText !== undefined) {
@@ -229,7 +247,7 @@ export class NoteComponentsRepository {
     if (updates.content_text !== undefined && rowsAffected > 0) {
       await recordOverwrittenNoteContent(component, updates.content_text);
     }
-    return this.getNoteComponentById(id);
+    return true;
   }
 
   /** Gives slides or a recording another file; the old one is deleted when nothing else uses it. */

@@ -1,0 +1,22 @@
+import type { NoteComponentRevision } from '#shared/notes/note-component.ts';
+import type { AccountId } from '../shell/navigation/location.ts';
+import { accountRead, changeAnswer } from '../shell/reads.ts';
+
+/** When the parts of a note were changed last. It tells whether a long text has to be read again. */
+export function revisionsRead(accountId: AccountId, noteId: string) {
+  return accountRead(accountId, {
+    key: ['revisions', noteId],
+    tables: ['note_components'],
+    noteId,
+    read: ({ noteComponents }) => noteComponents.getRevisions(noteId),
+    failure: 'Failed to load note update time:',
+  });
+}
+
+/** A part was saved here. */
+export function keepRevision(accountId: AccountId, noteId: string, revision: NoteComponentRevision): void {
+  changeAnswer(revisionsRead(accountId, noteId), (held) => [
+    ...held.filter(({ id }) => id !== revision.id),
+    revision,
+  ]);
+}
