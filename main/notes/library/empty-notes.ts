@@ -4,7 +4,7 @@ import type { DataStore } from '#main/database/data-store.ts';
 import { readAll, readFirst, sql, valuesSql } from '#main/database/sql.ts';
 import { isNoteComponentEmptyForCleanup } from '#shared/notes/empty-note.ts';
 import type { EmptyNoteCleanupCandidate } from '#shared/notes/lecture-note.ts';
-import { notesInFoldersSql } from './note-rows.ts';
+import { notesInFoldersSql, readNotes } from './note-rows.ts';
 
 interface ComponentToCheck {
   id: string;
@@ -20,7 +20,7 @@ export async function findEmptyNotes(
   noteIds?: readonly string[],
 ): Promise<EmptyNoteCleanupCandidate[]> {
   const given = noteIds ? sql`AND note.id IN ${valuesSql(noteIds)}` : sql``;
-  const notes = await readAll<EmptyNoteCleanupCandidate>(
+  const notes = await readNotes<EmptyNoteCleanupCandidate>(
     store,
     sql`SELECT note.id, note.folder_id, folder.name AS folder_name, coalesce(folder.path, '/') AS folder_path,
         note.title, note.lecture_date, note.type, note.updated_at

@@ -50,6 +50,21 @@ test('search looks through titles and readable texts, the latest change first', 
   expect(titles(await notes.getRecentLectureNotes(1))).toEqual(['children']);
 });
 
+test('a note whose day was stored as a number shows up under the day on which it was made', async () => {
+  const odd = await newNote('Odd', { lecture_date: 12 });
+  const today = odd.created_at.slice(0, 10);
+  const reads: { lecture_date: string }[][] = [
+    [odd],
+    await notes.getAllLectureNotes(),
+    await notes.getAllLectureNotesSimple(),
+    await notes.getLectureNotesByFolder(null),
+    await notes.getRecentLectureNotes(),
+    await notes.searchLectureNotes('odd'),
+    await notes.getEmptyLectureNoteCleanupCandidates(),
+  ];
+  for (const read of reads) expect(read.map((note) => note.lecture_date)).toEqual([today]);
+});
+
 test('only notes that would lose nothing are offered for clean-up', async () => {
   const folder = await new FoldersRepository().createFolder({ name: 'A' });
   const [empty, written] = [await newNote('empty', { folder_id: folder.id }), await newNote('written')];

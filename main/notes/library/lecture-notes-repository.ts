@@ -24,7 +24,7 @@ import { assertContentScopeUpdate, resolveContentChannel } from '../spaces/space
 import { captureNoteToTrash } from '../trash/note-trash.ts';
 import { getNoteTrashRoot } from '../trash/note-trash-entries.ts';
 import { findEmptyNotes } from './empty-notes.ts';
-import { FOLDER_COLUMNS, LATEST_CHANGE_FIRST, notesInFoldersSql, ROOT_NAME } from './note-rows.ts';
+import { FOLDER_COLUMNS, LATEST_CHANGE_FIRST, notesInFoldersSql, ROOT_NAME, readNotes } from './note-rows.ts';
 import { searchNotes } from './note-search.ts';
 
 const UPDATABLE_COLUMNS = ['title', 'lecture_date', 'status', 'folder_id', 'is_favorite'] as const;
@@ -83,20 +83,22 @@ export class LectureNotesRepository {
     return created;
   }
 
-  getLectureNoteById(id: string): Promise<LectureNote | null> {
-    return readFirst(
+  async getLectureNoteById(id: string): Promise<LectureNote | null> {
+    const [note = null] = await readNotes<LectureNote>(
       this.store,
       sql`SELECT * FROM lecture_notes WHERE id = ${id} AND ${activeContentRowSql()}`,
     );
+    return note;
   }
 
   /** The one that the cloud will keep, while there are two. */
-  getLectureNoteByCalendarEventId(eventId: string): Promise<LectureNote | null> {
-    return readFirst(
+  async getLectureNoteByCalendarEventId(eventId: string): Promise<LectureNote | null> {
+    const [note = null] = await readNotes<LectureNote>(
       this.store,
       sql`SELECT * FROM lecture_notes WHERE calendar_event_id = ${eventId} AND ${activeContentRowSql()}
         ORDER BY updated_hlc DESC, id DESC LIMIT 1`,
     );
+    return note;
   }
 
   async getLectureNoteWithComponents(
@@ -114,7 +116,7 @@ export class LectureNotesRepository {
 
   /** Null: the notes at the top level. */
   getLectureNotesByFolder(folderId: string | null): Promise<LectureNote[]> {
-    return readAll(
+    return readNotes(
       this.store,
       sql`SELECT * FROM lecture_notes WHERE folder_id IS ${folderId} AND ${activeContentRowSql()}
         ORDER BY lecture_date DESC`,
@@ -122,21 +124,21 @@ export class LectureNotesRepository {
   }
 
   getAllLectureNotes(): Promise<LectureNoteInFolder[]> {
-    return readAll(
+    return readNotes(
       this.store,
       sql`SELECT note.*, ${FOLDER_COLUMNS} ${notesInFoldersSql()} ORDER BY folder_path, note.lecture_date DESC`,
     );
   }
 
   getAllLectureNotesSimple(): Promise<LectureNote[]> {
-    return readAll(
+    return readNotes(
       this.store,
       sql`SELECT * FROM lecture_notes WHERE ${activeContentRowSql()} ORDER BY title COLLATE NOCASE`,
     );
   }
 
   getLectureNotesByStatus(status: LectureNoteStatus): Promise<LectureNote[]> {
-    return readAll(
+    return readNotes(
       this.store,
       sql`SELECT note.* FROM lecture_notes AS note WHERE note.status = ${status} AND ${activeContentRowSql('note')}
         ORDER BY ${LATEST_CHANGE_FIRST}`,
@@ -144,7 +146,7 @@ export class LectureNotesRepository {
   }
 
   getRecentLectureNotes(limit = 10): Promise<LectureNoteInFolder[]> {
-    return readAll(
+    return readNotes(
       this.store,
       sql`SELECT note.*, ${FOLDER_COLUMNS} ${notesInFoldersSql()} ORDER BY ${LATEST_CHANGE_FIRST} LIMIT ${limit}`,
     );

@@ -1,7 +1,25 @@
 import { activeContentRowSql } from '#main/database/access-filters.ts';
-import { rawSql, type SqlFragment, sql } from '#main/database/sql.ts';
+import type { DataStore } from '#main/database/data-store.ts';
+import { rawSql, readAll, type SqlFragment, sql } from '#main/database/sql.ts';
+import { toDateOnly } from '#shared/texts/dates.ts';
 
 /** The parts that the queries of notes share: `note` is the note, `folder` its folder where that is visible. */
+
+/**
+ * Reads notes, or the named columns of them. Where a number was once written as a note's day, SQLite keeps it as one,
+ * and no screen could show the note: it gets the day on which it was made.
+ */
+export async function readNotes<
+  Row extends { lecture_date: string; created_at?: string; updated_at: string },
+>(store: DataStore, query: SqlFragment): Promise<Row[]> {
+  const notes = await readAll<Row>(store, query);
+  for (const note of notes) {
+    if (typeof note.lecture_date !== 'string') {
+      note.lecture_date = toDateOnly(note.created_at ?? note.updated_at);
+    }
+  }
+  return notes;
+}
 
 /** Of notes outside any folder that the account can see. */
 export const ROOT_NAME = '루트';

@@ -2,7 +2,7 @@ import { activeContentRowSql } from '#main/database/access-filters.ts';
 import type { DataStore } from '#main/database/data-store.ts';
 import { readAll, sql } from '#main/database/sql.ts';
 import type { LectureNoteSearchResult } from '#shared/notes/lecture-note.ts';
-import { FOLDER_COLUMNS, LATEST_CHANGE_FIRST, notesInFoldersSql } from './note-rows.ts';
+import { FOLDER_COLUMNS, LATEST_CHANGE_FIRST, notesInFoldersSql, readNotes } from './note-rows.ts';
 import { keptTextOf, readTexts, type SearchedComponent } from './searched-texts.ts';
 
 /** The notes whose title, or any component's title or text, holds the query; the latest changed first. */
@@ -10,7 +10,7 @@ export async function searchNotes(store: DataStore, query: string): Promise<Lect
   const wanted = query.trim().toLowerCase();
   if (!wanted) return [];
 
-  const notes = await readAll<LectureNoteSearchResult>(
+  const notes = await readNotes<LectureNoteSearchResult>(
     store,
     sql`SELECT note.id, note.folder_id, note.title, note.lecture_date, note.status, note.type, note.created_at,
         note.updated_at, ${FOLDER_COLUMNS}
