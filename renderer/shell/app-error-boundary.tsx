@@ -5,18 +5,24 @@ import { Button } from '#renderer/kit/button.tsx';
 export function AppErrorFallback({ onRetry }: { onRetry: () => void }) {
   const { t } = useTranslation('common');
   return (
-    <main className="flex h-full flex-col items-center justify-center gap-2 p-8 text-center">
+    <div role="alert" className="flex h-full flex-col items-center justify-center gap-2 p-8 text-center">
       <h1 className="font-semibold text-base">{t('unexpectedError')}</h1>
       <p className="max-w-sm text-muted-foreground text-sm">{t('unexpectedErrorDescription')}</p>
       <Button variant="secondary" className="mt-3" onClick={onRetry}>
         {t('retry')}
       </Button>
-    </main>
+    </div>
   );
 }
 
-/** Stands in for the whole window when something below it can't be drawn; a retry mounts it anew. */
-export class AppErrorBoundary extends Component<{ children: ReactNode }, { hasFailed: boolean }> {
+interface Props {
+  children: ReactNode;
+  /** Where the user is, if that decides what is drawn below: elsewhere it is tried again. */
+  place?: unknown;
+}
+
+/** Stands in for all below it when something there can't be drawn; a retry mounts it anew. */
+export class AppErrorBoundary extends Component<Props, { hasFailed: boolean }> {
   override state = { hasFailed: false };
 
   static getDerivedStateFromError() {
@@ -25,6 +31,10 @@ export class AppErrorBoundary extends Component<{ children: ReactNode }, { hasFa
 
   override componentDidCatch(error: unknown, { componentStack }: ErrorInfo) {
     console.error('[Renderer] Uncaught render error:', error, componentStack);
+  }
+
+  override componentDidUpdate({ place }: Props) {
+    if (this.state.hasFailed && place !== this.props.place) this.setState({ hasFailed: false });
   }
 
   override render() {

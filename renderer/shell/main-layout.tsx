@@ -1,6 +1,7 @@
 import { useCallback } from 'react';
 import { bootstrap } from '#bridge/client/window.ts';
 import { AccountSidebarContent } from '../sidebar/view/account-sidebar.tsx';
+import { AppErrorBoundary } from './app-error-boundary.tsx';
 import { FloatingHeader, WindowsTitleBar } from './header/title-bar.tsx';
 import { MenuBarMenuBridge } from './menu-bar-menu-bridge.tsx';
 import { ROOT_HOME } from './navigation/location.ts';
@@ -11,7 +12,7 @@ import { useCollapsibleSidebar } from './use-collapsible-sidebar.ts';
 
 /** The frame of the main window: the header, the notes at the left, and the screen of the current place. */
 export function MainLayout() {
-  const { navigate } = useNavigation();
+  const { currentLocation, navigate } = useNavigation();
   const { isCollapsed, toggle, sidebar } = useCollapsibleSidebar();
   const goHome = useCallback(() => navigate(ROOT_HOME), [navigate]);
   useNavigationInputs();
@@ -24,11 +25,15 @@ export function MainLayout() {
       <div className="flex min-h-0 flex-1">
         {!isCollapsed && (
           <aside ref={sidebar} className="flex w-64 shrink-0 flex-col border-r bg-sidebar">
-            <AccountSidebarContent />
+            <AppErrorBoundary>
+              <AccountSidebarContent />
+            </AppErrorBoundary>
           </aside>
         )}
         <main className="min-w-0 flex-1">
-          <SectionScreen />
+          <AppErrorBoundary place={currentLocation}>
+            <SectionScreen />
+          </AppErrorBoundary>
         </main>
       </div>
     </div>
