@@ -30,6 +30,6 @@ export function readBootstrap(given: Partial<Record<keyof Bootstrap, unknown>> =
 export const bootstrap = readBootstrap(globalThis.__orvoBootstrap);
 
 export const api = createApi(
-  connect(globalThis.__orvoSocket ?? new WebSocket('/bridge', globalThis.__orvoPage ?? 'none')),
+  connect(() => new WebSocket('/bridge', globalThis.__orvoPage ?? 'none'), globalThis.__orvoSocket),
 );
 window.api = api;

@@ -109,7 +109,7 @@ function moveOut(head: Uint8Array): Uint8Array {
  * A frame is good until the next one is asked for. Large arrays are cut, not copied: don't change them before the last
  * frame has left.
  */
-export function* framesOf(message: ClientMessage | ServerMessage): Generator<Uint8Array> {
+export function* framesOf(message: unknown): Generator<Uint8Array> {
   const places: Path[] = [];
   const large: Uint8Array[] = [];
   const light = withoutLargeBytes(message, [], places, large);

@@ -1,5 +1,6 @@
 import type { WebSocket } from 'ws';
 import type { EventName, EventPayload } from '#bridge/contract/contract.ts';
+import { Exchange, type Packet } from '#bridge/contract/exchange.ts';
 import {
   type ClientMessage,
   type Failure,
@@ -11,13 +12,22 @@ import type { Sender } from './caller.ts';
 import { runForPage } from './events.ts';
 import { runOperation } from './registry.ts';
 
-/** The core's end of one window's connection. It outlives the documents that the window loads. */
+/** How a connection ends that nobody has closed. */
+const BROKEN = 1006;
+
+/** The core's end of one window's connections. It outlives the documents that the window loads. */
 export class Seat implements Sender {
   readonly id: number;
   readonly isMain: boolean;
   #socket: WebSocket | null = null;
   #isDestroyed = false;
-  #waiting: ServerMessage[] = [];
+  /** The document that has greeted last; it makes its own name up. */
+  #page = '';
+  #exchange = new Exchange<ServerMessage, ClientMessage>();
+  /** It has greeted on the present socket: before, nobody would hear what is sent. */
+  #hasGreeted = false;
+  /** What it is told gets there, be it over its next connection. */
+  #isListening = false;
   #isSending = false;
 
   constructor(id: number, isMain: boolean) {
@@ -30,71 +40,98 @@ export class Seat implements Sender {
   }
 
   isConnected(): boolean {
-    return this.#socket !== null;
+    return this.#isListening;
   }
 
   /** Throws while the window has no page that listens; `safeSend` answers that with false. */
   send<N extends EventName>(event: N, payload: EventPayload<N>): void {
-    if (!this.#socket) throw new Error('The page is gone');
-    this.#post({ kind: 'event', event, payload });
+    if (!this.#isListening) throw new Error('The page is gone');
+    this.#exchange.add({ kind: 'event', event, payload });
+    this.#sendWaiting();
   }
 
-  /** A reloaded page connects anew; whatever was meant for the old one is dropped with it. */
   connect(socket: WebSocket): void {
     this.#socket?.terminate();
     this.#socket = socket;
-    this.#waiting = [];
+    this.#hasGreeted = false;
     const reader = new MessageReader();
     socket.binaryType = 'nodebuffer';
     socket.on('message', (frame: Buffer) => {
+      // All that one which was replaced still brings comes again over its successor.
+      if (this.#socket !== socket) return;
       try {
         const result = reader.read(frame);
-        if (result) return void this.#answer(socket, result.message as ClientMessage);
-        // Node would read on as long as bytes arrive; other work gets its turn between two frames.
-        socket.pause();
-        setImmediate(() => socket.resume());
+        if (result) {
+          this.#receive(result.message as Packet<ClientMessage | string>);
+        } else {
+          // Node would read on as long as bytes arrive; other work gets its turn between two frames.
+          socket.pause();
+          setImmediate(() => socket.resume());
+        }
       } catch (error) {
         console.error('[Bridge] Unreadable message:', error);
         socket.terminate();
       }
     });
     socket.on('error', (error) => console.warn('[Bridge] Connection failed:', error.message));
-    socket.on('close', () => {
-      if (this.#socket === socket) this.#socket = null;
+    socket.on('close', (code) => {
+      if (this.#socket !== socket) return;
+      this.#socket = null;
+      if (code !== BROKEN) this.#isListening = false;
     });
   }
 
   destroy(): void {
     this.#isDestroyed = true;
+    this.#isListening = false;
     this.#socket?.terminate();
     this.#socket = null;
   }
 
-  async #answer(socket: WebSocket, [call, operation, args]: ClientMessage): Promise<void> {
-    let message: ServerMessage;
+  #receive(packet: Packet<ClientMessage | string>): void {
+    const [, , message] = packet;
+    if (typeof message === 'string') {
+      this.#beginWith(message);
+      return;
+    }
+    const call = this.#exchange.take(packet as Packet<ClientMessage>);
+    if (call) void this.#answer(this.#exchange, call);
+  }
+
+  /** A page that connects anew gets what it may have missed; what was meant for the one before it is dropped. */
+  #beginWith(page: string): void {
+    if (page !== this.#page) this.#exchange = new Exchange();
+    this.#page = page;
+    this.#hasGreeted = true;
+    this.#isListening = true;
+    this.#exchange.startAgain();
+    this.#sendWaiting();
+  }
+
+  async #answer(
+    exchange: Exchange<ServerMessage, ClientMessage>,
+    [call, operation, args]: ClientMessage,
+  ): Promise<void> {
     try {
       const result = await runForPage(this, () => runOperation({ sender: this }, operation, args));
-      message = { kind: 'answer', call, result };
+      exchange.add({ kind: 'answer', call, result });
     } catch (error) {
-      message = { kind: 'failure', call, failure: failureOf(error) };
+      exchange.add({ kind: 'failure', call, failure: failureOf(error) });
     }
-    if (this.#socket === socket) this.#post(message);
+    this.#sendWaiting();
   }
 
   /** One message after the other: a small event never overtakes the large one before it. */
-  #post(message: ServerMessage): void {
-    this.#waiting.push(message);
-    if (!this.#isSending) void this.#sendWaiting();
-  }
-
   async #sendWaiting(): Promise<void> {
+    if (this.#isSending) return;
     this.#isSending = true;
-    for (let message = this.#waiting.shift(); message; message = this.#waiting.shift()) {
-      const socket = this.#socket;
-      if (!socket) continue;
+    while (this.#socket && this.#hasGreeted) {
+      const [socket, exchange] = [this.#socket, this.#exchange];
+      const packet = exchange.next();
+      if (!packet) break;
       try {
         let isFirst = true;
-        for (const frame of framesOf(message)) {
+        for (const frame of framesOf(packet)) {
           // Waiting until a large frame has left lets other work in between, and keeps memory small.
           if (isFirst && frame.length < 64 * 1024) socket.send(frame);
           else await new Promise<void>((resolve) => socket.send(frame, () => resolve()));
@@ -102,8 +139,11 @@ export class Seat implements Sender {
         }
       } catch (error) {
         console.error('[Bridge] Message could not be sent:', error);
-        if (message.kind !== 'answer') continue;
-        this.#waiting.unshift({ kind: 'failure', call: message.call, failure: failureOf(error) });
+        const [number, , message] = packet;
+        exchange.forget(number);
+        if (message?.kind === 'answer') {
+          exchange.add({ kind: 'failure', call: message.call, failure: failureOf(error) });
+        }
       }
     }
     this.#isSending = false;

@@ -32,6 +32,7 @@ beforeAll(async () => {
 
   createIpcHandler('storage:get', (caller, namespace, key) => {
     callers.push(caller);
+    if (namespace === 'slow') return sleep(Number(key) % 20, key);
     if (namespace === 'broken') throw Object.assign(new Error('Nope'), { code: 'E_NOPE' });
     return key;
   });
@@ -60,10 +61,36 @@ function openSocket(token: string, headers: Record<string, string> = {}): Socket
   });
 }
 
-function openPage(options?: { isMain?: boolean }): { api: Api; admission: Admission; socket: Socket } {
+interface Document {
+  api: Api;
+  /** Its connection breaks. */
+  break(): void;
+  /** It makes way for the window's next document. */
+  leave(): void;
+}
+
+function loadDocument(token: string): Document {
+  let hasLeft = false;
+  let socket: Socket;
+  const open = () => {
+    if (hasLeft) return new EventTarget() as WebSocket;
+    socket = openSocket(token);
+    socket.on('error', () => {});
+    return socket as unknown as WebSocket;
+  };
+  return {
+    api: createApi(connect(open)),
+    break: () => socket.terminate(),
+    leave() {
+      hasLeft = true;
+      socket.close(1001);
+    },
+  };
+}
+
+function openPage(options?: { isMain?: boolean }): Document & { admission: Admission } {
   const admission = server.admit(options);
-  const socket = openSocket(admission.token);
-  return { api: createApi(connect(socket as unknown as WebSocket)), admission, socket };
+  return { admission, ...loadDocument(admission.token) };
 }
 
 function statusOf(pathname: string, headers: Record<string, string>): Promise<number | undefined> {
@@ -185,25 +212,52 @@ test('events reach the right windows in order, and never a page that is gone', a
   expect(heard.filter(([who]) => who === 'main').map(([, length]) => length)).toEqual([2_000_000, 2]);
   stop();
 
-  other.socket.close();
+  other.leave();
   await vi.waitFor(() =>
     expect(safeSend(other.admission.sender, 'storage:reset', { namespace: '' })).toBe(false),
   );
   // The window's next document takes its place, even where the last one went in the middle of a long message.
-  const reconnect = async () => {
-    const reloaded = createApi(connect(openSocket(other.admission.token) as unknown as WebSocket));
-    await reloaded.storage.get('settings', 'open');
-    return reloaded;
+  const load = async () => {
+    const loaded = loadDocument(other.admission.token);
+    await loaded.api.storage.get('settings', 'open');
+    return loaded;
   };
-  await reconnect();
+  const second = await load();
   expect(safeSend(other.admission.sender, 'storage:reset', { namespace: 'x'.repeat(50_000_000) })).toBe(true);
-  const reloaded = await reconnect();
-  const next = new Promise((resolve) => reloaded.storage.onReset(resolve));
+  second.leave();
+  const third = await load();
+  const next = new Promise((resolve) => third.api.storage.onReset(resolve));
   safeSend(other.admission.sender, 'storage:reset', { namespace: 'next' });
   expect(await next).toEqual({ namespace: 'next' });
   other.admission.dismiss();
   expect(other.admission.sender.isDestroyed()).toBe(true);
   expect(safeSend(other.admission.sender, 'storage:reset', { namespace: '' })).toBe(false);
+});
+
+test('a connection may break at any time: each call runs once, and every answer and event arrives', async () => {
+  const page = openPage();
+  await page.api.storage.get('settings', 'open');
+  callers = [];
+  const heard: number[] = [];
+  page.api.storage.onReset(({ namespace }) => heard.push(namespace.length));
+
+  const breaking = setInterval(page.break, 7);
+  const answers: Promise<unknown>[] = [];
+  for (let turn = 1; turn <= 100; turn++) {
+    answers.push(page.api.storage.get('slow', `${turn}`));
+    // Some need several frames.
+    expect(
+      safeSend(page.admission.sender, 'storage:reset', {
+        namespace: 'x'.repeat(turn % 10 ? turn : 1e6 + turn),
+      }),
+    ).toBe(true);
+    await sleep(2);
+  }
+  clearInterval(breaking);
+  const turns = Array.from({ length: 100 }, (_, index) => index + 1);
+  expect(await Promise.all(answers)).toEqual(turns.map(String));
+  expect(callers.length).toBe(100);
+  await vi.waitFor(() => expect(heard.map((length) => length % 1e6)).toEqual(turns));
 });
 
 test('account data can be asked for in a named account, and only its events are heard there', async () => {

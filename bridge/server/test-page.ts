@@ -5,7 +5,7 @@ import { createApi } from '#bridge/client/api.ts';
 import { connect } from '#bridge/client/connection.ts';
 
 const { address, token, headers } = workerData;
-const api = createApi(connect(new WebSocket(address, token, { headers }) as never));
+const api = createApi(connect(() => new WebSocket(address, token, { headers }) as never));
 const audio = new Uint8Array(50e6).fill(7);
 
 parentPort?.on('message', async (direction: 'up' | 'down') => {
