@@ -1,6 +1,7 @@
 import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { request } from 'node:http';
+import { connect as connectTo } from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -103,6 +104,21 @@ function statusOf(pathname: string, headers: Record<string, string>): Promise<nu
       .end();
   });
 }
+
+test('whoever sends half a request, or none, is not waited for', async () => {
+  const impatient = await startBridgeServer({ interfaceFolder: folder, requestTimeoutMs: 300 });
+  const ends = [
+    '',
+    'GET / HTTP/1.1\r\nHost: ',
+    `POST / HTTP/1.1\r\nHost: ${PAGE_HOST}\r\nContent-Length: 9\r\n\r\nhalf`,
+  ].map((half) => {
+    const socket = connectTo({ host: '127.0.0.1', port: impatient.port });
+    socket.resume().write(half);
+    return once(socket, 'close');
+  });
+  await Promise.all(ends);
+  impatient.close();
+});
 
 test('calls answer the core’s own value or failure, each in the name of its window', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});

@@ -32,13 +32,18 @@ export interface BridgeServer {
   close(): void;
 }
 
+/** A browser on this machine sends a whole request within milliseconds. */
+const REQUEST_TIMEOUT_MS = 15_000;
+
 export async function startBridgeServer({
   interfaceFolder,
   door,
+  requestTimeoutMs = REQUEST_TIMEOUT_MS,
 }: {
   interfaceFolder: string;
   /** Its own one when none is given. */
   door?: Door;
+  requestTimeoutMs?: number;
 }): Promise<BridgeServer> {
   const seats = new Map<string, Seat>();
   const routes = new Map<string, FileRoute>();
@@ -73,7 +78,12 @@ export async function startBridgeServer({
     await sendInterfaceFile(interfaceFolder, url.pathname, response);
   }
 
-  const server = createServer((request, response) => {
+  const timeouts = {
+    headersTimeout: requestTimeoutMs,
+    requestTimeout: requestTimeoutMs,
+    connectionsCheckingInterval: requestTimeoutMs / 3,
+  };
+  const server = createServer(timeouts, (request, response) => {
     answer(request, response).catch((error) => {
       console.error('[Bridge] Request failed:', error);
       if (response.headersSent) response.destroy();
@@ -98,6 +108,8 @@ export async function startBridgeServer({
     sockets.handleUpgrade(request, socket, head, (connection) => seat.connect(connection));
   });
 
+  // The door listens in its place; without the event it would let half a request wait for ever.
+  server.emit('listening');
   entrance.answer((socket) => server.emit('connection', socket));
 
   return {
@@ -126,6 +138,7 @@ export async function startBridgeServer({
     close() {
       for (const seat of seats.values()) seat.destroy();
       seats.clear();
+      server.close();
       entrance.close();
     },
   };
