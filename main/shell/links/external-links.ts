@@ -19,13 +19,24 @@ export function setSlackTeamLookup(lookup: SlackTeam): void {
 
 /** Opens a link in the user's browser or mail program, and a link to a Slack message in Slack. */
 export async function openExternal(url: string): Promise<void> {
-  const { protocol, href } = new URL(url);
+  const address = new URL(url);
+  const { protocol } = address;
   // Other schemes start programs: notes and web pages must not decide which.
   const isAllowed =
     ALLOWED_SCHEMES.has(protocol) || protocol === SETTINGS_SCHEMES[getDesktopProcess().platform];
   if (!isAllowed) throw new Error(`Orvo doesn't open ${protocol} links`);
   if (await openInSlack(url)) return;
+  const href = protocol === 'mailto:' ? plainMailLink(address) : address.href;
   if (!(await getDesktop().system.openAddress(href))) throw new Error('No program opened the link');
+}
+
+/** Some mail programs attach the files that a link names, or send to people whom the user doesn't see. */
+export function plainMailLink({ pathname, search }: URL): string {
+  const kept = search
+    .slice(1)
+    .split('&')
+    .filter((field) => /^(subject|body)=/i.test(field));
+  return `mailto:${pathname}${kept.length > 0 ? `?${kept.join('&')}` : ''}`;
 }
 
 async function openInSlack(url: string): Promise<boolean> {
