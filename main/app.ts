@@ -10,11 +10,12 @@ import { setupAuthHandlers } from './accounts/session-operations.ts';
 import { startAccounts } from './accounts/start-accounts.ts';
 import { connectAudioSystem } from './audio/audio-system.ts';
 import { startDatabase } from './database/database.ts';
+import { configureRecordingPlayback } from './database/recording-playback.ts';
 import { deviceDataStore } from './database/sqlite-data-store.ts';
 import { getStartupFailureDialogCopy } from './database/start-dialog.ts';
 import type { App } from './foundation/app.ts';
 import { joinSystemNetwork } from './foundation/network/network-fetch.ts';
-import { whenDesktopRuns } from './foundation/process/running.ts';
+import { getBridgeServer, whenDesktopRuns } from './foundation/process/running.ts';
 import { getSupportedUserLanguage } from './foundation/settings/language.ts';
 import { settingsStorage } from './foundation/settings/store.ts';
 import { getMeetingNotesService } from './note-ai/meeting-notes-service.ts';
@@ -28,6 +29,7 @@ import {
 import { connectSystemTrash } from './notes/files/file-disposal.ts';
 import { removeUnrecordedFiles } from './notes/files/stored-files.ts';
 import { prepareSidebarLists } from './notes/library/sidebar-operations.ts';
+import { registerEditorMediaProtocol } from './notes/media/media-route.ts';
 import { setupNoteOperations } from './notes/operations.ts';
 import { finishAnnotatedPdfUploads } from './notes/slides/annotated-pdf.ts';
 import { deleteSharesOfNotes } from './sharing/note-shares.ts';
@@ -97,10 +99,14 @@ export async function startApp(program: DesktopProcess): Promise<void> {
   );
   shutdown.add('sync', stopNoteMemoNormalization);
 
+  // Nobody can sign in yet, so the device is always the selected account.
+  configureRecordingPlayback({ run: (work) => stores.run(null, work), selected: () => null });
+
   markSupportStartupStage('window');
   const app: Running = { program, desktop: await whenDesktopRuns(), windowOf, shutdown };
   registerOperations(app);
   connectAudioSystem(createAudioSystem());
+  registerEditorMediaProtocol(getBridgeServer());
   connectSystemTrash((path) => app.desktop.system.moveToTrash(path));
   const opening = openMainWindow(app);
   // The browser is still starting: by the time that its page asks for the notes they have been read.

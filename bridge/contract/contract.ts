@@ -11,6 +11,7 @@ import { analyticsOperations } from './analytics.ts';
 import { type AppEvents, appOperations } from './app.ts';
 import { type ContextMenuEvents, contextMenuOperations } from './context-menu.ts';
 import { type DesktopSyncEvents, desktopSyncOperations } from './desktop-sync.ts';
+import { editorMediaOperations } from './editor-media.ts';
 import { foldersOperations, sidebarOperations } from './folders.ts';
 import { type LectureNotesEvents, lectureNotesOperations, noteTrashOperations } from './lecture-notes.ts';
 import {
@@ -32,6 +33,7 @@ const declared = {
   auth: authOperations,
   contextMenu: contextMenuOperations,
   desktopSync: desktopSyncOperations,
+  editorMedia: editorMediaOperations,
   folders: foldersOperations,
   lectureNotes: lectureNotesOperations,
   models: modelsOperations,

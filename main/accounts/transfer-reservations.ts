@@ -14,8 +14,11 @@ export async function listTransferNoteIds(store: DataStore): Promise<string[]> {
   return notes.map((note) => note.entity_id);
 }
 
-export async function assertNoteWorkNotReserved(noteId: string): Promise<void> {
-  const store = getAccountOperationContext()?.dataStore;
+/** A write inside a transaction asks with that transaction. */
+export async function assertNoteWorkNotReserved(
+  noteId: string,
+  store = getAccountOperationContext()?.dataStore,
+): Promise<void> {
   if (!store || !(await hasReservations(store))) return;
   const reservation = await readFirst(
     store,

@@ -1,4 +1,5 @@
 import { askingPage, tellEachPage } from '#bridge/server/events.ts';
+import { revalidateRecordingPlayback } from '#main/database/recording-playback.ts';
 import { onLocalStoreWrite } from '#main/database/sqlite-data-store.ts';
 
 /** The tables that windows show something of; a change of another one is nobody's business. */
@@ -18,6 +19,15 @@ export const DESKTOP_SYNC_WATCHED_TABLE_NAMES: readonly string[] = [
   'note_transcription_context',
 ];
 
+/** A write there may take a recording from those who play it. */
+const ACCESS_TABLE_NAMES = [
+  'note_components',
+  'channels',
+  'channel_members',
+  'workspaces',
+  'workspace_members',
+];
+
 /** Beyond it a window reads everything again sooner than it looks for each note. */
 const NAMED_NOTES = 200;
 
@@ -32,5 +42,6 @@ export function relayLocalStoreWrites(onNoteComponentsChanged: () => void = () =
       page === asking ? { ...change, isOwn: true } : change,
     );
     if (tables.includes('note_components')) onNoteComponentsChanged();
+    if (tables.some((table) => ACCESS_TABLE_NAMES.includes(table))) void revalidateRecordingPlayback();
   });
 }
