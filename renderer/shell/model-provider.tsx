@@ -1,4 +1,5 @@
-import { createContext, type ReactNode, useCallback, useContext, useEffect, useMemo, useState } from 'react';
+import { queryOptions, useQuery } from '@tanstack/react-query';
+import { createContext, type ReactNode, useCallback, useContext, useEffect, useMemo } from 'react';
 import { api } from '#bridge/client/window.ts';
 import type { ModelInfo } from '#bridge/contract/speech.ts';
 
@@ -29,35 +30,35 @@ export function isTypeInstalled({ models, installedModels }: ModelState, type: s
   return ofType.length > 0 && ofType.every((model) => installedModels[model.id]);
 }
 
+const NO_MODELS: ModelState = { models: [], installedModels: {} };
+
+const modelsRead = queryOptions({
+  queryKey: ['models'],
+  async queryFn(): Promise<ModelState> {
+    const models = await api.models.getAll();
+    const installed = await Promise.all(
+      models.map(async (model): Promise<[string, boolean]> => {
+        try {
+          return [model.id, await api.models.isInstalled(model.id)];
+        } catch (error) {
+          console.error(`Failed to check model installation for ${model.id}`, error);
+          return [model.id, false];
+        }
+      }),
+    );
+    return { models, installedModels: Object.fromEntries(installed) };
+  },
+  meta: { failure: 'Failed to refresh model statuses:' },
+});
+
 export function ModelProvider({ children }: { children: ReactNode }) {
-  const [state, setState] = useState<ModelState>({ models: [], installedModels: {} });
+  const { data: state = NO_MODELS, refetch } = useQuery(modelsRead);
 
   const refreshModelStatus = useCallback(async () => {
-    try {
-      const models = await api.models.getAll();
-      const installed = await Promise.all(
-        models.map(async (model): Promise<[string, boolean]> => {
-          try {
-            return [model.id, await api.models.isInstalled(model.id)];
-          } catch (error) {
-            console.error(`Failed to check model installation for ${model.id}`, error);
-            return [model.id, false];
-          }
-        }),
-      );
-      const next = { models, installedModels: Object.fromEntries(installed) };
-      setState(next);
-      return next;
-    } catch (error) {
-      console.error('Failed to refresh model statuses:', error);
-      return undefined;
-    }
-  }, []);
-
-  useEffect(() => {
-    void refreshModelStatus();
-    return api.models.onDownloadCompleted(() => void refreshModelStatus());
-  }, [refreshModelStatus]);
+    const { data, isError } = await refetch();
+    return isError ? undefined : data;
+  }, [refetch]);
+  useEffect(() => api.models.onDownloadCompleted(() => void refetch()), [refetch]);
 
   const context = useMemo<ModelContext>(
     () => ({

@@ -5,6 +5,7 @@ import { useAccountId } from './account-data.ts';
 import { type AccountId, ROOT_HOME } from './navigation/location.ts';
 import { useNavigation } from './navigation/navigation-provider.tsx';
 import { noteRead } from './note-read.ts';
+import { createParts, PartsProvider, usePart } from './parts.tsx';
 
 export interface NoteContext {
   selectedNoteId: string | null;
@@ -19,6 +20,13 @@ export interface NoteContext {
 }
 
 const Context = createContext<NoteContext | undefined>(undefined);
+
+const NoteParts = createParts<NoteContext>();
+
+/** For the many rows of a list, which needn't be drawn again for a note that isn't theirs. */
+export function useNotePart<Part>(select: (note: NoteContext) => Part): Part {
+  return usePart(NoteParts, select);
+}
 
 export function useNote(): NoteContext {
   const context = useContext(Context);
@@ -70,5 +78,11 @@ export function NoteProvider({ children }: { children: ReactNode }) {
     }),
     [selectedNoteId, selectedNote, setSelectedNoteId, selectNote, clearSelection, refreshSelectedNote],
   );
-  return <Context.Provider value={context}>{children}</Context.Provider>;
+  return (
+    <Context.Provider value={context}>
+      <PartsProvider parts={NoteParts} whole={context}>
+        {children}
+      </PartsProvider>
+    </Context.Provider>
+  );
 }

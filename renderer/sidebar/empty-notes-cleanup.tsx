@@ -1,3 +1,4 @@
+import { useQuery } from '@tanstack/react-query';
 import { FileText, FileX, LoaderCircle, Trash2 } from 'lucide-react';
 import { type ReactNode, useCallback, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
@@ -18,7 +19,9 @@ import { Button } from '../kit/button.tsx';
 import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '../kit/dialog.tsx';
 import { showErrorToast, showSuccessToast } from '../kit/toast.tsx';
 import { useAccountDataApi } from '../shell/account-data.ts';
+import type { AccountId } from '../shell/navigation/location.ts';
 import { useNote } from '../shell/note-provider.tsx';
+import { accountRead } from '../shell/reads.ts';
 import { useSidebar } from './sidebar-provider.tsx';
 import { useLeaveDeletedNotes } from './use-leave-deleted-notes.ts';
 
@@ -34,6 +37,16 @@ export function useEmptyNotesCleanupDialog(): {
   };
 }
 
+const NO_NOTES: EmptyNoteCleanupCandidate[] = [];
+
+const emptyNotesRead = (accountId: AccountId) =>
+  accountRead(accountId, {
+    key: ['emptyNotes'],
+    tables: ['lecture_notes', 'note_components', 'folders'],
+    read: ({ lectureNotes }) => lectureNotes.getEmptyCleanupCandidates(),
+    failure: '[EmptyNotesCleanupDialog] Failed to load notes:',
+  });
+
 /** Lists the empty notes of the account whose notes are shown around it, and deletes them all. */
 export function EmptyNotesCleanupDialog({
   open,
@@ -47,28 +60,22 @@ export function EmptyNotesCleanupDialog({
   const { lectureNotes } = useAccountDataApi(accountId);
   const { selectNote } = useNote();
   const leaveDeletedNotes = useLeaveDeletedNotes();
-  const [candidates, setCandidates] = useState<EmptyNoteCleanupCandidate[]>([]);
-  const [isLoading, setIsLoading] = useState(false);
+  const {
+    data: candidates = NO_NOTES,
+    error,
+    isPending: isLoading,
+    refetch,
+  } = useQuery({ ...emptyNotesRead(accountId), enabled: open });
   const [isDeleting, setIsDeleting] = useState(false);
   const [isConfirming, setIsConfirming] = useState(false);
   const count = candidates.length;
 
-  const load = useCallback(async () => {
-    setIsLoading(true);
-    try {
-      setCandidates(await lectureNotes.getEmptyCleanupCandidates());
-    } catch (error) {
-      console.error('[EmptyNotesCleanupDialog] Failed to load notes:', error);
-      showErrorToast(t('emptyNotesCleanupLoadError'));
-    } finally {
-      setIsLoading(false);
-    }
-  }, [lectureNotes, t]);
-
   useEffect(() => {
-    if (open) void load();
-    else setIsConfirming(false);
-  }, [open, load]);
+    if (error) showErrorToast(t('emptyNotesCleanupLoadError'));
+  }, [error, t]);
+  useEffect(() => {
+    if (!open) setIsConfirming(false);
+  }, [open]);
 
   const deleteAll = async () => {
     if (count === 0 || isDeleting) return;
@@ -82,7 +89,7 @@ export function EmptyNotesCleanupDialog({
       }
       if (failedIds.length > 0) {
         showErrorToast(t('emptyNotesCleanupDeleteError'));
-        await load();
+        await refetch();
       } else {
         onOpenChange(false);
       }

@@ -14,6 +14,7 @@ import {
 import { api } from '#bridge/client/window.ts';
 import { getAccountDataApi } from '../shell/account-data.ts';
 import type { AccountId } from '../shell/navigation/location.ts';
+import { createParts, PartsProvider, usePart } from '../shell/parts.tsx';
 import { reads } from '../shell/reads.ts';
 import {
   type AccountNotes,
@@ -45,6 +46,13 @@ export interface SidebarContextValue extends Omit<AccountNotes, 'rows' | 'typed'
 
 /** For what also works outside the sidebar's notes. */
 export const SidebarContext = createContext<SidebarContextValue | undefined>(undefined);
+
+const SidebarParts = createParts<SidebarContextValue>();
+
+/** For the many rows of a tree, which needn't be drawn again for what isn't theirs. */
+export function useSidebarPart<Part>(select: (sidebar: SidebarContextValue) => Part): Part {
+  return usePart(SidebarParts, select);
+}
 
 export function useSidebar(): SidebarContextValue {
   const context = useContext(SidebarContext);
@@ -217,5 +225,11 @@ export function SidebarProvider({ accountId, children }: { accountId?: AccountId
       getNoteTitle: (noteId) => findTitle(notes, noteId),
     };
   }, [notes, options, setTreeData, refreshTreeData, markNoteAsNewlyGenerated, setNoteTitleOptimistic]);
-  return <SidebarContext.Provider value={context}>{children}</SidebarContext.Provider>;
+  return (
+    <SidebarContext.Provider value={context}>
+      <PartsProvider parts={SidebarParts} whole={context}>
+        {children}
+      </PartsProvider>
+    </SidebarContext.Provider>
+  );
 }

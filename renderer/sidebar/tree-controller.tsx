@@ -1,4 +1,5 @@
 import { createContext, type ReactNode, useContext, useState } from 'react';
+import { createParts, PartsProvider, usePart } from '../shell/parts.tsx';
 import { isSameRecord } from '../shell/same-record.ts';
 
 /** Where a new folder is typed in: at the top level, or in the folder with that node id. */
@@ -42,6 +43,14 @@ export interface SidebarTreeController {
 
 const Context = createContext<SidebarTreeController | undefined>(undefined);
 
+const ControllerParts = createParts<SidebarTreeController>();
+
+export function useSidebarTreeControllerPart<Part>(
+  select: (controller: SidebarTreeController) => Part,
+): Part {
+  return usePart(ControllerParts, select);
+}
+
 export function useSidebarTreeController(): SidebarTreeController {
   const controller = useContext(Context);
   if (!controller) {
@@ -61,5 +70,12 @@ export function SidebarTreeControllerProvider({
   const [held, setHeld] = useState(value);
   const isHeld = isSameRecord(held, value);
   if (!isHeld) setHeld(value);
-  return <Context.Provider value={isHeld ? held : value}>{children}</Context.Provider>;
+  const controller = isHeld ? held : value;
+  return (
+    <Context.Provider value={controller}>
+      <PartsProvider parts={ControllerParts} whole={controller}>
+        {children}
+      </PartsProvider>
+    </Context.Provider>
+  );
 }

@@ -1,5 +1,6 @@
+import { queryOptions, useQuery } from '@tanstack/react-query';
 import { LoaderCircle, RotateCcw, Trash2 } from 'lucide-react';
-import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
 import type { NoteTrashItem } from '#shared/notes/lecture-note.ts';
@@ -13,6 +14,14 @@ import { useSidebar } from '../sidebar-provider.tsx';
 
 const DAY_MS = 24 * 60 * 60 * 1000;
 
+const trashRead = queryOptions({
+  queryKey: ['noteTrash'],
+  queryFn: () => api.noteTrash.list(),
+  // Notes also go from it by themselves: each opening looks anew.
+  staleTime: 0,
+  meta: { failure: 'Failed to list the deleted notes:' },
+});
+
 /** The trash of notes: each can come back, or go for good before its time is up. */
 export function DeletedNotesDialog({
   open,
@@ -24,31 +33,13 @@ export function DeletedNotesDialog({
   const { t } = useTranslation('common');
   const { refreshTreeData } = useSidebar();
   const { confirm, confirmDialog } = useConfirmDialog();
-  /** Null until they are read. */
-  const [items, setItems] = useState<NoteTrashItem[] | null>(null);
-  const [busyId, setBusyId] = useState<string | null>(null);
-  const latestRead = useRef(0);
-
-  const load = useCallback(async () => {
-    const read = ++latestRead.current;
-    try {
-      const list = await api.noteTrash.list();
-      if (read === latestRead.current) setItems(list);
-    } catch (error) {
-      console.error('Failed to list the deleted notes:', error);
-      if (read !== latestRead.current) return;
-      setItems((held) => held ?? []);
-      showErrorToast(t('noteTrash.failed'));
-    }
-  }, [t]);
-
+  const { data, error, refetch } = useQuery({ ...trashRead, enabled: open });
   useEffect(() => {
-    if (open) void load();
-    else setItems(null);
-    return () => {
-      latestRead.current++;
-    };
-  }, [open, load]);
+    if (error) showErrorToast(t('noteTrash.failed'));
+  }, [error, t]);
+  /** Null until they are read. */
+  const items = data ?? (error ? [] : null);
+  const [busyId, setBusyId] = useState<string | null>(null);
 
   const act = async (item: NoteTrashItem, action: () => Promise<unknown>) => {
     if (busyId !== null) return;
@@ -59,7 +50,7 @@ export function DeletedNotesDialog({
       console.error(`Failed to change the deleted note ${item.id}:`, error);
       showErrorToast(t('noteTrash.failed'));
     }
-    await load();
+    await refetch();
     setBusyId(null);
   };
   const restore = (item: NoteTrashItem) =>

@@ -1,4 +1,4 @@
-import { useSidebar } from '../sidebar-provider.tsx';
+import { useSidebarPart } from '../sidebar-provider.tsx';
 import type { SidebarTreeNode } from '../tree-model.ts';
 
 const countsByForest = new WeakMap<readonly SidebarTreeNode[], Map<string, number>>();
@@ -23,8 +23,7 @@ function countNotes(forest: readonly SidebarTreeNode[]): Map<string, number> {
 
 /** How many notes a folder holds; the fallback is for folders outside the personal notes. */
 function useFolderChildCount(folderId: string, fallbackCount: number): number {
-  const { treeData } = useSidebar();
-  return countNotes(treeData).get(folderId) ?? fallbackCount;
+  return useSidebarPart(({ treeData }) => countNotes(treeData).get(folderId)) ?? fallbackCount;
 }
 
 export function FolderRowCount({ folderId, fallbackCount }: { folderId: string; fallbackCount: number }) {

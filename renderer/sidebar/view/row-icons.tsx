@@ -1,7 +1,7 @@
 import { ChevronRight, Lock, Presentation } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { cn } from '../../kit/class-names.ts';
-import { useSidebar } from '../sidebar-provider.tsx';
+import { useSidebarPart } from '../sidebar-provider.tsx';
 import type { FolderNode } from '../tree-model.ts';
 import { FolderColorDot } from './folder-color-dot.tsx';
 
@@ -48,13 +48,14 @@ export function NoteIcon({
   isLocked: boolean;
   isInFolder: boolean;
 }) {
-  const { noteIdsWithSlides, transcriptGapNoteIds } = useSidebar();
-  const Icon = isLocked ? Lock : noteIdsWithSlides.has(noteId) ? Presentation : PageIcon;
+  const hasSlides = useSidebarPart(({ noteIdsWithSlides }) => noteIdsWithSlides.has(noteId));
+  const hasGaps = useSidebarPart(({ transcriptGapNoteIds }) => transcriptGapNoteIds.has(noteId));
+  const Icon = isLocked ? Lock : hasSlides ? Presentation : PageIcon;
   return (
     // Under the colour of the folder that it is in.
     <span className={cn('relative grid size-4 shrink-0 place-items-center', isInFolder && 'ml-5')}>
       <Icon aria-hidden className="size-4 text-muted-foreground" strokeWidth={1.75} />
-      {transcriptGapNoteIds.has(noteId) && <TranscriptGapMark />}
+      {hasGaps && <TranscriptGapMark />}
     </span>
   );
 }

@@ -13,10 +13,10 @@ import {
 } from 'react';
 import { cn } from '../../kit/class-names.ts';
 import { ContextMenuContent } from '../../kit/context-menu.tsx';
-import { useNote } from '../../shell/note-provider.tsx';
+import { useNotePart } from '../../shell/note-provider.tsx';
 import type { DragData } from '../drag-and-drop.tsx';
-import { useSidebar } from '../sidebar-provider.tsx';
-import { useSidebarTreeController } from '../tree-controller.tsx';
+import { useSidebarPart } from '../sidebar-provider.tsx';
+import { useSidebarTreeController, useSidebarTreeControllerPart } from '../tree-controller.tsx';
 import type { FolderNode, NoteNode, SidebarTreeNode } from '../tree-model.ts';
 import { useGenerateTitle } from '../use-generate-title.ts';
 import { DecryptedText } from './decrypted-text.tsx';
@@ -123,24 +123,29 @@ export const TreeItemContent = memo(function TreeItemContent({
   siblingCount,
   dragHandleProps,
 }: RowProps & { dragHandleProps: DragHandleProps }) {
-  const controller = useSidebarTreeController();
-  const { expandedFolderIds, toggleFolderExpanded, transferLockedNoteIds } = useSidebar();
-  const { selectedNoteId, selectNote, clearSelection } = useNote();
   const [isTouched, setIsTouched] = useState(false);
   const frame = useRef<HTMLDivElement>(null);
 
   const isFolder = node.type === 'folder';
-  const isRenaming = (isFolder ? controller.renamingFolderId : controller.renamingNoteId) === node.id;
-  const isSelected = !isFolder && node.originalId === selectedNoteId;
-  const isOpen = isFolder && expandedFolderIds.has(node.id);
-  const isLocked = !isFolder && transferLockedNoteIds?.has(node.originalId) === true;
+  const isRenaming = useSidebarTreeControllerPart(
+    ({ renamingFolderId, renamingNoteId }) => (isFolder ? renamingFolderId : renamingNoteId) === node.id,
+  );
+  const onOpenFolder = useSidebarTreeControllerPart((controller) => controller.onOpenFolder);
+  const isSelected = useNotePart(({ selectedNoteId }) => !isFolder && node.originalId === selectedNoteId);
+  const selectNote = useNotePart((note) => note.selectNote);
+  const clearSelection = useNotePart((note) => note.clearSelection);
+  const isOpen = useSidebarPart(({ expandedFolderIds }) => isFolder && expandedFolderIds.has(node.id));
+  const isLocked = useSidebarPart(
+    ({ transferLockedNoteIds }) => !isFolder && transferLockedNoteIds?.has(node.originalId) === true,
+  );
+  const toggleFolderExpanded = useSidebarPart((sidebar) => sidebar.toggleFolderExpanded);
   const untitledName = useContext(UntitledName);
   const title = node.name.trim() || untitledName;
 
   const open = (event: MouseEvent) => {
     // The second press of a double one would close again what the first has opened.
     if (isRenaming || event.detail > 1) return;
-    if (isFolder) controller.onOpenFolder(node.id);
+    if (isFolder) onOpenFolder(node.id);
     else if (isSelected) clearSelection();
     else selectNote(node.originalId, ...('accountId' in node ? [node.accountId] : []));
   };
@@ -231,8 +236,9 @@ function RowTitle({ node, title, isTouched }: { node: SidebarTreeNode; title: st
     element.current.title = isWhole ? '' : title;
   }, [isTouched, title]);
 
-  const { newlyGeneratedNoteIds } = useSidebar();
-  const isNew = node.type === 'note' && newlyGeneratedNoteIds.has(node.originalId);
+  const isNew = useSidebarPart(
+    ({ newlyGeneratedNoteIds }) => node.type === 'note' && newlyGeneratedNoteIds.has(node.originalId),
+  );
   const moves = isNew && !matchMedia('(prefers-reduced-motion: reduce)').matches;
   return (
     <span
