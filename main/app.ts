@@ -2,6 +2,7 @@
  * The program: makes every service, hands it what it needs, and keeps the list that shut-down walks. A new service
  * gets its line in one of the functions below; what only it needs stays in its own room.
  */
+import path from 'node:path';
 import { expectFailures } from '#bridge/server/registry.ts';
 import { createAudioSystem } from '#platform/audio/linux/adapter.ts';
 import type { DesktopProcess } from '#platform/desktop/desktop.ts';
@@ -18,6 +19,8 @@ import { joinSystemNetwork } from './foundation/network/network-fetch.ts';
 import { getBridgeServer, whenDesktopRuns } from './foundation/process/running.ts';
 import { getSupportedUserLanguage } from './foundation/settings/language.ts';
 import { settingsStorage } from './foundation/settings/store.ts';
+import { ModelManager } from './models/model-manager.ts';
+import { setupModelDownloadHandlers } from './models/operations.ts';
 import { getMeetingNotesService } from './note-ai/meeting-notes-service.ts';
 import { dismissSummaryDoneNotification, streamNoteSummary } from './note-ai/note-summary.ts';
 import { generateTitle } from './note-ai/title-generation.ts';
@@ -42,6 +45,7 @@ import { installApplicationMenu } from './shell/menus/application-menu.ts';
 import { setupContextMenuHandlers } from './shell/menus/context-menus.ts';
 import { offerTextMenu } from './shell/menus/text-menu.ts';
 import { cleanUpBeforeQuit } from './shell/process/quit.ts';
+import { isAppQuitting } from './shell/process/quitting.ts';
 import { answerSecondLaunches } from './shell/process/second-launch.ts';
 import { Shutdown } from './shell/process/shutdown.ts';
 import { markSupportStartupStage, reportSupportStartupFailure } from './shell/process/startup-failure.ts';
@@ -62,7 +66,7 @@ import {
 } from './shell/windows/main-window.ts';
 import { flushRendererPendingSaves } from './shell/windows/pending-saves.ts';
 import { windowOf } from './shell/windows/windows.ts';
-import { setupModelHandlers } from './speech/model-operations.ts';
+import { startSpeech } from './speech/start-speech.ts';
 import { relayLocalStoreWrites } from './sync/store-changes.ts';
 import { captureError, recordStartupIncident } from './telemetry/error-reports.ts';
 import { ExpectedNetworkFailureError } from './telemetry/failure-reports.ts';
@@ -101,6 +105,12 @@ export async function startApp(program: DesktopProcess): Promise<void> {
 
   // Nobody can sign in yet, so the device is always the selected account.
   configureRecordingPlayback({ run: (work) => stores.run(null, work), selected: () => null });
+  const models = ModelManager.open({
+    modelsDirectory: path.join(program.userData(), 'models'),
+    resourcesDirectory: program.paths.resources,
+  });
+  const speech = startSpeech({ models, appVersion: program.version, isAppQuitting });
+  shutdown.add('transcription', () => speech.closePipeline());
 
   markSupportStartupStage('window');
   const app: Running = { program, desktop: await whenDesktopRuns(), windowOf, shutdown };
@@ -145,7 +155,7 @@ function registerOperations(app: App): void {
   setupAppHandlers();
   setupAuthHandlers();
   setupContextMenuHandlers();
-  setupModelHandlers();
+  setupModelDownloadHandlers(app);
   setupNotificationHandlers();
   setupStorageHandlers();
   setupSupportLogHandlers();

@@ -3,7 +3,6 @@
  * died of, and keeps the same thing from happening again.
  */
 import path from 'node:path';
-import { getDesktopProcess } from '#main/foundation/process/running.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { trackDiagnosticEvent } from '#main/telemetry/analytics.ts';
 import type {
@@ -54,6 +53,14 @@ export interface SttSessionSentinel extends SttSessionSnapshot {
   accountId?: string | null;
 }
 
+/** Of the running program; what one version can't do the next one may. */
+let appVersion = '';
+
+/** Comes before everything else here. */
+export function preparePipelineSafety(version: string): void {
+  appVersion = version;
+}
+
 const NAMESPACE = 'pipelineSafety';
 const read = <T>(key: string) => settingsStorage.get<T | null>(NAMESPACE, key);
 /** On disk when it comes back. */
@@ -73,7 +80,7 @@ export async function loadPipelineGuarded(
     totalMemGb: total_mem_gb,
     cpuModel: cpu_model,
     whisperModel: config.whisperModelPath ? path.basename(config.whisperModelPath) : null,
-    appVersion: getDesktopProcess().version,
+    appVersion,
     armedAt: Date.now(),
   };
   write('pipelineLoadInFlight', sentinel);
@@ -133,7 +140,7 @@ export async function resolvePipelineLoadSentinel(): Promise<void> {
 export function setSttSessionSentinel(
   snapshot: SttSessionSnapshot & Omit<SttSessionSentinel, keyof SttSessionSnapshot | 'appVersion'>,
 ): void {
-  write('sttSessionInFlight', { ...snapshot, appVersion: getDesktopProcess().version });
+  write('sttSessionInFlight', { ...snapshot, appVersion });
 }
 
 export function clearSttSessionSentinel(): void {
@@ -172,10 +179,10 @@ export type VulkanBlockReason = 'crash' | 'timeout';
 /** A block holds for the version that it was found in: the next one may bring the cure. */
 function block(what: string, key: string, reason: string): void {
   console.warn(`[PipelineSafety] ${what} is blocked: ${reason}`);
-  write(key, getDesktopProcess().version);
+  write(key, appVersion);
 }
 
-const isBlocked = (key: string) => read<string>(key) === getDesktopProcess().version;
+const isBlocked = (key: string) => read<string>(key) === appVersion;
 
 export const blacklistOpenvino = (reason: OpenvinoBlockReason) =>
   block('OpenVINO', 'openvinoBlacklistedAtVersion', reason);

@@ -35,7 +35,7 @@ const NO_MODELS: ModelState = { models: [], installedModels: {} };
 const modelsRead = queryOptions({
   queryKey: ['models'],
   async queryFn(): Promise<ModelState> {
-    const models = await api.models.getAll();
+    const { models } = await api.models.getCatalogue();
     const installed = await Promise.all(
       models.map(async (model): Promise<[string, boolean]> => {
         try {

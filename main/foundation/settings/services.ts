@@ -17,6 +17,8 @@ export interface ServiceSettings {
   updateKey: string;
   /** The index of what is new in each version. */
   releaseNotesUrl: string;
+  /** Where speech and language models are downloaded from; a mirror of the hub will do. */
+  modelHubUrl: string;
   posthogUrl: string;
   posthogKey: string;
   /** The address of the project, without the key. */
@@ -36,6 +38,7 @@ const DEFAULTS: ServiceSettings = {
   updateFeedUrl: '',
   updateKey: '',
   releaseNotesUrl: '',
+  modelHubUrl: 'https://huggingface.co',
   posthogUrl: '',
   posthogKey: 'phc_Qm7TrW2kLx9ZsVb4NfH8pYc1DgJ6eUa3RoKt5MwXi0E',
   sentryUrl: '',
