@@ -8,6 +8,19 @@ export function isComposing({ isComposing, keyCode }: KeyboardEvent): boolean {
   return isComposing || keyCode === COMPOSING_KEY_CODE;
 }
 
+/** The editor's own way waits until the caret is drawn: letters typed meanwhile would be lost. */
+export function focusAtOnce(editor: SlateEditor): void {
+  const { selection } = editor;
+  const isDrawn = !IS_NODE_MAP_DIRTY.get(editor as never);
+  const caret = selection && isDrawn ? editor.api.toDOMRange(selection) : undefined;
+  editor.api.toDOMNode(editor)?.focus({ preventScroll: true });
+  // A field that gets the focus has the caret at its start, until the editor draws its own.
+  if (caret)
+    window
+      .getSelection()
+      ?.setBaseAndExtent(caret.startContainer, caret.startOffset, caret.endContainer, caret.endOffset);
+}
+
 /**
  * The editor hears of a moved caret up to a tenth of a second late. Keys follow each other faster, and would indent
  * another line than the one with the caret, or mark fewer letters than are selected.

@@ -17,19 +17,21 @@ import { BaseEditorKit } from '#shared/rich-text/plugins.ts';
 import { decorateCode } from './code/code-decorations.ts';
 import { keepTypedCode } from './code/typed-code.ts';
 import { copyOnlyContent, writeEquationsAsLatex } from './equations/equation-clipboard.ts';
-import { undoLargeSteps } from './large-undo.ts';
 import { LIST_RULES } from './list-rules.ts';
 import { findPathsFast } from './node-paths.ts';
 import { PastedPagesPlugin } from './pasted-pages.ts';
 import { PastedTextPlugin } from './pasted-text.ts';
 import { safeLinkAddress } from './safe-address.ts';
 import { GfmSlashKit } from './slash/slash-kit.ts';
+import { tabIntoNewRow } from './table/table-keys.ts';
 import { STAMP_NOW_KEYS, stampTimestampNow } from './timestamps/stamp-now.ts';
 import { convertTypedTimestamps } from './timestamps/typed-timestamps.ts';
 import { FloatingToolbar, GfmFloatingToolbarButtons } from './toolbar/floating-toolbar.tsx';
 import { LinkFloatingToolbar } from './toolbar/link-toolbar.tsx';
 import { FORMULA_RULES } from './typed-equations.ts';
 import { LINK_RULES } from './typed-links.ts';
+import { undoLargeSteps } from './undo/large-undo.ts';
+import { undoByPauses } from './undo/undo-steps.ts';
 import { writeBehindVoids } from './write-below.ts';
 
 const toggle = (keys: string) => ({ shortcuts: { toggle: { keys } } });
@@ -131,7 +133,10 @@ const EquationClipboardPlugin = createPlatePlugin({
 const NodePathsPlugin = createPlatePlugin({ key: 'nodePaths' }).overrideEditor(findPathsFast);
 const LargeUndoPlugin = createPlatePlugin({ key: 'largeUndo' }).overrideEditor(undoLargeSteps);
 
+const UndoStepsPlugin = createPlatePlugin({ key: 'undoSteps' }).overrideEditor(undoByPauses);
+
 const CodeColoursPlugin = createPlatePlugin({ key: 'codeColours', decorate: decorateCode });
+const TableKeysPlugin = createPlatePlugin({ key: 'tableKeys' }).overrideEditor(tabIntoNewRow);
 const BehindVoidsPlugin = createPlatePlugin({ key: 'behindVoids' }).overrideEditor(writeBehindVoids);
 const TypedCodePlugin = createPlatePlugin({ key: 'typedCode' }).overrideEditor(keepTypedCode);
 
@@ -151,8 +156,10 @@ export const GfmEditorKit = [
   CodeColoursPlugin,
   NodePathsPlugin,
   LargeUndoPlugin,
+  UndoStepsPlugin,
   WRITING_HABITS,
   TypedCodePlugin,
   PastedTextPlugin,
   BehindVoidsPlugin,
+  TableKeysPlugin,
 ];

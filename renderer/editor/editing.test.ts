@@ -1,5 +1,5 @@
 import { createPlateEditor, type PlateEditor } from 'platejs/react';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { RichTextNode, RichTextValue } from '#shared/rich-text/value.ts';
 import { GfmEditorKit } from './editable-kit.tsx';
 import { MarkdownJoiner } from './markdown-joiner.ts';
@@ -194,4 +194,38 @@ test('a large paste is undone and done again, the caret with it', async () => {
   expect(content(editor)).toEqual([p(text('a'))]);
   editor.tf.redo();
   expect([content(editor), editor.selection]).toEqual([pasted, caret]);
+});
+
+test('Tab in the last cell of a table begins a new row', () => {
+  const row = (...cells: string[]) => ({
+    type: 'tr',
+    children: cells.map((cell) => ({ type: 'td', children: [p(text(cell))] })),
+  });
+  const editor = open(
+    [{ type: 'table', children: [row('a', 'b'), row('c', 'd')] }, p(text('end'))],
+    [0, 1, 0],
+  );
+  editor.tf.tab({ reverse: false });
+  editor.tf.insertText('1');
+  editor.tf.tab({ reverse: false });
+  editor.tf.insertText('2');
+  expect([0, 1, 2].map((index) => editor.api.string([0, index]))).toEqual(['ab', 'c1', '2']);
+});
+
+test('undo takes back what was typed since the last pause', () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const editor = open([p(text(''))]);
+  for (const word of ['one ', 'two ', 'three']) {
+    for (const letter of word) {
+      editor.tf.insertText(letter);
+      vi.setSystemTime(Date.now() + 100);
+    }
+    vi.setSystemTime(Date.now() + 1000);
+  }
+  const steps = [1, 2, 3].map(() => {
+    editor.tf.undo();
+    return editor.api.string([]);
+  });
+  vi.useRealTimers();
+  expect(steps).toEqual(['one two ', 'one ', '']);
 });

@@ -3,13 +3,13 @@ import { RangeApi } from 'platejs';
 import { PlateContent, type PlateEditor, useEditorSelector } from 'platejs/react';
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { isComposing, readCaretBeforeKeys } from './caret.ts';
+import { focusAtOnce, isComposing, readCaretBeforeKeys } from './caret.ts';
 import { moveToDocumentEdge } from './document-edges.ts';
 import { EDITOR_CONTAINER_ATTRIBUTE, registerNoteEditor } from './note-editor-registry.ts';
 import { type NoteKeyboardNavigation, useNoteKeyboardNavigation } from './note-keyboard-navigation.tsx';
 import { drawDocumentDirectly } from './render-editable.tsx';
 import { skipSelectionScan } from './selection-scan.ts';
-import { focusToolbar, isToolbarKey } from './toolbar/reach-toolbar.ts';
+import { focusToolbar, isToolbarKey, leaveTimestampByKey } from './toolbar/reach-toolbar.ts';
 import { EditorPlaceholderContext } from './views/editable-views.tsx';
 import { writeBelowByClick, writeBelowByKey } from './write-below.ts';
 
@@ -42,6 +42,7 @@ export function NoteEditorInner({
 }: NoteEditorInnerProps) {
   const readOnly = useReadOnlySwitch(editor, defaultReadOnly, forceReadOnly);
   const navigation = useNoteKeyboardNavigation();
+  const container = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);
   const { t } = useTranslation('sidebar');
   useEffect(() => registerNoteEditor(editorId, { editor, readOnly }), [editorId, editor, readOnly]);
@@ -55,12 +56,16 @@ export function NoteEditorInner({
     };
   }, [editor]);
 
+  useEffect(() => {
+    if (container.current && !readOnly) return writeBelowByClick(editor, container.current);
+  }, [editor, readOnly]);
+
   const onKeyDown = (event: KeyboardEvent) => {
     // Menus and fields in the text have keys of their own.
     if (event.target !== event.currentTarget) return;
     if (isToolbarKey(event)) {
       event.preventDefault();
-      focusToolbar();
+      focusToolbar(editor);
       return;
     }
     if (moveToDocumentEdge(editor, event)) return;
@@ -74,13 +79,14 @@ export function NoteEditorInner({
 
   return (
     <EditorPlaceholderContext value={placeholder}>
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: the same is done with the arrow key */}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: keys of the controls in the text pass through */}
       <div
         className={`relative ${className}`}
         // What an input method composes is no text of the document yet, but hints must make room for it.
         onCompositionStart={({ currentTarget }) => currentTarget.toggleAttribute('data-composing', true)}
         onCompositionEnd={({ currentTarget }) => currentTarget.toggleAttribute('data-composing', false)}
-        onMouseDown={(event) => !readOnly && writeBelowByClick(editor, event)}
+        onKeyDown={(event) => leaveTimestampByKey(editor, event)}
+        ref={container}
         {...{ [EDITOR_CONTAINER_ATTRIBUTE]: editorId }}
       >
         <PlateContent
@@ -151,8 +157,7 @@ function useFocusBody(
     if (!navigation || readOnly) return;
     const focusBody = () => {
       editor.tf.select(editor.api.start([]));
-      // Not by the editor's own way, which waits until the caret is drawn: letters typed meanwhile would be lost.
-      editor.api.toDOMNode(editor)?.focus({ preventScroll: true });
+      focusAtOnce(editor);
     };
     navigation.focusBodyRef.current = focusBody;
     return () => {

@@ -12,6 +12,7 @@ import { NoteEditorInner } from './note-editor-inner.tsx';
 import { notifyNoteEditorsChanged } from './note-editor-registry.ts';
 import { NoteSearchPlugin } from './search/note-search-plugin.ts';
 import { emptyEditor, MarkdownStream } from './streamed-markdown.ts';
+import { keepHistory, takeHistory } from './undo/kept-history.ts';
 
 export interface NoteEditorHandle {
   insertStreamingMarkdownChunk(chunk: string): void;
@@ -80,16 +81,23 @@ function useNoteEditor(
   collab: NoteCollabConfig | null,
 ): PlateEditor {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new value must not replace what is being written
-  return useMemo(
-    () =>
-      createPlateEditor({
-        id,
-        plugins: [...GfmEditorKit, NoteSearchPlugin, ...(collab ? [createCollabPlugin(collab)] : [])],
-        value: normalizeRichTextValue(value ?? createEmptyRichTextValue()),
-        chunking: { chunkSize: BLOCKS_PER_CHUNK },
-      }) as unknown as PlateEditor,
-    [resetKey, collab?.doc],
-  );
+  const editor = useMemo(() => {
+    const text = normalizeRichTextValue(value ?? createEmptyRichTextValue());
+    const kept = collab ? undefined : takeHistory(id, text);
+    const created = createPlateEditor({
+      id,
+      plugins: [...GfmEditorKit, NoteSearchPlugin, ...(collab ? [createCollabPlugin(collab)] : [])],
+      value: kept?.text ?? text,
+      chunking: { chunkSize: BLOCKS_PER_CHUNK },
+    }) as unknown as PlateEditor;
+    if (kept) created.history = kept.history;
+    return created;
+  }, [resetKey, collab?.doc]);
+  const isShared = collab !== null;
+  useEffect(() => {
+    if (!isShared) return () => keepHistory(id, editor);
+  }, [editor, id, isShared]);
+  return editor;
 }
 
 function useCollaboration(editor: PlateEditor, editorId: string, collab: NoteCollabConfig | null): void {

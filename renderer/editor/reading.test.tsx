@@ -50,6 +50,7 @@ test('a note that is read shows what it holds, and nothing runs', () => {
     { type: 'equation', texExpression: '', children: empty },
     { type: 'toc', children: empty },
     { type: 'unheard_of', children: [{ text: 'kept' }] },
+    { type: 'constructor', children: [{ text: 'kept too' }] },
   ];
   const markup = renderToStaticMarkup(<RichTextView value={value} />);
   for (const part of [
@@ -60,6 +61,7 @@ test('a note that is read shows what it holds, and nothing runs', () => {
     'Add a Tex equation',
     'Create a heading to display the table of contents.',
     'kept',
+    'kept too',
   ]) {
     expect(markup).toContain(part);
   }

@@ -8,6 +8,7 @@ import { NoteSearchPlugin } from './search/note-search-plugin.ts';
 import { AiSuggestionNodeWrapper } from './views/ai-suggestion.tsx';
 import { List } from './views/block-list.tsx';
 import { EDITABLE_ELEMENT_VIEWS, ParagraphElement, TodoMarker } from './views/editable-views.tsx';
+import { findView } from './views/element-view.ts';
 import { drawMarks, fontStyle } from './views/marks.tsx';
 
 /**
@@ -46,7 +47,7 @@ interface RenderElementProps {
 }
 
 function renderElement({ element, attributes, children }: RenderElementProps): JSX.Element {
-  const View = EDITABLE_ELEMENT_VIEWS[element.type] ?? ParagraphElement;
+  const View = findView(EDITABLE_ELEMENT_VIEWS, element.type) ?? ParagraphElement;
   const drawn = element.listStyleType ? (
     <List
       attributes={attributes}

@@ -1,6 +1,7 @@
 import { PathApi, type Point, RangeApi, type SlateEditor, type TElement, type TRange } from 'platejs';
 import type { OverrideEditor } from 'platejs/react';
-import type { KeyboardEvent, MouseEvent } from 'react';
+import type { KeyboardEvent } from 'react';
+import { focusAtOnce } from './caret.ts';
 
 /** Enter at their end leads on; below any other kind of block there may be no place for the caret. */
 const LEADS_ON = new Set(['p', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'blockquote', 'toggle']);
@@ -25,13 +26,34 @@ export function writeBelowByKey(editor: SlateEditor, event: KeyboardEvent): bool
   return true;
 }
 
-export function writeBelowByClick(editor: SlateEditor, event: MouseEvent): void {
-  const blocks = event.currentTarget.querySelectorAll('[data-slate-editor] [data-slate-node="element"]');
-  const bottom = blocks.item(blocks.length - 1)?.getBoundingClientRect().bottom;
-  const last = editor.children.at(-1);
-  if (bottom === undefined || event.clientY <= bottom || !last || LEADS_ON.has(last.type)) return;
-  event.preventDefault();
-  writeAt(editor, editor.children.length);
+/** What a click can do by itself. */
+const CONTROL = 'a, button, input, textarea, [role=button]';
+
+/**
+ * The empty page below the text belongs to it. Listens on the page itself, where clicks in the editor's popups never
+ * arrive, although they are its own to the framework.
+ */
+export function writeBelowByClick(editor: SlateEditor, container: HTMLElement): () => void {
+  const page = container.closest<HTMLElement>('[data-note-scroller]') ?? container;
+  const onMouseDown = (event: MouseEvent) => {
+    const blocks = container.querySelectorAll('[data-slate-editor] [data-slate-node="element"]');
+    const bottom = blocks.item(blocks.length - 1)?.getBoundingClientRect().bottom;
+    const isOnScrollbar = event.target === page && event.offsetX >= page.clientWidth;
+    const isPlain = event.button === 0 && !event.shiftKey && !event.defaultPrevented;
+    if (!isPlain || isOnScrollbar || bottom === undefined || event.clientY <= bottom) return;
+    if ((event.target as Element).closest(CONTROL)) return;
+    event.preventDefault();
+    const last = editor.children.at(-1);
+    const end = editor.api.end([]);
+    if (!last || !end || !LEADS_ON.has(last.type)) {
+      writeAt(editor, editor.children.length);
+      return;
+    }
+    editor.tf.select(end);
+    focusAtOnce(editor);
+  };
+  page.addEventListener('mousedown', onMouseDown);
+  return () => page.removeEventListener('mousedown', onMouseDown);
 }
 
 function isOnLastLine(editor: SlateEditor, { focus }: TRange): boolean {
@@ -44,7 +66,7 @@ function isOnLastLine(editor: SlateEditor, { focus }: TRange): boolean {
 
 function writeAt(editor: SlateEditor, index: number): void {
   editor.tf.insertNodes({ type: 'p', children: [{ text: '' }] }, { at: [index], select: true });
-  editor.tf.focus();
+  focusAtOnce(editor);
 }
 
 /**

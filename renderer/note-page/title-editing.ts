@@ -66,8 +66,11 @@ export class TitleEditing {
       if (this.pending.noteId !== save.noteId) void this.flush().catch(() => {});
     }
     const since = this.pending?.since ?? Date.now();
-    const delay = Math.max(0, Math.min(SAVE_DEBOUNCE_MS, since + SAVE_AT_LEAST_MS - Date.now()));
-    this.pending = { ...save, since, timer: setTimeout(() => void this.flush().catch(() => {}), delay) };
+    const left = since + SAVE_AT_LEAST_MS - Date.now();
+    const timer = setTimeout(() => void this.flush().catch(() => {}), Math.min(SAVE_DEBOUNCE_MS, left));
+    this.pending = { ...save, since, timer };
+    // Keys may follow each other faster than any timer ends.
+    if (left <= 0) void this.flush().catch(() => {});
   }
 
   /** Sends a waiting title now; settles as that save does, or as the last one did. */

@@ -64,7 +64,8 @@ export const BaseWavyUnderlinePlugin = createSlatePlugin({
 /** Every editor of notes needs it, also those without views: an unknown element is removed when it tidies up. */
 export const BaseRecordingTimestampPlugin = createSlatePlugin({
   key: RECORDING_TIMESTAMP_KEY,
-  node: { isElement: true, isInline: true, isVoid: true },
+  // The caret passes it like a letter: there is nothing to do inside.
+  node: { isElement: true, isInline: true, isVoid: true, isSelectable: false },
 });
 
 // The framework's own equation plugins bring the typesetter and its stylesheet along, which only a view needs.

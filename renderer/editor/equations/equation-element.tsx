@@ -64,11 +64,11 @@ export function InlineEquationElement({ element, attributes, children }: Element
   }, [hasCaret]);
   const isHighlighted = isSelected || (open && element.texExpression);
   return (
-    <span {...attributes} className="inline-block rounded-sm">
+    <span {...attributes} className="inline-block max-w-full rounded-sm">
       <Popover modal={false} onOpenChange={setOpen} open={open}>
         <PopoverTrigger asChild>
           <button
-            className="rounded-sm px-0.5 outline-none select-none hover:bg-primary/10 focus-visible:ring-2 focus-visible:ring-ring data-highlighted:bg-primary/10"
+            className="max-w-full rounded-sm px-0.5 outline-none select-none hover:bg-primary/10 focus-visible:ring-2 focus-visible:ring-ring data-highlighted:bg-primary/10"
             contentEditable={false}
             data-highlighted={isHighlighted || undefined}
             type="button"

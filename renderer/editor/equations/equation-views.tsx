@@ -24,8 +24,8 @@ export function EquationElementStatic({ element, attributes, children }: Element
 
 export function InlineEquationElementStatic({ element, attributes, children }: ElementViewProps) {
   return (
-    <span {...attributes} className="inline-block rounded-sm">
-      <span contentEditable={false}>
+    <span {...attributes} className="inline-block max-w-full rounded-sm">
+      <span className="max-w-full" contentEditable={false}>
         {element.texExpression ? (
           <Formula expression={element.texExpression} inline />
         ) : (

@@ -56,7 +56,8 @@ export function Formula({ expression, inline = false }: FormulaProps) {
   }, [expression, katex]);
   // The typesetter's own stylesheet counts for more than a plain class.
   const className = inline
-    ? 'inline-block max-w-full [&_.katex-display]:m-0! [&_.katex-display]:inline-block!'
+    ? // What scrolls inside a flex box keeps its baseline, and with it the formula's place in the line.
+      'inline-flex max-w-full [&_.katex-display]:m-0! [&_.katex-display]:min-w-0 [&_.katex-display]:overflow-x-auto [&_.katex-display]:overflow-y-hidden [&_.katex-display]:py-px'
     : 'flow-root overflow-x-auto overflow-y-hidden [&_.katex-display]:my-1!';
   // The typesetter owns what is inside: React must never put text of its own there again.
   return katex ? (

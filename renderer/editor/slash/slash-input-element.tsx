@@ -1,36 +1,18 @@
 import { ElementProvider, useEditorRef } from 'platejs/react';
 import { useTranslation } from 'react-i18next';
 import type { ElementViewProps } from '../views/element-view.ts';
-import { type ComboboxItem, InlineCombobox } from './inline-combobox.tsx';
-import { groups } from './slash-items.ts';
+import {
+  InlineComboboxContent,
+  InlineComboboxEmpty,
+  InlineComboboxGroup,
+  InlineComboboxGroupLabel,
+  InlineComboboxItem,
+} from './combobox-list.tsx';
+import { InlineCombobox, InlineComboboxInput } from './inline-combobox.tsx';
+import { groups, type SlashItem } from './slash-items.ts';
 
 /** The "/" menu: commands that put something into the note at the caret. */
 export function GfmSlashInputElement({ element, attributes, children }: ElementViewProps) {
-  const editor = useEditorRef();
-  const { t } = useTranslation('transcript');
-  const items = groups.flatMap(({ group, items: members }) =>
-    members.map((item): ComboboxItem => {
-      const label = item.labelKey ? t(item.labelKey) : (item.label ?? item.value);
-      const Icon = item.icon;
-      return {
-        value: item.value,
-        label,
-        group,
-        keywords: item.keywords,
-        focusEditor: item.focusEditor,
-        onClick: () => item.action(editor, item.value),
-        content: (
-          <>
-            <Icon aria-hidden className="size-4 text-muted-foreground" />
-            <span className="flex-1">{label}</span>
-            {item.shortcut && (
-              <span className="text-xs text-muted-foreground tabular-nums">{item.shortcut}</span>
-            )}
-          </>
-        ),
-      };
-    }),
-  );
   return (
     <span {...attributes}>
       <span contentEditable={false}>
@@ -41,10 +23,47 @@ export function GfmSlashInputElement({ element, attributes, children }: ElementV
           path={[]}
           scope="slash_input"
         >
-          <InlineCombobox element={element as never} items={items} trigger="/" />
+          <InlineCombobox element={element as never} trigger="/">
+            <span className="relative inline-flex min-h-[1lh] items-baseline rounded-sm bg-muted px-1">
+              <InlineComboboxInput />
+              <InlineComboboxContent>
+                <InlineComboboxEmpty>No results</InlineComboboxEmpty>
+                {groups.map(({ group, items }) => (
+                  <InlineComboboxGroup key={group} label={group}>
+                    <InlineComboboxGroupLabel>{group}</InlineComboboxGroupLabel>
+                    {items.map((item) => (
+                      <SlashMenuItem group={group} item={item} key={item.value} />
+                    ))}
+                  </InlineComboboxGroup>
+                ))}
+              </InlineComboboxContent>
+            </span>
+          </InlineCombobox>
         </ElementProvider>
       </span>
       {children}
     </span>
+  );
+}
+
+function SlashMenuItem({ group, item }: { group: string; item: SlashItem }) {
+  const editor = useEditorRef();
+  const { t } = useTranslation('transcript');
+  const { icon: Icon, value, keywords, focusEditor, shortcut } = item;
+  const label = item.labelKey ? t(item.labelKey) : (item.label ?? value);
+  return (
+    <InlineComboboxItem
+      disabled={item.isPossible?.() === false}
+      focusEditor={focusEditor}
+      group={group}
+      keywords={keywords}
+      label={label}
+      onClick={() => item.action(editor, value)}
+      value={value}
+    >
+      <Icon aria-hidden className="size-4 text-muted-foreground" />
+      <span className="flex-1">{label}</span>
+      {shortcut && <span className="text-xs text-muted-foreground tabular-nums">{shortcut}</span>}
+    </InlineComboboxItem>
   );
 }

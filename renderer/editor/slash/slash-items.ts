@@ -17,6 +17,7 @@ import {
   Timer,
 } from 'lucide-react';
 import type { PlateEditor } from 'platejs/react';
+import { getCurrentMs } from '../recording-timeline.ts';
 import { stampNowShortcutLabel, stampTimestampNow } from '../timestamps/stamp-now.ts';
 import { gfmInsertBlock } from './insert-block.ts';
 
@@ -30,6 +31,8 @@ export interface SlashItem {
   shortcut?: string;
   /** Left out, the editor has the focus when the action runs. */
   focusEditor?: boolean;
+  /** Left out, the command always works. */
+  isPossible?(): boolean;
   action(editor: PlateEditor, value: string): void;
 }
 
@@ -56,6 +59,7 @@ export const groups: readonly SlashGroup[] = [
         labelKey: 'timestampSlashLabel',
         keywords: ['timestamp', 'time', 'now', '지금', '타임스탬프', '시간', '시점'],
         shortcut: stampNowShortcutLabel(),
+        isPossible: () => getCurrentMs() !== undefined,
         action: stampTimestampNow,
       },
       {

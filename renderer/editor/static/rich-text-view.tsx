@@ -7,7 +7,9 @@ import {
   type RichTextValue,
 } from '#shared/rich-text/value.ts';
 import { hasHighlighter, loadHighlighter, tokenizeCode } from '../code/highlighting.ts';
+import { ParagraphElementStatic } from '../views/basic-blocks.tsx';
 import { BlockListStatic } from '../views/block-list.tsx';
+import { findView } from '../views/element-view.ts';
 import { STATIC_ELEMENT_VIEWS } from '../views/element-views.ts';
 import { drawMarks, fontStyle } from '../views/marks.tsx';
 import { DocumentContext } from '../views/table-of-contents.tsx';
@@ -41,8 +43,7 @@ function drawNode(node: RichTextNode): ReactNode {
     const drawn = drawMarks(node, node.text);
     return style ? <span style={style}>{drawn}</span> : drawn;
   }
-  const View = STATIC_ELEMENT_VIEWS[node.type] ?? STATIC_ELEMENT_VIEWS.p;
-  if (!View) return null;
+  const View = findView(STATIC_ELEMENT_VIEWS, node.type) ?? ParagraphElementStatic;
   const children = node.type === 'code_block' ? drawCode(node) : drawNodes(node.children);
   return (
     <BlockListStatic element={node}>

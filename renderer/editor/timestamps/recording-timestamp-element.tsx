@@ -23,9 +23,16 @@ export function RecordingTimestampElement({ element, attributes, children }: Ele
         aria-label={label}
         className="cursor-pointer rounded bg-primary/10 px-1.5 py-0.5 font-mono text-[0.85em] text-primary tabular-nums outline-none select-none hover:bg-primary/20 focus-visible:ring-2 focus-visible:ring-ring"
         contentEditable={false}
+        data-timestamp
         draggable={false}
-        onClick={() => seekTimelineTo(ms)}
+        onClick={(event) => {
+          // The editor would put the caret into the chip, where nothing can be typed.
+          event.stopPropagation();
+          seekTimelineTo(ms);
+        }}
         onKeyDown={onKeyDown}
+        // Whoever plays a moment goes on writing where they were.
+        onMouseDown={(event) => event.preventDefault()}
         role="button"
         tabIndex={0}
         title={label}

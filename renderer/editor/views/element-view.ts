@@ -11,3 +11,11 @@ export interface ElementViewProps {
 }
 
 export type ElementView = ComponentType<ElementViewProps>;
+
+/** A note may come from anywhere, and name a kind "constructor": a plain look-up would find what every object has. */
+export function findView(
+  views: Readonly<Record<string, ElementView>>,
+  type: string,
+): ElementView | undefined {
+  return Object.hasOwn(views, type) ? views[type] : undefined;
+}
