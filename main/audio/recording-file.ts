@@ -3,6 +3,7 @@ import { copyFile, rm } from 'node:fs/promises';
 import { extname } from 'node:path';
 import { NoteComponentsRepository } from '#main/notes/components/note-components-repository.ts';
 import { readAudioDurationMs } from '#main/notes/files/audio-duration.ts';
+import { untilRecorded } from '#main/notes/files/stored-files.ts';
 import { resolveTranscriptOffset } from '#main/notes/transcripts/transcript-entries.ts';
 import { getExistingEntries } from '#main/notes/transcripts/transcript-store.ts';
 import { SAMPLE_RATE } from '#shared/audio-chunk.ts';
@@ -54,10 +55,11 @@ export async function isolateRecording(
     return { componentId: component.id, filePath };
   }
   const copy = newRecordingPath(noteId, extname(filePath) || '.mp3');
-  await copyFile(filePath, copy);
-  if (!(await giveFile(component.id, copy))) {
+  await untilRecorded(copy, async () => {
+    await copyFile(filePath, copy);
+    if (await giveFile(component.id, copy)) return;
     throw new Error('Failed to isolate shared recording before append');
-  }
+  });
   console.log('[recordingUtils] Cloned shared recording before append:', copy);
   return { componentId: component.id, filePath: copy };
 }
@@ -99,8 +101,10 @@ async function makeContinuable(
   if (await canBeContinued(filePath)) return filePath;
   const converted = newRecordingPath(noteId);
   try {
-    await convertToMp3(filePath, converted);
-    if (!(await giveFile(componentId, converted))) throw new Error('The note keeps its old file');
+    await untilRecorded(converted, async () => {
+      await convertToMp3(filePath, converted);
+      if (!(await giveFile(componentId, converted))) throw new Error('The note keeps its old file');
+    });
     return converted;
   } catch (error) {
     console.error('[recordingUtils] Could not turn the recording into MP3:', filePath, error);

@@ -12,7 +12,7 @@ export const BITRATE_KBPS = 96;
 const MP3_FRAME_BYTES = 432;
 const MP3_FRAME_SAMPLES = 576;
 /** One frame and the 529 samples by which every decoder is late. */
-const MP3_LEAD_SAMPLES = MP3_FRAME_SAMPLES + 529;
+export const MP3_LEAD_SAMPLES = MP3_FRAME_SAMPLES + 529;
 
 /** Recordings from other devices may be AAC; a session goes on in the file's own format. */
 export type RecordingContainer = { kind: 'mp3' } | AdtsContainer;

@@ -14,7 +14,7 @@ import type {
   NoteComponentType,
 } from '#shared/notes/note-component.ts';
 import { metadataForNoteComponent } from '#shared/rich-text/component-metadata.ts';
-import { disposeFiles, type FileDisposalOptions } from '../files/file-disposal.ts';
+import { type AlsoWrite, disposeFiles, type FileDisposalOptions } from '../files/file-disposal.ts';
 import { type FileFacts, FileMetadataRepository, readFileFacts } from '../files/file-metadata-repository.ts';
 import { assertFileMayBeUsed } from '../files/own-files.ts';
 import {
@@ -250,8 +250,15 @@ export class NoteComponentsRepository {
     return true;
   }
 
-  /** Gives slides or a recording another file; the old one is deleted when nothing else uses it. */
-  async updateNoteComponentFile(id: string, newFilePath: string): Promise<NoteComponentRow | null> {
+  /**
+   * Gives slides or a recording another file; the old one is deleted when nothing else uses it. What `alsoWrite` does
+   * happens together with the change, or neither does.
+   */
+  async updateNoteComponentFile(
+    id: string,
+    newFilePath: string,
+    alsoWrite?: AlsoWrite,
+  ): Promise<NoteComponentRow | null> {
     try {
       const previous = await this.getNoteComponentById(id);
       if (!previous) throw new Error('컴포넌트를 찾을 수 없습니다.');
@@ -262,6 +269,7 @@ export class NoteComponentsRepository {
       const updated = await this.store.writeTransaction(async (transaction) => {
         const { inode } = await new FileMetadataRepository(transaction).saveFile(facts);
         const file_ref_id = await this.ensureFileRefForFile(type, inode, note_id, user_id, transaction);
+        await alsoWrite?.(transaction);
         return new NoteComponentsRepository(transaction).updateNoteComponent(id, {
           file_inode: inode,
           file_ref_id,
@@ -338,7 +346,11 @@ export class NoteComponentsRepository {
       if (!component) return false;
       const dependents =
         component.component_type === 'slides' ? await this.slidesDependentsOrRefuse(component) : null;
-      const unused = await deleteComponent(this.store, id, dependents);
+      const unused = await this.store.writeTransaction(async (transaction) => {
+        const files = await deleteComponent(transaction, id, dependents);
+        if (files) await options.alsoWrite?.(transaction);
+        return files;
+      });
       if (!unused) return false;
       await this.disposeOfFiles(unused, options);
       return true;

@@ -1,14 +1,19 @@
 import { existsSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
+import type { DataStore } from '#main/database/data-store.ts';
 import { isStoredByOrvo } from './own-files.ts';
 
 /** What becomes of a stored file that nothing uses any more: the system's trash, or gone for good. */
 export type FileDisposition = 'trash' | 'delete';
 
+export type AlsoWrite = (transaction: DataStore) => Promise<unknown>;
+
 export interface FileDisposalOptions {
   readonly fileDisposition?: FileDisposition;
   /** For the deletion of many notes: the caller removes unused file records itself, once, at the end. */
   readonly leavesFileRecords?: boolean;
+  /** Written together with the deletion, or neither is. Only for a single component. */
+  readonly alsoWrite?: AlsoWrite;
 }
 
 let moveToTrash: ((path: string) => Promise<void>) | null = null;

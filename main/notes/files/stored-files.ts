@@ -45,13 +45,20 @@ export async function storeNewFile<T>(
   record: (path: string) => Promise<T>,
 ): Promise<T> {
   const { path, file } = await createUniqueFile(folder, originalFileName);
+  return untilRecorded(path, async () => {
+    await writeWhole(path, file, bytes, onWritten);
+    return record(path);
+  });
+}
+
+/** For `work` that makes a file and writes the rows that name it. */
+export async function untilRecorded<T>(path: string, work: () => Promise<T>): Promise<T> {
   const mark = join(marksFolder(), randomUUID());
   beingRecorded.add(mark);
   try {
     await mkdir(marksFolder(), { recursive: true });
     await writeFile(mark, path);
-    await writeWhole(path, file, bytes, onWritten);
-    return await record(path);
+    return await work();
   } finally {
     await rm(mark, { force: true });
     beingRecorded.delete(mark);
