@@ -19,7 +19,6 @@ export interface GpuProbeNeeds {
   /** Vendor, device and driver of each card, for reports. */
   describeGpus: () => Promise<string>;
   program?: string;
-  timeoutMs?: number;
 }
 
 export class GpuProbe {
@@ -38,7 +37,7 @@ export class GpuProbe {
   }
 
   #probeInHelper(): Promise<GpuDevice[]> {
-    const { program = PROGRAM, timeoutMs = PROBE_TIMEOUT_MS, isAppQuitting } = this.#needs;
+    const { program = PROGRAM, isAppQuitting } = this.#needs;
     const started = performance.now();
     const { promise, resolve } = Promise.withResolvers<GpuDevice[]>();
     let isSettled = false;
@@ -65,7 +64,7 @@ export class GpuProbe {
       serialization: 'advanced',
       stdio: ['ignore', 'ignore', 'ignore', 'ipc'],
     });
-    timer = setTimeout(() => fallBack('no answer before the addon loaded'), timeoutMs);
+    timer = setTimeout(() => fallBack('no answer before the addon loaded'), PROBE_TIMEOUT_MS);
     helper.on('error', (error) => {
       if (!isSettled) fallBack(error.message);
     });
@@ -74,7 +73,7 @@ export class GpuProbe {
       if (message.type === 'ready') {
         isListing = true;
         clearTimeout(timer);
-        timer = setTimeout(() => giveUp('timeout', null), timeoutMs);
+        timer = setTimeout(() => giveUp('timeout', null), PROBE_TIMEOUT_MS);
       } else if (message.type === 'failed') fallBack(message.message);
       else {
         void this.#reportIncompleteList(message.vulkan);

@@ -1,0 +1,136 @@
+import { createHash } from 'node:crypto';
+import { existsSync, lstatSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest';
+import type { ModelInfo } from '#bridge/contract/speech.ts';
+import { createTestProgram, type TestProgram } from '#main/foundation/test-program.ts';
+import { type ServiceServer, startServiceServer } from '#tests/services/server.ts';
+import { ModelManager } from './model-manager.ts';
+
+const sha256 = (text: string) => createHash('sha256').update(text).digest('hex');
+
+let hub: ServiceServer;
+let running: TestProgram;
+let models: ModelManager;
+let heard: unknown[][];
+let resources: string;
+let folder: string;
+
+const speech: ModelInfo = {
+  id: 'speech',
+  name: 'Speech',
+  type: 'stt',
+  version: '2',
+  downloadPath: 'whisper',
+  requiredFiles: ['decoder.onnx', 'parts/encoder.onnx'],
+  legacyFiles: ['own.onnx'],
+  repository: { type: 'huggingface', repoId: 'maker/speech model', revision: 'abc' },
+  url: '',
+  digests: { 'decoder.onnx': sha256('decoder') },
+};
+
+beforeAll(async () => {
+  hub = await startServiceServer();
+});
+afterAll(() => hub.stop());
+beforeEach(() => {
+  running = createTestProgram({ modelHubUrl: `${hub.url}/` });
+  resources = path.join(running.userData, 'resources');
+  folder = path.join(running.userData, 'models', 'whisper');
+  mkdirSync(path.join(resources, 'models'), { recursive: true });
+  writeFileSync(path.join(resources, 'models', 'own.onnx'), 'own');
+  offer(speech);
+  publish({ 'decoder.onnx': 'decoder', 'parts/encoder.onnx': 'encoder', 'README.md': 'no model' });
+});
+afterEach(() => running.remove());
+
+/** A program with this catalogue. */
+function offer(...catalogue: ModelInfo[]): void {
+  writeFileSync(path.join(resources, 'models.json'), JSON.stringify({ models: catalogue }));
+  models = new ModelManager({
+    modelsDirectory: path.join(running.userData, 'models'),
+    resourcesDirectory: resources,
+  });
+  heard = [];
+  models.events.on('downloadProgress', ({ progress }) => heard.push(['progress', progress]));
+  models.events.on('downloadCompleted', ({ path: place }) => heard.push(['completed', place]));
+  models.events.on('downloadFailed', ({ error }) => heard.push(['failed', error]));
+}
+
+/** What the hub has; `listed` is what it says of the digests. */
+function publish(files: Record<string, string>, listed: Record<string, string> = {}): void {
+  hub.on('GET', '/api/models/maker/speech%20model/tree/abc', () =>
+    Response.json([
+      { path: 'parts', type: 'directory' },
+      ...Object.entries(files).map(([name, content]) => {
+        const size = content.length;
+        return { path: name, type: 'file', lfs: { size, oid: listed[name] ?? sha256(content) } };
+      }),
+    ]),
+  );
+  for (const [name, content] of Object.entries(files)) {
+    const address = `/maker/speech%20model/resolve/abc/${name}`;
+    hub.on('GET', address, () => new Response(null, { status: 302, headers: { location: `/cdn/${name}` } }));
+    hub.on('GET', `/cdn/${name}`, () => {
+      return new Response(content, { headers: { 'content-length': String(content.length) } });
+    });
+  }
+}
+
+it('starts with the program’s own model and moves on to the one that was downloaded', async () => {
+  expect(await models.areSttModelsInstalled()).toBe(true);
+  expect(await models.getActiveModelFiles(speech)).toEqual(['own.onnx']);
+  expect((await models.getPendingMigrations()).map(({ id }) => id)).toEqual(['speech']);
+
+  // What a window says of the paths changes nothing.
+  const asked = { ...speech, downloadPath: '../..', legacyFiles: ['decoder.onnx'] };
+  await Promise.all([models.executeMigration(asked), models.downloadModel(asked)]);
+  expect(readdirSync(folder).sort()).toEqual(['decoder.onnx', 'parts', 'version.txt']);
+  expect(readFileSync(path.join(folder, 'version.txt'), 'utf8')).toBe('2');
+  expect(heard.at(-2)).toEqual(['progress', 100]);
+  expect(heard.at(-1)).toEqual(['completed', folder]);
+  expect(hub.received('GET', '/cdn/decoder.onnx')).toHaveLength(1);
+  expect(existsSync(path.join(resources, 'models', 'own.onnx'))).toBe(true);
+
+  // The next start, from another place: the larger model stays; without it the own one is found again.
+  offer(speech);
+  expect(await models.getPendingMigrations()).toEqual([]);
+  rmSync(path.join(folder, 'decoder.onnx'));
+  offer(speech);
+  expect(await models.getActiveModelFiles(speech)).toEqual(['own.onnx']);
+  expect(lstatSync(path.join(folder, 'own.onnx')).isSymbolicLink()).toBe(true);
+});
+
+it('installs nothing that is damaged, and tells why a download failed', async () => {
+  const file = '/cdn/decoder.onnx';
+  const status = (code: number) => () => new Response(null, { status: code });
+  const cases: [string, () => void][] = [
+    ['DOWNLOAD_FAILED', () => publish({ 'decoder.onnx': 'decoder of another' })],
+    ['DOWNLOAD_FAILED', () => publish({ 'parts/encoder.onnx': 'x' }, { 'parts/encoder.onnx': sha256('y') })],
+    ['DOWNLOAD_FAILED', () => publish({ 'README.md': 'nothing else' })],
+    ['NOT_FOUND', () => hub.disturb(file, status(404))],
+    ['RATE_LIMITED', () => hub.disturb(file, status(429))],
+    ['SERVER_ERROR', () => hub.disturb(file, status(503))],
+    ['DOWNLOAD_FAILED', () => hub.disturb(file, status(403))],
+    ['NETWORK_ERROR', () => hub.disturb(file, 'cut')],
+    ['NETWORK_ERROR', () => hub.on('GET', file, () => Response.redirect(`${hub.url}${file}`))],
+  ];
+  for (const [code, spoil] of cases) {
+    publish({ 'decoder.onnx': 'decoder', 'parts/encoder.onnx': 'encoder' });
+    spoil();
+    await expect(models.downloadModel(speech)).rejects.toMatchObject({ code });
+    expect(heard.at(-1)).toEqual(['failed', code]);
+    expect(await models.getActiveModelFiles(speech)).toEqual(['own.onnx']);
+    expect(readdirSync(path.dirname(folder))).toEqual(['whisper']);
+  }
+});
+
+it('writes and deletes only in its own folder', async () => {
+  const { requiredFiles: _, digests: __, ...whole } = speech;
+  offer(whole);
+  publish({ '../../escaped.txt': 'x' });
+  await expect(models.downloadModel(speech)).rejects.toThrow('outside its folder');
+  offer({ ...speech, downloadPath: '../elsewhere' });
+  await expect(models.downloadModel(speech)).rejects.toThrow('outside its folder');
+  expect(existsSync(path.join(running.userData, 'escaped.txt'))).toBe(false);
+});

@@ -1,0 +1,153 @@
+import { execFile } from 'node:child_process';
+import { readFileSync } from 'node:fs';
+import path from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { promisify } from 'node:util';
+import { HelperPipeline } from '#platform/speech/pipeline.ts';
+import type { AlignedSegment, SpeechSession } from '#platform/speech/speech.ts';
+import { SAMPLE_RATE } from '#shared/audio-chunk.ts';
+import { type Lecture, readLecture, textOf, wordErrorRate, wrongSpeakerRate } from '../../tests/lecture.ts';
+import { type Benchmark, median } from './benchmark.ts';
+
+const root = path.resolve(import.meta.dirname, '../..');
+const model = (name: string) => path.join(root, 'resources', 'models', name);
+
+/** What the mixer hands over at a time. */
+const CHUNK_SAMPLES = 512;
+const MEMORY_MINUTES = 20;
+
+/** How well and how soon a lecture is written down, beside the bare recogniser in the same run. */
+export const measure: Benchmark = async ({ print }) => {
+  const lecture = readLecture();
+  const seconds = lecture.samples.length / SAMPLE_RATE;
+
+  const bare = await writeBarely();
+  const bareWords = 100 * wordErrorRate(textOf(lecture), bare.text);
+  print('Speech: words wrong, bare recogniser', bareWords, '%');
+
+  const text = await load({ tellsApart: false });
+  const before = cpuSeconds(text);
+  const written = await writeDown(text, lecture);
+  const cpu = cpuSeconds(text) - before;
+  const words = 100 * wordErrorRate(textOf(lecture), written.final.map((one) => one.text).join(' '));
+  print('Speech: words wrong, live (2 points more at most)', words, '%');
+  print('Speech: processor time a second, bare recogniser', bare.cpuSeconds / seconds, 's');
+  print('Speech: processor time a second, live', cpu / seconds, 's');
+  print('Ratio of the two (1.3 or less)', cpu / bare.cpuSeconds, '×');
+
+  const delays = await measureDelays(text, lecture);
+  print('Speech: end of a sentence to its text (1.3 or less)', median(delays), 's');
+  print('Speech: the slowest sentence (2.5 or less)', Math.max(...delays), 's');
+  text.close();
+
+  const speakers = await load({ tellsApart: true });
+  const told = await writeDown(speakers, lecture);
+  print(
+    'Speech: given to the wrong speaker, live (3 or less)',
+    100 * wrongSpeakerRate(lecture, told.live),
+    '%',
+  );
+  print('Speech: the same at the end (1.5 or less)', 100 * wrongSpeakerRate(lecture, told.final), '%');
+
+  const [half = 0, whole = 0] = await measureMemory(speakers, lecture);
+  print('Speech: memory after ten minutes', half, 'MB');
+  print('Speech: memory after twenty minutes (900 or less)', whole, 'MB');
+  print('Ratio of the two (1.05 or less)', whole / half, '×');
+  speakers.close();
+};
+
+async function writeBarely(): Promise<{ text: string; cpuSeconds: number }> {
+  const { stdout } = await promisify(execFile)(
+    process.execPath,
+    [path.join(root, 'scripts', 'bare-recognizer.ts')],
+    { env: { ...process.env, UV_THREADPOOL_SIZE: '1' }, maxBuffer: 1_000_000 },
+  );
+  return JSON.parse(stdout);
+}
+
+function load({ tellsApart }: { tellsApart: boolean }): Promise<HelperPipeline> {
+  return HelperPipeline.load({
+    segModelPath: model('speaker-segmentation.onnx'),
+    ...(tellsApart ? { embModelPath: model('speaker-print.onnx') } : { transcriptionOnly: true }),
+    whisperModelPath: model('whisper-decoder.onnx'),
+    vadModelPath: model('voice-activity.onnx'),
+    language: 'en',
+    noPrints: true,
+    agcEnabled: true,
+    silenceDisposalEnabled: true,
+    backend: { type: 'vulkan' },
+  });
+}
+
+/** As fast as it is taken. `live`: each stretch as it was told first. */
+async function writeDown(pipeline: HelperPipeline, { samples }: Lecture) {
+  const session = pipeline.createSession();
+  const live: AlignedSegment[] = [];
+  session.on('segments', (segments) => live.push(...segments.slice(-1)));
+  await pushAll(session, samples);
+  const { segments: final } = await session.finalize();
+  await session.close();
+  return { live, final };
+}
+
+async function pushAll(session: SpeechSession, samples: Float32Array): Promise<void> {
+  for (let place = 0; place < samples.length; place += SAMPLE_RATE) {
+    await session.push(samples.slice(place, place + SAMPLE_RATE));
+  }
+}
+
+/** In real time: from the true end of each sentence until a text covers it. */
+async function measureDelays(pipeline: HelperPipeline, { samples, sentences }: Lecture): Promise<number[]> {
+  const session = pipeline.createSession();
+  const started = performance.now();
+  const elapsed = () => (performance.now() - started) / 1000;
+  const waiting = [...sentences];
+  const delays: number[] = [];
+  session.on('segments', ([segment]) => {
+    if (!segment) return;
+    // The last sounds of a sentence are too soft to count as speech.
+    const covered = segment.start + segment.duration + 0.2;
+    while (waiting[0] && waiting[0].end <= covered) delays.push(elapsed() - (waiting.shift()?.end ?? 0));
+  });
+  // Like a recording, which never waits: what isn't taken yet is gathered.
+  let pushed = 0;
+  while (pushed < samples.length) {
+    const heard = Math.min(
+      samples.length,
+      Math.floor((elapsed() * SAMPLE_RATE) / CHUNK_SAMPLES) * CHUNK_SAMPLES,
+    );
+    if (heard - pushed >= 3 * CHUNK_SAMPLES || heard === samples.length) {
+      await session.push(samples.slice(pushed, heard));
+      pushed = heard;
+    } else await sleep(10);
+  }
+  await session.finalize();
+  await session.close();
+  return delays;
+}
+
+/** Of the helper, in MB, after half of the time and after all of it. */
+async function measureMemory(pipeline: HelperPipeline, { samples }: Lecture): Promise<number[]> {
+  const session = pipeline.createSession();
+  const figures: number[] = [];
+  for (let minutes = 0; minutes < MEMORY_MINUTES; minutes += samples.length / SAMPLE_RATE / 60) {
+    if (minutes >= MEMORY_MINUTES / 2 && figures.length === 0) figures.push(memory(pipeline));
+    await pushAll(session, samples);
+  }
+  figures.push(memory(pipeline));
+  await session.finalize();
+  await session.close();
+  return figures;
+}
+
+function memory({ pid }: HelperPipeline): number {
+  return Number(/^VmRSS:\s+(\d+)/m.exec(readFileSync(`/proc/${pid}/status`, 'utf8'))?.[1]) / 1024;
+}
+
+/** The kernel counts in hundredths of a second. */
+function cpuSeconds({ pid }: HelperPipeline): number {
+  const fields = readFileSync(`/proc/${pid}/stat`, 'utf8')
+    .replace(/^.*\) /s, '')
+    .split(' ');
+  return (Number(fields[11]) + Number(fields[12])) / 100;
+}

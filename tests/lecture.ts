@@ -1,0 +1,105 @@
+/** A lecture that is known to the word, and how well speech recognition heard it. */
+import { execFileSync } from 'node:child_process';
+import { readFileSync } from 'node:fs';
+import path from 'node:path';
+import type { AudioChunk } from '#shared/audio-chunk.ts';
+
+export interface Lecture {
+  samples: AudioChunk;
+  /** Who speaks when, in seconds. */
+  turns: { speaker: 'lecturer' | 'student'; from: number; to: number; text: string }[];
+  sentences: { text: string; end: number }[];
+}
+
+const folder = path.join(import.meta.dirname, 'fixtures', 'lecture');
+
+export function readLecture(): Lecture {
+  const file = path.join(folder, 'lecture.flac');
+  const sound = execFileSync('ffmpeg', ['-v', 'error', '-i', file, '-f', 'f32le', '-'], {
+    maxBuffer: 100_000_000,
+  });
+  const samples = new Float32Array(new Uint8Array(sound).buffer);
+  return { samples, ...JSON.parse(readFileSync(path.join(folder, 'lecture.json'), 'utf8')) };
+}
+
+export const textOf = ({ turns }: Pick<Lecture, 'turns'>) => turns.map(({ text }) => text).join(' ');
+
+/** The part of the speech, 0 to 1, that was given to another speaker than the one who said it. */
+export function wrongSpeakerRate(
+  { turns }: Pick<Lecture, 'turns'>,
+  segments: readonly { start: number; duration: number; speaker?: string }[],
+): number {
+  const shared = new Map<string, Map<string, number>>();
+  let total = 0;
+  for (const { start, duration, speaker = '' } of segments) {
+    for (const turn of turns) {
+      const seconds = Math.min(turn.to, start + duration) - Math.max(turn.from, start);
+      if (seconds <= 0) continue;
+      total += seconds;
+      const speakers = shared.get(speaker) ?? new Map<string, number>();
+      shared.set(speaker, speakers);
+      speakers.set(turn.speaker, (speakers.get(turn.speaker) ?? 0) + seconds);
+    }
+  }
+  // Each label stands for whoever it was given to most; a speaker has one label.
+  const taken = new Set<unknown>();
+  const right = [...shared.values()]
+    .flatMap((speakers) => [...speakers].map(([speaker, seconds]) => ({ speakers, speaker, seconds })))
+    .sort((a, b) => b.seconds - a.seconds)
+    .reduce((sum, { speakers, speaker, seconds }) => {
+      if (taken.has(speaker) || taken.has(speakers)) return sum;
+      taken.add(speaker).add(speakers);
+      return sum + seconds;
+    }, 0);
+  return 1 - right / total;
+}
+
+/** Numbers as words, spelling and punctuation are no faults of hearing. */
+export function plainWords(text: string): string[] {
+  return text
+    .toLowerCase()
+    .replaceAll(/(\d),(\d)/g, '$1$2')
+    .replaceAll(/colour/g, 'color')
+    .replaceAll(/metre/g, 'meter')
+    .replaceAll(/\d+/g, (digits) => ` ${numberInWords(Number(digits))} `)
+    .replaceAll("'", '')
+    .replaceAll(/[^\p{L}\p{N}]+/gu, ' ')
+    .trim()
+    .split(' ');
+}
+
+const SMALL =
+  'zero one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen seventeen eighteen nineteen'.split(
+    ' ',
+  );
+const TENS = 'zero ten twenty thirty forty fifty sixty seventy eighty ninety'.split(' ');
+
+function numberInWords(value: number): string {
+  for (const [size, name] of [
+    [1_000_000, 'million'],
+    [1000, 'thousand'],
+    [100, 'hundred'],
+  ] as const) {
+    if (value < size) continue;
+    const rest = value % size;
+    return `${numberInWords(Math.floor(value / size))} ${name}${rest ? ` ${numberInWords(rest)}` : ''}`;
+  }
+  if (value < 20) return SMALL[value] as string;
+  return `${TENS[Math.floor(value / 10)]}${value % 10 ? ` ${SMALL[value % 10]}` : ''}`;
+}
+
+/** Words added, lost or replaced, by words said. */
+export function wordErrorRate(said: string, heard: string): number {
+  const from = plainWords(said);
+  const to = plainWords(heard);
+  let above = Array.from({ length: to.length + 1 }, (_, column) => column);
+  from.forEach((word, row) => {
+    const line = [row + 1];
+    to.forEach((other, column) => {
+      const replaced = (above[column] as number) + (word === other ? 0 : 1);
+      line.push(Math.min(replaced, (above[column + 1] as number) + 1, (line[column] as number) + 1));
+    });
+    above = line;
+  });
+  return (above.at(-1) as number) / from.length;
+}
