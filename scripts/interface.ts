@@ -104,6 +104,16 @@ const quickFirstFrame: Plugin = {
   },
 };
 
+/** A window needs only the types of what it asks the core: one import too many, and its program carries all schemas. */
+const noOperationSchemas: Plugin = {
+  name: 'orvo-no-operation-schemas',
+  load(id) {
+    if (id.endsWith('/bridge/contract/operation.ts')) {
+      this.error('Windows import types alone from the files that declare operations');
+    }
+  },
+};
+
 async function runVite(outDir: string): Promise<void> {
   const [{ build }, { default: react }, { default: tailwind }] = await Promise.all([
     import('vite'),
@@ -115,7 +125,7 @@ async function runVite(outDir: string): Promise<void> {
     configFile: false,
     root: path.join(root, 'renderer'),
     logLevel: 'warn',
-    plugins: [react(), tailwind(), quickFirstFrame],
+    plugins: [react(), tailwind(), quickFirstFrame, noOperationSchemas],
     build: {
       outDir,
       emptyOutDir: false,

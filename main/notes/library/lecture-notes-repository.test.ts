@@ -6,6 +6,7 @@ import { connectSystemTrash } from '../files/file-disposal.ts';
 import { createTestLibrary, type TestLibrary } from '../test-library.ts';
 import { FoldersRepository } from './folders-repository.ts';
 import { LectureNotesRepository } from './lecture-notes-repository.ts';
+import { readListedNotes } from './sidebar-operations.ts';
 
 let library: TestLibrary;
 let notes: LectureNotesRepository;
@@ -61,6 +62,7 @@ test('a note whose day was stored as a number shows up under the day on which it
     await notes.getRecentLectureNotes(),
     await notes.searchLectureNotes('odd'),
     await notes.getEmptyLectureNoteCleanupCandidates(),
+    await readListedNotes(),
   ];
   for (const read of reads) expect(read.map((note) => note.lecture_date)).toEqual([today]);
 });

@@ -5,17 +5,24 @@ import { toDateOnly } from '#shared/texts/dates.ts';
 
 /** The parts that the queries of notes share: `note` is the note, `folder` its folder where that is visible. */
 
+interface DatedRow {
+  lecture_date: string;
+  created_at?: string;
+  updated_at?: string;
+}
+
 /**
- * Reads notes, or the named columns of them. Where a number was once written as a note's day, SQLite keeps it as one,
- * and no screen could show the note: it gets the day on which it was made.
+ * Reads notes, or the named columns of them. Where a number was once written as a date, SQLite keeps it as one, and no
+ * screen could show the note. A day that was lost that way becomes the one on which the note was made.
  */
-export async function readNotes<
-  Row extends { lecture_date: string; created_at?: string; updated_at: string },
->(store: DataStore, query: SqlFragment): Promise<Row[]> {
+export async function readNotes<Row extends DatedRow>(store: DataStore, query: SqlFragment): Promise<Row[]> {
   const notes = await readAll<Row>(store, query);
-  for (const note of notes) {
-    if (typeof note.lecture_date !== 'string') {
-      note.lecture_date = toDateOnly(note.created_at ?? note.updated_at);
+  for (const note of notes as DatedRow[]) {
+    for (const column of ['created_at', 'updated_at'] as const) {
+      if (typeof note[column] === 'number') note[column] = String(note[column]);
+    }
+    if (typeof note.lecture_date === 'number') {
+      note.lecture_date = toDateOnly(note.created_at ?? note.updated_at ?? '');
     }
   }
   return notes;

@@ -3,12 +3,13 @@ import { listTransferNoteIds } from '#main/accounts/transfer-reservations.ts';
 import { activeContentRowSql } from '#main/database/access-filters.ts';
 import type { DataStore } from '#main/database/data-store.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
-import { rawSql, readAll, type SqlFragment, sql, valuesSql } from '#main/database/sql.ts';
+import { rawSql, type SqlFragment, sql, valuesSql } from '#main/database/sql.ts';
 import { getDataStore } from '#main/database/swappable-data-store.ts';
 import type { SidebarTree } from '#shared/notes/folder.ts';
 import type { ListedNote } from '#shared/notes/lecture-note.ts';
 import { DatabaseService } from '../database-service.ts';
 import { listTranscriptGapNoteIds } from '../transcripts/transcript-gaps.ts';
+import { readNotes } from './note-rows.ts';
 
 export function setupSidebarHandlers(): void {
   createDomainHandlers('sidebar', {
@@ -43,12 +44,12 @@ async function countWrittenRows(store: DataStore): Promise<number> {
   return row?.count ?? Number.NaN;
 }
 
-/** SQLite keeps a date such as "2026" as a number; whoever shows it counts on a text. */
-const LISTED_COLUMNS = rawSql(`id, folder_id, channel_id, CAST(title AS TEXT) AS title,
-  CAST(lecture_date AS TEXT) AS lecture_date, status, type, is_favorite, CAST(created_at AS TEXT) AS created_at`);
+const LISTED_COLUMNS = rawSql(
+  'id, folder_id, channel_id, title, lecture_date, status, type, is_favorite, created_at',
+);
 
-function readListedNotes(condition: SqlFragment = sql``): Promise<ListedNote[]> {
-  return readAll(
+export function readListedNotes(condition: SqlFragment = sql``): Promise<ListedNote[]> {
+  return readNotes(
     getDataStore(),
     sql`SELECT ${LISTED_COLUMNS} FROM lecture_notes WHERE ${activeContentRowSql()} ${condition}`,
   );
