@@ -15,10 +15,12 @@ export function checkArguments(name: string, { schemas }: Operation, args: reado
   });
 }
 
-function complaint({ path, input, expected, message }: BaseIssue<unknown>): string {
+function complaint({ path, input, expected, message, received }: BaseIssue<unknown>): string {
   const place = path?.map(({ key }) => `.${String(key)}`).join('') ?? '';
   if (input === undefined) return `${place} is missing`;
-  return `${place} must be ${expected ?? message}, not ${kindOf(input)}`;
+  // A check that has no message of its own quotes what it got.
+  const wish = expected ?? (message.includes(received) ? 'valid' : message);
+  return `${place} must be ${wish}, not ${kindOf(input)}`;
 }
 
 function kindOf(value: unknown): string {

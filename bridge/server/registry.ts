@@ -57,14 +57,14 @@ export function createIpcHandler<N extends OperationName>(
   options: HandlerOptions = {},
 ): void {
   if (handlers.has(name)) throw new Error(`Operation registered twice: ${name}`);
-  const untyped = handler as unknown as Handler;
   const declaration = declarationOf(name);
+  if (!declaration) throw new Error(`Operation not declared: ${name}`);
+  const untyped = handler as unknown as Handler;
   handlers.set(name, {
     options,
     handle(caller, args) {
-      if (declaration?.windowOnly) requireWindow(caller);
-      const checked = declaration ? checkArguments(name, declaration, args) : args;
-      return untyped(caller, ...(checked as never[]));
+      if (declaration.windowOnly) requireWindow(caller);
+      return untyped(caller, ...(checkArguments(name, declaration, args) as never[]));
     },
   });
 }
