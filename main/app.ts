@@ -3,6 +3,7 @@
  * gets its line in one of the functions below; what only it needs stays in its own room.
  */
 import path from 'node:path';
+import type { OpenPages } from '#bridge/server/events.ts';
 import { expectFailures } from '#bridge/server/registry.ts';
 import { createAudioSystem } from '#platform/audio/linux/adapter.ts';
 import type { DesktopProcess } from '#platform/desktop/desktop.ts';
@@ -16,7 +17,7 @@ import { deviceDataStore } from './database/sqlite-data-store.ts';
 import { getStartupFailureDialogCopy } from './database/start-dialog.ts';
 import type { App } from './foundation/app.ts';
 import { joinSystemNetwork } from './foundation/network/network-fetch.ts';
-import { getBridgeServer, whenDesktopRuns } from './foundation/process/running.ts';
+import { isAppQuitting } from './foundation/process/quitting.ts';
 import { getSupportedUserLanguage } from './foundation/settings/language.ts';
 import { settingsStorage } from './foundation/settings/store.ts';
 import { ModelManager } from './models/model-manager.ts';
@@ -40,32 +41,34 @@ import { setupActionHandlers } from './shell/action-operations.ts';
 import { getNotificationService, startAnnouncements } from './shell/announcements/notification-service.ts';
 import { setupNotificationHandlers } from './shell/announcements/operations.ts';
 import { setupAppHandlers } from './shell/app-operations.ts';
-import { deepLinkService, registerOwnScheme } from './shell/links/deep-links.ts';
+import { DeepLinkService, registerOwnScheme } from './shell/links/deep-links.ts';
+import { createLinkOpener } from './shell/links/external-links.ts';
 import { installApplicationMenu } from './shell/menus/application-menu.ts';
 import { setupContextMenuHandlers } from './shell/menus/context-menus.ts';
 import { offerTextMenu } from './shell/menus/text-menu.ts';
 import { cleanUpBeforeQuit } from './shell/process/quit.ts';
-import { isAppQuitting } from './shell/process/quitting.ts';
 import { answerSecondLaunches } from './shell/process/second-launch.ts';
 import { Shutdown } from './shell/process/shutdown.ts';
 import { markSupportStartupStage, reportSupportStartupFailure } from './shell/process/startup-failure.ts';
 import { surviveUncaughtErrors } from './shell/process/uncaught-errors.ts';
+import { RecordingChipService } from './shell/recording-chip/recording-chip-service.ts';
 import { registerStorageNamespaces } from './shell/settings/namespaces.ts';
 import { setupStorageHandlers } from './shell/settings/operations.ts';
 import { startRecordingShortcut } from './shell/shortcuts/recording-shortcut.ts';
 import { toggleRecordingFromShortcut } from './shell/shortcuts/recording-toggle.ts';
 import { setupSupportLogHandlers } from './shell/support-logs/operations.ts';
 import { TrayKeeper } from './shell/tray/tray.ts';
-import { getAppUpdater } from './shell/updates/app-updater.ts';
+import { type AppUpdater, createAppUpdater } from './shell/updates/app-updater.ts';
 import { setupUpdateHandlers } from './shell/updates/operations.ts';
 import { followThemeSetting } from './shell/windows/appearance.ts';
+import { InterfaceWindows } from './shell/windows/interface-windows.ts';
 import {
+  bindMainWindow,
+  MainWindowKeeper,
   shouldQuitWhenAllWindowsClosed,
-  showOrCreateMainWindow,
-  whenMainWindowIsShown,
 } from './shell/windows/main-window.ts';
 import { flushRendererPendingSaves } from './shell/windows/pending-saves.ts';
-import { windowOf } from './shell/windows/windows.ts';
+import type { StartedWindows } from './shell/windows/start-windows.ts';
 import { startSpeech } from './speech/start-speech.ts';
 import { relayLocalStoreWrites } from './sync/store-changes.ts';
 import { captureError, recordStartupIncident } from './telemetry/error-reports.ts';
@@ -74,17 +77,23 @@ import { setupAnalyticsHandlers } from './telemetry/operations.ts';
 import { shutdownPostHog } from './telemetry/posthog.ts';
 import { loadTelemetry, startTelemetry } from './telemetry/start-telemetry.ts';
 
+/** What is made before anything else, and used by everything in the shell. */
 interface Running extends App {
+  readonly mainWindow: MainWindowKeeper;
+  readonly links: DeepLinkService;
+  readonly pages: OpenPages;
+  readonly updater: AppUpdater;
   /** `shutdown.add('tray', () => …)`: the clean-up runs when its turn comes. */
   readonly shutdown: Shutdown;
 }
 
-export async function startApp(program: DesktopProcess): Promise<void> {
-  const shutdown = new Shutdown();
+export async function startApp(program: DesktopProcess, windows: StartedWindows): Promise<void> {
+  const app = assemble(program, windows);
+  const { desktop, shutdown } = app;
   cleanUpBeforeQuit(program, {
     shutdown,
     flushAnalytics: shutdownPostHog,
-    closeDesktop: async () => (await whenDesktopRuns()).close(),
+    closeDesktop: () => desktop.close(),
   });
 
   // All of this happens while the browser starts.
@@ -93,7 +102,7 @@ export async function startApp(program: DesktopProcess): Promise<void> {
   registerStorageNamespaces(program);
   startTelemetry(program);
   markSupportStartupStage('database');
-  await openNotes(program, shutdown);
+  await openNotes(app);
   shutdown.add('annotatedPdfs', finishAnnotatedPdfUploads);
   markSupportStartupStage('accounts');
   const stores = await startAccounts();
@@ -113,11 +122,10 @@ export async function startApp(program: DesktopProcess): Promise<void> {
   shutdown.add('transcription', () => speech.closePipeline());
 
   markSupportStartupStage('window');
-  const app: Running = { program, desktop: await whenDesktopRuns(), windowOf, shutdown };
   registerOperations(app);
   connectAudioSystem(createAudioSystem());
-  registerEditorMediaProtocol(getBridgeServer());
-  connectSystemTrash((path) => app.desktop.system.moveToTrash(path));
+  registerEditorMediaProtocol(windows.bridge);
+  connectSystemTrash((path) => desktop.system.moveToTrash(path));
   const opening = openMainWindow(app);
   // The browser is still starting: by the time that its page asks for the notes they have been read.
   const preparing = stores.run(null, prepareSidebarLists).catch((error) => {
@@ -127,12 +135,41 @@ export async function startApp(program: DesktopProcess): Promise<void> {
   await startServices(app);
 }
 
-async function openNotes(program: DesktopProcess, shutdown: Shutdown): Promise<void> {
+function assemble(program: DesktopProcess, { desktop, bridge }: StartedWindows): Running {
+  const openExternal = createLinkOpener({ program, desktop, findSlackTeam: async () => null });
+  const windows = new InterfaceWindows({ program, desktop, bridge, openExternal });
+  const openWindow: App['openWindow'] = (options) => windows.open(options);
+  const mainWindow = new MainWindowKeeper({
+    program,
+    desktop,
+    openWindow,
+    pages: bridge.pages,
+    reportStartupFailure: () => reportSupportStartupFailure({ program, desktop }),
+  });
+  bindMainWindow(mainWindow);
+  const links = new DeepLinkService(mainWindow);
+  return {
+    program,
+    desktop,
+    pages: bridge.pages,
+    shutdown: new Shutdown(),
+    openExternal,
+    openWindow,
+    windowOf: (sender) => windows.of(sender),
+    mainWindow,
+    links,
+    updater: createAppUpdater(program),
+    onDeepLink: (listener) => links.subscribe(listener),
+    flushPendingSaves: () => flushRendererPendingSaves(desktop.windows.all()),
+  };
+}
+
+async function openNotes({ program, desktop, shutdown }: Running): Promise<void> {
   const language = () => getSupportedUserLanguage(program);
   try {
     const closeDatabase = await startDatabase({
       process: program,
-      desktop: whenDesktopRuns,
+      desktop,
       language,
       reportFatal: captureError,
     });
@@ -142,23 +179,24 @@ async function openNotes(program: DesktopProcess, shutdown: Shutdown): Promise<v
     });
   } catch (error) {
     recordStartupIncident('[Startup] The notes could not be opened:', error);
-    await reportSupportStartupFailure(getStartupFailureDialogCopy(error, 'generic', language()));
+    const copy = getStartupFailureDialogCopy(error, 'generic', language());
+    await reportSupportStartupFailure({ program, desktop }, copy);
     program.exit(1);
   }
 }
 
 /** Everything that windows can ask for; each room registers its own. */
-function registerOperations(app: App): void {
+function registerOperations(app: Running): void {
   expectFailures((error) => error instanceof ExpectedNetworkFailureError);
-  setupActionHandlers();
+  setupActionHandlers(app);
   setupAnalyticsHandlers();
-  setupAppHandlers();
+  setupAppHandlers({ ...app, signalReady: (sender) => app.mainWindow.signalReady(sender) });
   setupAuthHandlers();
-  setupContextMenuHandlers();
+  setupContextMenuHandlers(app);
   setupModelDownloadHandlers(app);
   setupNotificationHandlers();
   setupStorageHandlers();
-  setupSupportLogHandlers();
+  setupSupportLogHandlers(app);
   setupNoteOperations({
     ...app,
     openDocuments: getMeetingNotesService(),
@@ -167,44 +205,49 @@ function registerOperations(app: App): void {
     dismissSummaryNotification: dismissSummaryDoneNotification,
     deleteSharesOfNotes,
   });
-  setupUpdateHandlers();
+  setupUpdateHandlers(app.updater);
 }
 
-async function openMainWindow({ program, desktop, shutdown }: Running): Promise<void> {
+async function openMainWindow(app: Running): Promise<void> {
+  const { program, desktop, mainWindow, links, shutdown } = app;
   shutdown.add('pendingSaves', async () => {
-    await flushRendererPendingSaves();
+    await app.flushPendingSaves();
     // What is typed from now on would be lost without a word.
     await Promise.all(desktop.windows.all().map((window) => window.hide()));
   });
   desktop.windows.onAllClosed(() => {
     if (shouldQuitWhenAllWindowsClosed(program.platform, true)) program.quit();
   });
-  answerSecondLaunches(program, (url) => deepLinkService.handleDeepLink(url));
-  deepLinkService.checkLaunchDeepLink();
+  answerSecondLaunches(app, (url) => links.handleDeepLink(url));
+  links.checkLaunchDeepLink();
   followThemeSetting(desktop.windows);
   offerTextMenu(program, desktop);
-  await showOrCreateMainWindow();
-  await whenMainWindowIsShown();
+  await mainWindow.showOrCreate();
+  await mainWindow.whenShown();
 }
 
 /** What works beside the main window. One that fails is missed, but stops neither the others nor the program. */
 const services: Record<string, (app: Running) => unknown> = {
   strayErrors: surviveUncaughtErrors,
   menu: ({ program, desktop }) => installApplicationMenu(program, desktop),
-  async tray({ program, desktop, shutdown }) {
-    const tray = new TrayKeeper(program, desktop);
-    shutdown.add('tray', () => tray.stop());
+  async tray(app) {
+    const tray = new TrayKeeper(app);
+    app.mainWindow.setTrayState(() => tray.isShown());
+    app.shutdown.add('tray', () => tray.stop());
     await tray.look();
   },
-  recordingShortcut({ desktop, shutdown }) {
-    const stop = startRecordingShortcut(desktop.shortcuts, () => {
-      toggleRecordingFromShortcut().catch((error) => console.error('[RecordingShortcut]', error));
+  recordingShortcut(app) {
+    const recordingChip = new RecordingChipService(app.mainWindow);
+    const stop = startRecordingShortcut(app.desktop.shortcuts, () => {
+      toggleRecordingFromShortcut({ ...app, recordingChip }).catch((error) =>
+        console.error('[RecordingShortcut]', error),
+      );
     });
-    shutdown.add('recordingShortcut', stop);
+    app.shutdown.add('recordingShortcut', stop);
   },
-  updates({ shutdown }) {
-    shutdown.add('updates', () => getAppUpdater().stop());
-    return getAppUpdater().start();
+  updates({ updater, shutdown }) {
+    shutdown.add('updates', () => updater.stop());
+    return updater.start();
   },
   deepLinks: ({ program, desktop }) => void registerOwnScheme(desktop.system, program.isPackaged),
   network: () => void joinSystemNetwork(),

@@ -4,7 +4,6 @@ import { databaseStartTexts } from '#resources/texts/database-start.ts';
 import type { SupportedUiLanguage } from '#shared/ui-language.ts';
 import { closeDatabase } from './connection.ts';
 import { DatabaseMigrationWindowService } from './migration-window.ts';
-import { locateUserData } from './paths.ts';
 import { deviceDataStore } from './sqlite-data-store.ts';
 import { type DatabaseStartOptions, initializeDatabase, type MigrationStateChange } from './start.ts';
 
@@ -12,9 +11,8 @@ import { type DatabaseStartOptions, initializeDatabase, type MigrationStateChang
 const WINDOW_TIMEOUT_MS = 10_000;
 
 export interface DatabaseShell {
-  readonly process: Pick<DesktopProcess, 'userData' | 'version'>;
-  /** Asked for only when a window has to be shown. */
-  readonly desktop: () => Promise<Desktop>;
+  readonly process: Pick<DesktopProcess, 'version'>;
+  readonly desktop: Desktop;
   readonly language: () => SupportedUiLanguage;
   readonly reportFatal?: DatabaseStartOptions['reportFatal'];
 }
@@ -24,7 +22,6 @@ export interface DatabaseShell {
  * closes the database, after the writes asked for until then; nothing may use it afterwards.
  */
 export async function startDatabase(shell: DatabaseShell): Promise<() => Promise<void>> {
-  locateUserData(() => shell.process.userData());
   const migrationWindow = new DatabaseMigrationWindowService(shell.desktop);
 
   async function onMigrationStateChange({ phase }: MigrationStateChange): Promise<void> {

@@ -2,11 +2,12 @@ import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { expect, test, vi } from 'vitest';
+import { locateUserData } from '#main/foundation/process/user-data.ts';
 import { killAtManyMoments } from '#tests/killed-process.ts';
 import { closeDatabase } from './connection.ts';
 import { libraryOfVersion, readLibrary, writeLibrary } from './migrations/fixtures/library.ts';
 import { createTablesOfVersion } from './migrations/fixtures/tables-of-version.ts';
-import { databasePathsIn, locateUserData } from './paths.ts';
+import { databasePathsIn } from './paths.ts';
 import { initializeDatabase } from './start.ts';
 
 /** After rich text came: converting old texts takes long and happens before the database is touched. */

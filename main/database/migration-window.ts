@@ -10,10 +10,10 @@ interface Shown {
 
 /** The small window that says why Orvo takes longer to start: notes are brought to a new version. */
 export class DatabaseMigrationWindowService {
-  readonly #desktop: () => Promise<Desktop>;
+  readonly #desktop: Desktop;
   #shown: Shown | null = null;
 
-  constructor(desktop: () => Promise<Desktop>) {
+  constructor(desktop: Desktop) {
     this.#desktop = desktop;
   }
 
@@ -31,7 +31,7 @@ export class DatabaseMigrationWindowService {
   }
 
   async #open(shown: Shown, copy: DialogCopy): Promise<void> {
-    const desktop = await this.#desktop();
+    const desktop = this.#desktop;
     const screen = desktop.displays.primary().workArea;
     const window = await desktop.windows.create({
       url: `data:text/html;charset=utf-8,${encodeURIComponent(migrationPage(copy))}`,

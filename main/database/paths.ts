@@ -1,5 +1,6 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
+import { userDataPath } from '#main/foundation/process/user-data.ts';
 import { getAccountOperationContext } from './operation-context.ts';
 
 /** Where this device keeps its notes; every path is absolute. */
@@ -14,16 +15,8 @@ export interface DatabasePaths {
 
 const STORED_FILE_KINDS = ['files', 'slides', 'recordings', 'videos', 'wiki'];
 
-let readUserDataPath: (() => string) | null = null;
-
-/** The core tells once where the user's data lies, before anything here is asked for a path. */
-export function locateUserData(userData: () => string): void {
-  readUserDataPath = userData;
-}
-
 export function getDatabasePaths(): DatabasePaths {
-  if (!readUserDataPath) throw new Error('The folder of user data is not known yet');
-  return databasePathsIn(readUserDataPath());
+  return databasePathsIn(userDataPath());
 }
 
 export function databasePathsIn(userDataPath: string): DatabasePaths {

@@ -13,13 +13,14 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { locateUserData } from '#main/foundation/process/user-data.ts';
 import { restoreDatabase } from './backups.ts';
 import { closeDatabase } from './connection.ts';
 import { MIGRATIONS } from './migrations/catalogue.ts';
 import { libraryOfVersion, readLibrary, writeLibrary } from './migrations/fixtures/library.ts';
 import { createTablesOfVersion } from './migrations/fixtures/tables-of-version.ts';
 import { LATEST_MIGRATION_VERSION } from './migrations/latest-version.ts';
-import { type DatabasePaths, databasePathsIn, locateUserData } from './paths.ts';
+import { type DatabasePaths, databasePathsIn } from './paths.ts';
 import { initializeDatabase } from './start.ts';
 import { getStartupFailureDialogCopy } from './start-dialog.ts';
 

@@ -4,7 +4,7 @@ import path from 'node:path';
 import type { DesktopProcess } from '#platform/desktop/desktop.ts';
 import { createProcess } from '#platform/desktop/linux/process.ts';
 import { createSecrets } from '#platform/secrets/key-file.ts';
-import { setProcess } from './process/running.ts';
+import { locateUserData } from './process/user-data.ts';
 import { SERVICES_NAMESPACE, type ServiceSettings } from './settings/services.ts';
 import { settingsStorage } from './settings/store.ts';
 
@@ -20,7 +20,7 @@ export function createTestProgram(services: Partial<ServiceSettings> = {}): Test
   const program = createProcess({ HOME: home });
   const userData = path.join(home, 'data');
   program.setUserData(userData);
-  setProcess(program);
+  locateUserData(() => userData);
   settingsStorage.open(userData, createSecrets(userData));
   settingsStorage.registerNamespace(SERVICES_NAMESPACE);
   settingsStorage.setAll(SERVICES_NAMESPACE.name, { ...services });

@@ -3,10 +3,11 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import type { DataStore } from '#main/database/data-store.ts';
-import { databasePathsIn, ensureApplicationDataDirectories, locateUserData } from '#main/database/paths.ts';
+import { databasePathsIn, ensureApplicationDataDirectories } from '#main/database/paths.ts';
 import { createLatestSchema } from '#main/database/schema.ts';
 import { SqliteDataStore } from '#main/database/sqlite-data-store.ts';
 import { setDataStore } from '#main/database/swappable-data-store.ts';
+import { locateUserData } from '#main/foundation/process/user-data.ts';
 import type { Desktop } from '#platform/desktop/desktop.ts';
 import type { NoteNeeds } from './operations.ts';
 

@@ -1,15 +1,17 @@
+import type { Sender } from '#bridge/server/caller.ts';
 import { createDomainHandlers } from '#bridge/server/registry.ts';
-import { getDesktopProcess } from '#main/foundation/process/running.ts';
+import type { App } from '#main/foundation/app.ts';
 import { getDevProfileName } from '#main/foundation/process/user-data.ts';
 import { allowPickedFile } from '#main/notes/files/own-files.ts';
-import { openExternal } from './links/external-links.ts';
-import { signalMainWindowReady } from './windows/main-window.ts';
-import { windowOf } from './windows/windows.ts';
+
+interface Needs extends Pick<App, 'program' | 'windowOf' | 'openExternal'> {
+  readonly signalReady: (sender: Sender) => void;
+}
 
 /** What every window may ask of the program itself. */
-export function setupAppHandlers(): void {
+export function setupAppHandlers({ program, windowOf, openExternal, signalReady }: Needs): void {
   createDomainHandlers('app', {
-    ready: ({ sender }) => signalMainWindowReady(sender),
+    ready: ({ sender }) => signalReady(sender),
     openExternal: (_caller, url) => openExternal(url),
     getFilePath: async ({ sender }, key) => {
       const window = windowOf(sender);
@@ -17,7 +19,7 @@ export function setupAppHandlers(): void {
       if (path) await allowPickedFile(path);
       return path;
     },
-    getVersion: () => getDesktopProcess().version,
+    getVersion: () => program.version,
     getDevProfileName: () => getDevProfileName(),
   });
 }

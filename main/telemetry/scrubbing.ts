@@ -1,7 +1,7 @@
 import { homedir, tmpdir } from 'node:os';
 import path from 'node:path';
 import { redactLogCredentials } from '#main/foundation/logging/redaction.ts';
-import { getDesktopProcess } from '#main/foundation/process/running.ts';
+import { userDataPath } from '#main/foundation/process/user-data.ts';
 
 /** What stands before the path of a file at the places where errors name one. */
 const PROGRAM_FOLDER = path.resolve(import.meta.dirname, '../..');
@@ -32,7 +32,7 @@ function ownFolders(): [folder: string, placeholder: string][] {
     [tmpdir(), '<temp>'],
   ];
   try {
-    folders.unshift([getDesktopProcess().userData(), '<data>']);
+    folders.unshift([userDataPath(), '<data>']);
   } catch {
     // An error before the start: there is no such folder yet.
   }

@@ -1,6 +1,6 @@
 import path from 'node:path';
 import { networkFetch } from '#main/foundation/network/network-fetch.ts';
-import { getDesktopProcess } from '#main/foundation/process/running.ts';
+import { userDataPath } from '#main/foundation/process/user-data.ts';
 import { serviceSetting } from '#main/foundation/settings/services.ts';
 import { AnalyticsStore } from './analytics-store.ts';
 import { ENGAGEMENT_TIME_MS } from './constants.ts';
@@ -9,7 +9,7 @@ import { getCoarseLocation } from './location.ts';
 let store: AnalyticsStore | null = null;
 
 export function getAnalyticsStore(): AnalyticsStore {
-  store ??= new AnalyticsStore(path.join(getDesktopProcess().userData(), 'analytics.json'));
+  store ??= new AnalyticsStore(path.join(userDataPath(), 'analytics.json'));
   return store;
 }
 

@@ -3,8 +3,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { closeDatabase } from '#main/database/connection.ts';
-import { databasePathsIn, locateUserData } from '#main/database/paths.ts';
+import { databasePathsIn } from '#main/database/paths.ts';
 import { initializeDatabase } from '#main/database/start.ts';
+import { locateUserData } from '#main/foundation/process/user-data.ts';
 import { type Benchmark, median } from './benchmark.ts';
 
 const NOTES = 10_000;

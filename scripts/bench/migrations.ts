@@ -5,8 +5,9 @@ import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { promisify } from 'node:util';
 import { createTablesOfVersion } from '#main/database/migrations/fixtures/tables-of-version.ts';
-import { databasePathsIn, locateUserData } from '#main/database/paths.ts';
+import { databasePathsIn } from '#main/database/paths.ts';
 import { initializeDatabase } from '#main/database/start.ts';
+import { locateUserData } from '#main/foundation/process/user-data.ts';
 import type { Benchmark } from './benchmark.ts';
 
 const NOTES = 10_000;

@@ -3,6 +3,18 @@ import path from 'node:path';
 import type { DesktopProcess } from '#platform/desktop/desktop.ts';
 import { DEFAULT_PROFILE, DEVELOPMENT_FOLDER, USER_DATA_FOLDER } from '../constants.ts';
 
+let readUserDataPath: (() => string) | null = null;
+
+/** The core tells once where the user's data lies, before anybody asks for a path in it. */
+export function locateUserData(userData: () => string): void {
+  readUserDataPath = userData;
+}
+
+export function userDataPath(): string {
+  if (!readUserDataPath) throw new Error('The folder of user data is not known yet');
+  return readUserDataPath();
+}
+
 /** Developers keep several sets of notes apart by name. */
 export function getDevProfileName(environment: NodeJS.ProcessEnv = process.env): string | null {
   const name = environment.ORVO_DEV_PROFILE?.trim();
@@ -32,4 +44,5 @@ export function configureUserDataPath(
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   program.setUserData(folder);
   if (isDevelopment) program.setSessionData(folder);
+  locateUserData(() => program.userData());
 }

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
-import { getDesktopProcess } from '../process/running.ts';
+import { userDataPath } from '../process/user-data.ts';
 import { type NamespaceOptions, settingsStorage } from './store.ts';
 
 /** Where the services behind Orvo are, and the keys that they know it by. An empty address: nothing is sent there. */
@@ -63,7 +63,7 @@ export function serviceSetting<Name extends keyof ServiceSettings>(name: Name): 
 
 function readClosedSettings(): Partial<ServiceSettings> {
   try {
-    const file = path.join(getDesktopProcess().userData(), `storage-${SERVICES_NAMESPACE.name}.json`);
+    const file = path.join(userDataPath(), `storage-${SERVICES_NAMESPACE.name}.json`);
     return JSON.parse(readFileSync(file, 'utf8')) ?? {};
   } catch {
     return {};

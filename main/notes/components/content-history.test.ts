@@ -3,7 +3,7 @@ import { mkdir, readdir, utimes, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { locateUserData } from '#main/database/paths.ts';
+import { locateUserData } from '#main/foundation/process/user-data.ts';
 import { HISTORY_INTERVAL_MS, HISTORY_MAX_SNAPSHOTS, HISTORY_RETENTION_MS } from '../constants.ts';
 import { readNoteContentHistory, recordOverwrittenNoteContent } from './content-history.ts';
 

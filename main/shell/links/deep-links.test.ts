@@ -1,13 +1,13 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { Sender } from '#bridge/server/caller.ts';
 import { connectPages } from '#bridge/server/events.ts';
-import { mainPageBegins, mainPageListens, tellMainPage } from '../windows/main-page.ts';
+import { MainPage } from '../windows/main-page.ts';
 import { DeepLinkService } from './deep-links.ts';
 
 afterEach(() => connectPages(null));
 
 test('every subscriber hears every link but those of advertisements, whatever the others do', () => {
-  const links = new DeepLinkService();
+  const links = new DeepLinkService({ get: () => null, onCreated: () => () => {}, tell() {} });
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});
   const heard: string[] = [];
   links.subscribe((url) => heard.push(`first ${url}`));
@@ -32,13 +32,14 @@ test('a page that still loads hears everything once it listens, in order', () =>
   };
   const page = { id: 1, isDestroyed: () => false, send } as Sender;
   connectPages({ all: () => [page], main: () => page });
-  mainPageBegins();
-  tellMainPage('app:deepLink', 'orvo://a');
+  const mainPage = new MainPage();
+  mainPage.begins();
+  mainPage.tell('app:deepLink', 'orvo://a');
   isConnected = true;
-  tellMainPage('app:newNote', undefined);
+  mainPage.tell('app:newNote', undefined);
   expect(heard).toEqual([]);
-  mainPageListens();
-  tellMainPage('app:deepLink', 'orvo://b');
+  mainPage.listens();
+  mainPage.tell('app:deepLink', 'orvo://b');
   expect(heard).toEqual([
     ['app:deepLink', 'orvo://a'],
     ['app:newNote', undefined],

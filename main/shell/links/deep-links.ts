@@ -1,11 +1,10 @@
 import { setTimeout as sleep } from 'node:timers/promises';
+import type { MainWindow } from '#main/foundation/app.ts';
 import { getDevProfileName } from '#main/foundation/process/user-data.ts';
 import { metaRecordingAttribution } from '#main/telemetry/ad-attribution.ts';
 import type { System } from '#platform/desktop/desktop.ts';
 import { SCHEME_DELAY_MS, URL_SCHEME } from '../constants.ts';
 import { findDeepLink } from '../process/second-launch.ts';
-import { tellMainPage } from '../windows/main-page.ts';
-import { getMainWindow, onMainWindowCreated } from '../windows/main-window.ts';
 
 type Subscriber = (url: string) => void;
 
@@ -15,8 +14,11 @@ export class DeepLinkService {
   /** The latest link that no main window was there for. */
   #pending: string | null = null;
 
-  constructor() {
-    onMainWindowCreated(() => this.#sendPending());
+  readonly #mainWindow: Pick<MainWindow, 'get' | 'onCreated' | 'tell'>;
+
+  constructor(mainWindow: Pick<MainWindow, 'get' | 'onCreated' | 'tell'>) {
+    this.#mainWindow = mainWindow;
+    mainWindow.onCreated(() => this.sendPendingDeepLink());
   }
 
   /** Subscribers pick the links that are theirs. */
@@ -36,7 +38,7 @@ export class DeepLinkService {
       }
     }
     this.#pending = url;
-    if (getMainWindow()) this.#sendPending();
+    if (this.#mainWindow.get()) this.sendPendingDeepLink();
   }
 
   /** The link that Orvo was started for. */
@@ -45,14 +47,13 @@ export class DeepLinkService {
     if (link) this.handleDeepLink(link);
   }
 
-  #sendPending(): void {
+  /** The main window's page hears it once it has drawn. */
+  sendPendingDeepLink(): void {
     if (this.#pending === null) return;
-    tellMainPage('app:deepLink', this.#pending);
+    this.#mainWindow.tell('app:deepLink', this.#pending);
     this.#pending = null;
   }
 }
-
-export const deepLinkService = new DeepLinkService();
 
 /** Lets the desktop open Orvo's links with Orvo. */
 export async function registerOwnScheme(system: Pick<System, 'registerUrlScheme'>, isPackaged: boolean) {

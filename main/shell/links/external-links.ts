@@ -1,5 +1,6 @@
-import { getDesktop, getDesktopProcess } from '#main/foundation/process/running.ts';
+import type { App } from '#main/foundation/app.ts';
 import { slackAppLink } from '#main/sharing/slack-link.ts';
+import type { System } from '#platform/desktop/desktop.ts';
 
 const ALLOWED_SCHEMES = new Set(['http:', 'https:', 'mailto:']);
 /** Where the system opens its own settings by an address, Orvo leads users to them for permissions. */
@@ -8,26 +9,23 @@ const SETTINGS_SCHEMES: Partial<Record<NodeJS.Platform, string>> = {
   win32: 'ms-settings:',
 };
 
-type SlackTeam = () => Promise<string | null>;
-
-let findSlackTeam: SlackTeam = async () => null;
-
-/** Links to Slack messages open in the program once somebody can tell the team of the user's connection. */
-export function setSlackTeamLookup(lookup: SlackTeam): void {
-  findSlackTeam = lookup;
+interface Needs extends Pick<App, 'program' | 'desktop'> {
+  /** The team of the user's connection to Slack: links to messages there open in its program. */
+  readonly findSlackTeam: () => Promise<string | null>;
 }
 
-/** Opens a link in the user's browser or mail program, and a link to a Slack message in Slack. */
-export async function openExternal(url: string): Promise<void> {
-  const address = new URL(url);
-  const { protocol } = address;
-  // Other schemes start programs: notes and web pages must not decide which.
-  const isAllowed =
-    ALLOWED_SCHEMES.has(protocol) || protocol === SETTINGS_SCHEMES[getDesktopProcess().platform];
-  if (!isAllowed) throw new Error(`Orvo doesn't open ${protocol} links`);
-  if (await openInSlack(url)) return;
-  const href = protocol === 'mailto:' ? plainMailLink(address) : address.href;
-  if (!(await getDesktop().system.openAddress(href))) throw new Error('No program opened the link');
+/** Opens links in the user's browser or mail program, and links to Slack messages in Slack. */
+export function createLinkOpener({ program, desktop, findSlackTeam }: Needs): App['openExternal'] {
+  return async (url) => {
+    const address = new URL(url);
+    const { protocol } = address;
+    // Other schemes start programs: notes and web pages must not decide which.
+    const isAllowed = ALLOWED_SCHEMES.has(protocol) || protocol === SETTINGS_SCHEMES[program.platform];
+    if (!isAllowed) throw new Error(`Orvo doesn't open ${protocol} links`);
+    if (await openInSlack(url, desktop.system, findSlackTeam)) return;
+    const href = protocol === 'mailto:' ? plainMailLink(address) : address.href;
+    if (!(await desktop.system.openAddress(href))) throw new Error('No program opened the link');
+  };
 }
 
 /** Some mail programs attach the files that a link names, or send to people whom the user doesn't see. */
@@ -39,10 +37,13 @@ export function plainMailLink({ pathname, search }: URL): string {
   return `mailto:${pathname}${kept.length > 0 ? `?${kept.join('&')}` : ''}`;
 }
 
-async function openInSlack(url: string): Promise<boolean> {
+async function openInSlack(
+  url: string,
+  system: System,
+  findSlackTeam: Needs['findSlackTeam'],
+): Promise<boolean> {
   // Any team will do to see whether this is a link to a message at all.
   if (slackAppLink(url, 'any') === null) return false;
-  const { system } = getDesktop();
   if (!(await system.hasHandler('slack'))) return false;
   const link = slackAppLink(url, await findSlackTeam().catch(() => null));
   return link !== null && system.openAddress(link).catch(() => false);

@@ -1,8 +1,8 @@
+import { setQuitting } from '#main/foundation/process/quitting.ts';
 import { getSupportedUserLanguage } from '#main/foundation/settings/language.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import type { Desktop, DesktopProcess, DesktopWindow, MenuItem } from '#platform/desktop/desktop.ts';
 import { type ApplicationMenuLabels, applicationMenuLabels } from '#resources/texts/application-menu.ts';
-import { setQuitting } from '../process/quitting.ts';
 import { flushRendererPendingSaves } from '../windows/pending-saves.ts';
 
 type Choice = 'close' | 'quit' | 'reload' | 'minimise' | 'maximise';

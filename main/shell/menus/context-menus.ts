@@ -2,11 +2,10 @@ import type { NoteOptionsChoice } from '#bridge/contract/context-menu.ts';
 import type { Sender } from '#bridge/server/caller.ts';
 import { safeSend } from '#bridge/server/events.ts';
 import { createDomainHandlers } from '#bridge/server/registry.ts';
-import { getDesktop, getDesktopProcess } from '#main/foundation/process/running.ts';
+import type { App } from '#main/foundation/app.ts';
 import { getSupportedUserLanguage } from '#main/foundation/settings/language.ts';
 import type { MenuItem, Point } from '#platform/desktop/desktop.ts';
 import { type ContextMenuLabel, contextMenuLabel } from '#resources/texts/context-menus.ts';
-import { windowOf } from '../windows/windows.ts';
 
 const MAXIMUM_ACCOUNT_ID_LENGTH = 256;
 
@@ -14,7 +13,16 @@ const FOLDER_ACTIONS = ['rename', 'addNote', 'delete'] as const;
 const NOTE_ACTIONS = ['rename', 'share', 'changeDate', 'delete'] as const;
 
 /** Each operation opens its menu in the asking window, and tells nobody else what was chosen there. */
-export function setupContextMenuHandlers(): void {
+export function setupContextMenuHandlers(app: Pick<App, 'program' | 'desktop' | 'windowOf'>): void {
+  const { program, desktop, windowOf } = app;
+  const label = (key: ContextMenuLabel) => contextMenuLabel(key, getSupportedUserLanguage(program));
+  const item = (id: string, key: ContextMenuLabel) => ({ id, label: label(key) });
+
+  function popup(sender: Sender, items: MenuItem[], position: Point): Promise<string | null> {
+    const window = windowOf(sender);
+    return window ? desktop.menus.popup(window, items, position) : Promise.resolve(null);
+  }
+
   createDomainHandlers('contextMenu', {
     showFolderMenu({ sender }, { folderId, position, accountId }) {
       checkAccountId(accountId);
@@ -75,15 +83,6 @@ const NOTE_OPTIONS: Readonly<Record<string, NoteOptionsChoice>> = {
   alphabetical: { kind: 'sort', sort: 'alphabetical' },
   date: { kind: 'sort', sort: 'date' },
 };
-
-const label = (key: ContextMenuLabel) => contextMenuLabel(key, getSupportedUserLanguage(getDesktopProcess()));
-
-const item = (id: string, key: ContextMenuLabel) => ({ id, label: label(key) });
-
-function popup(sender: Sender, items: MenuItem[], position: Point): Promise<string | null> {
-  const window = windowOf(sender);
-  return window ? getDesktop().menus.popup(window, items, position) : Promise.resolve(null);
-}
 
 /** The page gets back what it said, and nothing where it said nothing. */
 const given = (accountId: string | null | undefined) => (accountId === undefined ? {} : { accountId });

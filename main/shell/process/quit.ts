@@ -1,3 +1,4 @@
+import { markAppQuitting, setQuitting } from '#main/foundation/process/quitting.ts';
 import { withTimeLimit } from '#main/foundation/time-limit.ts';
 import type { DesktopProcess } from '#platform/desktop/desktop.ts';
 import {
@@ -5,7 +6,6 @@ import {
   DESKTOP_CLOSE_TIMEOUT_MS,
   QUIT_CLEANUP_TIMEOUT_MS,
 } from '../constants.ts';
-import { markAppQuitting, setQuitting } from './quitting.ts';
 import type { Shutdown } from './shutdown.ts';
 
 export interface QuitOptions {

@@ -1,6 +1,5 @@
-import type { DesktopProcess } from '#platform/desktop/desktop.ts';
+import type { App } from '#main/foundation/app.ts';
 import { BACKGROUND_LAUNCH_ARGUMENT, URL_SCHEME } from '../constants.ts';
-import { getMainWindow } from '../windows/main-window.ts';
 
 /** The first argument that is one of Orvo's own links. */
 export function findDeepLink(commandLine: readonly string[]): string | undefined {
@@ -8,10 +7,13 @@ export function findDeepLink(commandLine: readonly string[]): string | undefined
 }
 
 /** Starting Orvo again brings up the window that is there, with the link that it was started for. */
-export function answerSecondLaunches(program: DesktopProcess, openDeepLink: (url: string) => void): void {
+export function answerSecondLaunches(
+  { program, mainWindow }: Pick<App, 'program' | 'mainWindow'>,
+  openDeepLink: (url: string) => void,
+): void {
   program.onSecondInstance(async (commandLine) => {
     if (commandLine.includes(BACKGROUND_LAUNCH_ARGUMENT)) return;
-    const window = getMainWindow();
+    const window = mainWindow.get();
     if (!window) return;
     if (window.isMinimised()) await window.restore();
     await window.show();

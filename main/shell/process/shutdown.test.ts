@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { isAppQuitting, isQuitting } from '#main/foundation/process/quitting.ts';
 import type { DesktopProcess } from '#platform/desktop/desktop.ts';
 import { cleanUpBeforeQuit } from './quit.ts';
-import { isAppQuitting, isQuitting } from './quitting.ts';
 import { Shutdown } from './shutdown.ts';
 
 let logged: string[];

@@ -1,10 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { SupportLogResult } from '#bridge/contract/support.ts';
-import { getDesktopProcess, whenDesktopRuns } from '#main/foundation/process/running.ts';
 import { serviceSetting } from '#main/foundation/settings/services.ts';
 import { recordStartupIncident } from '#main/telemetry/error-reports.ts';
-import type { Dialogs } from '#platform/desktop/desktop.ts';
+import type { Desktop, DesktopProcess, Dialogs } from '#platform/desktop/desktop.ts';
 import { startupLogDialogTexts } from '#resources/texts/core-dialogs.ts';
 import { INSTALLER_PATIENCE_MS } from '../constants.ts';
 import { sendSupportLogs } from '../support-logs/send.ts';
@@ -20,6 +19,12 @@ export interface StartupFailureCopy {
   offerUpdate?: boolean;
 }
 
+export interface FailedStart {
+  readonly program: DesktopProcess;
+  /** It may be what failed. */
+  readonly desktop: Desktop | Promise<Desktop>;
+}
+
 type Texts = ReturnType<typeof startupLogDialogTexts>;
 type Choice = 'close' | 'send' | 'update';
 
@@ -32,26 +37,29 @@ export function markSupportStartupStage(reached: string): void {
 }
 
 /** Tells the user that Orvo can't start, and helps where it can; done when the user is. Shown once, whoever calls. */
-export function reportSupportStartupFailure(copy: StartupFailureCopy = {}): Promise<void> {
-  pending ??= helpUser(copy).catch((error) => {
+export function reportSupportStartupFailure(
+  start: FailedStart,
+  copy: StartupFailureCopy = {},
+): Promise<void> {
+  pending ??= helpUser(start, copy).catch((error) => {
     console.error('[Startup] The failure could not be shown:', error);
   });
   return pending;
 }
 
-async function helpUser(copy: StartupFailureCopy): Promise<void> {
+async function helpUser({ program, desktop }: FailedStart, copy: StartupFailureCopy): Promise<void> {
   const incidentId = recordStartupIncident('Orvo could not start');
-  const dialogs = await findDialogs();
-  const texts = startupLogDialogTexts(getDesktopProcess().locale());
+  const dialogs = await findDialogs(desktop);
+  const texts = startupLogDialogTexts(program.locale());
   const choice = await askUser(dialogs, texts, copy);
-  if (choice === 'update') await update(texts);
-  if (choice === 'send') await sendLogs(dialogs, texts, incidentId);
+  if (choice === 'update') await update(program, await desktop, texts);
+  if (choice === 'send') await sendLogs(program, dialogs, texts, incidentId);
 }
 
 /** Dialogs need no window: they come even where the browser that draws windows is missing. */
-async function findDialogs(): Promise<Dialogs> {
+async function findDialogs(desktop: FailedStart['desktop']): Promise<Dialogs> {
   try {
-    return (await whenDesktopRuns()).dialogs;
+    return (await desktop).dialogs;
   } catch {
     const { createDialogs } = await import('#platform/desktop/linux/dialogs.ts');
     return createDialogs(() => undefined);
@@ -73,30 +81,34 @@ async function askUser(dialogs: Dialogs, texts: Texts, copy: StartupFailureCopy)
   return choices[pressed] ?? 'close';
 }
 
-async function update(texts: Texts): Promise<void> {
-  const desktop = await whenDesktopRuns();
+async function update(program: DesktopProcess, desktop: Desktop, texts: Texts): Promise<void> {
   const { DatabaseMigrationWindowService } = await import('#main/database/migration-window.ts');
-  const { getAppUpdater } = await import('../updates/app-updater.ts');
-  const window = new DatabaseMigrationWindowService(async () => desktop);
+  const { createAppUpdater } = await import('../updates/app-updater.ts');
+  const window = new DatabaseMigrationWindowService(desktop);
   await window
     .show({ title: texts.updatingTitle, message: texts.updatingMessage, detail: texts.updatingDetail })
     .catch((error) => console.warn('[Startup] The update goes on without its window:', error));
-  if (await getAppUpdater().installNow()) await sleep(INSTALLER_PATIENCE_MS);
+  if (await createAppUpdater(program).installNow()) await sleep(INSTALLER_PATIENCE_MS);
   await window.hide();
   const page = serviceSetting('downloadPageUrl');
   if (page) await desktop.system.openAddress(page);
 }
 
-async function sendLogs(dialogs: Dialogs, texts: Texts, incidentId: string): Promise<void> {
+async function sendLogs(
+  program: DesktopProcess,
+  dialogs: Dialogs,
+  texts: Texts,
+  incidentId: string,
+): Promise<void> {
   const receipt = recentReceipt();
   const result: SupportLogResult = receipt
     ? { ok: true, receipt }
-    : await sendSupportLogs({
+    : await sendSupportLogs(program, {
         incidentId,
         mode: 'manual',
         trigger: 'startup_failure',
         failedRunId: randomUUID(),
-        failedAppVersion: getDesktopProcess().version,
+        failedAppVersion: program.version,
         failureStage: stage,
         timeoutMs: 10_000,
       });

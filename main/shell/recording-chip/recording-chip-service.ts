@@ -1,14 +1,29 @@
-import { getMainWindow, showOrCreateMainWindow } from '../windows/main-window.ts';
+import type { MainWindow } from '#main/foundation/app.ts';
 
 /** The floating recording chip is not there yet: no card shows, so recordings start without one. */
-export const recordingChipService = {
+export class RecordingChipService {
+  readonly #mainWindow: MainWindow;
+
+  constructor(mainWindow: MainWindow) {
+    this.#mainWindow = mainWindow;
+  }
+
   /** Takes back a card that offers to start a recording; false when none shows. */
-  cancelStartCard: (): boolean => false,
+  cancelStartCard(): boolean {
+    return false;
+  }
+
   /** False when no card can be shown. */
-  showStartCard: (_start: () => void): boolean => false,
-  isMainWindowInFront: (): boolean => getMainWindow()?.isFocused() ?? false,
+  showStartCard(_start: () => void): boolean {
+    return false;
+  }
+
+  isMainWindowInFront(): boolean {
+    return this.#mainWindow.get()?.isFocused() ?? false;
+  }
+
   /** Windows can't be told yet which note to open, so it is the one that was open last. */
   async openNote(_noteId: string): Promise<void> {
-    await showOrCreateMainWindow();
-  },
-};
+    await this.#mainWindow.showOrCreate();
+  }
+}

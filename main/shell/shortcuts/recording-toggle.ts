@@ -1,28 +1,32 @@
+import type { App, MainWindow } from '#main/foundation/app.ts';
 import {
   getRecordingOrchestrator,
   startNewRecording,
   stopRecording,
 } from '#main/speech/recording-orchestrator.ts';
 import { trackEvent } from '#main/telemetry/analytics.ts';
-import { recordingChipService } from '../recording-chip/recording-chip-service.ts';
-import { tellMainPage } from '../windows/main-page.ts';
-import { getMainWindow } from '../windows/main-window.ts';
+import type { RecordingChipService } from '../recording-chip/recording-chip-service.ts';
 import { notifyWhenShortcutStopsRecording } from './stop-notification.ts';
 
+export interface Needs extends Pick<App, 'program' | 'desktop' | 'mainWindow'> {
+  readonly recordingChip: RecordingChipService;
+}
+
 /** What a press of the recording shortcut does. */
-export async function toggleRecordingFromShortcut(): Promise<void> {
+export async function toggleRecordingFromShortcut(app: Needs): Promise<void> {
+  const { mainWindow, recordingChip } = app;
   if (getRecordingOrchestrator().isLifecycleActive) {
-    notifyWhenShortcutStopsRecording();
+    notifyWhenShortcutStopsRecording(app);
     return stopRecording('shortcut');
   }
   // The second press takes back what the first one offered.
-  if (recordingChipService.cancelStartCard()) return;
-  if (getMainWindow() && recordingChipService.showStartCard(() => void startFromCard())) return;
+  if (recordingChip.cancelStartCard()) return;
+  if (mainWindow.get() && recordingChip.showStartCard(() => void startFromCard(mainWindow))) return;
   await startNewRecording('shortcut');
 }
 
-async function startFromCard(): Promise<void> {
-  if (!getMainWindow()) return startNewRecording('shortcut');
+async function startFromCard(mainWindow: MainWindow): Promise<void> {
+  if (!mainWindow.get()) return startNewRecording('shortcut');
   trackEvent('new_recording_requested', { source: 'shortcut' });
-  tellMainPage('app:startRecording', [null, null, { followSystemAudioSetting: true }]);
+  mainWindow.tell('app:startRecording', [null, null, { followSystemAudioSetting: true }]);
 }

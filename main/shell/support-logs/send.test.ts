@@ -25,9 +25,9 @@ let orvo: TestProgram;
 beforeAll(async () => {
   cloud = await startCloud();
   orvo = createTestProgram(cloud.settings);
-  mkdirSync(path.dirname(currentLogPath()), { recursive: true });
+  mkdirSync(path.dirname(currentLogPath(orvo.program)), { recursive: true });
 });
-beforeEach(() => writeFileSync(currentLogPath(), `Opened ${orvo.program.paths.home}/note\n`));
+beforeEach(() => writeFileSync(currentLogPath(orvo.program), `Opened ${orvo.program.paths.home}/note\n`));
 afterAll(async () => {
   orvo.remove();
   await cloud.stop();
@@ -48,7 +48,7 @@ test('support gets the logs, what they come from, and whom to answer', async () 
     path.join(orvo.userData, `account-sessions-${backend}.json`),
     JSON.stringify({ accounts, selectedUserId: 'cho' }),
   );
-  expect(await sendSupportLogs()).toMatchObject({ ok: true, receipt: { code: 'LOG-TEST2222' } });
+  expect(await sendSupportLogs(orvo.program)).toMatchObject({ ok: true, receipt: { code: 'LOG-TEST2222' } });
   expect(cloud.supportLogs[0]).toEqual({
     email: 'cho@example.com',
     files: { 'main.log.gz': 'Opened ~/note\n' },
@@ -95,37 +95,37 @@ test.each([
   ],
 ])('%s is told', async (_name, status, body, headers, result) => {
   answer(status, body, headers);
-  expect(await sendSupportLogs()).toEqual({ ok: false, ...result });
+  expect(await sendSupportLogs(orvo.program)).toEqual({ ok: false, ...result });
 });
 
 test('what could not be sent is sent again as it was, unless it can never be sent', async () => {
   const uploads = () => cloud.supportLogs.slice(-2).map(({ manifest, files }) => [manifest.uploadId, files]);
   cloud.disturb(ROUTE, 'cut');
-  expect(await sendSupportLogs()).toEqual({ ok: false, error: 'NETWORK' });
-  writeFileSync(currentLogPath(), 'Later\n');
-  expect((await sendSupportLogs()).ok).toBe(true);
+  expect(await sendSupportLogs(orvo.program)).toEqual({ ok: false, error: 'NETWORK' });
+  writeFileSync(currentLogPath(orvo.program), 'Later\n');
+  expect((await sendSupportLogs(orvo.program)).ok).toBe(true);
   expect(uploads()[1]).toEqual(uploads()[0]);
 
   answer(413);
-  expect(await sendSupportLogs()).toEqual({ ok: false, error: 'TOO_LARGE' });
-  rmSync(currentLogPath());
+  expect(await sendSupportLogs(orvo.program)).toEqual({ ok: false, error: 'TOO_LARGE' });
+  rmSync(currentLogPath(orvo.program));
   const count = cloud.requests.length;
-  expect(await sendSupportLogs()).toEqual({ ok: false, error: 'NO_LOGS' });
+  expect(await sendSupportLogs(orvo.program)).toEqual({ ok: false, error: 'NO_LOGS' });
   expect(cloud.requests).toHaveLength(count);
-  writeFileSync(currentLogPath(), 'New\n');
-  expect((await sendSupportLogs()).ok).toBe(true);
+  writeFileSync(currentLogPath(orvo.program), 'New\n');
+  expect((await sendSupportLogs(orvo.program)).ok).toBe(true);
   expect(cloud.supportLogs.at(-1)?.files).toEqual({ 'main.log.gz': 'New\n' });
 });
 
 test('one upload at a time, which ends when the user or its time says so', async () => {
   cloud.disturb(ROUTE, 'stall');
   const count = cloud.requests.length;
-  const first = sendSupportLogs();
-  expect(await sendSupportLogs()).toEqual({ ok: false, error: 'BUSY' });
+  const first = sendSupportLogs(orvo.program);
+  expect(await sendSupportLogs(orvo.program)).toEqual({ ok: false, error: 'BUSY' });
   await soon(() => expect(cloud.requests).toHaveLength(count + 1));
   cancelSupportLogUpload();
   expect(await first).toEqual({ ok: false, error: 'CANCELLED' });
-  expect(await sendSupportLogs({ timeoutMs: 1 })).toEqual({ ok: false, error: 'TIMEOUT' });
+  expect(await sendSupportLogs(orvo.program, { timeoutMs: 1 })).toEqual({ ok: false, error: 'TIMEOUT' });
 });
 
 test('for a minute the last receipt stands for another sending', async () => {
@@ -134,7 +134,7 @@ test('for a minute the last receipt stands for another sending', async () => {
   expect(JSON.parse(readFileSync(file, 'utf8'))).toEqual({ lastManualSentAt: 0, lastReceipt: null });
   rememberSupportLogResult({ ok: false, error: 'NETWORK' });
   expect(recentReceipt()).toBeNull();
-  const result = await sendSupportLogs();
+  const result = await sendSupportLogs(orvo.program);
   rememberSupportLogResult(result);
   const { manualSendAvailableAt, lastReceipt } = getSupportLogSettings();
   expect(result).toEqual({ ok: true, receipt: lastReceipt });

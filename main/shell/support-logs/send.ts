@@ -5,9 +5,9 @@ import { promisify } from 'node:util';
 import { gzip } from 'node:zlib';
 import type { SupportLogResult } from '#bridge/contract/support.ts';
 import { networkFetch } from '#main/foundation/network/network-fetch.ts';
-import { getDesktopProcess } from '#main/foundation/process/running.ts';
 import { apiAddress, serviceSetting } from '#main/foundation/settings/services.ts';
 import { FALLBACK_DEVICE_ID, getDeviceId } from '#main/telemetry/device-id.ts';
+import type { DesktopProcess } from '#platform/desktop/desktop.ts';
 import { readSupportLogAccountEmails } from './account-emails.ts';
 import { collectSupportLogs, type SupportLogSnapshot } from './collect.ts';
 import { isSupportLogReceipt } from './receipt.ts';
@@ -39,12 +39,12 @@ let running: AbortController | null = null;
 /** What could not be sent is sent again as it was, so that the service knows it for the same. */
 let retained: Upload | null = null;
 
-export function currentLogPath(): string {
-  return path.join(getDesktopProcess().paths.logs, 'main.log');
+export function currentLogPath({ paths }: Pick<DesktopProcess, 'paths'>): string {
+  return path.join(paths.logs, 'main.log');
 }
 
-export function captureSupportLogs(): Promise<SupportLogSnapshot> {
-  return collectSupportLogs(currentLogPath(), getDesktopProcess().paths.home);
+export function captureSupportLogs(program: Pick<DesktopProcess, 'paths'>): Promise<SupportLogSnapshot> {
+  return collectSupportLogs(currentLogPath(program), program.paths.home);
 }
 
 export function cancelSupportLogUpload(): void {
@@ -52,23 +52,23 @@ export function cancelSupportLogUpload(): void {
 }
 
 /** Sends the logs to support. Never fails: what went wrong is in the answer. */
-export async function sendSupportLogs(options: SendOptions = {}): Promise<SupportLogResult> {
+export async function sendSupportLogs(
+  program: DesktopProcess,
+  options: SendOptions = {},
+): Promise<SupportLogResult> {
   if (running) return { ok: false, error: 'BUSY' };
   const abort = new AbortController();
   running = abort;
-  const stopWatching = getDesktopProcess().onBeforeQuit(cancelSupportLogUpload);
+  const stopWatching = program.onBeforeQuit(cancelSupportLogUpload);
   let isTimedOut = false;
   let timer: NodeJS.Timeout | undefined;
   try {
-    const emails = await readSupportLogAccountEmails(
-      getDesktopProcess().userData(),
-      serviceSetting('apiUrl'),
-    );
+    const emails = await readSupportLogAccountEmails(program.userData(), serviceSetting('apiUrl'));
     timer = setTimeout(() => {
       isTimedOut = true;
       abort.abort();
     }, options.timeoutMs ?? DEFAULT_TIMEOUT_MS);
-    return await upload(await chooseUpload(options), emails, options, abort.signal);
+    return await upload(program, await chooseUpload(program, options), emails, options, abort.signal);
   } catch (error) {
     if (abort.signal.aborted) return { ok: false, error: isTimedOut ? 'TIMEOUT' : 'CANCELLED' };
     return { ok: false, error: error instanceof SyntaxError ? 'INVALID_RESPONSE' : 'NETWORK' };
@@ -79,13 +79,14 @@ export async function sendSupportLogs(options: SendOptions = {}): Promise<Suppor
   }
 }
 
-async function chooseUpload({ snapshot, uploadId }: SendOptions): Promise<Upload> {
+async function chooseUpload(program: DesktopProcess, { snapshot, uploadId }: SendOptions): Promise<Upload> {
   if (snapshot) return { snapshot, uploadId: uploadId ?? randomUUID() };
-  retained ??= { snapshot: await captureSupportLogs(), uploadId: randomUUID() };
+  retained ??= { snapshot: await captureSupportLogs(program), uploadId: randomUUID() };
   return retained;
 }
 
 async function upload(
+  { version }: DesktopProcess,
   { snapshot, uploadId }: Upload,
   emails: readonly string[],
   options: SendOptions,
@@ -103,7 +104,7 @@ async function upload(
   if (!address) return { ok: false, error: 'UNAVAILABLE' };
 
   const form = new FormData();
-  form.set('manifest', JSON.stringify(manifestOf(snapshot, uploadId, emails, options)));
+  form.set('manifest', JSON.stringify(manifestOf(snapshot, uploadId, version, emails, options)));
   if (emails[0]) form.set('email', emails[0]);
   for (const [name, text] of snapshot.contents) {
     signal.throwIfAborted();
@@ -145,6 +146,7 @@ function retryDelay(header: string | null): number | null {
 function manifestOf(
   { capturedAt, files }: SupportLogSnapshot,
   uploadId: string,
+  appVersion: string,
   emails: readonly string[],
   options: SendOptions,
 ): Record<string, unknown> {
@@ -154,7 +156,7 @@ function manifestOf(
     incidentId: options.incidentId,
     trigger: options.trigger ?? 'manual',
     mode: options.mode ?? 'manual',
-    appVersion: getDesktopProcess().version,
+    appVersion,
     platform: process.platform,
     arch: process.arch,
     // Only a Mac runs programs of another processor.

@@ -2,7 +2,7 @@ import { existsSync, readFileSync, statSync } from 'node:fs';
 import path from 'node:path';
 import type { SupportLogReceipt, SupportLogResult, SupportLogSettings } from '#bridge/contract/support.ts';
 import { replaceFile } from '#main/foundation/files/replace-file.ts';
-import { getDesktopProcess } from '#main/foundation/process/running.ts';
+import { userDataPath } from '#main/foundation/process/user-data.ts';
 import { isSupportLogReceipt } from './receipt.ts';
 
 const MAXIMUM_FILE_BYTES = 64 * 1024;
@@ -72,7 +72,7 @@ function isState(value: unknown): value is State {
 let state: StartupLogState | null = null;
 
 function currentState(): StartupLogState {
-  state ??= new StartupLogState(path.join(getDesktopProcess().userData(), 'support-log-startup.json'));
+  state ??= new StartupLogState(path.join(userDataPath(), 'support-log-startup.json'));
   return state;
 }
 

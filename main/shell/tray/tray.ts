@@ -5,6 +5,8 @@ import {
   getListedEvents,
   googleCalendarService,
 } from '#main/calendar/google-calendar-service.ts';
+import type { App, MainWindow } from '#main/foundation/app.ts';
+import { setQuitting } from '#main/foundation/process/quitting.ts';
 import { getSupportedUserLanguage } from '#main/foundation/settings/language.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import {
@@ -15,10 +17,7 @@ import {
 import type { Desktop, DesktopProcess, Tray } from '#platform/desktop/desktop.ts';
 import { trayMenuLabels } from '#resources/texts/tray-menu.ts';
 import { firstSupportedLanguage } from '#shared/ui-language.ts';
-import { setQuitting } from '../process/quitting.ts';
 import type { RecordingShortcutSetting } from '../settings/namespaces.ts';
-import { tellMainPage } from '../windows/main-page.ts';
-import { getMainWindow, setTrayState, showOrCreateMainWindow } from '../windows/main-window.ts';
 import { buildTrayMenuTemplate, chosenMeeting, type TrayChoice } from './menu.ts';
 import { isTrayWanted } from './visibility.ts';
 
@@ -39,6 +38,7 @@ const OWN_SETTINGS = new Set([
 export class TrayKeeper {
   readonly #program: DesktopProcess;
   readonly #desktop: Desktop;
+  readonly #mainWindow: MainWindow;
   readonly #stops: (() => void)[];
   #tray: Tray | null = null;
   #shownMenu = '';
@@ -47,10 +47,10 @@ export class TrayKeeper {
   /** One look after the other: two at once would make two items. */
   #looking: Promise<void> = Promise.resolve();
 
-  constructor(program: DesktopProcess, desktop: Desktop) {
+  constructor({ program, desktop, mainWindow }: Pick<App, 'program' | 'desktop' | 'mainWindow'>) {
     this.#program = program;
     this.#desktop = desktop;
-    setTrayState(() => this.#tray !== null);
+    this.#mainWindow = mainWindow;
     const look = () => void this.look();
     const timer = setInterval(look, REFRESH_MS);
     this.#stops = [
@@ -62,6 +62,10 @@ export class TrayKeeper {
         if (namespace === 'settings' && OWN_SETTINGS.has(key)) look();
       }),
     ];
+  }
+
+  isShown(): boolean {
+    return this.#tray !== null;
   }
 
   /** Makes, refreshes or removes the item, as it should be now. */
@@ -99,7 +103,7 @@ export class TrayKeeper {
       toolTip: isPackaged ? 'Orvo' : 'Orvo (dev)',
     });
     this.#shownMenu = '';
-    tray?.onActivated(() => void showOrCreateMainWindow());
+    tray?.onActivated(() => void this.#mainWindow.showOrCreate());
     tray?.onLost(() => {
       if (this.#tray === tray) this.#noteLoss();
     });
@@ -112,7 +116,7 @@ export class TrayKeeper {
     if (this.#isStopped) return;
     clearTimeout(this.#lossTimer);
     this.#lossTimer = setTimeout(() => {
-      const window = getMainWindow();
+      const window = this.#mainWindow.get();
       if (!this.#tray && window && !window.isVisible()) void window.showWithoutFocus();
     }, PANEL_PATIENCE_MS);
   }
@@ -155,8 +159,8 @@ export class TrayKeeper {
 
   async #choose(choice: string, meeting: CalendarEventNote | undefined): Promise<void> {
     if (meeting) {
-      await showOrCreateMainWindow();
-      tellMainPage('app:openCalendarEvent', meeting);
+      await this.#mainWindow.showOrCreate();
+      this.#mainWindow.tell('app:openCalendarEvent', meeting);
       return;
     }
     switch (choice as TrayChoice) {
@@ -165,11 +169,11 @@ export class TrayKeeper {
           ? stopRecording('tray')
           : startNewRecording('tray');
       case 'newNote':
-        await showOrCreateMainWindow();
-        tellMainPage('app:newNote', undefined);
+        await this.#mainWindow.showOrCreate();
+        this.#mainWindow.tell('app:newNote', undefined);
         return;
       case 'open':
-        await showOrCreateMainWindow();
+        await this.#mainWindow.showOrCreate();
         return;
       case 'quit':
         setQuitting();

@@ -1,14 +1,13 @@
 import path from 'node:path';
 import type { AppUpdateState } from '#bridge/contract/update.ts';
 import { safeBroadcast } from '#bridge/server/events.ts';
-import { getDesktopProcess } from '#main/foundation/process/running.ts';
+import { setQuitting } from '#main/foundation/process/quitting.ts';
 import { serviceSetting } from '#main/foundation/settings/services.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { getRecordingOrchestrator } from '#main/speech/recording-orchestrator.ts';
 import type { DesktopProcess } from '#platform/desktop/desktop.ts';
 import { findUpdateInstaller, type UpdateInstaller } from '#platform/updates/installer.ts';
 import { UPDATE_CHECK_INTERVAL_MS } from '../constants.ts';
-import { setQuitting } from '../process/quitting.ts';
 import {
   type DownloadedUpdate,
   downloadUpdate,
@@ -191,10 +190,6 @@ export class AppUpdater {
 /** Numbers in versions count as numbers: 1.10.0 comes after 1.9.5. */
 const isNewer = (version: string, than: string) => version.localeCompare(than, 'en', { numeric: true }) > 0;
 
-let updater: AppUpdater | null = null;
-
-export function getAppUpdater(): AppUpdater {
-  const program = getDesktopProcess();
-  updater ??= new AppUpdater(program, findUpdateInstaller(program.platform));
-  return updater;
+export function createAppUpdater(program: DesktopProcess): AppUpdater {
+  return new AppUpdater(program, findUpdateInstaller(program.platform));
 }

@@ -1,12 +1,12 @@
 import { createDomainHandlers } from '#bridge/server/registry.ts';
-import { getAppUpdater } from './app-updater.ts';
+import type { AppUpdater } from './app-updater.ts';
 import { fetchReleaseNotes } from './release-notes.ts';
 
-export function setupUpdateHandlers(): void {
+export function setupUpdateHandlers(updater: AppUpdater): void {
   createDomainHandlers('update', {
-    getState: () => getAppUpdater().getState(),
-    check: () => getAppUpdater().checkNow(),
-    restartAndInstall: () => getAppUpdater().restartAndInstall(),
+    getState: () => updater.getState(),
+    check: () => updater.checkNow(),
+    restartAndInstall: () => updater.restartAndInstall(),
     getReleaseNotes: () => fetchReleaseNotes(),
   });
 }

@@ -1,4 +1,3 @@
-import { getDesktop } from '#main/foundation/process/running.ts';
 import { withTimeLimit } from '#main/foundation/time-limit.ts';
 import type { DesktopWindow } from '#platform/desktop/desktop.ts';
 import { PENDING_SAVES_TIMEOUT_MS } from '../constants.ts';
@@ -9,7 +8,7 @@ const FLUSH =
 
 /** Lets windows write what the user typed last. Never fails: whoever calls goes on in any case. */
 export async function flushRendererPendingSaves(
-  windows: readonly DesktopWindow[] = getDesktop().windows.all(),
+  windows: readonly DesktopWindow[],
   timeoutMs = PENDING_SAVES_TIMEOUT_MS,
 ): Promise<void> {
   const live = windows.filter((window) => !window.isDestroyed() && window.isPageAlive());

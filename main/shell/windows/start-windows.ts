@@ -1,19 +1,27 @@
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import { openDoor, PAGE_ORIGIN } from '#bridge/server/door.ts';
-import { setBridgeServer, setDesktop } from '#main/foundation/process/running.ts';
-import type { DesktopProcess } from '#platform/desktop/desktop.ts';
+import type { BridgeServer } from '#bridge/server/server.ts';
+import type { Desktop, DesktopProcess } from '#platform/desktop/desktop.ts';
 import { type Screen, startDesktop } from '#platform/desktop/linux/adapter.ts';
 import { DEBUGGING_ARGUMENT } from '../constants.ts';
+
+export interface StartedWindows {
+  readonly desktop: Desktop;
+  readonly bridge: BridgeServer;
+}
 
 /**
  * Starts the browser, and then the server of its pages while it comes up. What a start takes is the browser's time
  * plus whatever comes before it: nothing that can wait belongs there.
  */
-export async function startWindows(program: DesktopProcess, screen: Promise<Screen>): Promise<void> {
+export async function startWindows(
+  program: DesktopProcess,
+  screen: Promise<Screen>,
+): Promise<StartedWindows> {
   const interfaceFolder = findInterface(program);
   const door = await openDoor();
-  const desktop = startDesktop({
+  const desktop = await startDesktop({
     screen,
     browserData: path.join(program.sessionData(), 'browser'),
     loopbackPort: door.port,
@@ -23,13 +31,11 @@ export async function startWindows(program: DesktopProcess, screen: Promise<Scre
     resources: program.paths.resources,
     debuggingPort: !program.isPackaged && process.argv.includes(DEBUGGING_ARGUMENT),
   });
-  setDesktop(desktop);
-  await desktop;
   const { startBridgeServer } = await import('#bridge/server/server.ts');
   const { connectPages } = await import('#bridge/server/events.ts');
   const bridge = await startBridgeServer({ interfaceFolder, door });
   connectPages(bridge.pages);
-  setBridgeServer(bridge);
+  return { desktop, bridge };
 }
 
 /** `npm start` builds the interface and notes which build is the current one. */
