@@ -21,9 +21,18 @@ import {
 } from './note-components.ts';
 import { type NotificationsEvents, notificationsOperations } from './notifications.ts';
 import { type AccountData, type CallsOf, isAccountData, type Operation } from './operation.ts';
-import { type ModelsEvents, modelsOperations, type RecordingEvents, recordingOperations } from './speech.ts';
+import { recordingOperations } from './recording.ts';
+import { type ModelsEvents, modelsOperations } from './speech.ts';
 import { type StorageEvents, storageOperations } from './storage.ts';
 import { supportOperations } from './support.ts';
+import {
+  contextOperations,
+  type DiarizationEvents,
+  diarizationOperations,
+  type TranscriptGapsEvents,
+  type TranscriptionEvents,
+  transcriptionOperations,
+} from './transcription.ts';
 import { type UpdateEvents, updateOperations } from './update.ts';
 
 const declared = {
@@ -31,8 +40,10 @@ const declared = {
   analytics: analyticsOperations,
   app: appOperations,
   auth: authOperations,
+  context: contextOperations,
   contextMenu: contextMenuOperations,
   desktopSync: desktopSyncOperations,
+  diarization: diarizationOperations,
   editorMedia: editorMediaOperations,
   folders: foldersOperations,
   lectureNotes: lectureNotesOperations,
@@ -45,6 +56,7 @@ const declared = {
   slideMemos: slideMemosOperations,
   storage: storageOperations,
   support: supportOperations,
+  transcription: transcriptionOperations,
   update: updateOperations,
   workspaces: workspacesOperations,
 };
@@ -58,12 +70,14 @@ export interface Events {
   auth: AuthEvents;
   contextMenu: ContextMenuEvents;
   desktopSync: DesktopSyncEvents;
+  diarization: DiarizationEvents;
   lectureNotes: LectureNotesEvents;
   models: ModelsEvents;
   noteComponents: NoteComponentsEvents;
   notifications: NotificationsEvents;
-  recording: RecordingEvents;
   storage: StorageEvents;
+  transcriptGaps: TranscriptGapsEvents;
+  transcription: TranscriptionEvents;
   update: UpdateEvents;
   workspaces: WorkspacesEvents;
 }

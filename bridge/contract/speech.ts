@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { accountData, operation } from './operation.ts';
+import { operation } from './operation.ts';
 
 /** An entry of the catalogue of models that can be downloaded. */
 export interface ModelInfo {
@@ -70,16 +70,4 @@ export interface ModelsEvents {
   };
   downloadCompleted: ModelDownloadEvent & { path: string };
   downloadFailed: ModelDownloadEvent & ModelDownloadFailure;
-}
-
-/** So far this domain only tells things. */
-export const recordingOperations = accountData({});
-
-export interface AudioLevelEvent {
-  level: number;
-  isSpeech: boolean;
-}
-
-export interface RecordingEvents {
-  audioLevel: AudioLevelEvent;
 }

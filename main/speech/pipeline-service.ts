@@ -7,6 +7,7 @@ import type {
 } from '#platform/speech/speech.ts';
 import type { AudioChunk } from '#shared/audio-chunk.ts';
 import { Emitter } from '#shared/emitter.ts';
+import type { PipelineState } from '#shared/recording/recording-status.ts';
 import { NATIVE_TEARDOWN_TIMEOUT_MS, WARM_PIPELINE_OWNER_ID } from './constants.ts';
 import {
   type FinalizedSession,
@@ -23,12 +24,6 @@ import type {
   TranscriptionBackend,
   WhisperServerType,
 } from './transcription-mode.ts';
-
-/**
- * - "idle": nothing loads and no session runs; a pipeline may still be loaded, then without an owner.
- * - "ready": loaded and owned, without a session.
- */
-export type PipelineState = 'idle' | 'loading' | 'ready' | 'recording' | 'finalizing';
 
 export type GpuChoice = 'auto' | number;
 

@@ -9,10 +9,11 @@ import { OPERATION_CANCELLED } from '#platform/speech/speech.ts';
 import type { AudioChunk } from '#shared/audio-chunk.ts';
 import { SAMPLE_RATE } from '#shared/audio-chunk.ts';
 import { Emitter } from '#shared/emitter.ts';
+import type { PipelineState } from '#shared/recording/recording-status.ts';
 import type { TranscriptSegment } from '#shared/transcript/entry.ts';
 import { countSttChars } from '#shared/transcript/operation-metrics.ts';
 import { FINALIZE_DRAIN_CHECK_MS, FINALIZE_DRAIN_STALL_MS } from './constants.ts';
-import type { PipelineState } from './pipeline-service.ts';
+
 import { PushQueue } from './push-queue.ts';
 import { convertAlignedSegments, isExclamationOnly } from './segments.ts';
 

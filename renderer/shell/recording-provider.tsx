@@ -9,7 +9,7 @@ import {
   useState,
 } from 'react';
 import { api } from '#bridge/client/window.ts';
-import type { AudioLevelEvent } from '#bridge/contract/speech.ts';
+import type { AudioLevelEvent } from '#bridge/contract/transcription.ts';
 
 type Stop = () => void;
 
@@ -63,7 +63,7 @@ export function RecordingProvider({ children }: { children: ReactNode }) {
     level: createFeed<AudioLevelEvent>({ level: 0, isSpeech: false }),
   }).current;
 
-  useEffect(() => api.recording.onAudioLevel(feeds.level.send), [feeds]);
+  useEffect(() => api.transcription.onAudioLevel(feeds.level.send), [feeds]);
 
   const setSpeechProbability = useCallback(
     (probability: number) => {

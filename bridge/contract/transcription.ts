@@ -1,0 +1,115 @@
+import * as v from 'valibot';
+import type { CaptureWarning } from '#shared/recording/microphone.ts';
+import type {
+  PipelineState,
+  RecordingSessionResult,
+  RecordingStatus,
+} from '#shared/recording/recording-status.ts';
+import { accountData, operation } from './operation.ts';
+
+const noteId = v.string();
+const keywords = v.string();
+
+const startConfig = v.object({
+  noteId,
+  /** "en" when absent. */
+  lectureLanguage: v.optional(v.string()),
+  /** Null: nothing is translated. */
+  targetTranslationLanguage: v.nullish(v.string()),
+  /** Whether what the computer plays is recorded too. */
+  includeSystemAudio: v.optional(v.boolean()),
+  /** The system's default microphone when absent. */
+  selectedDeviceId: v.nullish(v.string()),
+});
+export type RecordingStartConfig = v.InferInput<typeof startConfig>;
+
+/** The recorder itself failed to answer, so there is no status. */
+export interface RecordingOperationFailure {
+  success: false;
+  error: string;
+  status?: undefined;
+}
+export type RecordingAnswer = RecordingSessionResult | RecordingOperationFailure;
+
+/** "mixed": some lines name their speakers. A note that isn't empty keeps its mode when more is recorded. */
+export type NoteDiarizationMode = 'empty' | 'standard' | 'diarized' | 'mixed';
+
+/** A graphics card that speech recognition could run on. */
+export interface GpuDevice {
+  index: number;
+  name: string;
+  description: string;
+  type: 'gpu' | 'igpu';
+  memory_free: number;
+  memory_total: number;
+}
+
+/** The one live recording. */
+export const transcriptionOperations = {
+  startRecording: operation([startConfig]).answers<RecordingAnswer>(),
+  stopRecording: operation([]).answers<RecordingAnswer>({ lastSave: true }),
+  /** Ends a recording that doesn't stop by itself; its sound is kept. */
+  forceStop: operation([]).answers<RecordingAnswer>({ lastSave: true }),
+  getRecordingStatus: operation([]).answers<RecordingStatus>(),
+  /** Goes on with this microphone after the recording has lost its own; false when that didn't work. */
+  useMicrophone: operation([v.string()]).answers<boolean>(),
+  getGpuDevices: operation([]).answers<GpuDevice[]>(),
+  getNoteDiarizationMode: operation([noteId]).answers<{ mode: NoteDiarizationMode }>(),
+};
+
+export interface AudioLevelEvent {
+  /** The loudest root mean square of the last 64 ms, 0 to 1. */
+  level: number;
+  isSpeech: boolean;
+}
+
+export interface TranscriptionEvents {
+  /** After every change of the recording. */
+  recordingStatusChanged: RecordingStatus;
+  /** Some sixteen times a second while a recording runs. */
+  audioLevel: AudioLevelEvent;
+  /** The note's transcript has grown. */
+  segmentSaved: { noteId: string; sectionId: string };
+  recordingWarning: CaptureWarning;
+}
+
+/** Starting and stopping with what the settings say. */
+export const diarizationOperations = {
+  start: operation([noteId]).answers<RecordingSessionResult>(),
+  stop: operation([]).answers<RecordingSessionResult>({ lastSave: true }),
+};
+
+export interface DiarizationEvents {
+  diarizationStateChange: PipelineState;
+  /** A message, or a code such as "RECORDING_PERSISTENCE_FAILED" and "PIPELINE_RESTART_REQUIRED". */
+  diarizationError: string;
+}
+
+export interface TranscriptGapsEvents {
+  /** Of the note's recording, what isn't written down has changed. */
+  changed: { noteId: string };
+}
+
+export interface FolderKeywords {
+  folderName: string;
+  keywords: string;
+}
+
+export type PreviousKeywords = { status: 'missing' | 'cancelled' } | { status: 'restored'; context: string };
+
+/** Words that are said in a note, separated by commas: speech recognition then writes them right. */
+export const contextOperations = accountData({
+  getContext: operation([noteId]).answers<string>(),
+  /** False when they could not be saved. */
+  saveContext: operation([noteId, keywords]).answers<boolean>({ lastSave: true }),
+  /** Those of all other notes, to take over. */
+  getAllContexts: operation([v.nullish(noteId)]).answers<
+    { noteId: string; title: string; context: string }[]
+  >(),
+  /** Of the folders that the note lies in, the top one first. */
+  getInheritedKeywords: operation([noteId]).answers<FolderKeywords[]>(),
+  /** Of the folders above this one. */
+  getFolderInheritedKeywords: operation([v.string()]).answers<FolderKeywords[]>(),
+  /** Asks the user first, then adds keywords that the note had in an earlier version. */
+  restorePrevious: operation([noteId]).answers<PreviousKeywords>({ windowOnly: true }),
+});
