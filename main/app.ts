@@ -11,6 +11,7 @@ import { createSecrets } from '#platform/secrets/key-file.ts';
 import { setupAuthHandlers } from './accounts/session-operations.ts';
 import { startAccounts } from './accounts/start-accounts.ts';
 import { connectAudioSystem } from './audio/audio-system.ts';
+import { finishLeftFilms, startScreenRecording } from './audio/screen-recording-operations.ts';
 import { startDatabase } from './database/database.ts';
 import { configureRecordingPlayback } from './database/recording-playback.ts';
 import { deviceDataStore } from './database/sqlite-data-store.ts';
@@ -125,6 +126,8 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
   registerOperations(app);
   connectAudioSystem(createAudioSystem());
   registerEditorMediaProtocol(windows.bridge);
+  const meetingVideos = startScreenRecording(desktop);
+  shutdown.add('transcription', () => meetingVideos.close());
   connectSystemTrash((path) => desktop.system.moveToTrash(path));
   const opening = openMainWindow(app);
   // The browser is still starting: by the time that its page asks for the notes they have been read.
@@ -258,6 +261,7 @@ const services: Record<string, (app: Running) => unknown> = {
     desktop.system.onResume(() => service.renewWebSocket());
     void startAnnouncements();
   },
+  leftFilms: () => void finishLeftFilms(),
   unrecordedFiles: () => removeUnrecordedFiles(),
   noteMemos: () => normalizeNoteMemosAndReport(deviceDataStore, 'store_open'),
 };

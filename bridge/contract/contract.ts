@@ -22,6 +22,7 @@ import {
 import { type NotificationsEvents, notificationsOperations } from './notifications.ts';
 import { type AccountData, type CallsOf, isAccountData, type Operation } from './operation.ts';
 import { recordingOperations } from './recording.ts';
+import { type ScreenRecordingEvents, screenRecordingOperations } from './screen-recording.ts';
 import { type ModelsEvents, modelsOperations } from './speech.ts';
 import { type StorageEvents, storageOperations } from './storage.ts';
 import { supportOperations } from './support.ts';
@@ -52,6 +53,7 @@ const declared = {
   noteTrash: noteTrashOperations,
   notifications: notificationsOperations,
   recording: recordingOperations,
+  screenRecording: screenRecordingOperations,
   sidebar: sidebarOperations,
   slideMemos: slideMemosOperations,
   storage: storageOperations,
@@ -75,6 +77,7 @@ export interface Events {
   models: ModelsEvents;
   noteComponents: NoteComponentsEvents;
   notifications: NotificationsEvents;
+  screenRecording: ScreenRecordingEvents;
   storage: StorageEvents;
   transcriptGaps: TranscriptGapsEvents;
   transcription: TranscriptionEvents;

@@ -12,3 +12,6 @@ export const ENCODER_RETRY_MS = 2000;
 
 /** An encoder that lived this long had got over what ended the one before. */
 export const ENCODER_SETTLED_MS = 30_000;
+
+/** A window finishes its film seconds after the recording; one that is gone never does. */
+export const FILMING_OUTLASTS_RECORDING_MS = 60_000;

@@ -24,6 +24,7 @@ export interface Rectangle extends Point {
 export interface Desktop {
   readonly windows: Windows;
   readonly displays: Displays;
+  readonly filming: Filming;
   readonly menus: Menus;
   readonly dialogs: Dialogs;
   readonly tray: TrayHost;
@@ -276,6 +277,33 @@ export interface Displays {
   nearestTo(place: Point | Rectangle): Display;
   pointer(): Promise<Point>;
   onChanged(listener: () => void): Stop;
+}
+
+// ── Filming what is on the screen ───────────────────────────────────────────────────────────────────────────
+
+export interface FilmSource {
+  /** Another one after the window was closed and opened again. */
+  readonly id: string;
+  readonly kind: 'screen' | 'window';
+  readonly name: string;
+  /** A JPEG of at most 320 × 180. */
+  readonly picture: Uint8Array;
+}
+
+export interface Filming {
+  /** Screens first, then windows by name; only what can be seen at the moment. */
+  sources(): Promise<FilmSource[]>;
+  /**
+   * Films a source, without sound, as one MPEG transport stream whose times are those of the wall clock. While the
+   * source can't be seen nothing comes, and then the stream goes on at its right time. Rejects when there is nothing to
+   * see at the start.
+   */
+  film(sourceId: string, onPiece: (piece: Uint8Array) => void): Promise<Film>;
+}
+
+export interface Film {
+  /** Completes once the last piece has come. */
+  stop(): Promise<void>;
 }
 
 // ── Menus, dialogs ──────────────────────────────────────────────────────────────────────────────────────────

@@ -8,6 +8,7 @@ import { createClipboard } from './clipboard.ts';
 import { createDialogs } from './dialogs.ts';
 import { createDisplays } from './displays.ts';
 import { watchDownloads } from './downloads.ts';
+import { createFilming } from './filming.ts';
 import { createInput } from './input.ts';
 import { createMenus } from './menus.ts';
 import { createNotifications } from './notifications.ts';
@@ -47,9 +48,11 @@ export async function assembleDesktop(parts: DesktopParts): Promise<Desktop> {
   const shortcuts = createShortcuts(x);
   const clipboard = createClipboard(x);
   const input = createInput(x);
+  const filming = createFilming(x, displays);
   return {
     windows,
     displays,
+    filming,
     menus: createMenus(windows, input),
     dialogs,
     tray: createTrayHost(buses),
@@ -61,6 +64,7 @@ export async function assembleDesktop(parts: DesktopParts): Promise<Desktop> {
     async close() {
       dialogs.close();
       shortcuts.close();
+      filming.close();
       await Promise.all([clipboard.close(), browser.close()]);
       displays.close();
       catcher.close();

@@ -1,0 +1,30 @@
+import * as v from 'valibot';
+import type { MeetingVideo, ScreenCaptureSource } from '#shared/recording/meeting-video.ts';
+import { operation } from './operation.ts';
+
+const sessionId = v.string();
+const noteId = v.string();
+
+const prepareRequest = v.object({
+  noteId,
+  sourceId: v.string(),
+  sourceName: v.string(),
+  /** Where the video begins on the note's audio timeline, for when the recording itself can't tell. */
+  audioOffsetMs: v.number(),
+});
+export type ScreenRecordingPrepareRequest = v.InferInput<typeof prepareRequest>;
+
+export const screenRecordingOperations = {
+  listSources: operation([]).answers<ScreenCaptureSource[]>(),
+  /** Films from now on, until `finish` or `abort`. */
+  prepare: operation([prepareRequest]).answers<{ sessionId: string }>(),
+  /** Once the recording has stopped: joins the film to its sound and gives it to the note. */
+  finish: operation([sessionId]).answers<{ componentId: string; fileName: string }>({ lastSave: true }),
+  abort: operation([sessionId]).answers<void>(),
+  listVideos: operation([noteId]).answers<MeetingVideo[]>(),
+  deleteVideo: operation([noteId, v.string()]).answers<boolean>(),
+};
+
+export interface ScreenRecordingEvents {
+  videosChanged: { accountId: string | null; noteId: string };
+}

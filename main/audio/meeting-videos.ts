@@ -1,0 +1,83 @@
+import { existsSync } from 'node:fs';
+import { basename } from 'node:path';
+import { NoteComponentsRepository } from '#main/notes/components/note-components-repository.ts';
+import { disposeFile } from '#main/notes/files/file-disposal.ts';
+import { createEditorMediaUrl } from '#main/notes/media/editor-media-path.ts';
+import type { MeetingVideo } from '#shared/recording/meeting-video.ts';
+
+/** The videos that a note has. They stay on this device. */
+
+type VideoMetadata = Pick<MeetingVideo, 'sourceName' | 'capturedAt' | 'timelineOffsetMs'>;
+
+export interface NewVideo {
+  readonly noteId: string;
+  readonly filePath: string;
+  readonly sourceName: string;
+  /** ISO time. */
+  readonly capturedAt: string;
+  readonly timelineOffsetMs: number;
+}
+
+/** The new component's id. */
+export async function persistVideo(video: NewVideo): Promise<string> {
+  const { noteId, filePath, sourceName, capturedAt, timelineOffsetMs } = video;
+  const metadata = JSON.stringify({ sourceName, capturedAt, timelineOffsetMs });
+  const title = sourceName.trim() || basename(filePath);
+  const component = await new NoteComponentsRepository().createNoteComponentWithFile(
+    { note_id: noteId, component_type: 'video', title, metadata },
+    filePath,
+  );
+  if (!component?.id) throw new Error('Failed to create meeting video component');
+  return component.id;
+}
+
+export async function listVideos(noteId: string): Promise<MeetingVideo[]> {
+  const components = await new NoteComponentsRepository().getNoteComponentsByNoteId(noteId);
+  return components.flatMap(({ id, component_type, title, metadata, file }) => {
+    if (component_type !== 'video' || !file || !existsSync(file.file_path)) return [];
+    return [
+      {
+        componentId: id,
+        title,
+        playbackUrl: createEditorMediaUrl(file.file_path),
+        fileSizeBytes: file.file_size ?? 0,
+        ...readVideoMetadata(metadata),
+      },
+    ];
+  });
+}
+
+export function readVideoMetadata(text: string | null | undefined): VideoMetadata {
+  const { sourceName, capturedAt, timelineOffsetMs } = parseRecord(text);
+  return {
+    sourceName: typeof sourceName === 'string' ? sourceName : '',
+    capturedAt: typeof capturedAt === 'string' ? capturedAt : null,
+    timelineOffsetMs: Number.isFinite(timelineOffsetMs) ? Math.max(0, timelineOffsetMs as number) : 0,
+  };
+}
+
+function parseRecord(text: string | null | undefined): Record<string, unknown> {
+  try {
+    return (JSON.parse(text ?? '') as Record<string, unknown> | null) ?? {};
+  } catch {
+    return {};
+  }
+}
+
+/** Moves the file to the system's trash; the list leaves out what has no file. */
+export async function deleteVideo(noteId: string, componentId: string): Promise<boolean> {
+  const components = new NoteComponentsRepository();
+  const component = await components.getNoteComponentById(componentId);
+  const inode = component?.file_inode;
+  if (component?.note_id !== noteId || component.component_type !== 'video' || !inode) return false;
+  if ((await components.getFileReferenceCount(inode)) !== 1) return false;
+  const file = await components.fileMetadata.getFileByInode(inode);
+  if (!file?.file_path) return false;
+  try {
+    await disposeFile(file.file_path, 'trash');
+    return true;
+  } catch (error) {
+    console.error('[ScreenRecording] Failed to move video to trash:', error);
+    return false;
+  }
+}
