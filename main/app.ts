@@ -77,6 +77,7 @@ import { ExpectedNetworkFailureError } from './telemetry/failure-reports.ts';
 import { setupAnalyticsHandlers } from './telemetry/operations.ts';
 import { shutdownPostHog } from './telemetry/posthog.ts';
 import { loadTelemetry, startTelemetry } from './telemetry/start-telemetry.ts';
+import { setupKeywordHandlers } from './transcription/keyword-operations.ts';
 
 /** What is made before anything else, and used by everything in the shell. */
 interface Running extends App {
@@ -197,6 +198,7 @@ function registerOperations(app: Running): void {
   setupAuthHandlers();
   setupContextMenuHandlers(app);
   setupModelDownloadHandlers(app);
+  setupKeywordHandlers(app);
   setupNotificationHandlers();
   setupStorageHandlers();
   setupSupportLogHandlers(app);

@@ -1,4 +1,5 @@
 import * as v from 'valibot';
+import type { FolderKeywords } from '#shared/notes/keywords.ts';
 import type { CaptureWarning } from '#shared/recording/microphone.ts';
 import type {
   PipelineState,
@@ -90,11 +91,6 @@ export interface TranscriptGapsEvents {
   changed: { noteId: string };
 }
 
-export interface FolderKeywords {
-  folderName: string;
-  keywords: string;
-}
-
 export type PreviousKeywords = { status: 'missing' | 'cancelled' } | { status: 'restored'; context: string };
 
 /** Words that are said in a note, separated by commas: speech recognition then writes them right. */
@@ -110,6 +106,12 @@ export const contextOperations = accountData({
   getInheritedKeywords: operation([noteId]).answers<FolderKeywords[]>(),
   /** Of the folders above this one. */
   getFolderInheritedKeywords: operation([v.string()]).answers<FolderKeywords[]>(),
+  /** All that the note's slides say. */
+  extractPdfText: operation([noteId]).answers<
+    { success: true; text: string } | { success: false; error: string }
+  >(),
+  /** Lets a language model pick the keywords of a text. */
+  extractContext: operation([v.string()]).answers<string>(),
   /** Asks the user first, then adds keywords that the note had in an earlier version. */
   restorePrevious: operation([noteId]).answers<PreviousKeywords>({ windowOnly: true }),
 });

@@ -13,7 +13,6 @@ import type { PipelineState } from '#shared/recording/recording-status.ts';
 import type { TranscriptSegment } from '#shared/transcript/entry.ts';
 import { countSttChars } from '#shared/transcript/operation-metrics.ts';
 import { FINALIZE_DRAIN_CHECK_MS, FINALIZE_DRAIN_STALL_MS } from './constants.ts';
-
 import { PushQueue } from './push-queue.ts';
 import { convertAlignedSegments, isExclamationOnly } from './segments.ts';
 

@@ -3,6 +3,7 @@ import { writeLog } from '#main/foundation/logging/log.ts';
 import { ERROR_WINDOW_MS, MAXIMUM_ERROR_KEYS } from './constants.ts';
 import { isIgnoredError } from './expected-errors.ts';
 import { getDistinctId, isPostHogRunning, loadPostHog, withPostHog } from './posthog.ts';
+import { errorReportContexts } from './report-contexts.ts';
 import { sanitizePropertyValue, sanitizeTrackedError } from './scrubbing.ts';
 
 /** Keys of errors that were reported, and until when they need not be told again; the latest comes last. */
@@ -15,7 +16,10 @@ export function captureError(thrown: unknown, properties: Record<string, unknown
   if (!isPostHogRunning() || isIgnoredError(error.message, error.name)) return;
   const sanitized = sanitizeTrackedError(error);
   const details = Object.fromEntries(
-    Object.entries(properties).map(([key, value]) => [key, sanitizePropertyValue(value)]),
+    Object.entries({ ...errorReportContexts(), ...properties }).map(([key, value]) => [
+      key,
+      sanitizePropertyValue(value),
+    ]),
   );
   const distinctId = getDistinctId();
   withPostHog((client) =>

@@ -4,6 +4,7 @@ import { serviceSetting } from '#main/foundation/settings/services.ts';
 import { MAXIMUM_ERROR_KEYS } from './constants.ts';
 import { deviceIdOrUnknown } from './device-id.ts';
 import { isIgnoredError, USER_STATE_MESSAGES } from './expected-errors.ts';
+import { errorReportContexts } from './report-contexts.ts';
 import { scrubTelemetryBreadcrumb, scrubTexts } from './scrubbing.ts';
 
 /** They read sources and variables, watch our own server, write to the log, or send more than errors. */
@@ -107,6 +108,7 @@ export function createSentryBeforeSend(): (event: ErrorEvent) => ErrorEvent | nu
 }
 
 function withoutPrivateTexts(event: ErrorEvent): ErrorEvent {
-  const { message, exception, extra, contexts } = event;
+  const { message, exception, extra } = event;
+  const contexts = { ...event.contexts, ...errorReportContexts() };
   return { ...event, ...scrubTexts({ message, exception, extra, contexts }) };
 }
