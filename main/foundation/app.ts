@@ -7,6 +7,7 @@ import type {
   Stop,
   WindowOptions,
 } from '#platform/desktop/desktop.ts';
+import type { UnsavedText } from '#shared/notes/unsaved-text.ts';
 
 /**
  * What services and operations of windows are made of; `main/app.ts` hands it over. Each names the parts that it needs:
@@ -24,8 +25,8 @@ export interface App {
   readonly openExternal: (url: string) => Promise<void>;
   /** Hears of links of Orvo's own scheme, such as the end of a sign-in in the browser. Listeners pick theirs. */
   readonly onDeepLink: (listener: (url: string) => void) => Stop;
-  /** Lets every window write what the user typed last. Never fails. */
-  readonly flushPendingSaves: () => Promise<void>;
+  /** Lets every window write what the user typed last, and answers what could not be saved. Never fails. */
+  readonly flushPendingSaves: () => Promise<UnsavedText[]>;
 }
 
 export interface MainWindow {

@@ -1,34 +1,46 @@
 import { useEffect, useRef } from 'react';
+import type { UnsavedText } from '#shared/notes/unsaved-text.ts';
 
 /**
  * What a window has not saved yet. The core asks every window to save it all before the program quits, a window
  * closes or an account is left.
  */
 type Flush = () => unknown;
+/** What is still unsaved after the flush has ended. */
+type ListUnsaved = () => UnsavedText[] | Promise<UnsavedText[]>;
 
-const flushes = new Set<Flush>();
+const flushes = new Map<Flush, ListUnsaved | undefined>();
 
-export function registerPendingSave(flush: Flush): () => void {
-  flushes.add(flush);
+export function registerPendingSave(flush: Flush, listUnsaved?: ListUnsaved): () => void {
+  flushes.set(flush, listUnsaved);
   return () => flushes.delete(flush);
 }
 
-/** Settles when every save has ended; a failed one has told the user itself. */
-export async function flushAllPendingSaves(): Promise<void> {
-  await Promise.allSettled([...flushes].map(async (flush) => flush()));
+/** Settles when every save has ended; a failed one has told the user itself. Answers what could not be saved. */
+export async function flushAllPendingSaves(): Promise<UnsavedText[]> {
+  await Promise.allSettled([...flushes.keys()].map(async (flush) => flush()));
+  const unsaved = await Promise.allSettled([...flushes.values()].map(async (listUnsaved) => listUnsaved?.()));
+  return unsaved.flatMap((texts) => (texts.status === 'fulfilled' ? (texts.value ?? []) : []));
 }
 
 declare global {
   interface Window {
-    orvoFlushPendingSaves?: () => Promise<void>;
+    orvoFlushPendingSaves?: () => Promise<UnsavedText[]>;
   }
 }
 
 if (typeof window !== 'undefined') window.orvoFlushPendingSaves = flushAllPendingSaves;
 
-/** Registers a view's last save for as long as the view is open. The newest function counts. */
-export function usePendingSave(flush: Flush): void {
-  const latest = useRef(flush);
-  latest.current = flush;
-  useEffect(() => registerPendingSave(() => latest.current()), []);
+/** Registers a view's last save for as long as the view is open. The newest functions count. */
+export function usePendingSave(flush: Flush, listUnsaved?: ListUnsaved): void {
+  const latest = useRef({ flush, listUnsaved });
+  latest.current = { flush, listUnsaved };
+  useEffect(
+    () =>
+      registerPendingSave(
+        () => latest.current.flush(),
+        () => latest.current.listUnsaved?.() ?? [],
+      ),
+    [],
+  );
 }

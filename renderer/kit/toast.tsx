@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import toast, { type DefaultToastOptions, ToastBar, Toaster, type ToastOptions } from 'react-hot-toast';
 import { TITLE_BAR_HEIGHT } from './tooltip.tsx';
 
@@ -38,8 +39,8 @@ type ShowContent = typeof toast | typeof toast.success;
 
 function showWithAction(
   show: ShowContent,
-  message: string,
-  actionLabel: string,
+  message: ReactNode,
+  actionLabel: ReactNode,
   action: () => void,
   options?: ToastCallOptions,
 ): void {
@@ -82,6 +83,16 @@ export function showSuccessToastWithAction(
   options?: ToastCallOptions,
 ): void {
   showWithAction(toast.success, message, actionLabel, action, options);
+}
+
+/** Stays until it is dismissed. As elements its texts follow the language. */
+export function showErrorToastWithAction(
+  message: ReactNode,
+  actionLabel: ReactNode,
+  action: () => void,
+  options?: ToastCallOptions,
+): void {
+  showWithAction(toast.error, message, actionLabel, action, options);
 }
 
 /** Shows the window's toasts; each window that has any holds it once. */

@@ -1,5 +1,9 @@
 import type { AccountClient } from '#bridge/client/api.ts';
-import type { NoteComponentRevision, NoteComponentType } from '#shared/notes/note-component.ts';
+import type {
+  NoteComponent,
+  NoteComponentRevision,
+  NoteComponentType,
+} from '#shared/notes/note-component.ts';
 import {
   findNoteMemoComponent,
   LEGACY_NOTE_MEMO_TYPE,
@@ -26,6 +30,8 @@ const BODY_TYPES: readonly NoteComponentType[] = [LEGACY_NOTE_MEMO_TYPE, NOTE_ME
 
 interface Listener {
   onFailure(error: unknown): void;
+  /** All that couldn't be saved before is saved now, or has nowhere to go any more. */
+  onRecovered(): void;
   onSaved(revision: NoteComponentRevision): void;
 }
 
@@ -39,6 +45,8 @@ export class NoteGoneError extends Error {
  * only while nothing of the user's waits to be saved; a text that the user's overwrites stays in the note's history.
  */
 export class NoteBody {
+  /** Whether a screen shows it; what was left behind is only kept until it is saved. */
+  isShown = false;
   private readonly notes: Notes;
   private readonly noteId: string;
   private readonly listener: Listener;
@@ -48,6 +56,8 @@ export class NoteBody {
   private revisions: ReadonlyMap<string, string> | undefined;
   private unsaved: RichTextValue | undefined;
   private unsavedSince = 0;
+  private beingSaved: RichTextValue | undefined;
+  private hasFailed = false;
   private isDue = false;
   private timer: ReturnType<typeof setTimeout> | undefined;
   private saving: Promise<void> | undefined;
@@ -58,6 +68,11 @@ export class NoteBody {
     this.notes = notes;
     this.noteId = noteId;
     this.listener = listener;
+  }
+
+  /** What was typed and isn't saved yet. */
+  get draft(): RichTextValue | undefined {
+    return this.unsaved ?? this.beingSaved;
   }
 
   /** Whether the store may hold another text than was read or saved last. */
@@ -71,17 +86,25 @@ export class NoteBody {
   /** The text as the store has it; nothing when that is what is shown already, or older than what is typed. */
   async read(): Promise<RichTextValue | undefined> {
     const before = this.changes;
-    // Not all components: a long transcript would come along after every save.
-    const read = (type: NoteComponentType) => this.notes.noteComponents.getByType(this.noteId, type);
-    const components = (await Promise.all(BODY_TYPES.map(read))).flat();
+    const components = await this.readComponents();
     if (this.changes !== before || this.unsaved || this.saving) return undefined;
-    this.revisions = new Map(components.map(({ id, updated_hlc }) => [id, updated_hlc]));
-    const component = findNoteMemoComponent(components);
-    const stored = component?.content_text ?? '';
+    const stored = this.findComponent(components)?.content_text ?? '';
     if (stored === this.stored) return undefined;
-    this.componentId = component?.id;
     this.stored = stored;
     return parseStoredRichText(stored);
+  }
+
+  private async readComponents(): Promise<NoteComponent[]> {
+    // Not all components: a long transcript would come along after every save.
+    const read = (type: NoteComponentType) => this.notes.noteComponents.getByType(this.noteId, type);
+    return (await Promise.all(BODY_TYPES.map(read))).flat();
+  }
+
+  private findComponent(components: NoteComponent[]): NoteComponent | undefined {
+    this.revisions = new Map(components.map(({ id, updated_hlc }) => [id, updated_hlc]));
+    const component = findNoteMemoComponent(components);
+    this.componentId = component?.id;
+    return component;
   }
 
   change(value: RichTextValue): void {
@@ -115,24 +138,39 @@ export class NoteBody {
     this.unsaved = undefined;
     const content = serializeStoredRichText(value);
     // The editor also tells of moves of the caret, and a note that was only opened needs no body.
-    if (content === this.stored || (!this.componentId && isEmptyRichTextValue(value))) return;
+    const isSaved =
+      content === this.stored || (this.revisions && !this.componentId && isEmptyRichTextValue(value));
+    if (isSaved) return this.recover();
+    this.beingSaved = value;
     try {
       await this.write(content);
       this.stored = content;
       this.changes++;
     } catch (error) {
       if (error instanceof NoteGoneError) return;
-      this.listener.onFailure(error);
       // What was typed since is newer, and holds this too.
       this.unsaved ??= value;
       this.unsavedSince = Date.now();
       this.saveIn(RETRY_MS);
+      this.hasFailed = true;
+      this.listener.onFailure(error);
       throw error;
+    } finally {
+      this.beingSaved = undefined;
+      this.recover();
     }
+  }
+
+  private recover(): void {
+    if (!this.hasFailed || this.unsaved) return;
+    this.hasFailed = false;
+    this.listener.onRecovered();
   }
 
   private async write(content: string): Promise<void> {
     const { noteComponents, lectureNotes } = this.notes;
+    // A text from the page before this one comes before anything was read.
+    if (!this.revisions) this.findComponent(await this.readComponents());
     if (this.componentId) {
       const saved = await noteComponents.saveText(this.componentId, content);
       if (saved) return this.keep(saved);
@@ -154,11 +192,5 @@ export class NoteBody {
   private keep(saved: NoteComponentRevision): void {
     this.revisions = new Map(this.revisions).set(saved.id, saved.updated_hlc);
     this.listener.onSaved(saved);
-  }
-
-  /** The note was left; what waits is saved, and nothing is tried again after that. */
-  async close(): Promise<void> {
-    await this.flush().catch(() => {});
-    clearTimeout(this.timer);
   }
 }

@@ -32,7 +32,10 @@ export function NoteTitleBar({ noteId }: { noteId: string }) {
     void refreshTreeData();
   };
   const [editing] = useState(() => new TitleEditing((id) => onLost.current(id)));
-  usePendingSave(() => editing.flush());
+  usePendingSave(
+    () => editing.flush(),
+    () => editing.unsaved(),
+  );
 
   const savedTitle = getNoteTitle(noteId) ?? '';
   const [text, setText] = useState(savedTitle);

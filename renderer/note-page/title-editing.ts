@@ -1,8 +1,10 @@
 import type { AccountClient } from '#bridge/client/api.ts';
+import type { UnsavedText } from '#shared/notes/unsaved-text.ts';
 
 const SAVE_DEBOUNCE_MS = 500;
 /** Whoever types without a pause loses no more than this if the program is killed. */
 const SAVE_AT_LEAST_MS = 800;
+const RETRY_MS = 5000;
 
 type NotesClient = Pick<AccountClient['lectureNotes'], 'update' | 'beginTitleEditing' | 'endTitleEditing'>;
 
@@ -27,12 +29,14 @@ interface Session {
 export class TitleEditing {
   /** What was typed last, by note, until its editing has ended. */
   private readonly drafts = new Map<string, string>();
+  /** Titles whose last save failed, by note. */
+  private readonly failed = new Map<string, string>();
   private active: Session | undefined;
   private pending: (Save & { timer: ReturnType<typeof setTimeout>; since: number }) | undefined;
   private latestSave: Promise<unknown> = Promise.resolve();
   private readonly onLost: (noteId: string) => void;
 
-  /** `onLost` hears of a title that could not be saved at all. */
+  /** `onLost` hears of a title that could not be saved; it is tried again until it is. */
   constructor(onLost: (noteId: string) => void) {
     this.onLost = onLost;
   }
@@ -79,7 +83,7 @@ export class TitleEditing {
     if (save) {
       clearTimeout(save.timer);
       this.pending = undefined;
-      this.latestSave = save.client.update(save.noteId, { title: save.title });
+      this.latestSave = this.save(save);
       // Whoever waits hears of a failure; it isn't one that nobody handles.
       this.latestSave.catch(() => {});
     }
@@ -98,9 +102,10 @@ export class TitleEditing {
       try {
         if (coreSession !== undefined) await session.client.endTitleEditing(session.noteId, coreSession);
       } finally {
-        if (!hasNewer()) this.drafts.delete(session.noteId);
+        if (!failure && !hasNewer()) this.drafts.delete(session.noteId);
       }
       if (failure && !hasNewer()) {
+        this.saveLater(session, hasNewer);
         this.onLost(session.noteId);
         throw failure;
       }
@@ -109,13 +114,40 @@ export class TitleEditing {
     }
   }
 
+  private async save({ client, noteId, title }: Save): Promise<void> {
+    try {
+      await client.update(noteId, { title });
+      this.failed.delete(noteId);
+    } catch (error) {
+      this.failed.set(noteId, title ?? '');
+      throw error;
+    }
+  }
+
+  private saveLater(session: Session, hasNewer: () => boolean): void {
+    setTimeout(async () => {
+      if (hasNewer()) return;
+      try {
+        await this.save(session);
+        if (!hasNewer()) this.drafts.delete(session.noteId);
+      } catch {
+        this.saveLater(session, hasNewer);
+      }
+    }, RETRY_MS);
+  }
+
+  /** What could not be saved. */
+  unsaved(): UnsavedText[] {
+    return [...this.failed.values()].map((title) => ({ title, markdown: `# ${title}\n` }));
+  }
+
   private async saveWithRetry(session: Session, hasNewer: () => boolean): Promise<unknown> {
     try {
       await this.flush();
     } catch {
       if (hasNewer()) return undefined;
       try {
-        await session.client.update(session.noteId, { title: session.title });
+        await this.save(session);
       } catch (error) {
         return error;
       }

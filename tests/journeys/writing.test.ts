@@ -1,8 +1,10 @@
+import { execFileSync } from 'node:child_process';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Locator } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { connectX11, type X11 } from '#platform/desktop/linux/x11.ts';
 import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
+import { startHands } from '#tests/hands.ts';
 import { type Program, startProgram } from '#tests/program.ts';
 
 let session: DesktopSession;
@@ -182,4 +184,38 @@ test('texts stay in their notes however quickly the user changes between them', 
     await row(name).click();
     await expectLines([expected[name]]);
   }
+});
+
+test('a text that cannot be saved is kept, through another note and a new page, until there is room', async () => {
+  const { page, pid } = program;
+  await newNote('Full');
+  await page.keyboard.type('Saved');
+  await sleep(1000);
+  const room = (limit: string) => execFileSync('prlimit', ['--pid', `${pid}`, `--fsize=${limit}:unlimited`]);
+  room('0');
+  await page.keyboard.type(' and not');
+  const message = page.getByText("Couldn't save your changes.");
+  await message.waitFor();
+  // The first click leaves the note.
+  for (const _ of [1, 2]) await row('Full').click();
+  await expectLines(['Saved and not']);
+
+  // Closing asks first, and Escape means going back.
+  const [window = 0] = await x.numbers(x.root, '_NET_CLIENT_LIST');
+  await x.askWindowManager(window, '_NET_CLOSE_WINDOW', []);
+  await soon(async () => expect(await x.numbers(x.root, '_NET_CLIENT_LIST')).toHaveLength(2));
+  const hands = await startHands();
+  await hands.type('Escape');
+  hands.leave();
+
+  await page.evaluate(() => location.reload());
+  await message.waitFor();
+  await row('Full').click();
+  await expectLines(['Saved and not']);
+  room('unlimited');
+  await message.waitFor({ state: 'detached' });
+  await program.kill();
+  await start();
+  await row('Full').click();
+  await expectLines(['Saved and not']);
 });

@@ -1,8 +1,8 @@
-import { setQuitting } from '#main/foundation/process/quitting.ts';
 import { getSupportedUserLanguage } from '#main/foundation/settings/language.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import type { Desktop, DesktopProcess, DesktopWindow, MenuItem } from '#platform/desktop/desktop.ts';
 import { type ApplicationMenuLabels, applicationMenuLabels } from '#resources/texts/application-menu.ts';
+import { askToQuit } from '../process/ask-to-quit.ts';
 import { flushRendererPendingSaves } from '../windows/pending-saves.ts';
 
 type Choice = 'close' | 'quit' | 'reload' | 'minimise' | 'maximise';
@@ -54,7 +54,7 @@ export async function installApplicationMenu(program: DesktopProcess, desktop: D
   const install = () => {
     const labels = applicationMenuLabels(getSupportedUserLanguage(program));
     return desktop.menus.setApplicationMenu(buildApplicationMenuTemplate(labels), (choice, window) => {
-      choose(choice as Choice, window, program).catch((error) =>
+      choose(choice as Choice, window, program, desktop).catch((error) =>
         console.error(`[Menu] "${choice}" failed:`, error),
       );
     });
@@ -65,11 +65,15 @@ export async function installApplicationMenu(program: DesktopProcess, desktop: D
   await install();
 }
 
-async function choose(choice: Choice, window: DesktopWindow | null, program: DesktopProcess): Promise<void> {
+async function choose(
+  choice: Choice,
+  window: DesktopWindow | null,
+  program: DesktopProcess,
+  desktop: Desktop,
+): Promise<void> {
   switch (choice) {
     case 'quit':
-      setQuitting();
-      return program.quit();
+      return askToQuit(program, desktop);
     case 'close':
       return window?.close();
     case 'reload':

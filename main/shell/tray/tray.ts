@@ -6,7 +6,6 @@ import {
   googleCalendarService,
 } from '#main/calendar/google-calendar-service.ts';
 import type { App, MainWindow } from '#main/foundation/app.ts';
-import { setQuitting } from '#main/foundation/process/quitting.ts';
 import { getSupportedUserLanguage } from '#main/foundation/settings/language.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import {
@@ -17,6 +16,7 @@ import {
 import type { Desktop, DesktopProcess, Tray } from '#platform/desktop/desktop.ts';
 import { trayMenuLabels } from '#resources/texts/tray-menu.ts';
 import { firstSupportedLanguage } from '#shared/ui-language.ts';
+import { askToQuit } from '../process/ask-to-quit.ts';
 import type { RecordingShortcutSetting } from '../settings/namespaces.ts';
 import { buildTrayMenuTemplate, chosenMeeting, type TrayChoice } from './menu.ts';
 import { isTrayWanted } from './visibility.ts';
@@ -176,8 +176,7 @@ export class TrayKeeper {
         await this.#mainWindow.showOrCreate();
         return;
       case 'quit':
-        setQuitting();
-        this.#program.quit();
+        await askToQuit(this.#program, this.#desktop);
     }
   }
 }

@@ -2,11 +2,12 @@ import type { EventName, EventPayload } from '#bridge/contract/contract.ts';
 import type { Sender } from '#bridge/server/caller.ts';
 import type { OpenPages } from '#bridge/server/events.ts';
 import type { App, MainWindow } from '#main/foundation/app.ts';
-import { isQuitting, setQuitting } from '#main/foundation/process/quitting.ts';
+import { isQuitting } from '#main/foundation/process/quitting.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { captureErrorOncePerWindow, recordStartupIncident } from '#main/telemetry/error-reports.ts';
 import type { DesktopWindow, Stop } from '#platform/desktop/desktop.ts';
 import { FIRST_PAINT_TIMEOUT_MS, MAIN_WINDOW_MINIMUM_SIZE, PAGE_RELOAD_PAUSE_MS } from '../constants.ts';
+import { askToQuit } from '../process/ask-to-quit.ts';
 import { createFirstPaintGate, type FirstPaintGate } from './first-paint-gate.ts';
 import { MainPage } from './main-page.ts';
 import { flushRendererPendingSaves } from './pending-saves.ts';
@@ -175,14 +176,13 @@ export class MainWindowKeeper implements MainWindow {
     window.on('closeRequested', (request) => {
       if (isQuitting()) return;
       request.refuse();
-      const { program } = this.#needs;
+      const { program, desktop } = this.#needs;
       if (getMainWindowCloseAction(program.platform, this.#isTrayShown()) === 'hide') {
         void window.hide();
         void flushRendererPendingSaves([window]);
         return;
       }
-      setQuitting();
-      program.quit();
+      void askToQuit(program, desktop);
     });
   }
 }

@@ -51,4 +51,15 @@ export const deCoreDialogs: Translation<typeof enCoreDialogs> = {
     retry: 'Erneut versuchen',
     close: 'Orvo beenden',
   },
+
+  // Asked before quitting while a text isn't saved
+  unsavedText: {
+    message: 'Ein Teil deines Textes konnte nicht gespeichert werden',
+    detail:
+      '{{notes}}\n\nVielleicht ist die Festplatte voll. Schaffe etwas Platz oder speichere den Text als Datei an einem anderen Ort.',
+    saveAsFile: 'Als Datei speichern…',
+    quit: 'Ohne Speichern beenden',
+    goBack: 'Zurück',
+    untitled: 'Notiz ohne Titel',
+  },
 };

@@ -50,4 +50,15 @@ export const esCoreDialogs: Translation<typeof enCoreDialogs> = {
     retry: 'Reintentar',
     close: 'Salir de Orvo',
   },
+
+  // Asked before quitting while a text isn't saved
+  unsavedText: {
+    message: 'No se pudo guardar parte del texto',
+    detail:
+      '{{notes}}\n\nEs posible que el disco esté lleno. Libera espacio o guarda el texto como archivo en otro lugar.',
+    saveAsFile: 'Guardar como archivo…',
+    quit: 'Salir sin guardar',
+    goBack: 'Volver',
+    untitled: 'Nota sin título',
+  },
 };

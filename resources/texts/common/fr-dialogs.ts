@@ -50,4 +50,15 @@ export const frCoreDialogs: Translation<typeof enCoreDialogs> = {
     retry: 'Réessayer',
     close: 'Quitter Orvo',
   },
+
+  // Asked before quitting while a text isn't saved
+  unsavedText: {
+    message: "Une partie de votre texte n'a pas pu être enregistrée",
+    detail:
+      "{{notes}}\n\nLe disque est peut-être plein. Libérez de l'espace ou enregistrez le texte dans un fichier ailleurs.",
+    saveAsFile: 'Enregistrer dans un fichier…',
+    quit: 'Quitter sans enregistrer',
+    goBack: 'Revenir',
+    untitled: 'Note sans titre',
+  },
 };

@@ -48,4 +48,15 @@ export const jaCoreDialogs: Translation<typeof enCoreDialogs> = {
     retry: '再試行',
     close: 'Orvoを終了',
   },
+
+  // Asked before quitting while a text isn't saved
+  unsavedText: {
+    message: 'テキストの一部を保存できませんでした',
+    detail:
+      '{{notes}}\n\nディスクがいっぱいの可能性があります。空き容量を増やすか、テキストを別の場所にファイルとして保存してください。',
+    saveAsFile: 'ファイルとして保存…',
+    quit: '保存せずに終了',
+    goBack: '戻る',
+    untitled: '無題のノート',
+  },
 };

@@ -1,0 +1,54 @@
+import { writeFile } from 'node:fs/promises';
+import path from 'node:path';
+import { setQuitting } from '#main/foundation/process/quitting.ts';
+import { getSupportedUserLanguage } from '#main/foundation/settings/language.ts';
+import { suggestedFileName } from '#main/notes/files/file-copies.ts';
+import type { Desktop, DesktopProcess } from '#platform/desktop/desktop.ts';
+import { coreDialogTexts } from '#resources/texts/core-dialogs.ts';
+import type { UnsavedText } from '#shared/notes/unsaved-text.ts';
+import { flushRendererPendingSaves } from '../windows/pending-saves.ts';
+
+let isAsking = false;
+
+/** Quits as the user asks for it: not before they know what would be lost with the windows. */
+export async function askToQuit(program: DesktopProcess, desktop: Desktop): Promise<void> {
+  if (isAsking) return;
+  isAsking = true;
+  try {
+    const unsaved = await flushRendererPendingSaves(desktop.windows.all());
+    if (unsaved.length > 0 && !(await mayLose(unsaved, program, desktop))) return;
+  } finally {
+    isAsking = false;
+  }
+  setQuitting();
+  program.quit();
+}
+
+async function mayLose(unsaved: UnsavedText[], program: DesktopProcess, desktop: Desktop): Promise<boolean> {
+  const texts = coreDialogTexts('unsavedText', getSupportedUserLanguage(program));
+  const names = unsaved.map(({ title }) => title || texts.untitled);
+  const choice = await desktop.dialogs.messageBox({
+    kind: 'warning',
+    message: texts.message,
+    detail: texts.detail.replace('{{notes}}', () => names.join('\n')),
+    buttons: [texts.saveAsFile, texts.quit, texts.goBack],
+    defaultButton: 0,
+    cancelButton: 2,
+  });
+  if (choice !== 0) return choice === 1;
+  for (const { title, markdown } of unsaved) {
+    const name = suggestedFileName({ title, fallbackTitle: texts.untitled, extension: '.md' });
+    const target = await desktop.dialogs.saveFile({
+      suggestedPath: path.join(program.paths.documents, name),
+      filters: [{ name: 'Markdown', extensions: ['md'] }],
+    });
+    if (!target) return mayLose(unsaved, program, desktop);
+    try {
+      await writeFile(target, markdown);
+    } catch (error) {
+      console.error('[Quit] The unsaved text could not be written to a file either:', error);
+      return mayLose(unsaved, program, desktop);
+    }
+  }
+  return true;
+}
