@@ -73,8 +73,8 @@ interface TimelineAnchor {
   readonly fileStartEpochMs: number;
 }
 
-/** While a recording starts, sound that waited arrives faster than it was spoken. */
-const ANCHOR_SETTLES_SAMPLES = 10 * SAMPLE_RATE;
+/** While a recording starts, or its file is still being converted, sound waits and then arrives all at once. */
+const ANCHOR_SETTLES_SAMPLES = 120 * SAMPLE_RATE;
 
 /**
  * Writes the sound of a live recording into its file, packet by packet. Whatever ends an encoder, the next one goes on

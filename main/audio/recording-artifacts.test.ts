@@ -7,6 +7,7 @@ import { createTestLibrary, type TestLibrary } from '#main/notes/test-library.ts
 import { listTranscriptGaps, recordTranscriptGap } from '#main/notes/transcripts/transcript-gaps.ts';
 import { getExistingEntries, replaceEntries } from '#main/notes/transcripts/transcript-store.ts';
 import { deleteRecordingAudioRange, type TranscriptLine } from './audio-range-cut.ts';
+import { getAudioRecordingService } from './live-encoder.ts';
 import { RecordingArtifactService } from './recording-artifacts.ts';
 import { findCanonicalRecordingFile, readRecordingDurationMs } from './recording-file.ts';
 import { beepChunk, CHUNKS_PER_SECOND, findBeeps } from './test-sound.ts';
@@ -103,10 +104,13 @@ test.each([
   execFileSync('ffmpeg', ['-v', 'error', '-i', beeps, ...args, imported]);
   await addRecording(`imported.${extension}`);
   const { offsetMs, startResult } = await record(3);
-  expect(startResult).toMatchObject({ isAppending: true, filePath: expect.stringMatching(/\.mp3$/) });
+  expect(startResult).toMatchObject({ isAppending: true, filePath: imported });
+  const anchor = Date.now() - offsetMs - 3000;
   expect(offsetMs).toBeGreaterThanOrEqual(2990);
-  await service.stopRecording();
+  expect(await service.stopRecording()).toMatchObject({ status: 'saved' });
+  expect(Math.abs((getAudioRecordingService().getTimelineAnchorMs('note') ?? 0) - anchor)).toBeLessThan(2000);
   const path = (await findCanonicalRecordingFile('note')) as string;
+  expect(path).toMatch(/\.mp3$/);
   const found = findBeeps(path);
   for (const [index, expected] of [0, 1000, 2000, offsetMs, offsetMs + 1000, offsetMs + 2000].entries()) {
     expect(Math.abs((found[index] as number) - expected)).toBeLessThan(75);

@@ -1,3 +1,4 @@
+import { basename } from 'node:path';
 import { NoteComponentsRepository } from '#main/notes/components/note-components-repository.ts';
 import { refreshFileArtifactsAfterWrite } from '#main/notes/files/file-artifacts.ts';
 import type { AudioChunk } from '#shared/audio-chunk.ts';
@@ -7,7 +8,7 @@ import {
   type RecorderStartResult,
   type RecordingFileResult,
 } from './live-encoder.ts';
-import { ensureRecordingComponent, resolveRecordingAppendTarget } from './recording-file.ts';
+import { ensureRecordingComponent, findAppendTarget } from './recording-file.ts';
 
 export type RecordingSaveOutcome =
   /** The file is whole and belongs to the note. */
@@ -36,6 +37,10 @@ export class RecordingArtifactService {
   #componentId: string | null = null;
   #stopping: Promise<RecordingSaveOutcome> | null = null;
   #abortRequested = false;
+  /** An imported recording is still being turned into one that can go on. */
+  #isPreparing = false;
+  #priorDurationMs: number | null = null;
+  readonly #failureListeners = new Set<(error: Error) => void>();
 
   async startRecording(
     noteId: string,
@@ -53,19 +58,28 @@ export class RecordingArtifactService {
     this.#writes = Promise.resolve();
     this.#writeError = null;
     try {
-      const target = await resolveRecordingAppendTarget(noteId);
+      const found = await findAppendTarget(noteId);
       assertWanted();
-      const startResult = await recorder.start({
-        noteId,
-        ...(target && {
-          existingFilePath: target.filePath,
-          existingDurationSamples: target.durationSamples,
-        }),
-      });
-      if (operationId !== this.#operationId) await recorder.abort();
-      assertWanted();
+      const target = found?.target;
+      const begin = async (existingFilePath = target?.filePath) => {
+        assertWanted();
+        const startResult = await recorder.start({
+          noteId,
+          ...(existingFilePath &&
+            target && { existingFilePath, existingDurationSamples: target.durationSamples }),
+        });
+        if (operationId !== this.#operationId) await recorder.abort();
+        assertWanted();
+        this.#startResult = startResult;
+        return startResult;
+      };
+      const startResult =
+        found?.convert && target
+          ? this.#beginLater(target.filePath, found.convert().then(begin))
+          : await begin();
       this.#noteId = noteId;
       this.#startResult = startResult;
+      this.#priorDurationMs = target?.durationMs ?? 0;
       this.#componentId = null;
       this.#abortRequested = false;
       return { startResult, offsetMs: target?.durationMs ?? 0 };
@@ -74,6 +88,25 @@ export class RecordingArtifactService {
       if (operationId === this.#operationId) this.#recorder = null;
       return null;
     }
+  }
+
+  /** Sound waits until the file can take it. */
+  #beginLater(filePath: string, beginning: Promise<unknown>): RecorderStartResult {
+    const operationId = this.#operationId;
+    this.#isPreparing = true;
+    this.#writes = beginning.then(
+      () => {},
+      (error) => {
+        if (operationId !== this.#operationId) return;
+        console.error('[RecordingArtifactService] Failed to start recording:', error);
+        this.#writeError = error;
+        for (const listener of this.#failureListeners) listener(error);
+      },
+    );
+    void this.#writes.then(() => {
+      if (operationId === this.#operationId) this.#isPreparing = false;
+    });
+    return { filePath, fileName: basename(filePath), isAppending: true };
   }
 
   /** Completes when this chunk has been written. Nobody has to wait for it. */
@@ -124,7 +157,7 @@ export class RecordingArtifactService {
   }
 
   isActive(): boolean {
-    return this.#recorder?.isActive() ?? false;
+    return this.#isPreparing || (this.#recorder?.isActive() ?? false);
   }
 
   getTimelineAnchorMs(noteId: string): number | null {
@@ -132,12 +165,17 @@ export class RecordingArtifactService {
   }
 
   getPriorDurationMs(noteId: string): number | null {
-    return this.#recorder?.getPriorDurationMs(noteId) ?? null;
+    return this.#noteId === noteId ? this.#priorDurationMs : null;
   }
 
   /** Hears during a recording that its sound can't be written: a full disk, a disk that hangs. */
   onPersistenceFailed(listener: (error: Error) => void): () => void {
-    return getAudioRecordingService().onPersistenceFailed(listener);
+    const stopListening = getAudioRecordingService().onPersistenceFailed(listener);
+    this.#failureListeners.add(listener);
+    return () => {
+      stopListening();
+      this.#failureListeners.delete(listener);
+    };
   }
 
   async #stop(): Promise<RecordingSaveOutcome> {
@@ -239,6 +277,8 @@ export class RecordingArtifactService {
   }
 
   #reset(): void {
+    this.#isPreparing = false;
+    this.#priorDurationMs = null;
     this.#recorder = null;
     this.#noteId = null;
     this.#startResult = null;

@@ -75,18 +75,34 @@ export async function readRecordingDurationMs(filePath: string): Promise<number 
 }
 
 export async function resolveRecordingAppendTarget(noteId: string): Promise<RecordingAppendTarget | null> {
+  const found = await findAppendTarget(noteId);
+  if (!found) return null;
+  return found.convert ? { ...found.target, filePath: await found.convert() } : found.target;
+}
+
+/**
+ * The target at once, although its file may first have to be converted: for an hour of sound that takes ten seconds, and
+ * a recording doesn't wait for it.
+ */
+export async function findAppendTarget(
+  noteId: string,
+): Promise<{ target: RecordingAppendTarget; convert: (() => Promise<string>) | null } | null> {
   const recording = await isolateRecording(noteId);
   if (!recording) return null;
-  const filePath = await makeContinuable(noteId, recording);
+  let { filePath } = recording;
+  let isReady = await canBeContinued(filePath);
+  let durationMs = await readRecordingDurationMs(filePath);
+  if (!isReady && durationMs === null) {
+    filePath = await makeContinuable(noteId, recording, null);
+    isReady = true;
+    durationMs = await readRecordingDurationMs(filePath);
+  }
   // Lines of an unreadable recording keep their places too: what is said now goes on after them.
-  const durationMs = (await readRecordingDurationMs(filePath)) ?? (await transcriptEndMs(noteId));
+  durationMs ??= await transcriptEndMs(noteId);
   const durationSamples = Math.round((durationMs * SAMPLE_RATE) / 1000);
-  console.log('[recordingUtils] Found existing recording to append:', {
-    filePath,
-    durationMs,
-    durationSamples,
-  });
-  return { filePath, durationMs, durationSamples };
+  const target = { filePath, durationMs, durationSamples };
+  console.log('[recordingUtils] Found existing recording to append:', target);
+  return { target, convert: isReady ? null : () => makeContinuable(noteId, recording, durationSamples) };
 }
 
 async function transcriptEndMs(noteId: string): Promise<number> {
@@ -97,12 +113,12 @@ async function transcriptEndMs(noteId: string): Promise<number> {
 async function makeContinuable(
   noteId: string,
   { componentId, filePath }: { componentId: string; filePath: string },
+  durationSamples: number | null,
 ): Promise<string> {
-  if (await canBeContinued(filePath)) return filePath;
   const converted = newRecordingPath(noteId);
   try {
     await untilRecorded(converted, async () => {
-      await convertToMp3(filePath, converted);
+      await convertToMp3(filePath, converted, durationSamples);
       if (!(await giveFile(componentId, converted))) throw new Error('The note keeps its old file');
     });
     return converted;

@@ -1,4 +1,4 @@
-import { type FileHandle, open } from 'node:fs/promises';
+import { type FileHandle, open, stat, truncate } from 'node:fs/promises';
 import { type AudioChunk, SAMPLE_RATE } from '#shared/audio-chunk.ts';
 import { runFFmpeg } from './ffmpeg.ts';
 
@@ -122,15 +122,29 @@ function isOwnMp3Frame(frame: Buffer): boolean {
   return sync === 0xff && (version & 0xfe) === 0xf2 && (rates & 0xfc) === 0xa8 && (channels & 0xc0) === 0xc0;
 }
 
-/** Writes a recording as the recorder itself would have written it, each sound in its old place. */
-export function convertToMp3(filePath: string, target: string): Promise<void> {
-  return runFFmpeg([
+/** Silence that encoders add at the end. */
+const LONGEST_PADDING_SAMPLES = 4 * MP3_FRAME_SAMPLES;
+
+/**
+ * Writes a recording as the recorder itself would have written it, each sound in its old place, and no longer than it
+ * was when its length is known.
+ */
+export async function convertToMp3(
+  filePath: string,
+  target: string,
+  durationSamples: number | null,
+): Promise<void> {
+  await runFFmpeg([
     ...['-v', 'error', '-y', '-i', filePath, '-map', '0:a:0'],
     ...['-af', `aresample=${SAMPLE_RATE},atrim=start_sample=${MP3_LEAD_SAMPLES},asetpts=PTS-STARTPTS`],
-    // Half the time for the same bit rate: the user waits for the recording to begin.
+    // Half the time for the same bit rate.
     ...['-codec:a', 'libmp3lame', '-compression_level', '9', '-b:a', `${BITRATE_KBPS}k`, '-ac', '1'],
     ...['-write_xing', '0', '-id3v2_version', '0', '-f', 'mp3', target],
   ]);
+  if (durationSamples === null) return;
+  const surplus = ((await stat(target)).size / MP3_FRAME_BYTES) * MP3_FRAME_SAMPLES - durationSamples;
+  if (surplus <= 0 || surplus > LONGEST_PADDING_SAMPLES) return;
+  await truncate(target, Math.round(durationSamples / MP3_FRAME_SAMPLES) * MP3_FRAME_BYTES);
 }
 
 export interface WrittenFrames {
