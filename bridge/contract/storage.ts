@@ -1,4 +1,5 @@
 import * as v from 'valibot';
+import type { SettingsNamespace } from '#shared/settings.ts';
 import { operation } from './operation.ts';
 
 /** A setting changed; `value` is absent after its deletion. Values of secret settings are never sent. */
@@ -10,7 +11,7 @@ export interface StorageChangeEvent {
   oldValue?: unknown;
 }
 
-const namespace = v.string();
+const namespace = v.string() as v.GenericSchema<SettingsNamespace>;
 const key = v.string();
 const values = v.record(v.string(), v.unknown());
 

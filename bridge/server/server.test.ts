@@ -16,6 +16,10 @@ import { connectPages, safeBroadcast, safeSend, sendToMainWindow } from './event
 import { createIpcHandler, expectFailures, runOperation, setAccountRunner } from './registry.ts';
 import { type Admission, type BridgeServer, startBridgeServer } from './server.ts';
 
+/** Reading these settings takes a while, or fails. */
+const SLOW = 'wiki';
+const BROKEN = 'customPrompts';
+
 let folder: string;
 let door: Door;
 let server: BridgeServer;
@@ -33,8 +37,8 @@ beforeAll(async () => {
 
   createIpcHandler('storage:get', (caller, namespace, key) => {
     callers.push(caller);
-    if (namespace === 'slow') return sleep(Number(key) % 20, key);
-    if (namespace === 'broken') throw Object.assign(new Error('Nope'), { code: 'E_NOPE' });
+    if (namespace === SLOW) return sleep(Number(key) % 20, key);
+    if (namespace === BROKEN) throw Object.assign(new Error('Nope'), { code: 'E_NOPE' });
     return key;
   });
   createIpcHandler(
@@ -128,10 +132,10 @@ test('calls answer the core’s own value or failure, each in the name of its wi
   expect(await two.api.storage.get('settings', 'language')).toBe('language');
   expect(callers.map(({ sender }) => sender)).toEqual([one.admission.sender, two.admission.sender]);
 
-  await expect(one.api.storage.get('broken', '')).rejects.toMatchObject({ message: 'Nope', code: 'E_NOPE' });
+  await expect(one.api.storage.get(BROKEN, '')).rejects.toMatchObject({ message: 'Nope', code: 'E_NOPE' });
   expect(log.mock.calls).toEqual([['[IPC Error] storage:get:', expect.any(Error)]]);
   const stop = expectFailures((error) => (error as Error).message === 'Nope');
-  await expect(one.api.storage.get('broken', '')).rejects.toThrow(/^Nope$/);
+  await expect(one.api.storage.get(BROKEN, '')).rejects.toThrow(/^Nope$/);
   stop();
   expect(log).toHaveBeenCalledTimes(1);
   await expect(one.api.storage.clear('settings')).rejects.toThrow('Unknown operation: storage:clear');
@@ -260,7 +264,7 @@ test('a connection may break at any time: each call runs once, and every answer 
   const breaking = setInterval(page.break, 7);
   const answers: Promise<unknown>[] = [];
   for (let turn = 1; turn <= 100; turn++) {
-    answers.push(page.api.storage.get('slow', `${turn}`));
+    answers.push(page.api.storage.get(SLOW, `${turn}`));
     // Some need several frames.
     expect(
       safeSend(page.admission.sender, 'storage:reset', {

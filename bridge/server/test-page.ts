@@ -10,9 +10,9 @@ const audio = new Uint8Array(50e6).fill(7);
 
 parentPort?.on('message', async (direction: 'up' | 'down') => {
   if (direction === 'up') {
-    parentPort?.postMessage(await api.storage.set('audio', 'take', audio));
+    parentPort?.postMessage(await api.storage.set('wiki', 'take', audio));
     return;
   }
-  const { take } = (await api.storage.getAll('audio')) as { take: Uint8Array };
+  const { take } = (await api.storage.getAll('wiki')) as { take: Uint8Array };
   parentPort?.postMessage(take.length === audio.length && take.at(-1) === 7);
 });

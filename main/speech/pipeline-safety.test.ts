@@ -21,13 +21,14 @@ import {
   resolveSttSessionSentinel,
   setSttSessionSentinel,
 } from './pipeline-safety.ts';
+import { PIPELINE_SAFETY } from './settings.ts';
 import { classifyBackgroundTranscriptionError } from './transcription-errors.ts';
 import { parseWindowsFault } from './windows-fault.ts';
 
 let running: TestProgram;
 beforeEach(() => {
   running = createTestProgram();
-  settingsStorage.registerNamespace({ name: 'pipelineSafety', defaults: { pipelineLoadInFlight: null } });
+  settingsStorage.registerNamespace(PIPELINE_SAFETY);
   preparePipelineSafety('1.0.0');
 });
 afterEach(() => running.remove());
@@ -36,7 +37,7 @@ const inFlight = () => settingsStorage.get('pipelineSafety', 'pipelineLoadInFlig
 const config = { vadModelPath: '', segModelPath: '' } as Omit<NativePipelineConfig, 'backend'>;
 
 it('keeps a dangerous step on disk while it runs, and learns from what is left of it', async () => {
-  const seen: unknown[] = [];
+  const seen: ReturnType<typeof inFlight>[] = [];
   const module = {
     Pipeline: {
       async load() {
@@ -50,7 +51,7 @@ it('keeps a dangerous step on disk while it runs, and learns from what is left o
   expect(seen).toMatchObject([{ backend: 'openvino-hybrid', appVersion: '1.0.0' }]);
   expect(inFlight()).toBeNull();
 
-  settingsStorage.set('pipelineSafety', 'pipelineLoadInFlight', seen[0]);
+  settingsStorage.set('pipelineSafety', 'pipelineLoadInFlight', seen[0] ?? null);
   await resolvePipelineLoadSentinel();
   expect([inFlight(), isOpenvinoBlacklisted()]).toEqual([null, true]);
   preparePipelineSafety('1.1.0');

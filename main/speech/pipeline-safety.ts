@@ -12,6 +12,7 @@ import type {
   SpeechPipelineModule,
   SpeechSession,
 } from '#platform/speech/speech.ts';
+import type { SettingsNamespaces } from '#shared/settings.ts';
 import { deviceDiagnosticContext } from './machine.ts';
 import { findWindowsFault, type WindowsFaultInfo } from './windows-fault.ts';
 
@@ -61,10 +62,15 @@ export function preparePipelineSafety(version: string): void {
   appVersion = version;
 }
 
-const NAMESPACE = 'pipelineSafety';
-const read = <T>(key: string) => settingsStorage.get<T | null>(NAMESPACE, key);
+type PipelineSafety = SettingsNamespaces['pipelineSafety'];
+
+const read = <K extends keyof PipelineSafety>(key: K): PipelineSafety[K] =>
+  settingsStorage.getAll('pipelineSafety')[key];
+
 /** On disk when it comes back. */
-const write = (key: string, value: unknown) => settingsStorage.set(NAMESPACE, key, value);
+function write<K extends keyof PipelineSafety>(key: K, value: PipelineSafety[K]): void {
+  settingsStorage.setAll('pipelineSafety', { [key]: value });
+}
 
 const sentinels = new WeakMap<SpeechPipeline, PipelineLoadSentinel>();
 
@@ -106,7 +112,7 @@ export function createSessionGuarded(pipeline: SpeechPipeline): SpeechSession {
 
 /** At the start, before the first load. */
 export async function resolvePipelineLoadSentinel(): Promise<void> {
-  const left = read<PipelineLoadSentinel>('pipelineLoadInFlight');
+  const left = read('pipelineLoadInFlight');
   if (!left) return;
   // First, so that a crash in here doesn't tell of the same death twice.
   write('pipelineLoadInFlight', null);
@@ -149,7 +155,7 @@ export function clearSttSessionSentinel(): void {
 
 /** At the start; answers what the last run left, for whoever saves what its recording did not write down. */
 export function resolveSttSessionSentinel(): SttSessionSentinel | null {
-  const left = read<SttSessionSentinel>('sttSessionInFlight');
+  const left = read('sttSessionInFlight');
   if (!left) return null;
   clearSttSessionSentinel();
   const { phase, elapsedS, backlogS, appQuit = false } = left;
@@ -176,13 +182,15 @@ export function resolveSttSessionSentinel(): SttSessionSentinel | null {
 export type OpenvinoBlockReason = 'load_crash' | 'exclamation_output';
 export type VulkanBlockReason = 'crash' | 'timeout';
 
+type Block = 'openvinoBlacklistedAtVersion' | 'vulkanBlockedAtVersion';
+
 /** A block holds for the version that it was found in: the next one may bring the cure. */
-function block(what: string, key: string, reason: string): void {
+function block(what: string, key: Block, reason: string): void {
   console.warn(`[PipelineSafety] ${what} is blocked: ${reason}`);
   write(key, appVersion);
 }
 
-const isBlocked = (key: string) => read<string>(key) === appVersion;
+const isBlocked = (key: Block) => read(key) === appVersion;
 
 export const blacklistOpenvino = (reason: OpenvinoBlockReason) =>
   block('OpenVINO', 'openvinoBlacklistedAtVersion', reason);

@@ -16,7 +16,7 @@ import {
   type PipelineSessionOptions,
   PipelineSessions,
 } from './pipeline-sessions.ts';
-import { DEFAULT_TRANSCRIPTION_LANGUAGE } from './setting-defaults.ts';
+import { DEFAULT_TRANSCRIPTION_LANGUAGE } from './settings.ts';
 import type {
   CloudTranscriptionProvider,
   RequestedTranscription,

@@ -1,5 +1,6 @@
 import { cpus } from 'node:os';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
+import type { TranscriptionSettings } from '#shared/settings.ts';
 import type { PipelineLoadConfig } from './pipeline-service.ts';
 
 /** "soniox-async" is the high-accuracy service, "chatgpt" the user's own subscription, all others Orvo's service. */
@@ -7,8 +8,7 @@ export type CloudTranscriptionProvider = 'soniox-async' | 'chatgpt' | 'orvo' | (
 
 export type TranscriptionBackend = 'onDevice' | CloudTranscriptionProvider;
 
-/** The engine family that the choice of a backend starts from. */
-export type WhisperServerType = 'vulkan' | 'metal' | 'coreml';
+export type WhisperServerType = TranscriptionSettings['whisperServerType'];
 
 export interface TranscriptionApiTarget {
   endpoint: string;
@@ -22,12 +22,8 @@ export interface RequestedTranscription {
   cloudProvider: CloudTranscriptionProvider;
 }
 
-const transcriptionSetting = <T>(key: string) =>
-  settingsStorage.get<T | undefined>('settings', `transcription.${key}`);
-
 export function resolveServerType(): WhisperServerType {
-  const wanted = transcriptionSetting<WhisperServerType>('whisperServerType');
-  const type = wanted ?? (process.platform === 'win32' ? 'vulkan' : 'metal');
+  const type = settingsStorage.get('settings', 'transcription.whisperServerType');
   return type === 'coreml' && !cpuSupportsCoreML() ? 'metal' : type;
 }
 
@@ -43,8 +39,8 @@ export function isCloudTranscriptionOnly(): boolean {
 export function resolveTranscriptionApiEnabled(): boolean {
   if (isCloudTranscriptionOnly()) return true;
   return (
-    settingsStorage.get('settings', 'cloudTranscriptionEnabled') === true &&
-    transcriptionSetting('useTranscriptionApi') === true
+    settingsStorage.get('settings', 'cloudTranscriptionEnabled') &&
+    settingsStorage.get('settings', 'transcription.useTranscriptionApi')
   );
 }
 

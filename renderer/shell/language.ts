@@ -71,11 +71,7 @@ export function startLanguageSync(): void {
 }
 
 export function useLanguage() {
-  const [stored, setStored, , isLoading] = useSettingsStorage<SupportedUiLanguage | undefined>(
-    'settings',
-    'language',
-    DEFAULT_LANGUAGE,
-  );
+  const [stored, setStored, , isLoading] = useSettingsStorage('settings', 'language', DEFAULT_LANGUAGE);
   const currentLanguage = stored ?? DEFAULT_LANGUAGE;
   const changeLanguage = (code: string) => {
     if (!isSupportedUiLanguage(code)) {

@@ -1,7 +1,8 @@
 import { createContext, type ReactNode, useCallback, useContext, useEffect, useMemo, useState } from 'react';
+import type { Settings } from '#shared/settings.ts';
 import { useSettingsStorage } from './use-settings-storage.ts';
 
-export type Theme = 'light' | 'dark' | 'system';
+export type Theme = Settings['theme'];
 
 export interface ThemeContext {
   /** As the settings say. */
@@ -32,7 +33,7 @@ export function writeResolvedThemeMirror(theme: Theme): void {
 }
 
 export function ThemeProvider({ children }: { children: ReactNode }) {
-  const [theme, storeTheme, , isLoading] = useSettingsStorage<Theme>('settings', 'theme', 'system');
+  const [theme, storeTheme, , isLoading] = useSettingsStorage('settings', 'theme', 'system');
   const [isDark, setIsDark] = useState(() => document.documentElement.classList.contains('dark'));
 
   const apply = useCallback((next: Theme) => {

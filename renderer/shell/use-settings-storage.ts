@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { api } from '#bridge/client/window.ts';
+import type { SettingsNamespace, SettingsNamespaces } from '#shared/settings.ts';
 
 export interface SettingsStorageOptions<T> {
   /** Reads the stored value at mount. */
@@ -32,10 +33,14 @@ function useHeldValue<T>(initial: T) {
 }
 
 /** One setting, kept by the core and the same in every window. */
-export function useSettingsStorage<T>(
-  namespace: string,
-  key: string,
-  defaultValue: T,
+export function useSettingsStorage<
+  N extends SettingsNamespace,
+  K extends keyof SettingsNamespaces[N] & string,
+  T extends SettingsNamespaces[N][K] = SettingsNamespaces[N][K],
+>(
+  namespace: N,
+  key: K,
+  defaultValue: NoInfer<T>,
   options: SettingsStorageOptions<T> = {},
 ): [T, (change: Change<T>) => void, () => void, boolean] {
   const { initializeWithValue = true, deserializer = same as (value: unknown) => T } = options;
@@ -116,9 +121,12 @@ export function useSettingsStorage<T>(
 }
 
 /** A whole namespace of settings. */
-export function useSettingsStorageAll<T extends object>(
-  namespace: string,
-  defaults: T,
+export function useSettingsStorageAll<
+  N extends SettingsNamespace,
+  T extends SettingsNamespaces[N] = SettingsNamespaces[N],
+>(
+  namespace: N,
+  defaults: NoInfer<T>,
   options: SettingsStorageOptions<T> = {},
 ): [T, (change: Change<T>) => void, boolean] {
   const { initializeWithValue = true, deserializer = same as (value: unknown) => T } = options;

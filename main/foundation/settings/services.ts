@@ -48,8 +48,15 @@ const DEFAULTS: ServiceSettings = {
   webAnalyticsSecret: '',
 };
 
-export const SERVICES_NAMESPACE: NamespaceOptions = {
+declare module '#shared/settings.ts' {
+  interface SettingsNamespaces {
+    services: ServiceSettings;
+  }
+}
+
+export const SERVICES_NAMESPACE: NamespaceOptions<'services'> = {
   name: 'services',
+  isCoreOnly: true,
   isSecret: (key) => key === 'webAnalyticsSecret',
   defaults: { ...DEFAULTS },
 };

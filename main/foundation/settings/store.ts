@@ -2,16 +2,28 @@ import { mkdirSync, readFileSync, renameSync } from 'node:fs';
 import path from 'node:path';
 import type { StorageChangeEvent } from '#bridge/contract/storage.ts';
 import type { Secrets } from '#platform/secrets/secrets.ts';
+import type { SettingKey, SettingsNamespaces, SettingValue } from '#shared/settings.ts';
 import { replaceFile } from '../files/replace-file.ts';
 
-type Settings = Record<string, unknown>;
+type Values = Record<string, unknown>;
 
-export interface NamespaceOptions {
-  name: string;
-  defaults: Settings;
+/** Where a namespace of settings is defined, once: its name and its defaults. Its type stands in `SettingsNamespaces`. */
+export interface NamespaceOptions<
+  Name extends NameOf<Namespaces>,
+  Namespaces extends object = SettingsNamespaces,
+> {
+  name: Name;
+  defaults: Namespaces[Name];
+  /** Windows neither read nor write it: the core's own state, and what has operations of its own. */
+  isCoreOnly?: boolean;
   /** Settings that are sealed on disk and never part of a change event. */
   isSecret?: (key: string) => boolean;
 }
+
+type NameOf<Namespaces> = keyof Namespaces & string;
+
+/** Some settings of a namespace, or parts of them. */
+type SomeSettings<T> = { [K in SettingKey<T>]?: SettingValue<T, K> };
 
 export interface SettingsEvents {
   change: StorageChangeEvent;
@@ -30,15 +42,16 @@ export class SettingsDirectoryRecoveryError extends Error {
 
 interface Namespace {
   readonly file: string;
-  readonly defaults: Settings;
+  readonly defaults: Values;
+  readonly isCoreOnly: boolean;
   readonly isSecret: (key: string) => boolean;
   readonly secrets: Secrets;
   /** What was written, secrets open. Only this process writes the file. */
-  stored: Settings;
+  stored: Values;
 }
 
 /** All configuration, one JSON file a namespace. */
-export class SettingsStorageService {
+export class SettingsStorageService<Namespaces extends object = SettingsNamespaces> {
   readonly #namespaces = new Map<string, Namespace>();
   readonly #listeners: { [E in keyof SettingsEvents]: Set<(event: SettingsEvents[E]) => void> } = {
     change: new Set(),
@@ -53,7 +66,8 @@ export class SettingsStorageService {
     this.#namespaces.clear();
   }
 
-  registerNamespace({ name, defaults, isSecret = () => false }: NamespaceOptions): void {
+  registerNamespace<N extends NameOf<Namespaces>>(options: NamespaceOptions<N, Namespaces>): void {
+    const { name, defaults, isCoreOnly = false, isSecret = () => false } = options;
     if (this.#namespaces.has(name)) {
       console.warn(`[SettingsStorageService] Namespace '${name}' already registered`);
       return;
@@ -62,7 +76,8 @@ export class SettingsStorageService {
     const { folder, secrets } = this.#place;
     const namespace: Namespace = {
       file: path.join(folder, `storage-${name}.json`),
-      defaults: structuredClone(defaults),
+      defaults: structuredClone(defaults) as Values,
+      isCoreOnly,
       isSecret,
       secrets,
       stored: {},
@@ -79,6 +94,11 @@ export class SettingsStorageService {
     return this.#namespaces.has(name);
   }
 
+  /** Also of a namespace that isn't there: whoever asks shall not learn that. */
+  isCoreOnly(name: string): boolean {
+    return this.#namespaces.get(name)?.isCoreOnly ?? false;
+  }
+
   getNamespaces(): string[] {
     return [...this.#namespaces.keys()];
   }
@@ -87,28 +107,42 @@ export class SettingsStorageService {
     return this.#namespaces.get(name)?.file;
   }
 
-  getDefaults(name: string): Settings | undefined {
-    return structuredClone(this.#namespaces.get(name)?.defaults);
+  getDefaults<N extends NameOf<Namespaces>>(name: N): Namespaces[N] | undefined {
+    return structuredClone(this.#namespaces.get(name)?.defaults) as Namespaces[N] | undefined;
   }
 
   /** `key` may be a path with dots; what was never written answers its default. */
-  get<T = unknown>(name: string, key: string): T {
+  get<N extends NameOf<Namespaces>, K extends SettingKey<Namespaces[N]>>(
+    name: N,
+    key: K,
+  ): SettingValue<Namespaces[N], K> {
     const { stored, defaults } = this.#registered(name);
     const value = valueAt(stored, key);
-    return structuredClone(value === undefined ? valueAt(defaults, key) : value) as T;
+    return structuredClone(value === undefined ? valueAt(defaults, key) : value) as SettingValue<
+      Namespaces[N],
+      K
+    >;
   }
 
-  getAll<T = Settings>(name: string): T {
+  getAll<N extends NameOf<Namespaces>>(name: N): Namespaces[N] {
     const { stored, defaults } = this.#registered(name);
-    return structuredClone({ ...defaults, ...stored }) as T;
+    return structuredClone({ ...defaults, ...stored }) as Namespaces[N];
   }
 
-  set(name: string, key: string, value: unknown): boolean {
-    return this.setAll(name, { [key]: value });
+  set<N extends NameOf<Namespaces>, K extends SettingKey<Namespaces[N]>>(
+    name: N,
+    key: K,
+    value: SettingValue<Namespaces[N], K>,
+  ): boolean {
+    return this.#writeValues(name, { [key]: value });
   }
 
   /** The file is written once; then listeners hear of each setting, in order. */
-  setAll(name: string, data: Settings): boolean {
+  setAll<N extends NameOf<Namespaces>>(name: N, data: SomeSettings<Namespaces[N]>): boolean {
+    return this.#writeValues(name, data);
+  }
+
+  #writeValues(name: string, data: Values): boolean {
     const namespace = this.#writable(name);
     if (!namespace) return false;
     const before = { ...namespace.defaults, ...namespace.stored };
@@ -127,7 +161,7 @@ export class SettingsStorageService {
     return true;
   }
 
-  delete(name: string, key: string): boolean {
+  delete<N extends NameOf<Namespaces>>(name: N, key: SettingKey<Namespaces[N]>): boolean {
     const namespace = this.#writable(name);
     if (!namespace) return false;
     const before = { ...namespace.defaults, ...namespace.stored };
@@ -143,12 +177,12 @@ export class SettingsStorageService {
   }
 
   /** Whether the key was written; defaults don't count. */
-  has(name: string, key: string): boolean {
+  has<N extends NameOf<Namespaces>>(name: N, key: SettingKey<Namespaces[N]>): boolean {
     const namespace = this.#namespaces.get(name);
     return namespace !== undefined && valueAt(namespace.stored, key) !== undefined;
   }
 
-  reset(name: string): boolean {
+  reset(name: NameOf<Namespaces>): boolean {
     const namespace = this.#writable(name);
     if (!namespace) return false;
     this.#write(namespace, structuredClone(namespace.defaults));
@@ -156,7 +190,7 @@ export class SettingsStorageService {
     return true;
   }
 
-  clear(name: string): boolean {
+  clear(name: NameOf<Namespaces>): boolean {
     const namespace = this.#writable(name);
     if (!namespace) return false;
     this.#write(namespace, {});
@@ -167,6 +201,18 @@ export class SettingsStorageService {
   on<E extends keyof SettingsEvents>(event: E, listener: (payload: SettingsEvents[E]) => void): () => void {
     this.#listeners[event].add(listener);
     return () => this.#listeners[event].delete(listener);
+  }
+
+  /** Calls `listener` after each change of one of these settings. */
+  watch<N extends NameOf<Namespaces>>(
+    name: N,
+    settings: readonly (keyof Namespaces[N] & string)[],
+    listener: () => void,
+  ): () => void {
+    const watched: readonly string[] = settings;
+    return this.on('change', ({ namespace, key }) => {
+      if (namespace === name && watched.includes(key)) listener();
+    });
   }
 
   #registered(name: string): Namespace {
@@ -183,7 +229,7 @@ export class SettingsStorageService {
     return namespace;
   }
 
-  #announceChange(name: string, namespace: Namespace, path: string, before: Settings): void {
+  #announceChange(name: string, namespace: Namespace, path: string, before: Values): void {
     const key = path.split('.', 1)[0] as string;
     if (namespace.isSecret(key)) {
       this.#announce('change', { namespace: name, key });
@@ -191,7 +237,8 @@ export class SettingsStorageService {
     }
     const event: StorageChangeEvent = { namespace: name, key, oldValue: structuredClone(before[key]) };
     const isDeleted = path === key && !Object.hasOwn(namespace.stored, key);
-    if (!isDeleted) event.value = this.get(name, key);
+    if (!isDeleted)
+      event.value = structuredClone(valueAt({ ...namespace.defaults, ...namespace.stored }, key));
     this.#announce('change', event);
   }
 
@@ -209,7 +256,7 @@ export class SettingsStorageService {
     }
   }
 
-  #read({ file, isSecret, secrets }: Namespace): { settings: Settings; hasOpenSecrets: boolean } {
+  #read({ file, isSecret, secrets }: Namespace): { settings: Values; hasOpenSecrets: boolean } {
     const text = withFolder(file, () => {
       try {
         return readFileSync(file, 'utf8');
@@ -247,7 +294,7 @@ export class SettingsStorageService {
     return { settings, hasOpenSecrets };
   }
 
-  #write(namespace: Namespace, settings: Settings): void {
+  #write(namespace: Namespace, settings: Values): void {
     const { secrets } = namespace;
     const sealed = Object.entries(settings).map(([key, value]) => {
       const isOpen = !namespace.isSecret(key) || isEmpty(value);
@@ -274,13 +321,13 @@ function withFolder<T>(file: string, operation: () => T): T {
   return operation();
 }
 
-const isRecord = (value: unknown): value is Settings =>
+const isRecord = (value: unknown): value is Values =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
 /** Nothing to hide, and easier to read unsealed. */
 const isEmpty = (value: unknown) => value === null || value === '' || value === undefined;
 
-function valueAt(settings: Settings, key: string): unknown {
+function valueAt(settings: Values, key: string): unknown {
   let value: unknown = settings;
   for (const step of key.split('.')) {
     if (!isRecord(value) || !Object.hasOwn(value, step)) return undefined;
@@ -290,11 +337,11 @@ function valueAt(settings: Settings, key: string): unknown {
 }
 
 /** Plain assignment would change the prototype for the key "__proto__". */
-function setOwn(target: Settings, key: string, value: unknown): void {
+function setOwn(target: Values, key: string, value: unknown): void {
   Object.defineProperty(target, key, { value, configurable: true, enumerable: true, writable: true });
 }
 
-function withValueAt(target: unknown, [step = '', ...rest]: string[], value: unknown): Settings {
+function withValueAt(target: unknown, [step = '', ...rest]: string[], value: unknown): Values {
   const copy = isRecord(target) ? { ...target } : {};
   const next =
     rest.length === 0 ? value : withValueAt(Object.hasOwn(copy, step) ? copy[step] : {}, rest, value);
@@ -304,4 +351,4 @@ function withValueAt(target: unknown, [step = '', ...rest]: string[], value: unk
 }
 
 /** The one store of the process. */
-export const settingsStorage = new SettingsStorageService();
+export const settingsStorage = new SettingsStorageService<SettingsNamespaces>();

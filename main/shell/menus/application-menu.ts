@@ -59,9 +59,7 @@ export async function installApplicationMenu(program: DesktopProcess, desktop: D
       );
     });
   };
-  settingsStorage.on('change', ({ namespace, key }) => {
-    if (namespace === 'settings' && key === 'language') void install();
-  });
+  settingsStorage.watch('settings', ['language'], () => void install());
   await install();
 }
 

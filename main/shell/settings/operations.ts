@@ -4,7 +4,6 @@ import type { Caller } from '#bridge/server/caller.ts';
 import { safeBroadcast } from '#bridge/server/events.ts';
 import { createDomainHandlers } from '#bridge/server/registry.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
-import { isMainOnlyNamespace } from './namespaces.ts';
 
 /** Lets windows read and write settings, but for the sign-in and what only the core may know. */
 export function setupStorageHandlers(): () => void {
@@ -13,7 +12,7 @@ export function setupStorageHandlers(): () => void {
     return (_caller: Caller, ...args: [namespace: string, ...unknown[]]) => {
       const [namespace] = args;
       if (namespace === 'auth') throw new Error('Auth storage is main-process only');
-      if (isMainOnlyNamespace(namespace)) throw new Error(`${namespace} storage is main-process only`);
+      if (settingsStorage.isCoreOnly(namespace)) throw new Error(`${namespace} storage is main-process only`);
       const call = settingsStorage[operation] as (...args: unknown[]) => ReturnType<Operations['storage'][O]>;
       return call.apply(settingsStorage, args);
     };
@@ -30,7 +29,7 @@ export function setupStorageHandlers(): () => void {
     clear: open('clear'),
     hasNamespace: open('hasNamespace'),
     getNamespaces: () =>
-      settingsStorage.getNamespaces().filter((name) => name !== 'auth' && !isMainOnlyNamespace(name)),
+      settingsStorage.getNamespaces().filter((name) => name !== 'auth' && !settingsStorage.isCoreOnly(name)),
   });
 
   const stops = [
@@ -49,5 +48,5 @@ export function setupStorageHandlers(): () => void {
 /** Of the sign-in they hear who the user is: `user`, or `user::` and a server. */
 function windowsMayHear({ namespace, key }: StorageChangeEvent): boolean {
   if (namespace === 'auth') return key === 'user' || key.startsWith('user::');
-  return !isMainOnlyNamespace(namespace);
+  return !settingsStorage.isCoreOnly(namespace);
 }

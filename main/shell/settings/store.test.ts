@@ -25,13 +25,21 @@ import { registerStorageNamespaces } from './namespaces.ts';
 import { setupStorageHandlers } from './operations.ts';
 
 let folder: string;
-let store: SettingsStorageService;
+interface Namespaces {
+  settings: typeof defaults;
+}
+
+let store: SettingsStorageService<Namespaces>;
 let changes: StorageChangeEvent[];
 
-const defaults = { theme: 'system', transcription: { language: 'en', speakers: true }, key: '' };
+const defaults: {
+  theme: string | null;
+  transcription: { language: string; speakers: boolean };
+  key: string;
+} = { theme: 'system', transcription: { language: 'en', speakers: true }, key: '' };
 
-function openStore(): SettingsStorageService {
-  const opened = new SettingsStorageService();
+function openStore(): SettingsStorageService<Namespaces> {
+  const opened = new SettingsStorageService<Namespaces>();
   opened.open(path.join(folder, 'settings'), createSecrets(path.join(folder, 'keys')));
   opened.registerNamespace({ name: 'settings', defaults, isSecret: (key) => key === 'key' });
   return opened;
@@ -98,10 +106,14 @@ test('reset and clear bring the defaults back; what is null stays null', () => {
 });
 
 test('an unknown namespace is an error to read and refused to write', () => {
+  const unknown = 'nothing' as 'settings';
+  // @ts-expect-error: whoever mistypes a name hears so from the compiler
+  store.get('settings', 'thme');
+  // @ts-expect-error
   expect(() => store.get('nothing', 'key')).toThrow(
     "[SettingsStorageService] Namespace 'nothing' not registered. Ensure registerStorageNamespaces() is called at app startup.",
   );
-  expect([store.set('nothing', 'a', 1), store.reset('nothing'), store.has('nothing', 'a')]).toEqual([
+  expect([store.set(unknown, 'key', ''), store.reset(unknown), store.has(unknown, 'key')]).toEqual([
     false,
     false,
     false,

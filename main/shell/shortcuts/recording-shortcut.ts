@@ -1,7 +1,6 @@
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import type { Shortcuts, Stop } from '#platform/desktop/desktop.ts';
 import { tappedModifier } from '#shared/shortcut.ts';
-import type { RecordingShortcutSetting } from '../settings/namespaces.ts';
 
 /**
  * Listens for the user's recording shortcut, whichever program is in front, as long as the setting is on. A shortcut
@@ -16,7 +15,7 @@ export function startRecordingShortcut(shortcuts: Shortcuts, onTrigger: () => vo
   async function settle(): Promise<void> {
     stopListening?.();
     stopListening = null;
-    const setting = settingsStorage.get<RecordingShortcutSetting>('settings', 'recordingShortcut');
+    const setting = settingsStorage.get('settings', 'recordingShortcut');
     if (isStopped || !setting.enabled) return;
     const modifier = tappedModifier(setting.shortcut);
     try {
@@ -35,9 +34,7 @@ export function startRecordingShortcut(shortcuts: Shortcuts, onTrigger: () => vo
       .catch((error) => console.error('[RecordingShortcut] Not brought up to date:', error));
   };
   settleNext();
-  const stopWatching = settingsStorage.on('change', ({ namespace, key }) => {
-    if (namespace === 'settings' && key === 'recordingShortcut') settleNext();
-  });
+  const stopWatching = settingsStorage.watch('settings', ['recordingShortcut'], settleNext);
   return () => {
     isStopped = true;
     stopWatching();

@@ -17,7 +17,6 @@ import type { Desktop, DesktopProcess, Tray } from '#platform/desktop/desktop.ts
 import { trayMenuLabels } from '#resources/texts/tray-menu.ts';
 import { firstSupportedLanguage } from '#shared/ui-language.ts';
 import { askToQuit } from '../process/ask-to-quit.ts';
-import type { RecordingShortcutSetting } from '../settings/namespaces.ts';
 import { buildTrayMenuTemplate, chosenMeeting, type TrayChoice } from './menu.ts';
 import { isTrayWanted } from './visibility.ts';
 
@@ -26,13 +25,13 @@ const REFRESH_MS = 60_000;
 /** Panels that are restarted are back within it. */
 const PANEL_PATIENCE_MS = 10_000;
 
-const OWN_SETTINGS = new Set([
+const OWN_SETTINGS = [
   'trayEnabled',
   'recordingShortcut',
   'quickTranscribe',
   'menuBarMeetingEnabled',
   'language',
-]);
+] as const;
 
 /** Keeps Orvo in the tray as long as the settings ask for it and the desktop has one. */
 export class TrayKeeper {
@@ -58,9 +57,7 @@ export class TrayKeeper {
       desktop.tray.onAvailableChanged(look),
       getRecordingOrchestrator().onStatusChanged(look),
       googleCalendarService.onSnapshotChanged(look),
-      settingsStorage.on('change', ({ namespace, key }) => {
-        if (namespace === 'settings' && OWN_SETTINGS.has(key)) look();
-      }),
+      settingsStorage.watch('settings', OWN_SETTINGS, look),
     ];
   }
 
@@ -126,10 +123,7 @@ export class TrayKeeper {
     const snapshot = googleCalendarService.peekSnapshot();
     const isMac = this.#program.platform === 'darwin';
     const systemLanguages = this.#program.preferredLanguages();
-    const { enabled, shortcut } = settingsStorage.get<RecordingShortcutSetting>(
-      'settings',
-      'recordingShortcut',
-    );
+    const { enabled, shortcut } = settingsStorage.get('settings', 'recordingShortcut');
     const events = getListedEvents(snapshot, now);
     const items = buildTrayMenuTemplate({
       isRecording: getRecordingOrchestrator().isLifecycleActive,
@@ -151,7 +145,7 @@ export class TrayKeeper {
       this.#shownMenu = menu;
     }
     if (isMac) {
-      const showsMeeting = settingsStorage.get('settings', 'menuBarMeetingEnabled') === true;
+      const showsMeeting = settingsStorage.get('settings', 'menuBarMeetingEnabled');
       const language = getSupportedUserLanguage(this.#program);
       await tray.setTitle(showsMeeting ? formatMenuBarMeeting(snapshot, now, language) : '');
     }

@@ -12,7 +12,13 @@ export function shouldShowTray(
 
 /** What the user's settings ask for; whether this desktop has a tray is another matter. */
 export function isTrayWanted(platform: NodeJS.Platform): boolean {
-  const isOn = (key: string) => settingsStorage.get('settings', key) === true;
-  const usesShortcuts = isOn('recordingShortcut.enabled') || isOn('quickTranscribe.enabled');
-  return shouldShowTray(platform, isOn('trayEnabled'), usesShortcuts, isOn('menuBarMeetingEnabled'));
+  const usesShortcuts =
+    settingsStorage.get('settings', 'recordingShortcut.enabled') ||
+    settingsStorage.get('settings', 'quickTranscribe.enabled');
+  return shouldShowTray(
+    platform,
+    settingsStorage.get('settings', 'trayEnabled'),
+    usesShortcuts,
+    settingsStorage.get('settings', 'menuBarMeetingEnabled'),
+  );
 }

@@ -7,6 +7,7 @@ import { connectPages } from '#bridge/server/events.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { createTestProgram, type TestProgram } from '#main/foundation/test-program.ts';
 import { type ServiceServer, startServiceServer } from '#tests/services/server.ts';
+import { generalSettings } from '../settings/general.ts';
 import { AppUpdater } from './app-updater.ts';
 import type { PublishedUpdate } from './packages.ts';
 import { fetchReleaseNotes } from './release-notes.ts';
@@ -31,7 +32,7 @@ beforeEach(() => {
     updateKey: publicKey.export({ format: 'der', type: 'spki' }).toString('base64'),
     releaseNotesUrl: `${server.url}/notes/index.json`,
   });
-  settingsStorage.registerNamespace({ name: 'settings', defaults: {} });
+  settingsStorage.registerNamespace(generalSettings(running.program));
   heard = [];
   const window = {
     id: 1,

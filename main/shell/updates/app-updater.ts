@@ -103,7 +103,7 @@ export class AppUpdater {
 
   #noticeUpdate(): void {
     const { version } = this.#program;
-    const before = settingsStorage.get<string | undefined>('settings', 'lastRunVersion');
+    const before = settingsStorage.get('settings', 'lastRunVersion');
     if (before && isNewer(version, before)) this.#change({ justUpdatedFrom: before });
     if (before !== version) settingsStorage.set('settings', 'lastRunVersion', version);
   }

@@ -8,7 +8,5 @@ export function followThemeSetting(windows: Pick<Windows, 'setTheme'>): () => vo
     windows.setTheme(theme === 'dark' || theme === 'light' ? theme : 'system');
   };
   apply();
-  return settingsStorage.on('change', ({ namespace, key }) => {
-    if (namespace === 'settings' && key === 'theme') apply();
-  });
+  return settingsStorage.watch('settings', ['theme'], apply);
 }

@@ -11,7 +11,7 @@ import { askToQuit } from '../process/ask-to-quit.ts';
 import { createFirstPaintGate, type FirstPaintGate } from './first-paint-gate.ts';
 import { MainPage } from './main-page.ts';
 import { flushRendererPendingSaves } from './pending-saves.ts';
-import { placeWindow, saveWindowState, type WindowState } from './window-state.ts';
+import { placeWindow, saveWindowState } from './window-state.ts';
 
 interface Needs extends Pick<App, 'program' | 'desktop' | 'openWindow'> {
   readonly pages: Pick<OpenPages, 'main'>;
@@ -96,7 +96,7 @@ export class MainWindowKeeper implements MainWindow {
     const started = performance.now();
     const elapsed = () => Math.round(performance.now() - started);
     const { desktop, openWindow } = this.#needs;
-    const state = settingsStorage.getAll<WindowState & Record<string, unknown>>('windowState');
+    const state = settingsStorage.getAll('windowState');
 
     const created = Promise.withResolvers<DesktopWindow>();
     const firstPaint = createFirstPaintGate({

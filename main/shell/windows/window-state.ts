@@ -1,4 +1,8 @@
-import { SettingsDirectoryRecoveryError, settingsStorage } from '#main/foundation/settings/store.ts';
+import {
+  type NamespaceOptions,
+  SettingsDirectoryRecoveryError,
+  settingsStorage,
+} from '#main/foundation/settings/store.ts';
 import type { DesktopWindow, Display, Displays, Point, Rectangle } from '#platform/desktop/desktop.ts';
 import { WINDOW_STATE_DELAY_MS } from '../constants.ts';
 
@@ -10,6 +14,18 @@ export interface WindowState {
   isMaximized: boolean;
   displayId?: number;
 }
+
+declare module '#shared/settings.ts' {
+  interface SettingsNamespaces {
+    windowState: WindowState;
+  }
+}
+
+export const WINDOW_STATE: NamespaceOptions<'windowState'> = {
+  name: 'windowState',
+  isCoreOnly: true,
+  defaults: { width: 900, height: 670, isMaximized: false },
+};
 
 export type SaveStage = 'preparation' | 'write' | 'directory_recovery';
 
@@ -70,7 +86,7 @@ export function saveWindowState(
       const centre = { x: bounds.x + bounds.width / 2, y: bounds.y + bounds.height / 2 };
       const state: WindowState = { ...bounds, isMaximized, displayId: displays.nearestTo(centre).id };
       stage = 'write';
-      if (!settingsStorage.setAll('windowState', { ...state })) {
+      if (!settingsStorage.setAll('windowState', state)) {
         throw new Error('Window state storage namespace is unavailable');
       }
     } catch (error) {

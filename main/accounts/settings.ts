@@ -1,0 +1,20 @@
+import type { NamespaceOptions } from '#main/foundation/settings/store.ts';
+
+/** One session a server: `session::<server>`, and whose it is: `user::<server>`. */
+interface SignIn {
+  session: object | null;
+  user: object | null;
+  [scoped: `session::${string}` | `user::${string}`]: object | null;
+}
+
+declare module '#shared/settings.ts' {
+  interface SettingsNamespaces {
+    auth: SignIn;
+  }
+}
+
+export const AUTH_SETTINGS: NamespaceOptions<'auth'> = {
+  name: 'auth',
+  isSecret: (key) => key === 'session' || key.startsWith('session::'),
+  defaults: { session: null, user: null },
+};

@@ -1,0 +1,45 @@
+import type { NamespaceOptions } from '#main/foundation/settings/store.ts';
+
+declare module '#shared/settings.ts' {
+  interface SettingsNamespaces {
+    httpServer: { enabled: boolean; port: number; token: string };
+    pluginWindowStates: Record<string, unknown>;
+    mcp: { servers: object[]; secrets: Record<string, string> };
+    apiKeys: { services: Record<string, unknown> };
+    cliTools: { allowed: string[] };
+  }
+}
+
+export const HTTP_SERVER_SETTINGS: NamespaceOptions<'httpServer'> = {
+  name: 'httpServer',
+  isCoreOnly: true,
+  isSecret: (key) => key === 'token',
+  // The token is made at the first start of the server.
+  defaults: { enabled: true, port: 45623, token: '' },
+};
+
+export const PLUGIN_WINDOW_STATES: NamespaceOptions<'pluginWindowStates'> = {
+  name: 'pluginWindowStates',
+  isCoreOnly: true,
+  defaults: {},
+};
+
+/** Its secrets are sealed one by one. */
+export const MCP_SETTINGS: NamespaceOptions<'mcp'> = {
+  name: 'mcp',
+  isCoreOnly: true,
+  defaults: { servers: [], secrets: {} },
+};
+
+/** The keys are sealed one by one. */
+export const API_KEYS: NamespaceOptions<'apiKeys'> = {
+  name: 'apiKeys',
+  isCoreOnly: true,
+  defaults: { services: {} },
+};
+
+export const CLI_TOOLS: NamespaceOptions<'cliTools'> = {
+  name: 'cliTools',
+  isCoreOnly: true,
+  defaults: { allowed: [] },
+};

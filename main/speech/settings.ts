@@ -1,0 +1,70 @@
+import { type NamespaceOptions, settingsStorage } from '#main/foundation/settings/store.ts';
+import type { TranscriptionSettings } from '#shared/settings.ts';
+import type { PipelineLoadSentinel, SttSessionSentinel } from './pipeline-safety.ts';
+
+declare module '#shared/settings.ts' {
+  interface SettingsNamespaces {
+    pipelineSafety: PipelineSafety;
+  }
+}
+
+/** What was under way when the last run ended, and what the version named can't do on this machine. */
+interface PipelineSafety {
+  pipelineLoadInFlight: PipelineLoadSentinel | null;
+  sttSessionInFlight: SttSessionSentinel | null;
+  openvinoBlacklistedAtVersion: string | null;
+  vulkanBlockedAtVersion: string | null;
+}
+
+export const PIPELINE_SAFETY: NamespaceOptions<'pipelineSafety'> = {
+  name: 'pipelineSafety',
+  isCoreOnly: true,
+  defaults: {
+    pipelineLoadInFlight: null,
+    sttSessionInFlight: null,
+    openvinoBlacklistedAtVersion: null,
+    vulkanBlockedAtVersion: null,
+  },
+};
+
+/** The language of a lecture until the user chooses another. */
+export const DEFAULT_TRANSCRIPTION_LANGUAGE = 'en';
+
+/** What the keys of dictation are until the user chooses others. */
+export function getDefaultQuickTranscribeShortcut(platform: NodeJS.Platform): string {
+  return platform === 'darwin' ? 'Fn' : 'Control+Alt+Space';
+}
+
+export const defaultTranscriptionSettings = (platform: NodeJS.Platform): TranscriptionSettings => ({
+  whisperServerType: platform === 'win32' ? 'vulkan' : 'metal',
+  selectedGpuDevice: 'auto',
+  selectedMicrophoneId: null,
+  lectureLanguage: DEFAULT_TRANSCRIPTION_LANGUAGE,
+  targetTranslationLanguage: null,
+  includeSystemAudio: false,
+  saveAudioRecording: true,
+  saveVideoRecording: false,
+  videoSourceId: null,
+  videoSourceName: null,
+  diarizationEnabled: true,
+  useTranscriptionApi: false,
+});
+
+/** Speakers are told apart by default since a later version; whoever had it off before gets it once as well. */
+export function turnDiarizationOnOnce(): void {
+  if (settingsStorage.has('settings', 'diarizationDefaultOnMigrated')) return;
+  settingsStorage.setAll('settings', {
+    transcription: { ...settingsStorage.get('settings', 'transcription'), diarizationEnabled: true },
+    diarizationDefaultOnMigrated: true,
+  });
+}
+
+/** For machines on which no speech model runs. */
+export function transcribeInCloudOnly(): void {
+  if (!settingsStorage.get('settings', 'cloudTranscriptionEnabled')) {
+    settingsStorage.set('settings', 'cloudTranscriptionEnabled', true);
+  }
+  if (!settingsStorage.get('settings', 'transcription.useTranscriptionApi')) {
+    settingsStorage.set('settings', 'transcription.useTranscriptionApi', true);
+  }
+}

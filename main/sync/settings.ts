@@ -1,0 +1,41 @@
+import type { NamespaceOptions } from '#main/foundation/settings/store.ts';
+
+/** What became of turning sync on. */
+export interface DesktopSyncClaimState {
+  status: string;
+  userId: string | null;
+  appVersion: string | null;
+  lastAttemptAt: string | null;
+  completedAt: string | null;
+  lastError: string | null;
+  backendFingerprint: string | null;
+  cloudDeletionPendingAt: string | null;
+}
+
+declare module '#shared/settings.ts' {
+  interface SettingsNamespaces {
+    desktopSync: {
+      claim: DesktopSyncClaimState;
+      claimsByUser: Record<string, DesktopSyncClaimState>;
+      activeProfileUserId: string | null;
+    };
+  }
+}
+
+/** The claim of a device on which nobody ever turned sync on. */
+export const DEFAULT_DESKTOP_SYNC_CLAIM_STATE: DesktopSyncClaimState = {
+  status: 'never',
+  userId: null,
+  appVersion: null,
+  lastAttemptAt: null,
+  completedAt: null,
+  lastError: null,
+  backendFingerprint: null,
+  cloudDeletionPendingAt: null,
+};
+
+export const DESKTOP_SYNC_SETTINGS: NamespaceOptions<'desktopSync'> = {
+  name: 'desktopSync',
+  isCoreOnly: true,
+  defaults: { claim: DEFAULT_DESKTOP_SYNC_CLAIM_STATE, claimsByUser: {}, activeProfileUserId: null },
+};
