@@ -1,10 +1,16 @@
 import type { NamespaceOptions } from '#main/foundation/settings/store.ts';
 
+interface SignedInUser {
+  id: string;
+  email?: string;
+}
+
 /** One session a server: `session::<server>`, and whose it is: `user::<server>`. */
 interface SignIn {
   session: object | null;
-  user: object | null;
-  [scoped: `session::${string}` | `user::${string}`]: object | null;
+  user: SignedInUser | null;
+  [scopedSession: `session::${string}`]: object | null;
+  [scopedUser: `user::${string}`]: SignedInUser | null;
 }
 
 declare module '#shared/settings.ts' {

@@ -136,5 +136,5 @@ async function confirmRestoring(
 }
 
 function signedInEmail(): string | undefined {
-  return settingsStorage.get<{ email?: string } | null>('auth', 'user')?.email;
+  return settingsStorage.get('auth', 'user')?.email;
 }
