@@ -9,7 +9,6 @@ import {
   CHUNK_SIZE,
   MAX_SILENCE_BURST_SAMPLES,
   MAX_SYSTEM_AUDIO_START_ATTEMPTS,
-  MIX_INTERVAL_MS,
   MIX_TOLERANCE_SAMPLES,
   SYSTEM_AUDIO_START_TIMEOUT_MS,
   SYSTEM_BUFFER_SIZE,
@@ -50,7 +49,6 @@ export class AudioMixerService extends EventEmitter<AudioMixerEvents> {
   #config: AudioMixerConfig | undefined;
   #starting: Promise<void> | undefined;
   #isRunning = false;
-  #mixInterval: NodeJS.Timeout | undefined;
   #stopListening: (() => void) | undefined;
   #systemRecorder: AudioRecorder | undefined;
   /** Fulfilled by the first sound of the recorder that is being started, rejected when there won't be any. */
@@ -109,10 +107,10 @@ export class AudioMixerService extends EventEmitter<AudioMixerEvents> {
       if (config === this.#config) await this.#cleanUp();
       throw error;
     }
-    // What the microphone heard while the computer's sound was starting goes out with the first tick.
-    this.#mixInterval = setInterval(() => this.#mix(config), MIX_INTERVAL_MS);
     this.#isRunning = true;
     this.emit('start');
+    // What the microphone heard while the computer's sound was starting goes out at once.
+    this.#mix();
   }
 
   #assertCurrent(config: AudioMixerConfig): void {
@@ -120,7 +118,10 @@ export class AudioMixerService extends EventEmitter<AudioMixerEvents> {
   }
 
   #listenToMicrophone(): () => void {
-    const write = (samples: AudioChunk) => this.#micBuffer.write(samples);
+    const write = (samples: AudioChunk) => {
+      this.#micBuffer.write(samples);
+      this.#mix();
+    };
     const fail = (error: Error) => {
       console.error('[AudioMixer] Microphone error:', error.message);
       this.#fail(error);
@@ -183,14 +184,17 @@ export class AudioMixerService extends EventEmitter<AudioMixerEvents> {
     });
     recorder.on('data', ({ data }) => {
       if (!format) return;
+      let samples: AudioChunk;
       try {
-        const samples = readNativeFloat32Audio(data, format, 'System');
-        if (samples.length === 0) return;
-        this.#systemBuffer.write(samples);
-        firstSound.resolve();
+        samples = readNativeFloat32Audio(data, format, 'System');
       } catch (error) {
         this.#handleSystemAudioFailure(error as Error);
+        return;
       }
+      if (samples.length === 0) return;
+      firstSound.resolve();
+      this.#systemBuffer.write(samples);
+      if (isMicMuted(this.#config?.selectedDeviceId)) this.#mix();
     });
     recorder.on('error', (error) => this.#handleSystemAudioFailure(error));
 
@@ -228,10 +232,10 @@ export class AudioMixerService extends EventEmitter<AudioMixerEvents> {
 
   // ── Mixing ──────────────────────────────────────────────────────────────────────────────────────────────────
 
-  #mix({ includeSystemAudio, selectedDeviceId }: AudioMixerConfig): void {
-    const isMuted = isMicMuted(selectedDeviceId);
-    if (isMuted && !includeSystemAudio) return;
-    for (;;) {
+  /** Runs when the source that sets the pace has said something: a timer would wake the core for nothing. */
+  #mix(): void {
+    const isMuted = isMicMuted(this.#config?.selectedDeviceId);
+    while (this.#isRunning) {
       const chunk = isMuted ? this.#systemBuffer.read(CHUNK_SIZE) : this.#readMixed();
       if (!chunk) return;
       this.emit('audioChunk', chunk);
@@ -256,7 +260,6 @@ export class AudioMixerService extends EventEmitter<AudioMixerEvents> {
 
   async #cleanUp(): Promise<void> {
     this.#config = undefined;
-    clearInterval(this.#mixInterval);
     this.#firstSystemSound?.reject(new Error('The audio mixer was stopped while it started'));
     const stops: Promise<void>[] = [];
     if (this.#stopListening) {

@@ -1,8 +1,9 @@
 import { SAMPLE_RATE } from '#shared/audio-chunk.ts';
 
-/** As much as voice activity is judged by at once, so that no later step has to cut or join chunks. */
-export const CHUNK_DURATION_MS = 32;
-export const CHUNK_SIZE = (CHUNK_DURATION_MS * SAMPLE_RATE) / 1000;
+/** What recorders hand over at once. Each chunk wakes the core; the level meter has no use for more of them. */
+export const CHUNK_DURATION_MS = 64;
+/** What recordings go on with: as much as voice activity is judged by, so that no later step cuts or joins chunks. */
+export const CHUNK_SIZE = 512;
 
 /** A device that gives nothing in this time won't; one that sleeps or has no cable wakes within half a second. */
 export const STARTUP_AUDIO_TIMEOUT_MS = 1500;
@@ -34,7 +35,6 @@ export const SILENCE_PEAK_THRESHOLD = 0.001;
 export const SILENCE_WARNING_AFTER_MS = 15_000;
 export const SILENCE_CHECK_INTERVAL_MS = 5000;
 
-export const MIX_INTERVAL_MS = 10;
 /**
  * As much as the microphone's: while a microphone hangs, what the computer plays waits for the silence that will
  * stand in its place.
@@ -42,5 +42,5 @@ export const MIX_INTERVAL_MS = 10;
 export const SYSTEM_BUFFER_SIZE = MAX_SILENCE_BURST_SAMPLES;
 export const SYSTEM_AUDIO_START_TIMEOUT_MS = 1500;
 export const MAX_SYSTEM_AUDIO_START_ATTEMPTS = 3;
-/** How far the two sources may be apart before it is put right: more than chunks that come late on a busy machine. */
-export const MIX_TOLERANCE_SAMPLES = 0.08 * SAMPLE_RATE;
+/** How far the two sources may be apart before it is put right: a little more than one of their chunks makes. */
+export const MIX_TOLERANCE_SAMPLES = 0.1 * SAMPLE_RATE;

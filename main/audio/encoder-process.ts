@@ -1,7 +1,11 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import type { Writable } from 'node:stream';
 import { settleWithTimeout } from '#main/foundation/time-limit.ts';
+import { SAMPLE_RATE } from '#shared/audio-chunk.ts';
 import { getFFmpegPath } from './ffmpeg.ts';
+
+/** A quarter of a second of 16-bit samples. */
+const WRITE_BYTES = SAMPLE_RATE / 2;
 
 /** How an encoder ended. */
 export interface EncoderEnd {
@@ -21,6 +25,9 @@ export class EncoderProcess {
   readonly #input: Writable;
   #takesSound = true;
   #skippedBytes: number;
+  /** Sound that goes to the encoder together with what follows. */
+  #waiting: Buffer[] = [];
+  #waitingBytes = 0;
 
   /** What it writes begins with `leadSamples` of silence, in whose place the first sound is left out. */
   constructor(args: readonly string[], file: { readonly fd: number }, leadSamples: number) {
@@ -49,26 +56,33 @@ export class EncoderProcess {
 
   /** Completes when the encoder has room for more; false when it had none for the whole time. */
   async write(pcm: Buffer, timeoutMs: number): Promise<boolean> {
-    if (!this.#takesSound || this.#give(pcm)) return true;
+    if (!this.#takesSound || this.#give(pcm, WRITE_BYTES)) return true;
     const drained = new Promise<void>((resolve) => this.#input.once('drain', resolve));
     return (await settleWithTimeout(Promise.race([drained, this.exited]), timeoutMs)) === 'settled';
   }
 
   /** Gives everything at once; it waits in memory until the encoder has taken it. */
   prefill(buffers: readonly Buffer[]): void {
-    for (const pcm of buffers) this.#give(pcm);
+    for (const pcm of buffers) this.#give(pcm, 0);
   }
 
-  #give(pcm: Buffer): boolean {
+  /** Each write wakes the encoder, which costs more than the encoding; so sound waits until there is `atLeast` so much. */
+  #give(pcm: Buffer, atLeast: number): boolean {
     const skipped = Math.min(this.#skippedBytes, pcm.length);
     this.#skippedBytes -= skipped;
-    return skipped === pcm.length || this.#input.write(pcm.subarray(skipped));
+    this.#waiting.push(pcm.subarray(skipped));
+    this.#waitingBytes += pcm.length - skipped;
+    if (this.#waitingBytes === 0 || this.#waitingBytes < atLeast) return true;
+    const together = Buffer.concat(this.#waiting);
+    this.#waiting = [];
+    this.#waitingBytes = 0;
+    return this.#input.write(together);
   }
 
   /** Lets it write out what it has; kills it when that takes too long. */
   async finish(timeoutMs: number): Promise<void> {
     this.#takesSound = false;
-    this.#input.end();
+    this.#input.end(Buffer.concat(this.#waiting));
     if ((await settleWithTimeout(this.exited, timeoutMs)) === 'settled') return;
     console.error(`FFmpeg did not stop within ${timeoutMs}ms; preserving flushed audio`);
     await this.kill(timeoutMs);
