@@ -11,6 +11,7 @@ import { createSecrets } from '#platform/secrets/key-file.ts';
 import { setupAuthHandlers } from './accounts/session-operations.ts';
 import { startAccounts } from './accounts/start-accounts.ts';
 import { connectAudioSystem } from './audio/audio-system.ts';
+import { finishInterruptedRecordings } from './audio/interrupted-recordings.ts';
 import { finishLeftFilms, startScreenRecording } from './audio/screen-recording-operations.ts';
 import { startDatabase } from './database/database.ts';
 import { configureRecordingPlayback } from './database/recording-playback.ts';
@@ -263,7 +264,11 @@ const services: Record<string, (app: Running) => unknown> = {
     desktop.system.onResume(() => service.renewWebSocket());
     void startAnnouncements();
   },
-  leftFilms: () => void finishLeftFilms(),
+  async interruptedRecordings() {
+    await finishInterruptedRecordings();
+    // They are joined to the sound of their recordings.
+    void finishLeftFilms();
+  },
   unrecordedFiles: () => removeUnrecordedFiles(),
   noteMemos: () => normalizeNoteMemosAndReport(deviceDataStore, 'store_open'),
 };

@@ -1,7 +1,5 @@
-import { execFileSync, spawn } from 'node:child_process';
-import { once } from 'node:events';
+import { execFileSync } from 'node:child_process';
 import { existsSync, readFileSync, statSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createTestLibrary, type TestLibrary } from '#main/notes/test-library.ts';
@@ -66,42 +64,6 @@ test('sound keeps its place whatever ends or stops an encoder', async () => {
     isAppended: false,
   });
   expectBeeps(filePath, secondsFrom(0, 20));
-});
-
-test('a recording can be played, and goes on, after the whole program was killed', async () => {
-  const program = spawn(
-    process.execPath,
-    [join(import.meta.dirname, 'fixtures', 'record-until-killed.ts'), library.path('../user')],
-    { stdio: ['ignore', 'pipe', 'inherit'] },
-  );
-  let said = '';
-  program.stdout.setEncoding('utf8').on('data', (text) => {
-    said += text;
-  });
-  await wait(2000);
-  program.kill('SIGKILL');
-  await once(program, 'exit');
-  const filePath = said.split('\n').find((line) => line.startsWith('/')) as string;
-  // The encoder writes out what it had been given.
-  await vi.waitFor(() => expect(writerOf(filePath)).toBeNull(), 5000);
-
-  const beeps = findBeeps(filePath);
-  expect(beeps.length).toBeGreaterThan(5);
-  const seconds = statSync(filePath).size / 12_000;
-  expect(beeps.length).toBe(Math.ceil(seconds - 0.1));
-
-  await recorder.start({
-    noteId: 'note',
-    existingFilePath: filePath,
-    existingDurationSamples: seconds * SAMPLE_RATE,
-  });
-  await record(3);
-  const result = await recorder.stop();
-  expect(result).toMatchObject({ isAppended: true, duration: seconds + 3 });
-  expect(findBeeps(filePath).slice(-2)).toEqual([
-    expect.closeTo((seconds + 1) * 1000, -1),
-    expect.closeTo((seconds + 2) * 1000, -1),
-  ]);
 });
 
 test('an AAC recording goes on in its own rate and channels, also past a killed encoder', async () => {

@@ -95,6 +95,8 @@ export class AudioRecordingService {
     const operation = ++this.#operation;
     this.#phase = 'starting';
     this.#session = null;
+    // That of an earlier recording is wrong for this one.
+    this.#anchor = null;
     const assertCurrent = () => {
       if (operation !== this.#operation) throw new Error('Audio recorder start cancelled');
     };

@@ -1,16 +1,20 @@
-import { execFileSync } from 'node:child_process';
-import { existsSync, readFileSync, statSync, writeFileSync } from 'node:fs';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { execFileSync, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { acquireNoteWork } from '#main/database/note-work.ts';
 import { NoteComponentsRepository } from '#main/notes/components/note-components-repository.ts';
 import { createTestLibrary, type TestLibrary } from '#main/notes/test-library.ts';
 import { listTranscriptGaps, recordTranscriptGap } from '#main/notes/transcripts/transcript-gaps.ts';
 import { getExistingEntries, replaceEntries } from '#main/notes/transcripts/transcript-store.ts';
 import { deleteRecordingAudioRange, type TranscriptLine } from './audio-range-cut.ts';
+import { finishInterruptedRecordings } from './interrupted-recordings.ts';
 import { getAudioRecordingService } from './live-encoder.ts';
 import { RecordingArtifactService } from './recording-artifacts.ts';
 import { findCanonicalRecordingFile, readRecordingDurationMs } from './recording-file.ts';
-import { beepChunk, CHUNKS_PER_SECOND, findBeeps } from './test-sound.ts';
+import { beepChunk, CHUNKS_PER_SECOND, findBeeps, writerOf } from './test-sound.ts';
 
 let library: TestLibrary;
 let service: RecordingArtifactService;
@@ -76,6 +80,33 @@ test('a note’s sessions share one file, and a cancelled one leaves no trace', 
   const { r2_key } = library.database.prepare('SELECT r2_key FROM file_refs').get() as { r2_key: string };
   expect(r2_key).toContain('__local__');
   expect(await service.stopRecording()).toEqual({ status: 'not_recording' });
+});
+
+test('after the whole program was killed the note has its recording, which goes on', async () => {
+  const program = spawn(
+    process.execPath,
+    [join(import.meta.dirname, 'fixtures', 'record-until-killed.ts'), library.path('../user')],
+    { stdio: ['ignore', 'ignore', 'inherit'] },
+  );
+  await wait(2500);
+  program.kill('SIGKILL');
+  await once(program, 'exit');
+  const [name = ''] = readdirSync(library.path('recordings'));
+  const filePath = library.path(`recordings/${name}`);
+  // The encoder writes out what it had been given.
+  await vi.waitFor(() => expect(writerOf(filePath)).toBeNull(), 5000);
+
+  await finishInterruptedRecordings();
+  expect(readdirSync(library.path('recordings'))).toEqual([name]);
+  expect(await findCanonicalRecordingFile('note')).toBe(filePath);
+  const seconds = ((await readRecordingDurationMs(filePath)) ?? 0) / 1000;
+  const beeps = findBeeps(filePath);
+  expect(beeps.length).toBeGreaterThan(5);
+  expect(beeps).toHaveLength(Math.ceil(seconds - 0.1));
+
+  expect((await record(2)).offsetMs).toBe(seconds * 1000);
+  await service.stopRecording();
+  expect(findBeeps(filePath).at(-1)).toBeCloseTo((seconds + 1) * 1000, -1);
 });
 
 test('a cancelled new recording takes its component and file along', async () => {

@@ -2,6 +2,7 @@ import { basename } from 'node:path';
 import { NoteComponentsRepository } from '#main/notes/components/note-components-repository.ts';
 import { refreshFileArtifactsAfterWrite } from '#main/notes/files/file-artifacts.ts';
 import type { AudioChunk } from '#shared/audio-chunk.ts';
+import { markRecording } from './interrupted-recordings.ts';
 import {
   type AudioRecordingService,
   getAudioRecordingService,
@@ -40,6 +41,7 @@ export class RecordingArtifactService {
   /** An imported recording is still being turned into one that can go on. */
   #isPreparing = false;
   #priorDurationMs: number | null = null;
+  #removeMark = () => {};
   readonly #failureListeners = new Set<(error: Error) => void>();
 
   async startRecording(
@@ -70,6 +72,7 @@ export class RecordingArtifactService {
         });
         if (operationId !== this.#operationId) await recorder.abort();
         assertWanted();
+        this.#removeMark = markRecording(noteId, startResult.filePath);
         this.#startResult = startResult;
         return startResult;
       };
@@ -193,7 +196,10 @@ export class RecordingArtifactService {
       await this.#writes;
       const writeError = this.#writeError;
       recording = await recorder.stop();
-      if (!recording) return writeError ? { status: 'failed', error: writeError } : NOT_RECORDING;
+      if (!recording) {
+        if (this.#abortRequested) return NOT_RECORDING;
+        return { status: 'failed', error: writeError ?? new Error('The recording file is gone') };
+      }
 
       if (await rollBackWhenAborted()) return NOT_RECORDING;
       console.log(
@@ -277,6 +283,8 @@ export class RecordingArtifactService {
   }
 
   #reset(): void {
+    this.#removeMark();
+    this.#removeMark = () => {};
     this.#isPreparing = false;
     this.#priorDurationMs = null;
     this.#recorder = null;

@@ -5,7 +5,7 @@ import type { EditorMediaImportRequest, EditorMediaImportResult } from '#bridge/
 import { getStoragePath } from '#main/database/paths.ts';
 import { PORTABLE_EDITOR_IMAGE_MIME_TYPES } from '#shared/notes/editor-media.ts';
 import { writeImageOriginal } from '../files/image-originals.ts';
-import { extensionOf, lastPathPart } from '../files/stored-files.ts';
+import { extensionOf, lastPathPart, titleOf } from '../files/stored-files.ts';
 import {
   type EditorImageScope,
   prepareChatImageReference,
@@ -17,6 +17,8 @@ import { createEditorMediaUrl } from './editor-media-path.ts';
 type MediaFile = Pick<EditorMediaImportRequest, 'data' | 'mimeType' | 'originalName'>;
 
 const NAME_ATTEMPTS = 5;
+/** File systems take 255 bytes, and a letter may have three. */
+const LONGEST_TITLE = 60;
 
 /** Takes in what the user puts into a note or a chat. */
 export class EditorMediaStorageService {
@@ -104,8 +106,13 @@ async function register(
   return reference;
 }
 
+/** Begins like the user's own name: a download proposes it. */
 function buildStoredFileName(file: MediaFile): string {
-  return randomUUID() + resolveStoredExtension(file);
+  const title = titleOf(file.originalName)
+    .replace(/[\\/:*?"<>|\p{Cc}]/gu, ' ')
+    .slice(0, LONGEST_TITLE)
+    .trim();
+  return `${title} ${randomUUID().slice(0, 8)}${resolveStoredExtension(file)}`.trim();
 }
 
 const EXTENSIONS: Readonly<Record<string, string>> = {
