@@ -54,7 +54,7 @@ export interface Settings {
   autoSaveInterval: number;
   meetingNotificationsEnabled: boolean;
   recordingChipEnabled: boolean;
-  recordingShortcut: ShortcutSetting;
+  recordingShortcut: RecordingShortcutSetting;
   recordingShortcutIntroSeen: boolean;
   agentAppsIntroSeen: boolean;
   autoSummarizeAfterRecording: boolean;
@@ -65,7 +65,8 @@ export interface Settings {
   openAiCompatibleApiUrl: string;
   openAiCompatibleApiKey: string;
   transcription: TranscriptionSettings;
-  quickTranscribe: ShortcutSetting;
+  /** The keys of dictation, written in the same way. */
+  quickTranscribe: { enabled: boolean; shortcut: string };
   calendar: { visibleCalendarIds: string[] | null };
   codex: { enabled: boolean; cwd: string; fullAccess: boolean };
   claude: { enabled: boolean };
@@ -75,7 +76,7 @@ export interface Settings {
   lastRunVersion?: string;
 }
 
-export interface ShortcutSetting {
+export interface RecordingShortcutSetting {
   enabled: boolean;
   /** Modifiers and a key joined by "+", or one modifier, which is then tapped twice. */
   shortcut: string;

@@ -46,6 +46,12 @@ export type LectureNoteUpdates = v.InferInput<typeof updates>;
 const calendarEvent = v.object({ eventId: v.string(), title, start: time, end: time });
 export type CalendarEventNote = v.InferInput<typeof calendarEvent>;
 
+export interface CalendarEventNoteResult {
+  note: LectureNote;
+  /** False when the event had a note already. */
+  created: boolean;
+}
+
 const generateTitleOptions = v.object({
   /** Replaces a title that the user gave. */
   force: v.optional(v.boolean()),
@@ -60,7 +66,7 @@ const titleEditingSession = v.string();
 
 export const lectureNotesOperations = accountData({
   create: operation([newNote]).answers<LectureNote>(),
-  findOrCreateForCalendarEvent: operation([calendarEvent]).answers<{ note: LectureNote; created: boolean }>(),
+  findOrCreateForCalendarEvent: operation([calendarEvent]).answers<CalendarEventNoteResult>(),
   getById: operation([id]).answers<LectureNote | null>(),
   getWithComponents: operation([id]).answers<(LectureNote & { components: NoteComponentRow[] }) | null>(),
   /** Null: the notes at the top level. */

@@ -1,7 +1,7 @@
 import { createDomainHandlers } from '#bridge/server/registry.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import type { App } from '#main/foundation/app.ts';
-import { getSupportedUserLanguage } from '#main/foundation/settings/language.ts';
+import { getLegacyKeywordRecoveryCopy } from '#main/foundation/settings/dialog-copies.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import {
   getExtraAiModel,
@@ -16,7 +16,6 @@ import {
 } from '#main/notes/keywords/keyword-prompt.ts';
 import { getCombinedSlidesTextFromComponents } from '#main/notes/slides/slides-text.ts';
 import type { DesktopWindow } from '#platform/desktop/desktop.ts';
-import { coreDialogTexts } from '#resources/texts/core-dialogs.ts';
 import { noteTitleOrFallback } from '#shared/notes/note-title.ts';
 
 type Needs = Pick<App, 'program' | 'desktop' | 'windowOf'>;
@@ -119,7 +118,7 @@ async function confirmRestoring(
 ): Promise<boolean> {
   const account = getAccountOperationContext();
   const note = await DatabaseService.getInstance().lectureNotes.getLectureNoteById(noteId);
-  const texts = coreDialogTexts('legacyKeywordRecovery', getSupportedUserLanguage(program));
+  const texts = getLegacyKeywordRecoveryCopy(program);
   const label = account?.accountId === null ? texts.device : signedInEmail();
   if (!parent || !account || !note || !label) return false;
   const answer = await desktop.dialogs.messageBox({

@@ -17,7 +17,7 @@ import {
 import { FileText, Folder } from 'lucide-react';
 import { createContext, type ReactNode, useCallback, useContext, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { noteTitleOrFallback } from '#shared/notes/note-title.ts';
+import { getNoteDisplayName } from '#shared/notes/note-title.ts';
 import { cn } from '../kit/class-names.ts';
 import { showErrorToast } from '../kit/toast.tsx';
 import { getAccountDataApi } from '../shell/account-data.ts';
@@ -149,7 +149,7 @@ function DragChip({ node }: { node: SidebarTreeNode }) {
   return (
     <div className="pointer-events-none flex w-fit max-w-60 items-center gap-2 rounded-md bg-popover px-2.5 py-1.5 text-popover-foreground text-sm shadow-overlay">
       <Icon className="size-4 shrink-0 text-muted-foreground" aria-hidden />
-      <span className="truncate">{noteTitleOrFallback(node.name, t('titleDefault'))}</span>
+      <span className="truncate">{getNoteDisplayName(node.name, t('titleDefault'))}</span>
     </div>
   );
 }

@@ -3,7 +3,7 @@ import { FileText, FileX, LoaderCircle, Trash2 } from 'lucide-react';
 import { type ReactNode, useCallback, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { EmptyNoteCleanupCandidate } from '#shared/notes/lecture-note.ts';
-import { noteTitleOrFallback } from '#shared/notes/note-title.ts';
+import { getNoteDisplayName } from '#shared/notes/note-title.ts';
 import { formatDateFull } from '#shared/texts/dates.ts';
 import {
   AlertDialog,
@@ -195,7 +195,7 @@ function CandidateRow({ note, onOpen }: { note: EmptyNoteCleanupCandidate; onOpe
       className="flex h-9 w-full items-center gap-2 rounded-md px-3 text-left text-sm outline-none hover:bg-accent focus-visible:ring-2 focus-visible:ring-ring"
     >
       <FileText className="size-4 shrink-0 text-muted-foreground" aria-hidden />
-      <span className="min-w-0 flex-1 truncate">{noteTitleOrFallback(note.title, t('titleDefault'))}</span>
+      <span className="min-w-0 flex-1 truncate">{getNoteDisplayName(note.title, t('titleDefault'))}</span>
       <span className="shrink-0 text-muted-foreground text-xs tabular-nums">
         {formatDateFull(note.lecture_date)}
       </span>

@@ -90,7 +90,8 @@ const newestCreatedFirst: CompareNotes = ({ originalData: a }, { originalData: b
   return arePlain ? latestFirst(a.created_at, b.created_at) : createdAtTime(b) - createdAtTime(a);
 };
 
-const dayOf = (node: NoteNode) => toDateOnly(node.originalData.lecture_date);
+const dayOf = (note: NoteNode | ListedNote) =>
+  toDateOnly('originalData' in note ? note.originalData.lecture_date : note.lecture_date);
 
 function latestFirst(a: string, b: string): number {
   return a === b ? 0 : a < b ? 1 : -1;
@@ -191,9 +192,14 @@ export function buildDateSortedData(
   };
 }
 
+/** The notes of each day. Days and notes stay in the order in which they come. */
+export function groupNotesByDate<N extends NoteNode | ListedNote>(notes: readonly N[]): Map<string, N[]> {
+  return Map.groupBy(notes, dayOf);
+}
+
 export function groupNoteNodesByDate(nodes: readonly NoteNode[], t: TextLookup): NoteDateGroup[] {
   const now = new Date();
-  return [...Map.groupBy(nodes, dayOf)]
+  return [...groupNotesByDate(nodes)]
     .map(([date, notes]) => ({
       label: getDateLabel(date, t, now),
       date,

@@ -1,11 +1,12 @@
 import type {
   CalendarEventNote,
+  CalendarEventNoteResult,
   GenerateTitleOptions,
   GenerateTitleResult,
 } from '#bridge/contract/lecture-notes.ts';
 import { createDomainHandlers } from '#bridge/server/registry.ts';
 import { trackEvent } from '#main/telemetry/analytics.ts';
-import type { EmptyNoteCleanupResult, LectureNote } from '#shared/notes/lecture-note.ts';
+import type { EmptyNoteCleanupResult } from '#shared/notes/lecture-note.ts';
 import { getLocalDateString } from '#shared/texts/dates.ts';
 import { DatabaseService } from '../database-service.ts';
 import { deleteLectureNoteSafely } from './safe-delete.ts';
@@ -53,7 +54,7 @@ async function findOrCreateForCalendarEvent({
   title,
   start,
   end,
-}: CalendarEventNote): Promise<{ note: LectureNote; created: boolean }> {
+}: CalendarEventNote): Promise<CalendarEventNoteResult> {
   const { lectureNotes } = DatabaseService.getInstance();
   try {
     const existing = await lectureNotes.getLectureNoteByCalendarEventId(eventId);

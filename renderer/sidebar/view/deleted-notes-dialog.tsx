@@ -4,7 +4,7 @@ import { type ReactNode, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
 import type { NoteTrashItem } from '#shared/notes/lecture-note.ts';
-import { noteTitleOrFallback } from '#shared/notes/note-title.ts';
+import { getNoteDisplayName } from '#shared/notes/note-title.ts';
 import { formatDateFull, getLocalDateString } from '#shared/texts/dates.ts';
 import { Button } from '../../kit/button.tsx';
 import { useConfirmDialog } from '../../kit/confirm-dialog.tsx';
@@ -132,7 +132,7 @@ function DeletedNote({
 }) {
   const { t } = useTranslation('common');
   const { t: tModal } = useTranslation('modal');
-  const title = noteTitleOrFallback(item.title, tModal('titleDefault'));
+  const title = getNoteDisplayName(item.title, tModal('titleDefault'));
   const date = formatDateFull(getLocalDateString(new Date(item.deletedAt)));
   const days = Math.max(0, Math.ceil((Date.parse(item.expiresAt) - Date.now()) / DAY_MS));
   return (
