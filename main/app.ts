@@ -11,7 +11,9 @@ import { createSecrets } from '#platform/secrets/key-file.ts';
 import { setupAuthHandlers } from './accounts/session-operations.ts';
 import { startAccounts } from './accounts/start-accounts.ts';
 import { connectAudioSystem } from './audio/audio-system.ts';
+import { setupSystemAudioHandlers } from './audio/device-operations.ts';
 import { finishInterruptedRecordings } from './audio/interrupted-recordings.ts';
+import { setupRecordingHandlers } from './audio/recording-file-operations.ts';
 import { finishLeftFilms, startScreenRecording } from './audio/screen-recording-operations.ts';
 import { startDatabase } from './database/database.ts';
 import { configureRecordingPlayback } from './database/recording-playback.ts';
@@ -125,8 +127,8 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
   shutdown.add('transcription', () => speech.closePipeline());
 
   markSupportStartupStage('window');
-  registerOperations(app);
   connectAudioSystem(createAudioSystem());
+  registerOperations(app);
   registerEditorMediaProtocol(windows.bridge);
   const meetingVideos = startScreenRecording(desktop);
   shutdown.add('transcription', () => meetingVideos.close());
@@ -211,6 +213,8 @@ function registerOperations(app: Running): void {
     dismissSummaryNotification: dismissSummaryDoneNotification,
     deleteSharesOfNotes,
   });
+  setupRecordingHandlers(app);
+  setupSystemAudioHandlers(app);
   setupUpdateHandlers(app.updater);
 }
 

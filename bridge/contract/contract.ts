@@ -9,6 +9,7 @@ import { type AuthEvents, authOperations, type WorkspacesEvents, workspacesOpera
 import { type ActionsEvents, actionsOperations } from './actions.ts';
 import { analyticsOperations } from './analytics.ts';
 import { type AppEvents, appOperations } from './app.ts';
+import { audioDevicesOperations, permissionsOperations } from './audio-devices.ts';
 import { type ContextMenuEvents, contextMenuOperations } from './context-menu.ts';
 import { type DesktopSyncEvents, desktopSyncOperations } from './desktop-sync.ts';
 import { editorMediaOperations } from './editor-media.ts';
@@ -40,6 +41,7 @@ const declared = {
   actions: actionsOperations,
   analytics: analyticsOperations,
   app: appOperations,
+  audioDevices: audioDevicesOperations,
   auth: authOperations,
   context: contextOperations,
   contextMenu: contextMenuOperations,
@@ -52,6 +54,7 @@ const declared = {
   noteComponents: noteComponentsOperations,
   noteTrash: noteTrashOperations,
   notifications: notificationsOperations,
+  permissions: permissionsOperations,
   recording: recordingOperations,
   screenRecording: screenRecordingOperations,
   sidebar: sidebarOperations,

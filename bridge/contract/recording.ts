@@ -1,7 +1,43 @@
-import { accountData } from './operation.ts';
+import * as v from 'valibot';
+import { accountData, operation } from './operation.ts';
 import { transcriptionOperations } from './transcription.ts';
 
-/** Recordings of notes; windows may address these to any account that is signed in. */
+const componentId = v.string();
+const noteId = v.string();
+const milliseconds = v.number();
+/** A line of the transcript, named by its times: its place in the list moves while others write. */
+const transcriptLine = v.object({ createdAt: v.number(), relativeStart: v.optional(v.number()) });
+
+export interface OperationFailure {
+  success: false;
+  error: string;
+}
+
+export type RecordingFilePathResult = { success: true; filePath: string; fileUrl: string } | OperationFailure;
+export type RecordingExportResult = { success: true; canceled?: true } | OperationFailure;
+export type RecordingMetadataResult =
+  { success: true; metadata: { /** Seconds. */ duration: number; fileSize: number } } | OperationFailure;
+/** `recordingDeleted`: nothing was left of it. */
+export type RecordingAudioCutResult = { success: true; recordingDeleted?: true } | OperationFailure;
+
+/**
+ * Recordings of notes; windows may address these to any account that is signed in. What is asked of a recording that
+ * isn't on this device is answered for another one of its note.
+ */
 export const recordingOperations = accountData({
   startRecording: transcriptionOperations.startRecording,
+  /** `fileUrl` is for `mediaAddress`; it holds as long as the account may play the recording. */
+  getFilePath: operation([componentId]).answers<RecordingFilePathResult>(),
+  /** Lets the user choose where a copy goes. */
+  exportFile: operation([componentId]).answers<RecordingExportResult>({ windowOnly: true }),
+  /** Whether the recording itself is on this device. */
+  fileExists: operation([componentId]).answers<boolean>(),
+  getMetadata: operation([componentId]).answers<RecordingMetadataResult>(),
+  /** With a line, that line goes too and the others move with their sound. */
+  deleteAudioRange: operation([
+    noteId,
+    milliseconds,
+    milliseconds,
+    v.optional(transcriptLine),
+  ]).answers<RecordingAudioCutResult>(),
 });

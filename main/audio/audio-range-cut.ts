@@ -1,4 +1,5 @@
 import { rm } from 'node:fs/promises';
+import type { RecordingAudioCutResult } from '#bridge/contract/recording.ts';
 import { acquireNoteWork } from '#main/database/note-work.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import { NoteComponentsRepository } from '#main/notes/components/note-components-repository.ts';
@@ -15,9 +16,6 @@ import { newRecordingPath } from './recording-names.ts';
 
 /** A cut that leaves no more than this at either end takes the whole recording. */
 const FULL_FILE_EPSILON_MS = 500;
-
-export type RecordingAudioCutResult =
-  { success: true; recordingDeleted?: true } | { success: false; error: string };
 
 /** Names a line of the transcript by its times: its place in the list moves while others write. */
 export type TranscriptLine = Pick<TranscriptEntry, 'createdAt' | 'relativeStart'>;
