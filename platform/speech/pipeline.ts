@@ -8,6 +8,9 @@ import type { NativePipelineConfig, SpeechPipeline, SpeechSession } from './spee
 /** Models that this processor can't follow live; asked once for as long as Orvo runs. */
 const tooSlow = new Set<string>();
 
+/** Models that nobody uses would keep half a gigabyte; loading them again takes about a second. */
+const IDLE_MS = 5 * 60_000;
+
 export type HelperEvent = Extract<FromHelper, { event: string }>;
 
 /** The models in a helper process, which is started anew when it dies. */
@@ -17,12 +20,14 @@ export class HelperPipeline implements SpeechPipeline {
   #helper: Promise<SpeechHelper>;
   #current: SpeechHelper | null = null;
   #session: HelperSession | null = null;
+  #idle: NodeJS.Timeout | undefined;
   #isClosed = false;
 
   static async load(config: NativePipelineConfig): Promise<HelperPipeline> {
     const pipeline = new HelperPipeline(config);
     try {
       await pipeline.#helper;
+      pipeline.rest();
     } catch (error) {
       pipeline.close();
       throw error;
@@ -81,8 +86,16 @@ export class HelperPipeline implements SpeechPipeline {
   createSession(): SpeechSession {
     if (this.#isClosed) throw new Error('The speech pipeline is closed');
     if (this.#session && !this.#session.isClosed) throw new Error('A speech session runs already');
+    clearTimeout(this.#idle);
     this.#session = new HelperSession(this);
     return this.#session;
+  }
+
+  /** Nobody needs the process now; the next session starts one when it has been ended meanwhile. */
+  rest(): void {
+    clearTimeout(this.#idle);
+    this.#idle = setTimeout(() => this.#current?.stop(), IDLE_MS);
+    this.#idle.unref();
   }
 
   setLanguage(language: string): void {
@@ -101,6 +114,7 @@ export class HelperPipeline implements SpeechPipeline {
 
   close(): void {
     this.#isClosed = true;
+    clearTimeout(this.#idle);
     this.#session?.cancel();
     this.#current?.stop();
     this.#events.clear();

@@ -110,6 +110,7 @@ export class HelperSession implements SpeechSession {
     this.#isClosed = true;
     this.#stopListening();
     this.#events.clear();
+    this.#pipeline.rest();
     const host = this.#host;
     if (!host || host.hasEnded) return;
     const watchdog = setTimeout(() => host.stop(), CLOSE_TIMEOUT_MS);

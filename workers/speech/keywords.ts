@@ -5,6 +5,10 @@
 
 /** Shorter words have too many others near them. */
 const SHORTEST_KEYWORD = 5;
+/** Words of a keyword, and how many more it may have been heard as. */
+const MOST_WORDS = 4;
+const MORE_WORDS = 2;
+const LONGEST_PHRASE = MOST_WORDS + MORE_WORDS;
 /** How far two words may sound apart, by the length of the keyword. */
 const NEAR = 0.22;
 /** A keyword that was heard as several words has to come closer. */
@@ -37,16 +41,20 @@ export class KeywordCorrector {
     this.#keywords = [...texts]
       .filter((text) => text.replaceAll(/[^\p{L}\p{N}]/gu, '').length >= SHORTEST_KEYWORD || isHangul(text))
       .map((text) => ({ text, sound: soundOf(text), words: text.split(' ').length }))
-      .filter(({ sound, words }) => sound.length >= SHORTEST_KEYWORD - 1 && words <= 4);
+      .filter(({ sound, words }) => sound.length >= SHORTEST_KEYWORD - 1 && words <= MOST_WORDS);
   }
 
   correct(text: string): string {
     if (this.#keywords.length === 0) return text;
     const words = [...text.matchAll(/[\p{L}\p{N}]+(?:['’-][\p{L}\p{N}]+)*/gu)];
+    const isCommon = words.map(([word]) => this.#isCommon(word.toLowerCase()));
+    // Nearly all speech: nothing in it could be a keyword.
+    if (isCommon.every(Boolean)) return text;
     let corrected = '';
     let done = 0;
     for (let index = 0; index < words.length; ) {
-      const found = this.#find(text, words, index);
+      const isOrdinary = isCommon.slice(index, index + LONGEST_PHRASE).every(Boolean);
+      const found = isOrdinary ? null : this.#find(text, words, index);
       if (!found) {
         index++;
         continue;
@@ -63,7 +71,7 @@ export class KeywordCorrector {
   #find(text: string, words: RegExpExecArray[], index: number) {
     let best: { keyword: string; count: number; end: number; distance: number } | null = null;
     for (const keyword of this.#keywords) {
-      for (const count of [keyword.words, keyword.words + 1, keyword.words + 2]) {
+      for (let count = keyword.words; count <= keyword.words + MORE_WORDS; count++) {
         const heard = words.slice(index, index + count);
         const last = heard.at(-1);
         if (!last || heard.length < count) break;

@@ -23,6 +23,8 @@ export interface Models {
   readonly printer?: VoicePrinter;
   readonly changes?: SpeakerChanges;
   readonly keepsSilence: boolean;
+  /** Soft speech is made louder. */
+  readonly controlsGain: boolean;
 }
 
 export async function loadModels(
@@ -45,6 +47,7 @@ export async function loadModels(
   return {
     vadPath: vadModelPath,
     keepsSilence: !config.silenceDisposalEnabled,
+    controlsGain: config.agcEnabled,
     whisper,
     cloud,
     writer: cloud ?? (whisper && prompt && decoder ? withKeywords(whisper, prompt, decoder) : whisper),

@@ -1,5 +1,6 @@
 import type { FinalSpeakers, FromHelper, SessionStart } from '#platform/speech/messages.ts';
 import { SAMPLE_RATE } from '#shared/audio-chunk.ts';
+import { GainControl } from './gain.ts';
 import type { Models } from './models.ts';
 import { SpeakerSorter } from './speakers.ts';
 import { SpeechFinder, type SpeechPiece } from './speech-finder.ts';
@@ -11,6 +12,7 @@ export class Session {
   readonly #send: (message: FromHelper) => void;
   readonly #finder: SpeechFinder;
   readonly #sorter: SpeakerSorter | null;
+  readonly #gain: GainControl | null;
   readonly #stopped = new AbortController();
   /** Found, and not yet settled. */
   #waiting: SpeechPiece[] = [];
@@ -20,6 +22,7 @@ export class Session {
     this.#models = models;
     this.#send = send;
     this.#finder = new SpeechFinder({ model: models.vadPath, position, keepsSilence: models.keepsSilence });
+    this.#gain = models.controlsGain ? new GainControl() : null;
     this.#sorter = models.printer ? new SpeakerSorter() : null;
     for (const { print, duration } of pieces) this.#sorter?.add(print, duration);
     this.#sorter?.sort();
@@ -31,7 +34,7 @@ export class Session {
    */
   async push(samples: Float32Array): Promise<number> {
     await this.#work();
-    this.#take(this.#finder.push(samples));
+    this.#take(this.#finder.push(this.#gain?.apply(samples) ?? samples));
     // A failure now belongs to the next push: this sound is in.
     await this.#work().catch(() => {});
     return this.#settledTo;

@@ -1,0 +1,155 @@
+import { copyFileSync, mkdtempSync, rmSync, truncateSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterEach, beforeAll, expect, it, vi } from 'vitest';
+import { type Lecture, readLecture, textOf, wordErrorRate, wrongSpeakerRate } from '#tests/lecture.ts';
+import { type ServiceServer, startServiceServer } from '#tests/services/server.ts';
+import { HelperPipeline } from './pipeline.ts';
+import type { NativePipelineConfig, SpeechSession } from './speech.ts';
+
+const models = path.resolve(import.meta.dirname, '../../resources/models');
+const model = (name: string) => path.join(models, name);
+
+const config: NativePipelineConfig = {
+  segModelPath: model('speaker-segmentation.onnx'),
+  embModelPath: model('speaker-print.onnx'),
+  whisperModelPath: model('whisper-decoder.onnx'),
+  vadModelPath: model('voice-activity.onnx'),
+  language: 'en',
+  noPrints: true,
+  agcEnabled: true,
+  silenceDisposalEnabled: true,
+  backend: { type: 'vulkan' },
+};
+
+/** The first half minute: two speakers, six turns. */
+let lecture: Lecture;
+let pipeline: HelperPipeline | undefined;
+let service: ServiceServer | undefined;
+
+beforeAll(() => {
+  const { samples, turns, sentences } = readLecture();
+  const seconds = 32.2;
+  lecture = {
+    samples: samples.slice(0, seconds * 16_000),
+    turns: turns.filter(({ to }) => to < seconds),
+    sentences: sentences.filter(({ end }) => end < seconds),
+  };
+});
+afterEach(async () => {
+  pipeline?.close();
+  await service?.stop();
+  service = undefined;
+});
+
+async function open(change: Partial<NativePipelineConfig> = {}): Promise<SpeechSession> {
+  pipeline = await HelperPipeline.load({ ...config, ...change });
+  return pipeline.createSession();
+}
+
+async function push(session: SpeechSession, samples: Float32Array): Promise<void> {
+  for (let place = 0; place < samples.length; place += 16_000) {
+    await session.push(samples.slice(place, place + 16_000));
+  }
+}
+
+it('writes down who says what, and goes on where a helper died', async () => {
+  const session = await open({ prompt: 'stomata' });
+  const told: number[] = [];
+  session.on('segments', (segments) => told.push(segments.length));
+  const middle = 15 * 16_000;
+  await push(session, lecture.samples.slice(0, middle));
+  expect(told.length).toBeGreaterThan(2);
+  const { pid } = pipeline as HelperPipeline;
+  process.kill(pid as number, 'SIGKILL');
+  await push(session, lecture.samples.slice(middle));
+
+  const { segments, speakerProfiles, gaps } = await session.finalize();
+  const text = segments.map((segment) => segment.text).join(' ');
+  expect(wordErrorRate(textOf(lecture), text)).toBeLessThan(0.08);
+  expect(text).toContain('stomata');
+  expect(wrongSpeakerRate(lecture, segments)).toBeLessThan(0.02);
+  expect(speakerProfiles?.map(({ speaker, embedding }) => [speaker, embedding.length])).toEqual([
+    ['SPEAKER_00', 192],
+    ['SPEAKER_01', 192],
+  ]);
+  expect(gaps).toBeUndefined();
+  expect(pipeline?.pid).not.toBe(pid);
+});
+
+it('hears people who answer without a pause, who never pause, and who are far away', async () => {
+  // All turns directly after each other, each without its own pauses, and as soft as from the other end of a room.
+  const session = await open();
+  const turns = lecture.turns.map(({ from, to }) =>
+    lecture.samples.slice(from * 16_000, Math.min(to, from + 5) * 16_000),
+  );
+  const seconds = turns.reduce((sum, turn) => sum + turn.length, 0) / 16_000;
+  for (const turn of turns)
+    await push(
+      session,
+      turn.map((sample) => 0.01 * sample),
+    );
+  const { segments } = await session.finalize();
+  let start = 0;
+  const dense = lecture.turns.map((turn, index) => {
+    const from = start;
+    start += (turns[index]?.length ?? 0) / 16_000;
+    return { ...turn, from, to: start };
+  });
+  expect(wrongSpeakerRate({ turns: dense }, segments)).toBeLessThan(0.1);
+  expect(segments.reduce((sum, { duration }) => sum + duration, 0)).toBeGreaterThan(0.75 * seconds);
+  expect(Math.max(...segments.map(({ duration }) => duration))).toBeLessThan(25);
+});
+
+it('stops at any moment, and takes the next session', async () => {
+  const session = await open({ transcriptionOnly: true });
+  const pushing = push(session, lecture.samples);
+  await new Promise((resolve) => session.on('segments', resolve));
+  session.cancel();
+  await expect(pushing).rejects.toThrow('Operation cancelled');
+  await expect(session.finalize()).rejects.toThrow('Operation cancelled');
+  await session.close();
+
+  const next = (pipeline as HelperPipeline).createSession();
+  await push(next, lecture.samples.slice(0, 2.6 * 16_000));
+  const { segments } = await next.finalize();
+  expect(segments.map(({ text }) => text).join(' ')).toMatch(/good morning.*everyone/i);
+});
+
+it('refuses a damaged model instead of dying of it', async () => {
+  const folder = mkdtempSync(path.join(tmpdir(), 'orvo-models-'));
+  try {
+    const damaged = path.join(folder, 'voice-activity.onnx');
+    copyFileSync(config.vadModelPath, damaged);
+    truncateSync(damaged, 5000);
+    const digests = { [damaged]: '59892301a48e373121ff29ef512598b4e5ff7ebba1a461e05d490fb3c21b354b' };
+    await expect(open({ vadModelPath: damaged, digests })).rejects.toThrow('damaged');
+    await expect(open({ vadModelPath: path.join(folder, 'none') })).rejects.toThrow('ENOENT');
+  } finally {
+    rmSync(folder, { recursive: true });
+  }
+});
+
+it('has a cloud write, waits for the network while it may, and tells what went wrong', async () => {
+  service = await startServiceServer();
+  const { requests, url } = service;
+  service.on('POST', '/transcribe', () => Response.json({ text: `Part ${requests.length}` }));
+  const backend = { type: 'vulkan-api', apiEndpoint: `${url}/transcribe`, apiAuthToken: 'first' } as const;
+  const session = await open({ backend, whisperModelPath: undefined, transcriptionOnly: true });
+  session.setWaitForNetwork(true);
+  service.disturb('/transcribe', 'drop');
+  const pushing = push(session, lecture.samples.slice(0, 9 * 16_000));
+  await vi.waitFor(() => expect(session.getNetworkStatus().backlogSeconds).toBeGreaterThan(0), 5000);
+  pipeline?.setApiAuthToken('second');
+  await pushing;
+  expect(session.getNetworkStatus()).toEqual({ networkWaitMs: 0, backlogSeconds: 0 });
+  const tokens = requests.map(({ headers }) => headers.get('authorization'));
+  expect([tokens[0], tokens[1]]).toEqual(['Bearer first', 'Bearer second']);
+
+  service.disturb('/transcribe', () => new Response(null, { status: 402 }));
+  await push(session, lecture.samples.slice(9 * 16_000, 13.4 * 16_000));
+  await expect(session.finalize()).rejects.toThrow('CLOUD_TRANSCRIPTION_QUOTA_EXCEEDED');
+  // What the service refused is not lost: the next try brings it.
+  const { segments } = await session.finalize();
+  expect(segments.map(({ start }) => Math.round(start))).toEqual([1, 2, 3, 9]);
+});
