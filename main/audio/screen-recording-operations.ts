@@ -23,7 +23,8 @@ export function startScreenRecording({ filming }: Pick<Desktop, 'filming'>): Scr
   const videos = new ScreenRecordingService({
     getVideosDirectory: () => getStoragePath('videos'),
     film: (sourceId, onPiece) => filming.film(sourceId, onPiece),
-    transcode: async (noteId, request) => transcodeVideoFile(request, await findSound(noteId, request)),
+    transcode: async (noteId, request, signal) =>
+      transcodeVideoFile(request, await findSound(noteId, request), signal),
     persistVideo,
     listVideos,
     deleteVideo,

@@ -63,7 +63,7 @@ const start = () =>
       onPiece = listener;
       return { stop };
     },
-    transcode: (noteId, request) => transcode(noteId, request),
+    transcode: (noteId, request, signal) => transcode(noteId, request, signal),
     persistVideo,
     listVideos,
     deleteVideo,

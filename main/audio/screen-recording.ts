@@ -13,7 +13,7 @@ import { readFilmStart, type TranscodeRequest } from './video-transcode.ts';
 export interface ScreenRecordingDependencies {
   getVideosDirectory(): string;
   film(sourceId: string, onPiece: (piece: Uint8Array) => void): Promise<Film>;
-  transcode(noteId: string, request: TranscodeRequest): Promise<void>;
+  transcode(noteId: string, request: TranscodeRequest, signal: AbortSignal): Promise<void>;
   persistVideo(video: NewVideo): Promise<string>;
   listVideos(noteId: string): Promise<MeetingVideo[]>;
   deleteVideo(noteId: string, componentId: string): Promise<boolean>;
@@ -59,6 +59,7 @@ export interface FinishedVideo {
 export class ScreenRecordingService {
   readonly #use: ScreenRecordingDependencies;
   readonly #sessions = new Map<string, Session>();
+  readonly #closing = new AbortController();
 
   constructor(dependencies: ScreenRecordingDependencies) {
     this.#use = dependencies;
@@ -167,6 +168,7 @@ export class ScreenRecordingService {
     const left = (await readdir(folder).catch(() => [])).filter((name) => name.endsWith(`.mp4${ABOUT}`));
     const notes: string[] = [];
     for (const name of left) {
+      if (this.#closing.signal.aborted) break;
       const outputPath = join(folder, name.slice(0, -ABOUT.length));
       if ([...this.#sessions.values()].some((session) => session.outputPath === outputPath)) continue;
       try {
@@ -175,7 +177,11 @@ export class ScreenRecordingService {
         if (failures >= MOST_FAILURES) continue;
         // Counted before the attempt, which may take the whole program down.
         writeCapture(outputPath, { ...capture, failures: failures + 1 });
-        await this.#build(capture, outputPath);
+        await this.#build(capture, outputPath).catch((error) => {
+          // Quitting is no fault of the film.
+          if (this.#closing.signal.aborted) writeCapture(outputPath, capture);
+          throw error;
+        });
         notes.push(capture.noteId);
       } catch (error) {
         console.error('[ScreenRecording] A film from before could not be finished:', name, error);
@@ -184,8 +190,9 @@ export class ScreenRecordingService {
     return notes;
   }
 
-  /** Films that run are finished at the next start. */
+  /** Films that run, or are just being finished, are finished at the next start. */
   async close(): Promise<void> {
+    this.#closing.abort();
     const sessions = [...this.#sessions.values()];
     this.#sessions.clear();
     await Promise.all(sessions.map(end));
@@ -198,7 +205,7 @@ export class ScreenRecordingService {
     const audioOffsetMs = Math.round(capture.audioOffsetMs + filmedAtMs - capturedAtMs);
     let componentId: string;
     try {
-      await this.#use.transcode(noteId, { inputPath, outputPath, audioOffsetMs });
+      await this.#use.transcode(noteId, { inputPath, outputPath, audioOffsetMs }, this.#closing.signal);
       componentId = await this.#use.persistVideo({
         noteId,
         filePath: outputPath,

@@ -14,6 +14,7 @@ export interface TranscodeRequest {
 export function transcodeVideoFile(
   { inputPath, outputPath, audioOffsetMs }: TranscodeRequest,
   audioPath: string | null,
+  signal?: AbortSignal,
 ): Promise<void> {
   const seconds = (ms: number) => (ms / 1000).toFixed(3);
   // Seeking in a transport stream may miss its only whole picture, so the beginning is decoded and dropped.
@@ -33,7 +34,7 @@ export function transcodeVideoFile(
       ...(audioPath ? ['-c:a', 'aac', '-b:a', '96k'] : ['-an']),
       ...['-movflags', '+faststart', '-y', outputPath],
     ],
-    { inBackground: true, failure: 'Video transcoding failed' },
+    { inBackground: true, failure: 'Video transcoding failed', ...(signal && { signal }) },
   );
 }
 
