@@ -10,3 +10,6 @@ export const BLOCKS_PER_CHUNK = 100;
 
 /** The height of a group that was never seen: about a line of text for each of its blocks. */
 export const UNSEEN_CHUNK_HEIGHT = BLOCKS_PER_CHUNK * 32;
+
+/** More than a window shows. */
+export const FIRST_BLOCKS = 60;

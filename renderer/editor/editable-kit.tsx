@@ -20,6 +20,7 @@ import { copyOnlyContent, writeEquationsAsLatex } from './equations/equation-cli
 import { LIST_RULES } from './list-rules.ts';
 import { findPathsFast } from './node-paths.ts';
 import { PastedPagesPlugin } from './pasted-pages.ts';
+import { pasteInPieces } from './pasted-pieces.ts';
 import { PastedTextPlugin } from './pasted-text.ts';
 import { safeLinkAddress } from './safe-address.ts';
 import { GfmSlashKit } from './slash/slash-kit.ts';
@@ -136,6 +137,7 @@ const LargeUndoPlugin = createPlatePlugin({ key: 'largeUndo' }).overrideEditor(u
 const UndoStepsPlugin = createPlatePlugin({ key: 'undoSteps' }).overrideEditor(undoByPauses);
 
 const CodeColoursPlugin = createPlatePlugin({ key: 'codeColours', decorate: decorateCode });
+const PastedPiecesPlugin = createPlatePlugin({ key: 'pastedPieces' }).overrideEditor(pasteInPieces);
 const TableKeysPlugin = createPlatePlugin({ key: 'tableKeys' }).overrideEditor(tabIntoNewRow);
 const BehindVoidsPlugin = createPlatePlugin({ key: 'behindVoids' }).overrideEditor(writeBehindVoids);
 const TypedCodePlugin = createPlatePlugin({ key: 'typedCode' }).overrideEditor(keepTypedCode);
@@ -159,6 +161,7 @@ export const GfmEditorKit = [
   UndoStepsPlugin,
   WRITING_HABITS,
   TypedCodePlugin,
+  PastedPiecesPlugin,
   PastedTextPlugin,
   BehindVoidsPlugin,
   TableKeysPlugin,

@@ -229,3 +229,29 @@ test('undo takes back what was typed since the last pause', () => {
   vi.useRealTimers();
   expect(steps).toEqual(['one two ', 'one ', '']);
 });
+
+test('a very long paste comes in pieces, keeps its order whatever happens meanwhile, and is undone at once', async () => {
+  vi.stubGlobal('requestAnimationFrame', (draw: () => void) => setTimeout(draw));
+  vi.stubGlobal('cancelAnimationFrame', clearTimeout);
+  const lines = Array.from({ length: 950 }, (_, index) => `line ${index}`);
+  const editor = open([p(text('before after'))]);
+  const read = () => editor.children.map((_, index) => editor.api.string([index]));
+  const pasted = ['before line 0', ...lines.slice(1, -1), 'line 949after'];
+  await settled();
+  editor.tf.select({ path: [0, 0], offset: 7 });
+  editor.tf.insertFragment(lines.map((line) => p(text(line))) as never);
+  expect(editor.children.length).toBeLessThan(200);
+  await vi.waitFor(() => expect(read()).toEqual(pasted));
+  await settled();
+  editor.tf.undo();
+  expect(read()).toEqual(['before after']);
+  editor.tf.redo();
+  expect(read()).toEqual(pasted);
+
+  editor.tf.undo();
+  editor.tf.insertFragment(lines.map((line) => p(text(line))) as never);
+  await settled();
+  editor.tf.insertText('!');
+  await vi.waitFor(() => expect(read()).toEqual([...pasted.slice(0, -1), 'line 949!after']));
+  vi.unstubAllGlobals();
+});

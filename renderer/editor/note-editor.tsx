@@ -1,16 +1,19 @@
 import { createPlateEditor, Plate, type PlateEditor } from 'platejs/react';
-import { type Ref, useEffect, useImperativeHandle, useMemo, useRef } from 'react';
+import { type Ref, useEffect, useImperativeHandle, useMemo, useRef, useState } from 'react';
 import { normalizeRichTextValue } from '#shared/rich-text/normalize.ts';
 import { createEmptyRichTextValue, type RichTextValue } from '#shared/rich-text/value.ts';
 import { createCollabBinding, createCollabPlugin, type NoteCollabConfig } from './collab-binding.ts';
 import { acquireCollabDocLifecycle, releaseCollabDocLifecycle } from './collab-lifecycle.ts';
-import { BLOCKS_PER_CHUNK } from './constants.ts';
+import { BLOCKS_PER_CHUNK, FIRST_BLOCKS } from './constants.ts';
 import { GfmEditorKit } from './editable-kit.tsx';
 import { EditorErrorBoundary } from './editor-error-boundary.tsx';
 import { MarkdownJoiner } from './markdown-joiner.ts';
 import { NoteEditorInner } from './note-editor-inner.tsx';
 import { notifyNoteEditorsChanged } from './note-editor-registry.ts';
+import { finishPaste } from './pasted-pieces.ts';
+import { registerPendingEdit } from './pending-saves.ts';
 import { NoteSearchPlugin } from './search/note-search-plugin.ts';
+import { RichTextView } from './static/rich-text-view.tsx';
 import { emptyEditor, MarkdownStream } from './streamed-markdown.ts';
 import { keepHistory, takeHistory } from './undo/kept-history.ts';
 
@@ -42,7 +45,33 @@ export interface NoteEditorProps {
   contentClassName?: string;
 }
 
-export function NoteEditor({
+/** A long text shows its beginning at once: an editor takes longer to make than the text to read in. */
+export function NoteEditor(props: NoteEditorProps) {
+  const { value, collab, className = '', contentClassName } = props;
+  const [isShownAlone, setIsShownAlone] = useState(!collab && (value?.length ?? 0) > FIRST_BLOCKS);
+  useEffect(() => {
+    if (!isShownAlone) return;
+    // The task after a frame: by then the text is on the screen.
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = () => setIsShownAlone(false);
+    const frame = requestAnimationFrame(() => port2.postMessage(undefined));
+    return () => {
+      cancelAnimationFrame(frame);
+      port1.close();
+    };
+  }, [isShownAlone]);
+  if (!isShownAlone || !value) return <WritableEditor {...props} />;
+  return (
+    <div className={`relative ${className}`}>
+      <RichTextView
+        className={`whitespace-pre-wrap wrap-break-word ${contentClassName}`}
+        value={value.slice(0, FIRST_BLOCKS)}
+      />
+    </div>
+  );
+}
+
+function WritableEditor({
   ref,
   editorId = 'note-editor',
   value,
@@ -58,6 +87,17 @@ export function NoteEditor({
   useCollaboration(editor, editorId, collab);
   useEditorReady(editor, onEditorReady);
   useMarkdownStreaming(ref, editor, enableMarkdownStreaming, isStreaming);
+
+  const latestOnChange = useRef(onChange);
+  latestOnChange.current = onChange;
+  useEffect(() => {
+    const stop = registerPendingEdit(() => finishPaste(editor));
+    return () => {
+      stop();
+      // The rest of a long paste belongs to the text, also when the note is left so soon.
+      if (finishPaste(editor)) latestOnChange.current?.(normalizeRichTextValue(editor.children));
+    };
+  }, [editor]);
 
   const reportChange = () => {
     if (editor.operations.some((operation) => operation.type !== 'set_selection')) notifyNoteEditorsChanged();

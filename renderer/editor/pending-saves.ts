@@ -9,6 +9,15 @@ type Flush = () => unknown;
 /** What is still unsaved after the flush has ended. */
 type ListUnsaved = () => UnsavedText[] | Promise<UnsavedText[]>;
 
+/** What a window still has to write into a text of its own, before that can be saved; true when there was any. */
+type FinishEdit = () => boolean;
+const edits = new Set<FinishEdit>();
+
+export function registerPendingEdit(finish: FinishEdit): () => void {
+  edits.add(finish);
+  return () => edits.delete(finish);
+}
+
 const flushes = new Map<Flush, ListUnsaved | undefined>();
 
 export function registerPendingSave(flush: Flush, listUnsaved?: ListUnsaved): () => void {
@@ -18,6 +27,9 @@ export function registerPendingSave(flush: Flush, listUnsaved?: ListUnsaved): ()
 
 /** Settles when every save has ended; a failed one has told the user itself. Answers what could not be saved. */
 export async function flushAllPendingSaves(): Promise<UnsavedText[]> {
+  const wereUnfinished = [...edits].filter((finish) => finish());
+  // Views hear of the changes in a later task.
+  if (wereUnfinished.length > 0) await new Promise((resolve) => setTimeout(resolve));
   await Promise.allSettled([...flushes.keys()].map(async (flush) => flush()));
   const unsaved = await Promise.allSettled([...flushes.values()].map(async (listUnsaved) => listUnsaved?.()));
   return unsaved.flatMap((texts) => (texts.status === 'fulfilled' ? (texts.value ?? []) : []));

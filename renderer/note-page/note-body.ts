@@ -54,6 +54,7 @@ export class NoteBody {
   private stored: string | undefined;
   /** The revisions that the text was read or saved with, by component; none before the first read. */
   private revisions: ReadonlyMap<string, string> | undefined;
+  private latest: RichTextValue | undefined;
   private unsaved: RichTextValue | undefined;
   private unsavedSince = 0;
   private beingSaved: RichTextValue | undefined;
@@ -108,6 +109,9 @@ export class NoteBody {
   }
 
   change(value: RichTextValue): void {
+    // The editor also tells of moves of the caret.
+    if (value === this.latest) return;
+    this.latest = value;
     this.changes++;
     if (!this.unsaved) this.unsavedSince = Date.now();
     this.unsaved = value;
@@ -137,7 +141,7 @@ export class NoteBody {
   private async save(value: RichTextValue): Promise<void> {
     this.unsaved = undefined;
     const content = serializeStoredRichText(value);
-    // The editor also tells of moves of the caret, and a note that was only opened needs no body.
+    // A note that was only opened needs no body.
     const isSaved =
       content === this.stored || (this.revisions && !this.componentId && isEmptyRichTextValue(value));
     if (isSaved) return this.recover();

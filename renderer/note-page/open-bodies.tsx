@@ -56,7 +56,9 @@ export function showBody(accountId: AccountId, noteId: string, body: NoteBody): 
       const key = keyOf(accountId, noteId);
       if (!body.isShown && !body.draft && open.get(key)?.body === body) open.delete(key);
     };
-    void body.flush().then(forget, () => {});
+    // The editor may hand in its last change a moment later.
+    const saved = body.flush().then(() => body.flush());
+    void saved.then(forget, () => {});
   };
 }
 

@@ -106,7 +106,7 @@ async function timeToOpen(page: Page, title: string): Promise<number> {
         'pointerdown',
         ({ timeStamp }) => {
           const look = () => {
-            const isThere = heading() === name && document.querySelector('[data-slate-editor] h2');
+            const isThere = heading() === name && document.querySelector('article h2');
             if (!isThere) return requestAnimationFrame(look);
             // The frame that shows it ends before the next task.
             requestAnimationFrame(() => setTimeout(() => resolve(performance.now() - timeStamp)));
