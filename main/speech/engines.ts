@@ -4,6 +4,7 @@ import { Emitter } from '#shared/emitter.ts';
 import type { PipelineState } from '#shared/recording/recording-status.ts';
 import type { TranscriptSegment } from '#shared/transcript/entry.ts';
 import type { PipelineLoadConfig, PipelineService } from './pipeline-service.ts';
+import type { FinalizedSession } from './pipeline-sessions.ts';
 import { convertAlignedSegments } from './segments.ts';
 
 export type EngineLoadConfig = Pick<PipelineLoadConfig, 'language' | 'gpuDevice' | 'prompt' | 'highAccuracy'>;
@@ -13,6 +14,8 @@ export interface EngineResult {
   hasSpeakerLabels: boolean;
   speakerProfiles?: SessionSpeakerProfile[];
   speakerEmbeddingModel?: string;
+  /** Stretches that could not be heard, in milliseconds; absent where there are none. */
+  gaps?: { start: number; end: number }[];
 }
 
 interface EngineEvents {
@@ -111,8 +114,8 @@ export class StandardEngine extends PipelineEngine {
   protected readonly transcriptionOnly = true;
 
   async finalize(): Promise<EngineResult> {
-    const { segments } = await this.service.finalizeSession(this.ownerId);
-    return { segments: convertAlignedSegments(segments), hasSpeakerLabels: false };
+    const { segments, gaps } = await this.service.finalizeSession(this.ownerId);
+    return { segments: convertAlignedSegments(segments), hasSpeakerLabels: false, ...inMilliseconds(gaps) };
   }
 }
 
@@ -121,7 +124,7 @@ export class DiarizationEngine extends PipelineEngine {
   protected readonly transcriptionOnly = false;
 
   async finalize(): Promise<EngineResult> {
-    const { segments, speakerProfiles, speakerEmbeddingModel } = await this.service.finalizeSession(
+    const { segments, speakerProfiles, speakerEmbeddingModel, gaps } = await this.service.finalizeSession(
       this.ownerId,
     );
     return {
@@ -129,6 +132,17 @@ export class DiarizationEngine extends PipelineEngine {
       hasSpeakerLabels: true,
       speakerProfiles,
       speakerEmbeddingModel,
+      ...inMilliseconds(gaps),
     };
   }
+}
+
+function inMilliseconds(gaps: FinalizedSession['gaps']): Pick<EngineResult, 'gaps'> {
+  if (!gaps) return {};
+  return {
+    gaps: gaps.map(({ start, duration }) => ({
+      start: Math.round(start * 1000),
+      end: Math.round((start + duration) * 1000),
+    })),
+  };
 }

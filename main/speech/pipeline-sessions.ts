@@ -39,7 +39,7 @@ export interface PipelineMetrics {
 
 export type FinalizedSession = Pick<
   PipelineFinalizeResult,
-  'segments' | 'speakerProfiles' | 'speakerEmbeddingModel'
+  'segments' | 'speakerProfiles' | 'speakerEmbeddingModel' | 'gaps'
 >;
 
 /** Every session of the process is heard here, whoever owns it. */
@@ -184,8 +184,8 @@ export class PipelineSessions {
       if (this.#session === session) this.#release();
       console.log(`[PipelineService] Finalized with ${result.segments.length} segments`);
       this.#checkOutput(result);
-      const { segments, speakerProfiles, speakerEmbeddingModel } = result;
-      return { segments, speakerProfiles, speakerEmbeddingModel };
+      const { segments, speakerProfiles, speakerEmbeddingModel, gaps } = result;
+      return { segments, speakerProfiles, speakerEmbeddingModel, ...(gaps && { gaps }) };
     } catch (error) {
       if (!session.isClosed) await session.close().catch(() => {});
       if (this.#session === session) this.#release();

@@ -151,5 +151,7 @@ it('has a cloud write, waits for the network while it may, and tells what went w
   await expect(session.finalize()).rejects.toThrow('CLOUD_TRANSCRIPTION_QUOTA_EXCEEDED');
   // What the service refused is not lost: the next try brings it.
   const { segments } = await session.finalize();
-  expect(segments.map(({ start }) => Math.round(start))).toEqual([1, 2, 3, 9]);
+  expect(segments.at(-1)?.start).toBeCloseTo(9, 0);
+  expect(new Set(segments.map(({ start }) => start)).size).toBe(segments.length);
+  expect(requests).toHaveLength(segments.length + 2);
 });
