@@ -1,23 +1,14 @@
-import {
-  BlockquoteRules,
-  BoldRules,
-  CodeRules,
-  HeadingRules,
-  HighlightRules,
-  ItalicRules,
-  StrikethroughRules,
-} from '@platejs/basic-nodes';
+import { BoldRules, CodeRules, HighlightRules, ItalicRules, StrikethroughRules } from '@platejs/basic-nodes';
 import { CodeBlockRules } from '@platejs/code-block';
 import { LinkPlugin } from '@platejs/link/react';
 import { TablePlugin } from '@platejs/table/react';
-import { createRuleFactory, PathApi } from 'platejs';
 import { createPlatePlugin } from 'platejs/react';
 import { LINK_SCHEMES } from '#shared/rich-text/link-schemes.ts';
 import { BaseEditorKit } from '#shared/rich-text/plugins.ts';
+import { BasicBlocksKit, BlockPlaceholderKit, ListKit, toggle } from './block-kits.ts';
 import { decorateCode } from './code/code-decorations.ts';
 import { keepTypedCode } from './code/typed-code.ts';
 import { copyOnlyContent, writeEquationsAsLatex } from './equations/equation-clipboard.ts';
-import { LIST_RULES } from './list-rules.ts';
 import { findPathsFast } from './node-paths.ts';
 import { PastedPagesPlugin } from './pasted-pages.ts';
 import { pasteInPieces } from './pasted-pieces.ts';
@@ -35,46 +26,12 @@ import { undoLargeSteps } from './undo/large-undo.ts';
 import { undoByPauses } from './undo/undo-steps.ts';
 import { writeBehindVoids } from './write-below.ts';
 
-const toggle = (keys: string) => ({ shortcuts: { toggle: { keys } } });
-
-/** Enter in an empty heading ends it, instead of adding another. */
-const headingRules = { break: { empty: 'reset', splitReset: true } } as const;
-
-/** Three hyphens at the start of a paragraph. */
-const dividerRule = createRuleFactory({
-  type: 'blockStart',
-  trigger: '-',
-  match: '--',
-  apply: ({ editor }, match) => {
-    const path = editor.api.block()?.[1];
-    if (!path) return false;
-    editor.tf.withoutNormalizing(() => {
-      editor.tf.delete({ at: match.range });
-      editor.tf.setNodes({ type: 'hr' }, { at: path });
-      editor.tf.insertNodes(
-        { type: 'p', children: [{ text: '' }] },
-        { at: PathApi.next(path), select: true },
-      );
-    });
-    return true;
-  },
-});
-
 /** Shortcuts, and the markdown that turns into what it means while it is typed. */
 const WRITING_HABITS = createPlatePlugin({
   key: 'writingHabits',
   override: {
     plugins: {
-      h1: { ...toggle('mod+alt+1'), rules: headingRules, inputRules: [HeadingRules.markdown()] },
-      h2: { ...toggle('mod+alt+2'), rules: headingRules, inputRules: [HeadingRules.markdown()] },
-      h3: { ...toggle('mod+alt+3'), rules: headingRules, inputRules: [HeadingRules.markdown()] },
-      h4: { ...toggle('mod+alt+4'), rules: headingRules, inputRules: [HeadingRules.markdown()] },
-      h5: { rules: headingRules },
-      h6: { rules: headingRules },
-      blockquote: { ...toggle('mod+shift+period'), inputRules: [BlockquoteRules.markdown()] },
-      hr: { inputRules: [dividerRule()] },
       code_block: { inputRules: [CodeBlockRules.markdown({ on: 'match' })] },
-      list: { inputRules: LIST_RULES },
       equation: { inputRules: FORMULA_RULES.equation },
       inline_equation: { inputRules: FORMULA_RULES.inline_equation },
       bold: { ...toggle('mod+b'), inputRules: [BoldRules.markdown()] },
@@ -142,10 +99,12 @@ const TableKeysPlugin = createPlatePlugin({ key: 'tableKeys' }).overrideEditor(t
 const BehindVoidsPlugin = createPlatePlugin({ key: 'behindVoids' }).overrideEditor(writeBehindVoids);
 const TypedCodePlugin = createPlatePlugin({ key: 'typedCode' }).overrideEditor(keepTypedCode);
 
-const REPLACED = new Set(['a', 'table']);
+const OWN_KITS = [...BasicBlocksKit, ...BlockPlaceholderKit, ...ListKit];
+const REPLACED = new Set(['a', 'table', ...OWN_KITS.map((plugin) => plugin.key)]);
 
 /** All that the note editor's document understands and does; how it looks stands in `views`. */
 export const GfmEditorKit = [
+  ...OWN_KITS,
   ...BaseEditorKit.filter((plugin) => !REPLACED.has(plugin.key)),
   NoteLinkPlugin,
   FloatingToolbarKit,

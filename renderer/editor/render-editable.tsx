@@ -3,11 +3,11 @@ import { useEditorRef } from 'platejs/react';
 import { cloneElement, type JSX, type ReactElement, useEffect, useMemo, useRef } from 'react';
 import type { AiSuggestion, RichTextElement, RichTextLeaf } from '#shared/rich-text/value.ts';
 import { measureWhenIdle } from './chunk-heights.ts';
+import { CodeSyntaxLeaf } from './code/code-block-view.tsx';
 import { UNSEEN_CHUNK_HEIGHT } from './constants.ts';
 import { NoteSearchPlugin } from './search/note-search-plugin.ts';
 import { AiSuggestionNodeWrapper } from './views/ai-suggestion.tsx';
-import { List } from './views/block-list.tsx';
-import { EDITABLE_ELEMENT_VIEWS, ParagraphElement, TodoMarker } from './views/editable-views.tsx';
+import { BlockList, EDITABLE_ELEMENT_VIEWS, ParagraphElement } from './views/editable-views.tsx';
 import { findView } from './views/element-view.ts';
 import { drawMarks, fontStyle } from './views/marks.tsx';
 
@@ -49,13 +49,9 @@ interface RenderElementProps {
 function renderElement({ element, attributes, children }: RenderElementProps): JSX.Element {
   const View = findView(EDITABLE_ELEMENT_VIEWS, element.type) ?? ParagraphElement;
   const drawn = element.listStyleType ? (
-    <List
-      attributes={attributes}
-      element={element}
-      marker={element.listStyleType === 'todo' && <TodoMarker element={element} />}
-    >
+    <BlockList attributes={attributes} element={element}>
       <View element={element}>{children}</View>
-    </List>
+    </BlockList>
   ) : (
     <View attributes={attributes} element={element}>
       {children}
@@ -81,8 +77,14 @@ function renderLeaf({ leaf, attributes, children }: RenderLeafProps): JSX.Elemen
   ) : (
     children
   );
+  if (leaf.className)
+    return (
+      <CodeSyntaxLeaf attributes={attributes} className={leaf.className}>
+        {text}
+      </CodeSyntaxLeaf>
+    );
   return (
-    <span {...attributes} className={leaf.className} style={fontStyle(leaf)}>
+    <span {...attributes} style={fontStyle(leaf)}>
       {drawMarks(leaf, text)}
     </span>
   );

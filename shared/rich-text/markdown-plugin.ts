@@ -2,7 +2,9 @@ import { createSlatePlugin } from 'platejs';
 import { markdownToRichTextValue, richTextValueToMarkdown } from './markdown.ts';
 
 /** Markdown in an editor: `editor.api.markdown`. */
-export const MarkdownPlugin = createSlatePlugin({ key: 'markdown' }).extendApi(({ editor }) => ({
-  deserialize: markdownToRichTextValue,
-  serialize: (value: unknown = editor.children) => richTextValueToMarkdown(value),
-}));
+export const MarkdownKit = [
+  createSlatePlugin({ key: 'markdown' }).extendApi(({ editor }) => ({
+    deserialize: markdownToRichTextValue,
+    serialize: (value: unknown = editor.children) => richTextValueToMarkdown(value),
+  })),
+];

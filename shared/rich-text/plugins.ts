@@ -43,7 +43,7 @@ import { BaseTogglePlugin } from '@platejs/toggle';
 import { BaseParagraphPlugin, createSlatePlugin } from 'platejs';
 import './short-errors.ts';
 import { LINK_SCHEMES } from './link-schemes.ts';
-import { MarkdownPlugin } from './markdown-plugin.ts';
+import { MarkdownKit } from './markdown-plugin.ts';
 import { RECORDING_TIMESTAMP_KEY } from './recording-timestamp.ts';
 import { WAVY_UNDERLINE_KEY } from './value.ts';
 
@@ -75,14 +75,12 @@ const BaseInlineEquationPlugin = createSlatePlugin({
   node: { isElement: true, isInline: true, isVoid: true },
 });
 
-/** What gives each node of a note its meaning, without any view. */
-export const BaseEditorKit = [
-  BaseParagraphPlugin,
-  BaseBasicBlocksPlugin,
-  BaseCodeBlockPlugin,
-  BaseTablePlugin,
-  BaseTogglePlugin,
-  BaseTocPlugin,
+export const BaseBasicBlocksKit = [BaseParagraphPlugin, BaseBasicBlocksPlugin];
+export const BaseCodeBlockKit = [BaseCodeBlockPlugin];
+export const BaseTableKit = [BaseTablePlugin];
+export const BaseToggleKit = [BaseTogglePlugin];
+export const BaseTocKit = [BaseTocPlugin];
+export const BaseMediaKit = [
   BaseImagePlugin,
   BaseVideoPlugin,
   BaseAudioPlugin,
@@ -92,14 +90,14 @@ export const BaseEditorKit = [
   }),
   BaseMediaEmbedPlugin,
   BasePlaceholderPlugin,
-  BaseCalloutPlugin,
-  BaseColumnPlugin,
-  BaseInlineEquationPlugin,
-  BaseEquationPlugin,
-  BaseDatePlugin,
-  BaseRecordingTimestampPlugin,
-  BaseLinkPlugin.configure({ options: { allowedSchemes: LINK_SCHEMES } }),
-  BaseMentionPlugin,
+];
+export const BaseCalloutKit = [BaseCalloutPlugin];
+export const BaseColumnKit = [BaseColumnPlugin];
+export const BaseMathKit = [BaseInlineEquationPlugin, BaseEquationPlugin];
+export const BaseDateKit = [BaseDatePlugin];
+export const BaseLinkKit = [BaseLinkPlugin.configure({ options: { allowedSchemes: LINK_SCHEMES } })];
+export const BaseMentionKit = [BaseMentionPlugin];
+export const BaseBasicMarksKit = [
   BaseBoldPlugin,
   BaseItalicPlugin,
   BaseUnderlinePlugin,
@@ -110,12 +108,24 @@ export const BaseEditorKit = [
   BaseHighlightPlugin,
   BaseWavyUnderlinePlugin,
   BaseKbdPlugin,
-  BaseFontColorPlugin.configure({ inject: { targetPlugins: ['p'] } }),
-  BaseFontBackgroundColorPlugin.configure({ inject: { targetPlugins: ['p'] } }),
-  BaseFontSizePlugin.configure({ inject: { targetPlugins: ['p'] } }),
-  BaseFontFamilyPlugin.configure({ inject: { targetPlugins: ['p'] } }),
+];
+
+const inParagraphs = { inject: { targetPlugins: ['p'] } };
+export const BaseFontKit = [
+  BaseFontColorPlugin.configure(inParagraphs),
+  BaseFontBackgroundColorPlugin.configure(inParagraphs),
+  BaseFontSizePlugin.configure(inParagraphs),
+  BaseFontFamilyPlugin.configure(inParagraphs),
+];
+
+export const BaseIndentKit = [
   BaseIndentPlugin.configure({ inject: { targetPlugins: INDENTABLE_TYPES }, options: { offset: 24 } }),
+];
+export const BaseListKit = [
+  ...BaseIndentKit,
   BaseListPlugin.configure({ inject: { targetPlugins: INDENTABLE_TYPES } }),
+];
+export const BaseAlignKit = [
   BaseTextAlignPlugin.configure({
     inject: {
       nodeProps: {
@@ -127,13 +137,39 @@ export const BaseEditorKit = [
       targetPlugins: [...HEADINGS, 'p', 'img', 'media_embed'],
     },
   }),
+];
+export const BaseLineHeightKit = [
   BaseLineHeightPlugin.configure({
     inject: {
       nodeProps: { defaultNodeValue: 1.5, validNodeValues: LINE_HEIGHTS },
       targetPlugins: [...HEADINGS, 'p'],
     },
   }),
-  BaseCommentPlugin,
-  BaseSuggestionPlugin,
-  MarkdownPlugin,
+];
+export const BaseCommentKit = [BaseCommentPlugin];
+export const BaseSuggestionKit = [BaseSuggestionPlugin];
+
+/** What gives each node of a note its meaning, without any view. */
+export const BaseEditorKit = [
+  ...BaseBasicBlocksKit,
+  ...BaseCodeBlockKit,
+  ...BaseTableKit,
+  ...BaseToggleKit,
+  ...BaseTocKit,
+  ...BaseMediaKit,
+  ...BaseCalloutKit,
+  ...BaseColumnKit,
+  ...BaseMathKit,
+  ...BaseDateKit,
+  BaseRecordingTimestampPlugin,
+  ...BaseLinkKit,
+  ...BaseMentionKit,
+  ...BaseBasicMarksKit,
+  ...BaseFontKit,
+  ...BaseListKit,
+  ...BaseAlignKit,
+  ...BaseLineHeightKit,
+  ...BaseCommentKit,
+  ...BaseSuggestionKit,
+  ...MarkdownKit,
 ];

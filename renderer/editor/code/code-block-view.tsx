@@ -1,5 +1,6 @@
 import './code-colours.css';
-import type { ElementViewProps } from '../views/element-view.ts';
+import type { ReactNode } from 'react';
+import type { ElementViewProps, NodeAttributes } from '../views/element-view.ts';
 
 export function CodeBlockElementStatic({ attributes, children }: ElementViewProps) {
   return (
@@ -14,3 +15,21 @@ export function CodeBlockElementStatic({ attributes, children }: ElementViewProp
 export function CodeLineElementStatic({ attributes, children }: ElementViewProps) {
   return <div {...attributes}>{children}</div>;
 }
+
+interface CodeSyntaxLeafProps {
+  /** What the highlighter calls this piece of code. */
+  className: string;
+  attributes?: NodeAttributes;
+  children: ReactNode;
+}
+
+export function CodeSyntaxLeafStatic({ className, attributes, children }: CodeSyntaxLeafProps) {
+  return (
+    <span {...attributes} className={className}>
+      {children}
+    </span>
+  );
+}
+
+// Nothing about them changes where they can be written in.
+export { CodeLineElementStatic as CodeLineElement, CodeSyntaxLeafStatic as CodeSyntaxLeaf };

@@ -6,6 +6,7 @@ import {
   type RichTextNode,
   type RichTextValue,
 } from '#shared/rich-text/value.ts';
+import { CodeSyntaxLeafStatic } from '../code/code-block-view.tsx';
 import { hasHighlighter, loadHighlighter, tokenizeCode } from '../code/highlighting.ts';
 import { ParagraphElementStatic } from '../views/basic-blocks.tsx';
 import { BlockListStatic } from '../views/block-list.tsx';
@@ -71,9 +72,9 @@ function colourLine(text: string, tokens: ReturnType<typeof tokenizeCode>[number
   for (const { start, end, className } of tokens) {
     parts.push(
       text.slice(position, start),
-      <span className={className} key={start}>
+      <CodeSyntaxLeafStatic className={className} key={start}>
         {text.slice(start, end)}
-      </span>,
+      </CodeSyntaxLeafStatic>,
     );
     position = end;
   }

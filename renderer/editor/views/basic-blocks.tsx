@@ -20,16 +20,23 @@ const HEADING_CLASSES = {
 
 type HeadingLevel = keyof typeof HEADING_CLASSES;
 
-function createHeading(Level: HeadingLevel): ElementView {
-  return function HeadingElementStatic({ element, attributes, children }) {
-    return (
-      // The id is where an entry of the table of contents leads.
-      <Level {...attributes} className={HEADING_CLASSES[Level]} id={element.id} style={blockStyle(element)}>
-        {children}
-      </Level>
-    );
-  };
+export function HeadingElementStatic({
+  level: Level,
+  element,
+  attributes,
+  children,
+}: ElementViewProps & { level: HeadingLevel }) {
+  return (
+    // The id is where an entry of the table of contents leads.
+    <Level {...attributes} className={HEADING_CLASSES[Level]} id={element.id} style={blockStyle(element)}>
+      {children}
+    </Level>
+  );
 }
+
+const createHeading =
+  (level: HeadingLevel): ElementView =>
+  (props) => <HeadingElementStatic {...props} level={level} />;
 
 export const H1ElementStatic = createHeading('h1');
 export const H2ElementStatic = createHeading('h2');
@@ -60,3 +67,15 @@ export function HrElementStatic({ attributes, children }: ElementViewProps) {
     </div>
   );
 }
+
+// In an editor they look the same, and have nothing to work on but their text.
+export {
+  BlockquoteElementStatic as BlockquoteElement,
+  H1ElementStatic as H1Element,
+  H2ElementStatic as H2Element,
+  H3ElementStatic as H3Element,
+  H4ElementStatic as H4Element,
+  H5ElementStatic as H5Element,
+  H6ElementStatic as H6Element,
+  HeadingElementStatic as HeadingElement,
+};

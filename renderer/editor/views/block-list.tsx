@@ -72,3 +72,5 @@ export function BlockListStatic({ element, children }: { element: RichTextElemen
     </List>
   );
 }
+
+export { TodoLi as TodoLiStatic };

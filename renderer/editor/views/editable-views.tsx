@@ -1,12 +1,13 @@
 import { useEditorReadOnly, useEditorRef, useEditorVersion, useFocused, useSelected } from 'platejs/react';
 import { createContext, useContext } from 'react';
 import { isRichTextLeaf, type RichTextValue } from '#shared/rich-text/value.ts';
+import { BlockPlaceholderPlugin } from '../block-kits.ts';
 import { CodeBlockElement } from '../code/code-block-element.tsx';
 import { EquationElement, InlineEquationElement } from '../equations/equation-element.tsx';
 import { GfmSlashInputElement } from '../slash/slash-input-element.tsx';
 import { GfmTableCellElement, GfmTableCellHeaderElement, GfmTableElement } from '../table/table-element.tsx';
 import { ParagraphElementStatic } from './basic-blocks.tsx';
-import { TodoMarkerStatic } from './block-list.tsx';
+import { List, TodoMarkerStatic } from './block-list.tsx';
 import { blockStyle } from './block-style.ts';
 import type { ElementView, ElementViewProps } from './element-view.ts';
 import { STATIC_ELEMENT_VIEWS } from './element-views.ts';
@@ -39,7 +40,7 @@ function EmptyParagraph({ element, attributes, children }: ElementViewProps) {
     <div
       {...attributes}
       className="py-1 before:pointer-events-none before:absolute before:text-muted-foreground/80 before:content-[attr(data-hint)] in-data-composing:before:hidden"
-      data-hint={hasHint ? "Press '/' for commands" : undefined}
+      data-hint={hasHint ? editor.getOption(BlockPlaceholderPlugin, 'hint') : undefined}
       style={blockStyle(element)}
     >
       {children}
@@ -84,6 +85,20 @@ export function TodoMarker({ element }: { element: ElementViewProps['element'] }
       />
       <TodoMarkerStatic checked={checked} />
     </span>
+  );
+}
+
+/** Nothing for a block that is no list item. */
+export function BlockList({ element, attributes, children }: ElementViewProps) {
+  if (!element.listStyleType) return children;
+  return (
+    <List
+      attributes={attributes}
+      element={element}
+      marker={element.listStyleType === 'todo' && <TodoMarker element={element} />}
+    >
+      {children}
+    </List>
   );
 }
 
