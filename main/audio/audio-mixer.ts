@@ -9,7 +9,7 @@ import {
   CHUNK_SIZE,
   MAX_SILENCE_BURST_SAMPLES,
   MAX_SYSTEM_AUDIO_START_ATTEMPTS,
-  MIX_TOLERANCE_SAMPLES,
+  MAX_SYSTEM_LAG_SAMPLES,
   SYSTEM_AUDIO_START_TIMEOUT_MS,
   SYSTEM_BUFFER_SIZE,
 } from './capture-constants.ts';
@@ -247,11 +247,11 @@ export class AudioMixerService extends EventEmitter<AudioMixerEvents> {
     // What came last into each buffer was heard just now, so their lengths tell how far apart their first samples are.
     let systemLag = this.#systemBuffer.getAvailable() - this.#micBuffer.getAvailable();
     const microphone = this.#micBuffer.read(CHUNK_SIZE);
-    if (!microphone || systemLag < -MIX_TOLERANCE_SAMPLES) return microphone;
+    if (!microphone || systemLag <= -CHUNK_SIZE) return microphone;
 
     let system = this.#systemBuffer.read(CHUNK_SIZE);
     // Late sound catches up where it is silent, so that nothing is lost.
-    while (system && systemLag > MIX_TOLERANCE_SAMPLES && !isAudible(system)) {
+    while (system && systemLag > MAX_SYSTEM_LAG_SAMPLES && !isAudible(system)) {
       system = this.#systemBuffer.read(CHUNK_SIZE);
       systemLag -= CHUNK_SIZE;
     }

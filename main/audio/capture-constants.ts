@@ -42,5 +42,5 @@ export const SILENCE_CHECK_INTERVAL_MS = 5000;
 export const SYSTEM_BUFFER_SIZE = MAX_SILENCE_BURST_SAMPLES;
 export const SYSTEM_AUDIO_START_TIMEOUT_MS = 1500;
 export const MAX_SYSTEM_AUDIO_START_ATTEMPTS = 3;
-/** How far the two sources may be apart before it is put right: a little more than one of their chunks makes. */
-export const MIX_TOLERANCE_SAMPLES = 0.1 * SAMPLE_RATE;
+/** How late the computer's sound may be beside the microphone's: a little more than one of its chunks makes it. */
+export const MAX_SYSTEM_LAG_SAMPLES = 0.1 * SAMPLE_RATE;

@@ -39,6 +39,8 @@ export interface SoundServer {
   /** Without `start` the server stays away. Its devices are gone then, and those plugged in are added anew. */
   kill(): Promise<void>;
   start(): Promise<void>;
+  /** It does nothing for a while and loses the sound of that time, as on a starved machine. */
+  hang(milliseconds: number): Promise<void>;
   stop(): Promise<void>;
 }
 
@@ -144,6 +146,11 @@ export async function startSoundServer(): Promise<SoundServer> {
     pactl,
     kill,
     start,
+    async hang(milliseconds) {
+      for (const child of children) child.kill('SIGSTOP');
+      await sleep(milliseconds);
+      for (const child of children) child.kill('SIGCONT');
+    },
     stop,
     async addMicrophone(id, name = id) {
       // What is played to a silent output is what the microphone hears.
