@@ -14,7 +14,7 @@ export const REFUSAL_TIMEOUT_MS = 500;
 export const STREAM_STOP_TIMEOUT_MS = 1000;
 
 /** How long the computer's sound may be without any output, as when headphones are pulled out. */
-export const OUTPUT_CHANGE_TIMEOUT_MS = 2000;
+export const OUTPUT_CHANGE_TIMEOUT_MS = 3000;
 
 /** Sound that is this late is either lost or stands in a pipe; more than the usual unevenness of a busy machine. */
 export const LATE_AFTER_MS = 100;

@@ -11,6 +11,8 @@ export class SystemAudioRecorder extends EventEmitter<AudioRecorderEvents> imple
   readonly #options: SystemAudioRecorderOptions;
   readonly #sound: SteadySound;
   #stream: SoundStream | undefined;
+  /** That of a new output; the old one is heard until this one sounds. */
+  #next: SoundStream | undefined;
   #following: Promise<void> = Promise.resolve();
   #givingUp: NodeJS.Timeout | undefined;
   #stopWatching: (() => void) | undefined;
@@ -33,7 +35,7 @@ export class SystemAudioRecorder extends EventEmitter<AudioRecorderEvents> imple
     this.#stopWatching?.();
     clearTimeout(this.#givingUp);
     this.#sound.stop();
-    await this.#stream?.stop();
+    await Promise.all([this.#stream?.stop(), this.#next?.stop()]);
   }
 
   #follow(): void {
@@ -47,24 +49,32 @@ export class SystemAudioRecorder extends EventEmitter<AudioRecorderEvents> imple
     const output = await defaultDevice('Sink');
     if (!output) throw new Error('The computer has no sound output');
     const source = `${output}.monitor`;
-    if (this.#isStopped || this.#stream?.source === source) return;
+    if (this.#isStopped || this.#next?.source === source) return;
+    void this.#next?.stop();
+    this.#next = undefined;
+    if (this.#stream?.source === source) return;
 
     const stream: SoundStream = new SoundStream({
       ...this.#options,
       source,
-      // The old output is heard until the new one sounds.
       onSound: (sound) => {
+        if (stream === this.#next) this.#goOver(stream);
         if (stream === this.#stream) this.#sound.push(sound);
       },
       onEnd: (reason) => {
+        if (stream === this.#next) this.#next = undefined;
         if (stream === this.#stream) this.#lose(reason);
       },
     });
+    this.#next = stream;
     await stream.opened();
-    const old = this.#stream;
+  }
+
+  #goOver(stream: SoundStream): void {
+    void this.#stream?.stop();
     this.#stream = stream;
+    this.#next = undefined;
     clearTimeout(this.#givingUp);
-    void (this.#isStopped ? stream : old)?.stop();
   }
 
   #lose(reason: string): void {
