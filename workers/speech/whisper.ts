@@ -17,6 +17,9 @@ const SMALL_MODEL_THREADS = 1;
 const LARGE_MODEL_THREADS = 4;
 const LARGE_MODEL_BYTES = 300_000_000;
 
+/** From a word or two the model takes one language for another; they are in the one that was spoken before. */
+const SURE_SECONDS = 2.5;
+
 /** The encoder and the words lie beside the decoder, under names of the same kind. */
 export function filesBeside(decoder: string): { encoder: string; decoder: string; tokens: string } {
   const folder = path.dirname(decoder);
@@ -33,10 +36,16 @@ export function filesBeside(decoder: string): { encoder: string; decoder: string
 export class WhisperRecognizer {
   readonly #recognizer: OfflineRecognizer;
   #config: RecognizerConfig;
+  /** "": each stretch tells it. */
+  #language: string;
+  /** Seconds of speech by language, as the model found them. */
+  #found = new Map<string, number>();
+  #lastWork: Promise<unknown> = Promise.resolve();
 
   private constructor(recognizer: OfflineRecognizer, config: RecognizerConfig) {
     this.#recognizer = recognizer;
     this.#config = config;
+    this.#language = config.modelConfig.whisper.language;
   }
 
   static async open(decoderPath: string, language = ''): Promise<WhisperRecognizer> {
@@ -54,23 +63,43 @@ export class WhisperRecognizer {
     return new WhisperRecognizer(await sherpa.OfflineRecognizer.createAsync(config), config);
   }
 
-  /** "" lets the model find the language of each stretch. */
+  /** "" lets the model find the language. */
   setLanguage(language: string): void {
-    const { modelConfig } = this.#config;
-    const whisper = { ...modelConfig.whisper, language: known(language) };
-    if (whisper.language === modelConfig.whisper.language) return;
-    this.#config = { ...this.#config, modelConfig: { ...modelConfig, whisper } };
-    this.#recognizer.setConfig(this.#config);
+    this.#language = known(language);
+    this.#found.clear();
   }
 
   /** At most 30 s of speech; other sound makes it invent words. */
-  async write(samples: Float32Array): Promise<string> {
+  write(samples: Float32Array): Promise<string> {
+    // What was cancelled still runs to its end, and the model may not be touched meanwhile.
+    const work = this.#lastWork.then(() => this.#write(samples));
+    this.#lastWork = work.catch(() => {});
+    return work;
+  }
+
+  async #write(samples: Float32Array): Promise<string> {
     // The library breaks down over nothing at all.
     if (samples.length === 0) return '';
+    const seconds = samples.length / SAMPLE_RATE;
+    const isSure = seconds >= SURE_SECONDS;
+    this.#use(this.#language || (isSure ? '' : this.#usualLanguage()));
     const stream = this.#recognizer.createStream();
     stream.acceptWaveform({ samples, sampleRate: SAMPLE_RATE });
-    const { text } = await this.#recognizer.decodeAsync(stream);
+    const { text, lang } = await this.#recognizer.decodeAsync(stream);
+    if (isSure && lang) this.#found.set(lang, (this.#found.get(lang) ?? 0) + seconds);
     return withoutInventions(text);
+  }
+
+  #usualLanguage(): string {
+    return [...this.#found].reduce((most, one) => (one[1] > most[1] ? one : most), ['', 0])[0];
+  }
+
+  #use(language: string): void {
+    const { modelConfig } = this.#config;
+    if (modelConfig.whisper.language === language) return;
+    const whisper = { ...modelConfig.whisper, language };
+    this.#config = { ...this.#config, modelConfig: { ...modelConfig, whisper } };
+    this.#recognizer.setConfig(this.#config);
   }
 }
 
@@ -81,8 +110,9 @@ function known(language: string): string {
 /** Takes out "[MUSIC]" and "(water running)", and says once what the model said again and again. */
 export function withoutInventions(text: string): string {
   return text
-    .replace(/\[[^\]]*\]|\([^)]*\)|♪+/gu, ' ')
-    .replace(/(?<=^|[\s\p{P}])((?:[^\s]+\s+){0,5}?[^\s]+?)(?:[\s,.!?;:-]+\1){3,}(?=$|[\s\p{P}])/giu, '$1')
+    .replace(/\[[^\]]*\]|(?<=^|\s)\([^)]*\p{L}{3}[^)]*\)|♪+/gu, ' ')
+    .replace(/(?<=^|\s)((?:\S+\s+){0,5}?\S+?)(?:[\s,.!?;:-]+\1){3,}(?=$|[\s\p{P}])/giu, '$1')
+    .replace(/(\D{1,20}?)\1{5,}/gsu, '$1')
     .replace(/\s+/g, ' ')
     .trim();
 }
