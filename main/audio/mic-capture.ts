@@ -45,6 +45,8 @@ interface CaptureSession {
   /** All by the clock of `performance`, which no change of the system's time moves. */
   lastDataAt: number;
   lastStallCheckAt: number;
+  /** A sound server that hangs answers late, and shall not be asked again meanwhile. */
+  isLookingForDevice: boolean;
   lastAudibleAt: number;
   silenceWarned: boolean;
 }
@@ -122,6 +124,7 @@ export class MicCaptureService extends EventEmitter<MicCaptureEvents> {
       silence: undefined,
       lastDataAt: now,
       lastStallCheckAt: now,
+      isLookingForDevice: false,
       lastAudibleAt: now,
       silenceWarned: false,
     };
@@ -345,8 +348,13 @@ export class MicCaptureService extends EventEmitter<MicCaptureEvents> {
     session.lastStallCheckAt = now;
     const { lastDataAt } = session;
     const quietMs = Math.round(now - lastDataAt);
-    if (this.#disconnection || quietMs < STALL_AFTER_MS) return;
-    if (quietMs < DEAD_STREAM_AFTER_MS && (await this.#findCaptureDevice(session))) return;
+    if (this.#disconnection || session.isLookingForDevice || quietMs < STALL_AFTER_MS) return;
+    if (quietMs < DEAD_STREAM_AFTER_MS) {
+      session.isLookingForDevice = true;
+      const device = await this.#findCaptureDevice(session);
+      session.isLookingForDevice = false;
+      if (device) return;
+    }
     // Sound may have come, or the capture ended, while the devices were listed.
     if (session !== this.#session || session.lastDataAt !== lastDataAt) return;
     this.#holdForDevice(session, new Error(`Microphone stopped delivering audio for ${quietMs}ms`));

@@ -28,7 +28,8 @@ export function onSoundChange(listener: () => void): () => void {
 
 function subscribe(): void {
   if (subscription || resubscribing) return;
-  const child = spawn('pactl', ['subscribe'], {
+  // By itself it would outlive a core that crashed.
+  const child = spawn('setpriv', ['--pdeathsig', 'TERM', '--', 'pactl', 'subscribe'], {
     stdio: ['ignore', 'pipe', 'ignore'],
     env: toolEnvironment(),
   });
