@@ -5,7 +5,15 @@ export interface AuthUser {
   id: string;
   email: string;
   display_name: string | null;
+  avatar_url: string | null;
+  profession: string | null;
+  /** Known once the profile was read again after the sign-in. */
+  is_edu_email?: boolean;
 }
+
+/** Why a step of the sign-in failed, where there is something to tell the user. */
+export type AuthFailureCode =
+  'invalid_email' | 'server_error' | 'rate_limited' | 'invalid_otp' | 'network_error' | 'recording_active';
 
 export interface SessionExpiredNotice {
   userId?: string | null;

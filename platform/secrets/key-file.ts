@@ -55,6 +55,17 @@ export function createSecrets(folder: string): Secrets {
       }
     },
 
+    isAvailable() {
+      try {
+        // Without a key file there is nothing to wait for: the next sealing makes one.
+        key ??= readKey(file);
+        return true;
+      } catch (error) {
+        console.warn('[Secrets] The key file can not be read:', (error as Error).message);
+        return false;
+      }
+    },
+
     isSealed: (text) => text.startsWith(PREFIX),
   };
 }

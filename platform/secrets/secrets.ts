@@ -4,6 +4,11 @@ export interface Secrets {
   seal(text: string): string;
   /** Null for what was sealed elsewhere, was changed since, or never was sealed. */
   open(sealed: string): string | null;
+  /**
+   * Whether anything can be sealed and opened now. Null from `open` means "lost" only while this is true: a key that
+   * can't be read for the moment says nothing about what it sealed.
+   */
+  isAvailable(): boolean;
   /** Whether a text is a sealed one, by its look. */
   isSealed(text: string): boolean;
 }

@@ -1,5 +1,6 @@
 import type { ServiceSettings } from '#main/foundation/settings/services.ts';
 import { ORVO_API_HEADER } from '#main/telemetry/failure-reports.ts';
+import { addAccountRoutes, type CloudAccounts } from './accounts.ts';
 import { type AnalyticsRoutes, addAnalyticsRoutes } from './analytics.ts';
 import { type Announcements, addAnnouncementRoutes } from './announcements.ts';
 import { type ServiceServer, startServiceServer } from './server.ts';
@@ -13,14 +14,16 @@ import { addTelemetryRoutes, type Telemetry } from './telemetry.ts';
 export interface Cloud extends ServiceServer {
   /** Settings that lead a program to this cloud: `storage-services.json` in its user data. */
   readonly settings: Partial<ServiceSettings>;
+  /** Who is signed in, and the mails with their codes. Routes for signed-in users begin with `accounts.asUser`. */
+  readonly accounts: CloudAccounts;
   readonly analytics: AnalyticsRoutes;
   readonly announcements: Announcements;
   readonly supportLogs: readonly ReceivedLogs[];
   readonly telemetry: Telemetry;
 }
 
-export async function startCloud(): Promise<Cloud> {
-  const server = await startServiceServer({ '/api/*': { [ORVO_API_HEADER]: '1' } });
+export async function startCloud(port?: number): Promise<Cloud> {
+  const server = await startServiceServer({ '/api/*': { [ORVO_API_HEADER]: '1' } }, port);
   return {
     ...server,
     settings: {
@@ -34,9 +37,21 @@ export async function startCloud(): Promise<Cloud> {
       webAnalyticsId: 'G-TEST',
       webAnalyticsSecret: 'web-secret',
     },
+    accounts: addAccountRoutes(server),
     analytics: addAnalyticsRoutes(server),
     announcements: addAnnouncementRoutes(server),
     supportLogs: addSupportRoutes(server),
     telemetry: addTelemetryRoutes(server),
   };
+}
+
+/** For `disturb`: the app API itself refuses. */
+export function apiRefusal(status: number, body: { error?: string; code?: string } = {}): () => Response {
+  return () => Response.json(body, { status, headers: { [ORVO_API_HEADER]: '1' } });
+}
+
+/** For `disturb`: something between here and the cloud answers in its place, as the login page of a hotel does. */
+export function hotelLoginPage(status = 200): () => Response {
+  const headers = { 'content-type': 'text/html', server: 'hotel' };
+  return () => new Response('<!doctype html><title>Welcome! Your room number?</title>', { status, headers });
 }

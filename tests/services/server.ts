@@ -45,6 +45,8 @@ export interface ServiceServer {
 export async function startServiceServer(
   /** Headers of every reply of the service itself, by path pattern. */
   usualHeaders: Readonly<Record<string, Readonly<Record<string, string>>>> = {},
+  /** Any free one, unless somebody has to find it again. */
+  wantedPort = 0,
 ): Promise<ServiceServer> {
   const requests: ReceivedRequest[] = [];
   const routes: { method: string; pattern: URLPattern; route: Route }[] = [];
@@ -101,7 +103,7 @@ export async function startServiceServer(
     });
   });
 
-  server.listen(0, '127.0.0.1');
+  server.listen(wantedPort, '127.0.0.1');
   await once(server, 'listening');
   const { port } = server.address() as AddressInfo;
 
