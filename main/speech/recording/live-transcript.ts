@@ -1,0 +1,250 @@
+import { settleWithTimeout } from '#main/foundation/time-limit.ts';
+import { buildDiarizedEntries, buildStandardEntry } from '#main/notes/transcripts/transcript-entries.ts';
+import {
+  appendEntries,
+  getSpeakerNames,
+  type TranscriptWriteResult,
+  updateEntries,
+} from '#main/notes/transcripts/transcript-store.ts';
+import type { RecordingMode } from '#shared/recording/recording-status.ts';
+import type { TranscriptSegment } from '#shared/transcript/entry.ts';
+import { groupSegmentsByTurn } from '#shared/transcript/speakers.ts';
+import { applySpeakerOffset } from '../segments.ts';
+import { RECOVERY_STEP_TIMEOUT_MS } from './bounded-steps.ts';
+import { addTranslations, keepSpeakerNumbers, mergeLiveEntries, segmentKey } from './live-segments.ts';
+import type { SegmentTranslator } from './recording-needs.ts';
+
+/**
+ * With speakers each save rewrites the transcript, which would take more and more of a long meeting: the first goes
+ * at once, the next ones together.
+ */
+const DIARIZATION_SAVE_COALESCE_MS = 1_500;
+/** Lines whose translation failed are tried again with the next ones, but not for ever. */
+const TRANSLATED_AT_ONCE = 20;
+
+export interface LiveTranscriptOptions {
+  readonly noteId: string;
+  readonly mode: RecordingMode;
+  /** Epoch milliseconds. */
+  readonly startedAt: number;
+  /** Where the recording begins on the note's audio timeline. */
+  readonly appendOffsetMs: number;
+  /** Added to the numbers of speakers, so that they stay apart from those of earlier recordings. */
+  readonly speakerOffset: number;
+  readonly targetLanguage: string | null;
+  readonly translate: SegmentTranslator;
+  /** The recording has ended: from now on nothing is written. */
+  readonly isOver: () => boolean;
+  /** Hears what now stands in the note. */
+  readonly onSaved: (segments: readonly TranscriptSegment[]) => void;
+}
+
+/** Writes what is recognised into the note while it is being said. */
+export class LiveTranscript {
+  readonly #options: LiveTranscriptOptions;
+  readonly #hasSpeakers: boolean;
+  /** All that the recogniser has settled, on the note's audio timeline. */
+  #settled: TranscriptSegment[] = [];
+  /** The same as it was last written, by key. */
+  readonly #written = new Map<string, TranscriptSegment>();
+  readonly #translations = new Map<string, string>();
+  #translating: Promise<void> | null = null;
+  /** One write after the other, so that none overtakes an earlier one. */
+  #writes: Promise<unknown> = Promise.resolve();
+  #window: NodeJS.Timeout | undefined;
+  #isWaiting = false;
+  #transcribedUntilMs: number | null = null;
+
+  constructor(options: LiveTranscriptOptions) {
+    this.#options = options;
+    this.#hasSpeakers = options.mode === 'diarization';
+  }
+
+  /** The latest end of a line that stands in the note; null before the first. */
+  get transcribedUntilMs(): number | null {
+    return this.#transcribedUntilMs;
+  }
+
+  get hasText(): boolean {
+    return this.#written.size > 0;
+  }
+
+  /** Without speakers only what is new, with them the whole recording so far. */
+  take(segments: readonly TranscriptSegment[]): void {
+    if (segments.length === 0) return;
+    const placed = this.#place(segments);
+    if (this.#hasSpeakers) this.#settled = placed;
+    else this.#settled.push(...placed);
+    this.#saveSoon();
+  }
+
+  /** Saves at once what waits. Completes when nothing is being written any more. */
+  async flush(): Promise<void> {
+    clearTimeout(this.#window);
+    this.#window = undefined;
+    if (this.#isWaiting) void this.#save();
+    await this.#writes;
+  }
+
+  /**
+   * Takes the recogniser's last word on the whole recording. False when it could not be saved; otherwise `speakers`
+   * tells under which number the note has each speaker of the recogniser.
+   */
+  async finish(segments: readonly TranscriptSegment[]): Promise<false | { speakers: Map<string, string> }> {
+    await this.flush();
+    let final = this.#place(segments);
+    const hasNames = this.#hasSpeakers && (await getSpeakerNames(this.#options.noteId)) !== null;
+    const numbers = hasNames ? keepSpeakerNumbers(final, this.#settled) : null;
+    if (numbers) {
+      final = final.map((segment) => {
+        const speaker = segment.speaker && numbers.get(segment.speaker);
+        return speaker ? { ...segment, speaker } : segment;
+      });
+    }
+    const speakers = new Map(
+      segments.flatMap(({ speaker }, index) => {
+        const own = final[index]?.speaker;
+        return speaker && own ? [[speaker, own] as const] : [];
+      }),
+    );
+    this.#settled = final;
+    const isSaved = await this.#save();
+    // The lines themselves are saved; nobody waits long for their translation.
+    if (this.#translating) await settleWithTimeout(this.#translating, RECOVERY_STEP_TIMEOUT_MS);
+    await this.flush();
+    return isSaved && { speakers };
+  }
+
+  /** Drops what waits; what is being written comes to its end. */
+  close(): void {
+    clearTimeout(this.#window);
+    this.#window = undefined;
+    this.#isWaiting = false;
+  }
+
+  #place(segments: readonly TranscriptSegment[]): TranscriptSegment[] {
+    const { appendOffsetMs, speakerOffset } = this.#options;
+    return applySpeakerOffset([...segments], this.#hasSpeakers ? speakerOffset : 0).map((segment) => ({
+      ...segment,
+      start: segment.start + appendOffsetMs,
+      end: segment.end + appendOffsetMs,
+    }));
+  }
+
+  #saveSoon(): void {
+    this.#isWaiting = true;
+    if (!this.#window) void this.#save();
+  }
+
+  #save(): Promise<boolean> {
+    this.#isWaiting = false;
+    if (this.#hasSpeakers) {
+      clearTimeout(this.#window);
+      this.#window = setTimeout(() => {
+        this.#window = undefined;
+        if (this.#isWaiting) void this.#save();
+      }, DIARIZATION_SAVE_COALESCE_MS);
+    }
+    const saving = this.#writes.then(() => this.#write());
+    this.#writes = saving;
+    return saving;
+  }
+
+  /** A failed write is made good by the next: each writes all that the note doesn't have yet. */
+  async #write(): Promise<boolean> {
+    if (this.#options.isOver()) return false;
+    const segments = this.#hasSpeakers
+      ? this.#settled.map((segment) => this.#withTranslation(segment))
+      : this.#settled.filter((segment) => !this.#written.has(segmentKey(segment)));
+    if (segments.length === 0) return true;
+    try {
+      const { status } = await (this.#hasSpeakers ? this.#writeTurns(segments) : this.#append(segments));
+      // The note was deleted: there is nothing left to save.
+      if (status !== 'saved') return true;
+      for (const segment of segments) this.#written.set(segmentKey(segment), segment);
+      this.#transcribedUntilMs = segments.reduce(
+        (latest, { end }) => Math.max(latest, end),
+        this.#transcribedUntilMs ?? 0,
+      );
+      this.#options.onSaved(segments);
+      this.#translateSoon();
+      return true;
+    } catch (error) {
+      const kind = this.#hasSpeakers ? 'diarization' : 'live';
+      console.error(`[Orchestrator] Failed to save ${kind} segment:`, error);
+      return false;
+    }
+  }
+
+  #append(segments: TranscriptSegment[]): Promise<TranscriptWriteResult> {
+    const { noteId, targetLanguage } = this.#options;
+    return appendEntries(noteId, [buildStandardEntry(segments, targetLanguage ?? undefined)]);
+  }
+
+  #writeTurns(segments: readonly TranscriptSegment[]): Promise<TranscriptWriteResult> {
+    const { noteId, targetLanguage, startedAt, appendOffsetMs } = this.#options;
+    return updateEntries(noteId, (stored) =>
+      mergeLiveEntries(stored, segments, this.#written, (merged) =>
+        buildDiarizedEntries(
+          groupSegmentsByTurn(merged),
+          targetLanguage ?? undefined,
+          startedAt - appendOffsetMs,
+        ),
+      ),
+    );
+  }
+
+  // ── Translation ─────────────────────────────────────────────────────────────────────────────────────────────
+
+  #withTranslation(segment: TranscriptSegment): TranscriptSegment {
+    const translatedText = this.#translations.get(segmentKey(segment));
+    return translatedText ? { ...segment, translatedText } : segment;
+  }
+
+  /** Comes after the line itself: a slow answer must neither delay nor lose what was said. */
+  #translateSoon(): void {
+    if (!this.#options.targetLanguage || this.#translating) return;
+    this.#translating = this.#translate(this.#options.targetLanguage).finally(() => {
+      this.#translating = null;
+    });
+  }
+
+  async #translate(targetLanguage: string): Promise<void> {
+    const { noteId, translate, isOver } = this.#options;
+    for (let tried = -1; tried < this.#settled.length && !isOver(); ) {
+      tried = this.#settled.length;
+      const untranslated = this.#settled
+        .filter((segment) => segment.text.trim() && !this.#translations.has(segmentKey(segment)))
+        .slice(-TRANSLATED_AT_ONCE);
+      if (untranslated.length === 0) return;
+      try {
+        const translated = await translate(untranslated, targetLanguage, noteId);
+        const fresh = translated.flatMap((segment) =>
+          segment.translatedText?.trim() ? [[segmentKey(segment), segment.translatedText] as const] : [],
+        );
+        for (const [key, text] of fresh) this.#translations.set(key, text);
+        if (fresh.length > 0 && !isOver()) this.#saveTranslations(new Map(fresh));
+      } catch (error) {
+        console.error('[Orchestrator] Incremental translation failed, using cache only:', error);
+      }
+    }
+  }
+
+  #saveTranslations(translations: ReadonlyMap<string, string>): void {
+    if (this.#hasSpeakers) {
+      this.#saveSoon();
+      return;
+    }
+    this.#writes = this.#writes.then(async () => {
+      if (this.#options.isOver()) return;
+      try {
+        await updateEntries(this.#options.noteId, (stored) =>
+          addTranslations(stored, translations, this.#written),
+        );
+        this.#options.onSaved([]);
+      } catch (error) {
+        console.error('[Orchestrator] Failed to save live translation:', error);
+      }
+    });
+  }
+}
