@@ -73,6 +73,12 @@ import {
 } from './shell/windows/main-window.ts';
 import { flushRendererPendingSaves } from './shell/windows/pending-saves.ts';
 import type { StartedWindows } from './shell/windows/start-windows.ts';
+import { setupRecordingHandlers } from './speech/recording/operations.ts';
+import {
+  getRecordingOrchestrator,
+  RecordingOrchestrator,
+  setRecordingOrchestrator,
+} from './speech/recording/recording-orchestrator.ts';
 import { startSpeech } from './speech/start-speech.ts';
 import { relayLocalStoreWrites } from './sync/store-changes.ts';
 import { captureError, recordStartupIncident } from './telemetry/error-reports.ts';
@@ -81,6 +87,7 @@ import { setupAnalyticsHandlers } from './telemetry/operations.ts';
 import { shutdownPostHog } from './telemetry/posthog.ts';
 import { loadTelemetry, startTelemetry } from './telemetry/start-telemetry.ts';
 import { setupKeywordHandlers } from './transcription/keyword-operations.ts';
+import { createRecordingNeeds } from './transcription/live-recording.ts';
 
 /** What is made before anything else, and used by everything in the shell. */
 interface Running extends App {
@@ -124,7 +131,13 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
     resourcesDirectory: program.paths.resources,
   });
   const speech = startSpeech({ models, appVersion: program.version, isAppQuitting });
-  shutdown.add('transcription', () => speech.closePipeline());
+  const recorder = new RecordingOrchestrator(createRecordingNeeds(desktop));
+  setRecordingOrchestrator(recorder);
+  recorder.recoverKilledRecording((accountId, work) => stores.run(accountId, work));
+  shutdown.add('transcription', async () => {
+    await recorder.finishForQuit();
+    await speech.closePipeline();
+  });
 
   markSupportStartupStage('window');
   connectAudioSystem(createAudioSystem());
@@ -203,6 +216,7 @@ function registerOperations(app: Running): void {
   setupModelDownloadHandlers(app);
   setupKeywordHandlers(app);
   setupNotificationHandlers();
+  setupRecordingHandlers(getRecordingOrchestrator());
   setupStorageHandlers();
   setupSupportLogHandlers(app);
   setupNoteOperations({

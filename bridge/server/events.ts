@@ -17,6 +17,11 @@ export function runForPage<T>(page: Sender, work: () => T): T {
   return asking.run(page, work);
 }
 
+/** For work that a page has begun and that then goes on by itself, such as a recording. */
+export function runForNoPage<T>(work: () => T): T {
+  return asking.exit(work);
+}
+
 /** The page whose request the running code is part of. */
 export function askingPage(): Sender | undefined {
   return asking.getStore();

@@ -40,6 +40,5 @@ export async function getRecordingStorageAvailableBytes(): Promise<number> {
   const folder = getStoragePath('recordings');
   await mkdir(folder, { recursive: true });
   const { bavail, bsize } = await statfs(folder, { bigint: true });
-  const bytes = bavail * bsize;
-  return Number(bytes < Number.MAX_SAFE_INTEGER ? bytes : Number.MAX_SAFE_INTEGER);
+  return Math.min(Number(bavail * bsize), Number.MAX_SAFE_INTEGER);
 }

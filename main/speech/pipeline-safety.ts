@@ -52,6 +52,9 @@ export interface SttSessionSentinel extends SttSessionSnapshot {
   /** Of the recording: what it left unwritten can be written down later. */
   noteId?: string;
   accountId?: string | null;
+  /** Where, on the note's audio timeline, the recording began and the last line ended that stood in the note. */
+  recordingOffsetMs?: number;
+  transcribedUntilMs?: number | null;
 }
 
 /** Of the running program; what one version can't do the next one may. */

@@ -65,3 +65,8 @@ export async function resolveTranscriptionApi(
 ): Promise<TranscriptionApiTarget> {
   throw new Error('CLOUD_TRANSCRIPTION_AUTH_FAILED');
 }
+
+/** Whether the cloud offers high accuracy for this language; nobody can sign in yet, so it never does. */
+export async function isSonioxAvailable(_language?: string): Promise<boolean> {
+  return false;
+}

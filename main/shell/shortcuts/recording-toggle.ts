@@ -1,9 +1,6 @@
 import type { App, MainWindow } from '#main/foundation/app.ts';
-import {
-  getRecordingOrchestrator,
-  startNewRecording,
-  stopRecording,
-} from '#main/speech/recording-orchestrator.ts';
+import { getRecordingOrchestrator } from '#main/speech/recording/recording-orchestrator.ts';
+import { startNewRecording, stopRecording } from '#main/speech/recording/recording-requests.ts';
 import { trackEvent } from '#main/telemetry/analytics.ts';
 import type { RecordingChipService } from '../recording-chip/recording-chip-service.ts';
 import { notifyWhenShortcutStopsRecording } from './stop-notification.ts';

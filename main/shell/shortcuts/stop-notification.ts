@@ -1,7 +1,7 @@
 import type { App } from '#main/foundation/app.ts';
 import { getSupportedUserLanguage } from '#main/foundation/settings/language.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
-import { getRecordingOrchestrator } from '#main/speech/recording-orchestrator.ts';
+import { getRecordingOrchestrator } from '#main/speech/recording/recording-orchestrator.ts';
 import { type RecordingStopCause, recordingStoppedTitle } from '#resources/texts/notifications.ts';
 import type { RecordingChipService } from '../recording-chip/recording-chip-service.ts';
 

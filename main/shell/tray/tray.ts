@@ -8,11 +8,8 @@ import {
 import type { App, MainWindow } from '#main/foundation/app.ts';
 import { getSupportedUserLanguage } from '#main/foundation/settings/language.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
-import {
-  getRecordingOrchestrator,
-  startNewRecording,
-  stopRecording,
-} from '#main/speech/recording-orchestrator.ts';
+import { getRecordingOrchestrator } from '#main/speech/recording/recording-orchestrator.ts';
+import { startNewRecording, stopRecording } from '#main/speech/recording/recording-requests.ts';
 import type { Desktop, DesktopProcess, Tray } from '#platform/desktop/desktop.ts';
 import { trayMenuLabels } from '#resources/texts/tray-menu.ts';
 import { firstSupportedLanguage } from '#shared/ui-language.ts';

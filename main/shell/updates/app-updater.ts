@@ -4,7 +4,7 @@ import { safeBroadcast } from '#bridge/server/events.ts';
 import { setQuitting } from '#main/foundation/process/quitting.ts';
 import { serviceSetting } from '#main/foundation/settings/services.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
-import { getRecordingOrchestrator } from '#main/speech/recording-orchestrator.ts';
+import { isRecordingNow } from '#main/speech/recording/recording-orchestrator.ts';
 import type { DesktopProcess } from '#platform/desktop/desktop.ts';
 import { findUpdateInstaller, type UpdateInstaller } from '#platform/updates/installer.ts';
 import { UPDATE_CHECK_INTERVAL_MS } from '../constants.ts';
@@ -66,7 +66,7 @@ export class AppUpdater {
 
   async restartAndInstall(): Promise<void> {
     if (this.#state.status !== 'ready') return;
-    if (getRecordingOrchestrator().isRecording) {
+    if (isRecordingNow()) {
       console.log('[AppUpdate] Ignoring restart-and-install while recording');
       return;
     }

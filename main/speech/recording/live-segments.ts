@@ -68,7 +68,8 @@ export function addTranslations(
       segments: segments.map((segment) => {
         const key = segmentKey(segment);
         const translatedText = translations.get(key);
-        if (!translatedText || segment.translatedText || written.get(key)?.text !== segment.text) return segment;
+        if (!translatedText || segment.translatedText || written.get(key)?.text !== segment.text)
+          return segment;
         return { ...segment, translatedText };
       }),
     };

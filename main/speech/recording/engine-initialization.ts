@@ -1,0 +1,63 @@
+import { settingsStorage } from '#main/foundation/settings/store.ts';
+import { settleWithTimeout } from '#main/foundation/time-limit.ts';
+import { readMergedKeywordPrompt } from '#main/notes/keywords/keyword-prompt.ts';
+import { type GpuChoice, getPipelineService } from '../pipeline-service.ts';
+import { RECOVERY_STEP_TIMEOUT_MS } from './bounded-steps.ts';
+import { describePipelineEngine, languageOf, type RecorderState } from './recorder-state.ts';
+import { type RecordingSession, RecordingStartCancelledError } from './recording-session.ts';
+import type { SoundFeed } from './sound-feed.ts';
+
+/** Loads the recogniser and gives it all that was said meanwhile. */
+export async function initializeEngine(
+  recorder: RecorderState,
+  session: RecordingSession,
+  feed: SoundFeed,
+): Promise<void> {
+  const { engine, health } = session;
+  if (!engine) throw new RecordingStartCancelledError();
+  const assertWanted = () => {
+    if (session.isCancelled || session.isOver) throw new RecordingStartCancelledError();
+  };
+  const prompt = await readMergedKeywordPrompt(session.noteId);
+  assertWanted();
+  await engine.load({
+    language: languageOf(session),
+    gpuDevice: gpuChoice(),
+    highAccuracy: session.isHighAccuracy,
+    ...(prompt && { prompt }),
+  });
+  // The clean-up that ended the recording may have come before there was anything to close.
+  if (session.isCancelled) await engine.abort();
+  assertWanted();
+
+  health?.markLoaded(Date.now());
+  session.engineLabel = describePipelineEngine(session.transcriptionMode, session.isHighAccuracy);
+  const pipeline = getPipelineService();
+  health?.setWhisperModel(pipeline.getLoadedWhisperModel());
+  health?.setLoadedPipeline(pipeline.getLoadedPipelineInfo());
+  recorder.persistSttSentinel(session, Date.now());
+
+  engine.createSession();
+  session.hasTranscriberStarted = true;
+  feed.connect((chunk) => engine.pushAudio(chunk));
+}
+
+/** Settings keep the number of a card as text. */
+function gpuChoice(): GpuChoice {
+  const chosen = Number(settingsStorage.get('settings', 'transcription.selectedGpuDevice') ?? Number.NaN);
+  return Number.isNaN(chosen) ? 'auto' : chosen;
+}
+
+/** For a stop: what was said while the recogniser loads is still to be written down. */
+export async function waitForEngineInitialization(session: RecordingSession): Promise<void> {
+  const initialization = session.engineInitialization;
+  if (!initialization) return;
+  while ((await settleWithTimeout(initialization, RECOVERY_STEP_TIMEOUT_MS)) === 'timed-out') {
+    if (getPipelineService().getPipelineState() === 'loading') {
+      session.blockers.push({ operation: initialization, restartPolicy: 'on_timeout' });
+      throw new Error(`Engine initialization timed out after ${RECOVERY_STEP_TIMEOUT_MS}ms`);
+    }
+    // A cloud that is slow to answer gives up by itself.
+    console.log('[Orchestrator] Stop is waiting for an engine load still on the network');
+  }
+}

@@ -1,0 +1,59 @@
+import type { RecordingAnswer, RecordingStartConfig } from '#bridge/contract/transcription.ts';
+import { createDomainHandlers } from '#bridge/server/registry.ts';
+import { getMicCaptureService } from '#main/audio/mic-capture.ts';
+import { settingsStorage } from '#main/foundation/settings/store.ts';
+import { queryNoteDiarizationMode } from '#main/notes/transcripts/transcript-store.ts';
+import type { RecordingSessionResult } from '#shared/recording/recording-status.ts';
+import { getGpuDevices } from '../start-speech.ts';
+import type { RecordingOrchestrator } from './recording-orchestrator.ts';
+
+/** What windows may ask of the live recording. */
+export function setupRecordingHandlers(recorder: RecordingOrchestrator): void {
+  const startRecording = (_caller: unknown, config: RecordingStartConfig) => {
+    console.log('[Transcription IPC] Starting recording:', config);
+    return recorder.startSession(config).catch(orFailure('Start recording', '녹음을 시작할 수 없습니다.'));
+  };
+  createDomainHandlers('transcription', {
+    startRecording,
+    stopRecording() {
+      console.log('[Transcription IPC] Stopping recording');
+      return recorder.stopSession().catch(orFailure('Stop recording', '녹음을 중지할 수 없습니다.'));
+    },
+    forceStop() {
+      console.log('[Transcription IPC] Force stopping');
+      return recorder.forceStop({ preserveAudio: true }).catch(orFailure('Force stop', 'Force stop failed'));
+    },
+    getRecordingStatus: () => recorder.getStatus(),
+    useMicrophone: (_caller, deviceId) => getMicCaptureService().useDevice(deviceId),
+    getGpuDevices: () => getGpuDevices(),
+    getNoteDiarizationMode: async (_caller, noteId) => ({ mode: await queryNoteDiarizationMode(noteId) }),
+  });
+  createDomainHandlers('diarization', {
+    start: (_caller, noteId) => startAsSet(recorder, noteId),
+    stop: () => recorder.stopSession(),
+  });
+  createDomainHandlers('recording', { startRecording });
+}
+
+function orFailure(what: string, fallback: string): (error: Error | undefined) => RecordingAnswer {
+  return (error) => {
+    console.error(`[Transcription IPC] ${what} error:`, error);
+    return { success: false, error: error?.message || fallback };
+  };
+}
+
+async function startAsSet(recorder: RecordingOrchestrator, noteId: string): Promise<RecordingSessionResult> {
+  const settings = settingsStorage.get('settings', 'transcription');
+  try {
+    return await recorder.startSession({
+      noteId,
+      lectureLanguage: settings.lectureLanguage || 'en',
+      targetTranslationLanguage: settings.targetTranslationLanguage ?? null,
+      includeSystemAudio: settings.includeSystemAudio ?? false,
+      selectedDeviceId: settings.selectedMicrophoneId || null,
+    });
+  } catch (error) {
+    console.error('[Transcription IPC] Diarization start failed:', error);
+    throw error;
+  }
+}

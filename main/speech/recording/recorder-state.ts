@@ -1,0 +1,305 @@
+import { safeBroadcast } from '#bridge/server/events.ts';
+import type { RecordingFileResult } from '#main/audio/live-encoder.ts';
+import { getMicCaptureService } from '#main/audio/mic-capture.ts';
+import { RecordingArtifactService } from '#main/audio/recording-artifacts.ts';
+import { recordTranscriptGap, type TranscriptGapWait } from '#main/notes/transcripts/transcript-gaps.ts';
+import { classifyAnalyticsError, trackEvent } from '#main/telemetry/analytics.ts';
+import { Emitter } from '#shared/emitter.ts';
+import type {
+  RecordingLifecyclePhase,
+  RecordingSessionResult,
+  RecordingStatus,
+} from '#shared/recording/recording-status.ts';
+import { findCloudTranscriptionErrorCode } from '#shared/recording/transcription-job-error.ts';
+import { clearSttSessionSentinel, setSttSessionSentinel } from '../pipeline-safety.ts';
+import { getPipelineService } from '../pipeline-service.ts';
+import { classifyBackgroundTranscriptionError } from '../transcription-errors.ts';
+import { resolveCloudTranscriptionProvider } from '../transcription-mode.ts';
+import { waitForOptionalStopStep } from './bounded-steps.ts';
+import type { RecordingNeeds } from './recording-needs.ts';
+import type { RecordingSession, TranscriptionMode } from './recording-session.ts';
+import { setSttCrashContext } from './stt-health-monitor.ts';
+
+export type PipelineRecoveryTrigger = 'mixer_error' | 'start_failure';
+
+export interface RecorderEvents {
+  statusChanged: RecordingStatus;
+  /** A recording ends because something failed. */
+  interrupted: { noteId: string; trigger: PipelineRecoveryTrigger };
+}
+
+/** A part of a recording that is still to be written down. */
+export interface UntranscribedGap {
+  id: string;
+  seconds: number;
+}
+
+/** Of a recording that came to a good end. */
+export interface SessionCompletion {
+  segments: number;
+  exclamationOnlySegments: number;
+  gapS: number | null;
+}
+
+const GAP_WAITS: Readonly<Record<string, TranscriptGapWait>> = {
+  CLOUD_TRANSCRIPTION_QUOTA_EXCEEDED: 'quota',
+  CLOUD_TRANSCRIPTION_AUTH_FAILED: 'auth',
+};
+
+/** The one recording that may run, and what start, stop and clean-up all do with it. */
+export class RecorderState {
+  readonly needs: RecordingNeeds;
+  readonly artifacts = new RecordingArtifactService();
+  readonly events = new Emitter<RecorderEvents>();
+  phase: RecordingLifecyclePhase = 'idle';
+  session: RecordingSession | null = null;
+  /** What the last forced clean-up recorded, until somebody is asked to write it down. */
+  forceCleanupGap: UntranscribedGap | null = null;
+  /** Give the note and its store free. */
+  #releases: (() => void)[] = [];
+
+  constructor(needs: RecordingNeeds) {
+    this.needs = needs;
+  }
+
+  begin(session: RecordingSession, releases: (() => void)[]): void {
+    this.session = session;
+    this.#releases = releases;
+  }
+
+  // ── What others see ─────────────────────────────────────────────────────────────────────────────────────────
+
+  getStatus(): RecordingStatus {
+    const { session, phase } = this;
+    const pause = session?.pause;
+    return {
+      phase,
+      isRecording: session !== null,
+      noteId: session?.noteId ?? null,
+      mode: session?.identity?.mode ?? null,
+      startedAt: session?.identity?.startedAt ?? null,
+      sessionId: session?.identity?.id ?? null,
+      timelineAnchorMs: this.#timelineAnchorMs(),
+      transcriptionPause: session && pause ? { ...pause, gapStartMs: gapStartOf(session) } : null,
+      networkCatchUp: session?.network.shown ?? null,
+      micDisconnection: session ? getMicCaptureService().getDisconnection() : null,
+      lectureLanguage: session?.identity ? languageOf(session) : null,
+      includesSystemAudio: session?.identity ? (session.config.includeSystemAudio ?? false) : false,
+    };
+  }
+
+  /** Until the file has its first sound, the start of the recording tells where the file's timeline begins. */
+  #timelineAnchorMs(): number | null {
+    const { session } = this;
+    if (!session?.identity) return null;
+    const anchor = this.artifacts.getTimelineAnchorMs(session.noteId);
+    return anchor ?? session.identity.startedAt - (this.artifacts.getPriorDurationMs(session.noteId) ?? 0);
+  }
+
+  broadcastStatus(): void {
+    const status = this.getStatus();
+    safeBroadcast('transcription:recordingStatusChanged', status);
+    this.events.emit('statusChanged', status);
+  }
+
+  succeed(): RecordingSessionResult {
+    return { success: true, status: this.getStatus() };
+  }
+
+  refuse(error: string): RecordingSessionResult {
+    return { success: false, error, status: this.getStatus() };
+  }
+
+  // ── Trouble ─────────────────────────────────────────────────────────────────────────────────────────────────
+
+  reportRecordingFailure(session: RecordingSession, stage: 'start' | 'persistence', error: unknown): void {
+    if (session.hasReportedRecordingFailure) return;
+    session.hasReportedRecordingFailure = true;
+    session.health?.markFailed();
+    trackEvent('recording_failed', failureProperties(session, stage, error));
+  }
+
+  reportTranscriptionFailure(
+    session: RecordingSession,
+    stage: 'stream' | 'model_initialization',
+    error: unknown,
+  ): void {
+    if (session.hasReportedTranscriptionFailure) return;
+    session.hasReportedTranscriptionFailure = true;
+    session.health?.markFailed();
+    trackEvent('transcription_failed', { ...failureProperties(session, stage, error), context: 'live' });
+  }
+
+  tellPersistenceFailed(session: RecordingSession, error: unknown): void {
+    this.reportRecordingFailure(session, 'persistence', error);
+    safeBroadcast('diarization:diarizationError', 'RECORDING_PERSISTENCE_FAILED');
+  }
+
+  /**
+   * Nothing more is written down until the recording ends; the recording itself goes on. Sound that was recorded can
+   * be written down later, sound that never was can't.
+   */
+  pauseTranscription(
+    session: RecordingSession,
+    stage: 'stream' | 'model_initialization',
+    error: unknown,
+  ): void {
+    if (session.pause || session.isOver) return;
+    this.reportTranscriptionFailure(session, stage, error);
+    const message = error instanceof Error ? error.message : String(error);
+    if (classifyBackgroundTranscriptionError(message)?.recoveryAction === 'restart_app') {
+      safeBroadcast('diarization:diarizationError', message);
+    }
+    const errorCode = findCloudTranscriptionErrorCode(message);
+    session.pause = {
+      since: Date.now(),
+      cloud: session.transcriptionMode === 'cloud',
+      ...(errorCode && { errorCode }),
+      savesAudio: session.savesAudio,
+    };
+    console.log(`[Orchestrator] Transcription paused for note ${session.noteId}; recording continues`);
+    this.broadcastStatus();
+  }
+
+  /** What was recorded after the last line that stands in the note. */
+  async recordUntranscribedGap(
+    session: RecordingSession,
+    recording: RecordingFileResult,
+  ): Promise<UntranscribedGap | null> {
+    if (session.isFinalTranscriptSaved) return null;
+    return this.recordGap(session, gapStartOf(session), Math.round(recording.duration * 1000));
+  }
+
+  async recordGap(
+    session: RecordingSession,
+    startMs: number,
+    endMs: number,
+  ): Promise<UntranscribedGap | null> {
+    const { noteId, identity, appendOffsetMs, pause } = session;
+    const id = await waitForOptionalStopStep(
+      'Transcript gap record',
+      recordTranscriptGap({
+        noteId,
+        startMs,
+        endMs,
+        sessionId: identity?.id ?? null,
+        wallClockBaseMs: identity && identity.startedAt - appendOffsetMs,
+        wait: GAP_WAITS[pause?.errorCode ?? ''] ?? null,
+      }),
+    );
+    if (!id) return null;
+    safeBroadcast('transcriptGaps:changed', { noteId });
+    return { id, seconds: (endMs - startMs) / 1000 };
+  }
+
+  fillForceCleanupGap(): void {
+    const gap = this.forceCleanupGap;
+    this.forceCleanupGap = null;
+    if (gap) this.needs.fillTranscriptGapAtStop(gap.id);
+  }
+
+  /** What a next start finds if this is the last thing that Orvo does. */
+  persistSttSentinel({ health, identity, noteId, account, ...session }: RecordingSession, now: number): void {
+    if (!health || !identity) return;
+    const snapshot = health.sessionSnapshot(now);
+    setSttSessionSentinel({
+      ...snapshot,
+      sessionId: identity.id,
+      noteId,
+      accountId: account?.accountId ?? null,
+      recordingOffsetMs: session.appendOffsetMs,
+      transcribedUntilMs: session.transcript?.transcribedUntilMs ?? null,
+    });
+    setSttCrashContext(snapshot.context);
+  }
+
+  // ── The end ─────────────────────────────────────────────────────────────────────────────────────────────────
+
+  /** Every recording ends here; without a completion it was cut short. Whoever calls this tells of the new status. */
+  reset(completion?: SessionCompletion): void {
+    const { session } = this;
+    if (session) {
+      this.#finishHealth(session, completion);
+      session.isOver = true;
+      session.cleanUpListeners();
+      session.transcript?.close();
+      const id = session.identity?.id;
+      if (id) {
+        this.needs.endLiveTranscript(id).catch((error) => {
+          console.error('[Orchestrator] Live automations did not end well:', error);
+        });
+      }
+    }
+    this.session = null;
+    this.phase = 'idle';
+    for (const release of this.#releases.splice(0)) release();
+  }
+
+  #finishHealth(session: RecordingSession, completion: SessionCompletion | undefined): void {
+    const { health, pause, network, networkRestoredAt } = session;
+    if (!health) return;
+    const metrics = getPipelineService().getPipelineMetrics();
+    const gapS = completion?.gapS ?? this.forceCleanupGap?.seconds ?? null;
+    // Before its own session the recogniser still has the counters of the one before.
+    const own = session.hasTranscriberStarted;
+    health.finish(Date.now(), {
+      outcome: completion ? 'completed' : 'aborted',
+      segments: completion?.segments ?? 0,
+      exclamationOnlySegments: completion?.exclamationOnlySegments ?? 0,
+      audioSeconds: metrics.pushedSeconds,
+      rtf: metrics.rtf,
+      finalizeDrainMs: metrics.finalizeDrainMs,
+      whisperHealth: metrics.whisperHealth,
+      savesAudio: session.savesAudio,
+      gapS,
+      networkRestoredAfterS: pause && networkRestoredAt ? (networkRestoredAt - pause.since) / 1000 : null,
+      networkWaits: network.waits,
+      networkWaitMaxMs: network.longestWaitMs,
+      quality: {
+        engine: session.engineLabel,
+        speechSeconds: own ? metrics.speechSeconds : 0,
+        chars: own ? metrics.sttChars : 0,
+        complete: completion !== undefined && !pause && gapS === null,
+      },
+    });
+    clearSttSessionSentinel();
+    setSttCrashContext(null);
+  }
+}
+
+export const languageOf = ({ config }: RecordingSession): string => config.lectureLanguage ?? 'en';
+
+/** Not where it failed: a slow connection can hold minutes of sound before a request finally fails. */
+function gapStartOf({ transcript, appendOffsetMs }: RecordingSession): number {
+  return transcript?.transcribedUntilMs ?? appendOffsetMs;
+}
+
+function failureProperties({ noteId, transcriptionMode }: RecordingSession, stage: string, error: unknown) {
+  const errorCode = getBackgroundErrorCode(error);
+  return {
+    note_id: noteId,
+    transcription_mode: transcriptionMode,
+    stage,
+    error_kind: classifyAnalyticsError(error),
+    ...(errorCode && { error_code: errorCode }),
+  };
+}
+
+export function getBackgroundErrorCode(error: unknown): string | undefined {
+  const message = error instanceof Error ? error.message : error;
+  if (typeof message !== 'string') return undefined;
+  return classifyBackgroundTranscriptionError(message)?.code ?? findCloudTranscriptionErrorCode(message);
+}
+
+export function getPipelineRecoveryErrorCode(error: unknown): string {
+  return getBackgroundErrorCode(error) ?? 'UNCLASSIFIED';
+}
+
+/** Which recogniser wrote a recording down, as statistics and the transcript name it. */
+export function describePipelineEngine(mode: TranscriptionMode, isHighAccuracy = false): string {
+  if (isHighAccuracy) return 'soniox-chunks/stt-async-v6';
+  if (mode === 'on_device') return `whisper/${getPipelineService().getLoadedWhisperModel() ?? 'unknown'}`;
+  return resolveCloudTranscriptionProvider() === 'chatgpt'
+    ? 'chatgpt/transcribe'
+    : 'workers-ai/whisper-large-v3-turbo';
+}

@@ -1,0 +1,132 @@
+import type { RecordingStartConfig } from '#bridge/contract/transcription.ts';
+import { runForNoPage } from '#bridge/server/events.ts';
+import { settleWithTimeout } from '#main/foundation/time-limit.ts';
+import type {
+  RecordingMode,
+  RecordingSessionResult,
+  RecordingStatus,
+} from '#shared/recording/recording-status.ts';
+import { RECOVERY_STEP_TIMEOUT_MS } from './bounded-steps.ts';
+import { type RunInAccount, recoverKilledRecording } from './killed-recording.ts';
+import { type RecorderEvents, RecorderState } from './recorder-state.ts';
+import type { RecordingNeeds } from './recording-needs.ts';
+import { type ForceStopOptions, SessionCleanup } from './session-cleanup.ts';
+import { startSession } from './session-start.ts';
+import { SessionStop } from './session-stop.ts';
+
+/**
+ * Runs the one live recording of the program: sound into the note's file, and what is said into its transcript. Speech
+ * recognition may fail, the recording goes on.
+ */
+export class RecordingOrchestrator {
+  readonly #state: RecorderState;
+  readonly #cleanup: SessionCleanup;
+  #stopping: Promise<RecordingSessionResult> | null = null;
+
+  constructor(needs: RecordingNeeds) {
+    this.#state = new RecorderState(needs);
+    this.#cleanup = new SessionCleanup(this.#state);
+  }
+
+  get isRecording(): boolean {
+    return this.#state.session !== null;
+  }
+
+  /** From the first step of a start to the last one of a stop. */
+  get isLifecycleActive(): boolean {
+    return this.#state.phase !== 'idle' || this.isRecording;
+  }
+
+  get noteId(): string | null {
+    return this.#state.session?.noteId ?? null;
+  }
+
+  get mode(): RecordingMode | null {
+    return this.getStatus().mode;
+  }
+
+  /** Null is the signed-out device, undefined a recording outside any account. */
+  getSessionAccountId(): string | null | undefined {
+    return this.#state.session?.account?.accountId;
+  }
+
+  getStatus(): RecordingStatus {
+    return this.#state.getStatus();
+  }
+
+  onStatusChanged(listener: (status: RecordingStatus) => void): () => void {
+    return this.#state.events.on('statusChanged', listener);
+  }
+
+  onInterrupted(listener: (interruption: RecorderEvents['interrupted']) => void): () => void {
+    return this.#state.events.on('interrupted', listener);
+  }
+
+  startSession(config: RecordingStartConfig): Promise<RecordingSessionResult> {
+    return runForNoPage(() => startSession(this.#state, this.#cleanup, config));
+  }
+
+  stopSession(): Promise<RecordingSessionResult> {
+    const { session, phase } = this.#state;
+    if (this.#stopping) return this.#stopping;
+    if (!session) return Promise.resolve(this.#state.succeed());
+    if (phase === 'stopping') return this.forceStop({ preserveAudio: true });
+    // Nothing was said yet.
+    if (phase !== 'recording') return this.forceStop();
+    this.#stopping = runForNoPage(() =>
+      session.run(() => new SessionStop(this.#state, session).run()),
+    ).finally(() => {
+      this.#stopping = null;
+    });
+    return this.#stopping;
+  }
+
+  forceStop(options?: ForceStopOptions): Promise<RecordingSessionResult> {
+    const stop = () => this.#cleanup.forceStop(options);
+    const { session } = this.#state;
+    return runForNoPage(() => (session ? session.run(stop) : stop()));
+  }
+
+  /** For a note that is about to go: what was recorded into it goes too. */
+  async abortIfRecordingNote(noteId: string): Promise<void> {
+    if (this.noteId !== noteId) return;
+    const { sessionId } = this.getStatus();
+    if (sessionId) this.#state.needs.dropLiveTranscript(sessionId);
+    const { success, error } = await this.forceStop();
+    if (!success) throw new Error(error ?? 'Failed to stop active recording session');
+  }
+
+  /** Comes before the first recording of this run. Nobody waits for it. */
+  recoverKilledRecording(runInAccount: RunInAccount): void {
+    recoverKilledRecording(runInAccount).then(
+      (gapId) => gapId && this.#state.needs.fillTranscriptGapAtStop(gapId),
+      (error) => console.error('[Orchestrator] The killed recording could not be looked at:', error),
+    );
+  }
+
+  /** When Orvo quits: the recording ends and is kept. */
+  async finishForQuit(): Promise<void> {
+    if (this.isRecording) {
+      const ending = this.forceStop({ preserveAudio: true });
+      if ((await settleWithTimeout(ending, RECOVERY_STEP_TIMEOUT_MS)) === 'timed-out') {
+        console.warn('[Transcription IPC] Recording finalize timed out on quit');
+      }
+    }
+    await this.#state.needs.settleLiveTranscripts(RECOVERY_STEP_TIMEOUT_MS);
+  }
+}
+
+let running: RecordingOrchestrator | null = null;
+
+/** `main/app.ts` makes the one of the process. */
+export function setRecordingOrchestrator(orchestrator: RecordingOrchestrator): void {
+  running = orchestrator;
+}
+
+export function getRecordingOrchestrator(): RecordingOrchestrator {
+  if (!running) throw new Error('Recording has not started yet');
+  return running;
+}
+
+/** Also before there is a recorder, as in a start that fails. */
+export const isRecordingNow = (): boolean => running?.isRecording ?? false;

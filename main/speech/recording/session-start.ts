@@ -1,0 +1,362 @@
+import type { RecordingStartConfig } from '#bridge/contract/transcription.ts';
+import { safeBroadcast } from '#bridge/server/events.ts';
+import { assertNoteWorkNotReserved } from '#main/accounts/transfer-reservations.ts';
+import { getAudioMixerService } from '#main/audio/audio-mixer.ts';
+import { checkTranscriptionStoragePreflight } from '#main/audio/storage-preflight.ts';
+import { acquireNoteWork } from '#main/database/note-work.ts';
+import { getAccountOperationContext } from '#main/database/operation-context.ts';
+import { settingsStorage } from '#main/foundation/settings/store.ts';
+import { calculateInitialOffset } from '#main/notes/transcripts/transcript-offset.ts';
+import { getExistingEntries, queryNoteDiarizationMode } from '#main/notes/transcripts/transcript-store.ts';
+import { trackEvent } from '#main/telemetry/analytics.ts';
+import type { VadContext } from '#platform/speech/speech.ts';
+import type { RecordingMode, RecordingSessionResult } from '#shared/recording/recording-status.ts';
+import { calculateSpeakerOffset } from '#shared/transcript/speakers.ts';
+import { DiarizationEngine, StandardEngine } from '../engines.ts';
+import { getPipelineService } from '../pipeline-service.ts';
+import { createLiveVadContext } from '../start-speech.ts';
+import {
+  isSonioxAvailable,
+  resolveServerType,
+  resolveTranscriptionApiEnabled,
+} from '../transcription-mode.ts';
+import { initializeEngine } from './engine-initialization.ts';
+import { LiveTranscript } from './live-transcript.ts';
+import { NETWORK_CATCH_UP_CHECK_MS } from './network-catch-up.ts';
+import { getPipelineRecoveryErrorCode, languageOf, type RecorderState } from './recorder-state.ts';
+import { RecordingSession, RecordingStartCancelledError, type SessionIdentity } from './recording-session.ts';
+import type { SessionCleanup } from './session-cleanup.ts';
+import { SoundFeed } from './sound-feed.ts';
+import { SttHealthMonitor } from './stt-health-monitor.ts';
+import { TranscriptFeeds } from './transcript-feeds.ts';
+
+/** Refusals and failures are answers; only an account without a store to hold open is an error. */
+export async function startSession(
+  recorder: RecorderState,
+  cleanup: SessionCleanup,
+  config: RecordingStartConfig,
+): Promise<RecordingSessionResult> {
+  if (recorder.phase !== 'idle' || recorder.session) return recorder.refuse('Already recording');
+  if (recorder.needs.isBackgroundJobActive()) return recorder.refuse('Background transcription is running');
+  const account = getAccountOperationContext();
+  if (account && !account.retainStore) throw new Error('Recording account store retention is unavailable');
+
+  const releases: (() => void)[] = [];
+  try {
+    releases.push(acquireNoteWork(account?.accountId, [config.noteId], 'recording'));
+    if (account?.retainStore) releases.push(account.retainStore());
+  } catch (error) {
+    for (const release of releases) release();
+    return recorder.refuse((error as Error).message || 'note_work_active');
+  }
+  const mode = resolveTranscriptionApiEnabled() ? 'cloud' : 'on_device';
+  const session = new RecordingSession(config, account, mode);
+  recorder.begin(session, releases);
+  recorder.forceCleanupGap = null;
+  recorder.needs.cancelAutoSummary(config.noteId);
+  const start = new SessionStart(recorder, cleanup, session);
+  try {
+    return await start.run();
+  } catch (error) {
+    return await start.fail(error);
+  }
+}
+
+class SessionStart {
+  readonly #recorder: RecorderState;
+  readonly #cleanup: SessionCleanup;
+  readonly #session: RecordingSession;
+  #hasMixerStarted = false;
+
+  constructor(recorder: RecorderState, cleanup: SessionCleanup, session: RecordingSession) {
+    this.#recorder = recorder;
+    this.#cleanup = cleanup;
+    this.#session = session;
+  }
+
+  async run(): Promise<RecordingSessionResult> {
+    const session = this.#session;
+    const { noteId, config, transcriptionMode } = session;
+    await assertNoteWorkNotReserved(noteId);
+    const mode = await this.#chooseMode();
+    const highAccuracy = this.#askForHighAccuracy();
+    await checkTranscriptionStoragePreflight({ transcriptionMode, useDiarization: mode === 'diarization' });
+    this.#assertPhase('idle');
+
+    const startedAt = Date.now();
+    const identity = { id: `${mode}-${startedAt}`, mode, startedAt };
+    session.identity = identity;
+    this.#recorder.phase = 'starting';
+    this.#recorder.broadcastStatus();
+
+    const Engine = mode === 'diarization' ? DiarizationEngine : StandardEngine;
+    session.engine = new Engine(getPipelineService(), identity.id);
+    this.#watchHealth(identity);
+    const speakerOffset =
+      mode === 'diarization' ? calculateSpeakerOffset(await getExistingEntries(noteId)) : 0;
+    session.appendOffsetMs = await calculateInitialOffset(noteId);
+    this.#assertPhase('starting');
+    const file = await this.#startFile();
+    session.transcript = this.#createTranscript(identity, speakerOffset);
+    this.#listenToEngine(session.engine);
+    const feed = await this.#connectSound(identity);
+    await session.mixer?.start({
+      includeSystemAudio: config.includeSystemAudio ?? false,
+      selectedDeviceId: config.selectedDeviceId ?? null,
+    });
+    this.#hasMixerStarted = true;
+    this.#assertPhase('starting');
+
+    this.#recorder.phase = 'recording';
+    session.engineInitialization = this.#initializeEngine(feed, highAccuracy);
+    this.#recorder.broadcastStatus();
+    if (file) await this.#recorder.artifacts.ensureComponent(noteId, file);
+    this.#assertPhase('recording');
+    this.#recorder.persistSttSentinel(session, Date.now());
+    this.#trackStart(mode);
+    console.log(`[Orchestrator] Session started for note ${noteId}, mode=${mode}`);
+    return {
+      ...this.#recorder.succeed(),
+      sessionId: identity.id,
+      recordingOffsetMs: session.appendOffsetMs,
+    };
+  }
+
+  async fail(error: unknown): Promise<RecordingSessionResult> {
+    const session = this.#session;
+    const isCurrent = this.#recorder.session === session;
+    if (error instanceof RecordingStartCancelledError || session.isCancelled) {
+      console.log('[Orchestrator] Start cancelled');
+      if (isCurrent && this.#recorder.phase !== 'stopping') await this.#cleanup.forceCleanup();
+      return this.#recorder.refuse(new RecordingStartCancelledError().message);
+    }
+    console.error('[Orchestrator] Start failed:', error);
+    this.#recorder.reportRecordingFailure(session, 'start', error);
+    await this.#cleanup.forceCleanup({
+      preserveAudio: session.savesAudio && this.#hasMixerStarted,
+      recovery: { trigger: 'start_failure', errorCode: getPipelineRecoveryErrorCode(error) },
+    });
+    this.#recorder.broadcastStatus();
+    const message = (error as Error | undefined)?.message || 'Failed to start recording';
+    safeBroadcast('diarization:diarizationError', message);
+    return this.#recorder.refuse(message);
+  }
+
+  /** After each wait: whoever ends a recording doesn't wait for its start. */
+  #assertPhase(phase: 'idle' | 'starting' | 'recording'): void {
+    const isCurrent = this.#recorder.session === this.#session && !this.#session.isCancelled;
+    if (!isCurrent || this.#recorder.phase !== phase) throw new RecordingStartCancelledError();
+  }
+
+  /** A transcript with speakers goes on with them, and one without stays without. */
+  async #chooseMode(): Promise<RecordingMode> {
+    const { noteId } = this.#session;
+    const noteMode = await queryNoteDiarizationMode(noteId);
+    const wanted = settingsStorage.get('settings', 'transcription.diarizationEnabled') ?? true;
+    const isFixed = noteMode === 'diarized' || noteMode === 'standard';
+    const diarizes = isFixed ? noteMode === 'diarized' : wanted;
+    if (diarizes !== wanted) {
+      const what = diarizes ? 'forced' : 'disabled';
+      console.log(`[Orchestrator] Diarization ${what} for note ${noteId}: its transcript is ${noteMode}`);
+    }
+    return diarizes ? 'diarization' : 'standard';
+  }
+
+  async #askForHighAccuracy(): Promise<void> {
+    const session = this.#session;
+    if (session.transcriptionMode === 'cloud') {
+      session.isHighAccuracy = await isSonioxAvailable(languageOf(session)).catch(() => false);
+    }
+  }
+
+  #watchHealth({ mode, startedAt }: SessionIdentity): void {
+    const session = this.#session;
+    session.health = new SttHealthMonitor(
+      {
+        note_id: session.noteId,
+        transcription_mode: session.transcriptionMode,
+        server_type: resolveServerType(),
+        gpu_device: String(settingsStorage.get('settings', 'transcription.selectedGpuDevice') ?? 'auto'),
+        diarization: mode === 'diarization',
+        system_audio: session.config.includeSystemAudio ?? false,
+      },
+      startedAt,
+    );
+    this.#recorder.persistSttSentinel(session, startedAt);
+  }
+
+  /** Null when nothing is kept: the user wants no file, or there can't be one. */
+  async #startFile() {
+    const session = this.#session;
+    const { artifacts } = this.#recorder;
+    if (settingsStorage.get('settings', 'transcription.saveAudioRecording') === false) return null;
+    const file = await artifacts.startRecording(session.noteId);
+    this.#assertPhase('starting');
+    if (!file) {
+      this.#recorder.tellPersistenceFailed(session, 'RECORDING_PERSISTENCE_FAILED');
+      return null;
+    }
+    session.savesAudio = true;
+    if (file.startResult.isAppending) session.appendOffsetMs = file.offsetMs;
+    const tellFailure = session.bind((error: Error) => this.#recorder.tellPersistenceFailed(session, error));
+    session.cleanups.push(artifacts.onPersistenceFailed(tellFailure));
+    return file.startResult;
+  }
+
+  #createTranscript({ id, mode, startedAt }: SessionIdentity, speakerOffset: number): LiveTranscript {
+    const session = this.#session;
+    const { noteId } = session;
+    const { needs } = this.#recorder;
+    const feeds = new TranscriptFeeds(needs, noteId, id);
+    const section = mode === 'diarization' ? 'diarization-live' : 'pipeline-live';
+    return new LiveTranscript({
+      noteId,
+      mode,
+      startedAt,
+      appendOffsetMs: session.appendOffsetMs,
+      speakerOffset,
+      targetLanguage: session.config.targetTranslationLanguage ?? null,
+      translate: needs.createSessionTranslator(),
+      isOver: () => session.isOver,
+      onSaved(segments) {
+        feeds.pass(segments);
+        safeBroadcast('transcription:segmentSaved', { noteId, sectionId: `${section}-${Date.now()}` });
+      },
+    });
+  }
+
+  #listenToEngine(engine: NonNullable<RecordingSession['engine']>): void {
+    const session = this.#session;
+    const recorder = this.#recorder;
+    session.cleanups.push(
+      engine.onStateChange(
+        session.bind((state) => {
+          safeBroadcast('diarization:diarizationStateChange', state);
+          recorder.broadcastStatus();
+        }),
+      ),
+      engine.onSegments(
+        session.bind((segments) => {
+          if (segments.length === 0) return;
+          session.health?.markFirstSegment(Date.now());
+          session.transcript?.take(segments);
+        }),
+      ),
+      engine.onError(
+        session.bind((message) => {
+          console.error('[Orchestrator] Engine error:', message);
+          recorder.pauseTranscription(session, 'stream', message);
+        }),
+      ),
+      getPipelineService().onPipelineStall(
+        session.bind((drainMs) => {
+          if (!session.network.shown) session.health?.markFinalizeStall(Date.now(), drainMs);
+        }),
+      ),
+    );
+    session.every(NETWORK_CATCH_UP_CHECK_MS, () => this.#lookAtNetwork());
+  }
+
+  #lookAtNetwork(): void {
+    const session = this.#session;
+    const pipeline = getPipelineService();
+    const giveUp = () => session.identity && pipeline.stopWaitingForNetwork(session.identity.id);
+    const hasChanged = session.network.update(pipeline.getPipelineMetrics(), session.pause !== null, giveUp);
+    if (hasChanged) this.#recorder.broadcastStatus();
+  }
+
+  async #connectSound({ startedAt }: SessionIdentity): Promise<SoundFeed> {
+    const session = this.#session;
+    const recorder = this.#recorder;
+    const vad = await this.#openVad();
+    this.#assertPhase('starting');
+    const feed = new SoundFeed({
+      startedAt,
+      vad,
+      isPaused: () => session.pause !== null,
+      sampleHealth: (now, bufferedSeconds) => this.#sampleHealth(now, bufferedSeconds),
+      tellLevel: (level) => safeBroadcast('transcription:audioLevel', level),
+      write: (chunk) => recorder.artifacts.addChunk(chunk),
+    });
+    const mixer = getAudioMixerService();
+    session.mixer = mixer;
+    const take = session.bind((chunk: Float32Array) => feed.take(chunk));
+    mixer.on('audioChunk', take);
+    session.cleanups.push(() => mixer.off('audioChunk', take));
+    // Stopping the mixer takes these away.
+    mixer.on(
+      'error',
+      session.bind((error) => this.#endAfter(error)),
+    );
+    mixer.on(
+      'warning',
+      session.bind((warning) => {
+        console.warn('[Orchestrator] Recording warning:', warning.code, warning.detail);
+        safeBroadcast('transcription:recordingWarning', warning);
+        if (warning.code === 'mic-disconnected' || warning.code === 'mic-reconnected') {
+          recorder.broadcastStatus();
+        }
+      }),
+    );
+    return feed;
+  }
+
+  async #openVad(): Promise<VadContext | null> {
+    try {
+      const vad = await createLiveVadContext();
+      this.#session.cleanups.push(() => vad.free());
+      return vad;
+    } catch (error) {
+      console.error('[Orchestrator] Live VAD unavailable:', error);
+      return null;
+    }
+  }
+
+  /** No source of sound is left: the recording is over, and kept. */
+  #endAfter(error: Error): void {
+    console.error('[Orchestrator] Mixer error:', error);
+    safeBroadcast('diarization:diarizationError', error.message);
+    const recovery = { trigger: 'mixer_error', errorCode: getPipelineRecoveryErrorCode(error) } as const;
+    this.#cleanup.forceStop({ preserveAudio: true, recovery }).catch((failure) => {
+      console.error('[Orchestrator] Failed to force stop after mixer error:', failure);
+    });
+  }
+
+  #sampleHealth(now: number, bufferedSeconds: number): void {
+    const session = this.#session;
+    const { pause, health, network } = session;
+    const lacksNetwork = pause?.errorCode === 'CLOUD_TRANSCRIPTION_NETWORK_ERROR';
+    if (lacksNetwork && this.#recorder.needs.isOnline()) session.networkRestoredAt ??= now;
+    const { queuedSeconds, rtf } = getPipelineService().getPipelineMetrics();
+    // A backlog of the network is no slow recogniser.
+    if (network.shown) health?.sampleResources();
+    else health?.sample(now, { backlogSeconds: queuedSeconds + bufferedSeconds, rtf });
+    this.#recorder.persistSttSentinel(session, now);
+  }
+
+  /** The sound is recorded and held meanwhile. */
+  async #initializeEngine(feed: SoundFeed, highAccuracy: Promise<void>): Promise<void> {
+    const session = this.#session;
+    try {
+      await highAccuracy;
+      await initializeEngine(this.#recorder, session, feed);
+    } catch (error) {
+      feed.forget();
+      if (error instanceof RecordingStartCancelledError || session.isCancelled) return;
+      console.error('[Orchestrator] Model initialization failed:', error);
+      this.#recorder.pauseTranscription(session, 'model_initialization', error);
+    }
+  }
+
+  #trackStart(mode: RecordingMode): void {
+    const { noteId, transcriptionMode, config } = this.#session;
+    trackEvent('recording_started', { note_id: noteId, transcription_mode: transcriptionMode });
+    trackEvent('recording_session_configured', {
+      note_id: noteId,
+      lecture_language: config.lectureLanguage,
+      has_translation: (config.targetTranslationLanguage ?? null) !== null,
+      includes_system_audio: config.includeSystemAudio ?? false,
+      mode: mode === 'diarization' ? 'diarization' : 'standard-pipeline',
+    });
+  }
+}

@@ -1,0 +1,198 @@
+import { settleWithTimeout } from '#main/foundation/time-limit.ts';
+import { listTranscriptGaps } from '#main/notes/transcripts/transcript-gaps.ts';
+import { updateTranscriptMetadata } from '#main/notes/transcripts/transcript-store.ts';
+import { trackEvent } from '#main/telemetry/analytics.ts';
+import type { RecordingSessionResult } from '#shared/recording/recording-status.ts';
+import { parseTranscriptComponentMetadata } from '#shared/transcript/speaker-settings.ts';
+import type { EngineResult, PipelineEngine } from '../engines.ts';
+import { getPipelineService } from '../pipeline-service.ts';
+import { isExclamationOnly } from '../segments.ts';
+import { waitForOptionalStopStep, waitForStopStep } from './bounded-steps.ts';
+import { waitForEngineInitialization } from './engine-initialization.ts';
+import type { RecorderState, UntranscribedGap } from './recorder-state.ts';
+import type { RecordingSession } from './recording-session.ts';
+import { STT_HEALTH_SAMPLE_INTERVAL_MS } from './stt-health-monitor.ts';
+
+/** How often the recogniser is looked at while it writes down the rest. */
+const PROGRESS_CHECK_MS = 500;
+/** The longest stretch of speech is half as long, and a machine that needs more than twice its time for it hangs. */
+const FINALIZE_PATIENCE_MS = 60_000;
+/** Nobody who has ended a recording waits for the network: the rest is written down when it is back. */
+const NETWORK_PATIENCE_MS = 10_000;
+
+/**
+ * Ends a recording well: first the file is closed, then everything that was said is written down, however long that
+ * takes as long as it goes on. What can't be written down now is kept as a gap of the transcript.
+ */
+export class SessionStop {
+  readonly #recorder: RecorderState;
+  readonly #session: RecordingSession;
+  #gaps: UntranscribedGap[] = [];
+
+  constructor(recorder: RecorderState, session: RecordingSession) {
+    this.#recorder = recorder;
+    this.#session = session;
+  }
+
+  /** When it fails, the recording is still there, for a forced clean-up to end. */
+  async run(): Promise<RecordingSessionResult> {
+    const recorder = this.#recorder;
+    const session = this.#session;
+    recorder.phase = 'stopping';
+    recorder.broadcastStatus();
+    try {
+      await this.#stopSound();
+      session.savedFile ??= recorder.artifacts.stopRecording();
+      const result = await this.#finishTranscript();
+      await this.#saveFile(result);
+      this.#assertNotCancelled();
+      if (result) await this.#recogniseSpeakers(result);
+      await this.#complete(result);
+      return recorder.succeed();
+    } catch (error) {
+      console.error('[Orchestrator] Stop failed:', error);
+      return recorder.refuse((error as Error).message || 'Failed to stop recording');
+    }
+  }
+
+  /** Somebody may lose patience and force the end meanwhile. */
+  #assertNotCancelled(): void {
+    if (this.#session.isCancelled || this.#session.isOver) throw new Error('Recording was force-stopped');
+  }
+
+  async #stopSound(): Promise<void> {
+    const { mixer, blockers } = this.#session;
+    if (!mixer) return;
+    await waitForStopStep(blockers, 'Mixer stop', mixer.stop(), 'on_timeout_or_rejection');
+    mixer.removeAllListeners();
+    this.#session.mixer = null;
+  }
+
+  /** Null when the recogniser could not say its last word. */
+  async #finishTranscript(): Promise<EngineResult | null> {
+    const session = this.#session;
+    const { transcript, engine } = session;
+    if (!session.pause) await waitForEngineInitialization(session);
+    this.#assertNotCancelled();
+    const result =
+      engine && !session.pause && session.hasTranscriberStarted ? await this.#finalize(engine) : null;
+    this.#assertNotCancelled();
+    await transcript?.flush();
+    const final = result && (await transcript?.finish(result.segments));
+    session.isFinalTranscriptSaved = Boolean(final);
+    if (engine && result) engine.dispose();
+    else if (engine) {
+      await waitForStopStep(session.blockers, 'Engine stop', engine.abort(), 'on_timeout_or_rejection');
+    }
+    session.engine = null;
+    if (!result || !final) return null;
+    return {
+      ...result,
+      speakerProfiles: result.speakerProfiles?.map((profile) => ({
+        ...profile,
+        speaker: final.speakers.get(profile.speaker) ?? profile.speaker,
+      })),
+    };
+  }
+
+  async #finalize(engine: PipelineEngine): Promise<EngineResult | null> {
+    const session = this.#session;
+    const recorder = this.#recorder;
+    session.health?.markFinalizeStarted();
+    session.every(STT_HEALTH_SAMPLE_INTERVAL_MS, () => {
+      session.health?.sampleResources();
+      recorder.persistSttSentinel(session, Date.now());
+    });
+    try {
+      return await this.#whileItGoesOn(engine.finalize());
+    } catch (error) {
+      if (!session.isCancelled) {
+        console.error('[Orchestrator] The rest of the recording could not be written down:', error);
+        recorder.reportTranscriptionFailure(session, 'stream', error);
+      }
+      return null;
+    }
+  }
+
+  async #whileItGoesOn<T>(finalizing: Promise<T>): Promise<T> {
+    const pipeline = getPipelineService();
+    let latest = '';
+    let movedAt = Date.now();
+    while ((await settleWithTimeout(finalizing, PROGRESS_CHECK_MS)) === 'timed-out') {
+      const { queuedSeconds, nativeBacklogSeconds, speechSeconds, networkWaitMs } =
+        pipeline.getPipelineMetrics();
+      const id = this.#session.identity?.id;
+      if (networkWaitMs >= NETWORK_PATIENCE_MS && id) pipeline.stopWaitingForNetwork(id);
+      const state = `${queuedSeconds} ${nativeBacklogSeconds} ${speechSeconds}`;
+      if (state !== latest) movedAt = Date.now();
+      latest = state;
+      if (Date.now() - movedAt >= FINALIZE_PATIENCE_MS) throw new Error('Speech recognition does not go on');
+    }
+    return finalizing;
+  }
+
+  async #saveFile(result: EngineResult | null): Promise<void> {
+    const session = this.#session;
+    const recorder = this.#recorder;
+    if (!session.savedFile) return;
+    const outcome = await waitForStopStep(session.blockers, 'Recording file', session.savedFile);
+    if (outcome.status === 'failed') recorder.tellPersistenceFailed(session, outcome.error);
+    if (outcome.status !== 'saved') return;
+    const unheard = (result?.gaps ?? []).map(({ startMs, endMs }) =>
+      recorder.recordGap(session, startMs + session.appendOffsetMs, endMs + session.appendOffsetMs),
+    );
+    const gaps = await Promise.all([recorder.recordUntranscribedGap(session, outcome.recording), ...unheard]);
+    this.#gaps = gaps.filter((gap) => gap !== null);
+  }
+
+  async #recogniseSpeakers({ speakerProfiles, speakerEmbeddingModel }: EngineResult): Promise<void> {
+    if (!speakerProfiles?.length || !speakerEmbeddingModel) return;
+    const { noteId } = this.#session;
+    await waitForOptionalStopStep(
+      'Speaker recognition',
+      this.#recorder.needs.processFinalizedRecording(noteId, speakerProfiles, speakerEmbeddingModel),
+    );
+  }
+
+  async #complete(result: EngineResult | null): Promise<void> {
+    const recorder = this.#recorder;
+    const session = this.#session;
+    const { noteId, transcriptionMode, identity } = session;
+    const isComplete = result !== null && (await this.#markComplete());
+    await waitForOptionalStopStep('Meeting notes stop', recorder.needs.stopMeetingNotesAutoFill(noteId));
+    this.#assertNotCancelled();
+    const segments = result?.segments ?? [];
+    const addedText = session.transcript?.hasText ?? false;
+    const seconds = identity ? Math.round((Date.now() - identity.startedAt) / 1000) : 0;
+    recorder.reset({
+      segments: segments.length,
+      exclamationOnlySegments: segments.filter(({ text }) => isExclamationOnly(text)).length,
+      gapS: this.#gaps.length > 0 ? this.#gaps.reduce((sum, gap) => sum + gap.seconds, 0) : null,
+    });
+    recorder.broadcastStatus();
+    const properties = { note_id: noteId, transcription_mode: transcriptionMode };
+    trackEvent('recording_completed', { ...properties, duration_s: seconds });
+    if (isComplete) trackEvent('transcription_completed', { ...properties, context: 'live' });
+    for (const gap of this.#gaps) recorder.needs.fillTranscriptGapAtStop(gap.id);
+    recorder.needs.onRecordingEnded(noteId, { isComplete, addedText });
+  }
+
+  /** A note with gaps, also earlier ones, is complete once they are filled. */
+  async #markComplete(): Promise<boolean> {
+    const { noteId, identity } = this.#session;
+    const completion = {
+      recordingSessionId: identity?.id,
+      transcriptCompletedAt: new Date().toISOString(),
+    };
+    try {
+      if ((await listTranscriptGaps(noteId)).length > 0) return false;
+      await updateTranscriptMetadata(noteId, (metadata) =>
+        JSON.stringify({ ...parseTranscriptComponentMetadata(metadata), ...completion }),
+      );
+      return true;
+    } catch (error) {
+      console.error('[Orchestrator] The transcript could not be marked as complete:', error);
+      return false;
+    }
+  }
+}

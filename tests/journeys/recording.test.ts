@@ -1,0 +1,76 @@
+import { execFileSync } from 'node:child_process';
+import path from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { TranscriptEntry } from '#shared/transcript/entry.ts';
+import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
+import { readLecture, wordErrorRate } from '#tests/lecture.ts';
+import { type Program, startProgram } from '#tests/program.ts';
+import { type SoundServer, startSoundServer, type VirtualMicrophone } from '#tests/services/sound-server.ts';
+
+/** A student asks, the lecturer answers. */
+const FROM = 18.2;
+const TO = 28.2;
+
+let session: DesktopSession;
+let sound: SoundServer;
+let microphone: VirtualMicrophone;
+let program: Program;
+let speech: string;
+
+const start = async () => startProgram(session, { env: sound.env });
+
+beforeAll(async () => {
+  sound = await startSoundServer();
+  microphone = await sound.addMicrophone('desk-mic', 'Desk microphone');
+  session = await startDesktopSession();
+  speech = path.join(session.folder, 'speech.wav');
+  const lecture = path.join(import.meta.dirname, '../fixtures/lecture/lecture.flac');
+  execFileSync('ffmpeg', ['-v', 'error', '-i', lecture, '-ss', String(FROM), '-to', String(TO), speech]);
+  program = await start();
+});
+afterAll(async () => {
+  await program?.kill();
+  await session?.stop();
+  await sound?.stop();
+});
+
+const newNote = (title: string) =>
+  program.page.evaluate(
+    async (name) => (await window.api.lectureNotes.create({ title: name, lecture_date: '2026-03-02' })).id,
+    title,
+  );
+
+async function transcriptOf(noteId: string): Promise<TranscriptEntry[]> {
+  const [transcript] = await program.page.evaluate(
+    (id) => window.api.noteComponents.getByType(id, 'transcript'),
+    noteId,
+  );
+  return JSON.parse(transcript?.content_text ?? '[]');
+}
+
+const wordsOf = (entries: TranscriptEntry[]) =>
+  entries.flatMap(({ segments = [] }) => segments.map(({ text }) => text)).join(' ');
+
+test('what two people say stands in the note: the words, by whom, and when', async () => {
+  const noteId = await newNote('Biology');
+  const started = await program.page.evaluate(
+    (id) => window.api.transcription.startRecording({ noteId: id, lectureLanguage: 'en' }),
+    noteId,
+  );
+  expect(started).toMatchObject({ success: true, recordingOffsetMs: 0, status: { phase: 'recording' } });
+  const startedAt = started.status?.startedAt ?? 0;
+  const spokeFrom = Date.now() - startedAt;
+  await microphone.play(speech);
+  await expect.poll(async () => (await transcriptOf(noteId)).length, { timeout: 20_000 }).toBeGreaterThan(0);
+  const stopped = await program.page.evaluate(() => window.api.transcription.stopRecording());
+  expect(stopped).toMatchObject({ success: true, status: { phase: 'idle', isRecording: false } });
+
+  const entries = await transcriptOf(noteId);
+  const turns = readLecture().turns.filter((turn) => turn.from >= FROM && turn.to <= TO);
+  expect(wordErrorRate(turns.map(({ text }) => text).join(' '), wordsOf(entries))).toBeLessThan(0.1);
+  expect(entries.map(({ speaker }) => speaker)).toEqual(['SPEAKER_00', 'SPEAKER_01']);
+  for (const [index, turn] of turns.entries()) {
+    const saidAt = spokeFrom + (turn.from - FROM) * 1000;
+    expect(Math.abs((entries[index]?.relativeStart ?? 0) - saidAt)).toBeLessThan(700);
+  }
+});
