@@ -73,7 +73,8 @@ import {
 } from './shell/windows/main-window.ts';
 import { flushRendererPendingSaves } from './shell/windows/pending-saves.ts';
 import type { StartedWindows } from './shell/windows/start-windows.ts';
-import { setupRecordingHandlers } from './speech/recording/operations.ts';
+import { resolveSttSessionSentinel } from './speech/pipeline-safety.ts';
+import { setupLiveRecordingHandlers } from './speech/recording/operations.ts';
 import {
   getRecordingOrchestrator,
   RecordingOrchestrator,
@@ -131,9 +132,10 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
     resourcesDirectory: program.paths.resources,
   });
   const speech = startSpeech({ models, appVersion: program.version, isAppQuitting });
+  // Read before a new recording leaves its own.
+  const killed = resolveSttSessionSentinel();
   const recorder = new RecordingOrchestrator(createRecordingNeeds(desktop));
   setRecordingOrchestrator(recorder);
-  recorder.recoverKilledRecording((accountId, work) => stores.run(accountId, work));
   shutdown.add('transcription', async () => {
     await recorder.finishForQuit();
     await speech.closePipeline();
@@ -153,6 +155,7 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
   });
   await Promise.all([opening, preparing]);
   await startServices(app);
+  if (killed) await recorder.recover(killed, (accountId, work) => stores.run(accountId, work));
 }
 
 function assemble(program: DesktopProcess, { desktop, bridge }: StartedWindows): Running {
@@ -216,7 +219,7 @@ function registerOperations(app: Running): void {
   setupModelDownloadHandlers(app);
   setupKeywordHandlers(app);
   setupNotificationHandlers();
-  setupRecordingHandlers(getRecordingOrchestrator());
+  setupLiveRecordingHandlers(getRecordingOrchestrator());
   setupStorageHandlers();
   setupSupportLogHandlers(app);
   setupNoteOperations({

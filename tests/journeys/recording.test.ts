@@ -1,5 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import path from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { TranscriptEntry } from '#shared/transcript/entry.ts';
 import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
@@ -73,4 +74,38 @@ test('what two people say stands in the note: the words, by whom, and when', asy
     const saidAt = spokeFrom + (turn.from - FROM) * 1000;
     expect(Math.abs((entries[index]?.relativeStart ?? 0) - saidAt)).toBeLessThan(700);
   }
+});
+
+test('a recording outlives the death of the program, and tells what is still to be written down', async () => {
+  const noteId = await newNote('Interrupted');
+  await program.page.evaluate(
+    (id) => window.api.transcription.startRecording({ noteId: id, lectureLanguage: 'en' }),
+    noteId,
+  );
+  await microphone.play(speech);
+  await expect.poll(async () => (await transcriptOf(noteId)).length, { timeout: 20_000 }).toBeGreaterThan(0);
+  const before = await transcriptOf(noteId);
+  // Said last, and never written down.
+  const cut = AbortSignal.timeout(4000);
+  await microphone.play(speech, cut).catch(() => {});
+  await program.kill();
+
+  program = await start();
+  const after = await transcriptOf(noteId);
+  expect(after.slice(0, before.length - 1)).toEqual(before.slice(0, -1));
+  expect(wordsOf(after)).toContain('stomata');
+  const database = new DatabaseSync(path.join(program.userData, 'data', 'database', 'lecture_notes.db'));
+  const gaps = () => database.prepare('SELECT start_ms, end_ms, session_id FROM transcript_gaps').all();
+  await expect.poll(gaps, { timeout: 10_000 }).toHaveLength(1);
+  const [gap] = gaps() as { start_ms: number; end_ms: number; session_id: string }[];
+  database.close();
+  const lastEnd = Math.max(...after.flatMap(({ segments = [] }) => segments.map(({ end }) => end)));
+  expect(gap?.start_ms).toBeGreaterThanOrEqual(lastEnd);
+  expect((gap?.end_ms ?? 0) - (gap?.start_ms ?? 0)).toBeGreaterThan(2000);
+
+  // What is said next goes on after it.
+  const again = await program.page.evaluate((id) => window.api.diarization.start(id), noteId);
+  expect(again).toMatchObject({ success: true, status: { mode: 'diarization' } });
+  expect(again.recordingOffsetMs).toBe(gap?.end_ms);
+  expect(await program.page.evaluate(() => window.api.diarization.stop())).toMatchObject({ success: true });
 });

@@ -86,8 +86,8 @@ test('the recording shortcut works in every program, and is turned off where its
   await soon(() => expect(panel.items).toHaveLength(1));
   await soon(async () => {
     await hands.type('Control+Alt+R');
-    // Recording itself is another matter.
-    expect(program.log()).toContain('[RecordingShortcut] Error: Orvo can’t record yet');
+    // It finds no microphone here.
+    expect(program.log()).toContain('[Orchestrator] Start');
   });
 
   const keyR = 27;

@@ -1,5 +1,5 @@
 import type { RecordingAnswer, RecordingStartConfig } from '#bridge/contract/transcription.ts';
-import { createDomainHandlers } from '#bridge/server/registry.ts';
+import { createDomainHandlers, registerAccountIpcHandler } from '#bridge/server/registry.ts';
 import { getMicCaptureService } from '#main/audio/mic-capture.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { queryNoteDiarizationMode } from '#main/notes/transcripts/transcript-store.ts';
@@ -8,7 +8,7 @@ import { getGpuDevices } from '../start-speech.ts';
 import type { RecordingOrchestrator } from './recording-orchestrator.ts';
 
 /** What windows may ask of the live recording. */
-export function setupRecordingHandlers(recorder: RecordingOrchestrator): void {
+export function setupLiveRecordingHandlers(recorder: RecordingOrchestrator): void {
   const startRecording = (_caller: unknown, config: RecordingStartConfig) => {
     console.log('[Transcription IPC] Starting recording:', config);
     return recorder.startSession(config).catch(orFailure('Start recording', '녹음을 시작할 수 없습니다.'));
@@ -32,7 +32,7 @@ export function setupRecordingHandlers(recorder: RecordingOrchestrator): void {
     start: (_caller, noteId) => startAsSet(recorder, noteId),
     stop: () => recorder.stopSession(),
   });
-  createDomainHandlers('recording', { startRecording });
+  registerAccountIpcHandler('recording:startRecording', startRecording);
 }
 
 function orFailure(what: string, fallback: string): (error: Error | undefined) => RecordingAnswer {

@@ -6,13 +6,16 @@ import type {
   RecordingSessionResult,
   RecordingStatus,
 } from '#shared/recording/recording-status.ts';
+import type { SttSessionSentinel } from '../pipeline-safety.ts';
 import { RECOVERY_STEP_TIMEOUT_MS } from './bounded-steps.ts';
-import { type RunInAccount, recoverKilledRecording } from './killed-recording.ts';
+import { recordGapOfKilledRecording } from './killed-recording.ts';
 import { type RecorderEvents, RecorderState } from './recorder-state.ts';
 import type { RecordingNeeds } from './recording-needs.ts';
 import { type ForceStopOptions, SessionCleanup } from './session-cleanup.ts';
 import { startSession } from './session-start.ts';
 import { SessionStop } from './session-stop.ts';
+
+type RunInAccount = <T>(accountId: string | null, work: () => Promise<T>) => Promise<T>;
 
 /**
  * Runs the one live recording of the program: sound into the note's file, and what is said into its transcript. Speech
@@ -96,12 +99,16 @@ export class RecordingOrchestrator {
     if (!success) throw new Error(error ?? 'Failed to stop active recording session');
   }
 
-  /** Comes before the first recording of this run. Nobody waits for it. */
-  recoverKilledRecording(runInAccount: RunInAccount): void {
-    recoverKilledRecording(runInAccount).then(
-      (gapId) => gapId && this.#state.needs.fillTranscriptGapAtStop(gapId),
-      (error) => console.error('[Orchestrator] The killed recording could not be looked at:', error),
-    );
+  /** Takes care of what the last run was recording when it was killed. Never fails. */
+  async recover(killed: SttSessionSentinel, runInAccount: RunInAccount): Promise<void> {
+    try {
+      await runInAccount(killed.accountId ?? null, async () => {
+        const gapId = await recordGapOfKilledRecording(killed);
+        if (gapId) this.#state.needs.fillTranscriptGapAtStop(gapId);
+      });
+    } catch (error) {
+      console.error('[Orchestrator] A killed recording could not be looked at:', error);
+    }
   }
 
   /** When Orvo quits: the recording ends and is kept. */

@@ -11,11 +11,13 @@ import type { SttHealthMonitor } from './stt-health-monitor.ts';
 
 export type TranscriptionMode = 'cloud' | 'on_device';
 
+export const START_CANCELLED = 'Recording start cancelled';
+
 export class RecordingStartCancelledError extends Error {
   override readonly name = 'RecordingStartCancelledError';
 
   constructor() {
-    super('Recording start cancelled');
+    super(START_CANCELLED);
   }
 }
 

@@ -24,7 +24,12 @@ import { initializeEngine } from './engine-initialization.ts';
 import { LiveTranscript } from './live-transcript.ts';
 import { NETWORK_CATCH_UP_CHECK_MS } from './network-catch-up.ts';
 import { getPipelineRecoveryErrorCode, languageOf, type RecorderState } from './recorder-state.ts';
-import { RecordingSession, RecordingStartCancelledError, type SessionIdentity } from './recording-session.ts';
+import {
+  RecordingSession,
+  RecordingStartCancelledError,
+  type SessionIdentity,
+  START_CANCELLED,
+} from './recording-session.ts';
 import type { SessionCleanup } from './session-cleanup.ts';
 import { SoundFeed } from './sound-feed.ts';
 import { SttHealthMonitor } from './stt-health-monitor.ts';
@@ -128,7 +133,7 @@ class SessionStart {
     if (error instanceof RecordingStartCancelledError || session.isCancelled) {
       console.log('[Orchestrator] Start cancelled');
       if (isCurrent && this.#recorder.phase !== 'stopping') await this.#cleanup.forceCleanup();
-      return this.#recorder.refuse(new RecordingStartCancelledError().message);
+      return this.#recorder.refuse(START_CANCELLED);
     }
     console.error('[Orchestrator] Start failed:', error);
     this.#recorder.reportRecordingFailure(session, 'start', error);

@@ -138,8 +138,8 @@ export class SessionStop {
     const outcome = await waitForStopStep(session.blockers, 'Recording file', session.savedFile);
     if (outcome.status === 'failed') recorder.tellPersistenceFailed(session, outcome.error);
     if (outcome.status !== 'saved') return;
-    const unheard = (result?.gaps ?? []).map(({ startMs, endMs }) =>
-      recorder.recordGap(session, startMs + session.appendOffsetMs, endMs + session.appendOffsetMs),
+    const unheard = (result?.gaps ?? []).map(({ start, end }) =>
+      recorder.recordGap(session, start + session.appendOffsetMs, end + session.appendOffsetMs),
     );
     const gaps = await Promise.all([recorder.recordUntranscribedGap(session, outcome.recording), ...unheard]);
     this.#gaps = gaps.filter((gap) => gap !== null);
