@@ -2,6 +2,7 @@
 import { execFileSync } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
+import type { NativePipelineConfig } from '#platform/speech/speech.ts';
 import type { AudioChunk } from '#shared/audio-chunk.ts';
 
 export interface Lecture {
@@ -21,6 +22,21 @@ export function readLecture(): Lecture {
   const samples = new Float32Array(new Uint8Array(sound).buffer);
   return { samples, ...JSON.parse(readFileSync(path.join(folder, 'lecture.json'), 'utf8')) };
 }
+
+const model = (name: string) => path.resolve(import.meta.dirname, '../resources/models', name);
+
+/** The program's own models, for speech in English. */
+export const OWN_SPEECH_MODELS: NativePipelineConfig = {
+  segModelPath: model('speaker-segmentation.onnx'),
+  embModelPath: model('speaker-print.onnx'),
+  whisperModelPath: model('whisper-decoder.onnx'),
+  vadModelPath: model('voice-activity.onnx'),
+  language: 'en',
+  noPrints: true,
+  agcEnabled: true,
+  silenceDisposalEnabled: true,
+  backend: { type: 'vulkan' },
+};
 
 export const textOf = ({ turns }: Pick<Lecture, 'turns'>) => turns.map(({ text }) => text).join(' ');
 

@@ -2,25 +2,20 @@ import { copyFileSync, mkdtempSync, rmSync, truncateSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeAll, expect, it, vi } from 'vitest';
-import { type Lecture, readLecture, textOf, wordErrorRate, wrongSpeakerRate } from '#tests/lecture.ts';
+import {
+  type Lecture,
+  OWN_SPEECH_MODELS,
+  readLecture,
+  textOf,
+  wordErrorRate,
+  wrongSpeakerRate,
+} from '#tests/lecture.ts';
 import { type ServiceServer, startServiceServer } from '#tests/services/server.ts';
 import { HelperPipeline } from './pipeline.ts';
 import type { NativePipelineConfig, SpeechSession } from './speech.ts';
 
-const models = path.resolve(import.meta.dirname, '../../resources/models');
-const model = (name: string) => path.join(models, name);
-
-const config: NativePipelineConfig = {
-  segModelPath: model('speaker-segmentation.onnx'),
-  embModelPath: model('speaker-print.onnx'),
-  whisperModelPath: model('whisper-decoder.onnx'),
-  vadModelPath: model('voice-activity.onnx'),
-  language: 'en',
-  noPrints: true,
-  agcEnabled: true,
-  silenceDisposalEnabled: true,
-  backend: { type: 'vulkan' },
-};
+// Real models need their time, and other tests run beside them.
+vi.setConfig({ testTimeout: 120_000 });
 
 /** The first half minute: two speakers, six turns. */
 let lecture: Lecture;
@@ -43,7 +38,7 @@ afterEach(async () => {
 });
 
 async function open(change: Partial<NativePipelineConfig> = {}): Promise<SpeechSession> {
-  pipeline = await HelperPipeline.load({ ...config, ...change });
+  pipeline = await HelperPipeline.load({ ...OWN_SPEECH_MODELS, ...change });
   return pipeline.createSession();
 }
 
@@ -75,6 +70,23 @@ it('writes down who says what, and goes on where a helper died', async () => {
   ]);
   expect(gaps).toBeUndefined();
   expect(pipeline?.pid).not.toBe(pid);
+});
+
+it('leaves out what its helpers die of, and says so', async () => {
+  const session = await open({ transcriptionOnly: true });
+  // The second sentence is deadly.
+  pipeline?.onMessage((message) => {
+    if (message.event === 'working' && message.from > 20_000 && message.from < 30_000) {
+      process.kill(pipeline?.pid as number, 'SIGKILL');
+    }
+  });
+  await push(session, lecture.samples.slice(0, 9 * 16_000));
+  const { segments, gaps } = await session.finalize();
+  expect(segments.map(({ text }) => text)).toEqual([
+    expect.stringMatching(/good morning/i),
+    expect.stringMatching(/photosynthesis/),
+  ]);
+  expect(gaps).toEqual([{ start: expect.closeTo(1.5, 0), duration: expect.closeTo(0.8, 0) }]);
 });
 
 it('hears people who answer without a pause, who never pause, and who are far away', async () => {
@@ -120,7 +132,7 @@ it('refuses a damaged model instead of dying of it', async () => {
   const folder = mkdtempSync(path.join(tmpdir(), 'orvo-models-'));
   try {
     const damaged = path.join(folder, 'voice-activity.onnx');
-    copyFileSync(config.vadModelPath, damaged);
+    copyFileSync(OWN_SPEECH_MODELS.vadModelPath, damaged);
     truncateSync(damaged, 5000);
     const digests = { [damaged]: '59892301a48e373121ff29ef512598b4e5ff7ebba1a461e05d490fb3c21b354b' };
     await expect(open({ vadModelPath: damaged, digests })).rejects.toThrow('damaged');

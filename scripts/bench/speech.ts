@@ -6,11 +6,17 @@ import { promisify } from 'node:util';
 import { HelperPipeline } from '#platform/speech/pipeline.ts';
 import type { AlignedSegment, SpeechSession } from '#platform/speech/speech.ts';
 import { SAMPLE_RATE } from '#shared/audio-chunk.ts';
-import { type Lecture, readLecture, textOf, wordErrorRate, wrongSpeakerRate } from '../../tests/lecture.ts';
+import {
+  type Lecture,
+  OWN_SPEECH_MODELS,
+  readLecture,
+  textOf,
+  wordErrorRate,
+  wrongSpeakerRate,
+} from '../../tests/lecture.ts';
 import { type Benchmark, median } from './benchmark.ts';
 
 const root = path.resolve(import.meta.dirname, '../..');
-const model = (name: string) => path.join(root, 'resources', 'models', name);
 
 /** What the mixer hands over at a time. */
 const CHUNK_SAMPLES = 512;
@@ -66,17 +72,7 @@ async function writeBarely(): Promise<{ text: string; cpuSeconds: number }> {
 }
 
 function load({ tellsApart }: { tellsApart: boolean }): Promise<HelperPipeline> {
-  return HelperPipeline.load({
-    segModelPath: model('speaker-segmentation.onnx'),
-    ...(tellsApart ? { embModelPath: model('speaker-print.onnx') } : { transcriptionOnly: true }),
-    whisperModelPath: model('whisper-decoder.onnx'),
-    vadModelPath: model('voice-activity.onnx'),
-    language: 'en',
-    noPrints: true,
-    agcEnabled: true,
-    silenceDisposalEnabled: true,
-    backend: { type: 'vulkan' },
-  });
+  return HelperPipeline.load({ ...OWN_SPEECH_MODELS, transcriptionOnly: !tellsApart });
 }
 
 /** As fast as it is taken. `live`: each stretch as it was told first. */
