@@ -1,12 +1,13 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { createInterface } from 'node:readline';
-import { CHANGE_DELAY_MS, RESUBSCRIBE_DELAY_MS } from './constants.ts';
+import { CHANGE_DELAY_MS, RESUBSCRIBE_DELAY_MS, RESUBSCRIBE_MAXIMUM_MS } from './constants.ts';
 import { toolEnvironment } from './pactl.ts';
 
 const listeners = new Set<() => void>();
 let subscription: ChildProcess | undefined;
 let telling: NodeJS.Timeout | undefined;
 let resubscribing: NodeJS.Timeout | undefined;
+let resubscribeDelayMs = RESUBSCRIBE_DELAY_MS;
 
 /**
  * Calls `listener` shortly after devices, defaults or recording programs changed, and after the sound server came
@@ -23,6 +24,7 @@ export function onSoundChange(listener: () => void): () => void {
     clearTimeout(telling);
     clearTimeout(resubscribing);
     telling = resubscribing = undefined;
+    resubscribeDelayMs = RESUBSCRIBE_DELAY_MS;
   };
 }
 
@@ -37,14 +39,20 @@ function subscribe(): void {
   createInterface(child.stdout).on('line', (line) => {
     if (/ on (server|source|source-output) /.test(line)) tellSoon();
   });
+  const began = performance.now();
   const renew = () => {
     if (subscription !== child) return;
     subscription = undefined;
+    // A machine may have no sound server at all.
+    const wasAccepted = performance.now() - began > RESUBSCRIBE_MAXIMUM_MS;
+    resubscribeDelayMs = wasAccepted
+      ? RESUBSCRIBE_DELAY_MS
+      : Math.min(resubscribeDelayMs * 2, RESUBSCRIBE_MAXIMUM_MS);
     resubscribing = setTimeout(() => {
       resubscribing = undefined;
       subscribe();
       tellSoon();
-    }, RESUBSCRIBE_DELAY_MS);
+    }, resubscribeDelayMs);
   };
   child.once('error', renew);
   child.once('exit', renew);

@@ -8,6 +8,7 @@ export const QUESTION_TIMEOUT_MS = 3000;
 export const CHANGE_DELAY_MS = 100;
 /** A server that restarts is back within a second. */
 export const RESUBSCRIBE_DELAY_MS = 500;
+export const RESUBSCRIBE_MAXIMUM_MS = 10_000;
 
 /** By then a stream that the server refuses has ended. */
 export const REFUSAL_TIMEOUT_MS = 500;
