@@ -5,8 +5,8 @@ import type { FromHelper } from './messages.ts';
 import { HelperSession } from './session.ts';
 import type { NativePipelineConfig, SpeechPipeline, SpeechSession } from './speech.ts';
 
-/** Models that this processor can't follow live; asked once for as long as Orvo runs. */
-const tooSlow = new Set<string>();
+/** Whether this processor follows a model live; measured once, and so never in the middle of a recording. */
+const canFollow = new Map<string, boolean>();
 
 /** Models that nobody uses would keep half a gigabyte; loading them again takes about a second. */
 const IDLE_MS = 5 * 60_000;
@@ -55,13 +55,18 @@ export class HelperPipeline implements SpeechPipeline {
   }
 
   async #start(): Promise<SpeechHelper> {
+    if (this.#isClosed) throw new Error('The speech pipeline is closed');
     const helper = new SpeechHelper((message) => this.#events.emit('message', message));
     this.#current = helper;
     const { isTooSlow } = await helper.ask('load', this.#config);
-    const { whisperModelPath } = this.#config;
-    if (!isTooSlow || !whisperModelPath) return helper;
+    const { whisperModelPath, quickWhisperModelPath } = this.#config;
+    if (!whisperModelPath || !quickWhisperModelPath) return helper;
+    canFollow.set(whisperModelPath, !isTooSlow);
+    if (!isTooSlow) {
+      this.#config = withFittingModel(this.#config);
+      return helper;
+    }
     console.log(`[Speech] ${whisperModelPath} is too slow for this processor; a smaller model serves`);
-    tooSlow.add(whisperModelPath);
     // Only the end of the process gives back what the large model took.
     helper.stop();
     this.#config = withFittingModel(this.#config);
@@ -122,7 +127,12 @@ export class HelperPipeline implements SpeechPipeline {
 }
 
 function withFittingModel(config: NativePipelineConfig): NativePipelineConfig {
-  const { whisperModelPath, quickWhisperModelPath } = config;
-  if (!whisperModelPath || !quickWhisperModelPath || !tooSlow.has(whisperModelPath)) return config;
-  return { ...config, whisperModelPath: quickWhisperModelPath, quickWhisperModelPath: undefined };
+  const { whisperModelPath = '', quickWhisperModelPath } = config;
+  const verdict = canFollow.get(whisperModelPath);
+  if (!quickWhisperModelPath || verdict === undefined) return config;
+  return {
+    ...config,
+    whisperModelPath: verdict ? whisperModelPath : quickWhisperModelPath,
+    quickWhisperModelPath: undefined,
+  };
 }
