@@ -15,6 +15,8 @@ import { setupSystemAudioHandlers } from './audio/device-operations.ts';
 import { finishInterruptedRecordings } from './audio/interrupted-recordings.ts';
 import { setupRecordingHandlers } from './audio/recording-file-operations.ts';
 import { finishLeftFilms, startScreenRecording } from './audio/screen-recording-operations.ts';
+import { careForNotes } from './database/care.ts';
+import { StartRefusedError } from './database/damage.ts';
 import { startDatabase } from './database/database.ts';
 import { configureRecordingPlayback } from './database/recording-playback.ts';
 import { deviceDataStore } from './database/sqlite-data-store.ts';
@@ -51,6 +53,7 @@ import { installApplicationMenu } from './shell/menus/application-menu.ts';
 import { setupContextMenuHandlers } from './shell/menus/context-menus.ts';
 import { offerTextMenu } from './shell/menus/text-menu.ts';
 import { cleanUpBeforeQuit } from './shell/process/quit.ts';
+import { restartApp } from './shell/process/restart.ts';
 import { answerSecondLaunches } from './shell/process/second-launch.ts';
 import { Shutdown } from './shell/process/shutdown.ts';
 import { markSupportStartupStage, reportSupportStartupFailure } from './shell/process/startup-failure.ts';
@@ -201,6 +204,7 @@ async function openNotes({ program, desktop, shutdown }: Running): Promise<void>
       console.log('Database closed successfully');
     });
   } catch (error) {
+    if (error instanceof StartRefusedError) program.exit(0);
     recordStartupIncident('[Startup] The notes could not be opened:', error);
     const copy = getStartupFailureDialogCopy(error, 'generic', language());
     await reportSupportStartupFailure({ program, desktop }, copy);
@@ -289,6 +293,14 @@ const services: Record<string, (app: Running) => unknown> = {
     await finishInterruptedRecordings();
     // They are joined to the sound of their recordings.
     void finishLeftFilms();
+  },
+  notesCare({ program, desktop, shutdown }) {
+    const stop = careForNotes({
+      dialogs: desktop.dialogs,
+      language: () => getSupportedUserLanguage(program),
+      restart: () => restartApp(program),
+    });
+    shutdown.add('database', stop);
   },
   unrecordedFiles: () => removeUnrecordedFiles(),
   noteMemos: () => normalizeNoteMemosAndReport(deviceDataStore, 'store_open'),

@@ -1,6 +1,7 @@
 import {
   closeSync,
   copyFileSync,
+  existsSync,
   fsyncSync,
   openSync,
   readdirSync,
@@ -27,8 +28,7 @@ export async function createPreMigrationBackup(
   paths: DatabasePaths,
   versions: { from: number; to: number },
 ): Promise<string> {
-  const time = new Date().toISOString().replace(/[:.]/g, '-');
-  const path = join(paths.backupDir, `${BACKUP_PREFIX}v${versions.from}-to-v${versions.to}.${time}.db`);
+  const path = join(paths.backupDir, `${BACKUP_PREFIX}v${versions.from}-to-v${versions.to}.${fileTime()}.db`);
   console.log(`[Database] Creating pre-migration backup at ${path}`);
   const startedAt = performance.now();
 
@@ -46,10 +46,14 @@ export async function createPreMigrationBackup(
   return path;
 }
 
-/** Keeps the newest copies, `protectedBackup` always among them. */
-export function pruneDatabaseBackups(backupDir: string, protectedBackup: string | null): void {
+/** Keeps the newest copies of a kind, `protectedBackup` always among them. */
+export function pruneDatabaseBackups(
+  backupDir: string,
+  protectedBackup: string | null,
+  prefix = BACKUP_PREFIX,
+): void {
   try {
-    const names = readdirSync(backupDir).filter((name) => name.startsWith(BACKUP_PREFIX));
+    const names = readdirSync(backupDir).filter((name) => name.startsWith(prefix));
     for (const name of names) if (name.endsWith('.partial')) removeDatabaseFiles(join(backupDir, name));
 
     const others = names
@@ -71,32 +75,59 @@ export function pruneDatabaseBackups(backupDir: string, protectedBackup: string 
  * beside it; from then on even a crash ends with the copy in place (`finishRestore`).
  */
 export function restoreDatabase(dbPath: string, backupPath: string): void {
-  const copy = `${dbPath}.restoring`;
+  prepareCopy(dbPath, backupPath, checkedCopy(dbPath));
+  finishRestore(dbPath);
+}
+
+/** Has the next start put a copy in place of a damaged database, which is kept: what was written last is only there. */
+export function prepareRescue(dbPath: string, backupPath: string): void {
+  prepareCopy(dbPath, backupPath, rescueCopy(dbPath));
+}
+
+function prepareCopy(dbPath: string, backupPath: string, readyCopy: string): void {
+  const copy = unfinishedCopy(dbPath);
   try {
     removeDatabaseFiles(copy);
     copyFileSync(backupPath, copy);
     checkIntegrity(copy);
     flushFile(copy);
-    renameSync(copy, checkedCopy(dbPath));
+    renameSync(copy, readyCopy);
     flushFolder(dirname(dbPath));
   } finally {
     removeDatabaseFiles(copy);
   }
-  finishRestore(dbPath);
 }
 
-/** Ends a restore that was cut short after its copy had been checked. */
+/** Ends a restore that was prepared, or cut short after its copy had been checked; an unchecked copy goes. */
 export function finishRestore(dbPath: string): void {
+  if (existsSync(unfinishedCopy(dbPath))) removeDatabaseFiles(unfinishedCopy(dbPath));
+  if (existsSync(rescueCopy(dbPath))) {
+    putAside(dbPath);
+    renameSync(rescueCopy(dbPath), checkedCopy(dbPath));
+  }
   const copy = checkedCopy(dbPath);
-  if (!statSync(copy, { throwIfNoEntry: false })) return;
+  if (!existsSync(copy)) return;
   // Left beside the new file, the old write-ahead log would be played into it.
   removeCompanions(dbPath);
   renameSync(copy, dbPath);
   flushFolder(dirname(dbPath));
 }
 
-function checkedCopy(dbPath: string): string {
-  return `${dbPath}.restored`;
+function putAside(dbPath: string): void {
+  const kept = dbPath.replace(/\.db$/, `.damaged-${fileTime()}.db`);
+  for (const suffix of ['', '-wal']) {
+    if (existsSync(dbPath + suffix)) renameSync(dbPath + suffix, kept + suffix);
+  }
+  console.log(`[Database] The damaged notes are kept as ${kept}`);
+}
+
+const unfinishedCopy = (dbPath: string) => `${dbPath}.restoring`;
+const checkedCopy = (dbPath: string) => `${dbPath}.restored`;
+const rescueCopy = (dbPath: string) => `${dbPath}.rescue`;
+
+/** The time as part of a file name. */
+export function fileTime(): string {
+  return new Date().toISOString().replace(/[:.]/g, '-');
 }
 
 function checkIntegrity(path: string): void {
@@ -109,7 +140,7 @@ function checkIntegrity(path: string): void {
   }
 }
 
-function removeDatabaseFiles(path: string): void {
+export function removeDatabaseFiles(path: string): void {
   removeCompanions(path);
   rmSync(path, { force: true });
 }
@@ -118,7 +149,7 @@ function removeCompanions(path: string): void {
   for (const suffix of ['-wal', '-shm', '-journal']) rmSync(path + suffix, { force: true });
 }
 
-function flushFile(path: string): void {
+export function flushFile(path: string): void {
   const file = openSync(path, 'r+');
   try {
     fsyncSync(file);

@@ -2,8 +2,11 @@ import { withTimeLimit } from '#main/foundation/time-limit.ts';
 import type { Desktop, DesktopProcess } from '#platform/desktop/desktop.ts';
 import { databaseStartTexts } from '#resources/texts/database-start.ts';
 import type { SupportedUiLanguage } from '#shared/ui-language.ts';
+import { finishRestore } from './backups.ts';
 import { closeDatabase } from './connection.ts';
+import { areNotesMissing, isDamage } from './damage.ts';
 import { DatabaseMigrationWindowService } from './migration-window.ts';
+import { getDatabasePaths } from './paths.ts';
 import { deviceDataStore } from './sqlite-data-store.ts';
 import { type DatabaseStartOptions, initializeDatabase, type MigrationStateChange } from './start.ts';
 
@@ -37,11 +40,28 @@ export async function startDatabase(shell: DatabaseShell): Promise<() => Promise
     }
   }
 
-  await initializeDatabase({
-    appVersion: shell.process.version,
-    onMigrationStateChange,
-    ...(shell.reportFatal && { reportFatal: shell.reportFatal }),
-  });
+  const open = () =>
+    initializeDatabase({
+      appVersion: shell.process.version,
+      onMigrationStateChange,
+      ...(shell.reportFatal && { reportFatal: shell.reportFatal }),
+    });
+  const paths = getDatabasePaths();
+  const rescueShell = { dialogs: shell.desktop.dialogs, language: shell.language };
+  finishRestore(paths.dbPath);
+  if (areNotesMissing(paths)) {
+    const { helpWithMissingNotes } = await import('./rescue.ts');
+    await helpWithMissingNotes(paths, rescueShell);
+  }
+  try {
+    await open();
+  } catch (error) {
+    if (!isDamage(error)) throw error;
+    console.error('[Database] The notes are damaged:', error);
+    const { helpWithDamagedNotes } = await import('./rescue.ts');
+    if (!(await helpWithDamagedNotes(paths, rescueShell, { areOpen: false }))) throw error;
+    await open();
+  }
 
   return async () => {
     await deviceDataStore.writesSettled();

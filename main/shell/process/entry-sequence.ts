@@ -1,38 +1,35 @@
 import { installLogRedaction, startLogFile } from '#main/foundation/logging/log.ts';
-import { configureUserDataPath } from '#main/foundation/process/user-data.ts';
 import type { Desktop, DesktopProcess } from '#platform/desktop/desktop.ts';
 import { connectToScreen } from '#platform/desktop/linux/adapter.ts';
 import { createProcess } from '#platform/desktop/linux/process.ts';
 import { FAILED_START_TIMEOUT_MS } from '../constants.ts';
+import type { StartedWindows } from '../windows/start-windows.ts';
+import { openUserData } from './writable-folder.ts';
 
 /** What must be settled before the application's own code is loaded. */
 export async function start(): Promise<void> {
   installLogRedaction();
   const program = createProcess();
-  configureUserDataPath(program);
   const screen = connectToScreen();
   // Whoever needs it is told.
   screen.catch(() => {});
-  // The program that holds the lock has been told about this launch, and answers it.
-  if (!(await program.takeSingleInstanceLock())) program.exit(0);
-  startLogFile(program.paths.logs, {
-    showInTerminal: !program.isPackaged || process.env.ORVO_AUTOUPDATE_TEST === 'true',
-  });
-  const windows = import('../windows/start-windows.ts').then((module) =>
-    module.startWindows(program, screen),
-  );
+  let windows: Promise<StartedWindows> | undefined;
   try {
+    await openUserData(program);
+    // The program that holds the lock has been told about this launch, and answers it.
+    if (!(await program.takeSingleInstanceLock())) program.exit(0);
+    startLogFile(program.paths.logs, {
+      showInTerminal: !program.isPackaged || process.env.ORVO_AUTOUPDATE_TEST === 'true',
+    });
+    windows = import('../windows/start-windows.ts').then((module) => module.startWindows(program, screen));
     const started = await windows;
     const { beginSupportLogStartup } = await import('../support-logs/startup-log-state.ts');
     beginSupportLogStartup();
     const { startApp } = await import('#main/app.ts');
     await startApp(program, started);
   } catch (error) {
-    await failToStart(
-      program,
-      windows.then(({ desktop }) => desktop),
-      error,
-    );
+    const desktop = windows?.then((started) => started.desktop) ?? Promise.reject(error);
+    await failToStart(program, desktop, error);
   }
 }
 

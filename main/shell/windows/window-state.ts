@@ -74,31 +74,52 @@ export function saveWindowState(
   onFailure: (stage: SaveStage, error: Error) => void = () => {},
 ): void {
   let delay: NodeJS.Timeout | undefined;
+  /** Read when the window moved: once it is gone it no longer knows whether it was maximised. */
+  let unsaved: WindowState | null = null;
 
-  function save(): void {
-    clearTimeout(delay);
-    let stage: SaveStage = 'preparation';
+  function attempt(stage: SaveStage, step: () => void): void {
     try {
+      step();
+    } catch (error) {
+      console.error('[MainWindow] Failed to save window state:', error);
+      onFailure(
+        error instanceof SettingsDirectoryRecoveryError ? 'directory_recovery' : stage,
+        error as Error,
+      );
+    }
+  }
+
+  function read(): void {
+    attempt('preparation', () => {
       const isMaximized = window.isMaximised();
       // What the window goes back to when it is no longer maximised.
       const bounds = isMaximized ? window.normalBounds() : window.bounds();
       if (bounds.width <= 0 || bounds.height <= 0) return;
       const centre = { x: bounds.x + bounds.width / 2, y: bounds.y + bounds.height / 2 };
-      const state: WindowState = { ...bounds, isMaximized, displayId: displays.nearestTo(centre).id };
-      stage = 'write';
-      if (!settingsStorage.setAll('windowState', state)) {
-        throw new Error('Window state storage namespace is unavailable');
-      }
-    } catch (error) {
-      if (error instanceof SettingsDirectoryRecoveryError) stage = 'directory_recovery';
-      console.error('[MainWindow] Failed to save window state:', error);
-      onFailure(stage, error as Error);
-    }
+      unsaved = { ...bounds, isMaximized, displayId: displays.nearestTo(centre).id };
+    });
+  }
+
+  function write(): void {
+    clearTimeout(delay);
+    const state = unsaved;
+    unsaved = null;
+    if (!state) return;
+    attempt('write', () => {
+      if (settingsStorage.setAll('windowState', state)) return;
+      throw new Error('Window state storage namespace is unavailable');
+    });
+  }
+
+  function save(): void {
+    read();
+    write();
   }
 
   function saveSoon(): void {
+    read();
     clearTimeout(delay);
-    delay = setTimeout(save, WINDOW_STATE_DELAY_MS);
+    delay = setTimeout(write, WINDOW_STATE_DELAY_MS);
   }
 
   window.on('moved', saveSoon);
@@ -106,5 +127,6 @@ export function saveWindowState(
   window.on('maximised', save);
   window.on('unmaximised', save);
   window.on('closeRequested', save);
-  window.on('closed', () => clearTimeout(delay));
+  // Quitting closes windows without a question, perhaps a moment after they were moved.
+  window.on('closed', write);
 }

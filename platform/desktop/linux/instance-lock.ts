@@ -1,4 +1,4 @@
-import { closeSync, constants, openSync, rmSync } from 'node:fs';
+import { closeSync, constants, openSync, rmSync, truncateSync } from 'node:fs';
 import { connect, createServer, type Server } from 'node:net';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
@@ -57,8 +57,14 @@ function lock(file: string): boolean {
     database.exec('PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE');
   } catch (error) {
     database.close();
-    if ((error as { errcode?: number }).errcode === 5 /* SQLITE_BUSY */) return false;
-    throw error;
+    const { errcode } = error as { errcode?: number };
+    if (errcode === 5 /* SQLITE_BUSY */) return false;
+    if (errcode !== 26 /* SQLITE_NOTADB */ && errcode !== 11 /* SQLITE_CORRUPT */) throw error;
+    // Something wrote into the file. Emptied it is the lock again, also for others that try at this moment: a new file
+    // in its place would give each of them a lock of its own.
+    console.warn('[Process] The lock is damaged and is emptied:', file);
+    truncateSync(file);
+    return lock(file);
   }
   held.push(database);
   return true;

@@ -77,6 +77,15 @@ test('one program runs; every later launch hands over its arguments and ends wit
   expect(notes().at(-1)).toBe(`after got orvo://note?id=1 2 from ${folder}`);
 }, 20_000);
 
+test('a lock that something else wrote into still lets one program run', async () => {
+  const userData = join(folder, 'long'.repeat(30), 'orvo');
+  mkdirSync(userData, { recursive: true });
+  writeFileSync(join(userData, 'instance.lock'), 'not a lock '.repeat(1000));
+  for (const name of ['a', 'b', 'c']) start(name);
+  await vi.waitFor(() => expect(notes()).toHaveLength(3), 10_000);
+  expect(notes().filter((line) => line.endsWith('runs'))).toHaveLength(1);
+}, 20_000);
+
 test('a launch during the clean-up waits for it, then runs', async () => {
   const first = start('first', 'slow');
   await vi.waitFor(() => expect(notes()).toEqual(['first runs']), 5000);
