@@ -129,17 +129,6 @@ test('Ctrl+C in the terminal saves as well, though it reaches every process that
   expect(await savedLast()).toBe('before Ctrl+C');
 });
 
-test('a window that was moved a moment before the end comes back where it was put', async () => {
-  const [orvo = 0] = await shownWindows();
-  x.client.MoveResizeWindow(orvo, 80, 90, 640, 480);
-  await soon(async () => expect(await program.page.evaluate(() => innerWidth)).toBe(640));
-  expect(await program.quit()).toBe(0);
-  program = await startProgram(session);
-  await soon(async () =>
-    expect(await program.page.evaluate(() => [innerWidth, innerHeight])).toEqual([640, 480]),
-  );
-});
-
 test('when its browser is killed Orvo closes its notes and ends', async () => {
   process.kill(browsersBelow(program.userData)[0] as number, 'SIGKILL');
   expect(await program.ended).toBe(0);

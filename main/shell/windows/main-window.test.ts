@@ -1,8 +1,13 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { Display } from '#platform/desktop/desktop.ts';
+import { settingsStorage } from '#main/foundation/settings/store.ts';
+import type { DesktopWindow, Display } from '#platform/desktop/desktop.ts';
+import type { Secrets } from '#platform/secrets/secrets.ts';
 import { createFirstPaintGate } from './first-paint-gate.ts';
 import { getMainWindowCloseAction, shouldQuitWhenAllWindowsClosed } from './main-window.ts';
-import { isPositionVisible, placeWindow } from './window-state.ts';
+import { isPositionVisible, placeWindow, saveWindowState } from './window-state.ts';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -31,6 +36,28 @@ test('the window returns to its place while a display shows it, and else to the 
     ]);
   }
   expect(isPositionVisible(all, 1800, 0, 10, 10)).toBe(false);
+});
+
+test('a window that goes a moment after it was moved is remembered where it stood last', () => {
+  const folder = mkdtempSync(path.join(tmpdir(), 'orvo-window-'));
+  settingsStorage.open(folder, {} as Secrets);
+  settingsStorage.registerNamespace({ name: 'windowState', defaults: {} });
+  const listeners = new Map<string, () => void>();
+  let isMaximised = true;
+  const window = {
+    on: (event: string, listener: () => void) => listeners.set(event, listener),
+    isMaximised: () => isMaximised,
+    normalBounds: () => ({ x: 5, y: 6, width: 700, height: 500 }),
+    bounds: () => ({ x: 0, y: 0, width: 1000, height: 800 }),
+  };
+  const displays = { nearestTo: () => display(1, 0, 0, 1000, 800) };
+  saveWindowState(window as unknown as DesktopWindow, displays);
+  listeners.get('resized')?.();
+  // A window that is gone no longer knows.
+  isMaximised = false;
+  listeners.get('closed')?.();
+  expect(settingsStorage.getAll('windowState')).toMatchObject({ x: 5, width: 700, isMaximized: true });
+  rmSync(folder, { recursive: true });
 });
 
 test('a page is shown once: when it has drawn, or when that takes too long', () => {
