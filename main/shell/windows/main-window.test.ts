@@ -41,7 +41,10 @@ test('the window returns to its place while a display shows it, and else to the 
 test('a window that goes a moment after it was moved is remembered where it stood last', () => {
   const folder = mkdtempSync(path.join(tmpdir(), 'orvo-window-'));
   settingsStorage.open(folder, {} as Secrets);
-  settingsStorage.registerNamespace({ name: 'windowState', defaults: {} });
+  settingsStorage.registerNamespace({
+    name: 'windowState',
+    defaults: { width: 1, height: 1, isMaximized: false },
+  });
   const listeners = new Map<string, () => void>();
   let isMaximised = true;
   const window = {
