@@ -1,0 +1,167 @@
+import { existsSync, readdirSync } from 'node:fs';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { safeBroadcast } from '#bridge/server/events.ts';
+import { acquireNoteWork } from '#main/database/note-work.ts';
+import { settingsStorage } from '#main/foundation/settings/store.ts';
+import { listTranscriptGaps } from '#main/notes/transcripts/transcript-gaps.ts';
+import { getExistingEntries, replaceEntries } from '#main/notes/transcripts/transcript-store.ts';
+import { createTestRecorder, type TestRecorder } from './test-recorder.ts';
+
+vi.mock('#bridge/server/events.ts', async (original) => ({
+  ...(await original<typeof import('#bridge/server/events.ts')>()),
+  safeBroadcast: vi.fn(),
+}));
+
+let run: TestRecorder;
+beforeEach(async () => {
+  run = await createTestRecorder();
+});
+afterEach(async () => {
+  await run.remove();
+  vi.mocked(safeBroadcast).mockClear();
+});
+
+const start = (config = {}) => run.inAccount(() => run.recorder.startSession({ noteId: 'note', ...config }));
+const told = (event: string) =>
+  vi.mocked(safeBroadcast).mock.calls.flatMap(([name, payload]) => (name === event ? [payload] : []));
+const texts = async () =>
+  (await getExistingEntries('note')).flatMap(({ segments = [] }) => segments.map(({ text }) => text));
+const recordings = () => readdirSync(run.library.path('recordings')).filter((name) => name.endsWith('.mp3'));
+const called = (name: string) => run.calls.filter(([call]) => call === name).map(([, ...args]) => args);
+
+const hello = { start: 0.5, duration: 1, text: 'Hello.', speaker: 'SPEAKER_00' };
+const bye = { start: 2, duration: 1, text: 'Bye.', speaker: 'SPEAKER_01' };
+
+test('what was said while the recogniser loads is written down too, and the stop waits for the rest', async () => {
+  const loaded = Promise.withResolvers<void>();
+  run.loading = loaded.promise;
+  expect(await start()).toMatchObject({
+    success: true,
+    recordingOffsetMs: 0,
+    status: { phase: 'recording' },
+  });
+  expect(await start()).toMatchObject({ success: false, error: 'Already recording' });
+  await run.speak(2);
+  expect(run.recogniser.heardSamples).toBe(0);
+  loaded.resolve();
+  await run.speak(1);
+  run.recogniser.settle([hello]);
+  await vi.waitFor(async () => expect(await texts()).toEqual(['Hello.']));
+  const voice = { speaker: 'SPEAKER_01', embedding: [1], duration: 1, cohesion: 1 };
+  run.recogniser.final = Promise.resolve({
+    segments: [hello, bye],
+    speakerProfiles: [voice],
+    speakerEmbeddingModel: 'prints',
+  });
+  const [stopped, same] = await Promise.all([run.recorder.stopSession(), run.recorder.stopSession()]);
+  expect(stopped).toMatchObject({ success: true, status: { phase: 'idle', isRecording: false } });
+  expect(same).toBe(stopped);
+  // All but what fills no whole chunk at the end.
+  expect(run.recogniser.heardSamples / 16_000).toBeCloseTo(3.1, 1);
+  expect(await texts()).toEqual(['Hello.', 'Bye.']);
+  expect(called('processFinalizedRecording')).toEqual([['note', [voice], 'prints']]);
+  expect(called('onRecordingEnded')).toEqual([['note', { isComplete: true, addedText: true }]]);
+  expect(called('releaseStore')).toHaveLength(1);
+  expect(await listTranscriptGaps()).toEqual([]);
+
+  // The same note again: behind the sound and the speakers that it has.
+  const again = await start();
+  expect(again.recordingOffsetMs).toBeGreaterThan(3000);
+  await vi.waitFor(() => expect(told('diarization:diarizationStateChange').at(-1)).toBe('recording'));
+  run.recogniser.settle([hello]);
+  await vi.waitFor(async () => expect(await texts()).toHaveLength(3));
+  expect((await getExistingEntries('note')).at(-1)).toMatchObject({
+    speaker: 'SPEAKER_02',
+    relativeStart: (again.recordingOffsetMs ?? 0) + 500,
+  });
+});
+
+test('when speech recognition fails, the recording goes on and the rest is written down later', async () => {
+  await start();
+  await run.speak(3);
+  run.recogniser.settle([hello]);
+  await vi.waitFor(async () => expect(await texts()).toEqual(['Hello.']));
+  run.recogniser.failure = new Error('CLOUD_TRANSCRIPTION_QUOTA_EXCEEDED');
+  await run.speak(1);
+  const paused = () => run.recorder.getStatus().transcriptionPause;
+  await vi.waitFor(() => expect(paused()).toMatchObject({ gapStartMs: 1500, savesAudio: true }), 10_000);
+  expect(run.recorder.getStatus().phase).toBe('recording');
+  await run.speak(2);
+  expect(await run.recorder.stopSession()).toMatchObject({ success: true });
+  const [gap, ...others] = await listTranscriptGaps();
+  expect(others).toEqual([]);
+  expect(gap).toMatchObject({ noteId: 'note', startMs: 1500, wait: 'quota' });
+  expect(gap?.endMs).toBeGreaterThan(5900);
+  expect(called('fillTranscriptGapAtStop')).toEqual([[gap?.id]]);
+  expect(called('onRecordingEnded')).toEqual([['note', { isComplete: false, addedText: true }]]);
+  expect(told('transcriptGaps:changed')).toEqual([{ noteId: 'note' }]);
+});
+
+test('a recogniser that can’t be loaded pauses the transcript from the beginning', async () => {
+  run.loading = Promise.reject(new Error('No decoder model files found on disk'));
+  run.loading.catch(() => {});
+  expect(await start()).toMatchObject({ success: true });
+  await vi.waitFor(() =>
+    expect(run.recorder.getStatus().transcriptionPause).toMatchObject({ gapStartMs: 0, cloud: false }),
+  );
+  await run.speak(3);
+  await run.recorder.forceStop({ preserveAudio: true });
+  expect(await listTranscriptGaps()).toMatchObject([{ startMs: 0, wait: null }]);
+  expect(recordings()).toHaveLength(1);
+});
+
+test('a note keeps the mode of its transcript, whatever the settings say', async () => {
+  await replaceEntries('note', [{ createdAt: 1, segments: [{ start: 0, end: 4000, text: 'x' }] }]);
+  settingsStorage.set('settings', 'transcription.saveAudioRecording', false);
+  expect(await start()).toMatchObject({ recordingOffsetMs: 4000, status: { mode: 'standard' } });
+  await run.recorder.stopSession();
+  expect(recordings()).toEqual([]);
+});
+
+test('a start can be taken back at any moment, and leaves nothing behind', async () => {
+  for (const pause of [0, 5, 20, 60, 120]) {
+    const starting = start();
+    await new Promise((resolve) => setTimeout(resolve, pause));
+    expect(await run.recorder.stopSession()).toMatchObject({ success: true });
+    const started = await starting;
+    if (!started.success) expect(started).toMatchObject({ error: 'Recording start cancelled' });
+    expect(run.recorder.getStatus()).toMatchObject({ phase: 'idle', isRecording: false, sessionId: null });
+    expect(run.recorder.isLifecycleActive).toBe(false);
+    acquireNoteWork(null, ['note'], 'move')();
+  }
+  expect(run.microphone.isRunning).toBe(false);
+});
+
+test('a start that is refused or fails gives the note free and says why', async () => {
+  const release = acquireNoteWork(null, ['note'], 'move');
+  expect(await start()).toMatchObject({
+    success: false,
+    error: 'note_work_active',
+    status: { phase: 'idle' },
+  });
+  release();
+
+  const interrupted = vi.fn();
+  run.recorder.onInterrupted(interrupted);
+  await run.library.store.exec(`CREATE TABLE account_transfer_reservations (kind, entity_id, job_id);
+    INSERT INTO account_transfer_reservations VALUES ('note', 'note', 'job')`);
+  expect(await start()).toMatchObject({
+    success: false,
+    error: 'transfer_in_progress',
+    status: { phase: 'idle' },
+  });
+  expect(interrupted).toHaveBeenCalledWith({ noteId: 'note', trigger: 'start_failure' });
+  expect(told('diarization:diarizationError')).toEqual(['transfer_in_progress']);
+  acquireNoteWork(null, ['note'], 'move')();
+});
+
+test('a note that goes takes its recording along', async () => {
+  await start();
+  await run.speak(1);
+  const [file = ''] = recordings();
+  await run.recorder.abortIfRecordingNote('other');
+  expect(run.recorder.isRecording).toBe(true);
+  await run.recorder.abortIfRecordingNote('note');
+  expect(existsSync(run.library.path(`recordings/${file}`))).toBe(false);
+  expect(run.recorder.isRecording).toBe(false);
+});
