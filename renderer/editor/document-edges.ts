@@ -1,4 +1,5 @@
 import type { SlateEditor } from 'platejs';
+import type { OverrideEditor } from 'platejs/react';
 import type { KeyboardEvent } from 'react';
 import { isMac } from '#renderer/kit/keyboard-shortcut.tsx';
 
@@ -25,3 +26,13 @@ function documentEdge({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): 'start'
   if (!ctrlKey) return undefined;
   return key === 'Home' ? 'start' : key === 'End' ? 'end' : undefined;
 }
+
+/** The browser selects nothing but a picture where a note begins with one. In code the first press selects the code. */
+export const selectWholeNote: OverrideEditor = ({ editor, tf: { selectAll } }) => ({
+  transforms: {
+    selectAll() {
+      if (!selectAll()) editor.tf.select([]);
+      return true;
+    },
+  },
+});

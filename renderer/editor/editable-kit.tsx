@@ -8,7 +8,11 @@ import { BaseEditorKit } from '#shared/rich-text/plugins.ts';
 import { BasicBlocksKit, BlockPlaceholderKit, ListKit, toggle } from './block-kits.ts';
 import { decorateCode } from './code/code-decorations.ts';
 import { keepTypedCode } from './code/typed-code.ts';
+import { selectWholeNote } from './document-edges.ts';
 import { copyOnlyContent, writeEquationsAsLatex } from './equations/equation-clipboard.ts';
+import { MediaKit } from './media/media-plugin.ts';
+import { MediaPreviewDialog } from './media/media-preview.tsx';
+import { useUploadErrorToast } from './media/upload-errors.ts';
 import { findPathsFast } from './node-paths.ts';
 import { PastedPagesPlugin } from './pasted-pages.ts';
 import { pasteInPieces } from './pasted-pieces.ts';
@@ -68,6 +72,17 @@ const FloatingToolbarKit = createPlatePlugin({
   },
 });
 
+/** One for each editor. */
+function MediaWatch() {
+  useUploadErrorToast();
+  return <MediaPreviewDialog />;
+}
+
+const MediaWatchPlugin = createPlatePlugin({
+  key: 'mediaWatch',
+  render: { afterEditable: () => <MediaWatch /> },
+});
+
 const RecordingTimestampKit = createPlatePlugin({
   key: 'recordingTimestampWriting',
   shortcuts: {
@@ -95,11 +110,12 @@ const UndoStepsPlugin = createPlatePlugin({ key: 'undoSteps' }).overrideEditor(u
 
 const CodeColoursPlugin = createPlatePlugin({ key: 'codeColours', decorate: decorateCode });
 const PastedPiecesPlugin = createPlatePlugin({ key: 'pastedPieces' }).overrideEditor(pasteInPieces);
+const SelectAllPlugin = createPlatePlugin({ key: 'selectAll' }).overrideEditor(selectWholeNote);
 const TableKeysPlugin = createPlatePlugin({ key: 'tableKeys' }).overrideEditor(tabIntoNewRow);
 const BehindVoidsPlugin = createPlatePlugin({ key: 'behindVoids' }).overrideEditor(writeBehindVoids);
 const TypedCodePlugin = createPlatePlugin({ key: 'typedCode' }).overrideEditor(keepTypedCode);
 
-const OWN_KITS = [...BasicBlocksKit, ...BlockPlaceholderKit, ...ListKit];
+const OWN_KITS = [...BasicBlocksKit, ...BlockPlaceholderKit, ...ListKit, ...MediaKit];
 const REPLACED = new Set(['a', 'table', ...OWN_KITS.map((plugin) => plugin.key)]);
 
 /** All that the note editor's document understands and does; how it looks stands in `views`. */
@@ -108,6 +124,7 @@ export const GfmEditorKit = [
   ...BaseEditorKit.filter((plugin) => !REPLACED.has(plugin.key)),
   NoteLinkPlugin,
   FloatingToolbarKit,
+  MediaWatchPlugin,
   // A table copies its cells one by one, each through this.
   EquationClipboardPlugin,
   TablePlugin,
@@ -124,4 +141,5 @@ export const GfmEditorKit = [
   PastedTextPlugin,
   BehindVoidsPlugin,
   TableKeysPlugin,
+  SelectAllPlugin,
 ];

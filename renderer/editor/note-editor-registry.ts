@@ -9,6 +9,13 @@ export interface RegisteredNoteEditor {
 /** Carried by the scroller of each editing area, with the editor's id. */
 export const EDITOR_CONTAINER_ATTRIBUTE = 'data-editor-container';
 
+/** What scrolls an editor: the page of a note, or the editor's own container. */
+export function scrollerAround(element: Element): HTMLElement | null {
+  return (
+    element.closest<HTMLElement>('[data-note-scroller]') ?? element.closest(`[${EDITOR_CONTAINER_ATTRIBUTE}]`)
+  );
+}
+
 const editors = new Map<string, RegisteredNoteEditor>();
 const listeners = new Set<() => void>();
 

@@ -1,7 +1,7 @@
 import type { NodeEntry, TRange } from 'platejs';
 import { useEditorRef } from 'platejs/react';
 import { cloneElement, type JSX, type ReactElement, useEffect, useMemo, useRef } from 'react';
-import type { AiSuggestion, RichTextElement, RichTextLeaf } from '#shared/rich-text/value.ts';
+import type { RichTextElement, RichTextLeaf } from '#shared/rich-text/value.ts';
 import { measureWhenIdle } from './chunk-heights.ts';
 import { CodeSyntaxLeaf } from './code/code-block-view.tsx';
 import { UNSEEN_CHUNK_HEIGHT } from './constants.ts';
@@ -58,11 +58,7 @@ function renderElement({ element, attributes, children }: RenderElementProps): J
     </View>
   );
   if (!element.aiSuggestion) return drawn;
-  return (
-    <AiSuggestionNodeWrapper suggestion={element.aiSuggestion as AiSuggestion}>
-      {drawn}
-    </AiSuggestionNodeWrapper>
-  );
+  return <AiSuggestionNodeWrapper element={element}>{drawn}</AiSuggestionNodeWrapper>;
 }
 
 interface RenderLeafProps {

@@ -1,3 +1,4 @@
+import { MEDIA_PATH } from '#shared/media-address.ts';
 import { LINK_SCHEMES } from '#shared/rich-text/link-schemes.ts';
 
 /**
@@ -30,5 +31,7 @@ const MEDIA_SCHEMES = ['http', 'https', 'blob'];
 export function safeMediaAddress(address: unknown): string | undefined {
   if (typeof address !== 'string') return undefined;
   if (/^data:(?:image|audio|video)\/(?!svg)/i.test(address)) return address;
+  // Served by the program itself.
+  if (address.startsWith(MEDIA_PATH)) return address;
   return MEDIA_SCHEMES.includes(schemeOf(address) ?? '') ? address : undefined;
 }

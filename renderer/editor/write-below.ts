@@ -2,6 +2,7 @@ import { PathApi, type Point, RangeApi, type SlateEditor, type TElement, type TR
 import type { OverrideEditor } from 'platejs/react';
 import type { KeyboardEvent } from 'react';
 import { focusAtOnce } from './caret.ts';
+import { scrollerAround } from './note-editor-registry.ts';
 
 /** Enter at their end leads on; below any other kind of block there may be no place for the caret. */
 const LEADS_ON = new Set(['p', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'blockquote', 'toggle']);
@@ -34,7 +35,7 @@ const CONTROL = 'a, button, input, textarea, [role=button]';
  * arrive, although they are its own to the framework.
  */
 export function writeBelowByClick(editor: SlateEditor, container: HTMLElement): () => void {
-  const page = container.closest<HTMLElement>('[data-note-scroller]') ?? container;
+  const page = scrollerAround(container) ?? container;
   const onMouseDown = (event: MouseEvent) => {
     const blocks = container.querySelectorAll('[data-slate-editor] [data-slate-node="element"]');
     const bottom = blocks.item(blocks.length - 1)?.getBoundingClientRect().bottom;

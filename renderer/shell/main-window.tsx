@@ -4,6 +4,7 @@ import { TooltipProvider } from '#renderer/kit/tooltip.tsx';
 import { SidebarProvider } from '../sidebar/sidebar-provider.tsx';
 import { useAccountId } from './account-data.ts';
 import { MainLayout } from './main-layout.tsx';
+import { MediaAccessProvider } from './media-access-provider.tsx';
 import { ModelProvider } from './model-provider.tsx';
 import { NavigationProvider } from './navigation/navigation-provider.tsx';
 import { NoteProvider } from './note-provider.tsx';
@@ -28,7 +29,9 @@ export function MainWindow() {
             <NavigationProvider>
               <AppSidebarProvider>
                 <NoteProvider>
-                  <MainLayout />
+                  <MediaAccessProvider>
+                    <MainLayout />
+                  </MediaAccessProvider>
                 </NoteProvider>
               </AppSidebarProvider>
             </NavigationProvider>

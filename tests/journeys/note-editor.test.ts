@@ -1,3 +1,5 @@
+import { execFileSync } from 'node:child_process';
+import { PNG } from 'pngjs';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
 import { type Program, startProgram } from '#tests/program.ts';
@@ -95,4 +97,41 @@ test('a search shows the match that it counts', async () => {
     await page.keyboard.press('Enter');
   }
   await page.keyboard.press('Escape');
+});
+
+test('a pasted picture is tried again when it failed, undone as one, and there the next day', async () => {
+  const { page, pid } = program;
+  const png = [...PNG.sync.write(new PNG({ width: 300, height: 200 }))];
+  const room = (limit: string) => execFileSync('prlimit', ['--pid', `${pid}`, `--fsize=${limit}:unlimited`]);
+  const pictures = () =>
+    body()
+      .locator('img')
+      .evaluateAll((all) => all.map((picture) => (picture as HTMLImageElement).naturalWidth));
+  room('0');
+  await page.evaluate((bytes) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.items.add(new File([new Uint8Array(bytes)], 'board.png', { type: 'image/png' }));
+    document.activeElement?.dispatchEvent(
+      new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }),
+    );
+  }, png);
+  const retry = body().getByRole('button', { name: 'Try again' });
+  await retry.waitFor();
+  room('unlimited');
+  await retry.click();
+  await soon(async () => expect(await pictures()).toEqual([300]));
+  await soon(async () => expect(await page.getByText("Couldn't save your changes.").count()).toBe(0));
+
+  await body().locator('img').click();
+  await page.keyboard.press('Control+z');
+  await soon(async () => expect(await body().locator('img, button').count()).toBe(0));
+  await page.keyboard.press('Control+Shift+z');
+  await soon(async () => expect(await pictures()).toEqual([300]));
+  await page.keyboard.type('Below it');
+
+  await program.quit();
+  program = await startProgram(session);
+  await program.page.getByRole('treeitem').first().click();
+  await expectText('Below it');
+  await soon(async () => expect(await pictures()).toEqual([300]));
 });

@@ -1,6 +1,6 @@
 import { insertCodeBlock } from '@platejs/code-block';
 import { insertTable } from '@platejs/table';
-import { PathApi, type SlateEditor, type TElement } from 'platejs';
+import { type Path, PathApi, type SlateEditor, type TElement } from 'platejs';
 import { getBlockType } from '../toolbar/block-types.ts';
 
 const LIST_KINDS = ['disc', 'decimal', 'todo'];
@@ -19,11 +19,24 @@ export function gfmInsertBlock(editor: SlateEditor, type: string): void {
     } else if (type === 'table') {
       insertTable(editor, {}, { select: true });
     } else {
-      const block = { type, children: [{ text: '' }] };
-      editor.tf.insertNodes(block, { at: PathApi.next(current[1]), select: true });
+      insertBehind(editor, current[1], { type, children: [{ text: '' }] });
     }
     if (!isSameType) removeEmptyPrevious(editor);
   });
+}
+
+/** The same for a block of any make. */
+export function insertBlockAtCaret(editor: SlateEditor, block: TElement): void {
+  const path = editor.api.block({ highest: true })?.[1];
+  if (!path) return;
+  editor.tf.withoutNormalizing(() => {
+    insertBehind(editor, path, block);
+    removeEmptyPrevious(editor);
+  });
+}
+
+function insertBehind(editor: SlateEditor, path: Path, block: TElement): void {
+  editor.tf.insertNodes(block, { at: PathApi.next(path), select: true });
 }
 
 function removeEmptyPrevious(editor: SlateEditor): void {

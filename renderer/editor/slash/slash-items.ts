@@ -5,6 +5,7 @@ import {
   Heading2,
   Heading3,
   Heading4,
+  Image,
   Link,
   List,
   ListOrdered,
@@ -17,9 +18,10 @@ import {
   Timer,
 } from 'lucide-react';
 import type { PlateEditor } from 'platejs/react';
+import { createPlaceholder } from '../media/media-plugin.ts';
 import { getCurrentMs } from '../recording-timeline.ts';
 import { stampNowShortcutLabel, stampTimestampNow } from '../timestamps/stamp-now.ts';
-import { gfmInsertBlock } from './insert-block.ts';
+import { gfmInsertBlock, insertBlockAtCaret } from './insert-block.ts';
 
 export interface SlashItem {
   icon: LucideIcon;
@@ -50,6 +52,18 @@ const block = (icon: LucideIcon, value: string, label: string, keywords?: string
 });
 
 export const groups: readonly SlashGroup[] = [
+  {
+    group: 'Media',
+    items: [
+      {
+        icon: Image,
+        value: 'img',
+        label: 'Image',
+        keywords: ['image', 'picture', 'photo', '이미지', '사진'],
+        action: (editor) => insertBlockAtCaret(editor, createPlaceholder('img')),
+      },
+    ],
+  },
   {
     group: 'Inline',
     items: [

@@ -12,7 +12,7 @@ import { useEditorReadOnly, useEditorRef, useEditorSelector, useSelected } from 
 import { Toolbar } from 'radix-ui';
 import { type ReactNode, type RefObject, useEffect, useRef, useState } from 'react';
 import { Popover, PopoverAnchor, PopoverContent } from '#renderer/kit/popover.tsx';
-import { EDITOR_CONTAINER_ATTRIBUTE } from '../note-editor-registry.ts';
+import { scrollerAround } from '../note-editor-registry.ts';
 import { toolbarKeys } from '../toolbar/reach-toolbar.ts';
 import { ToolbarButton, ToolbarGroup } from '../toolbar/toolbar.tsx';
 import type { ElementViewProps } from '../views/element-view.ts';
@@ -145,7 +145,7 @@ function actionButton(editor: SlateEditor, { label, icon: Icon, run }: TableActi
 function useIsInView(target: RefObject<HTMLElement | null>): boolean {
   const [isInView, setIsInView] = useState(true);
   useEffect(() => {
-    const root = target.current?.closest(`[${EDITOR_CONTAINER_ATTRIBUTE}]`);
+    const root = target.current && scrollerAround(target.current);
     if (!target.current || !root) return;
     const observer = new IntersectionObserver(([entry]) => setIsInView(entry?.isIntersecting ?? true), {
       root,

@@ -1,7 +1,7 @@
 import type { OverrideEditor } from 'platejs/react';
 
 /** Whoever stops typing for this long begins something new. */
-const PAUSE_MS = 500;
+export const PAUSE_MS = 500;
 
 /** One undo takes back what was typed since the last pause, not all since the caret last moved. */
 export const undoByPauses: OverrideEditor = ({ editor, tf: { apply } }) => {

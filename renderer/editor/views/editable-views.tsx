@@ -4,6 +4,8 @@ import { isRichTextLeaf, type RichTextValue } from '#shared/rich-text/value.ts';
 import { BlockPlaceholderPlugin } from '../block-kits.ts';
 import { CodeBlockElement } from '../code/code-block-element.tsx';
 import { EquationElement, InlineEquationElement } from '../equations/equation-element.tsx';
+import { ImageElement } from '../media/image-element.tsx';
+import { PlaceholderElement } from '../media/placeholder-element.tsx';
 import { GfmSlashInputElement } from '../slash/slash-input-element.tsx';
 import { GfmTableCellElement, GfmTableCellHeaderElement, GfmTableElement } from '../table/table-element.tsx';
 import { ParagraphElementStatic } from './basic-blocks.tsx';
@@ -126,4 +128,6 @@ export const EDITABLE_ELEMENT_VIEWS: Readonly<Record<string, ElementView>> = {
   equation: EquationElement,
   inline_equation: InlineEquationElement,
   slash_input: GfmSlashInputElement,
+  img: ImageElement,
+  placeholder: PlaceholderElement,
 };

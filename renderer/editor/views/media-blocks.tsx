@@ -1,8 +1,8 @@
 import { FileUp, ImageOff } from 'lucide-react';
 import { type CSSProperties, type ReactNode, useState } from 'react';
 import type { RichTextElement, RichTextNode } from '#shared/rich-text/value.ts';
-import { useEditorMediaUrl } from '../media/use-editor-media-url.ts';
-import { safeLinkAddress, safeMediaAddress } from '../safe-address.ts';
+import { useEditorMediaUrl } from '../media/media-access.ts';
+import { safeLinkAddress } from '../safe-address.ts';
 import type { ElementViewProps } from './element-view.ts';
 
 /** Only the first node of a caption holds its text. */
@@ -13,12 +13,16 @@ export function captionText(element: RichTextElement): string {
   return Array.isArray(first.children) ? first.children.map((leaf) => leaf.text ?? '').join('') : '';
 }
 
-const MARGINS: Record<string, CSSProperties> = {
-  left: { marginRight: 'auto' },
-  start: { marginRight: 'auto' },
-  right: { marginLeft: 'auto' },
-  end: { marginLeft: 'auto' },
-};
+const MARGINS = new Map<string, CSSProperties>([
+  ['left', { marginRight: 'auto' }],
+  ['start', { marginRight: 'auto' }],
+  ['right', { marginLeft: 'auto' }],
+  ['end', { marginLeft: 'auto' }],
+]);
+
+export function mediaMargins(align: string | undefined): CSSProperties {
+  return MARGINS.get(align ?? '') ?? { marginInline: 'auto' };
+}
 
 export function MediaFigure({ element, children }: { element: RichTextElement; children: ReactNode }) {
   const caption = captionText(element);
@@ -28,7 +32,7 @@ export function MediaFigure({ element, children }: { element: RichTextElement; c
     <figure
       contentEditable={false}
       className="my-2 w-fit max-w-full"
-      style={{ width, ...(MARGINS[element.align ?? ''] ?? { marginInline: 'auto' }) }}
+      style={{ width, ...mediaMargins(element.align) }}
     >
       {children}
       {caption && (
@@ -74,7 +78,7 @@ export function VideoElementStatic({ element, attributes, children }: ElementVie
           className="block w-full rounded-sm"
           controls
           preload="metadata"
-          src={safeMediaAddress(element.url)}
+          src={useEditorMediaUrl(element.url)}
         />
       </MediaFigure>
       {children}
@@ -91,7 +95,7 @@ export function AudioElementStatic({ element, attributes, children }: ElementVie
         contentEditable={false}
         controls
         preload="metadata"
-        src={safeMediaAddress(element.url)}
+        src={useEditorMediaUrl(element.url)}
       />
       {children}
     </div>

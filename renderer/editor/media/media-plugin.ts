@@ -1,0 +1,160 @@
+import { nanoid, type Path, PathApi, type TElement } from 'platejs';
+import { createPlatePlugin, type PlateEditor } from 'platejs/react';
+import { BaseMediaKit } from '#shared/rich-text/plugins.ts';
+import type { RichTextElement } from '#shared/rich-text/value.ts';
+import { findUploadError, type MediaType, mediaTypeOf, type UploadError } from './media-limits.ts';
+import type { UploadedEditorFile } from './use-upload-file.ts';
+
+/** A picture or another file in a note, as an upload leaves it. */
+export interface EditorMediaNode extends RichTextElement {
+  type: MediaType;
+  url: string;
+  isUpload: true;
+  fileRefId?: string;
+  localPath?: string;
+  mimeType: string;
+  name: string;
+  originalName: string;
+  placeholderId: string;
+  initialWidth?: number;
+  initialHeight?: number;
+}
+
+interface MediaOptions {
+  error: UploadError | null;
+  /** Files that placeholders wait for, by the placeholder's id. */
+  uploadingFiles: ReadonlyMap<string, File>;
+  /** The picture whose caption is shown although it is empty. */
+  captionId: string | null;
+  /** The picture that fills the window. */
+  previewId: string | null;
+}
+
+const OPTIONS: MediaOptions = {
+  error: null,
+  uploadingFiles: new Map(),
+  captionId: null,
+  previewId: null,
+};
+
+export const MediaPlugin = createPlatePlugin({
+  key: 'noteMedia',
+  options: OPTIONS,
+  handlers: {
+    onPaste: ({ editor, event }) => {
+      const { files, types } = event.clipboardData;
+      if (files.length === 0 || types.includes('text/html')) return false;
+      event.preventDefault();
+      insertMediaAtCaret(editor, [...files]);
+      return true;
+    },
+    onDrop: ({ editor, event }) => {
+      const files = [...event.dataTransfer.files];
+      // A picture of the note itself is moved by the editor.
+      if (files.length === 0 || event.dataTransfer.types.includes('application/x-slate-fragment'))
+        return false;
+      event.preventDefault();
+      const place = editor.api.findEventRange(event);
+      if (place) editor.tf.select(place);
+      insertMediaAtCaret(editor, files);
+      return true;
+    },
+  },
+});
+
+export const MediaKit = [...BaseMediaKit, MediaPlugin];
+
+/** In place of the empty block at the caret, else behind it. */
+function insertMediaAtCaret(editor: PlateEditor, files: File[]): void {
+  const block = editor.api.block<TElement>({ highest: true });
+  const isFree = block?.[0].type === 'p' && !editor.api.isVoid(block[0]) && editor.api.isEmpty(block[0]);
+  insertMedia(
+    editor,
+    files,
+    block ? (isFree ? block[1] : PathApi.next(block[1])) : [editor.children.length],
+    {
+      replaces: isFree,
+    },
+  );
+}
+
+/** Puts in a placeholder for each file, which then takes it in; or tells why the files can't be had together. */
+export function insertMedia(
+  editor: PlateEditor,
+  files: readonly File[],
+  at: Path,
+  { replaces = false } = {},
+): void {
+  const error = findUploadError(files);
+  if (error) {
+    editor.setOption(MediaPlugin, 'error', error);
+    return;
+  }
+  const placeholders = files.map((file) => ({ ...createPlaceholder(mediaTypeOf(file)), id: nanoid() }));
+  const waiting = new Map(editor.getOption(MediaPlugin, 'uploadingFiles'));
+  for (const [index, file] of files.entries()) waiting.set(placeholders[index]?.id ?? '', file);
+  editor.setOption(MediaPlugin, 'uploadingFiles', waiting);
+  editor.tf.withNewBatch(() => {
+    editor.tf.withoutNormalizing(() => {
+      if (replaces) editor.tf.removeNodes({ at });
+      editor.tf.insertNodes(placeholders, { at, select: true });
+    });
+  });
+}
+
+export function createPlaceholder(mediaType: MediaType) {
+  return { type: 'placeholder', mediaType, children: [{ text: '' }] };
+}
+
+export function forgetUploadingFile(editor: PlateEditor, placeholderId: string): void {
+  const waiting = new Map(editor.getOption(MediaPlugin, 'uploadingFiles'));
+  waiting.delete(placeholderId);
+  editor.setOption(MediaPlugin, 'uploadingFiles', waiting);
+}
+
+/**
+ * The file is there: the placeholder becomes its picture. For undo the picture was there from the beginning, so that
+ * no step leads back to a placeholder.
+ */
+export function fillPlaceholder(
+  editor: PlateEditor,
+  placeholder: RichTextElement,
+  uploaded: UploadedEditorFile,
+  size?: { width: number; height: number },
+): void {
+  const path = editor.api.findPath(placeholder as never);
+  if (!path) return;
+  const { type: _type, id, mediaType, children, ...kept } = placeholder;
+  const { url, fileRefId, localPath, mimeType, name, originalName } = uploaded;
+  const node: EditorMediaNode = {
+    ...kept,
+    type: mediaType as MediaType,
+    id,
+    url,
+    isUpload: true,
+    ...(fileRefId ? { fileRefId } : { localPath }),
+    mimeType,
+    name,
+    originalName,
+    placeholderId: String(id),
+    ...(size && { initialWidth: size.width, initialHeight: size.height }),
+    children,
+  };
+  const { children: _children, ...properties } = node;
+  editor.tf.withoutSaving(() => {
+    editor.tf.setNodes(properties, { at: path });
+    editor.tf.unsetNodes('mediaType', { at: path });
+  });
+  rewriteStep(editor, node);
+  forgetUploadingFile(editor, String(id));
+}
+
+function rewriteStep(editor: PlateEditor, node: EditorMediaNode): void {
+  for (const { operations } of editor.history.undos) {
+    const index = operations.findIndex(
+      (operation) => operation.type === 'insert_node' && operation.node.id === node.id,
+    );
+    const inserted = operations[index];
+    if (inserted?.type === 'insert_node') operations[index] = { ...inserted, node: node as never };
+  }
+}
