@@ -8,6 +8,7 @@ import {
   type QuotaHandling,
 } from '#main/models/extra-ai.ts';
 import { captureErrorOncePerWindow } from '#main/telemetry/error-reports.ts';
+import { recognitionLanguageName } from '#shared/texts/language-name.ts';
 import type { TranscriptSegment } from '#shared/transcript/entry.ts';
 
 /** Translates the sentences of a transcript, all in one request, and gives each segment its own translation. */
@@ -48,15 +49,7 @@ Wichtige Regeln:
 
 export function translationPrompt(targetLanguage: string): string {
   const language: PromptLanguage = targetLanguage === 'ko' || targetLanguage === 'de' ? targetLanguage : 'en';
-  return PROMPTS[language](languageName(targetLanguage, language));
-}
-
-function languageName(code: string, inLanguage: PromptLanguage): string {
-  try {
-    return new Intl.DisplayNames([inLanguage], { type: 'language' }).of(code) ?? code;
-  } catch {
-    return code;
-  }
+  return PROMPTS[language](recognitionLanguageName(targetLanguage, language));
 }
 
 export interface TranslationOptions {

@@ -1,7 +1,13 @@
 import { expect, test } from 'vitest';
 import { textsOf } from '#tests/texts.ts';
+import { recognitionLanguageName } from './language-name.ts';
 import { featuredModelsText, selectedModelName } from './model-texts.ts';
-import { summarySourcesText, summaryStartErrorText, summaryStreamErrorText } from './summary-texts.ts';
+import {
+  summaryContexts,
+  summarySourcesText,
+  summaryStartErrorText,
+  summaryStreamErrorText,
+} from './summary-texts.ts';
 
 const t = textsOf('transcript');
 const languageName = (code: string | undefined) => (code === 'ja' ? 'Japanese' : 'English');
@@ -44,4 +50,16 @@ test('the model selector names the options, and lines break only between model n
   expect(selectedModelName('X', { maxMode: true, detailedSummary: true }, t)).toBe('X MAX · Detailed');
   expect(featuredModelsText(['Big One', 'Two'], t)).toBe('Currently using: \nBig\u00a0One, Two');
   expect(featuredModelsText([], t)).toBeUndefined();
+});
+
+test('reports name the sources and the language', () => {
+  expect(summaryContexts({ contexts: { transcript: true, memo: false, slide: true } })).toBe(
+    'transcript,slides',
+  );
+  expect(summaryContexts({ contexts: {} })).toBe('');
+  expect([
+    recognitionLanguageName('ko', 'en'),
+    recognitionLanguageName(null, 'de'),
+    recognitionLanguageName('no such code', 'en'),
+  ]).toEqual(['Korean', 'Deutsch', 'no such code']);
 });

@@ -55,3 +55,13 @@ export function summaryStreamErrorText(message: string, t: TextLookup): string |
   if (!message || message.startsWith('SUMMARY_')) return t('summarizeFailed');
   return message;
 }
+
+/** The chosen sources as statistics name them. */
+export function summaryContexts({
+  contexts,
+}: {
+  contexts: { transcript?: boolean; memo?: boolean; slide?: boolean };
+}): string {
+  const { transcript, memo, slide } = contexts;
+  return [transcript && 'transcript', memo && 'memo', slide && 'slides'].filter(Boolean).join();
+}
