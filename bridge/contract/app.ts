@@ -31,11 +31,13 @@ export const appOperations = {
   getDevProfileName: operation([]).answers<string | null>(),
 };
 
-/** All but `deepLink` are wishes from outside the window: the tray, the shortcut, the dock. */
+/** The first three are wishes from outside the window: the tray, the shortcut, the dock. */
 export interface AppEvents {
   startRecording: StartRecordingRequest;
   newNote: undefined;
   openCalendarEvent: CalendarEventNote;
   /** A link of Orvo's own scheme was opened. */
   deepLink: string;
+  /** Something that the user should know, in their language. */
+  notice: string;
 }

@@ -22,8 +22,13 @@ export const PENDING_SAVES_TIMEOUT_MS = 3_000;
 
 /** A page that never says that it has drawn is shown all the same. */
 export const FIRST_PAINT_TIMEOUT_MS = 3_000;
-/** A page that crashes is loaded again, unless it did so a moment ago. */
-export const PAGE_RELOAD_PAUSE_MS = 10_000;
+/** A window that fails is opened again by itself, until it has done so this often within the time. */
+export const MOST_WINDOW_FAILURES = 2;
+export const WINDOW_FAILURES_MEMORY_MS = 60_000;
+/** Between two questions whether the page still answers; each costs next to nothing. */
+export const PAGE_QUESTION_INTERVAL_MS = 5_000;
+/** Longer than a page needs for anything that it should do. */
+export const PAGE_ANSWER_TIMEOUT_MS = 5_000;
 /** Below it the sidebar and a note no longer fit side by side. */
 export const MAIN_WINDOW_MINIMUM_SIZE = { width: 480, height: 400 };
 export const WINDOW_STATE_DELAY_MS = 500;

@@ -239,6 +239,8 @@ export interface DesktopWindow {
    * the page is gone.
    */
   run<T = unknown>(expression: string, options?: { userGesture?: boolean; timeoutMs?: number }): Promise<T>;
+  /** Ends the script that keeps the page busy; the page and what it knows stay. */
+  interrupt(): Promise<void>;
   /** A PNG of what the page shows. */
   capture(): Promise<Uint8Array>;
 
@@ -258,6 +260,11 @@ export interface Windows {
   focused(): DesktopWindow | null;
   onCreated(listener: (window: DesktopWindow) => void): Stop;
   onAllClosed(listener: () => void): Stop;
+  /**
+   * The browser ended by itself and took every window along; each has told that it is closed. `create` starts it again.
+   * `onAllClosed` isn't raised then.
+   */
+  onLost(listener: () => void): Stop;
 }
 
 // ── Displays and the pointer ────────────────────────────────────────────────────────────────────────────────

@@ -1,5 +1,6 @@
-import type { ReactNode } from 'react';
-import { Toast } from '#renderer/kit/toast.tsx';
+import { type ReactNode, useEffect } from 'react';
+import { api } from '#bridge/client/window.ts';
+import { showToast, Toast } from '#renderer/kit/toast.tsx';
 import { TooltipProvider } from '#renderer/kit/tooltip.tsx';
 import { SidebarProvider } from '../sidebar/sidebar-provider.tsx';
 import { useAccountId } from './account-data.ts';
@@ -21,6 +22,7 @@ function AppSidebarProvider({ children }: { children: ReactNode }) {
 
 /** Each provider may use those around it. */
 export function MainWindow() {
+  useEffect(() => api.app.onNotice((text) => showToast(text, { duration: 8000 })), []);
   return (
     <TooltipProvider delayDuration={500}>
       <UserProvider>

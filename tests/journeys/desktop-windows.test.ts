@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import type { DesktopWindow } from '#platform/desktop/desktop.ts';
@@ -36,6 +36,12 @@ afterAll(async () => {
   await running?.stop();
 });
 
+/** What the browser has written of the pages' storage so far. */
+const storedTexts = () => {
+  const folder = path.join(running.session.folder, 'browser', 'Default', 'Local Storage', 'leveldb');
+  const names = readdirSync(folder).filter((name) => /\.(log|ldb)$/.test(name));
+  return names.map((name) => readFileSync(path.join(folder, name), 'latin1')).join('');
+};
 const shownWindows = () => x.numbers(x.root, '_NET_CLIENT_LIST');
 const closeByTitleBar = async () => {
   const [window = 0] = await shownWindows();
@@ -350,15 +356,22 @@ test('the disk path of a picked file is known, and a download goes where it is s
   expect(readFileSync(target, 'utf8')).toContain('text of the note');
 });
 
-// The last one: nothing is left to open windows with.
-test('when the browser is killed every window is closed, and nobody waits for it', async () => {
-  const window = await running.open();
-  const allClosed = new Promise<void>((resolve) => running.desktop.windows.onAllClosed(resolve));
+test('when the browser is killed nobody waits for it, and the next window brings it back', async () => {
+  const window = await running.open({ globals: { key: 'before' } });
+  await window.run("void (localStorage.kept = 'yes')");
+  // The browser writes down what pages store some seconds later.
+  await vi.waitFor(() => expect(storedTexts()).toContain('kept'), { timeout: 20_000, interval: 200 });
+  let allClosed = 0;
+  running.desktop.windows.onAllClosed(() => allClosed++);
+  const lost = new Promise<void>((resolve) => running.desktop.windows.onLost(resolve));
   const unanswered = expect(window.run('new Promise(() => {})')).rejects.toThrow('gone');
   const [browser = 0] = browsersBelow(running.session.folder);
   process.kill(browser, 'SIGKILL');
-  await Promise.all([allClosed, unanswered]);
-  expect([window.isDestroyed(), running.desktop.windows.all()]).toEqual([true, []]);
-  await expect(running.open()).rejects.toThrow('The browser has ended');
-  await vi.waitFor(() => expect(browsersBelow(running.session.folder)).toEqual([]), { timeout: 10_000 });
+  await Promise.all([lost, unanswered]);
+  expect([window.isDestroyed(), running.desktop.windows.all(), allClosed]).toEqual([true, [], 0]);
+
+  const [next, other] = await Promise.all([running.open({ globals: { key: 'after' } }), running.open()]);
+  expect(await next.run('[seen[0], localStorage.kept]')).toEqual(['after', 'yes']);
+  expect(await shownWindows()).toHaveLength(2);
+  expect(await other.run('1 + 1')).toBe(2);
 });

@@ -3,16 +3,19 @@ import path from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { connectX11, type X11 } from '#platform/desktop/linux/x11.ts';
 import { browsersBelow, type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
+import { focusedWindow, type Hands, startHands } from '#tests/hands.ts';
 import { launchProgram, type Program, startProgram } from '#tests/program.ts';
 
 let session: DesktopSession;
 let x: X11;
+let hands: Hands;
 let program: Program;
 let openedLinks: string;
 
 beforeAll(async () => {
   session = await startDesktopSession();
   x = await connectX11(session.display);
+  hands = await startHands();
   // Stands in for the user's browser, and writes down what it was asked to open: one line an argument.
   openedLinks = path.join(session.folder, 'opened-links');
   const programs = path.join(session.folder, 'programs');
@@ -24,6 +27,7 @@ beforeAll(async () => {
 });
 afterAll(async () => {
   await program?.kill();
+  hands?.leave();
   x?.close();
   await session.stop();
 });
@@ -129,17 +133,41 @@ test('Ctrl+C in the terminal saves as well, though it reaches every process that
   expect(await savedLast()).toBe('before Ctrl+C');
 });
 
-test('when its browser is killed Orvo closes its notes and ends', async () => {
+const timesShown = () => program.log().match(/\[MainWindow\] shown/g)?.length;
+const timesLoaded = () => program.log().match(/did-finish-load/g)?.length;
+
+test('when its browser is killed the window comes back, until that happens again and again', async () => {
+  for (const times of [2, 3]) {
+    process.kill(browsersBelow(program.userData)[0] as number, 'SIGKILL');
+    await soon(async () =>
+      expect([timesShown(), await shownWindows()]).toEqual([times, [expect.any(Number)]]),
+    );
+    await soon(() => expect(timesLoaded()).toBe(times));
+  }
   process.kill(browsersBelow(program.userData)[0] as number, 'SIGKILL');
+  await soon(() => focusedWindow("Orvo's window keeps failing"));
+  await hands.type('Tab', 'Space');
   expect(await program.ended).toBe(0);
   expect(program.log()).toContain('Database closed successfully');
   program = await startProgram(session);
 });
 
+test('a page that hangs can be stopped, and what was typed last is saved', async () => {
+  await typeLast('before it hung');
+  void program.page.evaluate('setTimeout(() => { for (;;); })').catch(() => {});
+  await soon(() => focusedWindow("Orvo isn't responding"));
+  await hands.type('Tab', 'Space');
+  await soon(() => expect(timesLoaded()).toBe(2));
+  expect(await savedLast()).toBe('before it hung');
+});
+
 // The last one: Playwright gives a crashed page up.
-test('a page that crashes comes back', async () => {
-  const devtools = await program.page.context().newCDPSession(program.page);
-  void devtools.send('Page.crash').catch(() => {});
-  await soon(() => expect(program.log()).toContain('[MainWindow] The page has ended: crashed'));
-  await soon(() => expect(program.log().match(/did-finish-load/g)).toHaveLength(2));
+test('a page that crashes comes back, also when it does so twice', async () => {
+  for (const times of [3, 4]) {
+    const page = browsersBelow(program.userData).find((pid) =>
+      readFileSync(`/proc/${pid}/cmdline`, 'utf8').includes('--type=renderer'),
+    );
+    process.kill(page as number, 'SIGKILL');
+    await soon(() => expect(timesLoaded()).toBe(times));
+  }
 });

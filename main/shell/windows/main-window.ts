@@ -6,11 +6,12 @@ import { isQuitting } from '#main/foundation/process/quitting.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { captureErrorOncePerWindow, recordStartupIncident } from '#main/telemetry/error-reports.ts';
 import type { DesktopWindow, Stop } from '#platform/desktop/desktop.ts';
-import { FIRST_PAINT_TIMEOUT_MS, MAIN_WINDOW_MINIMUM_SIZE, PAGE_RELOAD_PAUSE_MS } from '../constants.ts';
+import { FIRST_PAINT_TIMEOUT_MS, MAIN_WINDOW_MINIMUM_SIZE } from '../constants.ts';
 import { askToQuit } from '../process/ask-to-quit.ts';
 import { createFirstPaintGate, type FirstPaintGate } from './first-paint-gate.ts';
 import { MainPage } from './main-page.ts';
 import { flushRendererPendingSaves } from './pending-saves.ts';
+import { WindowRescue } from './window-rescue.ts';
 import { placeWindow, saveWindowState } from './window-state.ts';
 
 interface Needs extends Pick<App, 'program' | 'desktop' | 'openWindow'> {
@@ -25,15 +26,19 @@ export class MainWindowKeeper implements MainWindow {
   readonly #page = new MainPage();
   readonly #createdListeners = new Set<() => void>();
   readonly #shown = Promise.withResolvers<void>();
+  readonly #rescue: WindowRescue;
   #window: DesktopWindow | null = null;
   #opening: Promise<DesktopWindow> | null = null;
   #gate: FirstPaintGate | null = null;
   #hasDrawn = false;
+  #isHidden = false;
   #opensInBackground = false;
   #isTrayShown = () => false;
 
   constructor(needs: Needs) {
     this.#needs = needs;
+    this.#rescue = new WindowRescue({ ...needs, notify: (text) => this.tell('app:notice', text) });
+    needs.desktop.windows.onLost(() => this.#onBrowserLost());
   }
 
   get(): DesktopWindow | null {
@@ -152,23 +157,39 @@ export class MainWindowKeeper implements MainWindow {
 
   /** A page that ends is loaded again; one that never drew ends the start. */
   #watchPage(window: DesktopWindow, firstPaint: FirstPaintGate): void {
-    let lastReload = Number.NEGATIVE_INFINITY;
     window.on('pageGone', async ({ reason }) => {
       if (reason === 'clean-exit') return;
       // A window that is shown but has never drawn would come back as empty as it was.
       if (this.#hasDrawn) {
         console.error('[MainWindow] The page has ended:', reason);
-        // Once is an accident; a page that ends again right away would only do so for ever.
-        if (performance.now() - lastReload < PAGE_RELOAD_PAUSE_MS) return;
-        lastReload = performance.now();
-        await window.reload();
+        this.#page.begins();
+        await this.#rescue.bringBack(() => window.reload());
         return;
       }
       firstPaint.dispose();
-      recordStartupIncident('[Startup] Main renderer exited:', reason);
-      await this.#needs.reportStartupFailure();
-      this.#needs.program.exit(1);
+      await this.#endStart(reason);
     });
+    window.on('shown', () => {
+      this.#isHidden = false;
+    });
+    window.on('hidden', () => {
+      this.#isHidden = true;
+    });
+    this.#rescue.watchForHanging(window);
+  }
+
+  async #endStart(reason: string): Promise<void> {
+    recordStartupIncident('[Startup] Main renderer exited:', reason);
+    await this.#needs.reportStartupFailure();
+    this.#needs.program.exit(1);
+  }
+
+  async #onBrowserLost(): Promise<void> {
+    if (isQuitting()) return;
+    console.error('[MainWindow] The browser has ended');
+    if (!this.#hasDrawn) await this.#endStart('the browser has ended');
+    // Whoever brings a hidden window up gets a new one.
+    else if (!this.#isHidden) await this.#rescue.bringBack(() => this.showOrCreate());
   }
 
   /** Closing hides the window where something is left to bring it back with, and else ends Orvo. */

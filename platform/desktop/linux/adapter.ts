@@ -9,13 +9,19 @@
  */
 import type { Desktop } from '../desktop.ts';
 import { Browser } from './browser.ts';
-import { createWindowCatcher } from './window-catcher.ts';
+import { createWindowCatcher, type WindowCatcher } from './window-catcher.ts';
 import { connectX11, type X11 } from './x11.ts';
 
 /** The X server, and how large things are on its displays. */
 export interface Screen {
   x: X11;
   scaleFactor: number;
+}
+
+/** The browser, and what finds its windows on the X server. */
+export interface RunningBrowser {
+  readonly browser: Browser;
+  readonly catcher: WindowCatcher;
 }
 
 export interface DesktopOptions {
@@ -49,23 +55,32 @@ export interface DesktopOptions {
  */
 export async function startDesktop(options: DesktopOptions): Promise<Desktop> {
   const { x, scaleFactor } = await (options.screen ?? connectToScreen());
+  let running: RunningBrowser | undefined;
+  try {
+    const startBrowser = () => startCaughtBrowser(x, options, scaleFactor);
+    running = await startBrowser();
+    // Loaded only now: the browser takes its time to start, and this fits into it.
+    const { assembleDesktop } = await import('./assembly.ts');
+    const { resources, cookie } = options;
+    return await assembleDesktop({ x, running, startBrowser, scaleFactor, resources, cookie });
+  } catch (error) {
+    await running?.browser.close();
+    x.close();
+    throw error;
+  }
+}
+
+async function startCaughtBrowser(
+  x: X11,
+  options: DesktopOptions,
+  scaleFactor: number,
+): Promise<RunningBrowser> {
   const browser = new Browser({ ...options, dataFolder: options.browserData, scaleFactor });
   try {
     // Before anything takes long: a window that comes unwatched would show, and never be found again.
-    const catcher = await createWindowCatcher(x, browser, scaleFactor);
-    // Loaded only now: the browser takes its time to start, and this fits into it.
-    const { assembleDesktop } = await import('./assembly.ts');
-    return await assembleDesktop({
-      x,
-      browser,
-      catcher,
-      scaleFactor,
-      resources: options.resources,
-      cookie: options.cookie,
-    });
+    return { browser, catcher: await createWindowCatcher(x, browser, scaleFactor) };
   } catch (error) {
     await browser.close();
-    x.close();
     throw error;
   }
 }

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import path from 'node:path';
 import type { Desktop } from '../desktop.ts';
-import type { DesktopOptions } from './adapter.ts';
+import type { DesktopOptions, RunningBrowser } from './adapter.ts';
 import type { Browser } from './browser.ts';
 import { createBuses } from './bus.ts';
 import { createClipboard } from './clipboard.ts';
@@ -16,14 +16,13 @@ import { createShortcuts } from './shortcuts.ts';
 import { createSystem } from './system.ts';
 import { createTrayHost } from './tray.ts';
 import type { AppWindow } from './window.ts';
-import type { WindowCatcher } from './window-catcher.ts';
 import { AppWindows } from './windows.ts';
 import type { X11 } from './x11.ts';
 
 interface DesktopParts {
   x: X11;
-  browser: Browser;
-  catcher: WindowCatcher;
+  running: RunningBrowser;
+  startBrowser: () => Promise<RunningBrowser>;
   scaleFactor: number;
   resources: string;
   cookie: DesktopOptions['cookie'];
@@ -31,17 +30,30 @@ interface DesktopParts {
 
 /** Puts the desktop together around the browser, which is already starting. */
 export async function assembleDesktop(parts: DesktopParts): Promise<Desktop> {
-  const { x, browser, catcher, scaleFactor, resources, cookie } = parts;
-  if (cookie) {
+  const { x, running, startBrowser, scaleFactor, resources, cookie } = parts;
+  const setCookie = (browser: Browser) => {
+    if (!cookie) return;
     const { origin: url, name, value } = cookie;
     browser.cdp.browser.tell('Storage.setCookies', {
       cookies: [{ url, name, value, httpOnly: true, sameSite: 'Strict' }],
     });
-  }
+  };
+  setCookie(running.browser);
   const displays = await createDisplays(x, scaleFactor);
-  const windows = new AppWindows({ x, browser, catcher, displays, scaleFactor, icon: findIcon(resources) });
-  watchDownloads(browser, windows);
-  void browser.ended.then(() => windows.markAllDestroyed());
+  const windows = new AppWindows({
+    x,
+    running,
+    displays,
+    scaleFactor,
+    icon: findIcon(resources),
+    async startBrowser() {
+      const next = await startBrowser();
+      setCookie(next.browser);
+      watchDownloads(next.browser, windows);
+      return next;
+    },
+  });
+  watchDownloads(running.browser, windows);
 
   const buses = createBuses();
   const dialogs = createDialogs((window) => (window as AppWindow).frameId);
@@ -65,9 +77,8 @@ export async function assembleDesktop(parts: DesktopParts): Promise<Desktop> {
       dialogs.close();
       shortcuts.close();
       filming.close();
-      await Promise.all([clipboard.close(), browser.close()]);
+      await Promise.all([clipboard.close(), windows.closeBrowser()]);
       displays.close();
-      catcher.close();
       buses.close();
       x.close();
     },

@@ -265,6 +265,10 @@ export class AppWindow implements DesktopWindow {
     return this.page.run<T>(expression, options);
   }
 
+  async interrupt(): Promise<void> {
+    this.page.session.tell('Runtime.terminateExecution');
+  }
+
   capture(): Promise<Uint8Array> {
     return this.page.capture();
   }

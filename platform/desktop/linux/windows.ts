@@ -1,6 +1,7 @@
 import type { Protocol } from 'devtools-protocol';
 import { Emitter } from '#shared/emitter.ts';
 import type { DesktopWindow, Displays, Isolation, Stop, WindowOptions, Windows } from '../desktop.ts';
+import type { RunningBrowser } from './adapter.ts';
 import { BLANK_PAGE, type Browser, MAIN_PROFILE } from './browser.ts';
 import type { CdpSession } from './cdp.ts';
 import { createPartitions, keepFromThisMachine, type Partitions } from './isolation.ts';
@@ -10,8 +11,9 @@ import type { X11 } from './x11.ts';
 
 interface WindowsParts {
   x: X11;
-  browser: Browser;
-  catcher: WindowCatcher;
+  running: RunningBrowser;
+  /** Called when a window is wanted after the browser has ended. */
+  startBrowser: () => Promise<RunningBrowser>;
   displays: Displays;
   scaleFactor: number;
   /** For windows that bring none. */
@@ -33,13 +35,17 @@ const OPEN_TIMEOUT_MS = 20_000;
 /** All windows of Orvo, by which way ever their pages came to be. */
 export class AppWindows implements Windows {
   readonly #x: X11;
-  readonly #browser: Browser;
-  readonly #catcher: WindowCatcher;
-  readonly #partitions: Partitions;
+  readonly #startBrowser: WindowsParts['startBrowser'];
+  #browser!: Browser;
+  #catcher!: WindowCatcher;
+  #partitions!: Partitions;
+  #hasEnded = false;
+  /** Nobody shall have a window any more. */
+  #isClosing = false;
   readonly displays: Displays;
   readonly #scaleFactor: number;
   readonly #icon: string | undefined;
-  readonly #events = new Emitter<{ created: DesktopWindow; allClosed: undefined }>();
+  readonly #events = new Emitter<{ created: DesktopWindow; allClosed: undefined; lost: undefined }>();
   readonly #windows = new Map<string, AppWindow>();
   /** One page is opened at a time, so that the next fitting one that turns up is it. */
   #opening: Promise<unknown> = Promise.resolve();
@@ -52,14 +58,20 @@ export class AppWindows implements Windows {
   #theme: 'light' | 'dark' | 'system' = 'system';
   #lastId = 0;
 
-  constructor({ x, browser, catcher, displays, scaleFactor, icon }: WindowsParts) {
+  constructor({ x, running, startBrowser, displays, scaleFactor, icon }: WindowsParts) {
     this.displays = displays;
     this.#x = x;
+    this.#startBrowser = startBrowser;
+    this.#scaleFactor = scaleFactor;
+    this.#icon = icon;
+    this.#use(running);
+  }
+
+  #use({ browser, catcher }: RunningBrowser): void {
     this.#browser = browser;
     this.#catcher = catcher;
     this.#partitions = createPartitions(browser);
-    this.#scaleFactor = scaleFactor;
-    this.#icon = icon;
+    void browser.ended.then(() => this.#markAllDestroyed());
     const { browser: session } = browser.cdp;
     session.on('Target.attachedToTarget', (page) => this.#onAttached(page));
     session.on('Target.targetCrashed', ({ targetId, status }) =>
@@ -82,7 +94,10 @@ export class AppWindows implements Windows {
 
   async create(options: WindowOptions): Promise<DesktopWindow> {
     const { isolation } = options;
-    const turn = this.#opening.then(() => (isolation ? this.#openIsolatedPage(isolation) : this.#openPage()));
+    const turn = this.#opening.then(async () => {
+      await this.#browserRuns();
+      return isolation ? this.#openIsolatedPage(isolation) : this.#openPage();
+    });
     this.#opening = turn.catch(() => {});
     const { session, targetId, url: ownUrl } = await turn;
     const xWindow = this.#catcher.windowOf(targetId);
@@ -140,11 +155,29 @@ export class AppWindows implements Windows {
     return this.#events.on('allClosed', listener);
   }
 
-  /** The browser is gone, and every window with it. */
-  markAllDestroyed(): void {
+  onLost(listener: () => void): Stop {
+    return this.#events.on('lost', listener);
+  }
+
+  async closeBrowser(): Promise<void> {
+    this.#isClosing = true;
+    await this.#browser.close();
+    this.#catcher.close();
+  }
+
+  async #browserRuns(): Promise<void> {
+    if (this.#isClosing || !this.#hasEnded) return;
+    this.#catcher.close();
+    this.#use(await this.#startBrowser());
+    this.#hasEnded = false;
+  }
+
+  #markAllDestroyed(): void {
+    this.#hasEnded = true;
+    this.#spare = undefined;
     this.#expected?.reject(new Error('The browser has ended'));
-    if (this.#windows.size === 0) this.#events.emit('allClosed', undefined);
     for (const targetId of [...this.#windows.keys()]) this.#forget(targetId);
+    if (!this.#isClosing) this.#events.emit('lost', undefined);
   }
 
   /**
@@ -242,6 +275,6 @@ export class AppWindows implements Windows {
     this.#windows.delete(targetId);
     this.#closing.delete(window);
     window.markDestroyed();
-    if (this.#windows.size === 0) this.#events.emit('allClosed', undefined);
+    if (this.#windows.size === 0 && !this.#hasEnded) this.#events.emit('allClosed', undefined);
   }
 }
