@@ -6,6 +6,8 @@ import { promisify } from 'node:util';
 import { HelperPipeline } from '#platform/speech/pipeline.ts';
 import type { AlignedSegment, SpeechSession } from '#platform/speech/speech.ts';
 import { SAMPLE_RATE } from '#shared/audio-chunk.ts';
+import type { TranscriptEntry } from '#shared/transcript/entry.ts';
+import type { DesktopSession } from '../../tests/desktop-session.ts';
 import {
   type Lecture,
   OWN_SPEECH_MODELS,
@@ -14,16 +16,17 @@ import {
   wordErrorRate,
   wrongSpeakerRate,
 } from '../../tests/lecture.ts';
+import { startProgram } from '../../tests/program.ts';
+import { startSoundServer } from '../../tests/services/sound-server.ts';
 import { type Benchmark, median } from './benchmark.ts';
 
 const root = path.resolve(import.meta.dirname, '../..');
 
-/** What the mixer hands over at a time. */
-const CHUNK_SAMPLES = 512;
+const LECTURE_FILE = path.join(root, 'tests', 'fixtures', 'lecture', 'lecture.flac');
 const MEMORY_MINUTES = 20;
 
 /** How well and how soon a lecture is written down, beside the bare recogniser in the same run. */
-export const measure: Benchmark = async ({ print }) => {
+export const measure: Benchmark = async ({ session, print }) => {
   const lecture = readLecture();
   const seconds = lecture.samples.length / SAMPLE_RATE;
 
@@ -41,10 +44,11 @@ export const measure: Benchmark = async ({ print }) => {
   print('Speech: processor time a second, live', cpu / seconds, 's');
   print('Ratio of the two (1.3 or less)', cpu / bare.cpuSeconds, '×');
 
-  const delays = await measureDelays(text, lecture);
+  text.close();
+
+  const delays = await measureDelays(session, lecture);
   print('Speech: end of a sentence to its text (1.3 or less)', median(delays), 's');
   print('Speech: the slowest sentence (2.5 or less)', Math.max(...delays), 's');
-  text.close();
 
   const speakers = await load({ tellsApart: true });
   const told = await writeDown(speakers, lecture);
@@ -92,34 +96,58 @@ async function pushAll(session: SpeechSession, samples: Float32Array): Promise<v
   }
 }
 
-/** In real time: from the true end of each sentence until a text covers it. */
-async function measureDelays(pipeline: HelperPipeline, { samples, sentences }: Lecture): Promise<number[]> {
-  const session = pipeline.createSession();
-  const started = performance.now();
-  const elapsed = () => (performance.now() - started) / 1000;
-  const waiting = [...sentences];
-  const delays: number[] = [];
-  session.on('segments', ([segment]) => {
-    if (!segment) return;
-    // The last sounds of a sentence are too soft to count as speech.
-    const covered = segment.start + segment.duration + 0.2;
-    while (waiting[0] && waiting[0].end <= covered) delays.push(elapsed() - (waiting.shift()?.end ?? 0));
-  });
-  // Like a recording, which never waits: what isn't taken yet is gathered.
-  let pushed = 0;
-  while (pushed < samples.length) {
-    const heard = Math.min(
-      samples.length,
-      Math.floor((elapsed() * SAMPLE_RATE) / CHUNK_SAMPLES) * CHUNK_SAMPLES,
-    );
-    if (heard - pushed >= 3 * CHUNK_SAMPLES || heard === samples.length) {
-      await session.push(samples.slice(pushed, heard));
-      pushed = heard;
-    } else await sleep(10);
+/**
+ * In the real program, with the lecture spoken into its microphone: from the true end of each sentence until its text
+ * stands in the note.
+ */
+async function measureDelays(session: DesktopSession, { sentences }: Lecture): Promise<number[]> {
+  const sound = await startSoundServer();
+  const microphone = await sound.addMicrophone('bench-mic');
+  const program = await startProgram(session, { env: sound.env });
+  try {
+    const started = await program.page.evaluate(startRecording);
+    // The models are loaded by then; a recording that has just begun waits for them once.
+    await sleep(10_000);
+    const spokenFrom = Date.now();
+    await microphone.play(LECTURE_FILE);
+    await sleep(5_000);
+    const saved = await program.page.evaluate(() => window.saved ?? []);
+    await program.page.evaluate(() => window.api.transcription.stopRecording());
+    return sentences.flatMap(({ end }) => {
+      const saidAt = spokenFrom + 1000 * end;
+      // The last sounds of a sentence are too soft to count as speech.
+      const line = saved.find((one) => started + one.end + 300 >= saidAt);
+      return line ? [(line.at - saidAt) / 1000] : [Number.POSITIVE_INFINITY];
+    });
+  } finally {
+    await program.quit();
+    await sound.stop();
   }
-  await session.finalize();
-  await session.close();
-  return delays;
+}
+
+declare global {
+  interface Window {
+    /** When a text came, and where on the recording's timeline it ends. */
+    saved?: { at: number; end: number }[];
+  }
+}
+
+/** Runs in the program's window; answers when the recording's timeline begins. */
+async function startRecording(): Promise<number> {
+  const { storage, lectureNotes, noteComponents, transcription } = window.api;
+  await storage.set('settings', 'transcription.diarizationEnabled', false);
+  const { id } = await lectureNotes.create({ title: 'Benchmark', lecture_date: '2026-03-02' });
+  const saved: { at: number; end: number }[] = [];
+  window.saved = saved;
+  transcription.onSegmentSaved(async () => {
+    const at = Date.now();
+    const [transcript] = await noteComponents.getByType(id, 'transcript');
+    const entries: TranscriptEntry[] = JSON.parse(transcript?.content_text ?? '[]');
+    const ends = entries.flatMap(({ segments = [] }) => segments.map(({ end }) => end));
+    saved.push({ at, end: Math.max(0, ...ends) });
+  });
+  const { status } = await transcription.startRecording({ noteId: id, lectureLanguage: 'en' });
+  return status?.startedAt ?? 0;
 }
 
 /** Of the helper, in MB, after half of the time and after all of it. */
