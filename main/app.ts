@@ -153,10 +153,10 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
   connectSystemTrash((path) => desktop.system.moveToTrash(path));
   const opening = openMainWindow(app);
   // The browser is still starting: by the time that its page asks for the notes they have been read.
-  const preparing = stores.run(null, prepareSidebarLists).catch((error) => {
-    console.error('[Startup] The notes are read when the window asks for them:', error);
-  });
-  await Promise.all([opening, preparing]);
+  desktop.windows.mayBeBusy
+    .then(() => stores.run(null, prepareSidebarLists))
+    .catch((error) => console.error('[Startup] The notes are read when the window asks for them:', error));
+  await opening;
   await startServices(app);
   if (killed) await recorder.recover(killed, (accountId, work) => stores.run(accountId, work));
 }

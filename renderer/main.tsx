@@ -3,15 +3,10 @@ import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { App } from './shell/app.tsx';
 import { AppErrorBoundary } from './shell/app-error-boundary.tsx';
-import { reads } from './shell/reads.ts';
 import { clearUuidMigrationRendererCachesOnce } from './shell/stale-caches.ts';
-import { sidebarRead } from './sidebar/sidebar-read.ts';
 
 // Every module has loaded; see pre-paint.js.
 Object.assign(Error, { stackTraceLimit: 10 });
-
-// Shown first in any case, and asked for before everything else.
-void reads.prefetchQuery(sidebarRead(null));
 
 function renderApp(): void {
   clearUuidMigrationRendererCachesOnce();

@@ -16,7 +16,7 @@ const print = (name: string, value: number, unit: string) => {
   process.stdout.write(`${name.padEnd(56)}${text.padStart(8)} ${unit}\n`);
 };
 
-buildInterface();
+await buildInterface();
 const session = await startDesktopSession();
 try {
   for (const subject of subjects) {

@@ -1,14 +1,29 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { connectX11 } from '#platform/desktop/linux/x11.ts';
 import type { DesktopSession } from '../tests/desktop-session.ts';
 
-/** Measures how soon a program shows its first window: Orvo, and beside it a Chromium with an empty page. */
+/** What the script of the bare page gives it; no empty window has this colour. */
+const PAGE_COLOUR = 0x205080;
+const PAGE = '<!doctype html><title>Bare</title><script type="module" src="/page.js"></script>';
+const SCRIPT = `document.documentElement.style.background = '#${PAGE_COLOUR.toString(16)}'`;
+const START_TIMEOUT_MS = 30_000;
+
+/** Measures how soon a program shows what it is for: Orvo its notes, and a bare Chromium one page. */
 export async function watchFirstWindow(session: DesktopSession) {
   const x = await connectX11(session.display);
+  const server = createServer(({ url }, response) => {
+    const isScript = url === '/page.js';
+    response.setHeader('Content-Type', isScript ? 'text/javascript' : 'text/html');
+    response.end(isScript ? SCRIPT : PAGE);
+  });
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  const { port } = server.address() as AddressInfo;
 
   /** What a part of the screen shows, four bytes a pixel. */
   async function look(left: number, top: number, width: number, height: number): Promise<Buffer> {
@@ -19,7 +34,7 @@ export async function watchFirstWindow(session: DesktopSession) {
   }
 
   /** The middle of the screen, where every window here opens; black as long as there is none. */
-  const isDrawn = async () => (await look(640, 300, 1, 1)).readUIntLE(0, 3) !== 0;
+  const middle = async () => (await look(640, 300, 1, 1)).readUIntLE(0, 3);
 
   /** In the sidebar, two rows of names: dark letters on a light ground. */
   async function isTreeDrawn(): Promise<boolean> {
@@ -28,43 +43,58 @@ export async function watchFirstWindow(session: DesktopSession) {
     return light > greens.length / 2 && greens.filter((green) => green < 90).length > 40;
   }
 
-  async function timeToWindow(
+  async function timeTo(
+    isThere: () => Promise<boolean>,
     start: () => ChildProcess,
-    isThere = isDrawn,
   ): Promise<{ time: number; child: ChildProcess }> {
-    while (await isDrawn()) await sleep(50);
+    while ((await middle()) !== 0) await sleep(50);
     const started = performance.now();
     const child = start();
     while (!(await isThere())) {
       if (child.exitCode !== null) throw new Error(`${child.spawnfile} ended without a window`);
+      if (performance.now() - started > START_TIMEOUT_MS) {
+        await end(child);
+        throw new Error(`${child.spawnfile} did not draw what was waited for`);
+      }
       await sleep(2);
     }
     return { time: performance.now() - started, child };
   }
 
-  const run = (command: string, args: string[]) => () =>
-    spawn(command, args, { env: session.env, stdio: 'ignore' });
-  const entry = path.resolve(import.meta.dirname, '../main/entry.js');
+  // A process group each, so that all that they start ends with them.
+  const run = (command: string, args: string[], env: NodeJS.ProcessEnv = {}) =>
+    spawn(command, args, {
+      cwd: path.resolve(import.meta.dirname, '..'),
+      env: { ...session.env, ...env },
+      stdio: 'ignore',
+      detached: true,
+    });
   return {
-    timeToWindow,
-    timeToTree: (start: () => ChildProcess) => timeToWindow(start, isTreeDrawn),
-    startOrvo: run(process.execPath, ['--disable-warning=ExperimentalWarning', entry]),
-    startChromium: run(chromiumProgram(), [
-      `--user-data-dir=${path.join(session.folder, 'empty-chromium')}`,
-      '--app=data:text/html,',
-      '--window-size=900,670',
-      '--window-position=190,65',
-      '--no-first-run',
-      // As root Chromium needs the first, and the second hides the warning of it.
-      ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
-    ]),
-    stop: () => x.close(),
+    timeToTree: (start: () => ChildProcess) => timeTo(isTreeDrawn, start),
+    timeToPage: (start: () => ChildProcess) => timeTo(async () => (await middle()) === PAGE_COLOUR, start),
+    /** As a user does it. */
+    startOrvo: (profile: string) => () => run('npm', ['start'], { ORVO_DEV_PROFILE: profile }),
+    startChromium: () =>
+      run(chromiumProgram(), [
+        `--user-data-dir=${path.join(session.folder, 'bare-chromium')}`,
+        `--app=http://127.0.0.1:${port}/`,
+        '--window-size=900,670',
+        '--window-position=190,65',
+        '--no-first-run',
+        // As root Chromium needs the first, and the second hides the warning of it.
+        ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+      ]),
+    stop() {
+      server.close();
+      x.close();
+    },
   };
 }
 
+/** As Ctrl+C does in a terminal. */
 export async function end(child: ChildProcess): Promise<void> {
   const ended = once(child, 'exit');
-  child.kill();
+  process.kill(-(child.pid as number), 'SIGINT');
   await ended;
 }
 

@@ -1,6 +1,16 @@
-import { spawnSync } from 'node:child_process';
+import { spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { once } from 'node:events';
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import path from 'node:path';
 import type { Plugin } from 'vite';
 
@@ -46,14 +56,15 @@ function hashOfSources(): string {
  * Builds the interface when its sources changed since, and answers the folder to serve. Each state of the sources
  * has a folder of its own, so a build never changes files under a running Orvo.
  */
-export function buildInterface(): string {
+export async function buildInterface(): Promise<string> {
   const name = hashOfSources();
   const folder = path.join(builds, name);
   if (!existsSync(folder)) {
     console.log('Building the interface …');
     const unfinished = path.join(builds, `.${name}-${process.pid}`);
     // A process of its own gives back what Vite needs before Orvo starts.
-    const { status } = spawnSync(process.execPath, [import.meta.filename, unfinished], { stdio: 'inherit' });
+    const vite = spawn(process.execPath, [import.meta.filename, unfinished], { stdio: 'inherit' });
+    const [status] = await once(vite, 'exit');
     if (status !== 0) {
       rmSync(unfinished, { recursive: true, force: true });
       throw new Error('The interface could not be built');
@@ -64,6 +75,7 @@ export function buildInterface(): string {
     forgetOldBuilds(name);
   }
   const pointer = path.join(builds, 'current');
+  if (existsSync(pointer) && readFileSync(pointer, 'utf8') === name) return folder;
   writeFileSync(`${pointer}.${process.pid}`, name);
   renameSync(`${pointer}.${process.pid}`, pointer);
   return folder;

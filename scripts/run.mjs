@@ -3,13 +3,17 @@
  * package: it installs what is missing and then goes on under the Node.js that the project pins.
  */
 import { spawn, spawnSync } from 'node:child_process';
-import { accessSync, constants, existsSync, readFileSync } from 'node:fs';
+import { accessSync, constants, existsSync, readFileSync, realpathSync, statSync } from 'node:fs';
+import module from 'node:module';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { programPackages, testPackages } from './system-packages.mjs';
 
 const root = path.resolve(path.dirname(fileURLToPath(import.meta.url)), '..');
 const pinnedNode = path.join(root, 'node_modules', '.bin', 'node');
+
+const nodeOptions = ['--disable-warning=ExperimentalWarning'];
+const compileCache = path.join(root, 'node_modules', '.cache', 'orvo');
 
 const commands = {
   start: 'scripts/start.ts',
@@ -30,8 +34,14 @@ function readJson(file) {
   }
 }
 
+function timeOf(file) {
+  return statSync(path.join(root, file), { throwIfNoEntry: false })?.mtimeMs ?? 0;
+}
+
 /** npm keeps a record of what it installed; it is compared with the lock file, so nothing is stamped by us. */
 function npmPackagesAreInstalled() {
+  if (existsSync(pinnedNode) && timeOf('package-lock.json') < timeOf('node_modules/.package-lock.json'))
+    return true;
   const wanted = readJson('package-lock.json')?.packages ?? {};
   const installed = readJson('node_modules/.package-lock.json')?.packages;
   if (!installed || !existsSync(pinnedNode)) return false;
@@ -113,18 +123,34 @@ if (Number(process.versions.node.split('.')[0]) < 18) fail('Please use Node.js 1
 if (!npmPackagesAreInstalled()) installNpmPackages();
 installSystemPackages(name === 'start' ? programPackages : [...programPackages, ...testPackages]);
 
-const child = spawn(pinnedNode, ['--disable-warning=ExperimentalWarning', path.join(root, script), ...rest], {
-  stdio: 'inherit',
-  env: {
-    ...process.env,
-    // The journeys start programs that ask for `node`; they shall find the pinned one.
-    PATH: `${path.dirname(pinnedNode)}${path.delimiter}${process.env.PATH}`,
-    // Without it every start loads a compiler for the first TypeScript file.
-    ...(name === 'start' && { NODE_COMPILE_CACHE: path.join(root, 'node_modules', '.cache', 'orvo') }),
-  },
-});
-// Ctrl+C reaches the child by itself; this process only has to outlive it.
-process.on('SIGINT', () => {});
-for (const signal of ['SIGTERM', 'SIGHUP']) process.on(signal, () => child.kill(signal));
-child.on('error', (error) => fail(`Node.js can't be started: ${error.message}`));
-child.on('exit', (code, signal) => process.exit(signal ? 1 : (code ?? 1)));
+// The journeys start programs that ask for `node`; they shall find the pinned one.
+process.env.PATH = `${path.dirname(pinnedNode)}${path.delimiter}${process.env.PATH}`;
+
+if (name === 'start' && realpathSync(pinnedNode) === process.execPath) await startHere();
+else startInPinnedNode();
+
+/** npm finds the pinned Node.js by itself once it is installed: a second process would only take its time. */
+async function startHere() {
+  const { emitWarning } = process;
+  process.emitWarning = (warning, ...details) => {
+    if (details[0] !== 'ExperimentalWarning') emitWarning.call(process, warning, ...details);
+  };
+  // Orvo starts itself anew by them.
+  process.execArgv.push(...nodeOptions);
+  process.argv.splice(1, 2, path.join(root, script));
+  // Without it every start loads a compiler for the first TypeScript file.
+  module.enableCompileCache(compileCache);
+  await import(path.join(root, script));
+}
+
+function startInPinnedNode() {
+  const child = spawn(pinnedNode, [...nodeOptions, path.join(root, script), ...rest], {
+    stdio: 'inherit',
+    env: { ...process.env, ...(name === 'start' && { NODE_COMPILE_CACHE: compileCache }) },
+  });
+  // Ctrl+C reaches the child by itself; this process only has to outlive it.
+  process.on('SIGINT', () => {});
+  for (const signal of ['SIGTERM', 'SIGHUP']) process.on(signal, () => child.kill(signal));
+  child.on('error', (error) => fail(`Node.js can't be started: ${error.message}`));
+  child.on('exit', (code, signal) => process.exit(signal ? 1 : (code ?? 1)));
+}

@@ -80,7 +80,7 @@ try {
       ])),
     );
   }
-  buildInterface();
+  await buildInterface();
   results.push(await tests('Unit tests', 'unit', filters));
   results.push(await tests('Journeys in the real program', 'journeys', filters));
 } catch (error) {

@@ -265,6 +265,8 @@ export interface Windows {
    * `onAllClosed` isn't raised then.
    */
   onLost(listener: () => void): Stop;
+  /** Settled soon after the start. Work that blocks this process before would let an empty window be seen. */
+  readonly mayBeBusy: Promise<void>;
 }
 
 // ── Displays and the pointer ────────────────────────────────────────────────────────────────────────────────

@@ -1,5 +1,6 @@
 import { QueryClientProvider } from '@tanstack/react-query';
 import { useEffect, useState } from 'react';
+import { firstNotes } from '../sidebar/sidebar-read.ts';
 import { initializeLanguage, isFirstLanguageReady, startLanguageSync } from './language.ts';
 import { MainWindow } from './main-window.tsx';
 import { reads } from './reads.ts';
@@ -20,7 +21,10 @@ export function App() {
       setIsLanguageReady(true);
     });
   }, []);
-  useSignalRendererReady(isLanguageReady);
+  // Whoever opens the window sees the notes, not how they come.
+  const [hasNotes, setHasNotes] = useState(kind !== 'main');
+  useEffect(() => void firstNotes.then(() => setHasNotes(true)), []);
+  useSignalRendererReady(isLanguageReady && hasNotes);
 
   if (!isLanguageReady) return <div className={TRANSPARENT.has(kind) ? undefined : 'h-full bg-background'} />;
   // The small windows have no screens yet; one that opened all the same must not show a second main window.

@@ -1,7 +1,7 @@
 import type { SidebarTree } from '#shared/notes/folder.ts';
 import type { ListedNote } from '#shared/notes/lecture-note.ts';
 import type { AccountId } from '../shell/navigation/location.ts';
-import { accountRead } from '../shell/reads.ts';
+import { accountRead, reads } from '../shell/reads.ts';
 
 const TABLES = ['folders', 'lecture_notes', 'channels', 'channel_members', 'workspaces', 'workspace_members'];
 
@@ -24,6 +24,12 @@ export function sidebarRead(accountId: AccountId) {
     structuralSharing: false,
   };
 }
+
+/**
+ * The device's own notes are shown first in any case: they are asked for while the page still starts. Settled when they
+ * are there, or can't be had.
+ */
+export const firstNotes = reads.prefetchQuery(sidebarRead(null));
 
 /** The list with these notes as they are now: changed, new or gone. */
 export function withNotes(

@@ -1,9 +1,6 @@
-import path from 'node:path';
-import { DatabaseSync } from 'node:sqlite';
 import type { Page } from 'playwright-core';
-import { createUuidV7 } from '#main/foundation/records/row-id.ts';
 import { type Program, startProgram } from '../../tests/program.ts';
-import { end, watchFirstWindow } from '../first-window.ts';
+import { makeLibrary } from '../library.ts';
 import { type Benchmark, median } from './benchmark.ts';
 
 const NOTES = 10_000;
@@ -12,35 +9,10 @@ const WHEEL_TURNS = 60;
 /** As a quick hand turns the wheel: every row is another one in each frame. */
 const PIXELS_A_TURN = 600;
 
-/** The sidebar with many notes: how soon it is drawn, and how it scrolls. */
+/** How the sidebar scrolls with many notes. */
 export const measure: Benchmark = async ({ session, print }) => {
-  // The first start makes the database.
-  const first = await startProgram(session);
-  const database = path.join(first.userData, 'data', 'database', 'lecture_notes.db');
-  await first.quit();
-  fill(database);
-
-  const { timeToWindow, timeToTree, startChromium, startOrvo, stop } = await watchFirstWindow(session);
-  const trees: number[] = [];
-  const empty: number[] = [];
-  for (let run = 0; run <= RUNS; run++) {
-    const chromium = await timeToWindow(startChromium);
-    await end(chromium.child);
-    const orvo = await timeToTree(startOrvo);
-    await end(orvo.child);
-    // Both make their profiles and fill their caches in the first run.
-    if (run === 0) continue;
-    empty.push(chromium.time);
-    trees.push(orvo.time);
-  }
-  stop();
-  print(`Start to the drawn tree of ${NOTES} notes`, median(trees), 'ms');
-  // Pairs, since the machine may be busier at one time than at another.
-  const ratios = trees.map((tree, run) => tree / (empty[run] as number));
-  print('  beside an empty Chromium window (1.6 or less)', median(ratios), '×');
-  print('  in the calmest pair', Math.min(...ratios), '×');
-
-  const program = await startProgram(session);
+  await makeLibrary(session, 'scrolling', NOTES);
+  const program = await startProgram(session, { env: { ORVO_DEV_PROFILE: 'scrolling' } });
   await program.page.getByRole('treeitem').first().waitFor();
   await measureScrolling(program, print);
   await program.quit();
@@ -93,26 +65,4 @@ function scrolledBy(page: Page): Promise<number> {
         sum += element.scrollTop;
       return sum;
     });
-}
-
-function fill(file: string): void {
-  const database = new DatabaseSync(file);
-  const addFolder = database.prepare(
-    "INSERT INTO folders (id, name, path, color_hue) VALUES (?, ?, '/', 250)",
-  );
-  const addNote = database.prepare(
-    'INSERT INTO lecture_notes (id, folder_id, title, lecture_date) VALUES (?, ?, ?, ?)',
-  );
-  database.exec('BEGIN');
-  let folderId = '';
-  for (let note = 0; note < NOTES; note++) {
-    if (note % 40 === 0) {
-      folderId = createUuidV7();
-      addFolder.run(folderId, `Course ${note / 40}`);
-    }
-    const day = new Date(Date.UTC(2026, 0, 1) - Math.floor(note / 8) * 86_400_000).toISOString().slice(0, 10);
-    addNote.run(createUuidV7(), note % 4 === 0 ? folderId : null, `Lecture ${note} and what came of it`, day);
-  }
-  database.exec('COMMIT');
-  database.close();
 }

@@ -1,39 +1,55 @@
-import { readFileSync } from 'node:fs';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { end, watchFirstWindow } from '../first-window.ts';
+import { makeLibrary } from '../library.ts';
+import { memoryOf, processorTimeOf, processTree } from '../process-tree.ts';
 import { type Benchmark, median } from './benchmark.ts';
 
-const RUNS = 7;
+const RUNS = 9;
+const SIZES = [10_000, 100_000];
 const SETTLE_MS = 5000;
+const IDLE_MS = 10_000;
 
-/** Start to first drawn window, beside an empty Chromium window; then what the core weighs when nothing happens. */
+/**
+ * From `npm start` until the tree of notes is drawn, beside a bare Chromium until it has drawn one page with one script
+ * from a server on this machine. Then what Orvo takes while nothing happens, its browser included.
+ */
 export const measure: Benchmark = async ({ session, print }) => {
-  const { timeToWindow, startOrvo, startChromium, stop } = await watchFirstWindow(session);
+  const { timeToTree, timeToPage, startOrvo, startChromium, stop } = await watchFirstWindow(session);
+  for (const notes of SIZES) await makeLibrary(session, `${notes}`, notes);
 
-  const orvo: number[] = [];
-  const chromium: number[] = [];
-  for (let index = 0; index <= RUNS; index++) {
-    const one = await timeToWindow(startChromium);
-    await end(one.child);
-    const other = await timeToWindow(startOrvo);
-    await end(other.child);
-    // Both make their profiles and fill their caches in the first run.
-    if (index === 0) continue;
-    chromium.push(one.time);
-    orvo.push(other.time);
+  const pages: number[] = [];
+  const trees = new Map(SIZES.map((notes) => [notes, [] as number[]]));
+  // In turns, since the machine may be busier at one time than at another.
+  for (let run = 0; run <= RUNS; run++) {
+    const page = await timeToPage(startChromium);
+    await end(page.child);
+    // All make their profiles and fill their caches in the first run.
+    if (run > 0) pages.push(page.time);
+    for (const [notes, times] of trees) {
+      const tree = await timeToTree(startOrvo(`${notes}`));
+      await end(tree.child);
+      if (run > 0) times.push(tree.time);
+    }
   }
-  print('Start to first drawn window', median(orvo), 'ms');
-  print('An empty Chromium window, in the same run', median(chromium), 'ms');
-  print('Ratio of the two (1.3 or less)', median(orvo) / median(chromium), '×');
+  print('A bare Chromium, to the drawn page', median(pages), 'ms');
+  for (const [notes, times] of trees) {
+    const ratios = times.map((time, run) => time / (pages[run] as number));
+    const target = notes === SIZES[0] ? ' (1.3 or less)' : '';
+    print(`npm start to the drawn tree of ${notes} notes`, median(times), 'ms');
+    print(`  beside the bare Chromium${target}`, median(ratios), '×');
+    print('  in the calmest pair', Math.min(...ratios), '×');
+  }
 
-  const { child } = await timeToWindow(startOrvo);
-  await sleep(SETTLE_MS);
-  print('Idle memory of the core', ownMemory(child.pid as number) / 1024, 'MB');
-  await end(child);
+  for (const notes of SIZES) {
+    const { child } = await timeToTree(startOrvo(`${notes}`));
+    await sleep(SETTLE_MS);
+    const processes = processTree(child.pid as number);
+    const before = processorTimeOf(processes);
+    await sleep(IDLE_MS);
+    const busy = processorTimeOf(processes) - before;
+    print(`Memory of all processes while idle, ${notes} notes`, memoryOf(processes), 'MB');
+    print('  processor time meanwhile', (busy / IDLE_MS) * 100, '%');
+    await end(child);
+  }
   stop();
 };
-
-/** In kB: what the process has in memory, of which it shares nearly nothing. */
-function ownMemory(pid: number): number {
-  return Number(/^VmRSS:\s+(\d+)/m.exec(readFileSync(`/proc/${pid}/status`, 'utf8'))?.[1]);
-}

@@ -3,11 +3,11 @@ import type { Desktop, DesktopProcess } from '#platform/desktop/desktop.ts';
 import { connectToScreen } from '#platform/desktop/linux/adapter.ts';
 import { createProcess } from '#platform/desktop/linux/process.ts';
 import { FAILED_START_TIMEOUT_MS } from '../constants.ts';
-import type { StartedWindows } from '../windows/start-windows.ts';
+import type { FindInterface, StartedWindows } from '../windows/start-windows.ts';
 import { openUserData } from './writable-folder.ts';
 
 /** What must be settled before the application's own code is loaded. */
-export async function start(): Promise<void> {
+export async function start({ findInterface }: { findInterface?: FindInterface } = {}): Promise<void> {
   installLogRedaction();
   const program = createProcess();
   const screen = connectToScreen();
@@ -21,7 +21,9 @@ export async function start(): Promise<void> {
     startLogFile(program.paths.logs, {
       showInTerminal: !program.isPackaged || process.env.ORVO_AUTOUPDATE_TEST === 'true',
     });
-    windows = import('../windows/start-windows.ts').then((module) => module.startWindows(program, screen));
+    windows = import('../windows/start-windows.ts').then((module) =>
+      module.startWindows(program, screen, findInterface),
+    );
     const started = await windows;
     const { beginSupportLogStartup } = await import('../support-logs/startup-log-state.ts');
     beginSupportLogStartup();

@@ -6,6 +6,9 @@ import type { Desktop, DesktopProcess } from '#platform/desktop/desktop.ts';
 import { type Screen, startDesktop } from '#platform/desktop/linux/adapter.ts';
 import { DEBUGGING_ARGUMENT } from '../constants.ts';
 
+/** Answers the folder with the interface to serve, and may build it first. */
+export type FindInterface = () => Promise<string>;
+
 export interface StartedWindows {
   readonly desktop: Desktop;
   readonly bridge: BridgeServer;
@@ -18,10 +21,10 @@ export interface StartedWindows {
 export async function startWindows(
   program: DesktopProcess,
   screen: Promise<Screen>,
+  findInterface: FindInterface = async () => findBuiltInterface(program),
 ): Promise<StartedWindows> {
-  const interfaceFolder = findInterface(program);
   const door = await openDoor();
-  const desktop = await startDesktop({
+  const starting = startDesktop({
     screen,
     browserData: path.join(program.sessionData(), 'browser'),
     loopbackPort: door.port,
@@ -31,6 +34,7 @@ export async function startWindows(
     resources: program.paths.resources,
     debuggingPort: !program.isPackaged && process.argv.includes(DEBUGGING_ARGUMENT),
   });
+  const [interfaceFolder, desktop] = await Promise.all([findInterface(), starting]);
   const { startBridgeServer } = await import('#bridge/server/server.ts');
   const { connectPages } = await import('#bridge/server/events.ts');
   const bridge = await startBridgeServer({ interfaceFolder, door });
@@ -39,7 +43,7 @@ export async function startWindows(
 }
 
 /** `npm start` builds the interface and notes which build is the current one. */
-function findInterface(program: DesktopProcess): string {
+function findBuiltInterface(program: DesktopProcess): string {
   const builds = path.resolve(program.paths.resources, '../dist/interface');
   try {
     return path.join(builds, readFileSync(path.join(builds, 'current'), 'utf8').trim());

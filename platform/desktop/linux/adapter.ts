@@ -7,6 +7,8 @@
  * - over the message bus: tray, notifications, and parts of system;
  * - programs and files: dialogs, trash, url-schemes, process, instance-lock.
  */
+import { readFileSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
 import type { Desktop } from '../desktop.ts';
 import { Browser } from './browser.ts';
 import { createWindowCatcher, type WindowCatcher } from './window-catcher.ts';
@@ -54,11 +56,12 @@ export interface DesktopOptions {
  * pointer's place work only while a program of the X server has the focus.
  */
 export async function startDesktop(options: DesktopOptions): Promise<Desktop> {
-  const { x, scaleFactor } = await (options.screen ?? connectToScreen());
+  const { x, scaleFactor, first } = await startFirstBrowser(options);
+  const startBrowser = (browser = newBrowser(options, scaleFactor)) =>
+    catchWindowsOf(browser, x, scaleFactor);
   let running: RunningBrowser | undefined;
   try {
-    const startBrowser = () => startCaughtBrowser(x, options, scaleFactor);
-    running = await startBrowser();
+    running = await startBrowser(first);
     // Loaded only now: the browser takes its time to start, and this fits into it.
     const { assembleDesktop } = await import('./assembly.ts');
     const { resources, cookie } = options;
@@ -70,12 +73,39 @@ export async function startDesktop(options: DesktopOptions): Promise<Desktop> {
   }
 }
 
-async function startCaughtBrowser(
-  x: X11,
-  options: DesktopOptions,
-  scaleFactor: number,
-): Promise<RunningBrowser> {
-  const browser = new Browser({ ...options, dataFolder: options.browserData, scaleFactor });
+const newBrowser = (options: DesktopOptions, scaleFactor: number) =>
+  new Browser({ ...options, dataFolder: options.browserData, scaleFactor });
+
+/**
+ * The browser has to be told how large things are, which the X server knows. Mostly it is as it was last time: then the
+ * browser starts without waiting for that answer.
+ */
+async function startFirstBrowser(options: DesktopOptions): Promise<Screen & { first: Browser }> {
+  const memory = path.join(options.browserData, 'scale-factor');
+  const expected = readNumber(memory);
+  const early = expected === undefined ? undefined : newBrowser(options, expected);
+  try {
+    const screen = await (options.screen ?? connectToScreen());
+    if (early && screen.scaleFactor === expected) return { ...screen, first: early };
+    await early?.close();
+    const first = newBrowser(options, screen.scaleFactor);
+    writeFileSync(memory, String(screen.scaleFactor));
+    return { ...screen, first };
+  } catch (error) {
+    await early?.close();
+    throw error;
+  }
+}
+
+function readNumber(file: string): number | undefined {
+  try {
+    return Number(readFileSync(file, 'utf8')) || undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+async function catchWindowsOf(browser: Browser, x: X11, scaleFactor: number): Promise<RunningBrowser> {
   try {
     // Before anything takes long: a window that comes unwatched would show, and never be found again.
     return { browser, catcher: await createWindowCatcher(x, browser, scaleFactor) };

@@ -12,6 +12,8 @@ import { eventMask, type X11 } from './x11.ts';
 export interface WindowCatcher {
   /** The X window of a page; it stays caught until `X11.client.ReparentWindow` sets it free. */
   windowOf(targetId: string): Promise<number>;
+  /** Settled once the window is caught with which the browser starts. Until then nothing may keep this process busy. */
+  readonly firstIsCaught: Promise<void>;
   close(): void;
 }
 
@@ -40,6 +42,7 @@ export async function createWindowCatcher(
   /** Created windows of which it isn't known yet whether they are the browser's. */
   const catching = new Map<number, Promise<void>>();
   const caught = new Map<number, NodeJS.Timeout | undefined>();
+  const firstCaught = Promise.withResolvers<void>();
   const clientOf = (window: number) => window & ~x.display.resource_mask;
 
   const processOf = async (window: number): Promise<number | undefined> => {
@@ -61,6 +64,7 @@ export async function createWindowCatcher(
     }
     if (clientOf(event.wid) !== browserClient) return;
     x.client.ReparentWindow(event.wid, limbo, 0, 0);
+    firstCaught.resolve();
     const release = () => x.client.ReparentWindow(event.wid, x.root, 0, 0);
     // The window that the browser starts with waits for its page, however busy the machine is.
     caught.set(event.wid, isFirst ? undefined : setTimeout(release, DIALOG_AFTER_MS).unref());
@@ -115,6 +119,7 @@ export async function createWindowCatcher(
 
   return {
     windowOf,
+    firstIsCaught: firstCaught.promise,
     close: () => {
       for (const stop of stopWatching) stop();
       for (const timer of caught.values()) clearTimeout(timer);

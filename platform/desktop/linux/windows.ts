@@ -130,6 +130,10 @@ export class AppWindows implements Windows {
     }
   }
 
+  get mayBeBusy(): Promise<void> {
+    return this.#catcher.firstIsCaught;
+  }
+
   setTheme(theme: 'light' | 'dark' | 'system'): void {
     this.#theme = theme;
     for (const window of this.#windows.values()) window.page.setTheme(theme);

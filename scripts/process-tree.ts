@@ -1,0 +1,47 @@
+import { readdirSync, readFileSync } from 'node:fs';
+
+/** A process and all that it has started, helpers of helpers included. */
+export function processTree(root: number): number[] {
+  const parents = new Map<number, number>();
+  for (const entry of readdirSync('/proc')) {
+    const fields = statOf(Number(entry));
+    if (fields) parents.set(Number(entry), Number(fields[1]));
+  }
+  const tree = [root];
+  // Grows while it is walked.
+  for (const pid of tree) for (const [child, parent] of parents) if (parent === pid) tree.push(child);
+  return tree;
+}
+
+/** In MB. What several processes share counts once. */
+export function memoryOf(pids: readonly number[]): number {
+  let kilobytes = 0;
+  for (const pid of pids) {
+    const memory = read(`/proc/${pid}/smaps_rollup`);
+    kilobytes += Number(/^Pss:\s+(\d+)/m.exec(memory)?.[1] ?? 0);
+  }
+  return kilobytes / 1024;
+}
+
+/** In milliseconds since each began. */
+export function processorTimeOf(pids: readonly number[]): number {
+  const ticks = pids
+    .map((pid) => statOf(pid))
+    .map((fields) => Number(fields?.[11] ?? 0) + Number(fields?.[12] ?? 0));
+  // The kernel tells hundredths of a second.
+  return ticks.reduce((sum, one) => sum + one, 0) * 10;
+}
+
+/** The fields behind the program's name, which may hold blanks itself; the first is the state. */
+function statOf(pid: number): string[] | null {
+  const stat = Number.isInteger(pid) ? read(`/proc/${pid}/stat`) : '';
+  return stat ? stat.slice(stat.lastIndexOf(')') + 2).split(' ') : null;
+}
+
+function read(file: string): string {
+  try {
+    return readFileSync(file, 'utf8');
+  } catch {
+    return ''; // It has just ended.
+  }
+}
