@@ -67,7 +67,7 @@ export function wrongSpeakerRate(
       taken.add(speaker).add(speakers);
       return sum + seconds;
     }, 0);
-  return 1 - right / total;
+  return Math.max(0, 1 - right / total);
 }
 
 /** Numbers as words, spelling and punctuation are no faults of hearing. */

@@ -16,7 +16,7 @@ export interface BackendNeeds {
   /** The encoder for Intel's engine; "" where it isn't installed. */
   resolveOpenvinoEncoderPath(): Promise<string>;
   /** Through the safety net. */
-  load(config: NativePipelineConfig): Promise<SpeechPipeline>;
+  load(config: NativePipelineConfig, signal?: AbortSignal): Promise<SpeechPipeline>;
 }
 
 export interface BackendRequest {
@@ -26,6 +26,7 @@ export interface BackendRequest {
   /** Of the cloud service that writes; null for the device. */
   target: TranscriptionApiTarget | null;
   whisperEncoderPath: string;
+  signal?: AbortSignal;
 }
 
 type Card = Pick<GpuDevice, 'index'> & Partial<GpuDevice>;
@@ -39,17 +40,21 @@ export class PipelineBackends {
 
   async load(config: BasePipelineConfig, request: BackendRequest): Promise<LoadedPipeline> {
     const { platform } = this.#needs;
-    const { gpuDevice, modelDir, target } = request;
-    if (platform === 'darwin') return this.#loadOn(config, buildDarwinBackend(request));
+    const { gpuDevice, modelDir, target, signal } = request;
+    if (platform === 'darwin') return this.#loadOn(config, buildDarwinBackend(request), signal);
     if (platform === 'win32' && (await this.shouldAutoSelectGpu(gpuDevice))) {
-      return this.loadWithGpuAutoSelection(config, modelDir, target);
+      return this.loadWithGpuAutoSelection(config, modelDir, target, signal);
     }
     const index = typeof gpuDevice === 'number' ? gpuDevice : null;
-    return this.#loadOn(config, await this.buildManualGpuBackend(index, modelDir, target));
+    return this.#loadOn(config, await this.buildManualGpuBackend(index, modelDir, target), signal);
   }
 
-  async #loadOn(config: BasePipelineConfig, backend: PipelineBackend): Promise<LoadedPipeline> {
-    return { pipeline: await this.#needs.load({ ...config, backend }), backend: backend.type };
+  async #loadOn(
+    config: BasePipelineConfig,
+    backend: PipelineBackend,
+    signal?: AbortSignal,
+  ): Promise<LoadedPipeline> {
+    return { pipeline: await this.#needs.load({ ...config, backend }, signal), backend: backend.type };
   }
 
   async shouldAutoSelectGpu(choice: GpuChoice | undefined): Promise<boolean> {
@@ -65,6 +70,7 @@ export class PipelineBackends {
     config: BasePipelineConfig,
     modelDir: string,
     target: TranscriptionApiTarget | null,
+    signal?: AbortSignal,
   ): Promise<LoadedPipeline> {
     const rank = ({ type }: GpuDevice) => (type === 'gpu' ? 0 : 1);
     const devices = [...(await this.#needs.getGpuDevices())].sort(
@@ -73,7 +79,11 @@ export class PipelineBackends {
     for (const device of devices) {
       const { description, type } = device;
       try {
-        const loaded = await this.#loadOn(config, await this.buildGpuBackend(device, modelDir, target));
+        const loaded = await this.#loadOn(
+          config,
+          await this.buildGpuBackend(device, modelDir, target),
+          signal,
+        );
         console.log(`[PipelineBackend] Loaded with GPU: ${description} (${type})`);
         return loaded;
       } catch (error) {
@@ -81,7 +91,7 @@ export class PipelineBackends {
       }
     }
     try {
-      const loaded = await this.#loadOn(config, await this.buildGpuBackend(null, modelDir, target));
+      const loaded = await this.#loadOn(config, await this.buildGpuBackend(null, modelDir, target), signal);
       console.log(`[PipelineBackend] Loaded with deviceless fallback (${loaded.backend})`);
       return loaded;
     } catch (error) {

@@ -80,6 +80,7 @@ const sentinels = new WeakMap<SpeechPipeline, PipelineLoadSentinel>();
 export async function loadPipelineGuarded(
   module: SpeechPipelineModule,
   config: NativePipelineConfig,
+  signal?: AbortSignal,
 ): Promise<SpeechPipeline> {
   const { free_mem_gb, total_mem_gb, cpu_model } = deviceDiagnosticContext();
   const sentinel: PipelineLoadSentinel = {
@@ -94,7 +95,7 @@ export async function loadPipelineGuarded(
   };
   write('pipelineLoadInFlight', sentinel);
   try {
-    const pipeline = await module.Pipeline.load(config);
+    const pipeline = await module.Pipeline.load(config, signal);
     sentinels.set(pipeline, sentinel);
     return pipeline;
   } finally {

@@ -79,6 +79,8 @@ export interface PipelineServiceParts {
     config: BasePipelineConfig,
     request: PipelineLoadRequest,
     target: TranscriptionApiTarget | null,
+    /** Ends the load at once. */
+    signal: AbortSignal,
   ): Promise<LoadedPipeline>;
   openSession(pipeline: SpeechPipeline): SpeechSession;
   /** Some backend writes nonsense; answers whether another one shall serve from now on. */
@@ -91,6 +93,7 @@ interface ServiceEvents extends PipelineSessionEvents {
   state: { state: PipelineState; previous: PipelineState };
 }
 
+const CLOSED_WHILE_LOADING = 'Pipeline was closed while loading';
 const NOTHING_LOADED = { authToken: null as string | null, request: null as PipelineLoadRequest | null };
 
 /**
@@ -109,7 +112,7 @@ export class PipelineService {
   #loaded = NOTHING_LOADED;
   #backend: PipelineBackend['type'] | null = null;
   #whisperModel: string | null = null;
-  #loading: { promise: Promise<void>; request: PipelineLoadRequest } | null = null;
+  #loading: { promise: Promise<void>; request: PipelineLoadRequest; abort: AbortController } | null = null;
   /** A load whose number is no longer this one was given up, and closes what it brings. */
   #epoch = 0;
   #isRestartRequired = false;
@@ -246,7 +249,8 @@ export class PipelineService {
     this.#isBackendSwitchPending = false;
     this.#reusedAfterIdleMs = null;
     this.#setState('loading');
-    const loading = { promise: this.#load(request, target), request };
+    const abort = new AbortController();
+    const loading = { promise: this.#load(request, target, abort.signal), request, abort };
     this.#loading = loading;
     try {
       await loading.promise;
@@ -264,7 +268,11 @@ export class PipelineService {
     }
   }
 
-  async #load(request: PipelineLoadRequest, target: TranscriptionApiTarget | null): Promise<void> {
+  async #load(
+    request: PipelineLoadRequest,
+    target: TranscriptionApiTarget | null,
+    signal: AbortSignal,
+  ): Promise<void> {
     const epoch = this.#epoch;
     const { language, transcriptionOnly, diarizationOnly, useTranscriptionApi, serverType } = request;
     const config = await this.#parts.buildConfig(
@@ -282,10 +290,12 @@ export class PipelineService {
       language: language ?? 'en',
       gpuDevice: request.gpuDevice ?? 'default',
     });
-    const { pipeline, backend } = await this.#parts.load(config, request, target);
-    if (epoch !== this.#epoch) {
+    const { pipeline, backend } = await this.#parts.load(config, request, target, signal).catch((error) => {
+      throw signal.aborted ? new Error(CLOSED_WHILE_LOADING) : error;
+    });
+    if (epoch !== this.#epoch || signal.aborted) {
       pipeline.close();
-      throw new Error('Pipeline was closed while loading');
+      throw new Error(CLOSED_WHILE_LOADING);
     }
     this.#pipeline = pipeline;
     this.#backend = backend;
@@ -362,6 +372,7 @@ export class PipelineService {
   async #isLoadWedged(): Promise<boolean> {
     const loading = this.#loading;
     if (!loading) return false;
+    loading.abort.abort();
     if ((await settleWithTimeout(loading.promise, NATIVE_TEARDOWN_TIMEOUT_MS)) === 'settled') return false;
     console.error('[PipelineService] Native pipeline load is wedged; abandoning it');
     this.#isRestartRequired = true;

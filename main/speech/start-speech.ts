@@ -39,20 +39,21 @@ export function startSpeech({ models: manager, appVersion, isAppQuitting }: Spee
     platform,
     getGpuDevices: () => gpus.getGpuDevices(),
     resolveOpenvinoEncoderPath: () => models.resolveOpenvinoEncoderPath(),
-    load: (config) => loadPipelineGuarded(module, config),
+    load: (config, signal) => loadPipelineGuarded(module, config, signal),
   });
   const service = new PipelineService({
     resolveServerType,
     resolveRequestedTranscription,
     resolveTranscriptionApi,
     buildConfig: (request, language) => models.buildBasePipelineConfig(request, language),
-    async load(config, { serverType, gpuDevice }, target) {
+    async load(config, { serverType, gpuDevice }, target, signal) {
       const needsEncoder = platform === 'darwin' && serverType === 'coreml' && config.whisperModelPath;
       return backends.load(config, {
         modelDir: await models.getModelDir(),
         serverType,
         gpuDevice,
         target,
+        signal,
         whisperEncoderPath: needsEncoder ? await models.resolveWhisperEncoderPath() : '',
       });
     },

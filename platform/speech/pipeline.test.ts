@@ -114,6 +114,11 @@ it('hears people who answer without a pause, who never pause, and who are far aw
 });
 
 it('stops at any moment, and takes the next session', async () => {
+  const wait = new AbortController();
+  const loading = HelperPipeline.load(OWN_SPEECH_MODELS, wait.signal);
+  setTimeout(() => wait.abort(), 50);
+  await expect(loading).rejects.toThrow('The speech helper was stopped');
+
   const session = await open({ transcriptionOnly: true });
   const pushing = push(session, lecture.samples);
   await new Promise((resolve) => session.on('segments', resolve));

@@ -23,14 +23,19 @@ export class HelperPipeline implements SpeechPipeline {
   #idle: NodeJS.Timeout | undefined;
   #isClosed = false;
 
-  static async load(config: NativePipelineConfig): Promise<HelperPipeline> {
+  static async load(config: NativePipelineConfig, signal?: AbortSignal): Promise<HelperPipeline> {
+    signal?.throwIfAborted();
     const pipeline = new HelperPipeline(config);
+    const close = () => pipeline.close();
+    signal?.addEventListener('abort', close, { once: true });
     try {
       await pipeline.#helper;
       pipeline.rest();
     } catch (error) {
       pipeline.close();
       throw error;
+    } finally {
+      signal?.removeEventListener('abort', close);
     }
     return pipeline;
   }

@@ -158,7 +158,8 @@ export interface VulkanDiagnostics {
 }
 
 export interface SpeechPipelineModule {
-  readonly Pipeline: { load(config: NativePipelineConfig): Promise<SpeechPipeline> };
+  /** Rejects as soon as `signal` is aborted, however far the load has come. */
+  readonly Pipeline: { load(config: NativePipelineConfig, signal?: AbortSignal): Promise<SpeechPipeline> };
   createVadContext(options: { model: string; n_threads: 1; no_prints: true }): VadContext;
   /** Empty: the models run on the processor. */
   getGpuDevices(): GpuDevice[];
