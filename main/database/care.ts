@@ -4,6 +4,8 @@ import { getDatabasePaths } from './paths.ts';
 import { helpWithDamagedNotes, type RescueShell } from './rescue.ts';
 
 const MINUTE_MS = 60 * 1000;
+/** The first moments belong to the window and the note in it. */
+const CHECK_DELAY_MS = 2000;
 /** After a short visit there is a copy, too. */
 const FIRST_COPY_MS = MINUTE_MS;
 const NEXT_COPY_MS = 30 * MINUTE_MS;
@@ -43,7 +45,7 @@ export function careForNotes(options: CareOptions): Stop {
     }, milliseconds).unref();
   }
 
-  after(0, check);
+  after(CHECK_DELAY_MS, check);
   return () => {
     isStopped = true;
     clearTimeout(timer);

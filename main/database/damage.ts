@@ -4,6 +4,8 @@ import type { DatabasePaths } from './paths.ts';
 
 const SQLITE_CORRUPT = 11;
 const SQLITE_NOTADB = 26;
+/** Without a single table there is one page. */
+const EMPTY_DATABASE_BYTES = 4096;
 
 /** Whether an error says that the file of the notes is not what was written into it. */
 export function isDamage(error: unknown): boolean {
@@ -14,7 +16,10 @@ export function isDamage(error: unknown): boolean {
 
 /** Without its database an Orvo that was used before looks like a new one. */
 export function areNotesMissing({ dbPath, backupDir, storageDir }: DatabasePaths): boolean {
-  if ((statSync(dbPath, { throwIfNoEntry: false })?.size ?? 0) > 0) return false;
+  const sizeOf = (path: string) => statSync(path, { throwIfNoEntry: false })?.size ?? 0;
+  const size = sizeOf(dbPath);
+  // After a crash on the first day all is still in the log beside it.
+  if (size > EMPTY_DATABASE_BYTES || (size > 0 && sizeOf(`${dbPath}-wal`) > 0)) return false;
   const traces = ['note-history', 'note-trash', 'slides', 'recordings', 'files'];
   const isFilled = (folder: string) => {
     try {

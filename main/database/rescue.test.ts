@@ -85,8 +85,11 @@ test('notes that are gone are missed: the copy comes back, or the user looks for
   expect(asked[1]?.detail).toMatch(/^The newest copy is from \w+ \d+, \d{4}/);
 
   await stop();
-  // A file without content is no database either.
-  writeFileSync(paths.dbPath, '');
+  // A database without tables holds no notes either.
+  rmSync(paths.dbPath);
+  const empty = new DatabaseSync(paths.dbPath);
+  empty.exec('PRAGMA user_version = 1');
+  empty.close();
   answer = 'Start without notes';
   await start();
   expect([await folders(), asked.length]).toEqual([[], 3]);
