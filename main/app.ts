@@ -15,7 +15,6 @@ import { setupSystemAudioHandlers } from './audio/device-operations.ts';
 import { finishInterruptedRecordings } from './audio/interrupted-recordings.ts';
 import { setupRecordingHandlers } from './audio/recording-file-operations.ts';
 import { finishLeftFilms, startScreenRecording } from './audio/screen-recording-operations.ts';
-import { careForNotes } from './database/care.ts';
 import { StartRefusedError } from './database/damage.ts';
 import { startDatabase } from './database/database.ts';
 import { configureRecordingPlayback } from './database/recording-playback.ts';
@@ -294,7 +293,8 @@ const services: Record<string, (app: Running) => unknown> = {
     // They are joined to the sound of their recordings.
     void finishLeftFilms();
   },
-  notesCare({ program, desktop, shutdown }) {
+  async notesCare({ program, desktop, shutdown }) {
+    const { careForNotes } = await import('./database/care.ts');
     const stop = careForNotes({
       dialogs: desktop.dialogs,
       language: () => getSupportedUserLanguage(program),

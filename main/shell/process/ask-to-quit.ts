@@ -30,7 +30,7 @@ async function mayLose(unsaved: UnsavedText[], program: DesktopProcess, desktop:
   const choice = await desktop.dialogs.messageBox({
     kind: 'warning',
     message: texts.message,
-    detail: texts.detail.replace('{{notes}}', () => names.join('\n')),
+    detail: `${names.join('\n')}\n\n${texts.detail}`,
     buttons: [texts.saveAsFile, texts.quit, texts.goBack],
     defaultButton: 0,
     cancelButton: 2,

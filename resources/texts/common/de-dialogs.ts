@@ -56,7 +56,7 @@ export const deCoreDialogs: Translation<typeof enCoreDialogs> = {
   unsavedText: {
     message: 'Ein Teil deines Textes konnte nicht gespeichert werden',
     detail:
-      '{{notes}}\n\nVielleicht ist die Festplatte voll. Schaffe etwas Platz oder speichere den Text als Datei an einem anderen Ort.',
+      'Vielleicht ist die Festplatte voll. Schaffe etwas Platz oder speichere den Text als Datei an einem anderen Ort.',
     saveAsFile: 'Als Datei speichern…',
     quit: 'Ohne Speichern beenden',
     goBack: 'Zurück',

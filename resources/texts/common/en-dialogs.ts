@@ -59,8 +59,7 @@ export const enCoreDialogs = {
   // Asked before quitting while a text isn't saved
   unsavedText: {
     message: "Some of your text couldn't be saved",
-    detail:
-      '{{notes}}\n\nThe disk may be full. Free up some space, or save the text as a file somewhere else.',
+    detail: 'The disk may be full. Free up some space, or save the text as a file somewhere else.',
     saveAsFile: 'Save as a file…',
     quit: 'Quit without saving',
     goBack: 'Go back',

@@ -55,7 +55,7 @@ export const esCoreDialogs: Translation<typeof enCoreDialogs> = {
   unsavedText: {
     message: 'No se pudo guardar parte del texto',
     detail:
-      '{{notes}}\n\nEs posible que el disco esté lleno. Libera espacio o guarda el texto como archivo en otro lugar.',
+      'Es posible que el disco esté lleno. Libera espacio o guarda el texto como archivo en otro lugar.',
     saveAsFile: 'Guardar como archivo…',
     quit: 'Salir sin guardar',
     goBack: 'Volver',

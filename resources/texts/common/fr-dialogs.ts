@@ -55,7 +55,7 @@ export const frCoreDialogs: Translation<typeof enCoreDialogs> = {
   unsavedText: {
     message: "Une partie de votre texte n'a pas pu être enregistrée",
     detail:
-      "{{notes}}\n\nLe disque est peut-être plein. Libérez de l'espace ou enregistrez le texte dans un fichier ailleurs.",
+      "Le disque est peut-être plein. Libérez de l'espace ou enregistrez le texte dans un fichier ailleurs.",
     saveAsFile: 'Enregistrer dans un fichier…',
     quit: 'Quitter sans enregistrer',
     goBack: 'Revenir',

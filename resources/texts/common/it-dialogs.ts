@@ -53,8 +53,7 @@ export const itCoreDialogs: Translation<typeof enCoreDialogs> = {
   // Asked before quitting while a text isn't saved
   unsavedText: {
     message: 'Parte del testo non è stata salvata',
-    detail:
-      '{{notes}}\n\nIl disco potrebbe essere pieno. Libera spazio o salva il testo come file in un altro posto.',
+    detail: 'Il disco potrebbe essere pieno. Libera spazio o salva il testo come file in un altro posto.',
     saveAsFile: 'Salva come file…',
     quit: 'Esci senza salvare',
     goBack: 'Torna indietro',

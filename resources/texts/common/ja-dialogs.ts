@@ -53,7 +53,7 @@ export const jaCoreDialogs: Translation<typeof enCoreDialogs> = {
   unsavedText: {
     message: 'テキストの一部を保存できませんでした',
     detail:
-      '{{notes}}\n\nディスクがいっぱいの可能性があります。空き容量を増やすか、テキストを別の場所にファイルとして保存してください。',
+      'ディスクがいっぱいの可能性があります。空き容量を増やすか、テキストを別の場所にファイルとして保存してください。',
     saveAsFile: 'ファイルとして保存…',
     quit: '保存せずに終了',
     goBack: '戻る',

@@ -58,8 +58,7 @@ export const koCoreDialogs: Translation<typeof enCoreDialogs> = {
   // Asked before quitting while a text isn't saved
   unsavedText: {
     message: '일부 텍스트를 저장하지 못했습니다',
-    detail:
-      '{{notes}}\n\n디스크가 가득 찼을 수 있습니다. 공간을 확보하거나 텍스트를 다른 곳에 파일로 저장하세요.',
+    detail: '디스크가 가득 찼을 수 있습니다. 공간을 확보하거나 텍스트를 다른 곳에 파일로 저장하세요.',
     saveAsFile: '파일로 저장…',
     quit: '저장하지 않고 종료',
     goBack: '돌아가기',

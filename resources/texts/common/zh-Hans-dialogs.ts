@@ -48,7 +48,7 @@ export const zhHansCoreDialogs: Translation<typeof enCoreDialogs> = {
   // Asked before quitting while a text isn't saved
   unsavedText: {
     message: '部分文字未能保存',
-    detail: '{{notes}}\n\n磁盘可能已满。请释放空间，或将文字另存为其他位置的文件。',
+    detail: '磁盘可能已满。请释放空间，或将文字另存为其他位置的文件。',
     saveAsFile: '另存为文件…',
     quit: '不保存并退出',
     goBack: '返回',

@@ -48,7 +48,7 @@ export const zhHantCoreDialogs: Translation<typeof enCoreDialogs> = {
   // Asked before quitting while a text isn't saved
   unsavedText: {
     message: '部分文字未能儲存',
-    detail: '{{notes}}\n\n磁碟可能已滿。請釋放空間，或將文字另存為其他位置的檔案。',
+    detail: '磁碟可能已滿。請釋放空間，或將文字另存為其他位置的檔案。',
     saveAsFile: '另存為檔案…',
     quit: '不儲存並結束',
     goBack: '返回',
