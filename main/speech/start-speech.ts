@@ -1,18 +1,14 @@
-import { ModelManager } from '#main/models/model-manager.ts';
-import { speechPipelineModule } from '#platform/speech/module.ts';
+import type { ModelManager } from '#main/models/model-manager.ts';
 import type { GpuDevice, VadContext } from '#platform/speech/speech.ts';
-import { GpuProbe } from './gpu-probe.ts';
-import { PipelineBackends } from './pipeline-backend.ts';
+import type { PipelineLoader } from './pipeline-loader.ts';
 import {
   blacklistOpenvino,
   createSessionGuarded,
   isOpenvinoBlacklisted,
-  loadPipelineGuarded,
   preparePipelineSafety,
   resolvePipelineLoadSentinel,
 } from './pipeline-safety.ts';
 import { PipelineService, setPipelineService } from './pipeline-service.ts';
-import { SpeechModels } from './speech-models.ts';
 import {
   resolveRequestedTranscription,
   resolveServerType,
@@ -25,38 +21,23 @@ export interface SpeechNeeds {
   isAppQuitting: () => boolean;
 }
 
-let probe: GpuProbe | null = null;
+let whenLoading: (() => Promise<PipelineLoader>) | null = null;
 
 /** Makes the one pipeline service. Nothing is loaded before somebody asks for it. */
-export function startSpeech({ models: manager, appVersion, isAppQuitting }: SpeechNeeds): PipelineService {
-  preparePipelineSafety(appVersion);
-  const module = speechPipelineModule;
-  const { platform } = process;
-  const models = new SpeechModels(manager);
-  const gpus = new GpuProbe({ platform, module, isAppQuitting, describeGpus: async () => '' });
-  probe = gpus;
-  const backends = new PipelineBackends({
-    platform,
-    getGpuDevices: () => gpus.getGpuDevices(),
-    resolveOpenvinoEncoderPath: () => models.resolveOpenvinoEncoderPath(),
-    load: (config, signal) => loadPipelineGuarded(module, config, signal),
-  });
+export function startSpeech(needs: SpeechNeeds): PipelineService {
+  preparePipelineSafety(needs.appVersion);
+  let loader: Promise<PipelineLoader> | null = null;
+  const getLoader = () => {
+    loader ??= import('./pipeline-loader.ts').then((file) => new file.PipelineLoader(needs));
+    return loader;
+  };
+  whenLoading = getLoader;
   const service = new PipelineService({
     resolveServerType,
     resolveRequestedTranscription,
     resolveTranscriptionApi,
-    buildConfig: (request, language) => models.buildBasePipelineConfig(request, language),
-    async load(config, { serverType, gpuDevice }, target, signal) {
-      const needsEncoder = platform === 'darwin' && serverType === 'coreml' && config.whisperModelPath;
-      return backends.load(config, {
-        modelDir: await models.getModelDir(),
-        serverType,
-        gpuDevice,
-        target,
-        signal,
-        whisperEncoderPath: needsEncoder ? await models.resolveWhisperEncoderPath() : '',
-      });
-    },
+    buildConfig: async (...request) => (await getLoader()).buildConfig(...request),
+    load: async (...request) => (await getLoader()).load(...request),
     openSession: createSessionGuarded,
     reportExclamationOnlyOutput(backend, count) {
       console.warn(`[PipelineService] ${count} segments came back as only exclamation marks on ${backend}`);
@@ -74,11 +55,12 @@ export function startSpeech({ models: manager, appVersion, isAppQuitting }: Spee
 
 /** For the choice in the settings; empty where there is none. */
 export async function getGpuDevices(): Promise<GpuDevice[]> {
-  return probe ? probe.getGpuDevices() : [];
+  return (await whenLoading?.())?.getGpuDevices() ?? [];
 }
 
 /** Tells speech from other sound for the level meter of a recording. */
 export async function createLiveVadContext(): Promise<VadContext> {
-  const model = await new SpeechModels(ModelManager.getInstance()).getVadModelPath();
-  return speechPipelineModule.createVadContext({ model, n_threads: 1, no_prints: true });
+  const loader = await whenLoading?.();
+  if (!loader) throw new Error('Speech recognition has not started yet');
+  return loader.createLiveVadContext();
 }
