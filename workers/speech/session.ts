@@ -17,6 +17,7 @@ export class Session {
   /** Found, and not yet settled. */
   #waiting: SpeechPiece[] = [];
   #working: Promise<void> | null = null;
+  #lastText: string;
 
   constructor(models: Models, { position, pieces }: SessionStart, send: (message: FromHelper) => void) {
     this.#models = models;
@@ -26,6 +27,7 @@ export class Session {
     this.#sorter = models.printer ? new SpeakerSorter() : null;
     for (const { print, duration } of pieces) this.#sorter?.add(print, duration);
     this.#sorter?.sort();
+    this.#lastText = pieces.at(-1)?.text ?? '';
   }
 
   /**
@@ -84,14 +86,24 @@ export class Session {
     const writing = writer?.write(samples, this.#stopped.signal) ?? Promise.resolve(null);
     writing.catch(() => {});
     const print = printer?.print(samples);
-    const text = await writing;
-    if (text === '' || this.#stopped.signal.aborted) return;
+    const written = await writing;
+    if (written === '' || this.#stopped.signal.aborted) return;
+    const text = withCapital(written ?? '', this.#lastText);
+    this.#lastText = text;
     const duration = samples.length / SAMPLE_RATE;
     this.#sorter?.add(print, duration);
     this.#send({
       event: 'settled',
-      piece: { start: start / SAMPLE_RATE, duration, text: text ?? '', ...(print && { print }) },
+      piece: { start: start / SAMPLE_RATE, duration, text, ...(print && { print }) },
       ...(this.#sorter && { speakers: this.#sorter.sort() }),
     });
   }
+}
+
+/** The recogniser doesn't know what came before, and begins some sentences in lower case. */
+export function withCapital(text: string, before: string): string {
+  const isSentence = before === '' || /[.!?…]["'”’)]*$/.test(before);
+  return isSentence
+    ? text.replace(/^\p{Ll}(?=[\p{Ll}'’]*(?:$|[^\p{L}\p{N}]))/u, (first) => first.toUpperCase())
+    : text;
 }

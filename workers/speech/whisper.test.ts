@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { withCapital } from './session.ts';
 import { withoutInventions } from './whisper.ts';
 
 it('takes out what nobody said', () => {
@@ -17,4 +18,14 @@ it('takes out what nobody said', () => {
     'a word and another one '.replaceAll('a', 'ab').repeat(3) + 'x'.repeat(2000) + ' y z'.repeat(500),
   );
   expect(performance.now() - started).toBeLessThan(200);
+});
+
+it('begins sentences with a capital', () => {
+  const cases = [
+    ['a leaf takes in water.', 'Good morning.', 'A leaf takes in water.'],
+    ['and water', 'carbon dioxide', 'and water'],
+    ['mRNA is read', 'Look.', 'mRNA is read'],
+    ['été', '', 'Été'],
+  ] as const;
+  for (const [text, before, wanted] of cases) expect(withCapital(text, before)).toBe(wanted);
 });
