@@ -2,14 +2,13 @@ import { ArrowLeft, ArrowRight, Download, Minus, Plus, X } from 'lucide-react';
 import type { TElement } from 'platejs';
 import { useEditorRef, usePluginOption } from 'platejs/react';
 import { Dialog } from 'radix-ui';
-import { type ReactNode, useContext, useState } from 'react';
-import { useTranslation } from 'react-i18next';
-import { showErrorToast } from '#renderer/kit/toast.tsx';
+import { type ReactNode, useState } from 'react';
 import type { RichTextElement } from '#shared/rich-text/value.ts';
 import { focusAtOnce } from '../caret.ts';
 import { captionText } from '../views/media-blocks.tsx';
-import { MediaAccessContext, useEditorMediaUrl } from './media-access.ts';
+import { useEditorMediaUrl } from './media-access.ts';
 import { MediaPlugin } from './media-plugin.ts';
+import { useMediaDownload } from './use-media-download.ts';
 
 const ZOOM_STEPS = [0.5, 1, 1.5, 2];
 const [SMALLEST, LARGEST] = [0.5, 2];
@@ -67,18 +66,9 @@ interface PreviewProps {
 }
 
 function Preview({ image, number, previous, next, close }: PreviewProps) {
-  const { t } = useTranslation('common');
-  const access = useContext(MediaAccessContext);
   const address = useEditorMediaUrl(image.url);
   const [scale, setScale] = useState(1);
-  const download = async () => {
-    try {
-      await access?.files.download(image.url ?? '');
-    } catch (error) {
-      console.error('[NoteEditor] A picture could not be saved:', error);
-      showErrorToast(t('editorMedia.downloadFailed'));
-    }
-  };
+  const download = useMediaDownload();
   const zoom = (step: number | undefined) => () => setScale(step ?? scale);
   return (
     <>
@@ -117,7 +107,7 @@ function Preview({ image, number, previous, next, close }: PreviewProps) {
         >
           <Plus aria-hidden />
         </PreviewButton>
-        <PreviewButton label="Download" onClick={() => void download()}>
+        <PreviewButton label="Download" onClick={() => void download(image.url)}>
           <Download aria-hidden />
         </PreviewButton>
         <PreviewButton label="Close" onClick={close}>

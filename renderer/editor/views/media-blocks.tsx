@@ -2,6 +2,7 @@ import { FileUp, ImageOff } from 'lucide-react';
 import { type CSSProperties, type ReactNode, useState } from 'react';
 import type { RichTextElement, RichTextNode } from '#shared/rich-text/value.ts';
 import { useEditorMediaUrl } from '../media/media-access.ts';
+import { useMediaDownload } from '../media/use-media-download.ts';
 import { safeLinkAddress } from '../safe-address.ts';
 import type { ElementViewProps } from './element-view.ts';
 
@@ -104,13 +105,22 @@ export function AudioElementStatic({ element, attributes, children }: ElementVie
 
 export function FileElementStatic({ element, attributes, children }: ElementViewProps) {
   const name = typeof element.name === 'string' ? element.name : '';
+  const local = useEditorMediaUrl(element.url);
+  const download = useMediaDownload();
+  const web = safeLinkAddress(element.url);
   return (
     <div {...attributes} className="my-1">
       <a
         className="flex items-center gap-2 rounded-sm px-1 py-0.5 hover:bg-muted"
         contentEditable={false}
         download={name}
-        href={safeLinkAddress(element.url)}
+        href={web ?? local}
+        onClick={(event) => {
+          // A file of the program's own storage goes where the user wants it.
+          if (web || !local) return;
+          event.preventDefault();
+          void download(element.url);
+        }}
         rel="noopener noreferrer"
         target="_blank"
       >
