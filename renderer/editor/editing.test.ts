@@ -52,6 +52,19 @@ test('a time before the caret becomes a timestamp', () => {
   expect(tryConvertTimestampBeforeCaret(expanded)).toBe(false);
 });
 
+test('the caret passes a timestamp in one step, and goes on behind a picture', () => {
+  const chip = { type: 'recording_timestamp', ms: 5, children: [text('')] };
+  const editor = open([p(text('a'), chip, text('b'))], [0, 0]);
+  editor.tf.move();
+  editor.tf.insertText('x');
+  expect(content(editor)).toEqual([p(text('a'), chip, text('xb'))]);
+
+  const picture = { type: 'img', url: 'https://a.b/c.png', children: [text('')] };
+  const behind = open([picture]);
+  behind.tf.insertText('x');
+  expect(content(behind)).toEqual([picture, p(text('x'))]);
+});
+
 test('the current moment is that of the recording, else of the player', () => {
   const stamped = (): unknown => {
     const editor = open([p(text(''))]);
@@ -253,5 +266,11 @@ test('a very long paste comes in pieces, keeps its order whatever happens meanwh
   await settled();
   editor.tf.insertText('!');
   await vi.waitFor(() => expect(read()).toEqual([...pasted.slice(0, -1), 'line 949!after']));
+
+  const code = open([{ type: 'code_block', children: [{ type: 'code_line', children: [text('')] }] }]);
+  code.tf.insertFragment(lines.map((line) => p(text(line))) as never);
+  await vi.waitFor(() =>
+    expect(code.children[0]?.children.map((_, index) => code.api.string([0, index]))).toEqual(lines),
+  );
   vi.unstubAllGlobals();
 });

@@ -83,21 +83,12 @@ function WritableEditor({
   ...view
 }: NoteEditorProps) {
   const editor = useNoteEditor(editorId, resetKey, value, collab);
+  useFinishedPastes(editor, onChange);
+  useKeptHistory(editor, editorId, collab !== null);
   const isStreaming = useRef(false);
   useCollaboration(editor, editorId, collab);
   useEditorReady(editor, onEditorReady);
   useMarkdownStreaming(ref, editor, enableMarkdownStreaming, isStreaming);
-
-  const latestOnChange = useRef(onChange);
-  latestOnChange.current = onChange;
-  useEffect(() => {
-    const stop = registerPendingEdit(() => finishPaste(editor));
-    return () => {
-      stop();
-      // The rest of a long paste belongs to the text, also when the note is left so soon.
-      if (finishPaste(editor)) latestOnChange.current?.(normalizeRichTextValue(editor.children));
-    };
-  }, [editor]);
 
   const reportChange = () => {
     if (editor.operations.some((operation) => operation.type !== 'set_selection')) notifyNoteEditorsChanged();
@@ -121,7 +112,7 @@ function useNoteEditor(
   collab: NoteCollabConfig | null,
 ): PlateEditor {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new value must not replace what is being written
-  const editor = useMemo(() => {
+  return useMemo(() => {
     const text = normalizeRichTextValue(value ?? createEmptyRichTextValue());
     const kept = collab ? undefined : takeHistory(id, text);
     const created = createPlateEditor({
@@ -133,11 +124,25 @@ function useNoteEditor(
     if (kept) created.history = kept.history;
     return created;
   }, [resetKey, collab?.doc]);
-  const isShared = collab !== null;
+}
+
+function useKeptHistory(editor: PlateEditor, editorId: string, isShared: boolean): void {
   useEffect(() => {
-    if (!isShared) return () => keepHistory(id, editor);
-  }, [editor, id, isShared]);
-  return editor;
+    if (!isShared) return () => keepHistory(editorId, editor);
+  }, [editor, editorId, isShared]);
+}
+
+/** The rest of a long paste belongs to the text, also when the note is left or the program quits so soon. */
+function useFinishedPastes(editor: PlateEditor, onChange: NoteEditorProps['onChange']): void {
+  const latest = useRef(onChange);
+  latest.current = onChange;
+  useEffect(() => {
+    const stop = registerPendingEdit(() => finishPaste(editor));
+    return () => {
+      stop();
+      if (finishPaste(editor)) latest.current?.(normalizeRichTextValue(editor.children));
+    };
+  }, [editor]);
 }
 
 function useCollaboration(editor: PlateEditor, editorId: string, collab: NoteCollabConfig | null): void {

@@ -1,4 +1,6 @@
+import type { SlateEditor } from 'platejs';
 import { createPlatePlugin } from 'platejs/react';
+import { normalizeRichTextValue } from '#shared/rich-text/normalize.ts';
 import {
   isBlockElement,
   type RichTextElement,
@@ -37,6 +39,26 @@ export const PastedPagesPlugin = createPlatePlugin({
 const LINES =
   'dt, dd, section, article, address, summary, legend, fieldset, figcaption, header, footer, main, aside, nav';
 const BLOCKS = 'p, div, ul, ol, dl, table, pre, blockquote, figure, h1, h2, h3, h4, h5, h6, hr, img';
+
+/** As many top-level parts of a page as are read at once. */
+const PIECE = 100;
+
+/** A long page, to be read piece by piece; nothing for one that is all in one part. */
+export function readPageInPieces(editor: SlateEditor, html: string): (() => RichTextValue)[] | undefined {
+  let page: Element = new DOMParser().parseFromString(cleanPage(html), 'text/html').body;
+  // Many programs put a box around it all.
+  while (page.childNodes.length === 1 && page.firstElementChild) page = page.firstElementChild;
+  const parts = [...page.children];
+  // A line of text must not be cut.
+  const hasText = [...page.childNodes].some((node) => node instanceof Text && node.data.trim() !== '');
+  const isLong = parts.length > 2 * PIECE && !html.includes('data-slate-fragment');
+  if (!isLong || hasText || !parts.every((part) => part.matches(BLOCKS))) return undefined;
+  return Array.from({ length: Math.ceil(parts.length / PIECE) }, (_, index) => () => {
+    const piece = document.createElement('div');
+    piece.append(...parts.slice(index * PIECE, (index + 1) * PIECE));
+    return liftBlocks(normalizeRichTextValue(editor.api.html.deserialize({ element: piece })));
+  });
+}
 
 function cleanPage(html: string): string {
   const { body } = new DOMParser().parseFromString(html, 'text/html');

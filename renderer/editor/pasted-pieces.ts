@@ -5,8 +5,11 @@ import type { RichTextValue } from '#shared/rich-text/value.ts';
 /** More blocks than this go in piece by piece, a frame after each: all at once they would stop the window. */
 const PIECE = 100;
 
+/** Gives its blocks when their turn comes: reading a long text takes time too. */
+export type PastedPiece = () => RichTextValue;
+
 interface LongPaste {
-  rest: RichTextValue;
+  rest: PastedPiece[];
   /** The block behind the pasted ones that are there, before which the next ones go. */
   next: PathRef;
   /** The step for undo that holds the beginning. */
@@ -24,21 +27,9 @@ export const pasteInPieces: OverrideEditor = ({ editor, tf: { insertFragment, un
   return {
     transforms: {
       insertFragment(fragment, options) {
-        finishPaste(editor as PlateEditor);
         const blocks = fragment as unknown as RichTextValue;
-        if (blocks.length <= 2 * PIECE || !canWaitForFrames()) return insertFragment(fragment, options);
-        // The beginning and the end join the text around the caret; what lies between has no part in that.
-        const [start, end] = [blocks.slice(0, PIECE), blocks.slice(-1)];
-        insertFragment([...start, ...end] as never, options);
-        const last = editor.selection?.focus.path.slice(0, 1);
-        if (!last) return;
-        longPastes.set(editor, {
-          rest: blocks.slice(PIECE, -1),
-          next: editor.api.pathRef(last),
-          step: editor.history.undos.at(-1),
-          frame: 0,
-        });
-        insertNextPieces(editor as PlateEditor);
+        if (blocks.length <= 2 * PIECE) insertFragment(fragment, options);
+        else insertPieces(editor as PlateEditor, cut(blocks));
       },
       undo: finishFirst(undo),
       redo: finishFirst(redo),
@@ -46,8 +37,31 @@ export const pasteInPieces: OverrideEditor = ({ editor, tf: { insertFragment, un
   };
 };
 
-function canWaitForFrames(): boolean {
-  return typeof requestAnimationFrame === 'function';
+function cut(blocks: RichTextValue): PastedPiece[] {
+  return Array.from({ length: Math.ceil(blocks.length / PIECE) }, (_, index) => () => {
+    return blocks.slice(index * PIECE, (index + 1) * PIECE);
+  });
+}
+
+/** Puts in the beginning and the end at once, for they join the text around the caret; what lies between follows. */
+export function insertPieces(editor: PlateEditor, pieces: readonly PastedPiece[]): void {
+  finishPaste(editor);
+  const [first, ...rest] = pieces;
+  const last = rest.pop();
+  const level = editor.api.block()?.[1].length ?? 1;
+  const end = last?.() ?? [];
+  editor.tf.insertFragment([...(first?.() ?? []), ...end] as never);
+  const caret = editor.selection?.focus.path.slice(0, level);
+  if (!caret || rest.length === 0) return;
+  longPastes.set(editor, {
+    rest,
+    // The caret is in the last block of the end.
+    next: editor.api.pathRef([...caret.slice(0, -1), (caret.at(-1) as number) - end.length + 1]),
+    step: editor.history.undos.at(-1),
+    frame: 0,
+  });
+  if (typeof requestAnimationFrame === 'function') insertNextPieces(editor);
+  else finishPaste(editor);
 }
 
 function insertNextPieces(editor: PlateEditor): void {
@@ -57,14 +71,14 @@ function insertNextPieces(editor: PlateEditor): void {
     // After the frame, not before it.
     setTimeout(() => {
       if (longPastes.get(editor) !== paste) return;
-      insertPiece(editor, paste, PIECE);
+      insertPiece(editor, paste, 1);
       insertNextPieces(editor);
     });
   });
 }
 
 function insertPiece(editor: PlateEditor, paste: LongPaste, size: number): void {
-  const piece = paste.rest.splice(0, size);
+  const piece = paste.rest.splice(0, size).flatMap((read) => read());
   const at = paste.next.current;
   if (at && piece.length > 0) {
     const insert = () => editor.tf.insertNodes(piece as never, { at });
@@ -81,7 +95,7 @@ function insertPiece(editor: PlateEditor, paste: LongPaste, size: number): void 
 export function finishPaste(editor: PlateEditor): boolean {
   const paste = longPastes.get(editor);
   if (!paste) return false;
-  cancelAnimationFrame(paste.frame);
+  if (paste.frame) cancelAnimationFrame(paste.frame);
   insertPiece(editor, paste, paste.rest.length);
   return true;
 }

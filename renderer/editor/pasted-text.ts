@@ -1,19 +1,20 @@
 import { isUrl, RangeApi, type SlateEditor } from 'platejs';
-import { createPlatePlugin } from 'platejs/react';
+import { createPlatePlugin, type PlateEditor } from 'platejs/react';
 import type { KeyboardEvent } from 'react';
 import {
   literalTextToRichText,
-  pastedTextToRichText,
+  pastedTextPieces,
   splitLines,
   textWithLinks,
 } from '#shared/rich-text/pasted-text.ts';
-import {
-  createEmptyRichTextValue,
-  type RichTextElement,
-  type RichTextValue,
-} from '#shared/rich-text/value.ts';
+import { createEmptyRichTextValue, type RichTextElement } from '#shared/rich-text/value.ts';
 import { listedLanguage } from './code/code-languages.ts';
 import { isInCode } from './code/typed-code.ts';
+import { readPageInPieces } from './pasted-pages.ts';
+import { insertPieces, type PastedPiece } from './pasted-pieces.ts';
+
+/** Letters of source from which on reading a page would be felt. */
+const LONG_PAGE = 50_000;
 
 /** The menus press these keys too. The page hears of a paste, but not of which one it is. */
 function isPasteAsText({ key, shiftKey, ctrlKey, metaKey }: KeyboardEvent): boolean {
@@ -29,8 +30,8 @@ export const PastedTextPlugin = createPlatePlugin({
 }).overrideEditor(({ editor, getOptions, tf: { insertData, insertFragment } }) => ({
   transforms: {
     insertData(data) {
-      const value = editor.selection && readPastedText(editor, data, getOptions().asText);
-      if (value) editor.tf.insertFragment(value as never);
+      const pieces = editor.selection && readPastedText(editor, data, getOptions().asText);
+      if (pieces) insertPieces(editor as PlateEditor, pieces);
       else insertData(data);
     },
     insertFragment(fragment) {
@@ -40,24 +41,25 @@ export const PastedTextPlugin = createPlatePlugin({
 }));
 
 /** Nothing for what has formatting, or is no text. */
-function readPastedText(editor: SlateEditor, data: DataTransfer, asText: boolean): RichTextValue | undefined {
+function readPastedText(editor: SlateEditor, data: DataTransfer, asText: boolean): PastedPiece[] | undefined {
   const text = data.getData('text/plain');
   if (text === '') return undefined;
-  if (isInCode(editor)) return splitLines(text).map(toCodeLine);
-  if (asText) return literalTextToRichText(text);
+  if (isInCode(editor)) return [() => splitLines(text).map(toCodeLine)];
+  if (asText) return [() => literalTextToRichText(text)];
   const language = languageOfCodeEditor(data);
   if (language) {
     const children = splitLines(text).map(toCodeLine);
-    return standAlone(editor, [{ type: 'code_block', lang: language, children }]);
+    return standAlone(editor, [() => [{ type: 'code_block', lang: language, children }]]);
   }
   // A lone address becomes a link, or makes one of the selected text.
-  if (data.getData('text/html') || data.getData('application/x-slate-fragment') || isUrl(text))
-    return undefined;
+  if (data.getData('application/x-slate-fragment') || isUrl(text)) return undefined;
+  const html = data.getData('text/html');
+  if (html) return html.length > LONG_PAGE ? readPageInPieces(editor, html) : undefined;
   const { before, after } = textAround(editor);
   const isPartOfLine = before + after !== '' && splitLines(text).length === 1;
   return isPartOfLine
-    ? [{ type: 'p', children: textWithLinks(text) }]
-    : standAlone(editor, pastedTextToRichText(text));
+    ? [() => [{ type: 'p', children: textWithLinks(text) }]]
+    : standAlone(editor, pastedTextPieces(text));
 }
 
 function languageOfCodeEditor(data: DataTransfer): string | undefined {
@@ -78,12 +80,15 @@ function nameLanguage(block: RichTextElement): RichTextElement {
 }
 
 /** The editor joins what is pasted with the text on both sides of the caret, where a heading or an item would end. */
-function standAlone(editor: SlateEditor, value: RichTextValue): RichTextValue {
+function standAlone(editor: SlateEditor, pieces: PastedPiece[]): PastedPiece[] {
   const { before, after } = textAround(editor);
+  const [first, last] = [pieces[0]?.() ?? [], pieces.length > 1 ? (pieces.at(-1)?.() ?? []) : []];
+  const beginsApart = before !== '' && !isPlainParagraph(first[0]);
+  const endsApart = after !== '' && !isPlainParagraph((last.length > 0 ? last : first).at(-1));
   return [
-    ...(before !== '' && !isPlainParagraph(value[0]) ? createEmptyRichTextValue() : []),
-    ...value,
-    ...(after !== '' && !isPlainParagraph(value.at(-1)) ? createEmptyRichTextValue() : []),
+    () => [...(beginsApart ? createEmptyRichTextValue() : []), ...first],
+    ...pieces.slice(1, -1),
+    () => [...last, ...(endsApart ? createEmptyRichTextValue() : [])],
   ];
 }
 

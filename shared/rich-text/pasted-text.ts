@@ -8,36 +8,63 @@ import type { RichTextNode, RichTextValue } from './value.ts';
  * fenced code and tables. In any other line stars, dollars and the like are signs of the text itself.
  */
 export function pastedTextToRichText(text: string): RichTextValue {
-  const lines = splitLines(text);
-  const value: RichTextValue = [];
-  let plain: string[] = [];
-  let markdown: string[] = [];
-  const endPlain = () => {
-    for (const line of plain) value.push({ type: 'p', children: textWithLinks(line) });
-    plain = [];
-  };
-  const endMarkdown = () => {
-    if (markdown.length > 0)
-      value.push(...markdownToRichTextValue(rewriteOutsideCode(markdown.join('\n'), keepProducts)));
-    markdown = [];
+  return pastedTextPieces(text).flatMap((read) => read());
+}
+
+/** A long text is read in pieces of about so many lines. */
+const PIECE = 100;
+
+interface Section {
+  isMarkdown: boolean;
+  lines: string[];
+}
+
+/** The same, to be read piece by piece. There is always one. */
+export function pastedTextPieces(text: string): (() => RichTextValue)[] {
+  const pieces: Section[][] = [[]];
+  let length = 0;
+  for (const section of findSections(splitLines(text))) {
+    if (length >= PIECE) {
+      pieces.push([]);
+      length = 0;
+    }
+    pieces.at(-1)?.push(section);
+    length += section.lines.length;
+  }
+  return pieces.map((sections) => () => sections.flatMap(readSection));
+}
+
+function readSection({ isMarkdown, lines }: Section): RichTextValue {
+  if (isMarkdown) return markdownToRichTextValue(rewriteOutsideCode(lines.join('\n'), keepProducts));
+  return lines.map((line) => ({ type: 'p', children: textWithLinks(line) }));
+}
+
+function findSections(lines: readonly string[]): Section[] {
+  const sections: Section[] = [];
+  const add = (isMarkdown: boolean, added: readonly string[]) => {
+    const last = sections.at(-1);
+    // What belongs together, such as a numbered list, is read together; text can be cut anywhere.
+    const joins = last?.isMarkdown === isMarkdown && (isMarkdown || last.lines.length < PIECE);
+    if (last && joins) last.lines.push(...added);
+    else sections.push({ isMarkdown, lines: [...added] });
   };
   for (let index = 0; index < lines.length; ) {
     const end = endOfMarkdown(lines, index);
-    if (end > index) {
-      // Blank lines only part what is markdown from the text around it.
-      while (plain.at(-1)?.trim() === '') plain.pop();
-      endPlain();
-      markdown.push(...lines.slice(index, end));
-      index = end;
-      while (index < lines.length && lines[index]?.trim() === '') markdown.push(lines[index++] as string);
+    if (end === index) {
+      add(false, [lines[index++] as string]);
       continue;
     }
-    endMarkdown();
-    plain.push(lines[index++] as string);
+    // Blank lines only part what is markdown from the text around it.
+    for (let last = sections.at(-1); last && !last.isMarkdown; last = sections.at(-1)) {
+      while (last.lines.at(-1)?.trim() === '') last.lines.pop();
+      if (last.lines.length > 0) break;
+      sections.pop();
+    }
+    add(true, lines.slice(index, end));
+    index = end;
+    while (index < lines.length && lines[index]?.trim() === '') add(true, [lines[index++] as string]);
   }
-  endMarkdown();
-  endPlain();
-  return value;
+  return sections;
 }
 
 /** The text letter by letter, a paragraph for each line. */

@@ -64,6 +64,27 @@ test('the command menu leaves nothing behind, neither in the text nor for undo',
   });
 });
 
+test('a click on the empty page leads to the end of the text, one in a toolbar only does what it says', async () => {
+  const { page } = program;
+  await page.keyboard.type('word');
+  await page.getByRole('textbox', { name: 'Title' }).click();
+  const { width, height } = (await page.locator('html').boundingBox()) ?? { width: 0, height: 0 };
+  await page.mouse.click(width - 60, height - 60);
+  await page.keyboard.type('!');
+  await expectText('word!');
+
+  await page.keyboard.type(' /time');
+  const timestamp = page.getByRole('option', { name: 'Timestamp' });
+  await soon(async () => expect(await timestamp.getAttribute('aria-disabled')).toBe('true'));
+  await page.keyboard.press('Enter');
+  for (const _ of 'time/') await page.keyboard.press('Backspace');
+  await page.keyboard.type('/table');
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Insert row after' }).click();
+  await soon(async () => expect(await body().locator('tr').count()).toBe(3));
+  expect(await body().locator('> *').last().locator('table').count()).toBe(1);
+});
+
 test('a formula keeps its source when its change is dismissed, and writing goes on behind it', async () => {
   const { page } = program;
   await page.keyboard.type('so $x^2$ grows');

@@ -107,10 +107,7 @@ export function InlineCombobox({
   const choose = (item: ComboboxItem) => {
     if (item.disabled) return;
     close();
-    if (item.focusEditor !== false) {
-      focusAtOnce(editor);
-      editor.tf.focus();
-    }
+    if (item.focusEditor !== false) returnToText(editor);
     item.onClick?.();
   };
   const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
@@ -181,6 +178,11 @@ export function InlineComboboxInput() {
   );
 }
 
+function returnToText(editor: PlateEditor): void {
+  focusAtOnce(editor);
+  editor.tf.focus();
+}
+
 /** The keys that end the menu and lead back into the text; false for any other. */
 function leaveByKey(
   editor: PlateEditor,
@@ -193,19 +195,19 @@ function leaveByKey(
   const isAtEnd = selectionStart === value.length;
   if (isHotkey('backspace', event) && isAtStart) {
     close();
-    editor.tf.focus();
+    returnToText(editor);
   } else if (isHotkey('escape', event)) {
     cancel();
-    editor.tf.focus();
+    returnToText(editor);
   } else if ((isHotkey('left', event) && isAtStart) || (isHotkey('right', event) && isAtEnd)) {
     cancel();
-    editor.tf.focus();
+    returnToText(editor);
     editor.tf.move({ distance: 1, reverse: event.key === 'ArrowLeft' });
   } else if (Hotkeys.isUndo(event) || Hotkeys.isRedo(event)) {
     close();
     if (Hotkeys.isUndo(event)) editor.tf.undo();
     else editor.tf.redo();
-    editor.tf.focus();
+    returnToText(editor);
   } else {
     return false;
   }
