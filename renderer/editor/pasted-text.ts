@@ -10,6 +10,7 @@ import {
 import { createEmptyRichTextValue, type RichTextElement } from '#shared/rich-text/value.ts';
 import { listedLanguage } from './code/code-languages.ts';
 import { isInCode } from './code/typed-code.ts';
+import { takeInEmbeddedPicture } from './media/media-plugin.ts';
 import { readPageInPieces } from './pasted-pages.ts';
 import { insertPieces, type PastedPiece } from './pasted-pieces.ts';
 
@@ -31,14 +32,20 @@ export const PastedTextPlugin = createPlatePlugin({
   transforms: {
     insertData(data) {
       const pieces = editor.selection && readPastedText(editor, data, getOptions().asText);
-      if (pieces) insertPieces(editor as PlateEditor, pieces);
-      else insertData(data);
+      if (!pieces) return insertData(data);
+      const prepared = pieces.map((read) => () => prepareBlocks(editor as PlateEditor, read()));
+      insertPieces(editor as PlateEditor, prepared);
     },
     insertFragment(fragment) {
-      insertFragment(fillBlock(editor, (fragment as RichTextElement[]).map(nameLanguage)) as never);
+      const blocks = prepareBlocks(editor as PlateEditor, fragment as RichTextValue);
+      insertFragment(fillBlock(editor, blocks) as never);
     },
   },
 }));
+
+function prepareBlocks(editor: PlateEditor, blocks: RichTextValue): RichTextValue {
+  return blocks.map((block) => takeInEmbeddedPicture(editor, nameLanguage(block)));
+}
 
 /** Nothing for what has formatting, or is no text. */
 function readPastedText(editor: SlateEditor, data: DataTransfer, asText: boolean): PastedPiece[] | undefined {

@@ -1,4 +1,4 @@
-import { nanoid, type Path, PathApi, type TElement } from 'platejs';
+import { nanoid, type Path, type TElement } from 'platejs';
 import { createPlatePlugin, type PlateEditor } from 'platejs/react';
 import { BaseMediaKit } from '#shared/rich-text/plugins.ts';
 import type { RichTextElement } from '#shared/rich-text/value.ts';
@@ -64,42 +64,55 @@ export const MediaPlugin = createPlatePlugin({
 
 export const MediaKit = [...BaseMediaKit, MediaPlugin];
 
-/** In place of the empty block at the caret, else behind it. */
+const HOLDS_TEXT = /^(?:p|h[1-6])$/;
+
+/** In place of the empty block at the caret, else right there. */
 function insertMediaAtCaret(editor: PlateEditor, files: File[]): void {
   const block = editor.api.block<TElement>({ highest: true });
-  const isFree = block?.[0].type === 'p' && !editor.api.isVoid(block[0]) && editor.api.isEmpty(block[0]);
-  insertMedia(
-    editor,
-    files,
-    block ? (isFree ? block[1] : PathApi.next(block[1])) : [editor.children.length],
-    {
-      replaces: isFree,
-    },
-  );
+  const isFree = block && HOLDS_TEXT.test(block[0].type) && editor.api.isEmpty(block[0]);
+  insertMedia(editor, files, isFree ? { at: block[1], replaces: true } : {});
+}
+
+interface MediaPlace {
+  /** Without it the caret's. */
+  at?: Path;
+  /** The block there makes way. */
+  replaces?: boolean;
 }
 
 /** Puts in a placeholder for each file, which then takes it in; or tells why the files can't be had together. */
-export function insertMedia(
-  editor: PlateEditor,
-  files: readonly File[],
-  at: Path,
-  { replaces = false } = {},
-): void {
+export function insertMedia(editor: PlateEditor, files: readonly File[], { at, replaces }: MediaPlace): void {
   const error = findUploadError(files);
   if (error) {
     editor.setOption(MediaPlugin, 'error', error);
     return;
   }
-  const placeholders = files.map((file) => ({ ...createPlaceholder(mediaTypeOf(file)), id: nanoid() }));
-  const waiting = new Map(editor.getOption(MediaPlugin, 'uploadingFiles'));
-  for (const [index, file] of files.entries()) waiting.set(placeholders[index]?.id ?? '', file);
-  editor.setOption(MediaPlugin, 'uploadingFiles', waiting);
+  const placeholders = files.map((file) => placeholderFor(editor, file));
   editor.tf.withNewBatch(() => {
     editor.tf.withoutNormalizing(() => {
-      if (replaces) editor.tf.removeNodes({ at });
-      editor.tf.insertNodes(placeholders, { at, select: true });
+      if (at && replaces) editor.tf.removeNodes({ at });
+      editor.tf.insertNodes(placeholders, { ...(at && { at }), select: true });
     });
   });
+}
+
+function placeholderFor(editor: PlateEditor, file: File): TElement {
+  const id = nanoid();
+  const waiting = new Map(editor.getOption(MediaPlugin, 'uploadingFiles')).set(id, file);
+  editor.setOption(MediaPlugin, 'uploadingFiles', waiting);
+  return { ...createPlaceholder(mediaTypeOf(file)), id };
+}
+
+const EMBEDDED_PICTURE = /^data:(image\/[\w.+-]+);base64,(.+)$/s;
+
+/** A page may carry its pictures as text, which every save of the note would then move about. */
+export function takeInEmbeddedPicture(editor: PlateEditor, block: RichTextElement): RichTextElement {
+  const [, type, content] = (block.type === 'img' && EMBEDDED_PICTURE.exec(block.url ?? '')) || [];
+  if (!type || !content) return block;
+  const bytes = Uint8Array.from(atob(content), (letter) => letter.charCodeAt(0));
+  const { url: _url, type: _type, id: _id, ...kept } = block;
+  const file = new File([bytes], `image.${type.slice('image/'.length).replace(/\+.*/, '')}`, { type });
+  return { ...kept, ...placeholderFor(editor, file) } as RichTextElement;
 }
 
 export function createPlaceholder(mediaType: MediaType) {

@@ -29,7 +29,10 @@ const kinds = (editor: PlateEditor) => editor.children.map(({ type }) => type);
 
 test('undo takes back the picture and brings it again, never its placeholder', async () => {
   const editor = open();
-  insertMedia(editor, [file('a.png', 'image/png'), file('b.png', 'image/png')], [0], { replaces: true });
+  insertMedia(editor, [file('a.png', 'image/png'), file('b.png', 'image/png')], {
+    at: [0],
+    replaces: true,
+  });
   expect(kinds(editor)).toEqual(['placeholder', 'placeholder']);
   await new Promise((resolve) => setTimeout(resolve));
   for (const placeholder of [...editor.children])
@@ -53,7 +56,16 @@ test.each([
   ],
 ])('files that are too many or too large are refused together', (files, error) => {
   const editor = open();
-  insertMedia(editor, files, [0]);
+  insertMedia(editor, files, {});
   expect(editor.getOption(MediaPlugin, 'error')).toMatchObject(error);
   expect(kinds(editor)).toEqual(['p']);
+});
+
+test('a picture that a page carries as text becomes a file', () => {
+  const editor = open();
+  const picture = { type: 'img', url: `data:image/png;base64,${btoa('abc')}`, children: [{ text: '' }] };
+  editor.tf.insertFragment([picture, { ...picture, url: 'https://a.b/c.png' }] as never);
+  expect(kinds(editor)).toEqual(['placeholder', 'img']);
+  const [file] = editor.getOption(MediaPlugin, 'uploadingFiles').values();
+  expect([file?.name, file?.type, file?.size]).toEqual(['image.png', 'image/png', 3]);
 });

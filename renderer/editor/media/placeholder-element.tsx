@@ -54,7 +54,7 @@ export function PlaceholderElement({ element, attributes, children }: ElementVie
   const pick = ([first, ...others]: File[]) => {
     if (first) start(first);
     const path = editor.api.findPath(element as never);
-    if (path && others.length > 0) insertMedia(editor, others, PathApi.next(path));
+    if (path && others.length > 0) insertMedia(editor, others, { at: PathApi.next(path) });
   };
   const { accept, labelKey, icon: Icon } = KINDS.get(element.mediaType as MediaType) ?? FILE_KIND;
   const isImage = element.mediaType === 'img';
