@@ -7,7 +7,11 @@ import {
   splitLines,
   textWithLinks,
 } from '#shared/rich-text/pasted-text.ts';
-import { createEmptyRichTextValue, type RichTextElement } from '#shared/rich-text/value.ts';
+import {
+  createEmptyRichTextValue,
+  type RichTextElement,
+  type RichTextValue,
+} from '#shared/rich-text/value.ts';
 import { listedLanguage } from './code/code-languages.ts';
 import { isInCode } from './code/typed-code.ts';
 import { takeInEmbeddedPicture } from './media/media-plugin.ts';
