@@ -153,6 +153,12 @@ export function setSttSessionSentinel(
   write('sttSessionInFlight', { ...snapshot, appVersion });
 }
 
+/** The next start then knows that nothing has crashed. */
+export function markSttSessionAppQuit(): void {
+  const left = read('sttSessionInFlight');
+  if (left) write('sttSessionInFlight', { ...left, appQuit: true });
+}
+
 export function clearSttSessionSentinel(): void {
   write('sttSessionInFlight', null);
 }

@@ -6,7 +6,8 @@ import {
   type SpeechSession,
 } from '#platform/speech/speech.ts';
 import { DiarizationEngine, StandardEngine } from './engines.ts';
-import { type PipelineLoadConfig, PipelineService } from './pipeline-service.ts';
+import type { PipelineLoadConfig, PipelineService } from './pipeline-service.ts';
+import { createTestPipelineService } from './test-pipeline.ts';
 
 /** A recogniser that repeats the lengths of what it is pushed; the rules of who may use it are what counts here. */
 class EchoPipeline implements SpeechPipeline {
@@ -67,25 +68,11 @@ let service: PipelineService;
 beforeEach(() => {
   loaded = [];
   loading = Promise.resolve();
-  service = new PipelineService({
-    resolveServerType: () => 'metal',
-    resolveRequestedTranscription: () => ({ useTranscriptionApi: false, cloudProvider: 'orvo' }),
-    resolveTranscriptionApi: () => Promise.reject(new Error('CLOUD_TRANSCRIPTION_AUTH_FAILED')),
-    buildConfig: async () => ({
-      segModelPath: '',
-      vadModelPath: '',
-      noPrints: true,
-      agcEnabled: true,
-      silenceDisposalEnabled: true,
-    }),
-    async load() {
-      await loading;
-      const pipeline = new EchoPipeline();
-      loaded.push(pipeline);
-      return { pipeline, backend: 'vulkan' };
-    },
-    openSession: (pipeline) => pipeline.createSession(),
-    reportExclamationOnlyOutput: () => false,
+  service = createTestPipelineService(async () => {
+    await loading;
+    const pipeline = new EchoPipeline();
+    loaded.push(pipeline);
+    return pipeline;
   });
 });
 

@@ -7,6 +7,9 @@ import { describePipelineEngine, languageOf, type RecorderState } from './record
 import { type RecordingSession, RecordingStartCancelledError } from './recording-session.ts';
 import type { SoundFeed } from './sound-feed.ts';
 
+/** A gigabyte from a slow disk, then a trial whether the processor can follow it. */
+const MODEL_LOAD_PATIENCE_MS = 60_000;
+
 /** Loads the recogniser and gives it all that was said meanwhile. */
 export async function initializeEngine(
   recorder: RecorderState,
@@ -52,12 +55,16 @@ function gpuChoice(): GpuChoice {
 export async function waitForEngineInitialization(session: RecordingSession): Promise<void> {
   const initialization = session.engineInitialization;
   if (!initialization) return;
+  let loadingMs = 0;
   while ((await settleWithTimeout(initialization, RECOVERY_STEP_TIMEOUT_MS)) === 'timed-out') {
-    if (getPipelineService().getPipelineState() === 'loading') {
-      session.blockers.push({ operation: initialization, restartPolicy: 'on_timeout' });
-      throw new Error(`Engine initialization timed out after ${RECOVERY_STEP_TIMEOUT_MS}ms`);
+    if (getPipelineService().getPipelineState() !== 'loading') {
+      // A cloud that is slow to answer gives up by itself.
+      console.log('[Orchestrator] Stop is waiting for an engine load still on the network');
+      continue;
     }
-    // A cloud that is slow to answer gives up by itself.
-    console.log('[Orchestrator] Stop is waiting for an engine load still on the network');
+    loadingMs += RECOVERY_STEP_TIMEOUT_MS;
+    if (loadingMs < MODEL_LOAD_PATIENCE_MS) continue;
+    session.blockers.push({ operation: initialization, restartPolicy: 'on_timeout' });
+    throw new Error(`Engine initialization timed out after ${loadingMs}ms`);
   }
 }

@@ -62,6 +62,15 @@ test('what was said while the recogniser loads is written down too, and the stop
   expect(called('processFinalizedRecording')).toEqual([['note', [voice], 'prints']]);
   expect(called('onRecordingEnded')).toEqual([['note', { isComplete: true, addedText: true }]]);
   expect(called('releaseStore')).toHaveLength(1);
+  const [{ metadata = '' } = {}] = await run.library.store.getAll<{ metadata: string }>(
+    "SELECT metadata FROM note_components WHERE component_type = 'transcript'",
+  );
+  const recordingSessionId = expect.stringMatching(/^diarization-\d+$/);
+  expect(JSON.parse(metadata)).toMatchObject({
+    recordingSessionId,
+    transcriptCompletedAt: expect.anything(),
+  });
+  expect(Object.values(JSON.parse(metadata).transcriptionEngines)).toEqual(['whisper/scripted']);
   expect(await listTranscriptGaps()).toEqual([]);
 
   // The same note again: behind the sound and the speakers that it has.

@@ -6,7 +6,7 @@ import type {
   RecordingSessionResult,
   RecordingStatus,
 } from '#shared/recording/recording-status.ts';
-import type { SttSessionSentinel } from '../pipeline-safety.ts';
+import { markSttSessionAppQuit, type SttSessionSentinel } from '../pipeline-safety.ts';
 import { RECOVERY_STEP_TIMEOUT_MS } from './bounded-steps.ts';
 import { recordGapOfKilledRecording } from './killed-recording.ts';
 import { type RecorderEvents, RecorderState } from './recorder-state.ts';
@@ -117,6 +117,7 @@ export class RecordingOrchestrator {
       const ending = this.forceStop({ preserveAudio: true });
       if ((await settleWithTimeout(ending, RECOVERY_STEP_TIMEOUT_MS)) === 'timed-out') {
         console.warn('[Transcription IPC] Recording finalize timed out on quit');
+        markSttSessionAppQuit();
       }
     }
     await this.#state.needs.settleLiveTranscripts(RECOVERY_STEP_TIMEOUT_MS);

@@ -7,7 +7,11 @@ import { acquireNoteWork } from '#main/database/note-work.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { calculateInitialOffset } from '#main/notes/transcripts/transcript-offset.ts';
-import { getExistingEntries, queryNoteDiarizationMode } from '#main/notes/transcripts/transcript-store.ts';
+import {
+  getExistingEntries,
+  queryNoteDiarizationMode,
+  recordTranscriptionEngine,
+} from '#main/notes/transcripts/transcript-store.ts';
 import { trackEvent } from '#main/telemetry/analytics.ts';
 import type { VadContext } from '#platform/speech/speech.ts';
 import type { RecordingMode, RecordingSessionResult } from '#shared/recording/recording-status.ts';
@@ -133,6 +137,8 @@ class SessionStart {
     if (error instanceof RecordingStartCancelledError || session.isCancelled) {
       console.log('[Orchestrator] Start cancelled');
       if (isCurrent && this.#recorder.phase !== 'stopping') await this.#cleanup.forceCleanup();
+      // What began after the clean-up had come by.
+      session.cleanUpListeners();
       return this.#recorder.refuse(START_CANCELLED);
     }
     console.error('[Orchestrator] Start failed:', error);
@@ -214,6 +220,7 @@ class SessionStart {
     const { needs } = this.#recorder;
     const feeds = new TranscriptFeeds(needs, noteId, id);
     const section = mode === 'diarization' ? 'diarization-live' : 'pipeline-live';
+    let isEngineNoted = false;
     return new LiveTranscript({
       noteId,
       mode,
@@ -224,6 +231,12 @@ class SessionStart {
       translate: needs.createSessionTranslator(),
       isOver: () => session.isOver,
       onSaved(segments) {
+        if (!isEngineNoted && session.engineLabel) {
+          isEngineNoted = true;
+          recordTranscriptionEngine(noteId, id, session.engineLabel).catch((error) => {
+            console.error('[Orchestrator] The transcript does not tell its engine:', error);
+          });
+        }
         feeds.pass(segments);
         safeBroadcast('transcription:segmentSaved', { noteId, sectionId: `${section}-${Date.now()}` });
       },
@@ -347,7 +360,8 @@ class SessionStart {
       await initializeEngine(this.#recorder, session, feed);
     } catch (error) {
       feed.forget();
-      if (error instanceof RecordingStartCancelledError || session.isCancelled) return;
+      // While a recording ends, what is missing is found and kept for later anyway.
+      if (session.isCancelled || this.#recorder.phase === 'stopping') return;
       console.error('[Orchestrator] Model initialization failed:', error);
       this.#recorder.pauseTranscription(session, 'model_initialization', error);
     }

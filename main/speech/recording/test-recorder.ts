@@ -13,8 +13,9 @@ import type {
   SpeechSession,
 } from '#platform/speech/speech.ts';
 import { SAMPLE_RATE } from '#shared/audio-chunk.ts';
-import { PipelineService, setPipelineService } from '../pipeline-service.ts';
+import { setPipelineService } from '../pipeline-service.ts';
 import { defaultTranscriptionSettings, PIPELINE_SAFETY } from '../settings.ts';
+import { createTestPipelineService } from '../test-pipeline.ts';
 import type { RecordingNeeds } from './recording-needs.ts';
 import { RecordingOrchestrator } from './recording-orchestrator.ts';
 
@@ -168,25 +169,10 @@ export async function createTestRecorder(): Promise<TestRecorder> {
       library.remove();
     },
   };
-  setPipelineService(
-    new PipelineService({
-      resolveServerType: () => 'metal',
-      resolveRequestedTranscription: () => ({ useTranscriptionApi: false, cloudProvider: 'orvo' }),
-      resolveTranscriptionApi: () => Promise.reject(new Error('CLOUD_TRANSCRIPTION_AUTH_FAILED')),
-      buildConfig: async () => ({
-        segModelPath: '',
-        vadModelPath: '',
-        noPrints: true,
-        agcEnabled: true,
-        silenceDisposalEnabled: true,
-      }),
-      async load() {
-        await test.loading;
-        return { pipeline: recogniser, backend: 'vulkan' };
-      },
-      openSession: (pipeline) => pipeline.createSession(),
-      reportExclamationOnlyOutput: () => false,
-    }),
-  );
+  const pipeline = createTestPipelineService(async () => {
+    await test.loading;
+    return recogniser;
+  });
+  setPipelineService(pipeline);
   return test;
 }

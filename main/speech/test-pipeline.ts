@@ -1,0 +1,21 @@
+import type { SpeechPipeline } from '#platform/speech/speech.ts';
+import { PipelineService } from './pipeline-service.ts';
+
+/** For tests: a service on a recogniser of the test's own, without models, settings or a cloud that answers. */
+export function createTestPipelineService(load: () => Promise<SpeechPipeline>): PipelineService {
+  return new PipelineService({
+    resolveServerType: () => 'metal',
+    resolveRequestedTranscription: () => ({ useTranscriptionApi: false, cloudProvider: 'orvo' }),
+    resolveTranscriptionApi: () => Promise.reject(new Error('CLOUD_TRANSCRIPTION_AUTH_FAILED')),
+    buildConfig: async () => ({
+      segModelPath: '',
+      vadModelPath: '',
+      noPrints: true,
+      agcEnabled: true,
+      silenceDisposalEnabled: true,
+    }),
+    load: async () => ({ pipeline: await load(), backend: 'vulkan' }),
+    openSession: (pipeline) => pipeline.createSession(),
+    reportExclamationOnlyOutput: () => false,
+  });
+}
