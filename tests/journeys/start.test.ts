@@ -152,18 +152,26 @@ test('when its browser is killed the window comes back, until that happens again
   program = await startProgram(session);
 });
 
+const hang = () => void program.page.evaluate('setTimeout(() => { for (;;); })').catch(() => {});
+
 test('a page that hangs can be stopped, and what was typed last is saved', async () => {
   await typeLast('before it hung');
-  void program.page.evaluate('setTimeout(() => { for (;;); })').catch(() => {});
+  hang();
   await soon(() => focusedWindow("Orvo isn't responding"));
   await hands.type('Tab', 'Space');
   await soon(() => expect(timesLoaded()).toBe(2));
   expect(await savedLast()).toBe('before it hung');
+
+  await typeLast('before quitting');
+  hang();
+  expect(await program.quit()).toBe(0);
+  program = await startProgram(session);
+  expect(await savedLast()).toBe('before quitting');
 });
 
 // The last one: Playwright gives a crashed page up.
 test('a page that crashes comes back, also when it does so twice', async () => {
-  for (const times of [3, 4]) {
+  for (const times of [2, 3]) {
     const page = browsersBelow(program.userData).find((pid) =>
       readFileSync(`/proc/${pid}/cmdline`, 'utf8').includes('--type=renderer'),
     );
