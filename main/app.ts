@@ -82,6 +82,7 @@ import {
   RecordingOrchestrator,
   setRecordingOrchestrator,
 } from './speech/recording/recording-orchestrator.ts';
+import { setupSpeakerProfileHandlers } from './speech/speakers/operations.ts';
 import { startSpeech } from './speech/start-speech.ts';
 import { relayLocalStoreWrites } from './sync/store-changes.ts';
 import { captureError, recordStartupIncident } from './telemetry/error-reports.ts';
@@ -223,6 +224,7 @@ function registerOperations(app: Running): void {
   setupKeywordHandlers(app);
   setupNotificationHandlers();
   setupLiveRecordingHandlers(getRecordingOrchestrator());
+  setupSpeakerProfileHandlers();
   setupStorageHandlers();
   setupSupportLogHandlers(app);
   setupNoteOperations({

@@ -24,6 +24,7 @@ import { type NotificationsEvents, notificationsOperations } from './notificatio
 import { type AccountData, type CallsOf, isAccountData, type Operation } from './operation.ts';
 import { recordingOperations } from './recording.ts';
 import { type ScreenRecordingEvents, screenRecordingOperations } from './screen-recording.ts';
+import { speakerProfilesOperations } from './speaker-profiles.ts';
 import { type ModelsEvents, modelsOperations } from './speech.ts';
 import { type StorageEvents, storageOperations } from './storage.ts';
 import { supportOperations } from './support.ts';
@@ -59,6 +60,7 @@ const declared = {
   screenRecording: screenRecordingOperations,
   sidebar: sidebarOperations,
   slideMemos: slideMemosOperations,
+  speakerProfiles: speakerProfilesOperations,
   storage: storageOperations,
   support: supportOperations,
   transcription: transcriptionOperations,

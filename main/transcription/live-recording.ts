@@ -16,7 +16,6 @@ export function createRecordingNeeds(desktop: Desktop): RecordingNeeds {
     fillTranscriptGapAtStop: () => {},
     onRecordingEnded: () => {},
     cancelAutoSummary: () => {},
-    processFinalizedRecording: nothing,
     isMeetingNotesAutoFillEnabled: () => false,
     onTranscriptSegmentSaved: nothing,
     stopMeetingNotesAutoFill: nothing,

@@ -1,4 +1,3 @@
-import type { SessionSpeakerProfile } from '#platform/speech/speech.ts';
 import type { TranscriptSegment } from '#shared/transcript/entry.ts';
 
 /** The latest lines of a transcript, with those just before them. */
@@ -25,12 +24,6 @@ export interface RecordingNeeds {
   onRecordingEnded(noteId: string, recording: { isComplete: boolean; addedText: boolean }): void;
   /** Writes down later what this recording could not. */
   fillTranscriptGapAtStop(gapId: string): void;
-  /** Learns the voices of a recording, and knows those it has heard before. */
-  processFinalizedRecording(
-    noteId: string,
-    voices: readonly SessionSpeakerProfile[],
-    embeddingModel: string,
-  ): Promise<void>;
   /** The AI notetaker. */
   isMeetingNotesAutoFillEnabled(noteId: string): boolean;
   onTranscriptSegmentSaved(noteId: string, window: TranscriptWindow): Promise<void>;

@@ -5,6 +5,7 @@ import { acquireNoteWork } from '#main/database/note-work.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { listTranscriptGaps } from '#main/notes/transcripts/transcript-gaps.ts';
 import { getExistingEntries, replaceEntries } from '#main/notes/transcripts/transcript-store.ts';
+import { findVoiceprintRow } from '../speakers/speaker-store.ts';
 import { createTestRecorder, type TestRecorder } from './test-recorder.ts';
 
 vi.mock('#bridge/server/events.ts', async (original) => ({
@@ -59,7 +60,7 @@ test('what was said while the recogniser loads is written down too, and the stop
   // All but what fills no whole chunk at the end.
   expect(run.recogniser.heardSamples / 16_000).toBeCloseTo(3.1, 1);
   expect(await texts()).toEqual(['Hello.', 'Bye.']);
-  expect(called('processFinalizedRecording')).toEqual([['note', [voice], 'prints']]);
+  expect(await findVoiceprintRow('note', 'SPEAKER_01')).not.toBeNull();
   expect(called('onRecordingEnded')).toEqual([['note', { isComplete: true, addedText: true }]]);
   expect(called('releaseStore')).toHaveLength(1);
   const [{ metadata = '' } = {}] = await run.library.store.getAll<{ metadata: string }>(

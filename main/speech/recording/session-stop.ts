@@ -7,6 +7,7 @@ import { parseTranscriptComponentMetadata } from '#shared/transcript/speaker-set
 import type { EngineResult, PipelineEngine } from '../engines.ts';
 import { getPipelineService } from '../pipeline-service.ts';
 import { isExclamationOnly } from '../segments.ts';
+import { processFinalizedRecording } from '../speakers/speaker-recognition.ts';
 import { waitForOptionalStopStep, waitForStopStep } from './bounded-steps.ts';
 import { waitForEngineInitialization } from './engine-initialization.ts';
 import type { RecorderState, UntranscribedGap } from './recorder-state.ts';
@@ -150,7 +151,7 @@ export class SessionStop {
     const { noteId } = this.#session;
     await waitForOptionalStopStep(
       'Speaker recognition',
-      this.#recorder.needs.processFinalizedRecording(noteId, speakerProfiles, speakerEmbeddingModel),
+      processFinalizedRecording(noteId, speakerProfiles, speakerEmbeddingModel),
     );
   }
 

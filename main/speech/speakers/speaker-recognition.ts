@@ -1,0 +1,164 @@
+import type { SpeakerProfile, SpeakerRecognitionState } from '#bridge/contract/speaker-profiles.ts';
+import {
+  getSpeakerNames,
+  renameSpeakersShownAs,
+  setSpeakerColorHue,
+  setSpeakerDisplayName,
+} from '#main/notes/transcripts/transcript-store.ts';
+import { trackEvent } from '#main/telemetry/analytics.ts';
+import type { SessionSpeakerProfile } from '#platform/speech/speech.ts';
+import { cutText } from '#shared/texts/cut-text.ts';
+import { MAX_SPEAKER_NAME_LENGTH } from '#shared/transcript/speaker-settings.ts';
+import { canonicalSpeakerId, hueFromId, resolveSpeakerName } from '#shared/transcript/speakers.ts';
+import {
+  ensureMeProfile,
+  findVoiceprintRow,
+  getGalleries,
+  getLinkedNoteIds,
+  getProfile,
+  getRecognitionRows,
+  linkVoiceprint,
+  replaceVoiceprintsForNote,
+  setProfileName,
+  setSuggestion,
+  unlinkVoiceprint,
+} from './speaker-store.ts';
+import { type MatchDecision, matchRecording } from './voice-matching.ts';
+
+/**
+ * Remembers how a note's speakers sound, and says who they may be. `wholeNote`: the note was written down anew, so
+ * whatever was known of its speakers is about lines that are gone.
+ */
+export async function processFinalizedRecording(
+  noteId: string,
+  voices: readonly SessionSpeakerProfile[] | undefined,
+  embeddingModel: string | undefined,
+  options: { wholeNote?: boolean } = {},
+): Promise<void> {
+  if (!voices?.length || !embeddingModel) return;
+  const voiceprints = voices.map(({ speaker, embedding, duration, cohesion }) => ({
+    speakerId: speaker,
+    embedding: Float32Array.from(embedding),
+    duration,
+    cohesion,
+  }));
+  await replaceVoiceprintsForNote(noteId, voiceprints, embeddingModel, options);
+  const galleries = await getGalleries(embeddingModel);
+  const hasProfiles = galleries.some(({ exemplars }) => exemplars.length > 0);
+  const outcome = await applyMatches(noteId, hasProfiles ? matchRecording(voiceprints, galleries) : []);
+  trackEvent('speaker_recognition_ran', {
+    note_id: noteId,
+    speakers: voiceprints.length,
+    suggestions: outcome.suggestions,
+    me_auto_assigned: outcome.isMeAssigned,
+    has_profiles: hasProfiles,
+  });
+}
+
+/** Only the user's own name is put there without asking, and never over another. */
+async function applyMatches(noteId: string, decisions: readonly MatchDecision[]) {
+  const outcome = { suggestions: 0, isMeAssigned: false };
+  if (decisions.length === 0) return outcome;
+  const me = await ensureMeProfile();
+  const names = (await getSpeakerNames(noteId)) ?? {};
+  for (const { speakerId, profileId, kind } of decisions) {
+    const isFree = resolveSpeakerName(speakerId, names) === undefined;
+    if (kind === 'auto' && profileId === me.id && me.name.trim() && isFree) {
+      await linkVoiceprint(noteId, speakerId, profileId, 'auto');
+      await showAs(noteId, speakerId, me);
+      outcome.isMeAssigned = true;
+    } else {
+      await setSuggestion(noteId, speakerId, profileId);
+      outcome.suggestions++;
+    }
+  }
+  return outcome;
+}
+
+async function showAs(
+  noteId: string,
+  speakerId: string,
+  { id, name }: Pick<SpeakerProfile, 'id' | 'name'>,
+): Promise<void> {
+  if (name.trim()) await setSpeakerDisplayName(noteId, speakerId, name);
+  await setSpeakerColorHue(noteId, speakerId, hueFromId(id));
+}
+
+export async function getRecognitionState(noteId: string): Promise<SpeakerRecognitionState> {
+  const state: SpeakerRecognitionState = { suggestions: [], autoAssigned: [], assigned: [] };
+  for (const row of await getRecognitionRows(noteId)) {
+    const speakerId = canonicalSpeakerId(row.speaker_id);
+    const { profile_id, source, suggested_profile_id, suggestion_dismissed, suggested_name } = row;
+    if (profile_id !== null) {
+      state.assigned.push({ speakerId, profileId: profile_id });
+      if (source === 'auto') state.autoAssigned.push(speakerId);
+    } else if (suggested_profile_id !== null && !suggestion_dismissed && suggested_name?.trim()) {
+      state.suggestions.push({ speakerId, profileId: suggested_profile_id, profileName: suggested_name });
+    }
+  }
+  return state;
+}
+
+export async function assignProfileToSpeaker(
+  noteId: string,
+  speakerId: string,
+  profileId: string,
+): Promise<void> {
+  const profile = await getProfile(profileId);
+  if (!profile) throw new Error(`Unknown speaker profile: ${profileId}`);
+  const row = await findVoiceprintRow(noteId, speakerId);
+  await linkVoiceprint(noteId, row?.speaker_id ?? speakerId, profileId, 'confirmed');
+  trackEvent('speaker_profile_assigned', {
+    note_id: noteId,
+    source: row?.suggested_profile_id === profileId ? 'suggestion' : 'pick',
+    has_voiceprint: row !== null,
+    is_me: profile.isMe,
+  });
+  await showAs(noteId, speakerId, profile);
+}
+
+/** The voice was another's, so what the profile gave the speaker in the note goes with the link. */
+export async function unassignSpeaker(noteId: string, speakerId: string): Promise<void> {
+  const profileId = (await findVoiceprintRow(noteId, speakerId))?.profile_id;
+  if (!profileId) return;
+  const profile = await getProfile(profileId);
+  await unlinkVoiceprint(noteId, speakerId);
+  const shown = resolveSpeakerName(speakerId, (await getSpeakerNames(noteId)) ?? {});
+  if (shown !== undefined && shown !== profile?.name) return;
+  await setSpeakerDisplayName(noteId, speakerId, '');
+  await setSpeakerColorHue(noteId, speakerId, null);
+}
+
+/** A name of its own says that the speaker is not who the voice was taken for. */
+export async function renameSpeakerForNote(
+  noteId: string,
+  speakerId: string,
+  name: string | null | undefined,
+): Promise<void> {
+  const profileId = (await findVoiceprintRow(noteId, speakerId))?.profile_id;
+  const profile = profileId ? await getProfile(profileId) : null;
+  if (profile && profile.name !== name?.trim()) await unassignSpeaker(noteId, speakerId);
+  await setSpeakerDisplayName(noteId, speakerId, name ?? '');
+}
+
+/** As transcripts keep names, so that a speaker is found by the name of the profile. */
+export function toProfileName(name: string): string {
+  return cutText(name.trim(), MAX_SPEAKER_NAME_LENGTH, '');
+}
+
+/** Answers the notes whose transcripts show it. */
+export async function renameProfile(profileId: string, name: string): Promise<string[]> {
+  const newName = toProfileName(name);
+  if (!newName) throw new Error('Profile name must not be empty');
+  const previousName = (await getProfile(profileId))?.name.trim();
+  await setProfileName(profileId, newName);
+  const linked = await getLinkedNoteIds(profileId);
+  for (const noteId of linked) {
+    for (const { speaker_id, profile_id } of await getRecognitionRows(noteId)) {
+      if (profile_id === profileId) await showAs(noteId, speaker_id, { id: profileId, name: newName });
+    }
+  }
+  if (!previousName || previousName === newName) return linked;
+  const shown = await renameSpeakersShownAs(previousName, hueFromId(profileId), newName);
+  return [...new Set([...linked, ...shown])];
+}
