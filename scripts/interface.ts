@@ -1,21 +1,9 @@
 import { spawn } from 'node:child_process';
-import { createHash } from 'node:crypto';
 import { once } from 'node:events';
-import {
-  existsSync,
-  mkdirSync,
-  readdirSync,
-  readFileSync,
-  renameSync,
-  rmSync,
-  statSync,
-  writeFileSync,
-} from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Plugin } from 'vite';
-
-const root = path.resolve(import.meta.dirname, '..');
-const builds = path.join(root, 'dist', 'interface');
+import { buildFolder, buildInto, root } from './builds.ts';
 
 /** Whatever the built interface is made of. */
 const sources = [
@@ -31,64 +19,24 @@ const sources = [
 /** The core's alone: no window loads them. */
 const notInterface = ['resources/models'];
 
-/** Older builds stay a while, for windows that still show them. */
-const KEPT_BUILDS = 10;
-
-function hashOfSources(): string {
-  const hash = createHash('sha256');
-  const add = (relative: string) => {
-    if (notInterface.includes(relative)) return;
-    const file = path.join(root, relative);
-    const stat = statSync(file, { throwIfNoEntry: false });
-    if (!stat) return;
-    if (stat.isDirectory()) {
-      for (const name of readdirSync(file).sort()) add(path.join(relative, name));
-      return;
-    }
-    if (/\.test\.tsx?$|\.md$/.test(relative)) return;
-    hash.update(`${relative}\0${stat.size}\0${stat.mtimeMs}\n`);
-  };
-  for (const source of sources) add(source);
-  return hash.digest('hex').slice(0, 16);
-}
-
-/**
- * Builds the interface when its sources changed since, and answers the folder to serve. Each state of the sources
- * has a folder of its own, so a build never changes files under a running Orvo.
- */
+/** Builds the interface when its sources changed since, and answers the folder to serve. */
 export async function buildInterface(): Promise<string> {
-  const name = hashOfSources();
-  const folder = path.join(builds, name);
+  const folder = buildFolder('interface', sources, notInterface);
   if (!existsSync(folder)) {
     console.log('Building the interface …');
-    const unfinished = path.join(builds, `.${name}-${process.pid}`);
-    // A process of its own gives back what Vite needs before Orvo starts.
-    const vite = spawn(process.execPath, [import.meta.filename, unfinished], { stdio: 'inherit' });
-    const [status] = await once(vite, 'exit');
-    if (status !== 0) {
-      rmSync(unfinished, { recursive: true, force: true });
-      throw new Error('The interface could not be built');
-    }
-    // Somebody else may have built the same sources meanwhile.
-    if (existsSync(folder)) rmSync(unfinished, { recursive: true, force: true });
-    else renameSync(unfinished, folder);
-    forgetOldBuilds(name);
+    await buildInto(folder, async (unfinished) => {
+      // A process of its own gives back what Vite needs before Orvo starts.
+      const vite = spawn(process.execPath, [import.meta.filename, unfinished], { stdio: 'inherit' });
+      const [status] = await once(vite, 'exit');
+      if (status !== 0) throw new Error('The interface could not be built');
+    });
   }
-  const pointer = path.join(builds, 'current');
+  const pointer = path.join(path.dirname(folder), 'current');
+  const name = path.basename(folder);
   if (existsSync(pointer) && readFileSync(pointer, 'utf8') === name) return folder;
   writeFileSync(`${pointer}.${process.pid}`, name);
   renameSync(`${pointer}.${process.pid}`, pointer);
   return folder;
-}
-
-function forgetOldBuilds(current: string): void {
-  const old = readdirSync(builds, { withFileTypes: true })
-    .filter((entry) => entry.isDirectory() && !entry.name.startsWith('.') && entry.name !== current)
-    .map(({ name }) => ({ name, time: statSync(path.join(builds, name)).mtimeMs }))
-    .sort((a, b) => b.time - a.time);
-  for (const { name } of old.slice(KEPT_BUILDS)) {
-    rmSync(path.join(builds, name), { recursive: true, force: true });
-  }
 }
 
 /** What makes the first frame of a page come sooner. */
@@ -132,7 +80,7 @@ async function runVite(outDir: string): Promise<void> {
     import('@vitejs/plugin-react'),
     import('@tailwindcss/vite'),
   ]);
-  mkdirSync(builds, { recursive: true });
+  mkdirSync(outDir, { recursive: true });
   await build({
     configFile: false,
     root: path.join(root, 'renderer'),

@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises';
+import { joinCore } from '../core.ts';
 import { end, watchFirstWindow } from '../first-window.ts';
 import { makeLibrary } from '../library.ts';
 import { memoryOf, processorTimeOf, processTree } from '../process-tree.ts';
@@ -15,6 +16,8 @@ const IDLE_MS = 10_000;
  */
 export const measure: Benchmark = async ({ session, print }) => {
   const { timeToTree, timeToPage, startOrvo, startChromium, stop } = await watchFirstWindow(session);
+  // As a first start leaves it to the next ones.
+  await joinCore();
   for (const notes of SIZES) await makeLibrary(session, `${notes}`, notes);
 
   const pages: number[] = [];
