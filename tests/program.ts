@@ -39,6 +39,8 @@ export interface Program {
 }
 
 export interface ProgramOptions {
+  /** What runs, from the project's folder; the core itself when absent. */
+  entry?: string;
   args?: string[];
   env?: NodeJS.ProcessEnv;
 }
@@ -50,8 +52,11 @@ export interface Launch {
 }
 
 /** Starts Orvo in a desktop session of the test's own, without waiting for a window. */
-export function launchProgram(session: DesktopSession, { args = [], env = {} }: ProgramOptions = {}): Launch {
-  const node = ['--disable-warning=ExperimentalWarning', path.join(root, 'main', 'entry.js')];
+export function launchProgram(
+  session: DesktopSession,
+  { entry = 'main/entry.js', args = [], env = {} }: ProgramOptions = {},
+): Launch {
+  const node = ['--disable-warning=ExperimentalWarning', path.join(root, entry)];
   const child = spawn(process.execPath, [...node, DEBUGGING_ARGUMENT, ...args], {
     env: { ...session.env, ...env },
     stdio: ['ignore', 'pipe', 'pipe'],

@@ -1,10 +1,12 @@
 import { chmodSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { makePdf } from '#main/notes/slides/test-pdf.ts';
 import { connectX11, type X11 } from '#platform/desktop/linux/x11.ts';
 import { browsersBelow, type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
 import { focusedWindow, type Hands, startHands } from '#tests/hands.ts';
 import { launchProgram, type Program, startProgram } from '#tests/program.ts';
+import { findJoinedCore, joinCore } from '../../scripts/core.ts';
 
 let session: DesktopSession;
 let x: X11;
@@ -47,6 +49,29 @@ test('the window appears with its page drawn', async () => {
   const loadTime = Number(/did-finish-load after (\d+)ms/.exec(program.log())?.[1]);
   if (loadTime < 2500) expect(program.log()).toMatch(/shown after \d+ms \(signal\)/);
   await soon(async () => expect(await shownWindows()).toHaveLength(1));
+});
+
+test('npm start runs the core joined into a few files, where everything finds what it needs', async () => {
+  await joinCore();
+  const env = { ORVO_DEV_PROFILE: 'joined' };
+  const joined = await startProgram(session, { entry: 'scripts/start.ts', env });
+  try {
+    const read = await joined.page.evaluate(
+      async (pdf) => {
+        const { lectureNotes, noteComponents } = window.api.forAccount(null);
+        const note = await lectureNotes.create({ title: 'Joined', lecture_date: '2026-01-01' });
+        // Read in a helper process, whose file lies beside the module that starts it.
+        const file = { noteId: note.id, fileName: 'a.pdf', fileData: new Uint8Array(pdf) };
+        await noteComponents.saveSlidesFile(file);
+        return noteComponents.getSlidesText(note.id);
+      },
+      [...makePdf(['Found by the helper'])],
+    );
+    expect(read).toMatchObject({ success: true, text: expect.stringContaining('Found by the helper') });
+    expect(findJoinedCore()).not.toBeNull();
+  } finally {
+    await joined.quit();
+  }
 });
 
 test('links open in the user’s own programs, and only those of the web and of mail', async () => {
