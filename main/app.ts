@@ -12,9 +12,8 @@ import { setupAuthHandlers } from './accounts/session-operations.ts';
 import { startAccounts } from './accounts/start-accounts.ts';
 import { connectAudioSystem } from './audio/audio-system.ts';
 import { setupSystemAudioHandlers } from './audio/device-operations.ts';
-import { finishInterruptedRecordings } from './audio/interrupted-recordings.ts';
 import { setupRecordingHandlers } from './audio/recording-file-operations.ts';
-import { finishLeftFilms, startScreenRecording } from './audio/screen-recording-operations.ts';
+import { setupScreenRecordingHandlers } from './audio/screen-recording-operations.ts';
 import { StartRefusedError } from './database/damage.ts';
 import { startDatabase } from './database/database.ts';
 import { configureRecordingPlayback } from './database/recording-playback.ts';
@@ -148,7 +147,7 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
   connectAudioSystem(createAudioSystem());
   registerOperations(app);
   registerEditorMediaProtocol(windows.bridge);
-  const meetingVideos = startScreenRecording(desktop);
+  const meetingVideos = setupScreenRecordingHandlers(desktop);
   shutdown.add('transcription', () => meetingVideos.close());
   connectSystemTrash((path) => desktop.system.moveToTrash(path));
   const opening = openMainWindow(app);
@@ -158,6 +157,9 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
     .catch((error) => console.error('[Startup] The notes are read when the window asks for them:', error));
   await opening;
   await startServices(app);
+  meetingVideos
+    .finishLeftFilms()
+    .catch((error) => console.error('[Startup] Films from before could not be finished:', error));
   if (killed) await recorder.recover(killed, (accountId, work) => stores.run(accountId, work));
 }
 
@@ -291,9 +293,8 @@ const services: Record<string, (app: Running) => unknown> = {
     void startAnnouncements();
   },
   async interruptedRecordings() {
+    const { finishInterruptedRecordings } = await import('./audio/interrupted-recordings.ts');
     await finishInterruptedRecordings();
-    // They are joined to the sound of their recordings.
-    void finishLeftFilms();
   },
   async notesCare({ program, desktop, shutdown }) {
     const { careForNotes } = await import('./database/care.ts');

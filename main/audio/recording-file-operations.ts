@@ -16,7 +16,6 @@ import { createRecordingPlaybackUrl } from '#main/notes/media/recording-playback
 import type { DesktopWindow, Dialogs } from '#platform/desktop/desktop.ts';
 import type { NoteComponentRow } from '#shared/notes/note-component.ts';
 import { HOME_AUDIO_EXTENSIONS } from '#shared/recording/audio-import.ts';
-import { deleteRecordingAudioRange } from './audio-range-cut.ts';
 
 /** What windows may ask about the files of recordings; the recording itself is started and stopped elsewhere. */
 export function setupRecordingHandlers({ desktop, windowOf }: Pick<App, 'desktop' | 'windowOf'>): void {
@@ -26,9 +25,10 @@ export function setupRecordingHandlers({ desktop, windowOf }: Pick<App, 'desktop
   );
   registerAccountIpcHandler('recording:fileExists', (_caller, componentId) => fileExists(componentId));
   registerAccountIpcHandler('recording:getMetadata', (_caller, componentId) => getMetadata(componentId));
-  registerAccountIpcHandler('recording:deleteAudioRange', (_caller, noteId, startMs, endMs, line) =>
-    deleteRecordingAudioRange(noteId, startMs, endMs, line),
-  );
+  registerAccountIpcHandler('recording:deleteAudioRange', async (_caller, noteId, startMs, endMs, line) => {
+    const { deleteRecordingAudioRange } = await import('./audio-range-cut.ts');
+    return deleteRecordingAudioRange(noteId, startMs, endMs, line);
+  });
   console.log('[Recording IPC] Handlers registered');
 }
 
