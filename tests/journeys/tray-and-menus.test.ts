@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { connectX11, type X11 } from '#platform/desktop/linux/x11.ts';
-import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
+import { browsersBelow, type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
 import { type Hands, startHands } from '#tests/hands.ts';
 import { type Panel, startPanel } from '#tests/panel.ts';
 import { launchProgram, type Program, startProgram } from '#tests/program.ts';
@@ -198,4 +198,19 @@ test('Orvo starts again when it is asked to, and ends by its own keys', async ()
     await hands.type('Control+Q');
     expect(await shownWindows()).toEqual([]);
   });
+});
+
+test('a hidden window whose browser is killed is there again, still hidden, for whoever wants it', async () => {
+  program = await startProgram(session);
+  await change('trayEnabled', true);
+  await soon(() => expect(panel.items).toHaveLength(1));
+  const [orvo = 0] = await shownWindows();
+  await x.askWindowManager(orvo, '_NET_CLOSE_WINDOW', []);
+  await soon(async () => expect(await shownWindows()).toEqual([]));
+
+  process.kill(browsersBelow(program.userData)[0] as number, 'SIGKILL');
+  await soon(() => expect(program.log().match(/did-finish-load/g)).toHaveLength(2));
+  expect(await shownWindows()).toEqual([]);
+  expect(await launchProgram(session).ended).toBe(0);
+  await soon(async () => expect(await shownWindows()).toHaveLength(1));
 });

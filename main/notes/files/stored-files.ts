@@ -54,14 +54,19 @@ export async function storeNewFile<T>(
 /** For `work` that makes a file and writes the rows that name it. */
 export async function untilRecorded<T>(path: string, work: () => Promise<T>): Promise<T> {
   const mark = join(marksFolder(), randomUUID());
-  beingRecorded.add(mark);
+  beingRecorded.add(path);
   try {
     await mkdir(marksFolder(), { recursive: true });
     await writeFile(mark, path);
+  } catch (error) {
+    // Without the mark a crash may leave the file behind, which is no reason to refuse it.
+    console.warn('[Notes] A new file could not be marked:', error);
+  }
+  try {
     return await work();
   } finally {
     await rm(mark, { force: true });
-    beingRecorded.delete(mark);
+    beingRecorded.delete(path);
   }
 }
 
@@ -69,10 +74,10 @@ export async function untilRecorded<T>(path: string, work: () => Promise<T>): Pr
 export async function removeUnrecordedFiles(store: DataStore = getDataStore()): Promise<void> {
   const names = await readdir(marksFolder()).catch(() => []);
   for (const mark of names.map((name) => join(marksFolder(), name))) {
-    if (beingRecorded.has(mark)) continue;
-    const path = await readFile(mark, 'utf8');
+    const path = await readFile(mark, 'utf8').catch(() => '');
+    if (beingRecorded.has(path)) continue;
     const isRecorded = await readFirst(store, sql`SELECT 1 FROM file_metadata WHERE file_path = ${path}`);
-    // Without a path: the crash came before the file.
+    // Without a path: the crash came while the mark was written.
     if (path && !isRecorded) {
       console.log('[Notes] Removing a file that never became part of a note:', path);
       await rm(path, { force: true });

@@ -32,6 +32,8 @@ export class MainWindowKeeper implements MainWindow {
   #gate: FirstPaintGate | null = null;
   #hasDrawn = false;
   #isHidden = false;
+  /** The next main window takes the place of a hidden one. */
+  #staysHidden = false;
   #opensInBackground = false;
   #isTrayShown = () => false;
 
@@ -46,12 +48,15 @@ export class MainWindowKeeper implements MainWindow {
   }
 
   async showOrCreate(): Promise<DesktopWindow> {
+    this.#staysHidden = false;
     const existing = this.get();
-    if (existing) {
-      await existing.show();
-      await existing.focus();
-      return existing;
-    }
+    if (!existing) return this.#open();
+    await existing.show();
+    await existing.focus();
+    return existing;
+  }
+
+  async #open(): Promise<DesktopWindow> {
     // Two quick clicks in the tray must not open two windows.
     this.#opening ??= this.create().finally(() => {
       this.#opening = null;
@@ -109,6 +114,7 @@ export class MainWindowKeeper implements MainWindow {
       onShow: async (reason) => {
         const window = await created.promise;
         if (window.isDestroyed()) return;
+        if (this.#staysHidden) return;
         if (state.isMaximized) await window.maximise();
         if (this.#opensInBackground) await window.showWithoutFocus();
         else await window.show();
@@ -188,8 +194,10 @@ export class MainWindowKeeper implements MainWindow {
     if (isQuitting()) return;
     console.error('[MainWindow] The browser has ended');
     if (!this.#hasDrawn) await this.#endStart('the browser has ended');
-    // Whoever brings a hidden window up gets a new one.
-    else if (!this.#isHidden) await this.#rescue.bringBack(() => this.showOrCreate());
+    else {
+      this.#staysHidden = this.#isHidden;
+      await this.#rescue.bringBack(() => this.#open());
+    }
   }
 
   /** Closing hides the window where something is left to bring it back with, and else ends Orvo. */
