@@ -47,8 +47,10 @@ export interface NoteEditorProps {
 
 /** A long text shows its beginning at once: an editor takes longer to make than the text to read in. */
 export function NoteEditor(props: NoteEditorProps) {
-  const { value, collab, className = '', contentClassName } = props;
-  const [isShownAlone, setIsShownAlone] = useState(!collab && (value?.length ?? 0) > FIRST_BLOCKS);
+  const { value, collab, enableMarkdownStreaming, className = '', contentClassName = '' } = props;
+  // What is written into from elsewhere has to be there from the first moment.
+  const isOnlyRead = !collab && !enableMarkdownStreaming;
+  const [isShownAlone, setIsShownAlone] = useState(isOnlyRead && (value?.length ?? 0) > FIRST_BLOCKS);
   useEffect(() => {
     if (!isShownAlone) return;
     // The task after a frame: by then the text is on the screen.
