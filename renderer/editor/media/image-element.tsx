@@ -1,10 +1,8 @@
-import { ImageOff } from 'lucide-react';
 import { useEditorRef, useFocused, useSelected } from 'platejs/react';
 import { useState } from 'react';
 import type { ElementViewProps } from '../views/element-view.ts';
-import { captionText, mediaMargins } from '../views/media-blocks.tsx';
+import { mediaMargins, NoteImage } from '../views/media-blocks.tsx';
 import { Caption } from './caption.tsx';
-import { useEditorMediaUrl } from './media-access.ts';
 import { MediaPlugin } from './media-plugin.ts';
 import { MediaToolbar } from './media-toolbar.tsx';
 import { Resizable } from './resizable.tsx';
@@ -12,12 +10,9 @@ import { Resizable } from './resizable.tsx';
 /** A picture to work on: it can be made wider, named, moved by dragging it, and looked at in the whole window. */
 export function ImageElement({ element, attributes, children }: ElementViewProps) {
   const editor = useEditorRef();
-  const address = useEditorMediaUrl(element.url);
   const isSelected = useSelected();
   const isFocused = useFocused();
-  const [failedAddress, setFailedAddress] = useState<string>();
   const [isDragged, setIsDragged] = useState(false);
-  const caption = captionText(element);
   return (
     <div {...attributes}>
       <MediaToolbar element={element}>
@@ -27,24 +22,15 @@ export function ImageElement({ element, attributes, children }: ElementViewProps
           style={mediaMargins(element.align)}
         >
           <Resizable element={element}>
-            {address && address !== failedAddress ? (
-              <img
-                alt={caption}
-                className="block w-full rounded-sm data-selected:outline-2 data-selected:outline-ring data-selected:outline-offset-2"
-                data-selected={(isSelected && isFocused) || undefined}
-                draggable
-                onDoubleClick={() => editor.setOption(MediaPlugin, 'previewId', String(element.id))}
-                onDragEnd={() => setIsDragged(false)}
-                onDragStart={() => setIsDragged(true)}
-                onError={() => setFailedAddress(address)}
-                referrerPolicy="no-referrer"
-                src={address}
-              />
-            ) : (
-              <span className="flex justify-center rounded-sm bg-muted px-8 py-5 text-muted-foreground">
-                <ImageOff aria-label={caption || 'Image'} className="size-5" />
-              </span>
-            )}
+            <NoteImage
+              className="data-selected:outline-2 data-selected:outline-ring data-selected:outline-offset-2"
+              data-selected={(isSelected && isFocused) || undefined}
+              draggable
+              element={element}
+              onDoubleClick={() => editor.setOption(MediaPlugin, 'previewId', String(element.id))}
+              onDragEnd={() => setIsDragged(false)}
+              onDragStart={() => setIsDragged(true)}
+            />
           </Resizable>
           <Caption element={element} />
         </figure>

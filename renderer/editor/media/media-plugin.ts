@@ -54,8 +54,10 @@ export const MediaPlugin = createPlatePlugin({
       if (files.length === 0 || event.dataTransfer.types.includes('application/x-slate-fragment'))
         return false;
       event.preventDefault();
+      // Behind the block under the pointer: nobody aims between two letters.
       const place = editor.api.findEventRange(event);
-      if (place) editor.tf.select(place);
+      const block = place && editor.api.block({ at: place })?.[1];
+      if (block) editor.tf.select(block, { edge: 'end' });
       insertMediaAtCaret(editor, files);
       return true;
     },

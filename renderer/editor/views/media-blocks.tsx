@@ -1,5 +1,5 @@
 import { FileUp, ImageOff } from 'lucide-react';
-import { type CSSProperties, type ReactNode, useState } from 'react';
+import { type ComponentProps, type CSSProperties, type ReactNode, useState } from 'react';
 import type { RichTextElement, RichTextNode } from '#shared/rich-text/value.ts';
 import { useEditorMediaUrl } from '../media/media-access.ts';
 import { useMediaDownload } from '../media/use-media-download.ts';
@@ -43,27 +43,38 @@ export function MediaFigure({ element, children }: { element: RichTextElement; c
   );
 }
 
-export function ImageElementStatic({ element, attributes, children }: ElementViewProps) {
+interface NoteImageProps extends ComponentProps<'img'> {
+  element: RichTextElement;
+}
+
+/** The picture itself, or a sign in its place while it can't be had. */
+export function NoteImage({ element, className = '', ...props }: NoteImageProps) {
   const address = useEditorMediaUrl(element.url);
   const [failedAddress, setFailedAddress] = useState<string>();
   const caption = captionText(element);
+  if (!address || address === failedAddress)
+    return (
+      <span className="flex justify-center rounded-sm bg-muted px-8 py-5 text-muted-foreground">
+        <ImageOff aria-label={caption || 'Image'} className="size-5" />
+      </span>
+    );
+  return (
+    <img
+      {...props}
+      alt={caption}
+      className={`block w-full rounded-sm ${className}`}
+      onError={() => setFailedAddress(address)}
+      referrerPolicy="no-referrer"
+      src={address}
+    />
+  );
+}
+
+export function ImageElementStatic({ element, attributes, children }: ElementViewProps) {
   return (
     <div {...attributes}>
       <MediaFigure element={element}>
-        {address && address !== failedAddress ? (
-          <img
-            alt={caption}
-            className="block w-full rounded-sm"
-            loading="lazy"
-            onError={() => setFailedAddress(address)}
-            referrerPolicy="no-referrer"
-            src={address}
-          />
-        ) : (
-          <span className="flex justify-center rounded-sm bg-muted px-8 py-5 text-muted-foreground">
-            <ImageOff aria-label={caption || 'Image'} className="size-5" />
-          </span>
-        )}
+        <NoteImage element={element} loading="lazy" />
       </MediaFigure>
       {children}
     </div>
