@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process';
 import path from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { mediaAddress } from '#shared/media-address.ts';
 import type { TranscriptEntry } from '#shared/transcript/entry.ts';
 import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
 import { readLecture, wordErrorRate } from '#tests/lecture.ts';
@@ -74,6 +75,26 @@ test('what two people say stands in the note: the words, by whom, and when', asy
     const saidAt = spokeFrom + (turn.from - FROM) * 1000;
     expect(Math.abs((entries[index]?.relativeStart ?? 0) - saidAt)).toBeLessThan(700);
   }
+
+  const address = await program.page.evaluate(async (id) => {
+    const [recording] = await window.api.noteComponents.getByType(id, 'recording');
+    const answer = await window.api.recording.getFilePath(recording?.id ?? '');
+    return answer.success ? answer.fileUrl : answer.error;
+  }, noteId);
+  const [duration, place] = await program.page.evaluate(async (url) => {
+    const player = new Audio(url);
+    await new Promise((resolve, reject) => {
+      player.oncanplay = resolve;
+      player.onerror = () => reject(new Error(player.error?.message));
+    });
+    player.currentTime = 8;
+    await new Promise((resolve) => {
+      player.onseeked = resolve;
+    });
+    return [player.duration, player.currentTime];
+  }, mediaAddress(address));
+  expect(duration).toBeGreaterThan(TO - FROM);
+  expect(place).toBe(8);
 });
 
 test('a recording outlives the death of the program, and tells what is still to be written down', async () => {
