@@ -19,3 +19,10 @@ export const PROBE_TIMEOUT_MS = 60_000;
 /** The latest faults are enough to find the one that ended Orvo. */
 export const WINDOWS_FAULT_EVENTS = 20;
 export const WINDOWS_FAULT_TIMEOUT_MS = 10_000;
+
+/** A stretch of speech is on its way for a minute at most, and clocks differ. */
+export const API_TOKEN_REFRESH_MARGIN_S = 5 * 60;
+/** Often enough that a token never runs out between two looks; most of them cost nothing. */
+export const API_TOKEN_CHECK_MS = 30_000;
+/** A recording waits for the answer before its engine is loaded. */
+export const HIGH_ACCURACY_TIMEOUT_MS = 5_000;

@@ -1,3 +1,4 @@
+import type { AuthService } from '#main/accounts/auth-service.ts';
 import { settleWithTimeout } from '#main/foundation/time-limit.ts';
 import type {
   NativePipelineConfig,
@@ -8,6 +9,7 @@ import type {
 import type { AudioChunk } from '#shared/audio-chunk.ts';
 import { Emitter } from '#shared/emitter.ts';
 import type { PipelineState } from '#shared/recording/recording-status.ts';
+import { ApiTokenWatch } from './api-token-watch.ts';
 import { NATIVE_TEARDOWN_TIMEOUT_MS, WARM_PIPELINE_OWNER_ID } from './constants.ts';
 import {
   type FinalizedSession,
@@ -72,7 +74,12 @@ export interface LoadedPipeline {
 export interface PipelineServiceParts {
   resolveServerType(): WhisperServerType;
   resolveRequestedTranscription(config: PipelineLoadConfig): RequestedTranscription;
-  resolveTranscriptionApi(provider: CloudTranscriptionProvider): Promise<TranscriptionApiTarget>;
+  /** The account whose work is running; null where nobody is signed in. */
+  currentAccount(): AuthService | null;
+  resolveTranscriptionApi(
+    provider: CloudTranscriptionProvider,
+    account: AuthService | null,
+  ): Promise<TranscriptionApiTarget>;
   /** Everything but the backend; fails when a model is missing. */
   buildConfig(request: PipelineLoadRequest, language: string | undefined): Promise<BasePipelineConfig>;
   load(
@@ -94,7 +101,6 @@ interface ServiceEvents extends PipelineSessionEvents {
 }
 
 const CLOSED_WHILE_LOADING = 'Pipeline was closed while loading';
-const NOTHING_LOADED = { authToken: null as string | null, request: null as PipelineLoadRequest | null };
 
 /**
  * Owns the one speech pipeline of the process and the one session that may run on it. Whoever wants it names itself
@@ -104,12 +110,13 @@ export class PipelineService {
   readonly #parts: PipelineServiceParts;
   readonly #events = new Emitter<Pick<ServiceEvents, 'state'>>();
   readonly #sessions: PipelineSessions;
+  readonly #tokens = new ApiTokenWatch(() => this.#openPipeline());
   readonly #yielding = new Map<string, () => Promise<void>>();
   #state: PipelineState = 'idle';
   #pipeline: SpeechPipeline | null = null;
   #owner: string | null = null;
   /** Of the loaded or loading pipeline. */
-  #loaded = NOTHING_LOADED;
+  #loaded: PipelineLoadRequest | null = null;
   #backend: PipelineBackend['type'] | null = null;
   #whisperModel: string | null = null;
   #loading: { promise: Promise<void>; request: PipelineLoadRequest; abort: AbortController } | null = null;
@@ -136,6 +143,7 @@ export class PipelineService {
       },
       openSession: (pipeline) => parts.openSession(pipeline),
       closePipeline: (ownerId) => this.closePipeline(ownerId),
+      replaceRefusedToken: () => this.#tokens.replaceRefused(),
       describeBackend: () => this.#backend,
       handleExclamationOnlyOutput: (count) => {
         if (parts.reportExclamationOnlyOutput(this.#backend, count)) this.#isBackendSwitchPending = true;
@@ -151,7 +159,11 @@ export class PipelineService {
     await this.#yieldFor(config.ownerId);
     const request = this.#normalize(config);
     const { useTranscriptionApi, cloudProvider } = request;
-    const target = useTranscriptionApi ? await this.#parts.resolveTranscriptionApi(cloudProvider) : null;
+    const isOnAccount = useTranscriptionApi && cloudProvider !== 'chatgpt';
+    const account = isOnAccount ? this.#parts.currentAccount() : null;
+    const target = useTranscriptionApi
+      ? await this.#parts.resolveTranscriptionApi(cloudProvider, account)
+      : null;
     // The cloud may have taken long enough for somebody else to come.
     await this.#yieldFor(config.ownerId);
 
@@ -174,6 +186,7 @@ export class PipelineService {
       if (this.#sessions.session || this.#isAtWork || isTaken) throw new Error('Pipeline is busy');
       if (!this.#needsReload(request)) {
         this.#reuse(pipeline, request, target);
+        this.#tokens.follow(account, target);
         return;
       }
       this.#logReload(request);
@@ -181,7 +194,14 @@ export class PipelineService {
       this.#pipeline = null;
       this.#owner = null;
     }
+    this.#tokens.stop();
     await this.#loadAnew(request, target);
+    this.#tokens.follow(account, target);
+  }
+
+  /** Gives the loaded pipeline the newest token of the account, if it works for this one. */
+  syncApiToken(account: AuthService): Promise<void> {
+    return this.#tokens.sync(account);
   }
 
   #normalize(config: PipelineLoadConfig): PipelineLoadRequest {
@@ -199,7 +219,7 @@ export class PipelineService {
 
   /** A change of language or token is applied in place. */
   #needsReload(request: PipelineLoadRequest): boolean {
-    const { request: loaded } = this.#loaded;
+    const loaded = this.#loaded;
     if (!loaded || this.#isBackendSwitchPending) return true;
     const compared = [
       'serverType',
@@ -223,7 +243,7 @@ export class PipelineService {
       gpuDevice: one?.gpuDevice,
     });
     console.log('[PipelineService] Reloading pipeline:', {
-      from: describe(this.#loaded.request),
+      from: describe(this.#loaded),
       to: describe(request),
       backendSwitch: this.#isBackendSwitchPending,
     });
@@ -238,8 +258,8 @@ export class PipelineService {
     const language = resolvePipelineLanguage(request.language, request.useTranscriptionApi);
     if (language !== undefined) pipeline.setLanguage(language);
     else if (request.useTranscriptionApi && request.language === 'auto') pipeline.setLanguage('');
-    if (target && target.authToken !== this.#loaded.authToken) pipeline.setApiAuthToken(target.authToken);
-    this.#loaded = { request, authToken: target?.authToken ?? null };
+    if (target) pipeline.setApiAuthToken(target.authToken);
+    this.#loaded = request;
     this.#setState('ready');
     this.#reusedAfterIdleMs = this.#idleSince === null ? null : Date.now() - this.#idleSince;
     console.log('[PipelineService] Pipeline already loaded');
@@ -258,7 +278,7 @@ export class PipelineService {
       if (this.#loading === loading) {
         this.#pipeline = null;
         this.#owner = null;
-        this.#loaded = NOTHING_LOADED;
+        this.#loaded = null;
         this.#setState('idle');
       }
       console.error('[PipelineService] Failed to load pipeline:', error);
@@ -279,7 +299,7 @@ export class PipelineService {
       request,
       resolvePipelineLanguage(language, useTranscriptionApi),
     );
-    this.#loaded = { request, authToken: target?.authToken ?? null };
+    this.#loaded = request;
     this.#owner = request.ownerId;
     console.debug('[PipelineService] Loading pipeline:', {
       platform: process.platform,
@@ -360,10 +380,11 @@ export class PipelineService {
     if (pipeline && isWedged) {
       console.warn('[PipelineService] Skipping native pipeline close after wedged teardown');
     } else pipeline?.close();
+    this.#tokens.stop();
     this.#pipeline = null;
     this.#owner = null;
     this.#sessions.clearSound();
-    this.#loaded = NOTHING_LOADED;
+    this.#loaded = null;
     this.#setState('idle');
     console.log('[PipelineService] Pipeline closed');
     return { restartRequired: isWedged };

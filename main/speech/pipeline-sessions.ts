@@ -63,6 +63,8 @@ export interface SessionHost {
   releasePipeline(): void;
   openSession(pipeline: SpeechPipeline): SpeechSession;
   closePipeline(ownerId: string): Promise<unknown>;
+  /** A cloud no longer accepts the token that the pipeline shows it. */
+  replaceRefusedToken(): Promise<void>;
   describeBackend(): string | null;
   handleExclamationOnlyOutput(count: number): void;
 }
@@ -85,9 +87,20 @@ export class PipelineSessions {
     this.#host = host;
     this.#queue = new PushQueue({
       isOpen: () => this.isOpen && ['recording', 'finalizing'].includes(host.getState()),
-      push: (batch) => this.#openSession().push(batch),
+      push: (batch) => this.#push(batch),
       onFailed: (message) => this.#failPushing(message),
     });
+  }
+
+  async #push(batch: AudioChunk): Promise<void> {
+    try {
+      await this.#openSession().push(batch);
+    } catch (error) {
+      // As after a laptop has slept; the same sound is pushed again.
+      if ((error as Error).message === 'CLOUD_TRANSCRIPTION_AUTH_FAILED')
+        await this.#host.replaceRefusedToken();
+      throw error;
+    }
   }
 
   get session(): SpeechSession | null {

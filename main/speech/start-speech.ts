@@ -10,6 +10,7 @@ import {
 } from './pipeline-safety.ts';
 import { PipelineService, setPipelineService } from './pipeline-service.ts';
 import {
+  currentAccount,
   resolveRequestedTranscription,
   resolveServerType,
   resolveTranscriptionApi,
@@ -35,6 +36,7 @@ export function startSpeech(needs: SpeechNeeds): PipelineService {
   const service = new PipelineService({
     resolveServerType,
     resolveRequestedTranscription,
+    currentAccount,
     resolveTranscriptionApi,
     buildConfig: async (...request) => (await getLoader()).buildConfig(...request),
     load: async (...request) => (await getLoader()).load(...request),

@@ -6,6 +6,7 @@ export function createTestPipelineService(load: () => Promise<SpeechPipeline>): 
   return new PipelineService({
     resolveServerType: () => 'metal',
     resolveRequestedTranscription: () => ({ useTranscriptionApi: false, cloudProvider: 'orvo' }),
+    currentAccount: () => null,
     resolveTranscriptionApi: () => Promise.reject(new Error('CLOUD_TRANSCRIPTION_AUTH_FAILED')),
     buildConfig: async () => ({
       segModelPath: '',

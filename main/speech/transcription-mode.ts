@@ -1,6 +1,10 @@
 import { cpus } from 'node:os';
+import { AuthService } from '#main/accounts/auth-service.ts';
+import { serviceSetting } from '#main/foundation/settings/services.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
+import { hasCodexApiAuth, readCodexApiAuth } from '#main/models/codex-sign-in.ts';
 import type { TranscriptionSettings } from '#shared/settings.ts';
+import { API_TOKEN_REFRESH_MARGIN_S, HIGH_ACCURACY_TIMEOUT_MS } from './constants.ts';
 import type { PipelineLoadConfig } from './pipeline-service.ts';
 
 /** "soniox-async" is the high-accuracy service, "chatgpt" the user's own subscription, all others Orvo's service. */
@@ -9,6 +13,15 @@ export type CloudTranscriptionProvider = 'soniox-async' | 'chatgpt' | 'orvo' | (
 export type TranscriptionBackend = 'onDevice' | CloudTranscriptionProvider;
 
 export type WhisperServerType = TranscriptionSettings['whisperServerType'];
+
+/** Paths of the AI gateway. */
+const TRANSCRIBE = '/transcribe';
+const HIGH_ACCURACY = '/transcribe/high-accuracy';
+
+const SONIOX_LANGUAGES: ReadonlySet<string> = new Set(
+  `af ar az be bg bn bs ca cs cy da de el en es et eu fa fi fr gl gu he hi hr hu id it ja kk kn ko lt lv mk ml mr ms
+   nl no pa pl pt ro ru sk sl sq sr sv sw ta te th tl tr uk ur vi zh`.split(/\s+/),
+);
 
 export interface TranscriptionApiTarget {
   endpoint: string;
@@ -44,8 +57,9 @@ export function resolveTranscriptionApiEnabled(): boolean {
   );
 }
 
+/** The user's own subscription serves whoever has connected it; it costs nothing of the account's allowance. */
 export function resolveCloudTranscriptionProvider(): CloudTranscriptionProvider {
-  return 'orvo';
+  return settingsStorage.get('settings', 'codex.enabled') && hasCodexApiAuth() ? 'chatgpt' : 'orvo';
 }
 
 export function resolveRequestedTranscription({
@@ -59,14 +73,73 @@ export function resolveRequestedTranscription({
   return { useTranscriptionApi: true, cloudProvider: transcriptionBackend };
 }
 
-/** Nobody can sign in yet, so no cloud answers. */
-export async function resolveTranscriptionApi(
-  _provider: CloudTranscriptionProvider,
-): Promise<TranscriptionApiTarget> {
-  throw new Error('CLOUD_TRANSCRIPTION_AUTH_FAILED');
+let unbound: AuthService | null = null;
+
+/** Signs the requests of the account whose work is running. */
+export function currentAccount(): AuthService | null {
+  unbound ??= new AuthService();
+  return unbound.currentAccount();
 }
 
-/** Whether the cloud offers high accuracy for this language; nobody can sign in yet, so it never does. */
-export async function isSonioxAvailable(_language?: string): Promise<boolean> {
-  return false;
+/** `auth` is the account that the speech is written down for; "chatgpt" needs none. */
+export async function resolveTranscriptionApi(
+  provider: CloudTranscriptionProvider,
+  auth: AuthService | null,
+): Promise<TranscriptionApiTarget> {
+  if (provider === 'chatgpt') {
+    const { accessToken, accountId } = readCodexApiAuth();
+    return {
+      endpoint: configured(serviceSetting('chatGptTranscriptionUrl')),
+      authToken: accessToken,
+      headers: {
+        originator: 'Codex Desktop',
+        'OAI-Product-Sku': 'CODEX',
+        ...(accountId && { 'ChatGPT-Account-Id': accountId }),
+      },
+      fileFieldName: 'file',
+    };
+  }
+  const authToken = await resolveTranscriptionApiAuthToken(auth, 'ifExpiring');
+  const gateway = configured(serviceSetting('aiUrl'));
+  return { endpoint: gateway + (provider === 'soniox-async' ? HIGH_ACCURACY : TRANSCRIBE), authToken };
+}
+
+function configured(address: string): string {
+  if (address === '') throw new Error('CLOUD_TRANSCRIPTION_CONFIGURATION_ERROR');
+  return address;
+}
+
+export type TokenRefresh = 'ifExpiring' | 'always';
+
+/** Fails with the code of what went wrong. */
+export async function resolveTranscriptionApiAuthToken(
+  auth: AuthService | null,
+  refresh: TokenRefresh,
+): Promise<string> {
+  if (!auth) throw new Error('CLOUD_TRANSCRIPTION_AUTH_FAILED');
+  const session = refresh === 'ifExpiring' ? auth.getSession() : null;
+  const secondsLeft = session ? session.expiresAt - Date.now() / 1000 : 0;
+  if (session && secondsLeft > API_TOKEN_REFRESH_MARGIN_S) return session.accessToken;
+
+  const result = await auth.refreshSession();
+  if (result.success) return result.session.accessToken;
+  const { failureKind } = result;
+  if (session && failureKind !== 'auth' && session.expiresAt > Date.now() / 1000) return session.accessToken;
+  if (failureKind === 'auth') throw new Error('CLOUD_TRANSCRIPTION_AUTH_FAILED');
+  if (failureKind === 'server') throw new Error('CLOUD_TRANSCRIPTION_SERVER_ERROR');
+  throw new Error('CLOUD_TRANSCRIPTION_NETWORK_ERROR');
+}
+
+/** Whether the cloud offers high accuracy to the account, for this language. */
+export async function isSonioxAvailable(language?: string): Promise<boolean> {
+  if (language && language !== 'auto' && !SONIOX_LANGUAGES.has(language.split(/[-_]/, 1)[0] ?? ''))
+    return false;
+  try {
+    const address = configured(serviceSetting('aiUrl')) + HIGH_ACCURACY;
+    const options = { timeoutMs: HIGH_ACCURACY_TIMEOUT_MS, includesBody: true };
+    const reply = await currentAccount()?.authenticatedFetch(address, {}, options);
+    return reply?.ok === true && (await reply.json()).available === true;
+  } catch {
+    return false;
+  }
 }

@@ -6,6 +6,7 @@ import { type Announcements, addAnnouncementRoutes } from './announcements.ts';
 import { type ServiceServer, startServiceServer } from './server.ts';
 import { addSupportRoutes, type ReceivedLogs } from './support.ts';
 import { addTelemetryRoutes, type Telemetry } from './telemetry.ts';
+import { addTranscriptionRoutes, type CloudTranscription } from './transcription.ts';
 
 /**
  * The Tolva cloud, as far as Orvo speaks to it, and the outside services that hear of events and errors. Each group
@@ -20,14 +21,18 @@ export interface Cloud extends ServiceServer {
   readonly announcements: Announcements;
   readonly supportLogs: readonly ReceivedLogs[];
   readonly telemetry: Telemetry;
+  readonly transcription: CloudTranscription;
 }
 
 export async function startCloud(port?: number): Promise<Cloud> {
   const server = await startServiceServer({ '/api/*': { [ORVO_API_HEADER]: '1' } }, port);
+  const accounts = addAccountRoutes(server);
   return {
     ...server,
     settings: {
       apiUrl: server.url,
+      aiUrl: `${server.url}/ai`,
+      chatGptTranscriptionUrl: `${server.url}/chatgpt/transcribe`,
       announcementsUrl: `${server.url}/content/announcements`,
       announcementsSocketUrl: `ws://127.0.0.1:${server.port}/content/live`,
       downloadPageUrl: `${server.url}/download`,
@@ -37,11 +42,12 @@ export async function startCloud(port?: number): Promise<Cloud> {
       webAnalyticsId: 'G-TEST',
       webAnalyticsSecret: 'web-secret',
     },
-    accounts: addAccountRoutes(server),
+    accounts,
     analytics: addAnalyticsRoutes(server),
     announcements: addAnnouncementRoutes(server),
     supportLogs: addSupportRoutes(server),
     telemetry: addTelemetryRoutes(server),
+    transcription: addTranscriptionRoutes(server, accounts),
   };
 }
 

@@ -70,6 +70,9 @@ export class CloudRecognizer {
     let reply: Response;
     let body: string;
     try {
+      // Helpers without a cloud have no use for it.
+      const { joinSystemNetwork } = await import('#platform/network/system-network.ts');
+      await joinSystemNetwork();
       reply = await fetch(backend.apiEndpoint ?? '', {
         method: 'POST',
         headers: { ...backend.apiHeaders, Authorization: `Bearer ${this.authToken}` },
@@ -81,6 +84,9 @@ export class CloudRecognizer {
     } catch (cause) {
       throw new CloudTranscriptionError('CLOUD_TRANSCRIPTION_NETWORK_ERROR', { cause });
     }
+    // The login page of a hotel answers in the service's place: the network isn't there yet.
+    const isPage = reply.headers.get('content-type')?.startsWith('text/html') && reply.status < 500;
+    if (isPage) throw new CloudTranscriptionError('CLOUD_TRANSCRIPTION_NETWORK_ERROR');
     if (!reply.ok) throw new CloudTranscriptionError(codeOf(reply.status));
     try {
       const { text } = JSON.parse(body);

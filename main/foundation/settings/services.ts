@@ -7,6 +7,10 @@ import { type NamespaceOptions, settingsStorage } from './store.ts';
 export interface ServiceSettings {
   /** The app API; its paths begin with "/api/". */
   apiUrl: string;
+  /** The AI gateway, without a slash at the end: language models, and transcription below "/transcribe". */
+  aiUrl: string;
+  /** Writes down speech for users of a ChatGPT subscription. */
+  chatGptTranscriptionUrl: string;
   /** The list of announcements, and the socket that tells of new ones. */
   announcementsUrl: string;
   announcementsSocketUrl: string;
@@ -32,6 +36,8 @@ export interface ServiceSettings {
 
 const DEFAULTS: ServiceSettings = {
   apiUrl: '',
+  aiUrl: '',
+  chatGptTranscriptionUrl: '',
   announcementsUrl: '',
   announcementsSocketUrl: '',
   downloadPageUrl: '',
