@@ -25,8 +25,6 @@ export const ANNOTATED_PDF_UPLOAD_QUIET_MS = 30_000;
 
 /** Long enough for a few tries at the right word. */
 export const SEARCHED_TEXTS_KEPT_MS = 2 * MINUTE_MS;
-/** In characters. What lies beyond is read anew by each search. */
-export const SEARCHED_TEXTS_LENGTH = 64_000_000;
 
 /** A sentence is longer; what lies between two of them was just silence. */
 export const MIN_GAP_MS = 1000;

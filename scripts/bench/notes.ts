@@ -28,7 +28,7 @@ const ROUNDS = 15;
 export const measure: Benchmark = async ({ session, print }) => {
   setupNoteOperations(notesAlone);
   const window = await openWindow(session);
-  for (const notes of [1000, 10_000]) await measureLibrary(notes, window.time, print);
+  for (const notes of [1000, 10_000, 50_000]) await measureLibrary(notes, window.time, print);
   await window.close();
 };
 
@@ -100,8 +100,8 @@ async function measureLibrary(
     const ofLibrary = `, ${notes} notes`;
     const [bare, tree, treeInWindow] = await timeTogether(
       () => timeOnce(() => readTreeBare(database)),
-      () => timeOnce(() => ask('sidebar:getTree')),
-      () => timeInWindow('sidebar', 'getTree'),
+      () => timeOnce(() => ask('sidebar:getLists')),
+      () => timeInWindow('sidebar', 'getLists'),
     );
     print(`Note tree from the core${ofLibrary}`, tree, 'ms');
     print('  beside the same rows from SQLite', tree / bare, '×');

@@ -51,6 +51,21 @@ test('search looks through titles and readable texts, the latest change first', 
   expect(titles(await notes.getRecentLectureNotes(1))).toEqual(['children']);
 });
 
+test('a search knows texts as they are now, and each by itself', async () => {
+  const [one, two] = [await newNote('One'), await newNote('Two')];
+  const text = await addText(one.id, 'summary', paragraph('한국어 warm'));
+  await addText(two.id, 'summary', paragraph('water'));
+  const find = async (query: string) => titles(await notes.searchLectureNotes(query));
+  expect([await find('warm'), await find('국어 w'), await find('mwater'), await find('wa')]).toEqual([
+    ['One'],
+    ['One'],
+    [],
+    ['Two', 'One'],
+  ]);
+  await notes.components.updateNoteComponent(text?.id ?? '', { content_text: paragraph('cold') });
+  expect([await find('warm'), await find('cold'), await find('wa')]).toEqual([[], ['One'], ['Two']]);
+});
+
 test('a note whose day was stored as a number shows up under the day on which it was made', async () => {
   const odd = await newNote('Odd', { lecture_date: 12 });
   const today = odd.created_at.slice(0, 10);

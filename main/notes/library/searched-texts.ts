@@ -1,13 +1,14 @@
+import { randomUUID } from 'node:crypto';
+import { type FileHandle, open, unlink } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
 import { setImmediate as letOthersWork } from 'node:timers/promises';
 import type { DataStore } from '#main/database/data-store.ts';
 import { readAll, sql, valuesSql } from '#main/database/sql.ts';
 import { getNoteComponentPlainText } from '#shared/notes/component-text.ts';
-import { SEARCHED_TEXTS_KEPT_MS, SEARCHED_TEXTS_LENGTH } from '../constants.ts';
+import { SEARCHED_TEXTS_KEPT_MS } from '../constants.ts';
 
-/**
- * What the components of notes say, in lower case. Getting a text out of its stored form takes longest in a search, and
- * who types a word searches with every letter; so the texts are kept for a while.
- */
+/** What is known of a component without its text. */
 export interface SearchedComponent {
   readonly id: string;
   readonly updated_hlc: string;
@@ -15,43 +16,130 @@ export interface SearchedComponent {
   readonly length: number | null;
 }
 
-const kept = new Map<string, { revision: string; text: string }>();
-let keptLength = 0;
-let forgetting: NodeJS.Timeout | undefined;
-
-export function keptTextOf({ id, updated_hlc }: SearchedComponent): string | undefined {
-  const entry = kept.get(id);
-  return entry?.revision === updated_hlc ? entry.text : undefined;
+interface Batch {
+  /** Where it lies in the file. */
+  readonly place: number;
+  readonly size: number;
+  readonly texts: { id: string; revision: string; end: number }[];
 }
 
-function keep({ id, updated_hlc }: SearchedComponent, text: string): void {
-  keptLength -= kept.get(id)?.text.length ?? 0;
-  kept.delete(id);
-  if (keptLength + text.length > SEARCHED_TEXTS_LENGTH) return;
-  kept.set(id, { revision: updated_hlc, text });
-  keptLength += text.length;
+/**
+ * What the components of notes say, in lower case. Getting a text out of its stored form takes longest in a search, and
+ * who types a word searches with every letter; so the texts are kept for a while. They lie in a file without a name, since
+ * those of many notes don't fit into memory; the system holds as much of it there as it has room for.
+ */
+class SearchedTexts {
+  readonly #file: FileHandle;
+  readonly #revisions = new Map<string, string>();
+  readonly #batches: Batch[] = [];
+  #size = 0;
+
+  static async open(): Promise<SearchedTexts> {
+    const name = path.join(tmpdir(), `orvo-search-${randomUUID()}`);
+    const file = await open(name, 'wx+', 0o600);
+    await unlink(name);
+    return new SearchedTexts(file);
+  }
+
+  private constructor(file: FileHandle) {
+    this.#file = file;
+  }
+
+  has({ id, updated_hlc }: SearchedComponent): boolean {
+    return this.#revisions.get(id) === updated_hlc;
+  }
+
+  async add(texts: readonly { component: SearchedComponent; text: string }[]): Promise<void> {
+    let end = 0;
+    const pieces = texts.map(({ text }) => Buffer.from(`${text}\0`));
+    const batch: Batch = {
+      place: this.#size,
+      size: pieces.reduce((size, { length }) => size + length, 0),
+      texts: texts.map(({ component: { id, updated_hlc: revision } }, index) => {
+        end += pieces[index]?.length ?? 0;
+        return { id, revision, end };
+      }),
+    };
+    this.#size += batch.size;
+    const { bytesWritten } = await this.#file.write(Buffer.concat(pieces), 0, batch.size, batch.place);
+    if (bytesWritten < batch.size) throw new Error('There is no room for the texts of notes');
+    this.#batches.push(batch);
+    for (const { id, revision } of batch.texts) this.#revisions.set(id, revision);
+  }
+
+  /** The ids of the components whose text, as it was added last, holds what is wanted. */
+  async find(wanted: string): Promise<Set<string>> {
+    const found = new Set<string>();
+    const needle = Buffer.from(wanted);
+    let memory = Buffer.alloc(0);
+    for (const { place, size, texts } of this.#batches) {
+      if (memory.length < size) memory = Buffer.allocUnsafe(size);
+      const bytes = memory.subarray(0, size);
+      await this.#file.read(bytes, 0, size, place);
+      let at = bytes.indexOf(needle);
+      for (const { id, revision, end } of texts) {
+        if (at < 0) break;
+        if (at >= end) continue;
+        if (this.#revisions.get(id) === revision) found.add(id);
+        at = bytes.indexOf(needle, end);
+      }
+    }
+    return found;
+  }
+
+  close(): Promise<void> {
+    return this.#file.close();
+  }
 }
 
-function forgetLater(): void {
-  clearTimeout(forgetting);
-  forgetting = setTimeout(() => {
-    kept.clear();
-    keptLength = 0;
-  }, SEARCHED_TEXTS_KEPT_MS).unref();
-}
-
-/** So many bytes at once: the long texts of many notes don't fit into memory, and others want their turn. */
+/** So many bytes at once: others want their turn. */
 const BATCH_BYTES = 2_000_000;
 
-export async function* readTexts<Component extends SearchedComponent>(
+let kept: Promise<SearchedTexts> | undefined;
+let searches = 0;
+let forgetting: NodeJS.Timeout | undefined;
+
+/** The ids of those components whose text holds what is wanted, in lower case. */
+export async function findInTexts(
   store: DataStore,
-  components: readonly Component[],
-): AsyncGenerator<{ component: Component; text: string }> {
-  forgetLater();
-  for (let start = 0; start < components.length; ) {
-    const batch = new Map<string, Component>();
-    for (let bytes = 0; start < components.length && bytes < BATCH_BYTES; start++) {
-      const component = components[start] as Component;
+  components: readonly SearchedComponent[],
+  wanted: string,
+): Promise<ReadonlySet<string>> {
+  clearTimeout(forgetting);
+  kept ??= SearchedTexts.open();
+  searches++;
+  try {
+    const texts = await kept;
+    const found = await readNew(store, components, texts, wanted);
+    return found.union(await texts.find(wanted));
+  } finally {
+    searches--;
+    if (searches === 0) {
+      forgetting = setTimeout(forget, SEARCHED_TEXTS_KEPT_MS).unref();
+    }
+  }
+}
+
+function forget(): void {
+  kept
+    ?.then((texts) => texts.close())
+    .catch((error) => console.error('[Search] The texts of notes were not let go:', error));
+  kept = undefined;
+}
+
+/** Answers what it has found itself, in texts for which a full disk has no room. */
+async function readNew(
+  store: DataStore,
+  components: readonly SearchedComponent[],
+  texts: SearchedTexts,
+  wanted: string,
+): Promise<Set<string>> {
+  const found = new Set<string>();
+  const unread = components.filter((component) => component.length && !texts.has(component));
+  for (let start = 0; start < unread.length; ) {
+    const batch = new Map<string, SearchedComponent>();
+    for (let bytes = 0; start < unread.length && bytes < BATCH_BYTES; start++) {
+      const component = unread[start] as SearchedComponent;
       batch.set(component.id, component);
       bytes += component.length ?? 0;
     }
@@ -59,12 +147,14 @@ export async function* readTexts<Component extends SearchedComponent>(
       store,
       sql`SELECT id, component_type, content_text FROM note_components WHERE id IN ${valuesSql(batch.keys())}`,
     );
-    for (const row of rows) {
-      const component = batch.get(row.id) as Component;
-      const text = getNoteComponentPlainText(row).toLowerCase();
-      keep(component, text);
-      yield { component, text };
-    }
+    const read = rows.map((row) => ({
+      component: batch.get(row.id) as SearchedComponent,
+      text: getNoteComponentPlainText(row).toLowerCase(),
+    }));
+    await texts.add(read).catch(() => {
+      for (const { component, text } of read) if (text.includes(wanted)) found.add(component.id);
+    });
     await letOthersWork();
   }
+  return found;
 }
