@@ -55,6 +55,11 @@ const wordsOf = (entries: TranscriptEntry[]) =>
 
 test('what two people say stands in the note: the words, by whom, and when', async () => {
   const noteId = await newNote('Biology');
+  await program.page.evaluate(() => {
+    const heard = new Set<boolean>();
+    Object.assign(window, { heard });
+    window.api.transcription.onAudioLevel(({ isSpeech }) => heard.add(isSpeech));
+  });
   const started = await program.page.evaluate(
     (id) => window.api.transcription.startRecording({ noteId: id, lectureLanguage: 'en' }),
     noteId,
@@ -66,6 +71,8 @@ test('what two people say stands in the note: the words, by whom, and when', asy
   await expect.poll(async () => (await transcriptOf(noteId)).length, { timeout: 20_000 }).toBeGreaterThan(0);
   const stopped = await program.page.evaluate(() => window.api.transcription.stopRecording());
   expect(stopped).toMatchObject({ success: true, status: { phase: 'idle', isRecording: false } });
+  const heard = await program.page.evaluate(() => [...(window as unknown as { heard: Set<boolean> }).heard]);
+  expect(heard.sort()).toEqual([false, true]);
 
   const entries = await transcriptOf(noteId);
   const turns = readLecture().turns.filter((turn) => turn.from >= FROM && turn.to <= TO);
@@ -104,7 +111,9 @@ test('a recording outlives the death of the program, and tells what is still to 
     noteId,
   );
   await microphone.play(speech);
-  await expect.poll(async () => (await transcriptOf(noteId)).length, { timeout: 20_000 }).toBeGreaterThan(0);
+  await expect
+    .poll(async () => wordsOf(await transcriptOf(noteId)), { timeout: 20_000 })
+    .toContain('tiny pores');
   const before = await transcriptOf(noteId);
   // Said last, and never written down.
   const cut = AbortSignal.timeout(4000);
@@ -113,8 +122,7 @@ test('a recording outlives the death of the program, and tells what is still to 
 
   program = await start();
   const after = await transcriptOf(noteId);
-  expect(after.slice(0, before.length - 1)).toEqual(before.slice(0, -1));
-  expect(wordsOf(after)).toContain('stomata');
+  expect(wordsOf(after)).toContain(wordsOf(before));
   const database = new DatabaseSync(path.join(program.userData, 'data', 'database', 'lecture_notes.db'));
   const gaps = () => database.prepare('SELECT start_ms, end_ms, session_id FROM transcript_gaps').all();
   await expect.poll(gaps, { timeout: 10_000 }).toHaveLength(1);

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync } from 'node:fs';
+import { existsSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { safeBroadcast } from '#bridge/server/events.ts';
 import { acquireNoteWork } from '#main/database/note-work.ts';
@@ -107,6 +107,15 @@ test('when speech recognition fails, the recording goes on and the rest is writt
   expect(told('transcriptGaps:changed')).toEqual([{ noteId: 'note' }]);
 });
 
+test('a stretch over which the recogniser died is written down later', async () => {
+  await start();
+  await run.speak(5);
+  run.recogniser.final = Promise.resolve({ segments: [hello], gaps: [{ start: 2, duration: 2.5 }] });
+  await run.recorder.stopSession();
+  expect(await listTranscriptGaps()).toMatchObject([{ startMs: 2000, endMs: 4500 }]);
+  expect(called('onRecordingEnded')).toEqual([['note', { isComplete: false, addedText: true }]]);
+});
+
 test('a recogniser that can’t be loaded pauses the transcript from the beginning', async () => {
   run.loading = Promise.reject(new Error('No decoder model files found on disk'));
   run.loading.catch(() => {});
@@ -118,6 +127,17 @@ test('a recogniser that can’t be loaded pauses the transcript from the beginni
   await run.recorder.forceStop({ preserveAudio: true });
   expect(await listTranscriptGaps()).toMatchObject([{ startMs: 0, wait: null }]);
   expect(recordings()).toHaveLength(1);
+});
+
+test('a recording whose file can’t be written says so and writes the transcript all the same', async () => {
+  rmSync(run.library.path('recordings'), { recursive: true });
+  writeFileSync(run.library.path('recordings'), 'no folder');
+  expect(await start()).toMatchObject({ success: true });
+  expect(told('diarization:diarizationError')).toEqual(['RECORDING_PERSISTENCE_FAILED']);
+  await vi.waitFor(() => expect(told('diarization:diarizationStateChange').at(-1)).toBe('recording'));
+  run.recogniser.final = Promise.resolve({ segments: [hello] });
+  expect(await run.recorder.stopSession()).toMatchObject({ success: true });
+  expect(await texts()).toEqual(['Hello.']);
 });
 
 test('a note keeps the mode of its transcript, whatever the settings say', async () => {
