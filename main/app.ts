@@ -8,8 +8,12 @@ import { expectFailures } from '#bridge/server/registry.ts';
 import { createAudioSystem } from '#platform/audio/linux/adapter.ts';
 import type { DesktopProcess } from '#platform/desktop/desktop.ts';
 import { createSecrets } from '#platform/secrets/key-file.ts';
-import { setupAuthHandlers } from './accounts/session-operations.ts';
-import { startAccounts } from './accounts/start-accounts.ts';
+import type { Secrets } from '#platform/secrets/secrets.ts';
+import { setupAccountHandlers } from './accounts/account-operations.ts';
+import type { AccountSyncService } from './accounts/account-sync-service.ts';
+import { setupAuthHandlers } from './accounts/auth-operations.ts';
+import { type AccountAuthServices, AuthService } from './accounts/auth-service.ts';
+import { initializeAccountAuth, startAccounts } from './accounts/start-accounts.ts';
 import { connectAudioSystem } from './audio/audio-system.ts';
 import { setupSystemAudioHandlers } from './audio/device-operations.ts';
 import { setupRecordingHandlers } from './audio/recording-file-operations.ts';
@@ -17,11 +21,12 @@ import { setupScreenRecordingHandlers } from './audio/screen-recording-operation
 import { StartRefusedError } from './database/damage.ts';
 import { startDatabase } from './database/database.ts';
 import { configureRecordingPlayback } from './database/recording-playback.ts';
-import { deviceDataStore } from './database/sqlite-data-store.ts';
 import { getStartupFailureDialogCopy } from './database/start-dialog.ts';
+import { captureDataStore } from './database/swappable-data-store.ts';
 import type { App } from './foundation/app.ts';
 import { joinSystemNetwork } from './foundation/network/network-fetch.ts';
 import { isAppQuitting } from './foundation/process/quitting.ts';
+import { getAuthStartupDialogCopy } from './foundation/settings/dialog-copies.ts';
 import { getSupportedUserLanguage } from './foundation/settings/language.ts';
 import { settingsStorage } from './foundation/settings/store.ts';
 import { ModelManager } from './models/model-manager.ts';
@@ -113,22 +118,31 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
 
   // All of this happens while the browser starts.
   markSupportStartupStage('settings');
-  settingsStorage.open(program.userData(), createSecrets(program.userData()));
+  const secrets = createSecrets(program.userData());
+  settingsStorage.open(program.userData(), secrets);
   registerStorageNamespaces(program);
   startTelemetry(program);
   markSupportStartupStage('database');
   await openNotes(app);
   shutdown.add('annotatedPdfs', finishAnnotatedPdfUploads);
   markSupportStartupStage('accounts');
-  const stores = await startAccounts();
-  shutdown.add('sync', () => stores.close());
-  relayLocalStoreWrites(() =>
-    scheduleNoteMemoNormalization({ shouldSkipNote: (id) => getMeetingNotesService().hasSession(id) }),
-  );
+  const recorder = new RecordingOrchestrator(createRecordingNeeds(desktop));
+  setRecordingOrchestrator(recorder);
+  const accounts = await openSignIns(app, secrets);
+  const recordingAccount = () => (recorder.isLifecycleActive ? recorder.getSessionAccountId() : undefined);
+  const notes = await startAccounts(accounts, { flushWindows: app.flushPendingSaves, recordingAccount });
+  shutdown.add('sync', () => notes.close());
+  relayLocalStoreWrites((accountId) => {
+    const shouldSkipNote = (id: string) => getMeetingNotesService().hasSession(id);
+    // A store that is closing is looked after when it opens again.
+    notes.run(accountId, () => scheduleNoteMemoNormalization({ shouldSkipNote })).catch(() => {});
+  });
   shutdown.add('sync', stopNoteMemoNormalization);
 
-  // Nobody can sign in yet, so the device is always the selected account.
-  configureRecordingPlayback({ run: (work) => stores.run(null, work), selected: () => null });
+  configureRecordingPlayback({
+    run: (work) => notes.runSelected(work),
+    selected: () => notes.selectedUserId,
+  });
   const models = ModelManager.open({
     modelsDirectory: path.join(program.userData(), 'models'),
     resourcesDirectory: program.paths.resources,
@@ -136,8 +150,6 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
   const speech = startSpeech({ models, appVersion: program.version, isAppQuitting });
   // Read before a new recording leaves its own.
   const killed = resolveSttSessionSentinel();
-  const recorder = new RecordingOrchestrator(createRecordingNeeds(desktop));
-  setRecordingOrchestrator(recorder);
   shutdown.add('transcription', async () => {
     await recorder.finishForQuit();
     await speech.closePipeline();
@@ -146,6 +158,7 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
   markSupportStartupStage('window');
   connectAudioSystem(createAudioSystem());
   registerOperations(app);
+  registerAccountOperations(app, { accounts, notes, recorder });
   registerEditorMediaProtocol(windows.bridge);
   const meetingVideos = setupScreenRecordingHandlers(desktop);
   shutdown.add('transcription', () => meetingVideos.close());
@@ -153,14 +166,12 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
   const opening = openMainWindow(app);
   // The browser is still starting: by the time that its page asks for the notes they have been read.
   desktop.windows.mayBeBusy
-    .then(() => stores.run(null, prepareSidebarLists))
+    .then(() => notes.runSelected(prepareSidebarLists))
     .catch((error) => console.error('[Startup] The notes are read when the window asks for them:', error));
   await opening;
   await startServices(app);
-  meetingVideos
-    .finishLeftFilms()
-    .catch((error) => console.error('[Startup] Films from before could not be finished:', error));
-  if (killed) await recorder.recover(killed, (accountId, work) => stores.run(accountId, work));
+  void notes.tendStores(() => finishWhatWasLeft(meetingVideos));
+  if (killed) await recorder.recover(killed, (accountId, work) => notes.run(accountId, work));
 }
 
 function assemble(program: DesktopProcess, { desktop, bridge }: StartedWindows): Running {
@@ -214,13 +225,68 @@ async function openNotes({ program, desktop, shutdown }: Running): Promise<void>
   }
 }
 
+/** Asks again for as long as the user wants: sessions that can't be unsealed now must not be lost. */
+async function openSignIns({ program, desktop }: Running, secrets: Secrets): Promise<AccountAuthServices> {
+  for (;;) {
+    try {
+      return initializeAccountAuth({ folder: program.userData(), secrets });
+    } catch (error) {
+      recordStartupIncident('[Startup] The sign-ins could not be opened:', error);
+      const { title, message, detail, retry, close } = getAuthStartupDialogCopy(program);
+      const buttons = [retry, close];
+      const dialog = {
+        kind: 'error',
+        title,
+        message,
+        detail,
+        buttons,
+        defaultButton: 0,
+        cancelButton: 1,
+      } as const;
+      if ((await desktop.dialogs.messageBox(dialog)) !== 0) program.exit(1);
+    }
+  }
+}
+
+interface SignedIn {
+  readonly accounts: AccountAuthServices;
+  readonly notes: AccountSyncService;
+  readonly recorder: RecordingOrchestrator;
+}
+
+function registerAccountOperations(app: Running, { accounts, notes, recorder }: SignedIn): void {
+  const isRecordingActive = () => recorder.isLifecycleActive;
+  const recordingAccount = () => recorder.getSessionAccountId();
+  setupAccountHandlers(accounts, notes, { isRecordingActive, recordingAccount });
+  setupAuthHandlers(new AuthService(), notes, {
+    isRecordingActive,
+    onRecordingEnded: (listener) =>
+      recorder.onStatusChanged(() => {
+        if (!recorder.isLifecycleActive) listener();
+      }),
+    flushWindows: app.flushPendingSaves,
+    // Nothing is summarised by itself yet.
+    cancelAutomaticSummaries: () => {},
+    openExternal: app.openExternal,
+  });
+}
+
+/** What a crash has left half done in the notes of one account. */
+async function finishWhatWasLeft(films: { finishLeftFilms(): Promise<void> }): Promise<void> {
+  const { finishInterruptedRecordings } = await import('./audio/interrupted-recordings.ts');
+  await normalizeNoteMemosAndReport(captureDataStore(), 'store_open');
+  await removeUnrecordedFiles();
+  await finishInterruptedRecordings();
+  // They are joined to the sound of their recordings.
+  await films.finishLeftFilms();
+}
+
 /** Everything that windows can ask for; each room registers its own. */
 function registerOperations(app: Running): void {
   expectFailures((error) => error instanceof ExpectedNetworkFailureError);
   setupActionHandlers(app);
   setupAnalyticsHandlers();
   setupAppHandlers({ ...app, signalReady: (sender) => app.mainWindow.signalReady(sender) });
-  setupAuthHandlers();
   setupContextMenuHandlers(app);
   setupModelDownloadHandlers(app);
   setupKeywordHandlers(app);
@@ -292,10 +358,6 @@ const services: Record<string, (app: Running) => unknown> = {
     desktop.system.onResume(() => service.renewWebSocket());
     void startAnnouncements();
   },
-  async interruptedRecordings() {
-    const { finishInterruptedRecordings } = await import('./audio/interrupted-recordings.ts');
-    await finishInterruptedRecordings();
-  },
   async notesCare({ program, desktop, shutdown }) {
     const { careForNotes } = await import('./database/care.ts');
     const stop = careForNotes({
@@ -305,8 +367,6 @@ const services: Record<string, (app: Running) => unknown> = {
     });
     shutdown.add('database', stop);
   },
-  unrecordedFiles: () => removeUnrecordedFiles(),
-  noteMemos: () => normalizeNoteMemosAndReport(deviceDataStore, 'store_open'),
 };
 
 async function startServices(app: Running): Promise<void> {

@@ -1,3 +1,4 @@
+import * as v from 'valibot';
 import { accountData, operation, unchecked } from './operation.ts';
 
 /** The signed-in user. */
@@ -20,14 +21,41 @@ export interface SessionExpiredNotice {
   email?: string | null;
 }
 
+/** Errors are the service's own words; `errorCode` is there where Orvo has better ones. */
+export interface SignInStepFailure {
+  success: false;
+  error: string;
+  errorCode?: AuthFailureCode;
+}
+
+interface Failure {
+  success: false;
+  error: string;
+}
+
+const email = v.string();
+
 export const authOperations = {
+  /** Mails a six-digit code. */
+  sendCode: operation([email]).answers<{ success: true } | SignInStepFailure>(),
+  verifyCode: operation([email, v.string()]).answers<{ success: true; user: AuthUser } | SignInStepFailure>(),
+  /** Of the selected account. `serverRevocationPending`: the cloud will hear of it later. */
+  signOut: operation([]).answers<{ success: true; serverRevocationPending?: true } | Failure>(),
   getSession: operation([]).answers<{
     isAuthenticated: boolean;
     email: string | null;
     user: AuthUser | null;
   }>(),
+  /** Renews a session that is about to run out. */
+  renewSessionIfNeeded: operation([]).answers<
+    { success: true } | (Failure & { failureKind?: 'auth' | 'server' | 'network'; isAuthError?: boolean })
+  >(),
   /** Reads the user's profile from the cloud again; a change arrives as a changed setting. */
-  refreshProfile: operation([]).answers<void>(),
+  refreshProfile: operation([]).answers<{ success: true; user: AuthUser } | Failure>(),
+  getProfile: operation([]).answers<{ success: true; profile: Omit<AuthUser, 'id' | 'email'> } | Failure>(),
+  setProfession: operation([v.string()]).answers<{ success: true } | Failure>(),
+  /** In the browser. */
+  openIntegrationsPage: operation([]).answers<void>(),
   /** Handed out once, for windows that opened after the session had ended. */
   takeSessionExpiredNotice: operation([]).answers<SessionExpiredNotice | null>(),
 };
@@ -35,6 +63,35 @@ export const authOperations = {
 export interface AuthEvents {
   /** The session of this account has ended on the server. */
   sessionExpired: SessionExpiredNotice;
+}
+
+/** An account that has signed in on this device before. */
+export interface AccountSummary {
+  id: string;
+  email: string;
+  displayName: string | null;
+  hasSession: boolean;
+  /** It is signed in, but its notes could not be opened. */
+  isUnopened?: true;
+}
+
+export interface AccountList {
+  accounts: AccountSummary[];
+  /** Whose notes are on screen; null is the device. */
+  selectedAccountId: string | null;
+  /** Accounts whose session ended by itself and that still have notes here; null where nobody knows whose they are. */
+  signedOutStores: { email: string | null }[];
+}
+
+export const accountsOperations = {
+  list: operation([]).answers<AccountList>(),
+  /** Shows the notes of an account, or of the device itself. */
+  select: operation([v.nullable(v.pipe(v.string(), v.nonEmpty()))]).answers<void>(),
+};
+
+export interface AccountsEvents {
+  /** Somebody signed in or out, a profile changed, or other notes are on screen now: then it says whose. */
+  changed: { selectedAccountId?: string | null };
 }
 
 const subscriptionId = unchecked<string>();

@@ -5,7 +5,14 @@
  * `operation.ts` tells how an operation is declared; the windows' client makes each answer a promise. A domain's
  * events map a name to the payload, `started` being heard through `onStarted`.
  */
-import { type AuthEvents, authOperations, type WorkspacesEvents, workspacesOperations } from './accounts.ts';
+import {
+  type AccountsEvents,
+  type AuthEvents,
+  accountsOperations,
+  authOperations,
+  type WorkspacesEvents,
+  workspacesOperations,
+} from './accounts.ts';
 import { type ActionsEvents, actionsOperations } from './actions.ts';
 import { analyticsOperations } from './analytics.ts';
 import { type AppEvents, appOperations } from './app.ts';
@@ -39,6 +46,7 @@ import {
 import { type UpdateEvents, updateOperations } from './update.ts';
 
 const declared = {
+  accounts: accountsOperations,
   actions: actionsOperations,
   analytics: analyticsOperations,
   app: appOperations,
@@ -72,6 +80,7 @@ type Declared = typeof declared;
 export type Operations = { [D in keyof Declared]: CallsOf<Declared[D]> };
 
 export interface Events {
+  accounts: AccountsEvents;
   actions: ActionsEvents;
   app: AppEvents;
   auth: AuthEvents;
@@ -126,6 +135,28 @@ const declarations = new Map<string, Operation>(
 const accountDomains = new Set(
   Object.entries(declared).flatMap(([domain, operations]) => (isAccountData(operations) ? [domain] : [])),
 );
+
+/**
+ * Domains that have nothing to do with anybody's notes. Their operations run outside every account: they work whoever is
+ * signed in, and an account can be left while one of them runs.
+ */
+const PROGRAM_DOMAINS: ReadonlySet<string> = new Set<Domain>([
+  'accounts',
+  'analytics',
+  'app',
+  'audioDevices',
+  'auth',
+  'models',
+  'notifications',
+  'permissions',
+  'storage',
+  'support',
+  'update',
+]);
+
+export function isOfProgram(operation: string): boolean {
+  return PROGRAM_DOMAINS.has(operation.split(':', 1)[0] ?? '');
+}
 
 export function declarationOf(operation: string): Operation | undefined {
   return declarations.get(operation);

@@ -49,6 +49,9 @@ interface OpenedPayload {
   readonly wasSealed: boolean;
 }
 
+/** Whoever starts the accounts compares it: this passes, other faults of a session don't. */
+export const CREDENTIALS_UNAVAILABLE = 'OS credential encryption is unavailable';
+
 const EMPTY: SessionsDocument = { accounts: {}, selectedUserId: null, pendingRevocations: {} };
 
 /**
@@ -261,7 +264,7 @@ export class AccountSessionStore {
   }
 
   #requireSecrets(): void {
-    if (!this.#secrets.isAvailable()) throw new Error('OS credential encryption is unavailable');
+    if (!this.#secrets.isAvailable()) throw new Error(CREDENTIALS_UNAVAILABLE);
   }
 }
 

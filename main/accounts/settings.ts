@@ -1,16 +1,16 @@
+import { createHash } from 'node:crypto';
+import type { AuthUser } from '#bridge/contract/accounts.ts';
 import type { NamespaceOptions } from '#main/foundation/settings/store.ts';
 
-interface SignedInUser {
-  id: string;
-  email?: string;
-}
-
-/** One session a server: `session::<server>`, and whose it is: `user::<server>`. */
+/**
+ * `user::<cloud>` mirrors the profile of the selected account for windows. The others hold the one sign-in of earlier
+ * versions, first without a cloud, later one for each.
+ */
 interface SignIn {
   session: object | null;
-  user: SignedInUser | null;
+  user: AuthUser | null;
   [scopedSession: `session::${string}`]: object | null;
-  [scopedUser: `user::${string}`]: SignedInUser | null;
+  [scopedUser: `user::${string}`]: AuthUser | null;
 }
 
 declare module '#shared/settings.ts' {
@@ -24,3 +24,12 @@ export const AUTH_SETTINGS: NamespaceOptions<'auth'> = {
   isSecret: (key) => key === 'session' || key.startsWith('session::'),
   defaults: { session: null, user: null },
 };
+
+/** A digest stands for the address, whose dots would be taken for parts of a setting. */
+export function scopedAuthStorageKey<Base extends 'session' | 'user'>(
+  base: Base,
+  apiBaseUrl: string,
+): `${Base}::${string}` {
+  const address = apiBaseUrl.replace(/\/+$/, '');
+  return `${base}::${createHash('sha256').update(address).digest('hex').slice(0, 16)}`;
+}

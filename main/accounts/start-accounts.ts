@@ -1,30 +1,79 @@
-import { declarationOf } from '#bridge/contract/contract.ts';
+import { declarationOf, isOfProgram } from '#bridge/contract/contract.ts';
+import { safeBroadcast } from '#bridge/server/events.ts';
 import { setAccountRunner } from '#bridge/server/registry.ts';
-import { getDatabasePaths } from '#main/database/paths.ts';
-import { deviceDataStore } from '#main/database/sqlite-data-store.ts';
-import { type AccountStoreHandle, AccountStoreRegistry } from './store-registry.ts';
+import { runWithoutAccount } from '#main/database/operation-context.ts';
+import { setDataStore } from '#main/database/swappable-data-store.ts';
+import { serviceSetting } from '#main/foundation/settings/services.ts';
+import { settingsStorage } from '#main/foundation/settings/store.ts';
+import { type AccountSyncOptions, AccountSyncService } from './account-sync-service.ts';
+import { AccountAuthServices, setAccountAuthServices } from './auth-service.ts';
+import { migrateAccountAuth } from './legacy-sign-in.ts';
+import { getSessionRevocationService } from './session-revocation.ts';
+import { CREDENTIALS_UNAVAILABLE, type SessionsPlace } from './session-store.ts';
+import { scopedAuthStorageKey } from './settings.ts';
 
 /**
- * Opens the store of the signed-out device; from now on whatever a window asks for runs in it, or in the account that
- * the call names.
+ * Who is signed in. Fails only while sessions can't be unsealed, which may pass: nobody shall be signed out for that.
  */
-export async function startAccounts(): Promise<AccountStoreRegistry> {
-  const stores = new AccountStoreRegistry(openStore);
-  await stores.open(null, null);
+export function initializeAccountAuth(place: SessionsPlace): AccountAuthServices {
+  let publishSelectedUser = () => {};
+  const services = new AccountAuthServices(usableApiUrl(), () => publishSelectedUser(), place);
+  const { store } = services;
+  try {
+    migrateAccountAuth(store, serviceSetting('cloudIdentityUrl'));
+  } catch (error) {
+    console.warn('[Accounts] Legacy sign-in migration skipped:', (error as Error).message);
+  }
+  selectReadableSession(services);
+  setAccountAuthServices(services);
 
-  setAccountRunner((operation, work, accountId = null) =>
-    stores.run(accountId, work, { lastSave: declarationOf(operation)?.lastSave === true }),
-  );
-  return stores;
+  publishSelectedUser = () => {
+    safeBroadcast('accounts:changed', {});
+    const user = services.selected?.getUser() ?? null;
+    settingsStorage.set('auth', scopedAuthStorageKey('user', store.apiBaseUrl), user);
+  };
+  publishSelectedUser();
+  return services;
 }
 
-/** Nobody can sign in yet, so the device's own store is the only one. */
-async function openStore(accountId: string | null): Promise<AccountStoreHandle> {
-  if (accountId !== null) throw new Error('Account data store is unavailable');
-  return {
-    dataStore: deviceDataStore,
-    storageRoot: getDatabasePaths().storageDir,
-    // The database itself stays open: it is closed last of all.
-    close: () => deviceDataStore.writesSettled(),
-  };
+/** Opens the notes of the device and of everybody who is signed in. */
+export async function startAccounts(
+  services: AccountAuthServices,
+  options: Omit<AccountSyncOptions, 'onDataStoreChanged'>,
+): Promise<AccountSyncService> {
+  const sync = new AccountSyncService(services, { ...options, onDataStoreChanged: setDataStore });
+  await sync.initializeStore();
+
+  // Whatever a window asks for runs in the account on screen, or in the one that the call names.
+  setAccountRunner((operation, work, accountId) => {
+    if (isOfProgram(operation)) return runWithoutAccount(work);
+    const lastSave = declarationOf(operation)?.lastSave === true;
+    return sync.run(accountId === undefined ? sync.selectedUserId : accountId, work, { lastSave });
+  });
+  getSessionRevocationService(services.store).start();
+  return sync;
+}
+
+/** A mistyped address must not keep the notes closed. */
+function usableApiUrl(): string {
+  const address = serviceSetting('apiUrl');
+  if (address === '' || URL.canParse(address)) return address;
+  console.error('[Accounts] The address of the app API is none, so nobody can sign in:', address);
+  return '';
+}
+
+/**
+ * A session that belongs to another cloud, or isn't whole, is refused wherever it is used. Its entry stays, and the
+ * device's own notes show in place of the account's.
+ */
+function selectReadableSession({ store }: AccountAuthServices): void {
+  const { selectedUserId } = store;
+  if (selectedUserId === null) return;
+  try {
+    if (store.getSession(selectedUserId) && store.getUser(selectedUserId)) return;
+  } catch (error) {
+    if ((error as Error).message === CREDENTIALS_UNAVAILABLE) throw error;
+    console.error('[Accounts] The selected account is left signed out:', error);
+  }
+  store.selectAccount(null);
 }

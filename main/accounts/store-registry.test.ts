@@ -13,6 +13,7 @@ import { AccountStoreRegistry } from './store-registry.ts';
 let events: string[];
 let failures: Map<string | null, Error>;
 let registry: AccountStoreRegistry;
+let shown: string | null;
 let ann: AuthService & { user: string | null };
 
 function signedIn(id: string) {
@@ -22,21 +23,25 @@ function signedIn(id: string) {
 beforeEach(() => {
   events = [];
   failures = new Map();
+  shown = null;
   ann = signedIn('ann');
-  registry = new AccountStoreRegistry(async (accountId) => {
-    events.push(`open ${accountId} in ${getAccountOperationContext()?.accountId}`);
-    await sleep(1);
-    const failure = failures.get(accountId);
-    if (failure) throw failure;
-    return {
-      dataStore: {} as DataStore,
-      storageRoot: `/stores/${accountId}`,
-      close: async () => {
-        events.push(`close ${accountId}`);
-        if (accountId === 'stuck') throw new Error('stuck');
-      },
-    };
-  });
+  registry = new AccountStoreRegistry(
+    async (accountId) => {
+      events.push(`open ${accountId} in ${getAccountOperationContext()?.accountId}`);
+      await sleep(1);
+      const failure = failures.get(accountId);
+      if (failure) throw failure;
+      return {
+        dataStore: {} as DataStore,
+        storageRoot: `/stores/${accountId}`,
+        close: async () => {
+          events.push(`close ${accountId}`);
+          if (accountId === 'stuck') throw new Error('stuck');
+        },
+      };
+    },
+    (accountId) => accountId === shown,
+  );
 });
 
 const currentContext = () => {
@@ -84,7 +89,8 @@ test('a store closes after the work in it, and lets nothing in again', async () 
   const closing = registry.closeAccount('ann');
   expect(registry.closeAccount('ann')).toBe(closing);
   await expect(registry.run('ann', () => {})).rejects.toThrow('Account store is unavailable');
-  await expect(registry.open('ann', ann)).rejects.toThrow('Account store is closing');
+  // Signing in again so soon waits for the store and gets a fresh one.
+  const reopening = registry.open('ann', ann);
   expect(() => context.retainStore()).toThrow('Account store is unavailable');
 
   await running;
@@ -93,9 +99,9 @@ test('a store closes after the work in it, and lets nothing in again', async () 
   release();
   release();
   await closing;
-  expect(events.slice(1)).toEqual(['work done', 'release', 'close ann']);
+  await reopening;
+  expect(events.slice(1)).toEqual(['work done', 'release', 'close ann', 'open ann in undefined']);
 
-  await registry.open('ann', ann);
   expect(() => context.retainStore()).toThrow('Account store is unavailable');
   await expect(context.runBackground(() => {})).rejects.toThrow('Account store is unavailable');
   await registry.closeAccount('ann');
@@ -108,6 +114,11 @@ test('once the cloud ended the session only last saves get through, until the st
   await expect(early).rejects.toThrow('Account store requires authentication');
   await opening;
 
+  shown = 'ann';
+  expect(await registry.run('ann', () => runAccountBackgroundOperation(() => 'still on screen'))).toBe(
+    'still on screen',
+  );
+  shown = null;
   await expect(registry.run('ann', () => {})).rejects.toThrow('Account store requires authentication');
   const lastSave = { lastSave: true };
   expect(await registry.run('ann', () => runAccountBackgroundOperation(() => 'saved'), lastSave)).toBe(

@@ -26,6 +26,12 @@ export interface RunOptions {
   readonly lastSave?: boolean;
 }
 
+/**
+ * Whether an account's notes stay open to everything although the cloud has ended the session: while it is on screen or
+ * being recorded into.
+ */
+export type OutlivesSession = (accountId: string) => boolean;
+
 interface Entry {
   readonly auth: AuthService | null;
   readonly opening: Promise<AccountStoreHandle>;
@@ -46,14 +52,16 @@ const UNAVAILABLE = 'Account store is unavailable';
  */
 export class AccountStoreRegistry {
   readonly #openStore: OpenAccountStore;
+  readonly #outlivesSession: OutlivesSession;
   readonly #entries = new Map<string | null, Entry>();
   #closed = false;
 
-  constructor(openStore: OpenAccountStore) {
+  constructor(openStore: OpenAccountStore, outlivesSession: OutlivesSession = () => false) {
     this.#openStore = openStore;
+    this.#outlivesSession = outlivesSession;
   }
 
-  /** Opens the store, or waits for it when it is opening or open. */
+  /** Opens the store, or waits for it when it is opening or open. One that is closing closes first. */
   async open(accountId: string | null, auth: AuthService | null): Promise<void> {
     if (this.#closed) throw new Error('Account stores are closed');
     const matches = accountId === null ? auth === null : auth?.getCurrentUserId() === accountId;
@@ -61,7 +69,10 @@ export class AccountStoreRegistry {
 
     const existing = this.#entries.get(accountId);
     if (existing) {
-      if (!existing.acceptingOperations) throw new Error('Account store is closing');
+      if (!existing.acceptingOperations) {
+        await this.closeAccount(accountId);
+        return this.open(accountId, auth);
+      }
       if (existing.auth !== auth) throw new Error('Account store authentication changed');
       await existing.opening;
       return;
@@ -89,17 +100,21 @@ export class AccountStoreRegistry {
     }
   }
 
+  isOpen(accountId: string | null): boolean {
+    return this.#acceptsOperations(this.#entries.get(accountId));
+  }
+
   /** Runs work inside the account's store, which has to be open or opening. */
   async run<T>(accountId: string | null, work: () => T | Promise<T>, options: RunOptions = {}): Promise<T> {
     const entry = this.#entries.get(accountId);
     const accepts = options.lastSave ? entry && !entry.storeIsClosing : this.#acceptsOperations(entry);
     if (!entry || !accepts) throw new Error(UNAVAILABLE);
-    requireSession(accountId, entry, options);
+    this.#requireSession(accountId, entry, options);
 
     entry.activeOperations += 1;
     try {
       const store = await entry.opening;
-      requireSession(accountId, entry, options);
+      this.#requireSession(accountId, entry, options);
       return await runWithAccountOperation(this.#contextOf(accountId, entry, store, options), work);
     } finally {
       endOperation(entry);
@@ -158,7 +173,7 @@ export class AccountStoreRegistry {
       storageRoot: store.storageRoot,
       auth: entry.auth,
       retainStore: () => {
-        if (!isCurrent() || !this.#acceptsOperations(entry) || !hasSession(accountId, entry)) {
+        if (!isCurrent() || !this.#acceptsOperations(entry) || !this.#hasAccess(accountId, entry)) {
           throw new Error(UNAVAILABLE);
         }
         entry.activeOperations += 1;
@@ -175,6 +190,17 @@ export class AccountStoreRegistry {
     };
   }
 
+  /** Somebody else's session never opens an account. */
+  #hasAccess(accountId: string | null, { auth }: Entry, { lastSave = false }: RunOptions = {}): boolean {
+    if (accountId === null) return true;
+    const userId = auth?.getCurrentUserId() ?? null;
+    return userId === accountId || (userId === null && (lastSave || this.#outlivesSession(accountId)));
+  }
+
+  #requireSession(accountId: string | null, entry: Entry, options: RunOptions): void {
+    if (!this.#hasAccess(accountId, entry, options)) throw new Error('Account store requires authentication');
+  }
+
   #acceptsOperations(entry: Entry | undefined): boolean {
     return entry?.acceptingOperations === true && !this.#closed;
   }
@@ -182,17 +208,6 @@ export class AccountStoreRegistry {
   #forget(accountId: string | null, entry: Entry): void {
     if (this.#entries.get(accountId) === entry) this.#entries.delete(accountId);
   }
-}
-
-function hasSession(accountId: string | null, entry: Entry): boolean {
-  return accountId === null || entry.auth?.getCurrentUserId() === accountId;
-}
-
-function requireSession(accountId: string | null, entry: Entry, options: RunOptions): void {
-  if (hasSession(accountId, entry)) return;
-  const sessionEnded = entry.auth?.getCurrentUserId() === null;
-  if (options.lastSave && sessionEnded) return;
-  throw new Error('Account store requires authentication');
 }
 
 function endOperation(entry: Entry): void {

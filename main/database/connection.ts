@@ -11,8 +11,8 @@ const MAPPED_BYTES = 256 * 1024 * 1024;
 
 let device: DatabaseSync | null = null;
 
-/** Opens the device's database, and makes it when it isn't there. */
-export function openDatabase(path: string): DatabaseSync {
+/** Opens a file of notes, and makes it when it isn't there. */
+export function connectDatabase(path: string): DatabaseSync {
   const database = new DatabaseSync(path, { timeout: LOCK_TIMEOUT_MS });
   try {
     database.exec(`PRAGMA journal_mode = WAL; PRAGMA foreign_keys = ON; PRAGMA mmap_size = ${MAPPED_BYTES}`);
@@ -20,8 +20,13 @@ export function openDatabase(path: string): DatabaseSync {
     database.close();
     throw error;
   }
-  device = database;
   return database;
+}
+
+/** Opens the device's own notes. */
+export function openDatabase(path: string): DatabaseSync {
+  device = connectDatabase(path);
+  return device;
 }
 
 export function isDatabaseOpen(): boolean {

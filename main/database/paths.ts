@@ -13,7 +13,7 @@ export interface DatabasePaths {
   readonly storageDir: string;
 }
 
-const STORED_FILE_KINDS = ['files', 'slides', 'recordings', 'videos', 'wiki'];
+export const STORED_FILE_KINDS = ['files', 'slides', 'recordings', 'videos', 'wiki'];
 
 export function getDatabasePaths(): DatabasePaths {
   return databasePathsIn(userDataPath());

@@ -13,7 +13,7 @@ beforeEach(() => {
   );
   store = new SqliteDataStore(() => database);
   announced = [];
-  onLocalStoreWrite((tables) => announced.push(tables));
+  onLocalStoreWrite(({ tables }) => announced.push(tables));
 });
 
 const add = (id: string) => store.execute('INSERT INTO notes (id) VALUES (?)', [id]);
@@ -104,7 +104,7 @@ test('a write tells which notes it was about, and one that was undone tells noth
     INSERT INTO lecture_notes (id) VALUES ('a'), ('b'), ('c');
     INSERT INTO note_components VALUES ('text', 'b')`);
   const notes: string[][] = [];
-  onLocalStoreWrite((_tables, noteIds) => notes.push(noteIds.sort()));
+  onLocalStoreWrite(({ noteIds }) => notes.push(noteIds.sort()));
   const library = new SqliteDataStore(() => database);
   const undone = library.writeTransaction(async (transaction) => {
     await transaction.execute("UPDATE lecture_notes SET title = 'x'");

@@ -8,12 +8,19 @@ import { WrittenNotes } from './written-notes.ts';
 const WRITTEN_TABLE =
   /^\s*(?:(?:INSERT(?:\s+OR\s+\w+)?|REPLACE)\s+INTO|UPDATE(?:\s+OR\s+\w+)?|DELETE\s+FROM)\s+["`[]?([A-Za-z0-9_]+)/i;
 
-/** With the notes whose own rows or components were among those written. */
-type WriteListener = (tables: string[], noteIds: string[]) => void;
+export interface StoreWrite {
+  /** Whose store it was; null is the signed-out device. */
+  readonly accountId: string | null;
+  readonly tables: string[];
+  /** The notes whose own rows or components were among those written. */
+  readonly noteIds: string[];
+}
+
+type WriteListener = (write: StoreWrite) => void;
 
 let onWrite: WriteListener | null = null;
 
-/** Told of the tables that each committed write changed. There is one listener; a new one takes its place. */
+/** Told of what each committed write changed, whichever store it was. There is one listener; a new one takes its place. */
 export function onLocalStoreWrite(listener: WriteListener): void {
   onWrite = listener;
 }
@@ -29,13 +36,15 @@ interface Transaction {
  */
 export class SqliteDataStore implements DataStore {
   readonly #connection: () => DatabaseSync;
+  readonly #accountId: string | null;
   readonly #flow = new AsyncLocalStorage<Transaction>();
   readonly #writtenTables = new Set<string>();
   #writtenNotes: { database: DatabaseSync; notes: WrittenNotes } | undefined;
   #lastWrite: Promise<unknown> = Promise.resolve();
 
-  constructor(connection: () => DatabaseSync) {
+  constructor(connection: () => DatabaseSync, accountId: string | null = null) {
     this.#connection = connection;
+    this.#accountId = accountId;
   }
 
   async getOptional<Row = SqlRow>(sql: string, params: readonly SqlValue[] = []): Promise<Row | null> {
@@ -131,7 +140,7 @@ export class SqliteDataStore implements DataStore {
     const tables = [...this.#writtenTables];
     this.#writtenTables.clear();
     try {
-      onWrite?.(tables, noteIds);
+      onWrite?.({ accountId: this.#accountId, tables, noteIds });
     } catch (error) {
       // The write is done and has to be reported as done.
       console.error('[Database] The listener of writes failed:', error);

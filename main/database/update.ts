@@ -65,6 +65,21 @@ export async function updateDatabase(
   }
 }
 
+/**
+ * The same for the notes of a signed-in account. They get no copy first: each migration is one transaction, and one that
+ * fails keeps only this account from opening.
+ */
+export async function updateAccountDatabase(database: DatabaseSync): Promise<void> {
+  if (hasNoTables(database)) return initializeFreshDatabase(database);
+  ensureMigrationsTable(database);
+  throwIfDatabaseIsNewer(database);
+  for (const migration of getPendingMigrations(MIGRATIONS, getAppliedMigrationVersions(database))) {
+    await migration.prepare?.();
+    runMigration(database, migration);
+  }
+  await touchUp(database);
+}
+
 async function migrate(
   database: DatabaseSync,
   paths: DatabasePaths,

@@ -1,23 +1,7 @@
 import { askingPage, tellEachPage } from '#bridge/server/events.ts';
 import { revalidateRecordingPlayback } from '#main/database/recording-playback.ts';
 import { onLocalStoreWrite } from '#main/database/sqlite-data-store.ts';
-
-/** The tables that windows show something of; a change of another one is nobody's business. */
-export const DESKTOP_SYNC_WATCHED_TABLE_NAMES: readonly string[] = [
-  'folders',
-  'file_refs',
-  'lecture_notes',
-  'note_components',
-  'chat_sessions',
-  'chat_messages',
-  'channels',
-  'channel_members',
-  'workspaces',
-  'workspace_members',
-  'speaker_profiles',
-  'speaker_voiceprints',
-  'note_transcription_context',
-];
+import { DESKTOP_SYNC_WATCHED_TABLE_NAMES } from '#main/foundation/records/watched-tables.ts';
 
 /** A write there may take a recording from those who play it. */
 const ACCESS_TABLE_NAMES = [
@@ -31,17 +15,19 @@ const ACCESS_TABLE_NAMES = [
 /** Beyond it a window reads everything again sooner than it looks for each note. */
 const NAMED_NOTES = 200;
 
-/** Tells every window what was written in the device's database. */
-export function relayLocalStoreWrites(onNoteComponentsChanged: () => void = () => {}): void {
-  onLocalStoreWrite((written, noteIds) => {
+/** Tells every window what was written in the notes of the device and of every account. */
+export function relayLocalStoreWrites(
+  onNoteComponentsChanged: (accountId: string | null) => void = () => {},
+): void {
+  onLocalStoreWrite(({ accountId, tables: written, noteIds }) => {
     const tables = written.filter((table) => DESKTOP_SYNC_WATCHED_TABLE_NAMES.includes(table));
     if (tables.length === 0) return;
-    const change = { accountId: null, tables, ...(noteIds.length <= NAMED_NOTES && { noteIds }) };
+    const change = { accountId, tables, ...(noteIds.length <= NAMED_NOTES && { noteIds }) };
     const asking = askingPage();
     tellEachPage('desktopSync:storeChanged', (page) =>
       page === asking ? { ...change, isOwn: true } : change,
     );
-    if (tables.includes('note_components')) onNoteComponentsChanged();
+    if (tables.includes('note_components')) onNoteComponentsChanged(accountId);
     if (tables.some((table) => ACCESS_TABLE_NAMES.includes(table))) void revalidateRecordingPlayback();
   });
 }

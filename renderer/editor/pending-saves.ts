@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react';
+import { api } from '#bridge/client/window.ts';
 import type { UnsavedText } from '#shared/notes/unsaved-text.ts';
 
 /**
@@ -27,6 +28,9 @@ export function registerPendingSave(flush: Flush, listUnsaved?: ListUnsaved): ()
 
 /** Settles when every save has ended; a failed one has told the user itself. Answers what could not be saved. */
 export async function flushAllPendingSaves(): Promise<UnsavedText[]> {
+  // The core asks on another road than its events come. After an answer they have all arrived: a screen that one of
+  // them closes hands in its text first.
+  await api.app.getVersion().catch(() => {});
   const wereUnfinished = [...edits].filter((finish) => finish());
   // Views hear of the changes in a later task.
   if (wereUnfinished.length > 0) await new Promise((resolve) => setTimeout(resolve));

@@ -2,6 +2,8 @@ import { type ReactNode, useEffect } from 'react';
 import { api } from '#bridge/client/window.ts';
 import { showToast, Toast } from '#renderer/kit/toast.tsx';
 import { TooltipProvider } from '#renderer/kit/tooltip.tsx';
+import { AccountContentReady, AppAccountNavigation } from '../accounts/app-account-navigation.tsx';
+import { LoginFormHost } from '../accounts/sign-in/login-form-host.tsx';
 import { SidebarProvider } from '../sidebar/sidebar-provider.tsx';
 import { useAccountId } from './account-data.ts';
 import { MainLayout } from './main-layout.tsx';
@@ -10,14 +12,11 @@ import { ModelProvider } from './model-provider.tsx';
 import { NavigationProvider } from './navigation/navigation-provider.tsx';
 import { NoteProvider } from './note-provider.tsx';
 import { RecordingProvider } from './recording-provider.tsx';
-import { UserProvider, useUser } from './user-provider.tsx';
+import { UserProvider } from './user-provider.tsx';
 
-/** The notes of the account whose screen is shown; without one, those of the device itself. */
+/** The notes of the account whose screen is shown. */
 function AppSidebarProvider({ children }: { children: ReactNode }) {
-  const screenAccount = useAccountId();
-  const { user } = useUser();
-  const accountId = screenAccount === undefined ? (user?.id ?? null) : screenAccount;
-  return <SidebarProvider accountId={accountId}>{children}</SidebarProvider>;
+  return <SidebarProvider accountId={useAccountId()}>{children}</SidebarProvider>;
 }
 
 /** Each provider may use those around it. */
@@ -29,13 +28,17 @@ export function MainWindow() {
         <ModelProvider>
           <RecordingProvider>
             <NavigationProvider>
-              <AppSidebarProvider>
-                <NoteProvider>
-                  <MediaAccessProvider>
-                    <MainLayout />
-                  </MediaAccessProvider>
-                </NoteProvider>
-              </AppSidebarProvider>
+              <AppAccountNavigation>
+                <AppSidebarProvider>
+                  <NoteProvider>
+                    <MediaAccessProvider>
+                      <AccountContentReady />
+                      <MainLayout />
+                    </MediaAccessProvider>
+                  </NoteProvider>
+                </AppSidebarProvider>
+              </AppAccountNavigation>
+              <LoginFormHost />
             </NavigationProvider>
           </RecordingProvider>
         </ModelProvider>

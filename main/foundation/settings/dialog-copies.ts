@@ -11,3 +11,6 @@ export const getLegacyKeywordRecoveryCopy = (program: Program) =>
 
 export const getLocalAccountDataCopy = (program: Program) =>
   coreDialogTexts('localAccountData', getSupportedUserLanguage(program));
+
+export const getAuthStartupDialogCopy = (program: Program) =>
+  coreDialogTexts('authStorageStartup', getSupportedUserLanguage(program));

@@ -11,6 +11,8 @@ export interface ServiceSettings {
   aiUrl: string;
   /** Writes down speech for users of a ChatGPT subscription. */
   chatGptTranscriptionUrl: string;
+  /** The cloud behind sign-in and sync, which names itself in the tokens that it gives out. */
+  cloudIdentityUrl: string;
   /** The list of announcements, and the socket that tells of new ones. */
   announcementsUrl: string;
   announcementsSocketUrl: string;
@@ -38,6 +40,7 @@ const DEFAULTS: ServiceSettings = {
   apiUrl: '',
   aiUrl: '',
   chatGptTranscriptionUrl: '',
+  cloudIdentityUrl: '',
   announcementsUrl: '',
   announcementsSocketUrl: '',
   downloadPageUrl: '',

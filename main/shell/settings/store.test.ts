@@ -179,11 +179,12 @@ test('windows reach their settings, and neither the sign-in nor the core’s own
   expect(names).not.toContain('auth');
 
   settingsStorage.set('auth', 'session', { token: 't' });
-  settingsStorage.set('auth', 'user::server', { id: 'u' });
+  const user = { id: 'u', email: 'a@b.co', display_name: null, avatar_url: null, profession: null };
+  settingsStorage.set('auth', 'user::server', user);
   settingsStorage.set('httpServer', 'port', 1);
   settingsStorage.set('settings', 'openAiCompatibleApiKey', 'sk');
   expect(sent).toEqual([
-    ['storage:changed', { namespace: 'auth', key: 'user::server', value: { id: 'u' } }],
+    ['storage:changed', { namespace: 'auth', key: 'user::server', value: user }],
     ['storage:changed', { namespace: 'settings', key: 'openAiCompatibleApiKey' }],
   ]);
   stop();

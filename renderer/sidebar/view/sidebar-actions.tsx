@@ -1,9 +1,11 @@
+import { AccountMenu } from '../../accounts/account-menu.tsx';
 import { SidebarAccountSettingsMenu } from './account-settings-menu.tsx';
 
 /** The foot of every sidebar. */
 export function SidebarActions() {
   return (
     <div data-sidebar="footer" className="flex flex-col gap-1 border-t p-2">
+      <AccountMenu />
       <SidebarAccountSettingsMenu />
     </div>
   );

@@ -65,7 +65,7 @@ export const enSidebar = {
   otpSentSuccess: 'The code is on its way',
   otpVerifySuccess: "You're signed in",
   otpError: "That code didn't work. Check it, or get a new one.",
-  recordingActiveAuthError: 'Stop the recording before you sign out.',
+  recordingActiveAuthError: 'Stop the recording before you sign in or out.',
   networkError: "Couldn't connect. Check your internet connection.",
   rateLimitedError: 'Too many attempts. Try again in a few minutes.',
   serverError: "The server couldn't answer. Try again in a moment.",

@@ -1,0 +1,83 @@
+import { existsSync, readdirSync } from 'node:fs';
+import path from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+import type { AccountList } from '#bridge/contract/accounts.ts';
+import { createDomainHandlers } from '#bridge/server/registry.ts';
+import { getDatabasePaths } from '#main/database/paths.ts';
+import type { AccountSyncService } from './account-sync-service.ts';
+import type { AccountAuthServices } from './auth-service.ts';
+import type { RememberedAccount } from './session-store.ts';
+import { accountStoreFilename, DEFAULT_ACCOUNT_STORE_FILENAME } from './store-files.ts';
+
+export interface AccountNeeds {
+  isRecordingActive(): boolean;
+  /** Undefined while no recording runs. */
+  recordingAccount(): string | null | undefined;
+}
+
+export function setupAccountHandlers(
+  { store }: AccountAuthServices,
+  sync: AccountSyncService,
+  needs: AccountNeeds,
+): void {
+  createDomainHandlers('accounts', {
+    list() {
+      const remembered = store.listAccounts();
+      return {
+        accounts: remembered.map(({ user, hasSession }) => ({
+          id: user.id,
+          email: user.email,
+          displayName: user.display_name,
+          hasSession,
+          ...(hasSession && sync.unopenedAccounts.has(user.id) && { isUnopened: true }),
+        })),
+        selectedAccountId: sync.selectedUserId,
+        signedOutStores: listSignedOutStores(remembered),
+      };
+    },
+
+    async select(_caller, accountId) {
+      const isStaying = accountId === sync.selectedUserId || accountId === needs.recordingAccount();
+      if (needs.isRecordingActive() && !isStaying) throw new Error('recording_active');
+      await sync.selectAccount(accountId);
+    },
+  });
+}
+
+/** Notes on this device of accounts that nobody signed out, but that aren't signed in any more. */
+export function listSignedOutStores(
+  remembered: readonly RememberedAccount[],
+): AccountList['signedOutStores'] {
+  const { dbDir } = getDatabasePaths();
+  if (!existsSync(dbDir)) return [];
+  const accountOf = new Map(
+    remembered.map((account) => [
+      accountStoreFilename(DEFAULT_ACCOUNT_STORE_FILENAME, account.user.id),
+      account,
+    ]),
+  );
+  const { name, ext } = path.parse(DEFAULT_ACCOUNT_STORE_FILENAME);
+  return readdirSync(dbDir)
+    .filter((file) => file.startsWith(`${name}.account-`) && file.endsWith(ext))
+    .filter((file) => {
+      const account = accountOf.get(file);
+      return !account?.hasSession && !account?.signedOut && storeHasContent(path.join(dbDir, file));
+    })
+    .map((file) => ({ email: accountOf.get(file)?.user.email ?? null }));
+}
+
+/** One that can't be read may well hold some. */
+function storeHasContent(file: string): boolean {
+  try {
+    using database = new DatabaseSync(file, { readOnly: true, timeout: 0 });
+    const row = database
+      .prepare(
+        `SELECT EXISTS (SELECT 1 FROM lecture_notes WHERE deleted_at IS NULL)
+          OR EXISTS (SELECT 1 FROM folders WHERE deleted_at IS NULL) AS hasContent`,
+      )
+      .get();
+    return row?.hasContent === 1;
+  } catch {
+    return true;
+  }
+}

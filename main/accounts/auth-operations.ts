@@ -1,0 +1,178 @@
+import type { SessionExpiredNotice } from '#bridge/contract/accounts.ts';
+import { safeBroadcast } from '#bridge/server/events.ts';
+import { createDomainHandlers } from '#bridge/server/registry.ts';
+import { classifyAnalyticsError, trackEvent } from '#main/telemetry/analytics.ts';
+import { MarketingMilestones, type PendingMilestone } from '#main/telemetry/marketing-milestones.ts';
+import { identifyPostHogUser, setMarketingEventObserver } from '#main/telemetry/product-events.ts';
+import { getAnalyticsStore } from '#main/telemetry/web-analytics.ts';
+import { authSessionEvents } from './account-session.ts';
+import type { AccountSyncService } from './account-sync-service.ts';
+import type { AuthService } from './auth-service.ts';
+import { MILESTONE_TIMEOUT_MS } from './constants.ts';
+import { platformName } from './sign-in-requests.ts';
+
+/** What signing in and out needs of the rooms above. */
+export interface AuthNeeds {
+  /** From the first step of a recording's start to the last one of its stop. */
+  isRecordingActive(): boolean;
+  onRecordingEnded(listener: () => void): void;
+  /** Lets windows save what the user typed last. */
+  flushWindows(): Promise<unknown>;
+  cancelAutomaticSummaries(): void;
+  openExternal(address: string): Promise<unknown>;
+}
+
+/** `auth` is bound to no account: it speaks for the selected one. */
+export function setupAuthHandlers(auth: AuthService, sync: AccountSyncService, needs: AuthNeeds): void {
+  const sessions = watchSessions(auth, sync, needs);
+  observeMilestones(auth);
+  const identify = () => identifyPostHogUser(auth.getCurrentUserId());
+  identify();
+
+  createDomainHandlers('auth', {
+    async sendCode(_caller, email) {
+      trackEvent('login_started', { method: 'email_otp' });
+      return reportingFailure('send_otp', async () => {
+        const result = await auth.sendOTP(email);
+        if (result.success) trackEvent('otp_sent', { method: 'email_otp' });
+        return result;
+      });
+    },
+
+    async verifyCode(_caller, email, code) {
+      if (needs.isRecordingActive()) {
+        return { success: false, error: 'recording_active', errorCode: 'recording_active' };
+      }
+      return reportingFailure('verify_otp', async () => {
+        const result = await auth.verifyOTP(email, code);
+        if (!result.success) return result;
+        sessions.forgetNotice();
+        await sync.activateAuthenticatedProfile();
+        identify();
+        trackEvent('logged_in');
+        return { success: true, user: result.user };
+      });
+    },
+
+    async signOut() {
+      if (needs.isRecordingActive()) return { success: false, error: 'recording_active' };
+      const userId = auth.getCurrentUserId();
+      if (userId === null) return { success: true };
+      // Another account may be selected by the time that this one is left.
+      const account = auth.forAccount(userId);
+      needs.cancelAutomaticSummaries();
+      await needs.flushWindows();
+      await sync.leaveAccount(userId);
+      const result = await account.signOut();
+      trackEvent('logged_out');
+      identify();
+      return result;
+    },
+
+    getSession: () => ({
+      isAuthenticated: auth.isAuthenticated(),
+      email: auth.getEmail(),
+      user: auth.getUser(),
+    }),
+
+    async renewSessionIfNeeded() {
+      if (!auth.isTokenExpiringSoon()) return { success: true };
+      const result = await auth.refreshSession();
+      return result.success ? { success: true } : result;
+    },
+
+    refreshProfile: () => auth.refreshUser(),
+    getProfile: () => auth.getUserProfile(),
+    setProfession: (_caller, profession) => auth.setProfession(profession),
+    openIntegrationsPage: async () => void (await needs.openExternal(`${auth.apiUrl}/account/integrations`)),
+    takeSessionExpiredNotice: () => sessions.takeNotice(),
+  });
+}
+
+type Step = 'send_otp' | 'verify_otp';
+
+async function reportingFailure<Result extends { success: boolean; errorCode?: string }>(
+  step: Step,
+  work: () => Promise<Result>,
+): Promise<Result> {
+  const report = (reason: string) => trackEvent('login_failed', { method: 'email_otp', step, reason });
+  try {
+    const result = await work();
+    if (!result.success) report(result.errorCode ?? 'unknown');
+    return result;
+  } catch (error) {
+    report(classifyAnalyticsError(error));
+    throw error;
+  }
+}
+
+/** Leaves an account when the cloud has ended its session, and tells the windows. */
+function watchSessions(auth: AuthService, sync: AccountSyncService, needs: AuthNeeds) {
+  /** For windows that open too late to hear it. */
+  let pending: SessionExpiredNotice | null = null;
+
+  async function leave(accountId: string): Promise<void> {
+    try {
+      await needs.flushWindows();
+      await sync.leaveExpiredAccount(accountId);
+    } catch (error) {
+      console.error('[Auth] Could not leave the expired account:', error);
+    }
+  }
+
+  async function handleSessionExpired(notice: SessionExpiredNotice): Promise<void> {
+    const { userId = null, email = null } = notice;
+    if (userId !== null && userId === sync.selectedUserId) {
+      pending = notice;
+      if (needs.isRecordingActive()) {
+        console.warn('[Auth] Session of the shown account expired during a recording; keeping its workspace');
+      } else await leave(userId);
+    }
+    safeBroadcast('auth:sessionExpired', { userId, email });
+    identifyPostHogUser(auth.getCurrentUserId());
+  }
+
+  authSessionEvents.clear();
+  authSessionEvents.on('expired', (notice) => void handleSessionExpired(notice));
+  needs.onRecordingEnded(() => {
+    const shown = sync.selectedUserId;
+    if (shown !== null && !auth.forAccount(shown).isAuthenticated()) void leave(shown);
+  });
+
+  return {
+    takeNotice(): SessionExpiredNotice | null {
+      const notice = pending;
+      pending = null;
+      return notice;
+    },
+    forgetNotice(): void {
+      pending = null;
+    },
+  };
+}
+
+/** Tells the cloud when an account was first used and got its first summary. */
+function observeMilestones(auth: AuthService): void {
+  const store = getAnalyticsStore();
+  const milestones = new MarketingMilestones({
+    read: () => store.getMarketingMilestones(),
+    write: (state) => store.setMarketingMilestones(state),
+    send: (userId, milestone) => sendMilestone(auth, userId, milestone),
+  });
+  setMarketingEventObserver((event, userId) => milestones.observe(event, userId));
+}
+
+async function sendMilestone(auth: AuthService, userId: string, milestone: PendingMilestone): Promise<void> {
+  if (auth.getCurrentUserId() !== userId) throw new Error('Account changed');
+  const reply = await auth.authenticatedFetch(
+    `${auth.apiUrl}/api/analytics/milestones`,
+    {
+      method: 'POST',
+      body: JSON.stringify({ ...milestone, user_id: userId, platform: platformName() }),
+      signal: AbortSignal.timeout(MILESTONE_TIMEOUT_MS),
+    },
+    { includesBody: true },
+  );
+  const isAcknowledged = reply.ok && (await reply.json()).ok === true;
+  if (!isAcknowledged) throw new Error('Milestone not acknowledged');
+}

@@ -1,0 +1,105 @@
+import { useQuery } from '@tanstack/react-query';
+import { CircleUser, LogOut, Monitor, Plus, TriangleAlert } from 'lucide-react';
+import { useTranslation } from 'react-i18next';
+import { api } from '#bridge/client/window.ts';
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuRadioGroup,
+  DropdownMenuRadioItem,
+  DropdownMenuSeparator,
+  DropdownMenuTrigger,
+} from '../kit/dropdown-menu.tsx';
+import { showErrorToast, showToast } from '../kit/toast.tsx';
+import { ROOT_HOME } from '../shell/navigation/location.ts';
+import { useNavigation } from '../shell/navigation/navigation-provider.tsx';
+import { useUser } from '../shell/user-provider.tsx';
+import { SidebarMenuButton } from '../sidebar/view/sidebar-kit.tsx';
+import { accountsRead } from './accounts-read.ts';
+
+const DEVICE = 'device';
+const keyOf = (accountId: string | null) => (accountId === null ? DEVICE : `account:${accountId}`);
+
+/** Whose notes are on screen, and the way to others. */
+export function AccountMenu() {
+  const { t } = useTranslation('sidebar');
+  const { openLoginForm } = useUser();
+  const { navigate } = useNavigation();
+  const signOut = useSignOut();
+  const { data } = useQuery(accountsRead);
+  if (!data) return null;
+
+  const { selectedAccountId, signedOutStores } = data;
+  const signedIn = data.accounts.filter(({ hasSession }) => hasSession);
+  const shown = data.accounts.find(({ id }) => id === selectedAccountId);
+  const show = (key: string) => {
+    const accountId = signedIn.find(({ id }) => keyOf(id) === key)?.id ?? null;
+    if (accountId !== selectedAccountId) navigate({ ...ROOT_HOME, accountId });
+  };
+  const signIn = () =>
+    openLoginForm(undefined, signedOutStores.length > 0 ? { kind: 'signedOutStores' } : undefined);
+
+  return (
+    <DropdownMenu>
+      <DropdownMenuTrigger asChild>
+        <SidebarMenuButton>
+          {shown ? (
+            <CircleUser aria-hidden className="text-muted-foreground" strokeWidth={1.75} />
+          ) : (
+            <Monitor aria-hidden className="text-muted-foreground" strokeWidth={1.75} />
+          )}
+          <span className="truncate">{shown?.email ?? t('accounts.thisDevice')}</span>
+        </SidebarMenuButton>
+      </DropdownMenuTrigger>
+      <DropdownMenuContent side="top" align="start" className="min-w-56 max-w-80">
+        <DropdownMenuRadioGroup value={keyOf(selectedAccountId)} onValueChange={show}>
+          {signedIn.map(({ id, email, isUnopened }) => (
+            <DropdownMenuRadioItem key={id} value={keyOf(id)}>
+              <span className="min-w-0">
+                <span className="block truncate">{email}</span>
+                {isUnopened && (
+                  <span className="flex items-center gap-1 text-muted-foreground text-xs">
+                    <TriangleAlert aria-hidden className="size-3" />
+                    {t('accounts.loadError')}
+                  </span>
+                )}
+              </span>
+            </DropdownMenuRadioItem>
+          ))}
+          <DropdownMenuRadioItem value={DEVICE}>{t('accounts.thisDevice')}</DropdownMenuRadioItem>
+        </DropdownMenuRadioGroup>
+        <DropdownMenuSeparator />
+        <DropdownMenuItem onSelect={signIn}>
+          <Plus aria-hidden />
+          {t(signedIn.length > 0 ? 'accounts.addAccount' : 'loginAndSignup')}
+        </DropdownMenuItem>
+        {shown?.hasSession && (
+          <DropdownMenuItem onSelect={() => void signOut()}>
+            <LogOut aria-hidden />
+            {t('logout')}
+          </DropdownMenuItem>
+        )}
+      </DropdownMenuContent>
+    </DropdownMenu>
+  );
+}
+
+function useSignOut(): () => Promise<void> {
+  const { t } = useTranslation(['sidebar', 'common']);
+  const { refreshUser } = useUser();
+  return async () => {
+    try {
+      const result = await api.auth.signOut();
+      if (!result.success) {
+        if (result.error === 'recording_active') showErrorToast(t('recordingActiveAuthError'));
+        return;
+      }
+      await refreshUser();
+      if (result.serverRevocationPending) showToast(t('common:signOutServerPending'));
+    } catch (error) {
+      console.error('Failed to sign out:', error);
+      showErrorToast(t('workspaces.failed'));
+    }
+  };
+}

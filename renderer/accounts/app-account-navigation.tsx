@@ -1,0 +1,60 @@
+import { useQuery } from '@tanstack/react-query';
+import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { AccountSummary } from '#bridge/contract/accounts.ts';
+import { showErrorToast } from '../kit/toast.tsx';
+import { ROOT_HOME } from '../shell/navigation/location.ts';
+import { useNavigation } from '../shell/navigation/navigation-provider.tsx';
+import { useSidebar } from '../sidebar/sidebar-provider.tsx';
+import { AccountNavigationGate, useRevealScreen } from './account-navigation-gate.tsx';
+import { accountsRead } from './accounts-read.ts';
+
+/** Keeps the main window with the account that the core shows. */
+export function AppAccountNavigation({ children }: { children: ReactNode }) {
+  const { currentLocation, navigate } = useNavigation();
+  const { data, isPending } = useQuery(accountsRead);
+  const shown = data?.selectedAccountId;
+  const placeAccount = currentLocation.accountId;
+
+  // Somebody signed in, was signed out or lost the session. The places until now are in the notes of another account.
+  const lastShown = useRef(shown);
+  const hasLeft =
+    placeAccount === undefined
+      ? lastShown.current !== undefined && lastShown.current !== shown
+      : placeAccount !== null &&
+        placeAccount !== shown &&
+        data?.accounts.some(({ id, hasSession }) => id === placeAccount && hasSession) === false;
+  useLayoutEffect(() => {
+    lastShown.current = shown;
+    if (hasLeft && shown !== undefined) navigate({ ...ROOT_HOME, accountId: shown });
+  }, [hasLeft, shown, navigate]);
+
+  useUnopenedNotice(data?.accounts);
+
+  return (
+    <AccountNavigationGate fallbackAccountId={shown ?? null} isSessionLoading={isPending} waitForContent>
+      {children}
+    </AccountNavigationGate>
+  );
+}
+
+/** Its notes may have been on screen the last time. */
+function useUnopenedNotice(accounts: readonly AccountSummary[] = []): void {
+  const { t } = useTranslation('sidebar');
+  const unopened = accounts.filter(({ isUnopened }) => isUnopened).map(({ email }) => email);
+  const emails = unopened.join(', ');
+  useEffect(() => {
+    if (emails) showErrorToast(`${t('accounts.loadError')}: ${emails}`, { id: 'unopened-accounts' });
+  }, [emails, t]);
+}
+
+/** Tells the gate that the account's notes are there and the screen is drawn. */
+export function AccountContentReady() {
+  const reveal = useRevealScreen();
+  const { isLoading } = useSidebar();
+  useEffect(() => reveal('main'), [reveal]);
+  useEffect(() => {
+    if (!isLoading) reveal('sidebar');
+  }, [isLoading, reveal]);
+  return null;
+}

@@ -1,0 +1,54 @@
+import { useEffect } from 'react';
+import { useTranslation } from 'react-i18next';
+import { ROOT_HOME } from '../../shell/navigation/location.ts';
+import { useNavigation } from '../../shell/navigation/navigation-provider.tsx';
+import { reads } from '../../shell/reads.ts';
+import { type LoginNotice, useUser } from '../../shell/user-provider.tsx';
+import { accountsRead } from '../accounts-read.ts';
+import { LoginForm } from './login-form.tsx';
+import { useLoginForm } from './use-login-form.ts';
+
+/** The one sign-in form of the main window; `openLoginForm` opens it from anywhere. */
+export function LoginFormHost() {
+  const { requestLoginForm, loginNotice, closeLoginForm, onLoginFormSuccess, refreshUser } = useUser();
+  const { navigate } = useNavigation();
+  const notice = useNoticeText(loginNotice);
+  const form = useLoginForm({
+    onFormClose: closeLoginForm,
+    onLoginSuccess() {
+      const accountId = reads.getQueryData(accountsRead.queryKey)?.selectedAccountId;
+      if (accountId !== undefined) navigate({ ...ROOT_HOME, accountId });
+      onLoginFormSuccess();
+    },
+  });
+  const { openForm } = form;
+  const knownEmail = loginNotice?.kind === 'sessionExpired' ? loginNotice.email : null;
+  useEffect(() => {
+    if (requestLoginForm) openForm(knownEmail ?? undefined);
+  }, [requestLoginForm, knownEmail, openForm]);
+
+  return (
+    <LoginForm
+      step={form.step}
+      emailValue={form.emailValue}
+      otpValue={form.otpValue}
+      error={form.error}
+      notice={notice}
+      loading={form.loading}
+      open={requestLoginForm}
+      onEmailChange={form.handleEmailChange}
+      onOtpChange={form.handleOtpChange}
+      onSendOTP={() => void form.handleSendOTP()}
+      onVerifyOTP={(code) => void form.handleVerifyOTP(refreshUser, code)}
+      onBackToEmail={form.handleBackToEmail}
+      onClose={form.closeForm}
+    />
+  );
+}
+
+function useNoticeText(notice: LoginNotice | null): string | undefined {
+  const { t } = useTranslation('sidebar');
+  if (!notice) return undefined;
+  if (notice.kind === 'signedOutStores') return t('accounts.signedOutStores');
+  return notice.email ? t('sessionExpiredNotice', { email: notice.email }) : t('sessionExpiredNoticeNoEmail');
+}

@@ -1,0 +1,102 @@
+import { type ClipboardEvent, type KeyboardEvent, useEffect, useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Button } from '../../kit/button.tsx';
+import { TextField } from '../../kit/text-field.tsx';
+import { CODE_LENGTH, type CodeEdit, pasteDigits, removeDigit, typeDigits } from './code-edit.ts';
+import { FormError } from './email-form-step.tsx';
+
+interface OTPFormStepProps {
+  otpValue: string;
+  error: string;
+  loading: boolean;
+  onOtpChange(text: string): void;
+  /** With the code when its last digit has just come, which isn't drawn yet. */
+  onVerifyOTP(code?: string): void;
+  onBackToEmail(): void;
+  large?: boolean;
+}
+
+/** Long enough to see the last digit. */
+const VERIFY_AFTER_MS = 100;
+const BOXES = Array.from({ length: CODE_LENGTH }, (_, index) => index);
+
+export function OTPFormStep(props: OTPFormStepProps) {
+  const { otpValue, error, loading, onOtpChange, onVerifyOTP, onBackToEmail, large = false } = props;
+  const { t } = useTranslation('sidebar');
+  const boxes = useRef<(HTMLInputElement | null)[]>([]);
+  const verify = useRef(onVerifyOTP);
+  verify.current = onVerifyOTP;
+  const isComplete = otpValue.length === CODE_LENGTH;
+
+  // Before the next key comes: fast fingers would write two digits into one box.
+  const focus = (box: number) => queueMicrotask(() => boxes.current[box]?.focus());
+  // At first, and again after a code that was refused: the boxes could not keep the focus meanwhile.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: typing moves the focus itself
+  useEffect(() => {
+    if (!loading) boxes.current[Math.min(otpValue.length, CODE_LENGTH - 1)]?.focus();
+  }, [loading]);
+
+  const apply = (edit: CodeEdit | null) => {
+    if (!edit) return;
+    onOtpChange(edit.code);
+    focus(edit.box);
+    if (edit.isTyped && edit.code.length === CODE_LENGTH) {
+      setTimeout(() => verify.current(edit.code), VERIFY_AFTER_MS);
+    }
+  };
+
+  const pressKey = (event: KeyboardEvent, box: number) => {
+    const actions: Record<string, () => void> = {
+      Backspace: () => apply(removeDigit(otpValue, box)),
+      ArrowLeft: () => focus(Math.max(box - 1, 0)),
+      ArrowRight: () => focus(Math.min(box + 1, CODE_LENGTH - 1)),
+      Enter: () => isComplete && onVerifyOTP(),
+      Escape: onBackToEmail,
+    };
+    const action = actions[event.key];
+    if (!action) return;
+    event.preventDefault();
+    // The dialog around would close.
+    event.stopPropagation();
+    action();
+  };
+
+  const paste = (event: ClipboardEvent) => {
+    event.preventDefault();
+    apply(pasteDigits(event.clipboardData.getData('text')));
+  };
+
+  return (
+    <div className="grid gap-4">
+      <fieldset className="flex justify-between gap-2" aria-label={t('otpPlaceholder')} disabled={loading}>
+        {BOXES.map((box) => (
+          <TextField
+            key={box}
+            ref={(element) => {
+              boxes.current[box] = element;
+            }}
+            inputMode="numeric"
+            autoComplete={box === 0 ? 'one-time-code' : 'off'}
+            aria-label={`${box + 1} / ${CODE_LENGTH}`}
+            aria-invalid={error !== ''}
+            value={otpValue[box] ?? ''}
+            className={`px-0 text-center font-medium tabular-nums ${large ? 'h-14 text-2xl' : 'h-11 text-lg'}`}
+            onFocus={(event) => event.target.select()}
+            onChange={(event) => apply(typeDigits(otpValue, box, event.target.value))}
+            onKeyDown={(event) => pressKey(event, box)}
+            onPaste={paste}
+          />
+        ))}
+      </fieldset>
+      <div className="flex justify-between gap-2">
+        <Button variant="ghost" disabled={loading} onClick={onBackToEmail}>
+          {t('backToEmail')}
+        </Button>
+        <Button disabled={loading || !isComplete} onClick={() => onVerifyOTP()}>
+          {t(loading ? 'verifyingOTP' : 'verifyOTP')}
+        </Button>
+      </div>
+      <FormError text={error} className={large ? 'text-center' : undefined} />
+    </div>
+  );
+}

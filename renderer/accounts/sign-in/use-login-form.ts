@@ -1,0 +1,135 @@
+import { useCallback, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { api } from '#bridge/client/window.ts';
+import type { AuthFailureCode, SignInStepFailure } from '#bridge/contract/accounts.ts';
+import { isValidEmailAddress } from '#shared/email-address.ts';
+import { useUser } from '../../shell/user-provider.tsx';
+import { CODE_LENGTH } from './code-edit.ts';
+import { readLastEmail, rememberLastEmail } from './last-email.ts';
+
+const FAILURE_TEXTS = {
+  invalid_email: 'invalidEmailError',
+  server_error: 'serverError',
+  rate_limited: 'rateLimitedError',
+  invalid_otp: 'otpError',
+  network_error: 'networkError',
+  recording_active: 'recordingActiveAuthError',
+} as const satisfies Record<AuthFailureCode, string>;
+
+/** The host fades out meanwhile. */
+const RESET_AFTER_MS = 300;
+
+interface LoginFormHost {
+  onLoginSuccess(): void;
+  onFormClose(): void;
+}
+
+/** The two steps of a sign-in: an address to which a code is mailed, then the code. */
+export function useLoginForm({ onLoginSuccess, onFormClose }: LoginFormHost) {
+  const { t } = useTranslation('sidebar');
+  const { setUser } = useUser();
+  const [step, setStep] = useState<'email' | 'otp'>('email');
+  const [emailValue, setEmailValue] = useState(readLastEmail);
+  const [otpValue, setOtpValue] = useState('');
+  const [loading, setLoading] = useState(false);
+  const [error, setError] = useState('');
+  /** A code counts once: the sixth digit, Enter and the button may all ask for it in the same moment. */
+  const isVerifying = useRef(false);
+
+  const failureText = ({ errorCode, error }: SignInStepFailure, otherwise: 'networkError' | 'otpError') =>
+    errorCode ? t(FAILURE_TEXTS[errorCode]) : error || t(otherwise);
+
+  const showStep = useCallback((next: 'email' | 'otp') => {
+    setStep(next);
+    setOtpValue('');
+    setError('');
+  }, []);
+
+  const resetForm = useCallback(() => {
+    isVerifying.current = false;
+    showStep('email');
+    setEmailValue('');
+  }, [showStep]);
+
+  const openForm = useCallback(
+    (email?: string) => {
+      isVerifying.current = false;
+      showStep('email');
+      setEmailValue(email || readLastEmail());
+    },
+    [showStep],
+  );
+
+  const closeForm = () => {
+    onFormClose();
+    setTimeout(resetForm, RESET_AFTER_MS);
+  };
+
+  async function handleSendOTP(): Promise<void> {
+    const email = emailValue.trim();
+    if (!email) return;
+    if (!isValidEmailAddress(email)) return setError(t('invalidEmailError'));
+    setLoading(true);
+    setError('');
+    try {
+      const result = await api.auth.sendCode(email);
+      if (result.success) showStep('otp');
+      else setError(failureText(result, 'networkError'));
+    } catch {
+      setError(t('networkError'));
+    } finally {
+      setLoading(false);
+    }
+  }
+
+  async function handleVerifyOTP(refreshSession: () => Promise<void>, code = otpValue): Promise<void> {
+    if (code.length !== CODE_LENGTH) return setError(t('otpError'));
+    if (isVerifying.current) return;
+    isVerifying.current = true;
+    setLoading(true);
+    setError('');
+    try {
+      const result = await api.auth.verifyCode(emailValue.trim(), code);
+      if (!result.success) {
+        setError(failureText(result, 'otpError'));
+        isVerifying.current = false;
+        return;
+      }
+      setUser(result.user);
+      await refreshSession();
+      const { email } = await api.auth.getSession();
+      if (email) rememberLastEmail(email);
+      closeForm();
+      onLoginSuccess();
+    } catch (error) {
+      console.error('Failed to verify OTP:', error);
+      setError(t('networkError'));
+      isVerifying.current = false;
+    } finally {
+      setLoading(false);
+    }
+  }
+
+  return {
+    step,
+    emailValue,
+    otpValue,
+    loading,
+    error,
+    handleSendOTP,
+    handleVerifyOTP,
+    handleBackToEmail: () => showStep('email'),
+    handleEmailChange(text: string) {
+      setEmailValue(text);
+      setError('');
+      rememberLastEmail(text);
+    },
+    handleOtpChange(text: string) {
+      setOtpValue(text.replace(/\D/g, '').slice(0, CODE_LENGTH));
+      setError('');
+    },
+    openForm,
+    closeForm,
+    resetForm,
+  };
+}

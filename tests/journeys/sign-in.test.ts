@@ -1,0 +1,115 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
+import { type Program, startProgram } from '#tests/program.ts';
+import { type Cloud, startCloud } from '#tests/services/cloud.ts';
+
+const EMAIL = 'ann@example.com';
+
+let session: DesktopSession;
+let cloud: Cloud;
+let program: Program;
+
+beforeAll(async () => {
+  session = await startDesktopSession();
+});
+afterAll(() => session.stop());
+beforeEach(async () => {
+  cloud = await startCloud();
+  const userData = path.join(session.env.XDG_CONFIG_HOME ?? '', 'orvo-dev', `cloud-${cloud.port}`);
+  mkdirSync(userData, { recursive: true });
+  writeFileSync(path.join(userData, 'storage-services.json'), JSON.stringify({ apiUrl: cloud.url }));
+  await start();
+});
+afterEach(async () => {
+  await program?.kill();
+  await cloud.stop();
+});
+
+async function start(): Promise<void> {
+  program = await startProgram(session, { env: { ORVO_DEV_PROFILE: `cloud-${cloud.port}` } });
+  program.page.setDefaultTimeout(20_000);
+}
+
+const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000, interval: 50 });
+/** Also behind a dialog, which hides it from assistive technology. */
+const row = (name: string) => program.page.locator(`[role="treeitem"]:has-text("${name}")`);
+const button = (name: string) => program.page.getByRole('button', { name, exact: true });
+const item = (name: string) => program.page.getByRole('menuitem', { name, exact: true });
+const body = () => program.page.locator('[data-slate-editor]');
+
+async function writeNote(name: string, text: string): Promise<void> {
+  const { keyboard } = program.page;
+  await button('New note').first().click();
+  const title = program.page.getByRole('textbox', { name: 'Title' });
+  await soon(async () =>
+    expect(await title.evaluate((field) => field === document.activeElement)).toBe(true),
+  );
+  await keyboard.type(name);
+  await keyboard.press('Enter');
+  await row(name).waitFor();
+  await keyboard.type(text);
+}
+
+/** Types the code from the mail; the last digit signs in. */
+async function enterCode(): Promise<void> {
+  const { page } = program;
+  await page.getByText(`We sent a code to ${EMAIL}.`).waitFor();
+  await page.keyboard.type(cloud.accounts.codeFor(EMAIL) ?? '');
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  await button(EMAIL).waitFor();
+}
+
+test('no letter is lost when the session ends, and no note lands in the wrong account', async () => {
+  const { page } = program;
+  await writeNote('At home', 'Only on this device');
+
+  await button('This device').click();
+  await item('Sign in or sign up').click();
+  await page.getByPlaceholder('Email address').fill(EMAIL);
+  await page.keyboard.press('Enter');
+  await enterCode();
+  await page.getByText('No notes yet').waitFor();
+  expect(await row('At home').count()).toBe(0);
+
+  await writeNote('Lecture', 'Written online. ');
+  // Without a network everything goes on.
+  cloud.disturb('/api/user/me', 'drop');
+  await page.evaluate(() => window.api.auth.refreshProfile());
+  await page.keyboard.type('Written offline. ');
+  // The cloud has thrown the session away, and says so while the last letters are still on their way to the disk.
+  cloud.accounts.endSessions(EMAIL);
+  await page.keyboard.type('The last words.');
+  await page.evaluate(() => window.api.auth.refreshProfile());
+
+  await page.getByText(`The session for ${EMAIL} has expired`).waitFor();
+  await row('At home').waitFor();
+  expect(await row('Lecture').count()).toBe(0);
+  // The form knows who it was.
+  await button('Get code').click();
+  await enterCode();
+  await row('Lecture').click();
+  await soon(async () =>
+    expect(await body().innerText()).toBe('Written online. Written offline. The last words.'),
+  );
+  expect(await row('At home').count()).toBe(0);
+
+  // Signed in for good, with both places side by side.
+  await program.quit();
+  await start();
+  await row('Lecture').waitFor();
+  await button(EMAIL).click();
+  await program.page.getByRole('menuitemradio', { name: 'This device' }).click();
+  await row('At home').waitFor();
+  expect(await row('Lecture').count()).toBe(0);
+  await button('This device').click();
+  await program.page.getByRole('menuitemradio', { name: EMAIL }).click();
+  await row('Lecture').waitFor();
+
+  await button(EMAIL).click();
+  await item('Sign out').click();
+  await button('This device').waitFor();
+  await row('At home').waitFor();
+  expect(cloud.accounts.sessionsOf(EMAIL)).toBe(0);
+});
