@@ -96,6 +96,7 @@ import { shutdownPostHog } from './telemetry/posthog.ts';
 import { loadTelemetry, startTelemetry } from './telemetry/start-telemetry.ts';
 import { setupKeywordHandlers } from './transcription/keyword-operations.ts';
 import { createRecordingNeeds } from './transcription/live-recording.ts';
+import { setupTranscriptGapHandlers } from './transcription/transcript-gap-state.ts';
 
 /** What is made before anything else, and used by everything in the shell. */
 interface Running extends App {
@@ -294,6 +295,7 @@ function registerOperations(app: Running): void {
   setupLiveRecordingHandlers(getRecordingOrchestrator());
   setupSpeakerProfileHandlers();
   setupStorageHandlers();
+  setupTranscriptGapHandlers();
   setupSupportLogHandlers(app);
   setupNoteOperations({
     ...app,

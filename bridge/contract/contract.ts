@@ -41,8 +41,10 @@ import {
   diarizationOperations,
   type TranscriptGapsEvents,
   type TranscriptionEvents,
+  transcriptGapsOperations,
   transcriptionOperations,
 } from './transcription.ts';
+import { transcriptsOperations } from './transcripts.ts';
 import { type UpdateEvents, updateOperations } from './update.ts';
 
 const declared = {
@@ -72,6 +74,8 @@ const declared = {
   storage: storageOperations,
   support: supportOperations,
   transcription: transcriptionOperations,
+  transcriptGaps: transcriptGapsOperations,
+  transcripts: transcriptsOperations,
   update: updateOperations,
   workspaces: workspacesOperations,
 };

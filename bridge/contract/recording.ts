@@ -1,12 +1,11 @@
 import * as v from 'valibot';
 import { accountData, operation } from './operation.ts';
 import { transcriptionOperations } from './transcription.ts';
+import { transcriptLine } from './transcripts.ts';
 
 const componentId = v.string();
 const noteId = v.string();
 const milliseconds = v.number();
-/** A line of the transcript, named by its times: its place in the list moves while others write. */
-const transcriptLine = v.object({ createdAt: v.number(), relativeStart: v.optional(v.number()) });
 
 export interface OperationFailure {
   success: false;

@@ -6,6 +6,7 @@ import type {
   RecordingSessionResult,
   RecordingStatus,
 } from '#shared/recording/recording-status.ts';
+import type { TranscriptGaps } from '#shared/recording/transcript-gap-notice.ts';
 import { accountData, operation } from './operation.ts';
 
 const noteId = v.string();
@@ -85,6 +86,10 @@ export interface DiarizationEvents {
   /** A message, or a code such as "RECORDING_PERSISTENCE_FAILED" and "PIPELINE_RESTART_REQUIRED". */
   diarizationError: string;
 }
+
+export const transcriptGapsOperations = accountData({
+  getState: operation([noteId]).answers<TranscriptGaps>(),
+});
 
 export interface TranscriptGapsEvents {
   /** Of the note's recording, what isn't written down has changed. */

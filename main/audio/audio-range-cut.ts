@@ -7,6 +7,12 @@ import type { AlsoWrite } from '#main/notes/files/file-disposal.ts';
 import { untilRecorded } from '#main/notes/files/stored-files.ts';
 import { shiftTranscriptGapsForRemovedAudio } from '#main/notes/transcripts/transcript-gaps.ts';
 import { getExistingEntries, updateEntries } from '#main/notes/transcripts/transcript-store.ts';
+import {
+  deleteTranscriptLine,
+  isTranscriptLine,
+  LINE_IS_GONE,
+  type TranscriptLine,
+} from '#shared/transcript/edits.ts';
 import type { TranscriptEntry } from '#shared/transcript/entry.ts';
 import { shiftEntriesForRemovedAudioRange } from '#shared/transcript/removed-audio.ts';
 import { runFFmpeg } from './ffmpeg.ts';
@@ -16,9 +22,6 @@ import { newRecordingPath } from './recording-names.ts';
 
 /** A cut that leaves no more than this at either end takes the whole recording. */
 const FULL_FILE_EPSILON_MS = 500;
-
-/** Names a line of the transcript by its times: its place in the list moves while others write. */
-export type TranscriptLine = Pick<TranscriptEntry, 'createdAt' | 'relativeStart'>;
 
 interface Cut {
   readonly startMs: number;
@@ -61,7 +64,7 @@ async function cut(
   const components = new NoteComponentsRepository();
   const [component] = await components.getNoteComponentsByType(noteId, 'recording');
   if (!component) return failure('No recording component found');
-  if (line && !(await getExistingEntries(noteId)).some((entry) => isLine(entry, line))) {
+  if (line && !(await getExistingEntries(noteId)).some((entry) => isTranscriptLine(entry, line))) {
     return failure(LINE_IS_GONE);
   }
   const filePath = (await isolateRecording(noteId))?.filePath;
@@ -105,21 +108,13 @@ async function cut(
   });
 }
 
-const LINE_IS_GONE = 'Transcript entry not found';
-
-function isLine(entry: TranscriptEntry, line: TranscriptLine): boolean {
-  return entry.createdAt === line.createdAt && entry.relativeStart === line.relativeStart;
-}
-
 function withoutLine(
   entries: readonly TranscriptEntry[],
   line: TranscriptLine,
   { startMs, endMs }: Cut,
 ): readonly TranscriptEntry[] {
-  const index = entries.findIndex((entry) => isLine(entry, line));
-  // Fails the whole step: the line was changed while the sound was being cut.
-  if (index < 0) throw new Error(LINE_IS_GONE);
-  return shiftEntriesForRemovedAudioRange(entries.toSpliced(index, 1), startMs, endMs);
+  // Fails the whole step when the line was changed while the sound was being cut.
+  return shiftEntriesForRemovedAudioRange(deleteTranscriptLine(entries, line), startMs, endMs);
 }
 
 function writeWithoutRange(source: string, target: string, range: Cut): Promise<void> {

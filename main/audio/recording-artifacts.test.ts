@@ -9,7 +9,8 @@ import { NoteComponentsRepository } from '#main/notes/components/note-components
 import { createTestLibrary, type TestLibrary } from '#main/notes/test-library.ts';
 import { listTranscriptGaps, recordTranscriptGap } from '#main/notes/transcripts/transcript-gaps.ts';
 import { getExistingEntries, replaceEntries } from '#main/notes/transcripts/transcript-store.ts';
-import { deleteRecordingAudioRange, type TranscriptLine } from './audio-range-cut.ts';
+import type { TranscriptLine } from '#shared/transcript/edits.ts';
+import { deleteRecordingAudioRange } from './audio-range-cut.ts';
 import { finishInterruptedRecordings } from './interrupted-recordings.ts';
 import { getAudioRecordingService } from './live-encoder.ts';
 import { RecordingArtifactService } from './recording-artifacts.ts';

@@ -4,6 +4,7 @@ import { type LectureNoteNeeds, setupLectureNoteHandlers } from './library/note-
 import { setupSidebarHandlers } from './library/sidebar-operations.ts';
 import { type EditorMediaNeeds, setupEditorMediaHandlers } from './media/editor-media-operations.ts';
 import { setupSlideMemoHandlers } from './slides/slide-memo-operations.ts';
+import { setupTranscriptHandlers } from './transcripts/transcript-operations.ts';
 import { setupNoteTrashHandlers } from './trash/trash-operations.ts';
 
 /** What notes need from the rooms above them. */
@@ -18,4 +19,5 @@ export function setupNoteOperations(needs: NoteNeeds): void {
   setupSlideMemoHandlers(needs);
   setupEditorMediaHandlers(needs);
   setupNoteTrashHandlers();
+  setupTranscriptHandlers();
 }

@@ -48,6 +48,20 @@ export function parseSpeakerColors(metadata: string | null | undefined): Record<
   return readValues(parseTranscriptComponentMetadata(metadata).speakerColors, isStoredSpeakerHue);
 }
 
+/** Bullet points on what each speaker said, by canonical speaker id. */
+export type SpeakerSummaries = Record<string, string[]>;
+
+export function parseSpeakerSummaries(metadata: string | null | undefined): SpeakerSummaries | undefined {
+  const { speakerSummaries } = parseTranscriptComponentMetadata(metadata);
+  if (!isPlainObject(speakerSummaries)) return undefined;
+  const texts = Object.entries(speakerSummaries).map(([speaker, points]): [string, string[]] => [
+    speaker,
+    Array.isArray(points) ? points.filter(isStoredSpeakerName) : [],
+  ]);
+  const written = texts.filter(([, points]) => points.length > 0);
+  return written.length > 0 ? foldSpeakerKeys(Object.fromEntries(written)) : undefined;
+}
+
 function readValues<Value>(
   stored: unknown,
   isValid: (value: unknown) => value is Value,

@@ -14,7 +14,7 @@ export function tryParseTranscriptEntries(contentText: string | null | undefined
 }
 
 /** Other programs write transcripts too: one odd segment must not make a whole transcript unreadable. */
-function withReadableSegments(entry: TranscriptEntry): TranscriptEntry {
+export function withReadableSegments(entry: TranscriptEntry): TranscriptEntry {
   const segments: unknown = entry.segments ?? [];
   if (Array.isArray(segments) && segments.every(isReadable)) return entry;
   return { ...entry, segments: Array.isArray(segments) ? segments.filter(isReadable) : [] };

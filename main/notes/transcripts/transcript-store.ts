@@ -41,7 +41,7 @@ interface StoredTranscript {
 }
 
 /** The note's transcript: the first in display order, as readers take it. */
-function transcriptOf(noteId: string): SqlFragment {
+export function transcriptOf(noteId: string): SqlFragment {
   return sql`id = (
     SELECT id FROM note_components
     WHERE note_id = ${noteId} AND ${componentTypeSql('transcript')} AND ${activeContentRowSql()}
@@ -116,14 +116,17 @@ export function replaceEntries(
   });
 }
 
+/** Nothing is written when `update` answers the very list that it got. */
 export function updateEntries(
   noteId: string,
-  update: (stored: TranscriptEntry[]) => readonly TranscriptEntry[],
+  update: (stored: readonly TranscriptEntry[]) => readonly TranscriptEntry[],
 ): Promise<TranscriptWriteResult> {
   return writeInNote(noteId, async (transaction) => {
     const stored = await readTranscript(transaction, noteId);
-    const contentText = JSON.stringify(update(entriesOf(stored)));
-    await saveTranscriptComponent(noteId, stored, contentText, undefined, transaction);
+    const entries = entriesOf(stored);
+    const updated = update(entries);
+    if (updated === entries) return;
+    await saveTranscriptComponent(noteId, stored, JSON.stringify(updated), undefined, transaction);
   });
 }
 

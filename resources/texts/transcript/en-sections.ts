@@ -17,6 +17,7 @@ export const enTranscriptSections = {
     'The matching part of the recording is removed and later timestamps are adjusted.',
   deleteEntryConfirm: 'Delete',
   deleteEntryFailed: 'Failed to delete',
+  transcriptLineGone: 'This part of the transcript has changed in the meantime. Try again.',
 
   // playback and export
   audioLoading: 'Loading audio',

@@ -15,6 +15,7 @@ export const koTranscriptSections: Translation<typeof enTranscriptSections> = {
   deleteEntryWithAudioDescription: '녹음에서 해당 부분이 삭제되고 그 뒤의 타임스탬프가 조정됩니다.',
   deleteEntryConfirm: '삭제',
   deleteEntryFailed: '삭제하지 못했습니다',
+  transcriptLineGone: '그사이 음성 기록이 바뀌었습니다. 다시 시도해 주세요.',
 
   // playback and export
   audioLoading: '오디오 불러오는 중',

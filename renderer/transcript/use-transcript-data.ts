@@ -1,0 +1,45 @@
+import { useQuery } from '@tanstack/react-query';
+import { useEffect } from 'react';
+import { useTranslation } from 'react-i18next';
+import type { TranscriptEntry } from '#shared/transcript/entry.ts';
+import { useAccountId } from '../shell/account-data.ts';
+import { reads } from '../shell/reads.ts';
+import { onTranscriptChanged } from '../sidebar/change-notices.ts';
+import { type LoadedTranscript, transcriptRead } from './transcript-read.ts';
+
+export interface TranscriptData
+  extends Pick<LoadedTranscript, 'speakerNames' | 'speakerColors' | 'speakerSummaries'> {
+  sections: readonly TranscriptEntry[];
+  isLoading: boolean;
+  /** An interface text. */
+  error: string | undefined;
+}
+
+const NO_SECTIONS: readonly TranscriptEntry[] = [];
+
+/** Follows one note's transcript; every view of it in this window shares the read. */
+export function useTranscriptData(noteId: string | null): TranscriptData {
+  const { t } = useTranslation('common');
+  const accountId = useAccountId();
+  const { data, isLoading, isError } = useQuery({
+    ...transcriptRead(accountId, noteId ?? ''),
+    enabled: noteId !== null,
+  });
+  useEffect(
+    () =>
+      onTranscriptChanged((changedId) => {
+        if (changedId !== noteId) return;
+        void reads.invalidateQueries({ queryKey: transcriptRead(accountId, noteId).queryKey });
+      }),
+    [accountId, noteId],
+  );
+  const shown = noteId === null ? undefined : data;
+  return {
+    sections: shown?.entries ?? NO_SECTIONS,
+    speakerNames: shown?.speakerNames,
+    speakerColors: shown?.speakerColors,
+    speakerSummaries: shown?.speakerSummaries,
+    isLoading,
+    error: isError && !shown ? t('failedToLoad') : undefined,
+  };
+}
