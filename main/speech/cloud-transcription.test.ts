@@ -111,7 +111,7 @@ function say(from: number, to: number): void {
 const heard = () => cloud.transcription.heard;
 
 test('the account’s cloud writes everything down, whatever happens on the way and to the token', async () => {
-  await begin({ prompt: 'stomata' });
+  await begin({ prompt: 'stomata', transcriptionOnly: false });
   // The network goes, a hotel wants to see its guests, and an answer ends in the middle.
   cloud.disturb('/ai/transcribe', 'drop');
   cloud.disturb('/ai/transcribe', hotelLoginPage(200));
@@ -121,7 +121,7 @@ test('the account’s cloud writes everything down, whatever happens on the way 
   await vi.waitFor(() => expect(heard().length).toBeGreaterThan(2), 15_000);
   // As after a laptop has slept.
   cloud.accounts.expireTokens('ann@example.com');
-  say(9, 17);
+  say(9, 22);
   const { segments } = await service.finalizeSession('me');
 
   expect(segments.length).toBeGreaterThan(4);
@@ -131,6 +131,7 @@ test('the account’s cloud writes everything down, whatever happens on the way 
     language: 'en',
     prompt: 'stomata',
   });
+  expect(new Set(segments.map(({ speaker }) => speaker))).toEqual(new Set(['SPEAKER_00', 'SPEAKER_01']));
   // The answer that was cut was asked for again: nothing is missing, and nothing is there twice.
   const starts = segments.map(({ start }) => start);
   expect(starts).toEqual([...new Set(starts)].sort((one, other) => one - other));

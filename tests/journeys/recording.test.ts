@@ -104,6 +104,28 @@ test('what two people say stands in the note: the words, by whom, and when', asy
   expect(place).toBe(8);
 });
 
+test('whoever was named once is known again in the next note', async () => {
+  const record = async (noteId: string) => {
+    await program.page.evaluate((id) => window.api.transcription.startRecording({ noteId: id }), noteId);
+    await microphone.play(speech);
+    await program.page.evaluate(() => window.api.transcription.stopRecording());
+  };
+  const first = await newNote('Monday');
+  await record(first);
+  const lecturer = await program.page.evaluate(async (noteId) => {
+    const { id } = await window.api.speakerProfiles.create('Ms Reed');
+    await window.api.speakerProfiles.assignToSpeaker(noteId, 'SPEAKER_01', id);
+    return id;
+  }, first);
+  const second = await newNote('Tuesday');
+  await record(second);
+  const { suggestions } = await program.page.evaluate(
+    (id) => window.api.speakerProfiles.getRecognitionState(id),
+    second,
+  );
+  expect(suggestions).toEqual([{ speakerId: 'SPEAKER_01', profileId: lecturer, profileName: 'Ms Reed' }]);
+});
+
 test('a recording outlives the death of the program, and tells what is still to be written down', async () => {
   const noteId = await newNote('Interrupted');
   await program.page.evaluate(
