@@ -166,13 +166,21 @@ export class LiveTranscript {
         (latest, { end }) => Math.max(latest, end),
         this.#transcribedUntilMs ?? 0,
       );
-      this.#options.onSaved(segments);
-      this.#translateSoon();
-      return true;
     } catch (error) {
       const kind = this.#hasSpeakers ? 'diarization' : 'live';
       console.error(`[Orchestrator] Failed to save ${kind} segment:`, error);
       return false;
+    }
+    this.#tell(segments);
+    this.#translateSoon();
+    return true;
+  }
+
+  #tell(segments: readonly TranscriptSegment[]): void {
+    try {
+      this.#options.onSaved(segments);
+    } catch (error) {
+      console.error('[Orchestrator] Saved lines could not be passed on:', error);
     }
   }
 
@@ -241,7 +249,7 @@ export class LiveTranscript {
         await updateEntries(this.#options.noteId, (stored) =>
           addTranslations(stored, translations, this.#written),
         );
-        this.#options.onSaved([]);
+        this.#tell([]);
       } catch (error) {
         console.error('[Orchestrator] Failed to save live translation:', error);
       }

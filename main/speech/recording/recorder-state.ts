@@ -202,14 +202,16 @@ export class RecorderState {
   persistSttSentinel({ health, identity, noteId, account, ...session }: RecordingSession, now: number): void {
     if (!health || !identity) return;
     const snapshot = health.sessionSnapshot(now);
-    setSttSessionSentinel({
-      ...snapshot,
-      sessionId: identity.id,
-      noteId,
-      accountId: account?.accountId ?? null,
-      recordingOffsetMs: session.appendOffsetMs,
-      transcribedUntilMs: session.transcript?.transcribedUntilMs ?? null,
-    });
+    attempt('A crash would not be noticed', () =>
+      setSttSessionSentinel({
+        ...snapshot,
+        sessionId: identity.id,
+        noteId,
+        accountId: account?.accountId ?? null,
+        recordingOffsetMs: session.appendOffsetMs,
+        transcribedUntilMs: session.transcript?.transcribedUntilMs ?? null,
+      }),
+    );
     setSttCrashContext(snapshot.context);
   }
 
@@ -219,20 +221,19 @@ export class RecorderState {
   reset(completion?: SessionCompletion): void {
     const { session } = this;
     if (session) {
-      this.#finishHealth(session, completion);
+      attempt('The health of speech recognition', () => this.#finishHealth(session, completion));
       session.isOver = true;
       session.cleanUpListeners();
       session.transcript?.close();
-      const id = session.identity?.id;
-      if (id) {
-        this.needs.endLiveTranscript(id).catch((error) => {
-          console.error('[Orchestrator] Live automations did not end well:', error);
-        });
-      }
     }
     this.session = null;
     this.phase = 'idle';
     for (const release of this.#releases.splice(0)) release();
+    const id = session?.identity?.id;
+    if (!id) return;
+    this.needs.endLiveTranscript(id).catch((error) => {
+      console.error('[Orchestrator] Live automations did not end well:', error);
+    });
   }
 
   #finishHealth(session: RecordingSession, completion: SessionCompletion | undefined): void {
@@ -262,8 +263,17 @@ export class RecorderState {
         complete: completion !== undefined && !pause && gapS === null,
       },
     });
-    clearSttSessionSentinel();
     setSttCrashContext(null);
+    clearSttSessionSentinel();
+  }
+}
+
+/** For what is written beside a recording: a full disk must not end it. */
+function attempt(what: string, work: () => void): void {
+  try {
+    work();
+  } catch (error) {
+    console.error(`[Orchestrator] ${what}:`, error);
   }
 }
 

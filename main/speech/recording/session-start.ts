@@ -62,7 +62,6 @@ export async function startSession(
   const session = new RecordingSession(config, account, mode);
   recorder.begin(session, releases);
   recorder.forceCleanupGap = null;
-  recorder.needs.cancelAutoSummary(config.noteId);
   const start = new SessionStart(recorder, cleanup, session);
   try {
     return await start.run();
@@ -86,6 +85,7 @@ class SessionStart {
   async run(): Promise<RecordingSessionResult> {
     const session = this.#session;
     const { noteId, config, transcriptionMode } = session;
+    this.#recorder.needs.cancelAutoSummary(noteId);
     await assertNoteWorkNotReserved(noteId);
     const mode = await this.#chooseMode();
     const highAccuracy = this.#askForHighAccuracy();
