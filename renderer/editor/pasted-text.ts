@@ -37,18 +37,18 @@ export const PastedTextPlugin = createPlatePlugin({
     insertData(data) {
       const pieces = editor.selection && readPastedText(editor, data, getOptions().asText);
       if (!pieces) return insertData(data);
-      const prepared = pieces.map((read) => () => prepareBlocks(editor as PlateEditor, read()));
+      const prepared = pieces.map((read) => () => read().map(prepareBlock));
       insertPieces(editor as PlateEditor, prepared);
     },
     insertFragment(fragment) {
-      const blocks = prepareBlocks(editor as PlateEditor, fragment as RichTextValue);
+      const blocks = (fragment as RichTextValue).map(prepareBlock);
       insertFragment(fillBlock(editor, blocks) as never);
     },
   },
 }));
 
-function prepareBlocks(editor: PlateEditor, blocks: RichTextValue): RichTextValue {
-  return blocks.map((block) => takeInEmbeddedPicture(editor, nameLanguage(block)));
+function prepareBlock(block: RichTextElement): RichTextElement {
+  return takeInEmbeddedPicture(nameLanguage(block));
 }
 
 /** Nothing for what has formatting, or is no text. */

@@ -22,17 +22,20 @@ export interface EditorMediaNode extends RichTextElement {
 
 interface MediaOptions {
   error: UploadError | null;
-  /** Files that placeholders wait for, by the placeholder's id. */
-  uploadingFiles: ReadonlyMap<string, File>;
   /** The picture whose caption is shown although it is empty. */
   captionId: string | null;
   /** The picture that fills the window. */
   previewId: string | null;
 }
 
+/**
+ * Files that placeholders wait for, by the placeholder's id. They outlive their editor: who leaves a note while its
+ * picture is on the way finds it there on coming back.
+ */
+export const uploadingFiles = new Map<string, File>();
+
 const OPTIONS: MediaOptions = {
   error: null,
-  uploadingFiles: new Map(),
   captionId: null,
   previewId: null,
 };
@@ -89,7 +92,7 @@ export function insertMedia(editor: PlateEditor, files: readonly File[], { at, r
     editor.setOption(MediaPlugin, 'error', error);
     return;
   }
-  const placeholders = files.map((file) => placeholderFor(editor, file));
+  const placeholders = files.map(placeholderFor);
   editor.tf.withNewBatch(() => {
     editor.tf.withoutNormalizing(() => {
       if (at && replaces) editor.tf.removeNodes({ at });
@@ -98,33 +101,26 @@ export function insertMedia(editor: PlateEditor, files: readonly File[], { at, r
   });
 }
 
-function placeholderFor(editor: PlateEditor, file: File): TElement {
+function placeholderFor(file: File): TElement {
   const id = nanoid();
-  const waiting = new Map(editor.getOption(MediaPlugin, 'uploadingFiles')).set(id, file);
-  editor.setOption(MediaPlugin, 'uploadingFiles', waiting);
+  uploadingFiles.set(id, file);
   return { ...createPlaceholder(mediaTypeOf(file)), id };
 }
 
 const EMBEDDED_PICTURE = /^data:(image\/[\w.+-]+);base64,(.+)$/s;
 
 /** A page may carry its pictures as text, which every save of the note would then move about. */
-export function takeInEmbeddedPicture(editor: PlateEditor, block: RichTextElement): RichTextElement {
+export function takeInEmbeddedPicture(block: RichTextElement): RichTextElement {
   const [, type, content] = (block.type === 'img' && EMBEDDED_PICTURE.exec(block.url ?? '')) || [];
   if (!type || !content) return block;
   const bytes = Uint8Array.from(atob(content), (letter) => letter.charCodeAt(0));
   const { url: _url, type: _type, id: _id, ...kept } = block;
   const file = new File([bytes], `image.${type.slice('image/'.length).replace(/\+.*/, '')}`, { type });
-  return { ...kept, ...placeholderFor(editor, file) } as RichTextElement;
+  return { ...kept, ...placeholderFor(file) } as RichTextElement;
 }
 
 export function createPlaceholder(mediaType: MediaType) {
   return { type: 'placeholder', mediaType, children: [{ text: '' }] };
-}
-
-export function forgetUploadingFile(editor: PlateEditor, placeholderId: string): void {
-  const waiting = new Map(editor.getOption(MediaPlugin, 'uploadingFiles'));
-  waiting.delete(placeholderId);
-  editor.setOption(MediaPlugin, 'uploadingFiles', waiting);
 }
 
 /**
@@ -161,7 +157,7 @@ export function fillPlaceholder(
     editor.tf.unsetNodes('mediaType', { at: path });
   });
   rewriteStep(editor, node);
-  forgetUploadingFile(editor, String(id));
+  uploadingFiles.delete(String(id));
 }
 
 function rewriteStep(editor: PlateEditor, node: EditorMediaNode): void {

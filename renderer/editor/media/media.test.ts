@@ -2,7 +2,7 @@ import { createPlateEditor, type PlateEditor } from 'platejs/react';
 import { expect, test } from 'vitest';
 import type { RichTextElement } from '#shared/rich-text/value.ts';
 import { GfmEditorKit } from '../editable-kit.tsx';
-import { fillPlaceholder, insertMedia, MediaPlugin } from './media-plugin.ts';
+import { fillPlaceholder, insertMedia, MediaPlugin, uploadingFiles } from './media-plugin.ts';
 
 const uploaded = {
   fileRefId: '01a2cc52-aee1-7395-8000-000000000000',
@@ -39,7 +39,7 @@ test('undo takes back the picture and brings it again, never its placeholder', a
     fillPlaceholder(editor, placeholder as RichTextElement, uploaded);
   expect(editor.children[0]).toMatchObject({ type: 'img', url: uploaded.url, name: 'a.png', isUpload: true });
   expect(editor.children[0]).not.toHaveProperty('mediaType');
-  expect(editor.getOption(MediaPlugin, 'uploadingFiles').size).toBe(0);
+  expect(uploadingFiles.size).toBe(0);
   const filled = editor.children;
   editor.tf.undo();
   expect(kinds(editor)).toEqual(['p']);
@@ -66,6 +66,6 @@ test('a picture that a page carries as text becomes a file', () => {
   const picture = { type: 'img', url: `data:image/png;base64,${btoa('abc')}`, children: [{ text: '' }] };
   editor.tf.insertFragment([picture, { ...picture, url: 'https://a.b/c.png' }] as never);
   expect(kinds(editor)).toEqual(['placeholder', 'img']);
-  const [file] = editor.getOption(MediaPlugin, 'uploadingFiles').values();
+  const [file] = uploadingFiles.values();
   expect([file?.name, file?.type, file?.size]).toEqual(['image.png', 'image/png', 3]);
 });

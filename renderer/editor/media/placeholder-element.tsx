@@ -1,11 +1,11 @@
 import { AudioLines, FileUp, Film, Image, type LucideIcon, RotateCcw } from 'lucide-react';
 import { PathApi } from 'platejs';
-import { useEditorReadOnly, useEditorRef, usePluginOption } from 'platejs/react';
+import { useEditorReadOnly, useEditorRef } from 'platejs/react';
 import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ElementViewProps } from '../views/element-view.ts';
 import type { MediaType } from './media-limits.ts';
-import { fillPlaceholder, insertMedia, MediaPlugin } from './media-plugin.ts';
+import { fillPlaceholder, insertMedia, uploadingFiles } from './media-plugin.ts';
 import { useUploadFile } from './use-upload-file.ts';
 
 interface PlaceholderKind {
@@ -32,20 +32,21 @@ export function PlaceholderElement({ element, attributes, children }: ElementVie
   const picker = useRef<HTMLInputElement>(null);
   const shownSize = useRef<ShownSize>(undefined);
   const { isUploading, progress, uploadingFile, uploadedFile, uploadFile } = useUploadFile();
-  const waiting = usePluginOption(MediaPlugin, 'uploadingFiles').get(String(element.id));
   /** The file of the last attempt: what was pasted lies nowhere to be picked again. */
   const [tried, setTried] = useState<File>();
   const hasFailed = tried !== undefined && !isUploading && !uploadedFile;
 
   const start = (file: File) => {
     setTried(file);
+    uploadingFiles.set(String(element.id), file);
     // The user has been told.
     uploadFile(file).catch((error) => console.error('[NoteEditor] A file was not taken in:', error));
   };
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a file that was pasted here starts once
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a file that waits for its placeholder starts once
   useEffect(() => {
-    if (waiting && !tried) start(waiting);
-  }, [waiting]);
+    const waiting = uploadingFiles.get(String(element.id));
+    if (waiting) start(waiting);
+  }, []);
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the file is there
   useEffect(() => {
     if (uploadedFile) fillPlaceholder(editor, element, uploadedFile, shownSize.current);
