@@ -1,0 +1,73 @@
+import { execFileSync } from 'node:child_process';
+import { mkdirSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { TranscriptEntry } from '#shared/transcript/entry.ts';
+import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
+import { type Program, startProgram } from '#tests/program.ts';
+import { type Cloud, startCloud } from '#tests/services/cloud.ts';
+import { type SoundServer, startSoundServer } from '#tests/services/sound-server.ts';
+
+const EMAIL = 'ann@example.com';
+
+let session: DesktopSession;
+let sound: SoundServer;
+let cloud: Cloud;
+let program: Program;
+
+beforeAll(async () => {
+  sound = await startSoundServer();
+  cloud = await startCloud();
+  session = await startDesktopSession();
+  const userData = path.join(session.env.XDG_CONFIG_HOME ?? '', 'orvo-dev', 'default');
+  mkdirSync(userData, { recursive: true });
+  writeFileSync(path.join(userData, 'storage-services.json'), JSON.stringify(cloud.settings));
+  program = await startProgram(session, { env: sound.env });
+});
+afterAll(async () => {
+  await program?.kill();
+  await session?.stop();
+  await cloud?.stop();
+  await sound?.stop();
+});
+
+test('the cloud writes down what a signed-in user records, also what was said without a network', async () => {
+  const { page } = program;
+  const microphone = await sound.addMicrophone('desk-mic', 'Desk microphone');
+  // A student asks, the lecturer answers.
+  const speech = path.join(session.folder, 'speech.wav');
+  const lecture = path.join(import.meta.dirname, '../fixtures/lecture/lecture.flac');
+  execFileSync('ffmpeg', ['-v', 'error', '-i', lecture, '-ss', '18.2', '-to', '28.2', speech]);
+
+  await page.evaluate((email) => window.api.auth.sendCode(email), EMAIL);
+  const code = cloud.accounts.codeFor(EMAIL) ?? '';
+  await page.evaluate(([email, token]) => window.api.auth.verifyCode(email, token), [EMAIL, code] as const);
+  const noteId = await page.evaluate(async () => {
+    await window.api.storage.set('settings', 'cloudTranscriptionEnabled', true);
+    await window.api.storage.set('settings', 'transcription.useTranscriptionApi', true);
+    return (await window.api.lectureNotes.create({ title: 'Biology', lecture_date: '2026-03-02' })).id;
+  });
+
+  cloud.transcription.hasHighAccuracy = false;
+  cloud.disturb('/ai/transcribe', 'drop', 3);
+  await page.evaluate((id) => window.api.transcription.startRecording({ noteId: id }), noteId);
+  await microphone.play(speech);
+  const { heard } = cloud.transcription;
+  await expect.poll(() => heard.length, { timeout: 20_000 }).toBeGreaterThan(1);
+  expect(await page.evaluate(() => window.api.transcription.stopRecording())).toMatchObject({
+    success: true,
+  });
+
+  expect(new Set(heard.map(({ service, user }) => `${service} ${user}`))).toEqual(
+    new Set([`standard ${EMAIL}`]),
+  );
+  const text = await page.evaluate(async (id) => {
+    const [transcript] = await window.api.noteComponents.getByType(id, 'transcript');
+    return transcript?.content_text ?? '';
+  }, noteId);
+  const entries: TranscriptEntry[] = JSON.parse(text);
+  const written = entries.flatMap(({ segments = [] }) => segments.map((segment) => segment.text));
+  expect(written).toEqual(heard.map((_, index) => `Stretch ${index + 1}.`));
+  expect(heard.reduce((sum, { seconds }) => sum + seconds, 0)).toBeGreaterThan(8);
+  expect(new Set(entries.map(({ speaker }) => speaker)).size).toBe(2);
+});
