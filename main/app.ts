@@ -96,6 +96,10 @@ import { shutdownPostHog } from './telemetry/posthog.ts';
 import { loadTelemetry, startTelemetry } from './telemetry/start-telemetry.ts';
 import { setupKeywordHandlers } from './transcription/keyword-operations.ts';
 import { createRecordingNeeds } from './transcription/live-recording.ts';
+import {
+  savedTranscriptHandlers,
+  setupBackgroundTranscriptionHandlers,
+} from './transcription/saved-transcripts.ts';
 import { setupTranscriptGapHandlers } from './transcription/transcript-gap-state.ts';
 
 /** What is made before anything else, and used by everything in the shell. */
@@ -292,7 +296,8 @@ function registerOperations(app: Running): void {
   setupModelDownloadHandlers(app);
   setupKeywordHandlers(app);
   setupNotificationHandlers();
-  setupLiveRecordingHandlers(getRecordingOrchestrator());
+  setupLiveRecordingHandlers(getRecordingOrchestrator(), savedTranscriptHandlers);
+  setupBackgroundTranscriptionHandlers();
   setupSpeakerProfileHandlers();
   setupStorageHandlers();
   setupTranscriptGapHandlers();

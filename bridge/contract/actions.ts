@@ -10,6 +10,8 @@ export const actionsOperations = {
   /** At the pointer when no position is given. All windows load anew in the chosen language. */
   showLanguageMenu: operation([v.optional(menuPosition)]).answers<void>({ windowOnly: true }),
   restartApp: operation([]).answers<void>(),
+  /** The page for reports of what doesn't work; empty where there is none. */
+  getFeedbackUrl: operation([]).answers<string>(),
 };
 
 export interface ActionsEvents {

@@ -36,6 +36,7 @@ import { type ModelsEvents, modelsOperations } from './speech.ts';
 import { type StorageEvents, storageOperations } from './storage.ts';
 import { supportOperations } from './support.ts';
 import {
+  backgroundTranscriptionOperations,
   contextOperations,
   type DiarizationEvents,
   diarizationOperations,
@@ -54,6 +55,7 @@ const declared = {
   app: appOperations,
   audioDevices: audioDevicesOperations,
   auth: authOperations,
+  backgroundTranscription: backgroundTranscriptionOperations,
   context: contextOperations,
   contextMenu: contextMenuOperations,
   desktopSync: desktopSyncOperations,

@@ -46,6 +46,41 @@ export interface GpuDevice {
   memory_total: number;
 }
 
+export interface GpuAttempt {
+  deviceIndex: number;
+  deviceName: string;
+  deviceType: string;
+  success: boolean;
+  error?: string | null;
+}
+
+/** What came of trying to recognise speech on one graphics card after the other. */
+export interface GpuInitResult {
+  success: boolean;
+  attempts: GpuAttempt[];
+}
+
+/** Work on a saved transcript that goes on in the background was begun, or why it wasn't. */
+export type TranscriptionJobAnswer =
+  { success: true; noteId: string; jobId: string } | { success: false; error?: string; errorCode?: string };
+
+export type TranscriptTranslationAnswer =
+  | { success: true /** Lines that needed it. */; total: number; translated: number }
+  | { success: false; error?: string; errorCode?: string };
+
+export interface BackgroundTranscriptionJob {
+  noteId: string;
+  jobType: 'new-note' | 'existing-note' | 'diarize-note';
+  status: 'downloading' | 'transcribing' | 'saving' | 'completed' | 'error' | 'cancelled';
+  /** 0 to 100. */
+  progress: number;
+}
+
+export const backgroundTranscriptionOperations = {
+  /** The account's one job; null when none was begun. */
+  getActive: operation([]).answers<BackgroundTranscriptionJob | null>(),
+};
+
 /** The one live recording. */
 export const transcriptionOperations = {
   startRecording: operation([startConfig]).answers<RecordingAnswer>(),
@@ -57,6 +92,16 @@ export const transcriptionOperations = {
   useMicrophone: operation([v.string()]).answers<boolean>(),
   getGpuDevices: operation([]).answers<GpuDevice[]>(),
   getNoteDiarizationMode: operation([noteId]).answers<{ mode: NoteDiarizationMode }>(),
+  /** Writes the whole recording down again, in this language. */
+  retranscribeNote: operation([noteId, v.string()]).answers<TranscriptionJobAnswer>(),
+  /** Tells in a saved transcript who said what. */
+  diarizeNoteTranscript: operation([noteId]).answers<TranscriptionJobAnswer>(),
+  /** `countOnly`: tells how many lines have no translation into that language yet. */
+  translateNoteTranscript: operation([
+    noteId,
+    v.string(),
+    v.optional(v.object({ countOnly: v.optional(v.boolean()) })),
+  ]).answers<TranscriptTranslationAnswer>(),
 };
 
 export interface AudioLevelEvent {
@@ -73,6 +118,8 @@ export interface TranscriptionEvents {
   /** The note's transcript has grown. */
   segmentSaved: { noteId: string; sectionId: string };
   recordingWarning: CaptureWarning;
+  /** Only on Windows, where the user chooses the graphics card. */
+  gpuInitResult: GpuInitResult;
 }
 
 /** Starting and stopping with what the settings say. */

@@ -82,7 +82,7 @@ export function registerAccountIpcHandler<N extends AccountOperationName>(
   createIpcHandler(name, handler);
 }
 
-type DomainHandlers<D extends Domain> = {
+export type DomainHandlers<D extends Domain> = {
   [O in keyof Operations[D]]: Operations[D][O] extends (...args: infer A) => infer R
     ? (caller: Caller, ...args: A) => Awaited<R> | Promise<Awaited<R>>
     : never;

@@ -2,6 +2,7 @@ import { mkdir } from 'node:fs/promises';
 import path from 'node:path';
 import { createDomainHandlers } from '#bridge/server/registry.ts';
 import type { App } from '#main/foundation/app.ts';
+import { serviceSetting } from '#main/foundation/settings/services.ts';
 import { showLanguageMenu } from './menus/language-menu.ts';
 import { restartApp } from './process/restart.ts';
 
@@ -23,6 +24,7 @@ export function setupActionHandlers(app: Pick<App, 'program' | 'desktop' | 'wind
       if (window) await showLanguageMenu(desktop, window, position);
     },
     restartApp: () => restartApp(program),
+    getFeedbackUrl: () => serviceSetting('feedbackUrl'),
   });
   console.log('[Actions] IPC handlers registered');
 }

@@ -12,11 +12,11 @@ import { createTestLibrary, type TestLibrary } from '#main/notes/test-library.ts
 import { createSecrets } from '#platform/secrets/key-file.ts';
 import { HelperPipeline } from '#platform/speech/pipeline.ts';
 import type { AudioChunk } from '#shared/audio-chunk.ts';
+import { defaultTranscriptionSettings } from '#shared/recording/transcription-settings.ts';
 import { OWN_SPEECH_MODELS, readLecture } from '#tests/lecture.ts';
 import { apiRefusal, type Cloud, hotelLoginPage, startCloud } from '#tests/services/cloud.ts';
 import { buildDarwinBackend } from './pipeline-backend.ts';
 import { type PipelineLoadConfig, PipelineService } from './pipeline-service.ts';
-import { defaultTranscriptionSettings } from './settings.ts';
 import {
   currentAccount,
   isSonioxAvailable,

@@ -9,6 +9,7 @@ import type {
 import type { AudioChunk } from '#shared/audio-chunk.ts';
 import { Emitter } from '#shared/emitter.ts';
 import type { PipelineState } from '#shared/recording/recording-status.ts';
+import { DEFAULT_TRANSCRIPTION_LANGUAGE } from '#shared/recording/transcription-settings.ts';
 import { ApiTokenWatch } from './api-token-watch.ts';
 import { NATIVE_TEARDOWN_TIMEOUT_MS, WARM_PIPELINE_OWNER_ID } from './constants.ts';
 import {
@@ -18,7 +19,6 @@ import {
   type PipelineSessionOptions,
   PipelineSessions,
 } from './pipeline-sessions.ts';
-import { DEFAULT_TRANSCRIPTION_LANGUAGE } from './settings.ts';
 import type {
   CloudTranscriptionProvider,
   RequestedTranscription,

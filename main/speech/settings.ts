@@ -1,5 +1,4 @@
 import { type NamespaceOptions, settingsStorage } from '#main/foundation/settings/store.ts';
-import type { TranscriptionSettings } from '#shared/settings.ts';
 import type { PipelineLoadSentinel, SttSessionSentinel } from './pipeline-safety.ts';
 
 declare module '#shared/settings.ts' {
@@ -27,28 +26,10 @@ export const PIPELINE_SAFETY: NamespaceOptions<'pipelineSafety'> = {
   },
 };
 
-/** The language of a lecture until the user chooses another. */
-export const DEFAULT_TRANSCRIPTION_LANGUAGE = 'en';
-
 /** What the keys of dictation are until the user chooses others. */
 export function getDefaultQuickTranscribeShortcut(platform: NodeJS.Platform): string {
   return platform === 'darwin' ? 'Fn' : 'Control+Alt+Space';
 }
-
-export const defaultTranscriptionSettings = (platform: NodeJS.Platform): TranscriptionSettings => ({
-  whisperServerType: platform === 'win32' ? 'vulkan' : 'metal',
-  selectedGpuDevice: 'auto',
-  selectedMicrophoneId: null,
-  lectureLanguage: DEFAULT_TRANSCRIPTION_LANGUAGE,
-  targetTranslationLanguage: null,
-  includeSystemAudio: false,
-  saveAudioRecording: true,
-  saveVideoRecording: false,
-  videoSourceId: null,
-  videoSourceName: null,
-  diarizationEnabled: true,
-  useTranscriptionApi: false,
-});
 
 /** Speakers are told apart by default since a later version; whoever had it off before gets it once as well. */
 export function turnDiarizationOnOnce(): void {

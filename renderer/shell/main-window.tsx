@@ -4,6 +4,8 @@ import { showToast, Toast } from '#renderer/kit/toast.tsx';
 import { TooltipProvider } from '#renderer/kit/tooltip.tsx';
 import { AccountContentReady, AppAccountNavigation } from '../accounts/app-account-navigation.tsx';
 import { LoginFormHost } from '../accounts/sign-in/login-form-host.tsx';
+import { PipelineStateProvider } from '../recording/pipeline-state-provider.tsx';
+import { TranscriptionProvider } from '../recording/transcription-provider.tsx';
 import { SidebarProvider } from '../sidebar/sidebar-provider.tsx';
 import { useAccountId } from './account-data.ts';
 import { MainLayout } from './main-layout.tsx';
@@ -27,19 +29,23 @@ export function MainWindow() {
       <UserProvider>
         <ModelProvider>
           <RecordingProvider>
-            <NavigationProvider>
-              <AppAccountNavigation>
-                <AppSidebarProvider>
-                  <NoteProvider>
-                    <MediaAccessProvider>
-                      <AccountContentReady />
-                      <MainLayout />
-                    </MediaAccessProvider>
-                  </NoteProvider>
-                </AppSidebarProvider>
-              </AppAccountNavigation>
-              <LoginFormHost />
-            </NavigationProvider>
+            <TranscriptionProvider>
+              <PipelineStateProvider>
+                <NavigationProvider>
+                  <AppAccountNavigation>
+                    <AppSidebarProvider>
+                      <NoteProvider>
+                        <MediaAccessProvider>
+                          <AccountContentReady />
+                          <MainLayout />
+                        </MediaAccessProvider>
+                      </NoteProvider>
+                    </AppSidebarProvider>
+                  </AppAccountNavigation>
+                  <LoginFormHost />
+                </NavigationProvider>
+              </PipelineStateProvider>
+            </TranscriptionProvider>
           </RecordingProvider>
         </ModelProvider>
       </UserProvider>

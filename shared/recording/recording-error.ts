@@ -5,9 +5,12 @@ import {
   getBackgroundTranscriptionErrorMessage,
 } from './transcription-job-error.ts';
 
+/** What failed: a start, the recording itself, or its stop. */
+export type RecordingErrorPhase = 'start' | 'recording' | 'stop';
+
 export interface RecordingErrorContext {
-  /** What failed. Most raw errors say little, so this decides what the user reads. */
-  phase: 'start' | 'stop';
+  /** Most raw errors say little, so this decides what the user reads. */
+  phase: RecordingErrorPhase;
   /** The system's name as Node gives it. */
   platform: string;
   /** This machine can't transcribe by itself. */
@@ -20,6 +23,12 @@ function transcriptionFailureText(raw: string, cloudOnly: boolean, t: TextLookup
   const emptyState: TextLookup = (key, values) => t(key, { ...values, ns: 'emptyState' });
   return getBackgroundTranscriptionErrorMessage(code, emptyState, cloudOnly);
 }
+
+const FAILURE_KEYS: Readonly<Record<RecordingErrorPhase, string>> = {
+  start: 'recordingStartFailed',
+  recording: 'recordingInterrupted',
+  stop: 'recordingStopFailed',
+};
 
 /** What the recording banner says for an error that the core gave in its own words; `t` reads the `transcript` texts. */
 export function recordingErrorText(
@@ -34,7 +43,7 @@ export function recordingErrorText(
   }
   if (/timed out waiting for microphone/i.test(raw)) return t('micErrorNoAudio');
   if (/failed to start microphone/i.test(raw)) return t('recordingStartFailed');
-  return t(phase === 'start' ? 'recordingStartFailed' : 'recordingStopFailed');
+  return t(FAILURE_KEYS[phase]);
 }
 
 const BLOCKING_JOB_KEYS: Readonly<Record<string, string>> = {

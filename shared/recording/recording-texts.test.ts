@@ -75,6 +75,7 @@ test.each([
   ['Failed to start microphone: busy', 'stop', 'linux', 'recordingStartFailed'],
   ['note_work_active', 'start', 'linux', 'recordingStartFailed'],
   ['note_work_active', 'stop', 'linux', 'recordingStopFailed'],
+  ['Microphone stopped delivering audio', 'recording', 'linux', 'recordingInterrupted'],
   ['Native pipeline load is wedged', 'start', 'linux', 'emptyState:pipelineRestartDescription'],
   ['500: CLOUD_TRANSCRIPTION_AUTH_FAILED', 'stop', 'linux', 'emptyState:cloudTranscriptionAuthFailed'],
 ] as const)('the error "%s" on %s (%s) reads %s', (raw, phase, platform, key) => {

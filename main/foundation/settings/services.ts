@@ -18,6 +18,8 @@ export interface ServiceSettings {
   announcementsSocketUrl: string;
   /** Where users get the latest version by hand. */
   downloadPageUrl: string;
+  /** Where users report what doesn't work. */
+  feedbackUrl: string;
   /** Where the latest version is announced, and the public key (base64, DER) that its package is signed for. */
   updateFeedUrl: string;
   updateKey: string;
@@ -44,6 +46,7 @@ const DEFAULTS: ServiceSettings = {
   announcementsUrl: '',
   announcementsSocketUrl: '',
   downloadPageUrl: '',
+  feedbackUrl: '',
   updateFeedUrl: '',
   updateKey: '',
   releaseNotesUrl: '',

@@ -1,5 +1,9 @@
 import type { RecordingAnswer, RecordingStartConfig } from '#bridge/contract/transcription.ts';
-import { createDomainHandlers, registerAccountIpcHandler } from '#bridge/server/registry.ts';
+import {
+  createDomainHandlers,
+  type DomainHandlers,
+  registerAccountIpcHandler,
+} from '#bridge/server/registry.ts';
 import { getMicCaptureService } from '#main/audio/mic-capture.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { queryNoteDiarizationMode } from '#main/notes/transcripts/transcript-store.ts';
@@ -7,8 +11,17 @@ import type { RecordingSessionResult } from '#shared/recording/recording-status.
 import { getGpuDevices } from '../start-speech.ts';
 import type { RecordingOrchestrator } from './recording-orchestrator.ts';
 
+/** What the same domain answers about saved transcripts; that is the business of a higher room. */
+export type SavedTranscriptHandlers = Pick<
+  DomainHandlers<'transcription'>,
+  'retranscribeNote' | 'diarizeNoteTranscript' | 'translateNoteTranscript'
+>;
+
 /** What windows may ask of the live recording. */
-export function setupLiveRecordingHandlers(recorder: RecordingOrchestrator): void {
+export function setupLiveRecordingHandlers(
+  recorder: RecordingOrchestrator,
+  savedTranscripts: SavedTranscriptHandlers,
+): void {
   const startRecording = (_caller: unknown, config: RecordingStartConfig) => {
     console.log('[Transcription IPC] Starting recording:', config);
     return recorder.startSession(config).catch(orFailure('Start recording', '녹음을 시작할 수 없습니다.'));
@@ -27,6 +40,7 @@ export function setupLiveRecordingHandlers(recorder: RecordingOrchestrator): voi
     useMicrophone: (_caller, deviceId) => getMicCaptureService().useDevice(deviceId),
     getGpuDevices: () => getGpuDevices(),
     getNoteDiarizationMode: async (_caller, noteId) => ({ mode: await queryNoteDiarizationMode(noteId) }),
+    ...savedTranscripts,
   });
   createDomainHandlers('diarization', {
     start: (_caller, noteId) => startAsSet(recorder, noteId),

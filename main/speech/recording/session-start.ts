@@ -14,6 +14,7 @@ import {
 } from '#main/notes/transcripts/transcript-store.ts';
 import { trackEvent } from '#main/telemetry/analytics.ts';
 import type { VadContext } from '#platform/speech/speech.ts';
+import { RECORDING_BLOCKED_BY_BACKGROUND_JOB } from '#shared/recording/background-job.ts';
 import type { RecordingMode, RecordingSessionResult } from '#shared/recording/recording-status.ts';
 import { calculateSpeakerOffset } from '#shared/transcript/speakers.ts';
 import { DiarizationEngine, StandardEngine } from '../engines.ts';
@@ -46,7 +47,7 @@ export async function startSession(
   config: RecordingStartConfig,
 ): Promise<RecordingSessionResult> {
   if (recorder.phase !== 'idle' || recorder.session) return recorder.refuse('Already recording');
-  if (recorder.needs.isBackgroundJobActive()) return recorder.refuse('Background transcription is running');
+  if (recorder.needs.isBackgroundJobActive()) return recorder.refuse(RECORDING_BLOCKED_BY_BACKGROUND_JOB);
   const account = getAccountOperationContext();
   if (account && !account.retainStore) throw new Error('Recording account store retention is unavailable');
 

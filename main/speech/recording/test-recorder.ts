@@ -13,8 +13,9 @@ import type {
   SpeechSession,
 } from '#platform/speech/speech.ts';
 import { SAMPLE_RATE } from '#shared/audio-chunk.ts';
+import { defaultTranscriptionSettings } from '#shared/recording/transcription-settings.ts';
 import { setPipelineService } from '../pipeline-service.ts';
-import { defaultTranscriptionSettings, PIPELINE_SAFETY } from '../settings.ts';
+import { PIPELINE_SAFETY } from '../settings.ts';
 import { createTestPipelineService } from '../test-pipeline.ts';
 import type { RecordingNeeds } from './recording-needs.ts';
 import { RecordingOrchestrator } from './recording-orchestrator.ts';

@@ -40,6 +40,8 @@ export const enTranscriptSummary = {
   unsupportedAudioFormatWithFormats: "This audio format isn't supported. Supported formats: {{formats}}",
   recordingStartFailed: "Couldn't start the recording. Try again.",
   recordingStopFailed: "Couldn't stop the recording. Try again.",
+  recordingInterrupted:
+    'The recording ended because of a problem. What was recorded until then is in the note.',
   recordingBlockedByDiarization: 'You can record once the speakers of another recording are separated.',
   recordingBlockedByTranscription: 'You can record once another recording is transcribed.',
   recordingBlockedByBackgroundJob: 'You can record once the background job is finished.',

@@ -40,6 +40,7 @@ export const koTranscriptSummary: Translation<typeof enTranscriptSummary> = {
   unsupportedAudioFormatWithFormats: '지원하지 않는 오디오 형식입니다. 지원 형식: {{formats}}',
   recordingStartFailed: '녹음을 시작하지 못했습니다. 다시 시도해 주세요.',
   recordingStopFailed: '녹음을 중지하지 못했습니다. 다시 시도해 주세요.',
+  recordingInterrupted: '문제가 생겨 녹음이 끝났습니다. 그때까지 녹음된 내용은 노트에 있습니다.',
   recordingBlockedByDiarization: '다른 녹음의 화자 구분이 끝나면 녹음할 수 있습니다.',
   recordingBlockedByTranscription: '다른 녹음의 음성 기록이 완성되면 녹음할 수 있습니다.',
   recordingBlockedByBackgroundJob: '백그라운드 작업이 끝나면 녹음할 수 있습니다.',
