@@ -35,6 +35,8 @@ async function start(): Promise<void> {
 const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000, interval: 50 });
 /** Also behind a dialog, which hides it from assistive technology. */
 const row = (name: string) => program.page.locator(`[role="treeitem"]:has-text("${name}")`);
+/** The picture of the account before stays for a moment. */
+const gone = (name: string) => soon(async () => expect(await row(name).count()).toBe(0));
 const button = (name: string) => program.page.getByRole('button', { name, exact: true });
 const item = (name: string) => program.page.getByRole('menuitem', { name, exact: true });
 const body = () => program.page.locator('[data-slate-editor]');
@@ -71,7 +73,7 @@ test('no letter is lost when the session ends, and no note lands in the wrong ac
   await page.keyboard.press('Enter');
   await enterCode();
   await page.getByText('No notes yet').waitFor();
-  expect(await row('At home').count()).toBe(0);
+  await gone('At home');
 
   await writeNote('Lecture', 'Written online. ');
   // Without a network everything goes on.
@@ -85,7 +87,7 @@ test('no letter is lost when the session ends, and no note lands in the wrong ac
 
   await page.getByText(`The session for ${EMAIL} has expired`).waitFor();
   await row('At home').waitFor();
-  expect(await row('Lecture').count()).toBe(0);
+  await gone('Lecture');
   // The form knows who it was.
   await button('Get code').click();
   await enterCode();
@@ -93,7 +95,7 @@ test('no letter is lost when the session ends, and no note lands in the wrong ac
   await soon(async () =>
     expect(await body().innerText()).toBe('Written online. Written offline. The last words.'),
   );
-  expect(await row('At home').count()).toBe(0);
+  await gone('At home');
 
   // Signed in for good, with both places side by side.
   await program.quit();
@@ -102,7 +104,7 @@ test('no letter is lost when the session ends, and no note lands in the wrong ac
   await button(EMAIL).click();
   await program.page.getByRole('menuitemradio', { name: 'This device' }).click();
   await row('At home').waitFor();
-  expect(await row('Lecture').count()).toBe(0);
+  await gone('Lecture');
   await button('This device').click();
   await program.page.getByRole('menuitemradio', { name: EMAIL }).click();
   await row('Lecture').waitFor();
