@@ -1,3 +1,5 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { mkdtempSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
@@ -34,5 +36,22 @@ test('the log holds no credentials, runs no foreign code, and never outgrows its
     const { size, mode } = statSync(path.join(folder, 'logs', name));
     expect([size <= LOG_FILE_BYTES, mode & 0o077]).toEqual([true, 0]);
   }
+  rmSync(folder, { recursive: true });
+});
+
+test('a closed terminal is no error that logs itself again and again', async () => {
+  const folder = mkdtempSync(path.join(tmpdir(), 'orvo-log-'));
+  const script = path.join(import.meta.dirname, 'fixtures', 'logs-without-terminal.ts');
+  const child = spawn(process.execPath, [script, folder], { stdio: 'pipe' });
+  await once(child.stdout, 'data');
+  child.stdout.destroy();
+  child.stderr.destroy();
+  child.stdin.write('go on');
+  await once(child, 'exit');
+  const log = readFileSync(path.join(folder, 'main.log'), 'utf8');
+  expect(log.split('\n').filter((line) => line !== '')).toEqual([
+    expect.stringContaining('ready'),
+    expect.stringContaining('after the terminal was closed'),
+  ]);
   rmSync(folder, { recursive: true });
 });

@@ -17,6 +17,7 @@ interface LogFile {
 const terminal = { ...console };
 let isInstalled = false;
 let showsInTerminal = true;
+let isTerminalGone = false;
 let file: LogFile | null = null;
 
 /** Getters and inspection hooks of logged objects are other people's code; they don't run here. */
@@ -28,7 +29,7 @@ function textOf(value: unknown): string {
 /** Writes one line to wherever the log goes now. */
 export function writeLog(level: Level, values: readonly unknown[]): void {
   const text = values.map((value) => redactLogCredentials(textOf(value))).join(' ');
-  if (showsInTerminal) terminal[level](text);
+  if (showsInTerminal && !isTerminalGone) terminal[level](text);
   if (!file || level === 'debug') return;
   const time = new Date().toISOString().replace('T', ' ').replace('Z', '');
   const line = Buffer.from(`[${time}] [${level}] ${text}\n`);
@@ -45,6 +46,12 @@ export function writeLog(level: Level, values: readonly unknown[]): void {
 export function installLogRedaction(): void {
   if (isInstalled) return;
   isInstalled = true;
+  for (const stream of [process.stdout, process.stderr]) {
+    // The terminal was closed, and Orvo goes on without it. Said there, this failure would cause itself again.
+    stream.on('error', () => {
+      isTerminalGone = true;
+    });
+  }
   for (const [method, level] of Object.entries(LEVELS)) {
     console[method as keyof typeof LEVELS] = (...values: unknown[]) => writeLog(level, values);
   }
