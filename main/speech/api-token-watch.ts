@@ -43,11 +43,11 @@ export class ApiTokenWatch {
   async sync(account: AuthService, refresh: TokenRefresh = 'ifExpiring'): Promise<void> {
     const pipeline = this.#getPipeline();
     if (!pipeline || this.#account !== account) return;
-    if (!account.getSession()) {
-      this.stop();
-      return;
-    }
     try {
+      if (!account.getSession()) {
+        this.stop();
+        return;
+      }
       const token = await resolveTranscriptionApiAuthToken(account, refresh);
       const isCurrent = this.#getPipeline() === pipeline && this.#account === account;
       if (!isCurrent || token === this.#token) return;

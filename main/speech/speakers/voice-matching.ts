@@ -27,19 +27,20 @@ export interface MatchDecision {
   kind: 'auto' | 'suggest';
 }
 
-// Measured with the program's own model, two voices through clean, far, noisy and telephone sound: the same voice
-// scores 0.59 to 0.99, another one 0.15 at most; with less than three seconds of speech the two overlap.
+// Measured with the program's own model, seven voices through clean, far, noisy and telephone sound: the same voice
+// scores 0.59 to 0.99, mostly above 0.8, and another one 0.57 at most, mostly below 0.3. With less than three seconds
+// of speech the two overlap.
 
 /** The closest recordings of a profile count: a voice in a hall says little about the same voice on the phone. */
 const TOP_K = 3;
 /** More would only slow down matching: the best ones are kept. */
 const MAX_EXEMPLARS_PER_PROFILE = 20;
 const MIN_SUGGEST_PROBE_SECONDS = 3;
-const SUGGEST_THRESHOLD = 0.5;
+const SUGGEST_THRESHOLD = 0.6;
 /** Voices of a family lie closer to each other than others. */
 const MATCH_MARGIN = 0.1;
 /** Nobody is asked before the user's own name is put there, so it must be beyond doubt. */
-const ME_AUTO_THRESHOLD = 0.65;
+const ME_AUTO_THRESHOLD = 0.7;
 const MIN_ME_AUTO_PROBE_SECONDS = 10;
 /** One wrong click must not name the user in every note from then on. */
 const ME_MIN_CONFIRMED_EXEMPLARS = 2;
