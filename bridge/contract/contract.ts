@@ -22,6 +22,7 @@ import { type DesktopSyncEvents, desktopSyncOperations } from './desktop-sync.ts
 import { editorMediaOperations } from './editor-media.ts';
 import { foldersOperations, sidebarOperations } from './folders.ts';
 import { type LectureNotesEvents, lectureNotesOperations, noteTrashOperations } from './lecture-notes.ts';
+import { type MeetingNotesEvents, meetingNotesOperations } from './meeting-notes.ts';
 import {
   type NoteComponentsEvents,
   noteComponentsOperations,
@@ -63,6 +64,7 @@ const declared = {
   editorMedia: editorMediaOperations,
   folders: foldersOperations,
   lectureNotes: lectureNotesOperations,
+  meetingNotes: meetingNotesOperations,
   models: modelsOperations,
   noteComponents: noteComponentsOperations,
   noteTrash: noteTrashOperations,
@@ -94,6 +96,7 @@ export interface Events {
   desktopSync: DesktopSyncEvents;
   diarization: DiarizationEvents;
   lectureNotes: LectureNotesEvents;
+  meetingNotes: MeetingNotesEvents;
   models: ModelsEvents;
   noteComponents: NoteComponentsEvents;
   notifications: NotificationsEvents;
