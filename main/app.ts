@@ -263,7 +263,15 @@ function registerAccountOperations(app: Running, { accounts, notes, recorder }: 
   const isRecordingActive = () => recorder.isLifecycleActive;
   const recordingAccount = () => recorder.getSessionAccountId();
   setupAccountHandlers(accounts, notes, { isRecordingActive, recordingAccount });
-  setupAuthHandlers(new AuthService(), notes, {
+  const auth = new AuthService();
+  app.mainWindow.onCreated(() => {
+    const refresh = () =>
+      auth
+        .refreshUserIfStale()
+        .catch((error) => console.error('[Accounts] The profile stays as it was:', error));
+    app.mainWindow.get()?.on('focused', () => void refresh());
+  });
+  setupAuthHandlers(auth, notes, {
     isRecordingActive,
     onRecordingEnded: (listener) =>
       recorder.onStatusChanged(() => {

@@ -1,5 +1,5 @@
 /**
- * Stands behind `npm start`, `npm test` and `npm run bench`. Works with any Node.js from 18 on and without any
+ * Stands behind `npm start`, `npm test` and the scripts of `npm run`. Works with any Node.js from 18 on and without any
  * package: it installs what is missing and then goes on under the Node.js that the project pins.
  */
 import { spawn, spawnSync } from 'node:child_process';
@@ -19,6 +19,7 @@ const commands = {
   start: 'scripts/start.ts',
   test: 'scripts/test.ts',
   bench: 'scripts/bench.ts',
+  cloud: 'scripts/cloud.ts',
 };
 
 function fail(message) {
@@ -117,11 +118,13 @@ function installSystemPackages(packages) {
 
 const [name = '', ...rest] = process.argv.slice(2);
 const script = commands[name];
-if (!script) fail('Usage: npm start | npm test | npm run bench');
+if (!script) fail('Usage: npm start | npm test | npm run bench | npm run cloud');
 if (Number(process.versions.node.split('.')[0]) < 18) fail('Please use Node.js 18 or newer.');
 
 if (!npmPackagesAreInstalled()) installNpmPackages();
-installSystemPackages(name === 'start' ? programPackages : [...programPackages, ...testPackages]);
+installSystemPackages(
+  name === 'start' || name === 'cloud' ? programPackages : [...programPackages, ...testPackages],
+);
 
 // The journeys start programs that ask for `node`; they shall find the pinned one.
 process.env.PATH = `${path.dirname(pinnedNode)}${path.delimiter}${process.env.PATH}`;

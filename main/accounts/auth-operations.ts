@@ -1,6 +1,7 @@
 import type { SessionExpiredNotice } from '#bridge/contract/accounts.ts';
 import { safeBroadcast } from '#bridge/server/events.ts';
 import { createDomainHandlers } from '#bridge/server/registry.ts';
+import { runWithoutAccount } from '#main/database/operation-context.ts';
 import { classifyAnalyticsError, trackEvent } from '#main/telemetry/analytics.ts';
 import { MarketingMilestones, type PendingMilestone } from '#main/telemetry/marketing-milestones.ts';
 import { identifyPostHogUser, setMarketingEventObserver } from '#main/telemetry/product-events.ts';
@@ -133,10 +134,13 @@ function watchSessions(auth: AuthService, sync: AccountSyncService, needs: AuthN
   }
 
   authSessionEvents.clear();
-  authSessionEvents.on('expired', (notice) => void handleSessionExpired(notice));
+  // Both may come out of work in the account itself, which would be the wrong place to leave it from.
+  authSessionEvents.on('expired', (notice) => void runWithoutAccount(() => handleSessionExpired(notice)));
   needs.onRecordingEnded(() => {
     const shown = sync.selectedUserId;
-    if (shown !== null && !auth.forAccount(shown).isAuthenticated()) void leave(shown);
+    if (shown !== null && !auth.forAccount(shown).isAuthenticated()) {
+      void runWithoutAccount(() => leave(shown));
+    }
   });
 
   return {

@@ -23,6 +23,7 @@ export interface CloudAccounts {
   addUser(email: string, details?: Partial<CloudUser>): CloudUser;
   /** The code in the latest mail to this address. */
   codeFor(email: string): string | undefined;
+  onMail: ((email: string, code: string) => void) | undefined;
   /** Signs a user in without the mail, for tests that are about something else. */
   signIn(email: string): SignInAnswer;
   /** `server.on('GET', '/api/notes/:id', accounts.asUser((user, request, { id }) => …))`; others get a 401. */
@@ -99,6 +100,7 @@ export function addAccountRoutes(server: ServiceServer): CloudAccounts {
     users,
     addUser,
     codeFor: (email) => codes.get(email),
+    onMail: undefined,
     signIn,
     asUser: (route) => (request, parameters) => {
       const session = sessionOf(request);
@@ -119,7 +121,9 @@ export function addAccountRoutes(server: ServiceServer): CloudAccounts {
     const { email } = await request.json();
     if (typeof email !== 'string' || !email.includes('@')) return refuse(400, 'Invalid email address');
     addUser(email);
-    codes.set(email, String(randomInt(1_000_000)).padStart(6, '0'));
+    const code = String(randomInt(1_000_000)).padStart(6, '0');
+    codes.set(email, code);
+    accounts.onMail?.(email, code);
     return Response.json({ success: true });
   });
 

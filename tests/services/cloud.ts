@@ -31,6 +31,7 @@ export async function startCloud(port?: number): Promise<Cloud> {
     ...server,
     settings: {
       apiUrl: server.url,
+      cloudIdentityUrl: server.url,
       aiUrl: `${server.url}/ai`,
       chatGptTranscriptionUrl: `${server.url}/chatgpt/transcribe`,
       announcementsUrl: `${server.url}/content/announcements`,

@@ -1,0 +1,266 @@
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmdirSync,
+  writeFileSync,
+} from 'node:fs';
+import path from 'node:path';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import type { OperationArguments, OperationName, OperationResult } from '#bridge/contract/contract.ts';
+import { connectPages } from '#bridge/server/events.ts';
+import { runOperation } from '#bridge/server/registry.ts';
+import { closeDatabase } from '#main/database/connection.ts';
+import { databasePathsIn, getStoragePath } from '#main/database/paths.ts';
+import { initializeDatabase } from '#main/database/start.ts';
+import { getDataStore } from '#main/database/swappable-data-store.ts';
+import { settingsStorage } from '#main/foundation/settings/store.ts';
+import { createTestProgram, type TestProgram } from '#main/foundation/test-program.ts';
+import { createSecrets } from '#platform/secrets/key-file.ts';
+import { type Cloud, startCloud } from '#tests/services/cloud.ts';
+import { setupAccountHandlers } from './account-operations.ts';
+import type { AccountSyncService } from './account-sync-service.ts';
+import { setupAuthHandlers } from './auth-operations.ts';
+import { type AccountAuthServices, AuthService } from './auth-service.ts';
+import { AUTH_SETTINGS, scopedAuthStorageKey } from './settings.ts';
+import { initializeAccountAuth, startAccounts } from './start-accounts.ts';
+
+// One program from its first start on: each test goes on where the one before has ended.
+
+const ANN = 'ann@example.com';
+const BOB = 'bob@example.com';
+
+let cloud: Cloud;
+let running: TestProgram;
+let services: AccountAuthServices;
+let notes: AccountSyncService;
+let recording: string | null | undefined;
+let endRecording = () => {};
+/** What a window still holds; it is saved when the core asks for it. */
+let unsaved: (() => Promise<unknown>) | null = null;
+const told: [event: string, payload: unknown][] = [];
+const page = {
+  id: 1,
+  isDestroyed: () => false,
+  send: (event: string, payload: unknown) => void told.push([event, payload]),
+};
+
+const needs = {
+  isRecordingActive: () => recording !== undefined,
+  recordingAccount: () => recording,
+  onRecordingEnded(listener: () => void) {
+    endRecording = () => {
+      recording = undefined;
+      listener();
+    };
+  },
+  async flushWindows() {
+    const save = unsaved;
+    unsaved = null;
+    await save?.();
+  },
+  cancelAutomaticSummaries: () => {},
+  openExternal: async () => {},
+};
+
+beforeAll(async () => {
+  cloud = await startCloud();
+  running = createTestProgram(cloud.settings);
+  settingsStorage.registerNamespace(AUTH_SETTINGS);
+  await initializeDatabase({ appVersion: '1.0.0' });
+  connectPages({ all: () => [page], main: () => page });
+  await start();
+  setupAccountHandlers(services, notes, needs);
+  setupAuthHandlers(new AuthService(), notes, needs);
+});
+
+afterAll(async () => {
+  await notes.close();
+  closeDatabase();
+  connectPages(null);
+  await cloud.stop();
+  running.remove();
+});
+
+async function start(): Promise<void> {
+  services = initializeAccountAuth({ folder: running.userData, secrets: createSecrets(running.userData) });
+  notes = await startAccounts(services, needs);
+}
+
+async function call<N extends OperationName>(
+  name: N,
+  ...args: OperationArguments<N>
+): Promise<OperationResult<N>> {
+  return (await runOperation({ sender: page }, name, args)) as OperationResult<N>;
+}
+
+async function signIn(email: string): Promise<string> {
+  await call('auth:sendCode', email);
+  const result = await call('auth:verifyCode', email, cloud.accounts.codeFor(email) ?? '');
+  if (!result.success) throw new Error(result.error);
+  return result.user.id;
+}
+
+const addNote = (title: string) =>
+  getDataStore().execute('INSERT INTO lecture_notes (id, title, lecture_date) VALUES (?, ?, ?)', [
+    title,
+    title,
+    '2026-03-02',
+  ]);
+const titles = async () =>
+  (await getDataStore().getAll<{ title: string }>('SELECT title FROM lecture_notes ORDER BY title')).map(
+    ({ title }) => title,
+  );
+const storeFiles = () =>
+  readdirSync(databasePathsIn(running.userData).dbDir).filter((file) => /^synced_notes.*\.db$/.test(file));
+
+test('every account has notes and files of its own, open side by side', async () => {
+  await addNote('device');
+  const ann = await signIn(ANN);
+  await addNote('ann');
+  const bob = await signIn(BOB);
+  await addNote('bob');
+  expect(await titles()).toEqual(['bob']);
+  expect(await notes.run(ann, titles)).toEqual(['ann']);
+  expect(await notes.run(null, titles)).toEqual(['device']);
+  const folders = await Promise.all(
+    [null, ann, bob].map((id) => notes.run(id, () => getStoragePath('files'))),
+  );
+  expect([new Set(folders).size, folders.every(existsSync)]).toEqual([3, true]);
+  expect(storeFiles()).toHaveLength(2);
+
+  expect(await call('accounts:list')).toMatchObject({
+    accounts: [
+      { email: ANN, hasSession: true },
+      { email: BOB, hasSession: true },
+    ],
+    selectedAccountId: bob,
+    signedOutStores: [],
+  });
+  told.length = 0;
+  await call('accounts:select', ann);
+  expect(await titles()).toEqual(['ann']);
+  expect(told).toContainEqual(['accounts:changed', { selectedAccountId: ann }]);
+  expect(told).toContainEqual(['desktopSync:storeChanged', expect.objectContaining({ accountId: ann })]);
+  expect(settingsStorage.get('auth', scopedAuthStorageKey('user', cloud.url))?.email).toBe(ANN);
+});
+
+test('an account whose session ends while it is recorded into stays until the recording has ended', async () => {
+  const ann = notes.selectedUserId as string;
+  recording = ann;
+  cloud.accounts.endSessions(ANN);
+  told.length = 0;
+  await call('auth:refreshProfile');
+  expect(told).toContainEqual(['auth:sessionExpired', { userId: ann, email: ANN }]);
+  expect(await notes.run(ann, titles)).toEqual(['ann']);
+  expect(await call('auth:verifyCode', ANN, '123456')).toMatchObject({ errorCode: 'recording_active' });
+  expect(await call('auth:signOut')).toMatchObject({ success: false, error: 'recording_active' });
+  await expect(call('accounts:select', null)).rejects.toThrow('recording_active');
+
+  unsaved = () => notes.run(ann, () => addNote('last words'), { lastSave: true });
+  endRecording();
+  await vi.waitFor(() => expect(notes.selectedUserId).toBeNull());
+  expect(await titles()).toEqual(['device']);
+  expect((await call('accounts:list')).signedOutStores).toEqual([{ email: ANN }]);
+  expect(await call('auth:takeSessionExpiredNotice')).toEqual({ userId: ann, email: ANN });
+  expect(await call('auth:takeSessionExpiredNotice')).toBeNull();
+
+  await signIn(ANN);
+  expect(await titles()).toEqual(['ann', 'last words']);
+});
+
+test('signing out keeps the notes for the next time, and tells the cloud', async () => {
+  const ann = notes.selectedUserId as string;
+  expect(await call('auth:signOut')).toEqual({ success: true });
+  expect([notes.selectedUserId, cloud.accounts.sessionsOf(ANN)]).toEqual([null, 0]);
+  await expect(notes.run(ann, titles)).rejects.toThrow('Account store is unavailable');
+  // The user knows of them.
+  expect((await call('accounts:list')).signedOutStores).toEqual([]);
+  await signIn(ANN);
+  expect(await titles()).toEqual(['ann', 'last words']);
+});
+
+/** As if the user had changed files between two starts. */
+async function restartAfter(change: () => void): Promise<void> {
+  await notes.close();
+  change();
+  await start();
+}
+
+test('notes that can not be opened stop neither the start nor the other accounts', async () => {
+  const { dbDir } = databasePathsIn(running.userData);
+  const ann = notes.selectedUserId as string;
+  const bob = services.store.listAccounts().find(({ user }) => user.email === BOB)?.user.id as string;
+  const file = path.join(
+    dbDir,
+    storeFiles().find((name) => readFileSync(path.join(dbDir, name)).includes('last words')) ?? '',
+  );
+  const whole = readFileSync(file);
+  await restartAfter(() =>
+    writeFileSync(file, 'no notes at all, and longer than a header of a database'.repeat(4)),
+  );
+  expect([notes.selectedUserId, [...notes.unopenedAccounts]]).toEqual([null, [ann]]);
+  expect(await notes.run(bob, titles)).toEqual(['bob']);
+
+  writeFileSync(file, whole);
+  await notes.selectAccount(ann);
+  expect([await titles(), notes.unopenedAccounts.size]).toEqual([['ann', 'last words'], 0]);
+});
+
+test('a session is given up only when it is lost for certain', async () => {
+  const ann = notes.selectedUserId as string;
+  const key = path.join(running.userData, 'secrets.key');
+  await notes.close();
+  renameSync(key, `${key}.away`);
+  mkdirSync(key);
+  await expect(start()).rejects.toThrow(/^OS credential encryption is unavailable$/);
+  rmdirSync(key);
+  renameSync(`${key}.away`, key);
+  await start();
+  expect(notes.selectedUserId).toBe(ann);
+
+  // One that isn't whole is refused, and kept.
+  const sessions = path.join(
+    running.userData,
+    readdirSync(running.userData).find((name) => name.startsWith('account-sessions-')) ?? '',
+  );
+  const before = JSON.parse(readFileSync(sessions, 'utf8'));
+  const [entry] = Object.values<{ user: object; encryptedSession: string }>(before.accounts).filter(
+    ({ user }) => 'id' in user && user.id === ann,
+  );
+  if (!entry) throw new Error('Ann is forgotten');
+  const malformed = JSON.stringify({ backend: cloud.url, userId: ann, session: { accessToken: 'a' } });
+  await restartAfter(() => {
+    entry.encryptedSession = malformed;
+    writeFileSync(sessions, JSON.stringify(before));
+  });
+  expect([notes.selectedUserId, await titles()]).toEqual([null, ['device']]);
+  expect(readFileSync(sessions, 'utf8')).toContain('accessToken');
+  expect(services.store.listAccounts()).toHaveLength(2);
+});
+
+test('the sign-in of an earlier version is taken over, once it is certain whose it is', async () => {
+  const { session, user } = cloud.accounts.signIn('old@example.com');
+  const legacy = {
+    accessToken: session.access_token,
+    refreshToken: session.refresh_token,
+    expiresAt: session.expires_at,
+    email: user.email,
+  };
+  const known = () => services.store.listAccounts().some(({ user: { email } }) => email === user.email);
+  settingsStorage.setAll('auth', { session: legacy, user: { ...user, email: 'other@example.com' } });
+  await restartAfter(() => {});
+  expect([known(), settingsStorage.has('auth', 'session')]).toEqual([false, true]);
+
+  settingsStorage.set('auth', 'user', user);
+  await restartAfter(() => {});
+  expect([known(), settingsStorage.has('auth', 'session'), settingsStorage.has('auth', 'user')]).toEqual([
+    true,
+    false,
+    false,
+  ]);
+  expect(notes.selectedUserId).toBe(user.id);
+  expect(services.get(user.id).getSession()).toEqual(legacy);
+});

@@ -1,0 +1,23 @@
+/**
+ * Stands in for the cloud on this machine, for trying out what needs an account: `npm run cloud`, then start Orvo as it
+ * says. Codes that it would mail are printed here.
+ */
+import { mkdirSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { DEVELOPMENT_FOLDER } from '#main/foundation/constants.ts';
+import { createProcess } from '#platform/desktop/linux/process.ts';
+import { startCloud } from '#tests/services/cloud.ts';
+
+/** Always the same, so that whoever signed in yesterday has the same accounts' notes today. */
+const PORT = 4780;
+const PROFILE = 'cloud';
+
+const cloud = await startCloud(PORT);
+cloud.accounts.onMail = (email, code) => console.log(`Mail to ${email}: ${code}`);
+
+const folder = path.join(createProcess().paths.appData, DEVELOPMENT_FOLDER, PROFILE);
+mkdirSync(folder, { recursive: true, mode: 0o700 });
+writeFileSync(path.join(folder, 'storage-services.json'), JSON.stringify(cloud.settings, null, 2));
+console.log(
+  `The cloud answers at ${cloud.url}. In another terminal:\n\n  ORVO_DEV_PROFILE=${PROFILE} npm start\n`,
+);
