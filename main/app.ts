@@ -29,6 +29,10 @@ import { isAppQuitting } from './foundation/process/quitting.ts';
 import { getAuthStartupDialogCopy } from './foundation/settings/dialog-copies.ts';
 import { getSupportedUserLanguage } from './foundation/settings/language.ts';
 import { settingsStorage } from './foundation/settings/store.ts';
+import { isExpectedAiUserActionError } from './models/ai-error.ts';
+import { setGatewayClientVersion } from './models/gateway.ts';
+import { setupLanguageModelHandlers } from './models/language-model-operations.ts';
+import { modelCatalogService } from './models/model-catalog-service.ts';
 import { ModelManager } from './models/model-manager.ts';
 import { setupModelDownloadHandlers } from './models/operations.ts';
 import { getMeetingNotesService } from './note-ai/meeting-notes-service.ts';
@@ -148,6 +152,7 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
     run: (work) => notes.runSelected(work),
     selected: () => notes.selectedUserId,
   });
+  setGatewayClientVersion(program.version);
   const models = ModelManager.open({
     modelsDirectory: path.join(program.userData(), 'models'),
     resourcesDirectory: program.paths.resources,
@@ -297,10 +302,12 @@ async function finishWhatWasLeft(films: { finishLeftFilms(): Promise<void> }): P
 /** Everything that windows can ask for; each room registers its own. */
 function registerOperations(app: Running): void {
   expectFailures((error) => error instanceof ExpectedNetworkFailureError);
+  expectFailures(isExpectedAiUserActionError);
   setupActionHandlers(app);
   setupAnalyticsHandlers();
   setupAppHandlers({ ...app, signalReady: (sender) => app.mainWindow.signalReady(sender) });
   setupContextMenuHandlers(app);
+  setupLanguageModelHandlers();
   setupModelDownloadHandlers(app);
   setupKeywordHandlers(app);
   setupNotificationHandlers();
@@ -367,6 +374,7 @@ const services: Record<string, (app: Running) => unknown> = {
   deepLinks: ({ program, desktop }) => void registerOwnScheme(desktop.system, program.isPackaged),
   network: () => void joinSystemNetwork(),
   telemetry: () => void loadTelemetry(),
+  languageModels: () => modelCatalogService.initialize(),
   announcements({ desktop, shutdown }) {
     const service = getNotificationService();
     shutdown.add('announcements', () => service.disconnectWebSocket());

@@ -1,3 +1,4 @@
+import type { ModelCatalogState } from './models/model-catalog.ts';
 import type { SupportedUiLanguage } from './ui-language.ts';
 
 /**
@@ -15,6 +16,7 @@ import type { SupportedUiLanguage } from './ui-language.ts';
 export interface SettingsNamespaces {
   settings: Settings;
   modelPreferences: ModelPreferences;
+  modelCatalog: ModelCatalogState;
   aiSettings: { maxMode: boolean; detailedSummary: boolean };
   customPrompts: { summary?: string; slideSummary?: string };
   wiki: WikiSettings;

@@ -21,6 +21,7 @@ import { type ContextMenuEvents, contextMenuOperations } from './context-menu.ts
 import { type DesktopSyncEvents, desktopSyncOperations } from './desktop-sync.ts';
 import { editorMediaOperations } from './editor-media.ts';
 import { foldersOperations, sidebarOperations } from './folders.ts';
+import { type AiEvents, modelCatalogOperations, usageOperations } from './language-models.ts';
 import { type LectureNotesEvents, lectureNotesOperations, noteTrashOperations } from './lecture-notes.ts';
 import { type MeetingNotesEvents, meetingNotesOperations } from './meeting-notes.ts';
 import {
@@ -65,6 +66,7 @@ const declared = {
   folders: foldersOperations,
   lectureNotes: lectureNotesOperations,
   meetingNotes: meetingNotesOperations,
+  modelCatalog: modelCatalogOperations,
   models: modelsOperations,
   noteComponents: noteComponentsOperations,
   noteTrash: noteTrashOperations,
@@ -81,6 +83,7 @@ const declared = {
   transcriptGaps: transcriptGapsOperations,
   transcripts: transcriptsOperations,
   update: updateOperations,
+  usage: usageOperations,
   workspaces: workspacesOperations,
 };
 type Declared = typeof declared;
@@ -90,6 +93,7 @@ export type Operations = { [D in keyof Declared]: CallsOf<Declared[D]> };
 export interface Events {
   accounts: AccountsEvents;
   actions: ActionsEvents;
+  ai: AiEvents;
   app: AppEvents;
   auth: AuthEvents;
   contextMenu: ContextMenuEvents;
@@ -155,6 +159,7 @@ const PROGRAM_DOMAINS: ReadonlySet<string> = new Set<Domain>([
   'app',
   'audioDevices',
   'auth',
+  'modelCatalog',
   'models',
   'notifications',
   'permissions',

@@ -1,5 +1,6 @@
 import type { GenerateTitleOptions, GenerateTitleResult } from '#bridge/contract/lecture-notes.ts';
-import { isExpectedAiUserActionError, isExtraAiDisabledError } from '#main/models/extra-ai.ts';
+import { isExpectedAiUserActionError } from '#main/models/ai-error.ts';
+import { isExtraAiDisabledError } from '#main/models/extra-ai.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
 import { saveGeneratedNoteTitleIfUnnamed } from '#main/notes/library/title-editing.ts';
 import { findDisplayComponentByType } from '#shared/notes/component-order.ts';

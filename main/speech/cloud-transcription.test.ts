@@ -6,6 +6,7 @@ import {
   type AuthService,
   setAccountAuthServices,
 } from '#main/accounts/auth-service.ts';
+import { currentAccount } from '#main/accounts/current-account.ts';
 import { SERVICES_NAMESPACE } from '#main/foundation/settings/services.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { createTestLibrary, type TestLibrary } from '#main/notes/test-library.ts';
@@ -18,7 +19,6 @@ import { apiRefusal, type Cloud, hotelLoginPage, startCloud } from '#tests/servi
 import { buildDarwinBackend } from './pipeline-backend.ts';
 import { type PipelineLoadConfig, PipelineService } from './pipeline-service.ts';
 import {
-  currentAccount,
   isSonioxAvailable,
   resolveRequestedTranscription,
   resolveServerType,

@@ -1,3 +1,4 @@
+import { currentAccount } from '#main/accounts/current-account.ts';
 import type { ModelManager } from '#main/models/model-manager.ts';
 import type { GpuDevice, VadContext } from '#platform/speech/speech.ts';
 import type { PipelineLoader } from './pipeline-loader.ts';
@@ -10,7 +11,6 @@ import {
 } from './pipeline-safety.ts';
 import { PipelineService, setPipelineService } from './pipeline-service.ts';
 import {
-  currentAccount,
   resolveRequestedTranscription,
   resolveServerType,
   resolveTranscriptionApi,

@@ -1,5 +1,6 @@
 import { cpus } from 'node:os';
-import { AuthService } from '#main/accounts/auth-service.ts';
+import type { AuthService } from '#main/accounts/auth-service.ts';
+import { currentAccount } from '#main/accounts/current-account.ts';
 import { serviceSetting } from '#main/foundation/settings/services.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { hasCodexApiAuth, readCodexApiAuth } from '#main/models/codex-sign-in.ts';
@@ -71,14 +72,6 @@ export function resolveRequestedTranscription({
   if (!transcriptionBackend) return { useTranscriptionApi: resolveTranscriptionApiEnabled(), cloudProvider };
   if (transcriptionBackend === 'onDevice') return { useTranscriptionApi: false, cloudProvider };
   return { useTranscriptionApi: true, cloudProvider: transcriptionBackend };
-}
-
-let unbound: AuthService | null = null;
-
-/** Signs the requests of the account whose work is running. */
-export function currentAccount(): AuthService | null {
-  unbound ??= new AuthService();
-  return unbound.currentAccount();
 }
 
 /** `auth` is the account that the speech is written down for; "chatgpt" needs none. */

@@ -3,11 +3,9 @@ import { getAccountOperationContext } from '#main/database/operation-context.ts'
 import type { App } from '#main/foundation/app.ts';
 import { getLegacyKeywordRecoveryCopy } from '#main/foundation/settings/dialog-copies.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
-import {
-  getExtraAiModel,
-  getOrvoRequestOptions,
-  isExpectedAiUserActionError,
-} from '#main/models/extra-ai.ts';
+import { isExpectedAiUserActionError } from '#main/models/ai-error.ts';
+import { getExtraAiModel } from '#main/models/extra-ai.ts';
+import { getOrvoRequestOptions } from '#main/models/request-options.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
 import { contextStore } from '#main/notes/keywords/context-store.ts';
 import {
@@ -94,13 +92,16 @@ async function extractKeywords(text: string): Promise<string> {
     settingsStorage.get('modelPreferences', 'extra.modelId'),
   );
   try {
-    const model = await getExtraAiModel();
-    return await model.generateText({
+    const model = getExtraAiModel();
+    const { generateText } = await import('ai');
+    const { text: keywords } = await generateText({
+      model,
       system: EXTRACTION_SYSTEM_PROMPT,
       messages: [{ role: 'user', content: EXTRACTION_USER_PROMPT + text }],
       maxOutputTokens: MAX_KEYWORD_TOKENS,
       ...getOrvoRequestOptions({ purpose: 'extract_from_slides' }),
     });
+    return keywords;
   } catch (thrown) {
     const error = thrown instanceof Error ? thrown : new Error('Unknown AI error');
     if (!isExpectedAiUserActionError(error)) {

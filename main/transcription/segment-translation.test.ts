@@ -1,6 +1,10 @@
-import { beforeEach, expect, test, vi } from 'vitest';
-import type { TextRequest } from '#main/models/extra-ai.ts';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { settingsStorage } from '#main/foundation/settings/store.ts';
+import { createTestProgram, type TestProgram } from '#main/foundation/test-program.ts';
+import { connectToModels } from '#main/models/test-models.ts';
 import type { TranscriptSegment } from '#shared/transcript/entry.ts';
+import { type Cloud, startCloud } from '#tests/services/cloud.ts';
+import { modelRefusal } from '#tests/services/model-endpoint.ts';
 import { createSessionTranslator, translateSegments, translationPrompt } from './segment-translation.ts';
 
 const segment = (text: string, translatedText?: string): TranscriptSegment => ({
@@ -9,59 +13,66 @@ const segment = (text: string, translatedText?: string): TranscriptSegment => ({
   text,
   ...(translatedText && { translatedText }),
 });
-const quotaError = Object.assign(new Error('RATE_LIMIT_EXCEEDED'), { code: 'RATE_LIMIT_EXCEEDED' });
 
-let requests: TextRequest[];
-let reply: (sentences: string[], separator: string) => string;
-const model = async () => ({
-  async generateText(request: TextRequest) {
-    requests.push(request);
-    const separator = /"(.+)"/.exec(request.system)?.[1] ?? '';
-    return reply(request.messages[0]?.content.split(`\n${separator}\n`) ?? [], `\n${separator}\n`);
-  },
+let cloud: Cloud;
+let program: TestProgram;
+
+beforeAll(async () => {
+  cloud = await startCloud();
+  program = createTestProgram(cloud.settings);
+  await connectToModels(cloud);
 });
-const translate = async (segments: TranscriptSegment[]) =>
-  (await translateSegments(segments, 'fr', 'note', { model })).map(({ translatedText }) => translatedText);
+
+afterAll(async () => {
+  program.remove();
+  await cloud.stop();
+});
 
 beforeEach(() => {
-  requests = [];
+  cloud.models.calls.length = 0;
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   vi.spyOn(console, 'error').mockImplementation(() => {});
 });
 
+/** The model gets each sentence and writes them anew. */
+function translateWith(write: (sentences: string[]) => string[]): void {
+  cloud.models.answer = ({ system, prompt }) => {
+    const separator = `\n${/"(.+)"/.exec(system)?.[1]}\n`;
+    return write(prompt.split(separator)).join(separator);
+  };
+}
+
+const translate = async (segments: TranscriptSegment[]) =>
+  (await translateSegments(segments, 'fr', 'note')).map(({ translatedText }) => translatedText);
+
 test('each segment gets its own translation, whatever the model splits or joins', async () => {
   const segments = [segment(' one '), segment(' ', 'old'), segment('two', 'old'), segment('three', 'old')];
-  reply = (sentences, separator) => sentences.map((text) => text.toUpperCase()).join(separator);
+  translateWith((sentences) => sentences.map((text) => text.toUpperCase()));
   expect(await translate(segments)).toEqual(['ONE', 'old', 'TWO', 'THREE']);
-  reply = (_, separator) => ['a', 'b', 'c', 'd'].join(separator);
+  translateWith(() => ['a', 'b', 'c', 'd']);
   expect(await translate(segments)).toEqual(['a', 'old', 'b', 'c d']);
-  reply = () => 'all in one';
+  translateWith(() => ['all in one']);
   expect(await translate(segments)).toEqual(['all in one', 'old', undefined, undefined]);
-  expect(requests[0]).toMatchObject({
-    maxOutputTokens: 20_000,
-    providerOptions: { orvo: { metadata: { purpose: 'translate', noteId: 'note' } } },
-  });
+  expect(cloud.models.calls[0]).toMatchObject({ model: 'orvo/auto', purpose: 'translate', noteId: 'note' });
 });
 
 test('a failure leaves the segments as they are; only a spent quota is told', async () => {
   const segments = [segment('one')];
-  reply = () => {
-    throw new Error('offline');
-  };
-  expect(await translateSegments(segments, 'en', 'note', { model })).toBe(segments);
+  cloud.disturb('/ai/chat/completions', 'drop');
   expect(await translateSegments(segments, 'en', 'note')).toBe(segments);
-  reply = () => {
-    throw quotaError;
-  };
+  settingsStorage.set('modelPreferences', 'extra.modelId', 'off');
+  expect(await translateSegments(segments, 'en', 'note')).toBe(segments);
+  settingsStorage.set('modelPreferences', 'extra.modelId', 'orvo/auto');
+
+  cloud.models.usage = { metered: true, llmRemainingPercentage: 0 };
+  cloud.models.answer = modelRefusal(429, 'rate_limit_exceeded');
   await expect(translate(segments)).rejects.toThrow('RATE_LIMIT_EXCEEDED');
   expect(await translate([segment(' ')])).toEqual([undefined]);
 
-  requests = [];
-  const ofSession = createSessionTranslator((...[list, language, note, options]) =>
-    translateSegments(list, language, note, { ...options, model }),
-  );
+  cloud.models.calls.length = 0;
+  const ofSession = createSessionTranslator();
   for (let batch = 0; batch < 3; batch++) expect(await ofSession(segments, 'en', 'note')).toBe(segments);
-  expect(requests).toHaveLength(1);
+  expect(cloud.models.calls).toHaveLength(1);
 });
 
 test('the prompt speaks the language that it asks for, where it can', () => {

@@ -1,12 +1,6 @@
-import {
-  type ExtraAiModel,
-  getExtraAiModel,
-  getOrvoRequestOptions,
-  isExpectedAiUserActionError,
-  isExtraAiDisabledError,
-  isQuotaExceededError,
-  type QuotaHandling,
-} from '#main/models/extra-ai.ts';
+import { isExpectedAiUserActionError, isQuotaExceededError } from '#main/models/ai-error.ts';
+import { getExtraAiModel, isExtraAiDisabledError } from '#main/models/extra-ai.ts';
+import { getOrvoRequestOptions, type QuotaHandling } from '#main/models/request-options.ts';
 import { captureErrorOncePerWindow } from '#main/telemetry/error-reports.ts';
 import { recognitionLanguageName } from '#shared/texts/language-name.ts';
 import type { TranscriptSegment } from '#shared/transcript/entry.ts';
@@ -52,29 +46,27 @@ export function translationPrompt(targetLanguage: string): string {
   return PROMPTS[language](recognitionLanguageName(targetLanguage, language));
 }
 
-export interface TranslationOptions {
-  quotaHandling?: QuotaHandling;
-  model?: () => Promise<ExtraAiModel>;
-}
-
 /** Fails only on a spent quota; otherwise segments that can't be translated come back as they are. */
 export async function translateSegments(
   segments: TranscriptSegment[],
   targetLanguage: string,
   noteId: string,
-  { quotaHandling, model = getExtraAiModel }: TranslationOptions = {},
+  { quotaHandling }: { quotaHandling?: QuotaHandling } = {},
 ): Promise<TranscriptSegment[]> {
   const translatable = [...(segments ?? []).keys()].filter((index) => segments[index]?.text.trim());
   if (translatable.length === 0) return segments;
   const sentences = translatable.map((index) => segments[index]?.text.trim());
   try {
-    const reply = await (await model()).generateText({
+    const model = getExtraAiModel();
+    const { generateText } = await import('ai');
+    const { text } = await generateText({
+      model,
       system: translationPrompt(targetLanguage),
       messages: [{ role: 'user', content: sentences.join(`\n${SENTENCE_SEPARATOR}\n`) }],
       maxOutputTokens: MAX_OUTPUT_TOKENS,
-      ...getOrvoRequestOptions({ noteId, purpose: 'translate', ...(quotaHandling && { quotaHandling }) }),
+      ...getOrvoRequestOptions({ noteId, purpose: 'translate', quotaHandling }),
     });
-    return parseAlignedTranslations(segments, reply, translatable);
+    return parseAlignedTranslations(segments, text, translatable);
   } catch (error) {
     if (isQuotaExceededError(error)) throw error;
     if (!isExtraAiDisabledError(error) && !isExpectedAiUserActionError(error)) {

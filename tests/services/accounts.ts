@@ -33,6 +33,8 @@ export interface CloudAccounts {
     request: Request,
     parameters: Readonly<Record<string, string | undefined>>,
   ) => Response | Promise<Response>;
+  /** Whose access token a request carries, if it is still good. */
+  userOf(request: Request): CloudUser | undefined;
   /** The access tokens of the user have run out; a refresh still buys new ones. */
   expireTokens(email: string): void;
   /** The cloud ends every session of the user. */
@@ -106,6 +108,7 @@ export function addAccountRoutes(server: ServiceServer): CloudAccounts {
       const session = sessionOf(request);
       return session ? route(session.user, request, parameters) : refuse(401, 'Unauthorized');
     },
+    userOf: (request) => sessionOf(request)?.user,
     expireTokens(email) {
       for (const session of sessionsOf(email)) session.accessToken = randomUUID();
     },

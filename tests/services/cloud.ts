@@ -3,6 +3,7 @@ import { ORVO_API_HEADER } from '#main/telemetry/failure-reports.ts';
 import { addAccountRoutes, type CloudAccounts } from './accounts.ts';
 import { type AnalyticsRoutes, addAnalyticsRoutes } from './analytics.ts';
 import { type Announcements, addAnnouncementRoutes } from './announcements.ts';
+import { addModelRoutes, type CloudModels } from './language-models.ts';
 import { type ServiceServer, startServiceServer } from './server.ts';
 import { addSupportRoutes, type ReceivedLogs } from './support.ts';
 import { addTelemetryRoutes, type Telemetry } from './telemetry.ts';
@@ -19,6 +20,8 @@ export interface Cloud extends ServiceServer {
   readonly accounts: CloudAccounts;
   readonly analytics: AnalyticsRoutes;
   readonly announcements: Announcements;
+  /** Acts as every language model of the cloud: `cloud.models.answer = ({ prompt }) => …`. */
+  readonly models: CloudModels;
   readonly supportLogs: readonly ReceivedLogs[];
   readonly telemetry: Telemetry;
   readonly transcription: CloudTranscription;
@@ -33,6 +36,7 @@ export async function startCloud(port?: number): Promise<Cloud> {
       apiUrl: server.url,
       cloudIdentityUrl: server.url,
       aiUrl: `${server.url}/ai`,
+      llmApiUrl: server.url,
       chatGptTranscriptionUrl: `${server.url}/chatgpt/transcribe`,
       announcementsUrl: `${server.url}/content/announcements`,
       announcementsSocketUrl: `ws://127.0.0.1:${server.port}/content/live`,
@@ -46,6 +50,7 @@ export async function startCloud(port?: number): Promise<Cloud> {
     accounts,
     analytics: addAnalyticsRoutes(server),
     announcements: addAnnouncementRoutes(server),
+    models: addModelRoutes(server, accounts),
     supportLogs: addSupportRoutes(server),
     telemetry: addTelemetryRoutes(server),
     transcription: addTranscriptionRoutes(server, accounts),

@@ -9,6 +9,8 @@ export interface ServiceSettings {
   apiUrl: string;
   /** The AI gateway, without a slash at the end: language models, and transcription below "/transcribe". */
   aiUrl: string;
+  /** The cloud's own service for the catalogue of models, workspaces and sync; without a slash at the end. */
+  llmApiUrl: string;
   /** Writes down speech for users of a ChatGPT subscription. */
   chatGptTranscriptionUrl: string;
   /** The cloud behind sign-in and sync, which names itself in the tokens that it gives out. */
@@ -41,6 +43,7 @@ export interface ServiceSettings {
 const DEFAULTS: ServiceSettings = {
   apiUrl: '',
   aiUrl: '',
+  llmApiUrl: '',
   chatGptTranscriptionUrl: '',
   cloudIdentityUrl: '',
   announcementsUrl: '',

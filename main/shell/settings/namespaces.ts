@@ -13,7 +13,7 @@ import {
   CODEX_THREADS,
   MODEL_CATALOG,
   MODEL_PREFERENCES,
-  normalizeStoredModelPreferences,
+  repairStoredModelPreferences,
 } from '#main/models/settings.ts';
 import { AI_SETTINGS, CUSTOM_PROMPTS } from '#main/note-ai/settings.ts';
 import { SLIDE_TEXT_ATTEMPTS } from '#main/notes/settings.ts';
@@ -32,7 +32,7 @@ export function registerStorageNamespaces(program: DesktopProcess): void {
   turnDiarizationOnOnce();
   settingsStorage.registerNamespace(MODEL_PREFERENCES);
   settingsStorage.registerNamespace(AI_SETTINGS);
-  normalizeStoredModelPreferences();
+  repairStoredModelPreferences();
   for (const namespace of [
     MODEL_CATALOG,
     CUSTOM_PROMPTS,

@@ -1,0 +1,130 @@
+import { APICallError } from '@ai-sdk/provider';
+import { currentAccountId, selectedAccountId } from '#main/accounts/current-account.ts';
+import type { UsageQuota } from '#shared/models/usage-quota.ts';
+import { type AiErrorCode, type AiErrorContext, isQuotaExceededError, OrvoAIError } from './ai-error.ts';
+import { aiQuotaService, aiSignInNoticeService } from './ai-notices.ts';
+import { getAiUsageQuota } from './usage-quota.ts';
+
+/** Makes one kind of error of whatever a request to a model fails with, and tells the user what they can mend. */
+
+export interface QuotaConfirmation {
+  fetchQuota(): Promise<UsageQuota>;
+}
+
+export const quotaConfirmation: QuotaConfirmation = { fetchQuota: getAiUsageQuota };
+
+/** The gateway's own codes. Another endpoint means its own sign-in and its own limits by them. */
+const GATEWAY_CODES: Readonly<Record<string, AiErrorCode>> = {
+  missing_auth: 'LOGIN_REQUIRED',
+  invalid_authorization_header: 'LOGIN_REQUIRED',
+  invalid_api_key: 'LOGIN_REQUIRED',
+  rate_limit_exceeded: 'RATE_LIMIT_EXCEEDED',
+};
+
+export function normalizeOrvoAiError(error: unknown, context: AiErrorContext): Error {
+  if (error instanceof OrvoAIError) return error;
+  if (APICallError.isInstance(error)) {
+    return isConnectionFailure(error)
+      ? connectionError(error, context)
+      : normalizeFromApiCallError(error, context);
+  }
+  if (error instanceof Error) return error;
+  console.error('[OrvoAI] Unrecognized AI error payload:', error);
+  const text = textOf(error);
+  return new Error(text ? `Unknown AI error: ${text}` : 'Unknown AI error');
+}
+
+/** There was no reply, or it broke off after its head. */
+function isConnectionFailure({ statusCode, responseBody }: APICallError): boolean {
+  return statusCode === undefined || (statusCode < 400 && responseBody === undefined);
+}
+
+function connectionError(error: APICallError, { noteId, purpose, source }: AiErrorContext): OrvoAIError {
+  const cause = (error.cause ?? error) as NodeJS.ErrnoException;
+  // Where several addresses were tried in vain, only the code says so.
+  const text = `Cannot connect to API: ${cause.message || cause.code}`;
+  return new OrvoAIError('SERVER_ERROR', text, { noteId, purpose, source }, { cause });
+}
+
+export function normalizeFromApiCallError(error: APICallError, context: AiErrorContext): OrvoAIError {
+  const { noteId, purpose, source } = context;
+  const { statusCode = 0 } = error;
+  const { code: rawCode, message } = readErrorBody(error.responseBody);
+  const details = { noteId, purpose, rawCode, statusCode: error.statusCode };
+  const code = codeFor(rawCode, statusCode, source);
+  if (code === 'RATE_LIMIT_EXCEEDED') return new OrvoAIError(code, code, { ...details, source });
+  return new OrvoAIError(code, message || error.message, details);
+}
+
+function codeFor(rawCode: string | undefined, status: number, source: AiErrorContext['source']): AiErrorCode {
+  const isGateway = source === undefined || source.endsWith('_cloud');
+  const known = isGateway && rawCode !== undefined && Object.hasOwn(GATEWAY_CODES, rawCode);
+  if (known) return GATEWAY_CODES[rawCode] as AiErrorCode;
+  if (rawCode === 'model_not_allowed') return 'MODEL_NOT_ALLOWED';
+  return status >= 500 ? 'SERVER_ERROR' : 'INVALID_REQUEST';
+}
+
+function readErrorBody(body: string | undefined): { code?: string; message?: string } {
+  try {
+    const { code, message } = JSON.parse(body ?? '').error;
+    return {
+      ...(typeof code === 'string' && { code }),
+      ...(typeof message === 'string' && { message }),
+    };
+  } catch {
+    return {};
+  }
+}
+
+/** A refusal for too many requests is taken for a spent allowance only when the account's usage says so. */
+export async function confirmQuotaExceeded(error: Error, confirmation: QuotaConfirmation): Promise<Error> {
+  if (!(error instanceof OrvoAIError) || !isQuotaExceededError(error)) return error;
+  const { noteId, purpose, rawCode, source, statusCode } = error;
+  const details = { noteId, purpose, rawCode, source, statusCode };
+  const quota = await confirmation.fetchQuota().catch(() => null);
+  // Null is an unknown remainder, not an empty one.
+  if (quota?.isFree && quota.llmRemainingPercentage === 0) {
+    const { code } = error;
+    return new OrvoAIError(code, code, { ...details, resetAt: quota.resetAt ?? undefined });
+  }
+  return new OrvoAIError('RATE_LIMITED', 'Rate limit exceeded. Please try again later.', details);
+}
+
+/** Answers what the caller is to throw. */
+export async function normalizeAndNotifyOrvoAiError(
+  error: unknown,
+  context: AiErrorContext,
+  confirmation: QuotaConfirmation,
+): Promise<Error> {
+  const result = await confirmQuotaExceeded(normalizeOrvoAiError(error, context), confirmation);
+  if (!(result instanceof OrvoAIError) || context.quotaHandling === 'silent') return result;
+  const { code, noteId, purpose, resetAt, source } = result;
+  if (code === 'RATE_LIMIT_EXCEEDED') {
+    const handling = context.quotaHandling ?? 'dialog';
+    aiQuotaService.notifyQuotaExceeded({ code, handling, noteId, purpose, resetAt });
+  }
+  // Windows sign the account out that they show, so they hear only of that one.
+  const { accountId = currentAccountId() } = context;
+  if (code === 'LOGIN_REQUIRED' && accountId === selectedAccountId()) {
+    aiSignInNoticeService.notifySignInRequired({ code, noteId, purpose, source });
+  }
+  return result;
+}
+
+/** As much of a value as can be written down: it may refer to itself, or refuse to be read. */
+function textOf(value: unknown): string {
+  if (typeof value === 'string') return value;
+  const seen = new Set<unknown>();
+  try {
+    const text = JSON.stringify(value, (_key, part: unknown) => {
+      if (typeof part === 'bigint') return String(part);
+      if (typeof part !== 'object' || part === null) return part;
+      if (seen.has(part)) return '[seen above]';
+      seen.add(part);
+      return part;
+    });
+    return text ?? String(value ?? '');
+  } catch {
+    return '';
+  }
+}

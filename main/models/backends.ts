@@ -1,0 +1,17 @@
+import type { LanguageModelV3 } from '@ai-sdk/provider';
+
+/**
+ * Who serves the models that are neither the cloud's nor those of the user's own endpoint, by the provider in their ids.
+ * A model loads what it needs with its first request: asking for one is nothing that a start should wait for.
+ */
+export const backends: Record<'local' | 'codex' | 'claude', (modelId: string) => LanguageModelV3> = {
+  local: unavailable('The model on this device'),
+  codex: unavailable('Codex'),
+  claude: unavailable('Claude'),
+};
+
+function unavailable(name: string) {
+  return (): never => {
+    throw new Error(`${name} is not available in this version`);
+  };
+}

@@ -1,0 +1,169 @@
+import { generateText, jsonSchema, stepCountIs, streamText, tool } from 'ai';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { AccountAuthServices, setAccountAuthServices } from '#main/accounts/auth-service.ts';
+import { settingsStorage } from '#main/foundation/settings/store.ts';
+import { createTestProgram, type TestProgram } from '#main/foundation/test-program.ts';
+import { createSecrets } from '#platform/secrets/key-file.ts';
+import { type Cloud, startCloud } from '#tests/services/cloud.ts';
+import { addModelEndpoint, type ModelEndpoint } from '#tests/services/model-endpoint.ts';
+import { type ServiceServer, startServiceServer } from '#tests/services/server.ts';
+import { createCustomOpenAiModel, fetchCustomOpenAiCompatibleProvider } from './custom-endpoint.ts';
+import { setGatewayClientVersion } from './gateway.ts';
+import { orvoProvider } from './provider.ts';
+import { getOrvoRequestOptions } from './request-options.ts';
+import { connectToModels } from './test-models.ts';
+
+let cloud: Cloud;
+let program: TestProgram;
+/** The user's own server of language models. */
+let home: ServiceServer;
+let ownModels: ModelEndpoint;
+
+beforeAll(async () => {
+  setGatewayClientVersion('1.2.3');
+  cloud = await startCloud();
+  home = await startServiceServer();
+  ownModels = addModelEndpoint(home, '/v1', ({ headers }) => headers.get('authorization') ?? 'nobody');
+  program = createTestProgram(cloud.settings);
+  await connectToModels(cloud);
+});
+
+beforeEach(() => {
+  setAccountAuthServices(null);
+  cloud.models.calls.length = 0;
+  cloud.models.answer = (_call, number) => `Answer ${number}.`;
+});
+
+afterAll(async () => {
+  setAccountAuthServices(null);
+  program.remove();
+  await cloud.stop();
+  await home.stop();
+});
+
+function signIn(email: string): void {
+  const place = { folder: program.userData, secrets: createSecrets(program.userData) };
+  const accounts = new AccountAuthServices(cloud.url, () => {}, place);
+  setAccountAuthServices(accounts);
+  const { session, user } = cloud.accounts.signIn(email);
+  const { access_token: accessToken, refresh_token: refreshToken, expires_at: expiresAt } = session;
+  accounts.acceptLogin(user, { accessToken, refreshToken, expiresAt, email });
+}
+
+const ask = async (modelId: string, options: object = {}) =>
+  (await generateText({ model: orvoProvider.languageModel(modelId), prompt: 'Hi', ...options })).text;
+
+test('a model of the cloud looks at pictures, uses tools and hears what the request is for', async () => {
+  cloud.models.answer = ({ toolResults: [rows] }) =>
+    rows
+      ? `There are ${rows.output} rows.`
+      : { text: 'Let me count.', toolCalls: [{ name: 'count', input: { what: 'rows' } }] };
+  const picture = Buffer.from('89504e470d0a1a0a', 'hex');
+  const { steps, text } = await generateText({
+    model: orvoProvider.languageModel('orvo/vesk'),
+    system: 'Be exact.',
+    messages: [
+      {
+        role: 'user',
+        content: [
+          { type: 'text', text: 'How many rows?' },
+          { type: 'image', image: picture },
+        ],
+      },
+    ],
+    tools: {
+      count: tool({
+        inputSchema: jsonSchema<{ what: string }>({
+          type: 'object',
+          properties: { what: { type: 'string' } },
+        }),
+        execute: async ({ what }) => (what === 'rows' ? 7 : 0),
+      }),
+    },
+    stopWhen: stepCountIs(3),
+    ...getOrvoRequestOptions({ noteId: 'n1', purpose: 'chat', maxMode: false, quotaHandling: 'silent' }),
+  });
+  expect([steps[0]?.text, text]).toEqual(['Let me count.', 'There are 7 rows.']);
+  const [call] = cloud.models.calls;
+  expect(call).toMatchObject({
+    system: 'Be exact.',
+    prompt: 'How many rows?',
+    images: [`data:image/png;base64,${picture.toString('base64')}`],
+    tools: ['count'],
+    body: { metadata: { purpose: 'chat', noteId: 'n1', maxMode: false } },
+  });
+  expect(JSON.stringify(call?.body)).not.toContain('quotaHandling');
+});
+
+test('the gateway knows the account, or signed out the device, whatever else a caller says', async () => {
+  const headers = { Authorization: 'Bearer forged', 'X-Machine-ID': 'forged' };
+  await ask('gpt-5-nano', { headers });
+  signIn('ann@example.com');
+  cloud.accounts.expireTokens('ann@example.com');
+  await ask('orvo/auto', { headers });
+  const [device, ann] = cloud.models.calls;
+  expect(device?.model).toBe('openai/gpt-5-nano');
+  expect(device?.user).not.toBe('forged');
+  expect(ann?.user).toBe('ann@example.com');
+  expect(ann?.request.headers.has('x-machine-id')).toBe(false);
+  expect(ann?.request.headers.get('x-orvo-client-version')).toBe('1.2.3');
+});
+
+test('a request ends when its caller gives up, before the first word and after it', async () => {
+  const abort = new AbortController();
+  cloud.models.answer = async function* () {
+    yield 'One';
+    await new Promise(() => {});
+  };
+  const options = { model: orvoProvider.languageModel('orvo/auto'), prompt: 'Hi', abortSignal: abort.signal };
+  const waiting = expect(generateText(options)).rejects.toMatchObject({ name: 'AbortError' });
+  const parts: string[] = [];
+  for await (const { type } of streamText(options).fullStream) {
+    parts.push(type);
+    if (type === 'text-delta') abort.abort();
+  }
+  expect(parts.at(-1)).toBe('abort');
+  await waiting;
+});
+
+test("the user's own server gets the user's key, and nothing of Orvo", async () => {
+  expect(() => orvoProvider.languageModel('custom/llama')).toThrow(
+    'OpenAI-compatible API URL is not configured',
+  );
+  settingsStorage.set('settings', 'openAiCompatibleApiUrl', 'ftp://home');
+  expect(() => orvoProvider.languageModel('custom/llama')).toThrow(
+    'OpenAI-compatible API URL must use http:// or https://',
+  );
+  settingsStorage.set('settings', 'openAiCompatibleApiUrl', ` ${home.url}/v1/ `);
+  const options = getOrvoRequestOptions({ noteId: 'n1', purpose: 'chat', quotaHandling: 'silent' });
+  expect(await ask('custom/llama/3', options)).toBe('Answer 1.');
+  settingsStorage.set('settings', 'openAiCompatibleApiKey', 'sk-own');
+  expect(await ask('custom/llama', options)).toBe('Answer 2.');
+
+  // OpenAI itself is asked by its newer protocol, and told to forget what it hears.
+  const openAi = { baseURL: `${home.url}/v1`, fetch: fetchCustomOpenAiCompatibleProvider, modelId: 'gpt' };
+  const model = await createCustomOpenAiModel(openAi);
+  const { text } = await generateText({ model, prompt: 'Hi', ...options });
+  expect(text).toBe('Answer 3.');
+
+  expect(ownModels.calls.map(({ user, model, protocol }) => [user, model, protocol])).toEqual([
+    ['nobody', 'llama/3', 'chat'],
+    ['Bearer sk-own', 'llama', 'chat'],
+    ['Bearer sk-own', 'gpt', 'responses'],
+  ]);
+  expect(ownModels.calls[2]?.body.store).toBe(false);
+  for (const { body, request } of ownModels.calls) {
+    expect(body.metadata).toBeUndefined();
+    expect([...request.headers.keys()].filter((name) => /orvo|machine/.test(name))).toEqual([]);
+  }
+});
+
+test('without a catalogue nothing is sent to the cloud', async () => {
+  const model = orvoProvider.languageModel('orvo/auto');
+  settingsStorage.set('modelCatalog', 'cloudCatalog', null);
+  expect(() => orvoProvider.languageModel('orvo/auto')).toThrow('model_catalog_not_ready');
+  await expect(generateText({ model, prompt: 'Hi' })).rejects.toThrow('model_catalog_not_ready');
+  expect(cloud.models.calls).toEqual([]);
+  const group = { v2Group: 'general', v2OnlyMaxMode: true, v2OnlyPurpose: true } as const;
+  expect(getOrvoRequestOptions({ ...group, maxMode: true, purpose: 'chat' })).toEqual({});
+});
