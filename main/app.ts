@@ -45,7 +45,7 @@ import {
 } from './notes/components/memo-normalization.ts';
 import { connectSystemTrash } from './notes/files/file-disposal.ts';
 import { removeUnrecordedFiles } from './notes/files/stored-files.ts';
-import { prepareSidebarLists } from './notes/library/sidebar-operations.ts';
+import { readFirstNotes, serveFirstNotes } from './notes/library/sidebar-operations.ts';
 import { registerEditorMediaProtocol } from './notes/media/media-route.ts';
 import { setupNoteOperations } from './notes/operations.ts';
 import { finishAnnotatedPdfUploads } from './notes/slides/annotated-pdf.ts';
@@ -173,12 +173,8 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
   const meetingVideos = setupScreenRecordingHandlers(desktop);
   shutdown.add('transcription', () => meetingVideos.close());
   connectSystemTrash((path) => desktop.system.moveToTrash(path));
-  const opening = openMainWindow(app);
-  // The browser is still starting: by the time that its page asks for the notes they have been read.
-  desktop.windows.mayBeBusy
-    .then(() => notes.runSelected(prepareSidebarLists))
-    .catch((error) => console.error('[Startup] The notes are read when the window asks for them:', error));
-  await opening;
+  serveFirstNotes(windows.bridge, desktop.windows.mayBeBusy, () => notes.runSelected(readFirstNotes));
+  await openMainWindow(app);
   await startServices(app);
   void notes.tendStores(() => finishWhatWasLeft(meetingVideos));
   if (killed) await recorder.recover(killed, (accountId, work) => notes.run(accountId, work));

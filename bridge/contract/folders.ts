@@ -44,6 +44,8 @@ export const sidebarOperations = accountData({
   getTree: operation([]).answers<SidebarTree>(),
   /** The same in half the time, for windows: of notes only what lists show, in no order. */
   getLists: operation([]).answers<SidebarTree<ListedNote>>(),
+  /** Whether the lists with which the page started are still true; it takes the number that came with them. */
+  isUnchanged: operation([v.number()]).answers<boolean>(),
   /** Those of the notes that live and that the account may see. */
   getNotes: operation([v.array(id)]).answers<ListedNote[]>(),
 });

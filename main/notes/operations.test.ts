@@ -4,7 +4,7 @@ import { windowlessEvent } from '#bridge/server/caller.ts';
 import { runOperation } from '#bridge/server/registry.ts';
 import { acquireNoteWork } from '#main/database/note-work.ts';
 import { runWithAccountOperation } from '#main/database/operation-context.ts';
-import { prepareSidebarLists } from './library/sidebar-operations.ts';
+import { readFirstNotes } from './library/sidebar-operations.ts';
 import { setupNoteOperations } from './operations.ts';
 import { createTestLibrary, notesAlone, type TestLibrary } from './test-library.ts';
 
@@ -85,22 +85,14 @@ test('the sidebar reads everything at once; a deleted folder takes its notes alo
   expect((await ask('noteTrash:restore', note.id)).folderId).toBeNull();
 });
 
-test('notes that were read for the first window are told only while they are still true', async () => {
+test('the notes with which a page starts are known to be old once something was written', async () => {
   const account = { accountId: null, dataStore: library.store, storageRoot: '', auth: null };
-  const titles = () =>
-    runWithAccountOperation(account, async () =>
-      (await ask('sidebar:getLists')).notes.map(({ title }) => title),
-    );
   await create('a');
-  await runWithAccountOperation(account, prepareSidebarLists);
-  const read = vi.spyOn(library.store, 'getAll');
-  expect(await titles()).toEqual(['a']);
-  expect(read).not.toHaveBeenCalled();
-  read.mockRestore();
-
-  await runWithAccountOperation(account, prepareSidebarLists);
+  const { lists, writtenRows } = await runWithAccountOperation(account, readFirstNotes);
+  expect(lists.notes.map(({ title }) => title)).toEqual(['a']);
+  expect(await ask('sidebar:isUnchanged', writtenRows)).toBe(true);
   await create('b');
-  expect(await titles()).toEqual(['a', 'b']);
+  expect(await ask('sidebar:isUnchanged', writtenRows)).toBe(false);
 });
 
 test('without storage of its own an account has no trash', async () => {

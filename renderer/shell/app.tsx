@@ -22,7 +22,7 @@ export function App() {
     });
   }, []);
   // Whoever opens the window sees the notes, not how they come.
-  const [hasNotes, setHasNotes] = useState(kind !== 'main');
+  const [hasNotes, setHasNotes] = useState(false);
   useEffect(() => void firstNotes.then(() => setHasNotes(true)), []);
   useSignalRendererReady(isLanguageReady && hasNotes);
 

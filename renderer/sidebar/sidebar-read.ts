@@ -1,5 +1,7 @@
+import type { FirstNotes } from '#bridge/contract/first-notes.ts';
 import type { SidebarTree } from '#shared/notes/folder.ts';
 import type { ListedNote } from '#shared/notes/lecture-note.ts';
+import { getAccountDataApi } from '../shell/account-data.ts';
 import type { AccountId } from '../shell/navigation/location.ts';
 import { accountRead, reads } from '../shell/reads.ts';
 
@@ -13,7 +15,7 @@ export function sidebarRead(accountId: AccountId) {
     ...accountRead<SidebarLists>(accountId, {
       key: ['sidebar'],
       tables: TABLES,
-      read: ({ sidebar }) => sidebar.getLists(),
+      read: async ({ sidebar }) => (await takeFirstNotes(accountId)) ?? sidebar.getLists(),
       async readNotes({ sidebar }, noteIds) {
         const notes = await sidebar.getNotes(noteIds);
         return (held) => ({ ...held, notes: withNotes(held.notes, noteIds, notes) });
@@ -25,11 +27,36 @@ export function sidebarRead(accountId: AccountId) {
   };
 }
 
-/**
- * The device's own notes are shown first in any case: they are asked for while the page still starts. Settled when they
- * are there, or can't be had.
- */
-export const firstNotes = reads.prefetchQuery(sidebarRead(null));
+/** The notes that came with the page, for the first who reads them. */
+let first = globalThis.__orvoFirstNotes;
+
+/** Settled when those are there, or can't be had. */
+export const firstNotes: Promise<unknown> = first?.asked.catch(() => undefined) ?? Promise.resolve();
+
+async function takeFirstNotes(accountId: AccountId): Promise<SidebarLists | undefined> {
+  const taken = first;
+  first = undefined;
+  const answer = await taken?.asked.catch(() => undefined);
+  const isWanted = answer && (accountId === undefined || answer.accountId === accountId);
+  if (!isWanted) return undefined;
+  void checkFirstNotes(accountId, answer);
+  return answer.lists;
+}
+
+/** Changes from before this program ran were told to nobody. */
+async function checkFirstNotes(accountId: AccountId, { writtenRows }: FirstNotes): Promise<void> {
+  const { sidebar } = getAccountDataApi(accountId);
+  const isUnchanged = await sidebar.isUnchanged(writtenRows).catch(() => false);
+  if (!isUnchanged) await reads.invalidateQueries(sidebarRead(accountId));
+}
+
+if (first?.answer) {
+  // Known at once, and so part of the first frame.
+  const { accountId, lists } = first.answer;
+  reads.setQueryData(sidebarRead(accountId).queryKey, lists);
+  void checkFirstNotes(accountId, first.answer);
+  first = undefined;
+}
 
 /** The list with these notes as they are now: changed, new or gone. */
 export function withNotes(

@@ -1,7 +1,8 @@
+import { FIRST_NOTES_PATH, type FirstNotes } from '#bridge/contract/first-notes.ts';
 import { createDomainHandlers } from '#bridge/server/registry.ts';
+import type { BridgeServer } from '#bridge/server/server.ts';
 import { listTransferNoteIds } from '#main/accounts/transfer-reservations.ts';
 import { activeContentRowSql } from '#main/database/access-filters.ts';
-import type { DataStore } from '#main/database/data-store.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import { rawSql, type SqlFragment, sql, valuesSql } from '#main/database/sql.ts';
 import { getDataStore } from '#main/database/swappable-data-store.ts';
@@ -14,33 +15,44 @@ import { readNotes } from './note-rows.ts';
 export function setupSidebarHandlers(): void {
   createDomainHandlers('sidebar', {
     getTree: () => readTree(DatabaseService.getInstance().lectureNotes.getAllLectureNotesSimple()),
-    getLists: async () => (await takePreparedLists()) ?? readTree(readListedNotes()),
+    getLists: () => readTree(readListedNotes()),
+    isUnchanged: async (_caller, writtenRows) => (await countWrittenRows()) === writtenRows,
     getNotes: (_caller, noteIds) => readListedNotes(sql`AND id IN ${valuesSql(noteIds)}`),
   });
 }
 
-/** An account's notes, and how many rows had been written when they were read. */
-let prepared: { store: DataStore; lists: SidebarTree<ListedNote>; writtenRows: number } | null = null;
-
-/** Reads the running account's notes before the first window asks for them: a large library takes a while. */
-export async function prepareSidebarLists(): Promise<void> {
-  const store = getAccountOperationContext()?.dataStore;
-  if (!store) return;
-  const writtenRows = await countWrittenRows(store);
-  prepared = { store, lists: await readTree(readListedNotes()), writtenRows };
+/**
+ * Hands the main window's page the notes while its program still loads, and so in time for its first frame. The first time
+ * they have been read once `mayBeBusy` is settled.
+ */
+export function serveFirstNotes(
+  server: Pick<BridgeServer, 'serveFiles'>,
+  mayBeBusy: Promise<void>,
+  readNow: () => Promise<FirstNotes>,
+): void {
+  const read = async () => JSON.stringify(await readNow());
+  let prepared: Promise<string> | undefined = mayBeBusy.then(read);
+  // Who asks for them is told.
+  prepared.catch(() => {});
+  server.serveFiles(FIRST_NOTES_PATH, async (_request, response) => {
+    const answer = prepared ?? read();
+    prepared = undefined;
+    const notes = await answer;
+    response.writeHead(200, { 'Content-Type': 'application/json', 'Cache-Control': 'no-store' });
+    response.end(notes);
+  });
 }
 
-/** Once: whoever asks again does so because something has changed. */
-async function takePreparedLists(): Promise<SidebarTree<ListedNote> | null> {
-  const taken = prepared;
-  if (!taken || taken.store !== getAccountOperationContext()?.dataStore) return null;
-  prepared = null;
-  return (await countWrittenRows(taken.store)) === taken.writtenRows ? taken.lists : null;
+/** Of the running account. */
+export async function readFirstNotes(): Promise<FirstNotes> {
+  const writtenRows = await countWrittenRows();
+  const accountId = getAccountOperationContext()?.accountId ?? null;
+  return { accountId, lists: await readTree(readListedNotes()), writtenRows };
 }
 
 /** Since the database was opened. Nobody else writes to it: the whole program shares that connection. */
-async function countWrittenRows(store: DataStore): Promise<number> {
-  const row = await store.getOptional<{ count: number }>('SELECT total_changes() AS count');
+async function countWrittenRows(): Promise<number> {
+  const row = await getDataStore().getOptional<{ count: number }>('SELECT total_changes() AS count');
   return row?.count ?? Number.NaN;
 }
 

@@ -1,3 +1,4 @@
+import { FIRST_NOTES_SCRIPT } from '#bridge/contract/first-notes.ts';
 import type { Sender } from '#bridge/server/caller.ts';
 import { PAGE_ORIGIN } from '#bridge/server/door.ts';
 import type { BridgeServer } from '#bridge/server/server.ts';
@@ -45,7 +46,8 @@ export class InterfaceWindows {
           __orvoPage: admission.token,
         },
         // Connected by the time that the page's program has loaded.
-        startScript: "globalThis.__orvoSocket = new WebSocket('/bridge', __orvoPage);",
+        startScript: `globalThis.__orvoSocket = new WebSocket('/bridge', __orvoPage);
+          ${isMain ? FIRST_NOTES_SCRIPT : ''}`,
       });
     } catch (error) {
       admission.dismiss();

@@ -1,0 +1,23 @@
+import type { SidebarTree } from '#shared/notes/folder.ts';
+import type { ListedNote } from '#shared/notes/lecture-note.ts';
+
+/** The notes on screen as they are when the main window opens. */
+export interface FirstNotes {
+  accountId: string | null;
+  lists: SidebarTree<ListedNote>;
+  /** For `sidebar.isUnchanged`: nobody tells the page of changes before its program runs. */
+  writtenRows: number;
+}
+
+export const FIRST_NOTES_PATH = '/first-notes/';
+
+declare global {
+  var __orvoFirstNotes: { asked: Promise<FirstNotes>; answer?: FirstNotes } | undefined;
+}
+
+/** Runs in the page before its program is loaded. */
+export const FIRST_NOTES_SCRIPT = `{
+  const asked = fetch('${FIRST_NOTES_PATH}').then((response) => response.json());
+  const first = (globalThis.__orvoFirstNotes = { asked });
+  asked.then((answer) => { first.answer = answer; }, () => {});
+}`;
