@@ -5,8 +5,8 @@ import type { ListedNote } from '#shared/notes/lecture-note.ts';
 export interface FirstNotes {
   accountId: string | null;
   lists: SidebarTree<ListedNote>;
-  /** For `sidebar.isUnchanged`: nobody tells the page of changes before its program runs. */
-  writtenRows: number;
+  /** How many changes of stores windows had been told by then; this page hears of none before its program runs. */
+  changes: number;
 }
 
 export const FIRST_NOTES_PATH = '/first-notes/';

@@ -46,6 +46,13 @@ export function safeSend<N extends EventName>(
   }
 }
 
+const broadcasts = new Map<EventName, number>();
+
+/** How often an event was sent to all windows: whoever read something earlier learns whether it may be old. */
+export function timesTold(event: EventName): number {
+  return broadcasts.get(event) ?? 0;
+}
+
 /** Sends an event to every open window; payloads about account data carry the account's id. */
 export function safeBroadcast<N extends EventName>(event: N, payload: EventPayload<N>): void {
   tellEachPage(event, () => payload);
@@ -56,6 +63,7 @@ export function tellEachPage<N extends EventName>(
   event: N,
   payloadFor: (page: Sender) => EventPayload<N>,
 ): void {
+  broadcasts.set(event, timesTold(event) + 1);
   for (const page of pages?.all() ?? []) safeSend(page, event, payloadFor(page));
 }
 

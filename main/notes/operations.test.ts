@@ -1,6 +1,7 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import type { OperationArguments, OperationName, OperationResult } from '#bridge/contract/contract.ts';
 import { windowlessEvent } from '#bridge/server/caller.ts';
+import { safeBroadcast } from '#bridge/server/events.ts';
 import { runOperation } from '#bridge/server/registry.ts';
 import { acquireNoteWork } from '#main/database/note-work.ts';
 import { runWithAccountOperation } from '#main/database/operation-context.ts';
@@ -85,14 +86,14 @@ test('the sidebar reads everything at once; a deleted folder takes its notes alo
   expect((await ask('noteTrash:restore', note.id)).folderId).toBeNull();
 });
 
-test('the notes with which a page starts are known to be old once something was written', async () => {
+test('the notes with which a page starts are known to be old once windows were told of a change', async () => {
   const account = { accountId: null, dataStore: library.store, storageRoot: '', auth: null };
   await create('a');
-  const { lists, writtenRows } = await runWithAccountOperation(account, readFirstNotes);
+  const { lists, changes } = await runWithAccountOperation(account, readFirstNotes);
   expect(lists.notes.map(({ title }) => title)).toEqual(['a']);
-  expect(await ask('sidebar:isUnchanged', writtenRows)).toBe(true);
-  await create('b');
-  expect(await ask('sidebar:isUnchanged', writtenRows)).toBe(false);
+  expect(await ask('sidebar:isUnchanged', changes)).toBe(true);
+  safeBroadcast('desktopSync:storeChanged', { accountId: null, tables: ['lecture_notes'] });
+  expect(await ask('sidebar:isUnchanged', changes)).toBe(false);
 });
 
 test('without storage of its own an account has no trash', async () => {

@@ -44,9 +44,9 @@ async function takeFirstNotes(accountId: AccountId): Promise<SidebarLists | unde
 }
 
 /** Changes from before this program ran were told to nobody. */
-async function checkFirstNotes(accountId: AccountId, { writtenRows }: FirstNotes): Promise<void> {
+async function checkFirstNotes(accountId: AccountId, { changes }: FirstNotes): Promise<void> {
   const { sidebar } = getAccountDataApi(accountId);
-  const isUnchanged = await sidebar.isUnchanged(writtenRows).catch(() => false);
+  const isUnchanged = await sidebar.isUnchanged(changes).catch(() => false);
   if (!isUnchanged) await reads.invalidateQueries(sidebarRead(accountId));
 }
 

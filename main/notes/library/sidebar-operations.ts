@@ -1,4 +1,5 @@
 import { FIRST_NOTES_PATH, type FirstNotes } from '#bridge/contract/first-notes.ts';
+import { timesTold } from '#bridge/server/events.ts';
 import { createDomainHandlers } from '#bridge/server/registry.ts';
 import type { BridgeServer } from '#bridge/server/server.ts';
 import { listTransferNoteIds } from '#main/accounts/transfer-reservations.ts';
@@ -16,7 +17,7 @@ export function setupSidebarHandlers(): void {
   createDomainHandlers('sidebar', {
     getTree: () => readTree(DatabaseService.getInstance().lectureNotes.getAllLectureNotesSimple()),
     getLists: () => readTree(readListedNotes()),
-    isUnchanged: async (_caller, writtenRows) => (await countWrittenRows()) === writtenRows,
+    isUnchanged: (_caller, changes) => timesTold('desktopSync:storeChanged') === changes,
     getNotes: (_caller, noteIds) => readListedNotes(sql`AND id IN ${valuesSql(noteIds)}`),
   });
 }
@@ -45,15 +46,9 @@ export function serveFirstNotes(
 
 /** Of the running account. */
 export async function readFirstNotes(): Promise<FirstNotes> {
-  const writtenRows = await countWrittenRows();
+  const changes = timesTold('desktopSync:storeChanged');
   const accountId = getAccountOperationContext()?.accountId ?? null;
-  return { accountId, lists: await readTree(readListedNotes()), writtenRows };
-}
-
-/** Since the database was opened. Nobody else writes to it: the whole program shares that connection. */
-async function countWrittenRows(): Promise<number> {
-  const row = await getDataStore().getOptional<{ count: number }>('SELECT total_changes() AS count');
-  return row?.count ?? Number.NaN;
+  return { accountId, lists: await readTree(readListedNotes()), changes };
 }
 
 const LISTED_COLUMNS = rawSql(
