@@ -17,7 +17,7 @@ export interface SettingsNamespaces {
   settings: Settings;
   modelPreferences: ModelPreferences;
   modelCatalog: ModelCatalogState;
-  aiSettings: { maxMode: boolean; detailedSummary: boolean };
+  aiSettings: { settings: AiSettings };
   customPrompts: { summary?: string; slideSummary?: string };
   wiki: WikiSettings;
 }
@@ -98,6 +98,12 @@ export interface TranscriptionSettings {
   videoSourceName: string | null;
   diarizationEnabled: boolean;
   useTranscriptionApi: boolean;
+}
+
+export interface AiSettings {
+  /** Higher quality, for more of the allowance. */
+  maxMode: boolean;
+  detailedSummary: boolean;
 }
 
 export interface WikiSettings {

@@ -53,7 +53,7 @@ export function normalizeFromApiCallError(error: APICallError, context: AiErrorC
   const details = { noteId, purpose, rawCode, statusCode: error.statusCode };
   const code = codeFor(rawCode, statusCode, source);
   if (code === 'RATE_LIMIT_EXCEEDED') return new OrvoAIError(code, code, { ...details, source });
-  return new OrvoAIError(code, message || error.message, details);
+  return new OrvoAIError(code, message || error.message || `HTTP ${statusCode}`, details);
 }
 
 function codeFor(rawCode: string | undefined, status: number, source: AiErrorContext['source']): AiErrorCode {
