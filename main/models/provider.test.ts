@@ -1,9 +1,9 @@
 import { generateText, jsonSchema, stepCountIs, streamText, tool } from 'ai';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { AccountAuthServices, setAccountAuthServices } from '#main/accounts/auth-service.ts';
+import { setAccountAuthServices } from '#main/accounts/auth-service.ts';
+import { signInForTest } from '#main/accounts/test-sign-in.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { createTestProgram, type TestProgram } from '#main/foundation/test-program.ts';
-import { createSecrets } from '#platform/secrets/key-file.ts';
 import { type Cloud, startCloud } from '#tests/services/cloud.ts';
 import { addModelEndpoint, type ModelEndpoint } from '#tests/services/model-endpoint.ts';
 import { type ServiceServer, startServiceServer } from '#tests/services/server.ts';
@@ -40,15 +40,6 @@ afterAll(async () => {
   await cloud.stop();
   await home.stop();
 });
-
-function signIn(email: string): void {
-  const place = { folder: program.userData, secrets: createSecrets(program.userData) };
-  const accounts = new AccountAuthServices(cloud.url, () => {}, place);
-  setAccountAuthServices(accounts);
-  const { session, user } = cloud.accounts.signIn(email);
-  const { access_token: accessToken, refresh_token: refreshToken, expires_at: expiresAt } = session;
-  accounts.acceptLogin(user, { accessToken, refreshToken, expiresAt, email });
-}
 
 const ask = async (modelId: string, options: object = {}) =>
   (await generateText({ model: orvoProvider.languageModel(modelId), prompt: 'Hi', ...options })).text;
@@ -98,7 +89,7 @@ test('a model of the cloud looks at pictures, uses tools and hears what the requ
 test('the gateway knows the account, or signed out the device, whatever else a caller says', async () => {
   const headers = { Authorization: 'Bearer forged', 'X-Machine-ID': 'forged' };
   await ask('gpt-5-nano', { headers });
-  signIn('ann@example.com');
+  signInForTest(cloud, program.userData);
   cloud.accounts.expireTokens('ann@example.com');
   await ask('orvo/auto', { headers });
   const [device, ann] = cloud.models.calls;

@@ -1,12 +1,9 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import {
-  AccountAuthServices,
-  type AuthService,
-  setAccountAuthServices,
-} from '#main/accounts/auth-service.ts';
+import { type AuthService, setAccountAuthServices } from '#main/accounts/auth-service.ts';
 import { currentAccount } from '#main/accounts/current-account.ts';
+import { signInForTest } from '#main/accounts/test-sign-in.ts';
 import { SERVICES_NAMESPACE } from '#main/foundation/settings/services.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { createTestLibrary, type TestLibrary } from '#main/notes/test-library.ts';
@@ -40,9 +37,8 @@ beforeEach(async () => {
   cloud = await startCloud();
   library = createTestLibrary();
   const folder = library.path('../user');
-  const secrets = createSecrets(folder);
   vi.stubEnv('HOME', folder);
-  settingsStorage.open(folder, secrets);
+  settingsStorage.open(folder, createSecrets(folder));
   settingsStorage.registerNamespace(SERVICES_NAMESPACE);
   settingsStorage.setAll('services', cloud.settings);
   settingsStorage.registerNamespace({
@@ -53,9 +49,7 @@ beforeEach(async () => {
       codex: { enabled: false },
     },
   } as never);
-  const accounts = new AccountAuthServices(cloud.url, () => {}, { folder, secrets });
-  setAccountAuthServices(accounts);
-  signIn(accounts);
+  auth = signInForTest(cloud, folder);
   service = new PipelineService({
     resolveServerType,
     resolveRequestedTranscription,
@@ -89,13 +83,6 @@ afterEach(async () => {
   library.remove();
   await cloud.stop();
 });
-
-function signIn(accounts: AccountAuthServices): void {
-  const { session, user } = cloud.accounts.signIn('ann@example.com');
-  const { access_token: accessToken, refresh_token: refreshToken, expires_at: expiresAt } = session;
-  accounts.acceptLogin(user, { accessToken, refreshToken, expiresAt, email: user.email });
-  auth = accounts.get(user.id);
-}
 
 async function begin(config: Partial<PipelineLoadConfig> = {}): Promise<void> {
   await service.loadPipeline({ ownerId: 'me', transcriptionOnly: true, language: 'en', ...config });
