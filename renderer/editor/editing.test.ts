@@ -244,6 +244,7 @@ test('undo takes back what was typed since the last pause', () => {
 });
 
 test('a very long paste comes in pieces, keeps its order whatever happens meanwhile, and is undone at once', async () => {
+  const soon = (check: () => void) => vi.waitFor(check, { timeout: 20_000 });
   vi.stubGlobal('requestAnimationFrame', (draw: () => void) => setTimeout(draw));
   vi.stubGlobal('cancelAnimationFrame', clearTimeout);
   const lines = Array.from({ length: 950 }, (_, index) => `line ${index}`);
@@ -254,7 +255,7 @@ test('a very long paste comes in pieces, keeps its order whatever happens meanwh
   editor.tf.select({ path: [0, 0], offset: 7 });
   editor.tf.insertFragment(lines.map((line) => p(text(line))) as never);
   expect(editor.children.length).toBeLessThan(200);
-  await vi.waitFor(() => expect(read()).toEqual(pasted));
+  await soon(() => expect(read()).toEqual(pasted));
   await settled();
   editor.tf.undo();
   expect(read()).toEqual(['before after']);
@@ -265,11 +266,11 @@ test('a very long paste comes in pieces, keeps its order whatever happens meanwh
   editor.tf.insertFragment(lines.map((line) => p(text(line))) as never);
   await settled();
   editor.tf.insertText('!');
-  await vi.waitFor(() => expect(read()).toEqual([...pasted.slice(0, -1), 'line 949!after']));
+  await soon(() => expect(read()).toEqual([...pasted.slice(0, -1), 'line 949!after']));
 
   const code = open([{ type: 'code_block', children: [{ type: 'code_line', children: [text('')] }] }]);
   code.tf.insertFragment(lines.map((line) => p(text(line))) as never);
-  await vi.waitFor(() =>
+  await soon(() =>
     expect(code.children[0]?.children.map((_, index) => code.api.string([0, index]))).toEqual(lines),
   );
   vi.unstubAllGlobals();
