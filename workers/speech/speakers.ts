@@ -7,8 +7,11 @@ import { speakerIdFromIndex } from '#shared/transcript/speakers.ts';
 export const FOUNDING_SECONDS = 1.5;
 /** Prints as alike as this are one voice beyond doubt, and kept as one from then on. */
 const SAME_PRINT = 0.75;
-/** Groups of prints as alike as this are one speaker. Voices of different people come near 0. */
-const SAME_VOICE = 0.45;
+/**
+ * Groups of prints as alike as this are one speaker. Of twenty pairs of voices two come as close as 0.57, and most stay
+ * below 0.4; from 0.6 on, noise and echo split one voice into two.
+ */
+const SAME_VOICE = 0.55;
 /** Bounds the work and the memory of long sessions; the two groups most alike are joined beyond it. */
 const MOST_GROUPS = 48;
 
