@@ -4,16 +4,31 @@ import { NoteKeyboardNavigationProvider } from '../editor/note-keyboard-navigati
 import { useEditorSearch } from '../editor/search/use-editor-search.ts';
 import { useSearchShortcut } from '../search/find-shortcut.ts';
 import { TranscriptSearchBar } from '../search/transcript-search-bar.tsx';
+import { FloatingVoiceTranscriptPanel } from '../transcript/panel/floating-voice-transcript-panel.tsx';
+import { VideoPlaybackProvider } from '../transcript/videos/video-playback.tsx';
 import { EditedAgoLabel, useNoteLastUpdated } from './last-updated.tsx';
 import { NoteBodyEditor } from './note-body-editor.tsx';
 import { NoteTitleBar } from './note-title-bar.tsx';
+import { useHasTranscriptPanel, useTranscriptPlace } from './transcript-place.tsx';
 
-/** A note as one centred column: its title, and what the user writes. */
+/** A note as one centred column: its title, and what the user writes; over it the transcript, if there is one. */
 export function NoteLayout({ noteId }: { noteId: string }) {
+  return (
+    <VideoPlaybackProvider scopeKey={noteId}>
+      <NotePage noteId={noteId} />
+    </VideoPlaybackProvider>
+  );
+}
+
+function NotePage({ noteId }: { noteId: string }) {
   const { t } = useTranslation('transcript');
   const panel = useRef<HTMLDivElement>(null);
   const search = useEditorSearch(panel);
   const lastUpdated = useNoteLastUpdated(noteId);
+  const column = useRef<HTMLElement>(null);
+  const title = useRef<HTMLDivElement>(null);
+  const { bounds, reserve, onDockedSpaceChange } = useTranscriptPlace({ page: panel, column, title });
+  const hasTranscriptPanel = useHasTranscriptPanel(noteId);
   useSearchShortcut({
     scope: panel,
     toggle: search.toggleSearch,
@@ -43,16 +58,32 @@ export function NoteLayout({ noteId }: { noteId: string }) {
       <div className="absolute top-4 right-6 z-10">
         {!search.isSearchOpen && <EditedAgoLabel lastUpdated={lastUpdated} />}
       </div>
-      <div className="min-h-0 flex-1 overflow-y-auto" data-note-scroller>
-        <article className="mx-auto flex min-h-full w-full max-w-[768px] flex-col px-10 pt-12 pb-24">
+      <div
+        className="min-h-0 flex-1 overflow-y-auto transition-[padding] duration-200 ease-out"
+        style={{ paddingRight: reserve.right, paddingBottom: reserve.lift }}
+        data-note-scroller
+      >
+        <article
+          ref={column}
+          className="mx-auto flex min-h-full w-full max-w-[768px] flex-col px-10 pt-12 pb-24"
+        >
           <NoteKeyboardNavigationProvider enabled>
-            <NoteTitleBar noteId={noteId} />
+            <div ref={title}>
+              <NoteTitleBar noteId={noteId} />
+            </div>
             <div className="mt-5 flex-1">
               <NoteBodyEditor key={noteId} noteId={noteId} />
             </div>
           </NoteKeyboardNavigationProvider>
         </article>
       </div>
+      {hasTranscriptPanel && (
+        <FloatingVoiceTranscriptPanel
+          noteId={noteId}
+          noteBounds={bounds}
+          onDockedSpaceChange={onDockedSpaceChange}
+        />
+      )}
     </div>
   );
 }

@@ -7,6 +7,8 @@ interface AvailableFeatures {
   wiki: boolean;
   /** Titles made by a language model from a note's transcript. */
   generatedTitles: boolean;
+  /** Writing down later what a recording has missed. */
+  gapFilling: boolean;
 }
 
 /** What there is: nothing in the window leads to a feature that is off. */
@@ -17,4 +19,5 @@ export const availableFeatures: AvailableFeatures = {
   chat: false,
   wiki: false,
   generatedTitles: false,
+  gapFilling: false,
 };

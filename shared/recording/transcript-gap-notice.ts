@@ -1,4 +1,5 @@
 import type { TextLookup } from '../texts/text-lookup.ts';
+import { formatRelativeTime } from '../transcript/text.ts';
 
 /** The parts of a note's recording that have no transcript, and what is being done about them. */
 export interface TranscriptGaps {
@@ -16,26 +17,21 @@ const WAIT_TEXT_KEYS = {
   manual: 'transcriptGapWaitManual',
 } as const;
 
-/** Minutes and seconds on the recording's timeline; long recordings count on in minutes. */
-function formatPosition(ms: number): string {
-  const seconds = Math.floor(ms / 1000);
-  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
-}
-
 /** The title and line of the notice above a transcript with gaps; nothing without gaps. */
 export function transcriptGapNotice(
   { gaps, progress, wait }: TranscriptGaps,
   t: TextLookup,
-): { title: string; line: string } | undefined {
+): { title: string; ranges: string; line: string } | undefined {
   if (gaps.length === 0) return undefined;
   const ranges = gaps
-    .map(({ startMs, endMs }) => `${formatPosition(startMs)} – ${formatPosition(endMs)}`)
+    .map(({ startMs, endMs }) => `${formatRelativeTime(startMs)} – ${formatRelativeTime(endMs)}`)
     .join(', ');
   if (progress !== null) {
-    return { title: t('transcriptGapFilling'), line: `${ranges} · ${Math.round(progress * 100)}%` };
+    return { title: t('transcriptGapFilling'), ranges, line: `${ranges} · ${Math.round(progress * 100)}%` };
   }
   return {
     title: t('transcriptGapTitle', { count: gaps.length }),
+    ranges,
     line: `${ranges} · ${t(WAIT_TEXT_KEYS[wait ?? 'pending'])}`,
   };
 }

@@ -128,6 +128,12 @@ export function formatTimestamp(ms: number): string {
   return hours > 0 ? `${hours}:${pad(minutes)}:${pad(total % 60)}` : `${minutes}:${pad(total % 60)}`;
 }
 
+/** Minutes and seconds; long recordings count on in minutes. */
+export function formatRelativeTime(ms: number): string {
+  const seconds = Math.floor(ms / 1000);
+  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
+}
+
 function withPrefix(text: string, timeMs: number | undefined, speaker: string | undefined): string {
   const parts = [timeMs === undefined ? undefined : formatTimestamp(timeMs), speaker || undefined];
   const prefix = parts.filter((part) => part !== undefined).join(' | ');

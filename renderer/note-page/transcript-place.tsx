@@ -1,0 +1,98 @@
+import { useQuery } from '@tanstack/react-query';
+import { type RefObject, useCallback, useEffect, useLayoutEffect, useState } from 'react';
+import type { NoteComponentType } from '#shared/notes/note-component.ts';
+import { useAccountId } from '../shell/account-data.ts';
+import { useLiveState } from '../transcript/live-state.ts';
+import type { DockedSpace } from '../transcript/panel/floating-voice-transcript-panel.tsx';
+import type { NoteBounds } from '../transcript/panel/panel-geometry.ts';
+import { revisionsRead } from './revisions-read.ts';
+
+/** The place that a note's page has for the transcript panel. */
+
+const NOTE_COLUMN_MAX_WIDTH = 768;
+/** Of the column's margins, so that a panel below the text lies a little wider than it. */
+const COLUMN_INSET = 24;
+/** Kept between the page's text or controls and a docked panel. */
+const DOCK_GAP = 8;
+/** Over this time the column may still be on its way to its new place. */
+const NOTE_SHIFTING_MS = 240;
+
+const TRANSCRIPT_TYPES: readonly NoteComponentType[] = ['transcript', 'recording', 'video'];
+
+/** Whether there is anything to show: a note that was only written needs no panel over it. */
+export function useHasTranscriptPanel(noteId: string): boolean {
+  const accountId = useAccountId();
+  const { data } = useQuery(revisionsRead(accountId, noteId));
+  const { recordingNoteId } = useLiveState();
+  const hasParts = data?.some(({ component_type }) => TRANSCRIPT_TYPES.includes(component_type)) ?? false;
+  return hasParts || recordingNoteId === noteId;
+}
+
+/** Where the panel stands in the way of the note, and what the page gives up for it. */
+export function reserveForPanel(
+  panelWidth: number,
+  { bottom, right }: Pick<DockedSpace, 'bottom' | 'right'>,
+) {
+  const margin = Math.max(0, (panelWidth - NOTE_COLUMN_MAX_WIDTH) / 2);
+  const shift = right > 0 && panelWidth > 0 ? right + DOCK_GAP - margin : 0;
+  return {
+    /** For controls at the bottom of the note. */
+    lift: bottom > 0 ? bottom + DOCK_GAP : 0,
+    /** The column stays in its middle as long as it keeps its width; then it fills what is left. */
+    right: shift <= 0 ? 0 : shift <= margin ? 2 * shift : shift + margin,
+  };
+}
+
+const UNDOCKED: DockedSpace = { dock: null, bottom: 0, right: 0 };
+
+/** Measures the note for its panel, and keeps room for the panel in the note. */
+export function useTranscriptPlace({
+  page,
+  column,
+  title,
+}: Record<'page' | 'column' | 'title', RefObject<HTMLElement | null>>) {
+  const [space, setSpace] = useState(UNDOCKED);
+  const [pageWidth, setPageWidth] = useState(0);
+  const [bounds, setBounds] = useState<NoteBounds>();
+  const reserve = reserveForPanel(pageWidth, space);
+
+  const measure = useCallback(() => {
+    if (!page.current || !column.current) return;
+    setPageWidth(page.current.clientWidth);
+    const { left, width } = column.current.getBoundingClientRect();
+    const top = page.current.getBoundingClientRect().top;
+    const next = {
+      left: left + COLUMN_INSET,
+      width: width - 2 * COLUMN_INSET,
+      ...(title.current && { contentTop: top + title.current.offsetHeight }),
+    };
+    setBounds((before) => (before && isSame(before, next) ? before : next));
+  }, [page, column, title]);
+
+  useLayoutEffect(() => {
+    measure();
+    const observer = new ResizeObserver(measure);
+    for (const { current } of [page, column, title]) if (current) observer.observe(current);
+    addEventListener('resize', measure);
+    return () => {
+      observer.disconnect();
+      removeEventListener('resize', measure);
+    };
+  }, [measure, page, column, title]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the column moves whenever its reserve changes
+  useEffect(() => {
+    const endsAt = performance.now() + NOTE_SHIFTING_MS;
+    let frame = requestAnimationFrame(function follow(now) {
+      measure();
+      if (now < endsAt) frame = requestAnimationFrame(follow);
+    });
+    return () => cancelAnimationFrame(frame);
+  }, [measure, reserve.right]);
+
+  return { bounds, reserve, onDockedSpaceChange: setSpace };
+}
+
+function isSame(one: NoteBounds, other: NoteBounds): boolean {
+  return one.left === other.left && one.width === other.width && one.contentTop === other.contentTop;
+}

@@ -1,0 +1,89 @@
+import { ChevronsDownUp, ChevronsUpDown, Copy, GripVertical, PictureInPicture2, Search } from 'lucide-react';
+import type { ComponentProps, ReactNode } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Button } from '#renderer/kit/button.tsx';
+import { cn } from '#renderer/kit/class-names.ts';
+import { DropdownMenu, DropdownMenuTrigger } from '#renderer/kit/dropdown-menu.tsx';
+import type { DragBindings } from './use-panel-gestures.ts';
+
+function HeaderButton({ label, ...props }: { label: string } & ComponentProps<typeof Button>) {
+  return (
+    <Button
+      variant="ghost"
+      size="icon"
+      title={label}
+      aria-label={label}
+      {...props}
+      className="size-7 text-muted-foreground"
+    />
+  );
+}
+
+/** What can be done with the whole transcript, and with the panel that shows it. */
+export function VoiceTranscriptDeskHeader({
+  status,
+  copyMenu,
+  isSearchOpen,
+  onToggleSearch,
+  dragBindings,
+  onGrow,
+  onShrink,
+  onPopOut,
+}: {
+  /** The player, or the running recording. */
+  status: ReactNode;
+  copyMenu: ReactNode;
+  isSearchOpen: boolean;
+  onToggleSearch: () => void;
+  dragBindings: DragBindings | undefined;
+  onGrow: (() => void) | undefined;
+  onShrink: (() => void) | undefined;
+  onPopOut: (() => void) | undefined;
+}) {
+  const { t } = useTranslation('transcript');
+  return (
+    <div
+      {...dragBindings}
+      title={dragBindings && t('panelDragHandle')}
+      className={cn(
+        'flex shrink-0 flex-wrap items-center gap-x-1 border-t px-2 py-1.5',
+        dragBindings && 'cursor-move touch-none select-none',
+      )}
+    >
+      {/* In a narrow panel the player has a line of its own. */}
+      <div className="-order-1 flex min-w-0 basis-full items-center @lg:order-none @lg:flex-1 @lg:basis-0">
+        {status}
+      </div>
+      {dragBindings && (
+        <GripVertical className="size-4 shrink-0 text-muted-foreground/60 @lg:-order-1" aria-hidden />
+      )}
+      <span className="flex-1 @lg:hidden" />
+      <HeaderButton label={t('searchTooltip')} aria-pressed={isSearchOpen} onClick={onToggleSearch}>
+        <Search aria-hidden />
+      </HeaderButton>
+      <DropdownMenu>
+        <DropdownMenuTrigger asChild>
+          <HeaderButton label={t('copy')}>
+            <Copy aria-hidden />
+          </HeaderButton>
+        </DropdownMenuTrigger>
+        {copyMenu}
+      </DropdownMenu>
+      {onPopOut && (
+        <HeaderButton label={t('popOutPanel')} onClick={onPopOut}>
+          <PictureInPicture2 aria-hidden />
+        </HeaderButton>
+      )}
+      {onGrow && (
+        <HeaderButton label={t('expandPanel')} onClick={onGrow}>
+          <ChevronsUpDown aria-hidden />
+        </HeaderButton>
+      )}
+      {onShrink && (
+        <HeaderButton label={t('collapsePanel')} onClick={onShrink}>
+          <ChevronsDownUp aria-hidden />
+        </HeaderButton>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,172 @@
+import { useCallback, useEffect, useLayoutEffect, useReducer, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { cn } from '#renderer/kit/class-names.ts';
+import { useTranscriptWithAudio } from '../playback/use-transcript-with-audio.ts';
+import { useVideoPlayback } from '../videos/video-playback.tsx';
+import { MinimizedVoiceRow } from './minimized-voice-row.tsx';
+import {
+  clampFreeFrame,
+  collapseToRow,
+  DOCK_MARGIN,
+  defaultState,
+  displayedFrame,
+  dockFrame,
+  type Frame,
+  frameForDock,
+  type NoteBounds,
+  type PanelDock,
+  type ResizeDirection,
+  readStoredState,
+  storeState,
+  type TranscriptPanelPlacement,
+} from './panel-geometry.ts';
+import { usePanelGestures } from './use-panel-gestures.ts';
+import { VoiceTranscriptDesk } from './voice-transcript-desk.tsx';
+
+/** Each with the strip along the panel's edge that it takes hold of. */
+export const FREE_HANDLES: Readonly<Record<ResizeDirection, string>> = {
+  n: 'inset-x-3 top-0 h-1.5 cursor-ns-resize',
+  s: 'inset-x-3 bottom-0 h-1.5 cursor-ns-resize',
+  w: 'inset-y-3 left-0 w-1.5 cursor-ew-resize',
+  e: 'inset-y-3 right-0 w-1.5 cursor-ew-resize',
+  nw: 'top-0 left-0 size-3 cursor-nwse-resize',
+  ne: 'top-0 right-0 size-3 cursor-nesw-resize',
+  sw: 'bottom-0 left-0 size-3 cursor-nesw-resize',
+  se: 'right-0 bottom-0 size-3 cursor-nwse-resize',
+};
+const DOCK_HANDLE: Readonly<Record<PanelDock, ResizeDirection>> = { left: 'e', right: 'w', bottom: 'n' };
+
+/** How much of the window's edge a docked panel takes. */
+export interface DockedSpace {
+  dock: PanelDock | null;
+  /** From the window's edge to the panel's far side; 0 where nothing is docked there. */
+  bottom: number;
+  right: number;
+}
+
+const at = ({ x, y, width, height }: Frame) => ({ left: x, top: y, width, height });
+
+/** The transcript of the open note, over the page. Its place is the same for all notes. */
+export function FloatingVoiceTranscriptPanel({
+  noteId,
+  noteBounds,
+  onDockedSpaceChange,
+}: {
+  noteId: string;
+  noteBounds: NoteBounds | undefined;
+  onDockedSpaceChange: (space: DockedSpace) => void;
+}) {
+  const { t } = useTranslation('transcript');
+  const { deactivateVideo, registerCompetingMediaPause } = useVideoPlayback();
+  const transcript = useTranscriptWithAudio(noteId, { beforeAudioActivation: deactivateVideo });
+  const pause = transcript.audio?.pause;
+  useEffect(
+    () => (pause ? registerCompetingMediaPause(pause) : undefined),
+    [pause, registerCompetingMediaPause],
+  );
+
+  const [placement, setPlacement] = useState(() => readStoredState() ?? defaultState());
+  const { dock, minimized, maximized } = placement;
+  const { preview, activeHandle, dragBindings, resizeBindings } = usePanelGestures(
+    placement,
+    noteBounds,
+    setPlacement,
+  );
+  useStoredPlacement(placement);
+  useRedrawOnWindowResize();
+
+  const full = displayedFrame(placement, noteBounds);
+  const frame = preview ? preview.freeFrame : full;
+  const shown = minimized ? collapseToRow(frame, preview ? null : dock) : frame;
+  const bottom = dock === 'bottom' && !preview ? shown.height + DOCK_MARGIN : 0;
+  const right = dock === 'right' && !preview && !minimized ? shown.width + DOCK_MARGIN : 0;
+  useLayoutEffect(
+    () => onDockedSpaceChange({ dock, bottom, right }),
+    [onDockedSpaceChange, dock, bottom, right],
+  );
+
+  const grow = useCallback(
+    () => setPlacement((now) => (now.minimized ? { ...now, minimized: false } : { ...now, maximized: true })),
+    [],
+  );
+  const shrink = useCallback(
+    () => setPlacement((now) => (now.maximized ? { ...now, maximized: false } : { ...now, minimized: true })),
+    [],
+  );
+  const undock = useCallback(() => {
+    setPlacement((now) => {
+      const docked = displayedFrame(now, noteBounds);
+      // Clear of the edge, so that it is seen to float.
+      const free = { ...docked, x: docked.x - DOCK_MARGIN, y: docked.y - 2 * DOCK_MARGIN };
+      return { ...now, frame: clampFreeFrame(free), dock: null, maximized: false };
+    });
+  }, [noteBounds]);
+  const canGrow = !maximized && (dock === 'right' || dock === 'bottom');
+
+  return (
+    <>
+      {preview?.candidate && (
+        <div
+          aria-hidden
+          className="fixed z-30 rounded-xl border-2 border-primary/40 bg-primary/10"
+          style={at(
+            dockFrame(preview.candidate, frameForDock(preview.candidate, placement.frame), noteBounds),
+          )}
+        />
+      )}
+      <section
+        aria-label={t('transcriptTab')}
+        data-transcript-panel
+        className="no-drag fixed z-30 rounded-xl bg-popover text-popover-foreground shadow-overlay"
+        style={at(shown)}
+      >
+        {minimized ? (
+          <MinimizedVoiceRow
+            currentNoteId={noteId}
+            transcript={transcript}
+            dragBindings={dragBindings}
+            onExpand={grow}
+          />
+        ) : (
+          <VoiceTranscriptDesk
+            noteId={noteId}
+            transcript={transcript}
+            dragBindings={dragBindings}
+            onGrow={canGrow ? grow : undefined}
+            onShrink={shrink}
+            onPopOut={dock ? undock : undefined}
+          />
+        )}
+        {!minimized &&
+          (dock ? [DOCK_HANDLE[dock]] : (Object.keys(FREE_HANDLES) as ResizeDirection[])).map((direction) => (
+            <div
+              key={direction}
+              {...resizeBindings(direction)}
+              className={cn(
+                'absolute touch-none rounded-full',
+                FREE_HANDLES[direction],
+                activeHandle === direction && 'bg-primary/40',
+              )}
+            />
+          ))}
+      </section>
+    </>
+  );
+}
+
+/** Only what the user has chosen: a first place that fits this window needn't fit the next. */
+function useStoredPlacement(placement: TranscriptPanelPlacement): void {
+  const [first] = useState(placement);
+  useEffect(() => {
+    if (placement !== first) storeState(placement);
+  }, [placement, first]);
+}
+
+/** The panel's frame follows from the window's size. */
+function useRedrawOnWindowResize(): void {
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  useEffect(() => {
+    addEventListener('resize', redraw);
+    return () => removeEventListener('resize', redraw);
+  }, []);
+}

@@ -1,0 +1,96 @@
+import { memo, useRef } from 'react';
+import { getTranscriptEntrySpeaker } from '#shared/transcript/speakers.ts';
+import { getTranslatedText } from '#shared/transcript/text.ts';
+import { useSearchShortcut } from '../../search/find-shortcut.ts';
+import { TranscriptSearchBar } from '../../search/transcript-search-bar.tsx';
+import { useLiveState } from '../live-state.ts';
+import type { TranscriptWithAudio } from '../playback/use-transcript-with-audio.ts';
+import { TranscriptCopyMenuContent, useCopyIncludeTimestamps } from '../search/copy-menu.tsx';
+import { useCopyTranscript } from '../search/use-copy-transcript.ts';
+import { useTranscriptSearch } from '../search/use-transcript-search.ts';
+import { MeetingVideoList } from '../videos/meeting-video-list.tsx';
+import type { TimestampStyle } from '../view/transcript-row.tsx';
+import { TranscriptView } from '../view/transcript-view.tsx';
+import { VoiceTranscriptDeskHeader } from './desk-header.tsx';
+import { PanelStatus } from './panel-status.tsx';
+import type { DragBindings } from './use-panel-gestures.ts';
+
+/** A note's transcript with all that belongs to it: player, videos, search and copying. */
+export const VoiceTranscriptDesk = memo(function VoiceTranscriptDesk({
+  noteId,
+  transcript,
+  dragBindings,
+  timestampStyle = 'pill',
+  onGrow,
+  onShrink,
+  onPopOut,
+}: {
+  noteId: string | null;
+  transcript: TranscriptWithAudio;
+  dragBindings?: DragBindings;
+  timestampStyle?: TimestampStyle;
+  onGrow?: (() => void) | undefined;
+  onShrink?: (() => void) | undefined;
+  onPopOut?: (() => void) | undefined;
+}) {
+  const desk = useRef<HTMLDivElement>(null);
+  const scrollArea = useRef<HTMLDivElement>(null);
+  const { sections } = transcript;
+  const { targetTranslationLanguage } = useLiveState();
+  const translated = sections.find((entry) => getTranslatedText(entry)?.trim());
+  // Rows show a translation wherever there is one, also when nothing is translated any more.
+  const shownLanguage = translated?.targetLanguage ?? targetTranslationLanguage;
+  const search = useTranscriptSearch(sections, shownLanguage, scrollArea, noteId);
+  useSearchShortcut({ scope: desk, toggle: search.toggleSearch, close: search.closeSearch });
+
+  const [includeTimestamps, setIncludeTimestamps] = useCopyIncludeTimestamps();
+  const copy = useCopyTranscript(noteId, transcript, includeTimestamps);
+  return (
+    <div ref={desk} className="no-drag @container relative flex size-full flex-col">
+      {search.isSearchOpen && (
+        // Not over the text: the match may be the first word of all.
+        <div className="border-b px-3 pt-2 pb-1">
+          <TranscriptSearchBar
+            query={search.query}
+            onQueryChange={search.setQuery}
+            totalMatchCount={search.totalMatchCount}
+            currentMatchIndex={search.currentMatchIndex}
+            onNext={search.goToNextMatch}
+            onPrev={search.goToPrevMatch}
+            onClose={search.closeSearch}
+            replace={search.replace}
+            className="w-full rounded-none bg-transparent p-0 shadow-none"
+          />
+        </div>
+      )}
+      <div className="flex min-h-0 flex-1 flex-col pt-3 @2xl:flex-row">
+        <MeetingVideoList noteId={noteId} />
+        <TranscriptView
+          noteId={noteId}
+          transcript={transcript}
+          search={search}
+          scrollArea={scrollArea}
+          timestampStyle={timestampStyle}
+        />
+      </div>
+      <VoiceTranscriptDeskHeader
+        status={<PanelStatus noteId={noteId} transcript={transcript} />}
+        copyMenu={
+          <TranscriptCopyMenuContent
+            hasTranslations={translated !== undefined}
+            hasSpeakers={sections.some((entry) => getTranscriptEntrySpeaker(entry) !== undefined)}
+            includeTimestamps={includeTimestamps}
+            onToggleIncludeTimestamps={setIncludeTimestamps}
+            onCopyTranscript={copy}
+          />
+        }
+        isSearchOpen={search.isSearchOpen}
+        onToggleSearch={search.toggleSearch}
+        dragBindings={dragBindings}
+        onGrow={onGrow}
+        onShrink={onShrink}
+        onPopOut={onPopOut}
+      />
+    </div>
+  );
+});

@@ -1,0 +1,30 @@
+import { useQuery } from '@tanstack/react-query';
+import { useEffect } from 'react';
+import { useAccountId } from '../../shell/account-data.ts';
+import type { AccountId } from '../../shell/navigation/location.ts';
+import { accountRead, keepAnswer } from '../../shell/reads.ts';
+import { onRecordingDeleted } from '../../sidebar/change-notices.ts';
+
+function recordingRead(accountId: AccountId, noteId: string) {
+  return accountRead<string | null>(accountId, {
+    key: ['recording', noteId],
+    tables: ['note_components'],
+    noteId,
+    read: async ({ noteComponents }) => (await noteComponents.getByType(noteId, 'recording'))[0]?.id ?? null,
+    failure: '[useNoteRecordingId] Failed to fetch recording:',
+  });
+}
+
+/** The component of the note that holds its recording. */
+export function useNoteRecordingId(noteId: string | null): string | null {
+  const accountId = useAccountId();
+  const { data } = useQuery({ ...recordingRead(accountId, noteId ?? ''), enabled: noteId !== null });
+  useEffect(
+    () =>
+      onRecordingDeleted((deletedFrom) => {
+        if (deletedFrom === noteId) keepAnswer(recordingRead(accountId, deletedFrom), null);
+      }),
+    [accountId, noteId],
+  );
+  return noteId === null ? null : (data ?? null);
+}

@@ -1,0 +1,129 @@
+import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
+import { mediaAddress } from '#shared/media-address.ts';
+import { clearPlaybackRegistration, setPlaybackRegistration } from '../../editor/recording-timeline.ts';
+import { useAccountDataApi } from '../../shell/account-data.ts';
+import { onRecordingChanged } from '../../sidebar/change-notices.ts';
+import { useLiveState } from '../live-state.ts';
+import { type TranscriptData, useTranscriptData } from '../use-transcript-data.ts';
+import { type PlayerState, RecordingPlayer } from './recording-player.ts';
+import { useNoteRecordingId } from './use-note-recording-id.ts';
+
+export interface TranscriptAudio
+  extends PlayerState,
+    Pick<RecordingPlayer, 'togglePlay' | 'pause' | 'seekTo' | 'seekAndPlay' | 'cyclePlaybackRate'> {}
+
+export interface TranscriptWithAudio
+  extends Pick<TranscriptData, 'sections' | 'speakerNames' | 'speakerColors'> {
+  status: 'idle' | 'ready' | 'recording';
+  isLoadingSections: boolean;
+  /** Nothing while the note is being recorded, and without a recording. */
+  audio: TranscriptAudio | undefined;
+  isRecordingThisNote: boolean;
+  recordingComponentId: string | null;
+}
+
+const LOAD_FAILURE = 'Failed to load audio';
+
+/**
+ * A note's transcript and its recording's player. Timestamps in the note follow and seek it, so a window has only one
+ * that isn't `passive`.
+ */
+export function useTranscriptWithAudio(
+  noteId: string | null,
+  { passive = false, beforeAudioActivation }: { passive?: boolean; beforeAudioActivation?: () => void } = {},
+): TranscriptWithAudio {
+  const ownNoteId = passive ? null : noteId;
+  const { sections, speakerNames, speakerColors, isLoading } = useTranscriptData(ownNoteId);
+  const recordingComponentId = useNoteRecordingId(ownNoteId);
+  const { isRecording, recordingNoteId } = useLiveState();
+  const isRecordingThisNote = isRecording && noteId !== null && recordingNoteId === noteId;
+
+  const [player] = useState(() => new RecordingPlayer());
+  player.beforeActivation = beforeAudioActivation;
+  const state = useSyncExternalStore(player.subscribe, player.getState);
+  const playableId = isRecordingThisNote ? null : recordingComponentId;
+  useLoadedRecording(player, ownNoteId, playableId);
+
+  const audio = useMemo(() => {
+    if (playableId === null) return undefined;
+    const { togglePlay, pause, seekTo, seekAndPlay, cyclePlaybackRate } = player;
+    return { ...state, togglePlay, pause, seekTo, seekAndPlay, cyclePlaybackRate };
+  }, [playableId, player, state]);
+  usePlaybackRegistration(passive, audio);
+
+  const status = isRecordingThisNote ? 'recording' : recordingComponentId && !state.error ? 'ready' : 'idle';
+  return useMemo(
+    () => ({
+      status,
+      sections,
+      speakerNames,
+      speakerColors,
+      isLoadingSections: isLoading,
+      audio,
+      isRecordingThisNote,
+      recordingComponentId,
+    }),
+    [
+      status,
+      sections,
+      speakerNames,
+      speakerColors,
+      isLoading,
+      audio,
+      isRecordingThisNote,
+      recordingComponentId,
+    ],
+  );
+}
+
+/** Keeps the player on the recording; after sound was cut out of it, on what is left. */
+function useLoadedRecording(
+  player: RecordingPlayer,
+  noteId: string | null,
+  componentId: string | null,
+): void {
+  const { recording } = useAccountDataApi();
+  const [reloadToken, setReloadToken] = useState(0);
+  useEffect(
+    () =>
+      onRecordingChanged((changedId) => {
+        if (changedId === noteId) setReloadToken((token) => token + 1);
+      }),
+    [noteId],
+  );
+  useEffect(() => {
+    if (componentId === null) return;
+    let isGone = false;
+    player.awaitAddress();
+    recording
+      .getFilePath(componentId)
+      .then((result) => {
+        if (isGone) return;
+        if (!result.success || !result.fileUrl) {
+          return player.fail((!result.success && result.error) || LOAD_FAILURE);
+        }
+        const address = mediaAddress(result.fileUrl);
+        player.load(`${address}${address.includes('?') ? '&' : '?'}reload=${reloadToken}`);
+      })
+      .catch((error) => {
+        console.error('[useTranscriptWithAudio] Failed to load audio:', error);
+        if (!isGone) player.fail(LOAD_FAILURE);
+      });
+    return () => {
+      isGone = true;
+      player.unload();
+    };
+  }, [player, recording, componentId, reloadToken]);
+}
+
+function usePlaybackRegistration(passive: boolean, audio: TranscriptAudio | undefined): void {
+  const isAvailable = audio !== undefined && !audio.isLoading && !audio.error && audio.durationMs > 0;
+  const currentMs = audio?.currentTimeMs ?? 0;
+  const seekAndPlay = audio?.seekAndPlay;
+  useEffect(() => {
+    if (passive) return;
+    if (isAvailable && seekAndPlay) setPlaybackRegistration({ available: true, currentMs, seekAndPlay });
+    else clearPlaybackRegistration();
+  }, [passive, isAvailable, currentMs, seekAndPlay]);
+  useEffect(() => (passive ? undefined : clearPlaybackRegistration), [passive]);
+}

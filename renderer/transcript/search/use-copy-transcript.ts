@@ -1,0 +1,36 @@
+import { useTranslation } from 'react-i18next';
+import { showErrorToast, showSuccessToast } from '#renderer/kit/toast.tsx';
+import { trackProductEvent } from '../../shell/analytics.ts';
+import type { TranscriptData } from '../use-transcript-data.ts';
+import { type CopyVariant, formatTranscriptForCopy } from './copy-text.ts';
+
+/** Puts a note's transcript on the clipboard, and says so. */
+export function useCopyTranscript(
+  noteId: string | null,
+  { sections, speakerNames }: Pick<TranscriptData, 'sections' | 'speakerNames'>,
+  includeTimestamps: boolean,
+) {
+  const { t } = useTranslation('transcript');
+  return async (variant: CopyVariant, includeSpeakers: boolean): Promise<void> => {
+    const text = formatTranscriptForCopy(sections, {
+      variant,
+      speakerNames,
+      speakerLabel: (number) => t('speaker', { number }),
+      includeTimestamps,
+      includeSpeakers,
+    });
+    if (!text.trim()) return showErrorToast(t('nothingToCopy'));
+    try {
+      await navigator.clipboard.writeText(text);
+    } catch (error) {
+      console.error('[Transcript] Could not copy:', error);
+      return showErrorToast(t('copyFailed'));
+    }
+    showSuccessToast(t('copySuccess'));
+    void trackProductEvent('text_copied', {
+      ...(noteId !== null && { note_id: noteId }),
+      content_type: 'transcript',
+      copy_type: variant,
+    });
+  };
+}

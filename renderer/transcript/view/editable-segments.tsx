@@ -1,0 +1,117 @@
+import { Fragment, type KeyboardEvent, useEffect, useRef } from 'react';
+import type { TranscriptSegment } from '#shared/transcript/entry.ts';
+import { usePendingSave } from '../../editor/pending-saves.ts';
+
+export type SaveSegments = (segments: TranscriptSegment[]) => Promise<void>;
+
+/** Some input methods say it only by this code that a key belongs to a syllable that is still being composed. */
+const COMPOSING_KEY_CODE = 229;
+
+const keyOf = ({ start, end }: TranscriptSegment) => `${start}|${end}`;
+const cleaned = (text: string) => text.replace(/[\s\u00a0]+/g, ' ').trim();
+
+/**
+ * The segments of a row, typed in place. Each is saved when it is left. A running recording may add segments to the
+ * row meanwhile; what is being typed stays.
+ */
+export function EditableSegments({
+  segments,
+  onSave,
+  onDone,
+}: {
+  segments: readonly TranscriptSegment[];
+  onSave: SaveSegments;
+  onDone: () => void;
+}) {
+  const row = useRef<HTMLDivElement>(null);
+  const edited = useRef(new Map<string, string>());
+  const saving = useRef<Promise<unknown>>(Promise.resolve());
+  const latest = useRef({ segments, onSave, onDone });
+  latest.current = { segments, onSave, onDone };
+
+  const commit = (key: string, text: string) => {
+    edited.current.set(key, cleaned(text));
+    const texts = latest.current.segments.map((segment) => ({
+      ...segment,
+      text: edited.current.get(keyOf(segment)) ?? segment.text,
+    }));
+    saving.current = latest.current.onSave(texts);
+    return saving.current;
+  };
+  usePendingSave(() => {
+    const field = document.activeElement;
+    const key = field instanceof HTMLElement && row.current?.contains(field) && field.dataset.segment;
+    return key ? commit(key, field.textContent ?? '') : saving.current;
+  });
+
+  useEffect(() => {
+    const first = row.current?.querySelector<HTMLElement>('[data-segment]');
+    first?.focus();
+    if (first) document.getSelection()?.selectAllChildren(first);
+    document.getSelection()?.collapseToEnd();
+
+    const endOutside = ({ target }: PointerEvent) => {
+      const own = row.current?.closest('[data-transcript-row]');
+      if (target instanceof Node && !own?.contains(target)) latest.current.onDone();
+    };
+    const endByKey = (event: globalThis.KeyboardEvent) => {
+      if (event.isComposing || event.keyCode === COMPOSING_KEY_CODE) return;
+      if (event.key === 'Escape' || event.key === 'Enter') latest.current.onDone();
+    };
+    // Not for the press that began the edit.
+    const timer = setTimeout(() => addEventListener('pointerdown', endOutside, true));
+    addEventListener('keydown', endByKey);
+    return () => {
+      clearTimeout(timer);
+      removeEventListener('pointerdown', endOutside, true);
+      removeEventListener('keydown', endByKey);
+    };
+  }, []);
+
+  return (
+    <div ref={row}>
+      {segments.map((segment) => (
+        <Fragment key={keyOf(segment)}>
+          <EditableText id={keyOf(segment)} text={segment.text} onCommit={commit} />{' '}
+        </Fragment>
+      ))}
+    </div>
+  );
+}
+
+function EditableText({
+  id,
+  text,
+  onCommit,
+}: {
+  id: string;
+  text: string;
+  onCommit: (id: string, text: string) => unknown;
+}) {
+  const field = useRef<HTMLSpanElement>(null);
+  useEffect(() => {
+    const element = field.current;
+    // Drawn by hand: React would put its own text over what is being typed.
+    if (element && element !== document.activeElement) element.textContent = text.trim() || '\u00a0';
+  }, [text]);
+  const onKeyDown = (event: KeyboardEvent<HTMLSpanElement>) => {
+    const isComposing = event.nativeEvent.isComposing || event.keyCode === COMPOSING_KEY_CODE;
+    if (event.key !== 'Enter' || isComposing) return;
+    event.preventDefault();
+    event.currentTarget.blur();
+  };
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a text field can't flow within a paragraph
+    <span
+      ref={field}
+      role="textbox"
+      tabIndex={0}
+      contentEditable="plaintext-only"
+      suppressContentEditableWarning
+      data-segment={id}
+      className="select-text rounded-xs bg-primary/8 box-decoration-clone px-0.5 outline-none focus:bg-primary/15"
+      onBlur={(event) => onCommit(id, event.currentTarget.textContent ?? '')}
+      onKeyDown={onKeyDown}
+    />
+  );
+}

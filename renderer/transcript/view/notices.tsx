@@ -1,0 +1,96 @@
+import { CircleAlert, Info, LoaderCircle, WifiOff } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { api } from '#bridge/client/window.ts';
+import { cn } from '#renderer/kit/class-names.ts';
+import { showSuccessToast } from '#renderer/kit/toast.tsx';
+import { type TranscriptGaps, transcriptGapNotice } from '#shared/recording/transcript-gap-notice.ts';
+import type { TextLookup } from '#shared/texts/text-lookup.ts';
+import { useAccountDataApi } from '../../shell/account-data.ts';
+import { availableFeatures } from '../../shell/available-features.ts';
+import { useSettingsStorage } from '../../shell/use-settings-storage.ts';
+
+export function RecordingInfoNotice({ children }: { children: string }) {
+  return (
+    <p className="flex items-center justify-center gap-1.5 px-4 py-2 text-center text-muted-foreground text-xs">
+      <Info className="size-3.5 shrink-0" aria-hidden />
+      {children}
+    </p>
+  );
+}
+
+/** Tells which parts of the note's recording aren't written down. */
+export function TranscriptGapNotice({
+  noteId,
+  isRecording,
+}: {
+  noteId: string | null;
+  isRecording: boolean;
+}) {
+  const { t } = useTranslation('transcript');
+  const state = useTranscriptGaps(noteId, isRecording);
+  const notice = state && transcriptGapNotice(state, t as TextLookup);
+  if (!state || !notice) return null;
+  const { progress, wait } = state;
+  const isFilling = progress !== null;
+  const Icon = isFilling ? LoaderCircle : wait === 'network' ? WifiOff : CircleAlert;
+  return (
+    <div
+      role="status"
+      className={cn(
+        'mx-3 mb-2 flex items-start gap-2.5 rounded-lg px-3 py-2.5 text-[13px]',
+        isFilling ? 'bg-muted' : 'bg-[light-dark(oklch(0.96_0.04_85),oklch(0.32_0.04_85))]',
+      )}
+    >
+      <Icon className={cn('mt-0.5 size-4 shrink-0', isFilling && 'animate-spin')} aria-hidden />
+      <div className="min-w-0 flex-1">
+        <p className="font-medium">{notice.title}</p>
+        {isFilling && (
+          <progress
+            aria-label={notice.title}
+            className="my-1 h-1 w-full accent-primary"
+            max={100}
+            value={Math.round(progress * 100)}
+          />
+        )}
+        <p className="text-muted-foreground text-xs tabular-nums">
+          {availableFeatures.gapFilling ? notice.line : notice.ranges}
+        </p>
+      </div>
+    </div>
+  );
+}
+
+function useTranscriptGaps(noteId: string | null, isRecording: boolean): TranscriptGaps | undefined {
+  const { t } = useTranslation('transcript');
+  const { transcriptGaps } = useAccountDataApi();
+  const [isCloudOn] = useSettingsStorage('settings', 'cloudTranscriptionEnabled', false);
+  const [state, setState] = useState<TranscriptGaps>();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: who transcribes decides what the gaps wait for
+  useEffect(() => {
+    setState(undefined);
+    if (noteId === null || isRecording) return;
+    let isGone = false;
+    let knownGaps = 0;
+    const load = async () => {
+      try {
+        const latest = await transcriptGaps.getState(noteId);
+        if (isGone) return;
+        if (knownGaps > 0 && latest.gaps.length === 0) showSuccessToast(t('transcriptGapFilled'));
+        knownGaps = latest.gaps.length;
+        setState(latest);
+      } catch (error) {
+        console.error('[TranscriptGapNotice] Failed to load:', error);
+      }
+    };
+    void load();
+    const stop = api.transcriptGaps.onChanged((change) => {
+      if (change.noteId === noteId) void load();
+    });
+    return () => {
+      isGone = true;
+      stop();
+    };
+  }, [noteId, isRecording, isCloudOn, transcriptGaps]);
+  return state;
+}

@@ -1,0 +1,104 @@
+import { BookmarkPlus, Check, Languages, Pencil, Play, Trash2 } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Button } from '#renderer/kit/button.tsx';
+import { cn } from '#renderer/kit/class-names.ts';
+
+/** Seen while the pointer is over the row, or the keyboard in it. */
+export const ON_HOVER =
+  'pointer-events-none opacity-0 focus-visible:pointer-events-auto focus-visible:opacity-100 group-hover/row:pointer-events-auto group-hover/row:opacity-100 group-focus-within/row:pointer-events-auto group-focus-within/row:opacity-100';
+
+function RowButton({
+  label,
+  onClick,
+  disabled,
+  className,
+  children,
+}: {
+  label: string;
+  onClick: () => void;
+  disabled?: boolean;
+  className?: string;
+  children: ReactNode;
+}) {
+  return (
+    <Button
+      variant="ghost"
+      size="icon"
+      title={label}
+      aria-label={label}
+      disabled={disabled}
+      onClick={onClick}
+      className={cn("size-6 text-muted-foreground [&_svg:not([class*='size-'])]:size-3.5", className)}
+    >
+      {children}
+    </Button>
+  );
+}
+
+export function AddToNoteButton({ onClick }: { onClick: () => void }) {
+  const { t } = useTranslation('transcript');
+  return (
+    <RowButton label={t('addToNote')} onClick={onClick} className={ON_HOVER}>
+      <BookmarkPlus aria-hidden />
+    </RowButton>
+  );
+}
+
+export interface RowControlsProps {
+  onAddToNote: (() => void) | undefined;
+  /** Names the language that a press switches to; without a translation there is no such button. */
+  otherLanguage: string | undefined;
+  onToggleTranslation: () => void;
+  isEditing: boolean;
+  onEdit: (() => void) | undefined;
+  onEditDone: () => void;
+  onDelete: (() => void) | undefined;
+  /** While editing: plays the row from its start. */
+  onPlay: (() => void) | undefined;
+}
+
+/** What can be done with one row of the transcript. */
+export function RowControls(props: RowControlsProps) {
+  const { t } = useTranslation('transcript');
+  const { isEditing, otherLanguage, onAddToNote, onEdit, onDelete, onPlay } = props;
+  return (
+    <span className="flex shrink-0 items-center gap-0.5">
+      {onAddToNote && <AddToNoteButton onClick={onAddToNote} />}
+      {otherLanguage && (
+        <Button
+          variant="ghost"
+          size="sm"
+          className={cn('h-6 gap-1 px-1.5 font-normal text-muted-foreground text-xs', ON_HOVER)}
+          onClick={props.onToggleTranslation}
+        >
+          <Languages className="size-3.5" aria-hidden />
+          {otherLanguage}
+        </Button>
+      )}
+      {isEditing ? (
+        <>
+          <RowButton label={t('playSection')} disabled={!onPlay} onClick={() => onPlay?.()}>
+            <Play aria-hidden />
+          </RowButton>
+          <RowButton label={t('doneEditing')} onClick={props.onEditDone} className="text-primary">
+            <Check aria-hidden />
+          </RowButton>
+        </>
+      ) : (
+        <>
+          {onEdit && (
+            <RowButton label={t('editTranscript')} onClick={onEdit} className={ON_HOVER}>
+              <Pencil aria-hidden />
+            </RowButton>
+          )}
+          {onDelete && (
+            <RowButton label={t('deleteEntry')} onClick={onDelete} className={ON_HOVER}>
+              <Trash2 aria-hidden />
+            </RowButton>
+          )}
+        </>
+      )}
+    </span>
+  );
+}

@@ -1,0 +1,93 @@
+import { defaultRangeExtractor, type Range, useVirtualizer, type Virtualizer } from '@tanstack/react-virtual';
+import { type ReactNode, type RefObject, useCallback, useLayoutEffect, useState } from 'react';
+import type { TranscriptRow } from './rows.ts';
+
+export type RowVirtualizer = Virtualizer<HTMLDivElement, Element>;
+
+/** Drawn above and below what is seen, so that quick scrolling shows no gaps. */
+const OVERSCAN_ROWS = 6;
+/** Of a row without its text: its margins, and the line with the time. */
+const ROW_FRAME_HEIGHT = 36;
+const LINE_HEIGHT = 24;
+const SIDE_PADDING = 40;
+const LETTER_WIDTH = 7.2;
+/** Korean, Chinese and Japanese letters are about twice as wide. */
+const WIDE_LETTER = /[\u1100-\u11ff\u2e80-\ud7af\uf900-\ufaff]/;
+
+/** So near the truth that the scroll bar doesn't jump as rows are drawn and measured. */
+function estimateHeight({ group, section }: TranscriptRow, width: number): number {
+  const segments = group?.segments ?? section.segments ?? [];
+  const length =
+    segments.reduce((sum, { text }) => sum + text.length + 1, 0) || section.originalText?.length || 0;
+  const isWide = WIDE_LETTER.test(segments[0]?.text ?? section.originalText ?? '');
+  const lines = Math.ceil((length * LETTER_WIDTH * (isWide ? 1.8 : 1)) / Math.max(100, width - SIDE_PADDING));
+  return ROW_FRAME_HEIGHT + Math.max(1, lines) * LINE_HEIGHT;
+}
+
+/** Only the rows near the view exist, so a lecture of three hours scrolls as a short talk does. */
+export function useRowVirtualizer(
+  rows: readonly TranscriptRow[],
+  scroller: RefObject<HTMLDivElement | null>,
+  /** A row that stays when it is scrolled away: it is being typed into. */
+  keptIndex: number,
+): RowVirtualizer {
+  const [width, setWidth] = useState(0);
+  // Held as they are: with new ones the place of every row is worked out again, at each scroll.
+  const getItemKey = useCallback((index: number) => rows[index]?.key ?? index, [rows]);
+  const estimateSize = useCallback(
+    (index: number) => estimateHeight(rows[index] as TranscriptRow, width),
+    [rows, width],
+  );
+  const rangeExtractor = useCallback(
+    (range: Range) => {
+      const seen = defaultRangeExtractor(range);
+      if (keptIndex < 0 || seen.includes(keptIndex)) return seen;
+      return [...seen, keptIndex].sort((a, b) => a - b);
+    },
+    [keptIndex],
+  );
+  const virtualizer = useVirtualizer<HTMLDivElement, Element>({
+    count: rows.length,
+    getScrollElement: () => scroller.current,
+    estimateSize,
+    getItemKey,
+    overscan: OVERSCAN_ROWS,
+    rangeExtractor,
+    useAnimationFrameWithResizeObserver: false,
+  });
+  useLayoutEffect(() => {
+    const area = scroller.current;
+    if (!area) return;
+    const observer = new ResizeObserver(() => setWidth(area.clientWidth));
+    observer.observe(area);
+    setWidth(area.clientWidth);
+    return () => observer.disconnect();
+  }, [scroller]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: in another width every text breaks elsewhere
+  useLayoutEffect(() => virtualizer.measure({ keepMeasured: true }), [width]);
+  return virtualizer;
+}
+
+export function RowList({
+  virtualizer,
+  children,
+}: {
+  virtualizer: RowVirtualizer;
+  children: (index: number) => ReactNode;
+}) {
+  return (
+    <div className="relative w-full" style={{ height: virtualizer.getTotalSize() }}>
+      {virtualizer.getVirtualItems().map(({ index, key, start }) => (
+        <div
+          key={key}
+          ref={virtualizer.measureElement}
+          data-index={index}
+          className="absolute inset-x-0 top-0"
+          style={{ transform: `translateY(${start}px)` }}
+        >
+          {children(index)}
+        </div>
+      ))}
+    </div>
+  );
+}
