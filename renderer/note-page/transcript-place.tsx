@@ -1,9 +1,9 @@
 import { useQuery } from '@tanstack/react-query';
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useState } from 'react';
 import type { NoteComponentType } from '#shared/notes/note-component.ts';
+import { useTranscription } from '../recording/transcription-provider.tsx';
 import { useAccountId } from '../shell/account-data.ts';
-import { useLiveState } from '../transcript/live-state.ts';
-import type { DockedSpace } from '../transcript/panel/floating-voice-transcript-panel.tsx';
+import { type DockedSpace, UNDOCKED } from '../transcript/panel/floating-voice-transcript-panel.tsx';
 import type { NoteBounds } from '../transcript/panel/panel-geometry.ts';
 import { revisionsRead } from './revisions-read.ts';
 
@@ -23,7 +23,7 @@ const TRANSCRIPT_TYPES: readonly NoteComponentType[] = ['transcript', 'recording
 export function useHasTranscriptPanel(noteId: string): boolean {
   const accountId = useAccountId();
   const { data } = useQuery(revisionsRead(accountId, noteId));
-  const { recordingNoteId } = useLiveState();
+  const { recordingNoteId } = useTranscription();
   const hasParts = data?.some(({ component_type }) => TRANSCRIPT_TYPES.includes(component_type)) ?? false;
   return hasParts || recordingNoteId === noteId;
 }
@@ -42,8 +42,6 @@ export function reserveForPanel(
     right: shift <= 0 ? 0 : shift <= margin ? 2 * shift : shift + margin,
   };
 }
-
-const UNDOCKED: DockedSpace = { dock: null, bottom: 0, right: 0 };
 
 /** Measures the note for its panel, and keeps room for the panel in the note. */
 export function useTranscriptPlace({

@@ -44,6 +44,8 @@ export interface DockedSpace {
   right: number;
 }
 
+export const UNDOCKED: DockedSpace = { dock: null, bottom: 0, right: 0 };
+
 const at = ({ x, y, width, height }: Frame) => ({ left: x, top: y, width, height });
 
 /** The transcript of the open note, over the page. Its place is the same for all notes. */
@@ -84,6 +86,7 @@ export function FloatingVoiceTranscriptPanel({
     () => onDockedSpaceChange({ dock, bottom, right }),
     [onDockedSpaceChange, dock, bottom, right],
   );
+  useEffect(() => () => onDockedSpaceChange(UNDOCKED), [onDockedSpaceChange]);
 
   const grow = useCallback(
     () => setPlacement((now) => (now.minimized ? { ...now, minimized: false } : { ...now, maximized: true })),

@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { StatusShimmer } from '#renderer/kit/status-shimmer.tsx';
-import { useLiveState } from '../live-state.ts';
+import { useTranscription } from '../../recording/transcription-provider.tsx';
 import { StickyAudioControls } from '../playback/sticky-audio-controls.tsx';
 import type { TranscriptWithAudio } from '../playback/use-transcript-with-audio.ts';
 
@@ -13,7 +13,7 @@ export function PanelStatus({
   transcript: TranscriptWithAudio;
 }) {
   const { t } = useTranslation('transcript');
-  const { isStopping, recordingNoteId } = useLiveState();
+  const { isStopping, recordingNoteId } = useTranscription();
   if (isStopping && recordingNoteId === noteId) {
     return (
       <StatusShimmer className="pointer-events-none text-xs">{t('processingRemainingAudio')}</StatusShimmer>

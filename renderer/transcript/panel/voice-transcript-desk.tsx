@@ -1,9 +1,9 @@
 import { memo, useRef } from 'react';
 import { getTranscriptEntrySpeaker } from '#shared/transcript/speakers.ts';
 import { getTranslatedText } from '#shared/transcript/text.ts';
+import { useTranscription } from '../../recording/transcription-provider.tsx';
 import { useSearchShortcut } from '../../search/find-shortcut.ts';
 import { TranscriptSearchBar } from '../../search/transcript-search-bar.tsx';
-import { useLiveState } from '../live-state.ts';
 import type { TranscriptWithAudio } from '../playback/use-transcript-with-audio.ts';
 import { TranscriptCopyMenuContent, useCopyIncludeTimestamps } from '../search/copy-menu.tsx';
 import { useCopyTranscript } from '../search/use-copy-transcript.ts';
@@ -36,7 +36,7 @@ export const VoiceTranscriptDesk = memo(function VoiceTranscriptDesk({
   const desk = useRef<HTMLDivElement>(null);
   const scrollArea = useRef<HTMLDivElement>(null);
   const { sections } = transcript;
-  const { targetTranslationLanguage } = useLiveState();
+  const { targetTranslationLanguage } = useTranscription();
   const translated = sections.find((entry) => getTranslatedText(entry)?.trim());
   // Rows show a translation wherever there is one, also when nothing is translated any more.
   const shownLanguage = translated?.targetLanguage ?? targetTranslationLanguage;

@@ -1,9 +1,9 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { mediaAddress } from '#shared/media-address.ts';
 import { clearPlaybackRegistration, setPlaybackRegistration } from '../../editor/recording-timeline.ts';
+import { useTranscription } from '../../recording/transcription-provider.tsx';
 import { useAccountDataApi } from '../../shell/account-data.ts';
 import { onRecordingChanged } from '../../sidebar/change-notices.ts';
-import { useLiveState } from '../live-state.ts';
 import { type TranscriptData, useTranscriptData } from '../use-transcript-data.ts';
 import { type PlayerState, RecordingPlayer } from './recording-player.ts';
 import { useNoteRecordingId } from './use-note-recording-id.ts';
@@ -35,7 +35,7 @@ export function useTranscriptWithAudio(
   const ownNoteId = passive ? null : noteId;
   const { sections, speakerNames, speakerColors, isLoading } = useTranscriptData(ownNoteId);
   const recordingComponentId = useNoteRecordingId(ownNoteId);
-  const { isRecording, recordingNoteId } = useLiveState();
+  const { isRecording, recordingNoteId } = useTranscription();
   const isRecordingThisNote = isRecording && noteId !== null && recordingNoteId === noteId;
 
   const [player] = useState(() => new RecordingPlayer());

@@ -5,10 +5,10 @@ import { api } from '#bridge/client/window.ts';
 import { cn } from '#renderer/kit/class-names.ts';
 import { showSuccessToast } from '#renderer/kit/toast.tsx';
 import { type TranscriptGaps, transcriptGapNotice } from '#shared/recording/transcript-gap-notice.ts';
-import type { TextLookup } from '#shared/texts/text-lookup.ts';
 import { useAccountDataApi } from '../../shell/account-data.ts';
 import { availableFeatures } from '../../shell/available-features.ts';
 import { useSettingsStorage } from '../../shell/use-settings-storage.ts';
+import { useTextLookup } from '../../shell/use-text-lookup.ts';
 
 export function RecordingInfoNotice({ children }: { children: string }) {
   return (
@@ -27,9 +27,9 @@ export function TranscriptGapNotice({
   noteId: string | null;
   isRecording: boolean;
 }) {
-  const { t } = useTranslation('transcript');
+  const t = useTextLookup('transcript');
   const state = useTranscriptGaps(noteId, isRecording);
-  const notice = state && transcriptGapNotice(state, t as TextLookup);
+  const notice = state && transcriptGapNotice(state, t);
   if (!state || !notice) return null;
   const { progress, wait } = state;
   const isFilling = progress !== null;

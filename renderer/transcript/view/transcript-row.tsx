@@ -29,6 +29,8 @@ export interface RowActions {
   requestDelete(entry: TranscriptEntry): void;
 }
 
+const HANGUL = /[\uac00-\ud7af]/;
+
 interface RowProps {
   row: TranscriptRow;
   actions: RowActions;
@@ -99,7 +101,13 @@ export const TranscriptRowView = memo(function TranscriptRowView(props: RowProps
           onPlay={actions.seek && (() => actions.seek?.(getTranscriptEntryStartMs(shown) ?? 0))}
         />
       </div>
-      <div className="select-text break-words text-sm leading-6">
+      <div
+        className={cn(
+          'select-text text-sm leading-6 [overflow-wrap:anywhere]',
+          // Korean is read word by word.
+          HANGUL.test(translation || getOriginalText(shown)) && 'break-keep',
+        )}
+      >
         {isEditing && canEdit ? (
           <EditableSegments
             segments={segments}

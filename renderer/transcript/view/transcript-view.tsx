@@ -6,8 +6,8 @@ import { showErrorToast, showSuccessToast, showToast } from '#renderer/kit/toast
 import { LINE_IS_GONE } from '#shared/transcript/edits.ts';
 import type { TranscriptEntry } from '#shared/transcript/entry.ts';
 import { insertTimestampIntoNote } from '../../editor/timestamps/recording-timestamps.ts';
+import { useTranscription } from '../../recording/transcription-provider.tsx';
 import { useAccountId } from '../../shell/account-data.ts';
-import { useLiveState } from '../live-state.ts';
 import type { TranscriptWithAudio } from '../playback/use-transcript-with-audio.ts';
 import type { TranscriptSearch } from '../search/use-transcript-search.ts';
 import { useSpeakerViews } from '../speakers/use-speaker-views.ts';
@@ -45,7 +45,7 @@ export function TranscriptView({
   timestampStyle?: TimestampStyle;
 }) {
   const { t } = useTranslation('transcript');
-  const { isStopping, recordingNoteId, lectureLanguage } = useLiveState();
+  const { isStopping, recordingNoteId, lectureLanguage } = useTranscription();
   const { sections, audio, isRecordingThisNote } = transcript;
   const isStoppingThisNote = isStopping && recordingNoteId === noteId;
   const isLive = isRecordingThisNote || isStoppingThisNote;
