@@ -1,4 +1,4 @@
-import { withYHistory, withYjs, YjsEditor } from '@slate-yjs/core';
+import { withYHistory, withYjs, YHistoryEditor, YjsEditor } from '@slate-yjs/core';
 import type { SlateEditor } from 'platejs';
 import { createPlatePlugin } from 'platejs/react';
 import { type Doc, XmlText } from 'yjs';
@@ -54,6 +54,12 @@ export function createCollabPlugin({ doc, localOrigin }: NoteCollabConfig) {
       return withYHistory(bound) as never;
     },
   });
+}
+
+/** A change that undo knows nothing of, whoever keeps the steps. */
+export function withoutUndo(editor: SlateEditor, change: () => void): void {
+  if (YHistoryEditor.isYHistoryEditor(editor)) YHistoryEditor.withoutSaving(editor, change);
+  else editor.tf.withoutSaving(change);
 }
 
 export interface CollabBinding {

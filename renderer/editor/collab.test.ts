@@ -1,6 +1,8 @@
+import type { YHistoryEditor } from '@slate-yjs/core';
 import { createPlateEditor, type PlateEditor } from 'platejs/react';
 import { expect, test } from 'vitest';
 import { applyUpdate, Doc, encodeStateAsUpdate } from 'yjs';
+import type { RichTextElement } from '#shared/rich-text/value.ts';
 import {
   type CollabProvider,
   type CollabProviderInput,
@@ -11,6 +13,7 @@ import {
 } from './collab-binding.ts';
 import { acquireCollabDocLifecycle, releaseCollabDocLifecycle } from './collab-lifecycle.ts';
 import { GfmEditorKit } from './editable-kit.tsx';
+import { fillPlaceholder, insertMedia } from './media/media-plugin.ts';
 
 /** Joins the document with one that stands for the core's. */
 class PairedProvider implements CollabProvider {
@@ -92,4 +95,33 @@ test('a view that comes back at once keeps the connection', async () => {
   releaseCollabDocLifecycle(editor, second);
   await settled();
   expect(PairedProvider.connections - before).toBe(0);
+});
+
+test('in a shared note undo takes back the picture, never to its placeholder', async () => {
+  const { editor, config } = openShared(new Doc());
+  await createCollabBinding(editor, config).initialize();
+  await settled();
+  const file = new File(['abc'], 'a.png', { type: 'image/png' });
+  insertMedia(editor, [file], { at: [0], replaces: true });
+  await settled();
+  const uploaded = {
+    fileName: 'a',
+    key: 'a',
+    mimeType: 'image/png',
+    name: 'a.png',
+    originalName: 'a.png',
+    size: 3,
+  };
+  const placeholder = editor.children[0] as RichTextElement;
+  // Taking in a file lasts longer than what one step gathers.
+  (editor as unknown as YHistoryEditor).undoManager.stopCapturing();
+  fillPlaceholder(editor, placeholder, { ...uploaded, type: 'image/png', url: 'orvo-file:///a' });
+  await settled();
+  const kinds = () => editor.children.map(({ type }) => type);
+  expect(kinds()).toEqual(['img']);
+  editor.tf.undo();
+  expect(kinds()).not.toContain('placeholder');
+  expect(kinds()).not.toContain('img');
+  editor.tf.redo();
+  expect(kinds()).toEqual(['img']);
 });

@@ -116,7 +116,7 @@ const BehindVoidsPlugin = createPlatePlugin({ key: 'behindVoids' }).overrideEdit
 const TypedCodePlugin = createPlatePlugin({ key: 'typedCode' }).overrideEditor(keepTypedCode);
 
 const OWN_KITS = [...BasicBlocksKit, ...BlockPlaceholderKit, ...ListKit, ...MediaKit];
-const REPLACED = new Set(['a', 'table', ...OWN_KITS.map((plugin) => plugin.key)]);
+const REPLACED = new Set(['a', 'table', 'slash_input', ...OWN_KITS.map((plugin) => plugin.key)]);
 
 /** All that the note editor's document understands and does; how it looks stands in `views`. */
 export const GfmEditorKit = [

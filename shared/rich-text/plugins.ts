@@ -68,6 +68,12 @@ export const BaseRecordingTimestampPlugin = createSlatePlugin({
   node: { isElement: true, isInline: true, isVoid: true, isSelectable: false },
 });
 
+/** The open command menu of somebody who writes in a shared note: tidying up elsewhere must not close it. */
+const BaseMenuPlugin = createSlatePlugin({
+  key: 'slash_input',
+  node: { isElement: true, isInline: true, isVoid: true },
+});
+
 // The framework's own equation plugins bring the typesetter and its stylesheet along, which only a view needs.
 const BaseEquationPlugin = createSlatePlugin({ key: 'equation', node: { isElement: true, isVoid: true } });
 const BaseInlineEquationPlugin = createSlatePlugin({
@@ -162,6 +168,7 @@ export const BaseEditorKit = [
   ...BaseMathKit,
   ...BaseDateKit,
   BaseRecordingTimestampPlugin,
+  BaseMenuPlugin,
   ...BaseLinkKit,
   ...BaseMentionKit,
   ...BaseBasicMarksKit,

@@ -2,6 +2,7 @@ import { nanoid, type Path, type TElement } from 'platejs';
 import { createPlatePlugin, type PlateEditor } from 'platejs/react';
 import { BaseMediaKit } from '#shared/rich-text/plugins.ts';
 import type { RichTextElement } from '#shared/rich-text/value.ts';
+import { withoutUndo } from '../collab-binding.ts';
 import { findUploadError, type MediaType, mediaTypeOf, type UploadError } from './media-limits.ts';
 import type { UploadedEditorFile } from './use-upload-file.ts';
 
@@ -152,7 +153,7 @@ export function fillPlaceholder(
     children,
   };
   const { children: _children, ...properties } = node;
-  editor.tf.withoutSaving(() => {
+  withoutUndo(editor, () => {
     editor.tf.setNodes(properties, { at: path });
     editor.tf.unsetNodes('mediaType', { at: path });
   });

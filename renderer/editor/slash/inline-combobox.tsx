@@ -17,6 +17,7 @@ import {
 } from 'react';
 import { flushSync } from 'react-dom';
 import { focusAtOnce } from '../caret.ts';
+import { withoutUndo } from '../collab-binding.ts';
 import { ComboboxContext, type ComboboxItem } from './combobox-context.ts';
 import { defaultFilter } from './combobox-filter.ts';
 import { takeTypedAhead } from './typed-ahead.ts';
@@ -82,7 +83,7 @@ export function InlineCombobox({
   /** False when it was closed before. */
   const close = (): boolean => {
     const path = editor.api.findPath(element);
-    if (path) editor.tf.withoutSaving(() => editor.tf.removeNodes({ at: path }));
+    if (path) withoutUndo(editor, () => editor.tf.removeNodes({ at: path }));
     return path !== undefined;
   };
   /** What was typed goes back into the text. */

@@ -3,6 +3,7 @@ import type { TElement } from 'platejs';
 import type { OverrideEditor } from 'platejs/react';
 import { createPlatePlugin } from 'platejs/react';
 import { isInCode } from '../code/typed-code.ts';
+import { withoutUndo } from '../collab-binding.ts';
 import { addTypedAhead, expectTypedAhead } from './typed-ahead.ts';
 
 const INPUT_TYPE = 'slash_input';
@@ -16,7 +17,7 @@ const openMenu: OverrideEditor = ({ editor, tf: { insertNodes } }) => ({
       }
       expectTypedAhead();
       // Undo would open the menu again.
-      editor.tf.withoutSaving(() => insertNodes(nodes, options));
+      withoutUndo(editor, () => insertNodes(nodes, options));
     },
   },
 });
