@@ -1,4 +1,5 @@
 import type { ModelCatalogState } from './models/model-catalog.ts';
+import type { CustomSummaryPrompt } from './notes/summary-choices.ts';
 import type { SupportedUiLanguage } from './ui-language.ts';
 
 /**
@@ -18,7 +19,7 @@ export interface SettingsNamespaces {
   modelPreferences: ModelPreferences;
   modelCatalog: ModelCatalogState;
   aiSettings: { settings: AiSettings };
-  customPrompts: { summary?: string; slideSummary?: string };
+  customPrompts: { prompts: { summary?: CustomSummaryPrompt; slideSummary?: unknown } };
   wiki: WikiSettings;
 }
 

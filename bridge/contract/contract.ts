@@ -24,6 +24,7 @@ import { foldersOperations, sidebarOperations } from './folders.ts';
 import { type AiEvents, modelCatalogOperations, usageOperations } from './language-models.ts';
 import { type LectureNotesEvents, lectureNotesOperations, noteTrashOperations } from './lecture-notes.ts';
 import { type MeetingNotesEvents, meetingNotesOperations } from './meeting-notes.ts';
+import { type AutoSummaryEvents, autoSummaryOperations, speakerSummariesOperations } from './note-ai.ts';
 import {
   type NoteComponentsEvents,
   noteComponentsOperations,
@@ -57,6 +58,7 @@ const declared = {
   app: appOperations,
   audioDevices: audioDevicesOperations,
   auth: authOperations,
+  autoSummary: autoSummaryOperations,
   backgroundTranscription: backgroundTranscriptionOperations,
   context: contextOperations,
   contextMenu: contextMenuOperations,
@@ -77,6 +79,7 @@ const declared = {
   sidebar: sidebarOperations,
   slideMemos: slideMemosOperations,
   speakerProfiles: speakerProfilesOperations,
+  speakerSummaries: speakerSummariesOperations,
   storage: storageOperations,
   support: supportOperations,
   transcription: transcriptionOperations,
@@ -96,6 +99,7 @@ export interface Events {
   ai: AiEvents;
   app: AppEvents;
   auth: AuthEvents;
+  autoSummary: AutoSummaryEvents;
   contextMenu: ContextMenuEvents;
   desktopSync: DesktopSyncEvents;
   diarization: DiarizationEvents;

@@ -5,4 +5,7 @@ export const AI_SETTINGS: NamespaceOptions<'aiSettings'> = {
   defaults: { settings: { maxMode: false, detailedSummary: false } },
 };
 
-export const CUSTOM_PROMPTS: NamespaceOptions<'customPrompts'> = { name: 'customPrompts', defaults: {} };
+export const CUSTOM_PROMPTS: NamespaceOptions<'customPrompts'> = {
+  name: 'customPrompts',
+  defaults: { prompts: {} },
+};
