@@ -3,7 +3,9 @@ import path from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { buildFolder, buildInto, root } from './builds.ts';
 
-const sources = ['main', 'platform', 'bridge', 'shared', 'resources/texts', 'scripts/core.ts'];
+const sources = ['main', 'platform', 'bridge', 'shared', 'resources', 'scripts/core.ts'];
+/** Large, and no code. */
+const notCode = ['resources/models'];
 const ENTRY = 'main/shell/process/entry-sequence.ts';
 
 /**
@@ -11,12 +13,12 @@ const ENTRY = 'main/shell/process/entry-sequence.ts';
  * to start. Null while there are none of the present sources: these run just as well, only not as soon.
  */
 export function findJoinedCore(): string | null {
-  const entry = path.join(buildFolder('core', sources), 'entry.js');
+  const entry = path.join(buildFolder('core', sources, notCode), 'entry.js');
   return existsSync(entry) ? entry : null;
 }
 
 export async function joinCore(): Promise<void> {
-  const folder = buildFolder('core', sources);
+  const folder = buildFolder('core', sources, notCode);
   if (existsSync(folder)) return;
   const { rolldown } = await import('rolldown');
   const bundle = await rolldown({
