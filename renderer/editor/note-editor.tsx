@@ -10,7 +10,7 @@ import { EditorErrorBoundary } from './editor-error-boundary.tsx';
 import { MarkdownJoiner } from './markdown-joiner.ts';
 import { NoteEditorInner } from './note-editor-inner.tsx';
 import { notifyNoteEditorsChanged } from './note-editor-registry.ts';
-import { finishPaste } from './pasted-pieces.ts';
+import { finishPaste } from './paste/pasted-pieces.ts';
 import { registerPendingEdit } from './pending-saves.ts';
 import { NoteSearchPlugin } from './search/note-search-plugin.ts';
 import { RichTextView } from './static/rich-text-view.tsx';

@@ -12,9 +12,9 @@ import {
   type RichTextElement,
   type RichTextValue,
 } from '#shared/rich-text/value.ts';
-import { listedLanguage } from './code/code-languages.ts';
-import { isInCode } from './code/typed-code.ts';
-import { takeInEmbeddedPicture } from './media/media-plugin.ts';
+import { listedLanguage } from '../code/code-languages.ts';
+import { isInCode } from '../code/typed-code.ts';
+import { takeInEmbeddedPicture } from '../media/media-plugin.ts';
 import { readPageInPieces } from './pasted-pages.ts';
 import { insertPieces, type PastedPiece } from './pasted-pieces.ts';
 

@@ -2,7 +2,7 @@ import { NodeApi } from 'platejs';
 import { createPlateEditor, type PlateEditor } from 'platejs/react';
 import { expect, test } from 'vitest';
 import type { RichTextElement, RichTextNode } from '#shared/rich-text/value.ts';
-import { GfmEditorKit } from './editable-kit.tsx';
+import { GfmEditorKit } from '../editable-kit.tsx';
 import { PastedTextPlugin } from './pasted-text.ts';
 
 const block = (text: string, properties: object = {}): RichTextElement => ({
