@@ -17,21 +17,24 @@ const WAIT_TEXT_KEYS = {
   manual: 'transcriptGapWaitManual',
 } as const;
 
+export function transcriptGapRanges(gaps: TranscriptGaps['gaps']): string {
+  return gaps
+    .map(({ startMs, endMs }) => `${formatRelativeTime(startMs)} – ${formatRelativeTime(endMs)}`)
+    .join(', ');
+}
+
 /** The title and line of the notice above a transcript with gaps; nothing without gaps. */
 export function transcriptGapNotice(
   { gaps, progress, wait }: TranscriptGaps,
   t: TextLookup,
-): { title: string; ranges: string; line: string } | undefined {
+): { title: string; line: string } | undefined {
   if (gaps.length === 0) return undefined;
-  const ranges = gaps
-    .map(({ startMs, endMs }) => `${formatRelativeTime(startMs)} – ${formatRelativeTime(endMs)}`)
-    .join(', ');
+  const ranges = transcriptGapRanges(gaps);
   if (progress !== null) {
-    return { title: t('transcriptGapFilling'), ranges, line: `${ranges} · ${Math.round(progress * 100)}%` };
+    return { title: t('transcriptGapFilling'), line: `${ranges} · ${Math.round(progress * 100)}%` };
   }
   return {
     title: t('transcriptGapTitle', { count: gaps.length }),
-    ranges,
     line: `${ranges} · ${t(WAIT_TEXT_KEYS[wait ?? 'pending'])}`,
   };
 }

@@ -4,7 +4,11 @@ import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
 import { cn } from '#renderer/kit/class-names.ts';
 import { showSuccessToast } from '#renderer/kit/toast.tsx';
-import { type TranscriptGaps, transcriptGapNotice } from '#shared/recording/transcript-gap-notice.ts';
+import {
+  type TranscriptGaps,
+  transcriptGapNotice,
+  transcriptGapRanges,
+} from '#shared/recording/transcript-gap-notice.ts';
 import { useAccountDataApi } from '../../shell/account-data.ts';
 import { availableFeatures } from '../../shell/available-features.ts';
 import { useSettingsStorage } from '../../shell/use-settings-storage.ts';
@@ -54,7 +58,7 @@ export function TranscriptGapNotice({
           />
         )}
         <p className="text-muted-foreground text-xs tabular-nums">
-          {availableFeatures.gapFilling ? notice.line : notice.ranges}
+          {availableFeatures.gapFilling ? notice.line : transcriptGapRanges(state.gaps)}
         </p>
       </div>
     </div>
