@@ -31,7 +31,7 @@ afterAll(async () => {
   await sound?.stop();
 });
 
-test('the cloud writes down what a signed-in user records, also what was said without a network', async () => {
+test('the cloud writes down and translates what a signed-in user records, also what was said without a network', async () => {
   const { page } = program;
   const microphone = await sound.addMicrophone('desk-mic', 'Desk microphone');
   // A student asks, the lecturer answers.
@@ -50,7 +50,11 @@ test('the cloud writes down what a signed-in user records, also what was said wi
 
   cloud.transcription.hasHighAccuracy = false;
   cloud.disturb('/ai/transcribe', 'drop', 3);
-  await page.evaluate((id) => window.api.transcription.startRecording({ noteId: id }), noteId);
+  cloud.models.answer = ({ prompt }) => prompt.replaceAll('Stretch', 'Passage');
+  await page.evaluate(
+    (id) => window.api.transcription.startRecording({ noteId: id, targetTranslationLanguage: 'fr' }),
+    noteId,
+  );
   await microphone.play(speech);
   const { heard } = cloud.transcription;
   await expect.poll(() => heard.length, { timeout: 20_000 }).toBeGreaterThan(1);
@@ -68,6 +72,10 @@ test('the cloud writes down what a signed-in user records, also what was said wi
   const entries: TranscriptEntry[] = JSON.parse(text);
   const written = entries.flatMap(({ segments = [] }) => segments.map((segment) => segment.text));
   expect(written).toEqual(heard.map((_, index) => `Stretch ${index + 1}.`));
+  expect(entries.flatMap(({ segments = [] }) => segments.map((segment) => segment.translatedText))).toEqual(
+    heard.map((_, index) => `Passage ${index + 1}.`),
+  );
+  expect(cloud.models.calls[0]).toMatchObject({ user: EMAIL, purpose: 'translate', noteId });
   expect(heard.reduce((sum, { seconds }) => sum + seconds, 0)).toBeGreaterThan(8);
   expect(new Set(entries.map(({ speaker }) => speaker)).size).toBe(2);
 });
