@@ -78,18 +78,24 @@ export function useSettingsStorage<
 
   useEffect(() => {
     let isGone = false;
+    const readAgain = () => {
+      api.storage
+        .get(namespace, key)
+        .then((stored) => {
+          if (!isGone) receive(stored);
+        })
+        .catch((error) => console.error(`[Settings] Could not read ${namespace}.${key}:`, error));
+    };
     const stops = [
       api.storage.onChanged((change) => {
-        if (change.namespace === namespace && change.key === key) receive(change.value);
+        if (change.namespace !== namespace || change.key !== key) return;
+        // Of a secret windows hear only that it has changed.
+        const isSecret = !('value' in change) && !('oldValue' in change);
+        if (isSecret) readAgain();
+        else receive(change.value);
       }),
       api.storage.onReset((reset) => {
-        if (reset.namespace !== namespace) return;
-        api.storage
-          .get(namespace, key)
-          .then((stored) => {
-            if (!isGone) receive(stored);
-          })
-          .catch((error) => console.error(`[Settings] Could not read ${namespace}.${key}:`, error));
+        if (reset.namespace === namespace) readAgain();
       }),
     ];
     return () => {

@@ -99,6 +99,11 @@ export class SettingsStorageService<Namespaces extends object = SettingsNamespac
     return this.#namespaces.get(name)?.isCoreOnly ?? false;
   }
 
+  /** Sealed on disk, and shown only to whoever asks for this very setting. */
+  isSecret(name: string, key: string): boolean {
+    return this.#namespaces.get(name)?.isSecret(key) ?? false;
+  }
+
   getNamespaces(): string[] {
     return [...this.#namespaces.keys()];
   }

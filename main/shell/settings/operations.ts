@@ -23,7 +23,11 @@ export function setupStorageHandlers(): () => void {
     set: open('set'),
     delete: open('delete'),
     has: open('has'),
-    getAll: open('getAll'),
+    getAll(caller, namespace) {
+      const settings = open('getAll')(caller, namespace) as Record<string, unknown>;
+      const isShown = ([key]: [string, unknown]) => !settingsStorage.isSecret(namespace, key);
+      return Object.fromEntries(Object.entries(settings).filter(isShown));
+    },
     setAll: open('setAll'),
     reset: open('reset'),
     clear: open('clear'),

@@ -187,6 +187,10 @@ test('windows reach their settings, and neither the sign-in nor the core’s own
     ['storage:changed', { namespace: 'auth', key: 'user::server', value: user }],
     ['storage:changed', { namespace: 'settings', key: 'openAiCompatibleApiKey' }],
   ]);
+  // Only the field that the key was typed into asks for it by name.
+  expect(await runOperation(caller, 'storage:get', ['settings', 'openAiCompatibleApiKey'])).toBe('sk');
+  const all = await runOperation(caller, 'storage:getAll', ['settings']);
+  expect(all).not.toHaveProperty('openAiCompatibleApiKey');
   stop();
   connectPages(null);
 });
