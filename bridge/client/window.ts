@@ -5,6 +5,10 @@ import { connect } from './connection.ts';
 export interface Bootstrap {
   theme: 'light' | 'dark';
   platform: string;
+  /** Of the processor, as Node names it. */
+  arch: string;
+  /** The maker's name for the processor, where anything depends on it: on macOS. */
+  processor: string;
   /** As it is set when the window opens; a reloaded page may find it changed since. */
   language: string | undefined;
 }
@@ -23,6 +27,8 @@ export function readBootstrap(given: Partial<Record<keyof Bootstrap, unknown>> =
   return {
     theme: given.theme === 'dark' ? 'dark' : 'light',
     platform: typeof given.platform === 'string' ? given.platform : 'linux',
+    arch: typeof given.arch === 'string' ? given.arch : 'x64',
+    processor: typeof given.processor === 'string' ? given.processor : '',
     language: typeof given.language === 'string' ? given.language : undefined,
   };
 }

@@ -14,12 +14,6 @@ import { getOpenAiCompatibleProviderConfig } from './custom-endpoint.ts';
 import { discoverCustomModels, mergeCustomModels } from './custom-models.ts';
 import { repairStoredModelPreferences } from './settings.ts';
 
-interface Discovery {
-  /** Null when the endpoint didn't say. */
-  models: ModelDefinition[] | null;
-  error: string | null;
-}
-
 /** Keeps the list of language models that there are: the core routes by it, and windows offer them to the user. */
 export class ModelCatalogService {
   #refresh: { readonly configKey: string; readonly state: Promise<ModelCatalogState> } | null = null;
@@ -28,7 +22,7 @@ export class ModelCatalogService {
   /** Answers at once; the cloud is asked beside. */
   initialize(): void {
     ensureCatalogState();
-    void this.refreshCatalog();
+    this.refreshCatalog().catch((error) => console.error('[ModelCatalog] The state was not saved:', error));
   }
 
   getState(): ModelCatalogState {
@@ -66,50 +60,38 @@ export class ModelCatalogService {
   }
 
   async #load(): Promise<ModelCatalogState> {
-    settingsStorage.setAll('modelCatalog', { lastError: null, status: 'loading' });
-    try {
-      const cloud = await fetchOrvoCloudCatalog();
-      const { models, error } = await this.#discover();
-      const cloudCatalog = mergeCustomModels(cloud, models ?? []);
-      settingsStorage.setAll('modelCatalog', {
-        cloudCatalog,
-        customModels: models ?? [],
-        lastError: error,
-        lastFetchedAt: Date.now(),
-        status: 'ready',
-      });
-      repairStoredModelPreferences(cloudCatalog);
-    } catch (error) {
-      reportUnlessRefused('orvo-llm', error);
-      const { models } = await this.#discover();
-      const stored = settingsStorage.get('modelCatalog', 'cloudCatalog');
-      settingsStorage.setAll('modelCatalog', {
-        ...(models && { customModels: models, cloudCatalog: stored && mergeCustomModels(stored, models) }),
-        lastError: messageOf(error, 'Failed to refresh model catalog'),
-        status: stored ? 'ready' : 'error',
-      });
-    }
-    return this.getState();
-  }
-
-  /** An endpoint that is away for a while keeps the models that it had. */
-  async #discover(): Promise<Discovery> {
+    saveState({ lastError: null, status: 'loading' });
+    const cloud = await outcomeOf('orvo-llm', 'Failed to refresh model catalog', fetchOrvoCloudCatalog);
     const configKey = readProviderConfigKey();
-    try {
-      const config = getOpenAiCompatibleProviderConfig();
-      if (!config.isCustom) return { models: [], error: null };
-      const models = await discoverCustomModels(config);
-      this.#lastDiscovery = { configKey, models };
-      return { models, error: null };
-    } catch (error) {
-      reportUnlessRefused('external', error);
-      const known = this.#lastDiscovery?.configKey === configKey ? this.#lastDiscovery.models : null;
-      return { models: known, error: messageOf(error, 'Failed to discover custom models') };
-    }
+    const own = await outcomeOf('external', 'Failed to discover custom models', listOwnModels);
+    if (own.value) this.#lastDiscovery = { configKey, models: own.value };
+    // An endpoint that is away for a while keeps the models that it had.
+    const known = this.#lastDiscovery?.configKey === configKey ? this.#lastDiscovery.models : null;
+    const customModels = known ?? (cloud.value && []);
+
+    const catalog = cloud.value ?? settingsStorage.get('modelCatalog', 'cloudCatalog');
+    const cloudCatalog = catalog && customModels ? mergeCustomModels(catalog, customModels) : catalog;
+    saveState({
+      cloudCatalog,
+      ...(customModels && { customModels }),
+      ...(cloud.value && { lastFetchedAt: Date.now() }),
+      lastError: cloud.error ?? own.error,
+      status: catalog ? 'ready' : 'error',
+    });
+    if (cloud.value) repairStoredModelPreferences(cloudCatalog);
+    return this.getState();
   }
 }
 
 export const modelCatalogService = new ModelCatalogService();
+
+/** Windows hear of every setting that is written, and draw again: what stays the same is left alone. */
+function saveState(updates: Partial<ModelCatalogState>): void {
+  const stored = settingsStorage.getAll('modelCatalog');
+  const isNew = ([name, value]: [string, unknown]) =>
+    JSON.stringify(value) !== JSON.stringify(stored[name as keyof ModelCatalogState]);
+  settingsStorage.setAll('modelCatalog', Object.fromEntries(Object.entries(updates).filter(isNew)));
+}
 
 /** Writes what is missing, and drops a catalogue from before the present kind. */
 function ensureCatalogState(): void {
@@ -133,10 +115,24 @@ function readProviderConfigKey(): string {
   }
 }
 
-const messageOf = (error: unknown, otherwise: string) => (error instanceof Error ? error.message : otherwise);
+async function listOwnModels(): Promise<ModelDefinition[]> {
+  const config = getOpenAiCompatibleProviderConfig();
+  return config.isCustom ? discoverCustomModels(config) : [];
+}
 
-/** A refusal has been reported where the reply was read. */
-function reportUnlessRefused(service: 'orvo-llm' | 'external', error: unknown): void {
-  if (messageOf(error, '').startsWith('HTTP ')) return;
-  reportNetworkException({ operation: 'model_catalog.refresh', service }, error);
+async function outcomeOf<T>(
+  service: 'orvo-llm' | 'external',
+  unknownFailure: string,
+  work: () => Promise<T>,
+): Promise<{ value: T | null; error: string | null }> {
+  try {
+    return { value: await work(), error: null };
+  } catch (thrown) {
+    const error = thrown instanceof Error ? thrown.message : unknownFailure;
+    // A refusal has been reported where the reply was read.
+    if (!error.startsWith('HTTP ')) {
+      reportNetworkException({ operation: 'model_catalog.refresh', service }, thrown);
+    }
+    return { value: null, error };
+  }
 }

@@ -1,3 +1,4 @@
+import { cpus } from 'node:os';
 import { FIRST_NOTES_SCRIPT } from '#bridge/contract/first-notes.ts';
 import type { Sender } from '#bridge/server/caller.ts';
 import { PAGE_ORIGIN } from '#bridge/server/door.ts';
@@ -41,6 +42,8 @@ export class InterfaceWindows {
           __orvoBootstrap: {
             theme: resolveTheme(desktop.system),
             platform: program.platform,
+            arch: process.arch,
+            processor: program.platform === 'darwin' ? cpus()[0]?.model : undefined,
             language: settingsStorage.get('settings', 'language'),
           },
           __orvoPage: admission.token,
