@@ -88,7 +88,8 @@ export interface RecordingShortcutSetting {
 export interface TranscriptionSettings {
   /** The engine family that the choice of a backend starts from. */
   whisperServerType: 'vulkan' | 'metal' | 'coreml';
-  selectedGpuDevice: string;
+  /** The place of a graphics card in the list, or "auto". */
+  selectedGpuDevice: 'auto' | number;
   selectedMicrophoneId: string | null;
   lectureLanguage: string;
   targetTranslationLanguage: string | null;

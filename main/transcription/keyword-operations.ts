@@ -31,8 +31,8 @@ const EXTRACTION_USER_PROMPT = `List the most important 30 keywords of the follo
 /** What windows may ask about the keywords of notes and folders. */
 export function setupKeywordHandlers(needs: Needs): void {
   createDomainHandlers('context', {
-    getContext: (_caller, noteId) =>
-      contextStore.getContext(noteId).catch(orElse('Failed to get context', '')),
+    // A failure isn't "no keywords": the user would write over those that are stored.
+    getContext: (_caller, noteId) => contextStore.getContext(noteId),
     saveContext: (_caller, noteId, context) =>
       contextStore
         .saveContext(noteId, context)

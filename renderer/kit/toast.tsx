@@ -95,13 +95,16 @@ export function showErrorToastWithAction(
   showWithAction(toast.error, message, actionLabel, action, options);
 }
 
+/** A property of the page: how much room banners take at the top of the window. */
+export const BANNERS_HEIGHT = '--banners-height';
+
 /** Shows the window's toasts; each window that has any holds it once. */
 export function Toast() {
   return (
     <Toaster
       position={TOAST_OPTIONS.position}
       toastOptions={TOAST_OPTIONS}
-      containerStyle={{ top: TITLE_BAR_HEIGHT + 8 }}
+      containerStyle={{ top: `calc(${TITLE_BAR_HEIGHT + 8}px + var(${BANNERS_HEIGHT}, 0px))` }}
     >
       {(shown) => (
         <ToastBar

@@ -9,3 +9,8 @@ export async function trackProductEvent(eventName: string, properties?: EventPro
     console.error(`Failed to track ${eventName}:`, error);
   }
 }
+
+/** The property that tells which note an event belongs to, if any. */
+export function noteProperty(noteId: string | null): Record<string, string> {
+  return noteId === null ? {} : { note_id: noteId };
+}

@@ -9,6 +9,8 @@ interface AvailableFeatures {
   generatedTitles: boolean;
   /** Writing down later what a recording has missed. */
   gapFilling: boolean;
+  /** Saved recordings written down again, and speakers told apart in saved transcripts. */
+  transcriptionJobs: boolean;
 }
 
 /** What there is: nothing in the window leads to a feature that is off. */
@@ -20,4 +22,5 @@ export const availableFeatures: AvailableFeatures = {
   wiki: false,
   generatedTitles: false,
   gapFilling: false,
+  transcriptionJobs: false,
 };

@@ -1,5 +1,7 @@
 import { useCallback } from 'react';
 import { bootstrap } from '#bridge/client/window.ts';
+import { RecordingBanners } from '../recording/banners/recording-banners.tsx';
+import { RecordingOverlay } from '../recording/recording-overlay.tsx';
 import { AccountSidebarContent } from '../sidebar/view/account-sidebar.tsx';
 import { AppErrorBoundary } from './app-error-boundary.tsx';
 import { FloatingHeader, WindowsTitleBar } from './header/title-bar.tsx';
@@ -36,6 +38,8 @@ export function MainLayout() {
           </AppErrorBoundary>
         </main>
       </div>
+      <RecordingBanners />
+      <RecordingOverlay />
     </div>
   );
 }

@@ -1,0 +1,78 @@
+import { ChevronDown, ChevronUp } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Button } from '../kit/button.tsx';
+import { Tooltip, TooltipContent, TooltipTrigger } from '../kit/tooltip.tsx';
+import { RecordingControls } from '../recording/controls/recording-controls.tsx';
+import { TranscriptControlsRow } from '../recording/controls/transcript-controls-row.tsx';
+import { useTranscription } from '../recording/transcription-provider.tsx';
+
+/** Open as long as the note is empty, and for its recording; afterwards the note's text has the room. */
+function useOpenControls(noteId: string, isNoteEmpty: boolean | undefined, isRecordingThis: boolean) {
+  const [{ note, isOpen }, setState] = useState<{ note?: string; isOpen: boolean }>({ isOpen: false });
+  useEffect(() => {
+    if (isNoteEmpty === undefined) return;
+    setState((held) => {
+      if (held.note !== noteId) return { note: noteId, isOpen: isNoteEmpty || isRecordingThis };
+      if (isRecordingThis) return { ...held, isOpen: true };
+      return isNoteEmpty ? held : { ...held, isOpen: false };
+    });
+  }, [noteId, isNoteEmpty, isRecordingThis]);
+  return {
+    isOpen: note === noteId && isOpen,
+    toggle: () => setState({ note: noteId, isOpen: !isOpen }),
+  };
+}
+
+/** The note's recording, over the end of its text. */
+export function NoteRecordingBar({
+  noteId,
+  isNoteEmpty,
+  lift,
+}: {
+  noteId: string;
+  /** Whether nothing is written in the note; unknown until its text is there. */
+  isNoteEmpty: boolean | undefined;
+  /** The height of what lies below it. */
+  lift: number;
+}) {
+  const { t } = useTranslation('transcript');
+  const { isRecording, recordingNoteId } = useTranscription();
+  const isRecordingThis = isRecording && recordingNoteId === noteId;
+  const { isOpen, toggle } = useOpenControls(noteId, isNoteEmpty, isRecordingThis);
+  const Chevron = isOpen ? ChevronDown : ChevronUp;
+  return (
+    <div
+      className="pointer-events-none absolute inset-x-0 z-10 flex justify-center px-4"
+      style={{ bottom: 16 + lift }}
+    >
+      <div className="pointer-events-auto grid justify-items-center gap-2 rounded-3xl bg-popover p-2 shadow-overlay">
+        {isOpen && !isRecordingThis && (
+          <div className="px-2 pt-1">
+            <TranscriptControlsRow currentNoteId={noteId} />
+          </div>
+        )}
+        <div className="flex items-center gap-1">
+          <RecordingControls currentNoteId={noteId} />
+          {!isRecordingThis && (
+            <Tooltip>
+              <TooltipTrigger asChild>
+                <Button
+                  variant="ghost"
+                  size="icon"
+                  className="rounded-full"
+                  aria-label={t('recordingOptions')}
+                  aria-expanded={isOpen}
+                  onClick={toggle}
+                >
+                  <Chevron aria-hidden />
+                </Button>
+              </TooltipTrigger>
+              <TooltipContent>{t('recordingOptions')}</TooltipContent>
+            </Tooltip>
+          )}
+        </div>
+      </div>
+    </div>
+  );
+}

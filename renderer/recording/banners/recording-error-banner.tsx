@@ -1,0 +1,84 @@
+import { CircleAlert } from 'lucide-react';
+import { useEffect, useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import { bootstrap } from '#bridge/client/window.ts';
+import { isJobInProgress, RECORDING_BLOCKED_BY_BACKGROUND_JOB } from '#shared/recording/background-job.ts';
+import { describeRecordingBlockedByJob, recordingErrorText } from '#shared/recording/recording-error.ts';
+import { classifyBackgroundTranscriptionError } from '#shared/recording/transcription-failure.ts';
+import { Button } from '../../kit/button.tsx';
+import { Spinner } from '../../kit/spinner.tsx';
+import { useTextLookup } from '../../shell/use-text-lookup.ts';
+import { useBackgroundTranscription } from '../background-transcription.ts';
+import type { RecordingError } from '../live-recording.ts';
+import { machine } from '../machine.ts';
+import { useTranscription } from '../transcription-provider.tsx';
+import { useAppRestart } from '../use-app-restart.ts';
+import { Banner } from './banner.tsx';
+
+/** The refusal goes away by itself once the job that was in the way has ended. */
+function useBlockedUntilJobEnds(isBlocked: boolean, isJobRunning: boolean, clear: () => void): void {
+  const hasSeenJob = useRef(false);
+  useEffect(() => {
+    if (!isBlocked) hasSeenJob.current = false;
+    else if (isJobRunning) hasSeenJob.current = true;
+    else if (hasSeenJob.current) clear();
+  }, [isBlocked, isJobRunning, clear]);
+}
+
+/** Why a recording didn't start, ended or won't stop. */
+export function RecordingErrorBanner() {
+  const { error, clearError } = useTranscription();
+  const { activeJob } = useBackgroundTranscription();
+  const isBlocked = error !== null && 'raw' in error && error.raw === RECORDING_BLOCKED_BY_BACKGROUND_JOB;
+  useBlockedUntilJobEnds(isBlocked, isJobInProgress(activeJob), clearError);
+  const t = useTextLookup('transcript');
+  if (!error) return null;
+  return (
+    <ErrorBanner
+      error={error}
+      text={isBlocked ? describeRecordingBlockedByJob(activeJob, t) : textOf(error, t)}
+      onClose={clearError}
+    />
+  );
+}
+
+function textOf(error: RecordingError, t: ReturnType<typeof useTextLookup>): string {
+  if ('message' in error) return error.message;
+  const { platform } = bootstrap;
+  const cloudOnly = machine.isCloudTranscriptionOnly;
+  return recordingErrorText(error.raw, { phase: error.during, platform, cloudOnly }, t);
+}
+
+function ErrorBanner({ error, text, onClose }: { error: RecordingError; text: string; onClose: () => void }) {
+  const { t } = useTranslation('emptyState');
+  const { t: tCommon } = useTranslation('common');
+  const raw = 'raw' in error ? error.raw : undefined;
+  const needsRestart =
+    raw !== undefined && classifyBackgroundTranscriptionError(raw)?.recoveryAction === 'restart_app';
+  const { restartApp, restartFailed, restartPending } = useAppRestart({
+    incidentKey: raw ?? text,
+    source: 'RecordingErrorBanner',
+  });
+  return (
+    <Banner
+      tone="error"
+      icon={<CircleAlert aria-hidden />}
+      closeLabel={tCommon('closeError')}
+      onClose={onClose}
+      isCloseDisabled={restartPending}
+    >
+      <p>{text}</p>
+      {needsRestart && (
+        <Button variant="outline" size="sm" className="mt-1" disabled={restartPending} onClick={restartApp}>
+          {restartPending && <Spinner />}
+          {t(restartPending ? 'restartingApp' : 'restartApp')}
+        </Button>
+      )}
+      {restartFailed && (
+        <p role="status" className="text-destructive text-xs">
+          {t('restartAppFailed')}
+        </p>
+      )}
+    </Banner>
+  );
+}

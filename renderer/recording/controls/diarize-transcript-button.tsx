@@ -1,0 +1,70 @@
+import { Check, RefreshCw } from 'lucide-react';
+import { useTranslation } from 'react-i18next';
+import { api } from '#bridge/client/window.ts';
+import { isJobInProgress } from '#shared/recording/background-job.ts';
+import { transcriptRefusalText } from '#shared/recording/transcript-refusal.ts';
+import { Button } from '../../kit/button.tsx';
+import { useConfirmDialog } from '../../kit/confirm-dialog.tsx';
+import { Spinner } from '../../kit/spinner.tsx';
+import { showToast } from '../../kit/toast.tsx';
+import { availableFeatures } from '../../shell/available-features.ts';
+import { useTextLookup } from '../../shell/use-text-lookup.ts';
+import { useBackgroundTranscription } from '../background-transcription.ts';
+
+/** Has the speakers told apart in a transcript that is already there, and shows how far that is. */
+export function DiarizeTranscriptButton({
+  noteId,
+  completed = false,
+  speakerlessOnly = false,
+}: {
+  noteId: string;
+  completed?: boolean;
+  /** Only some lines lack their speakers. */
+  speakerlessOnly?: boolean;
+}) {
+  const { t } = useTranslation('transcript');
+  const lookup = useTextLookup('transcript');
+  const { activeJob, openMonitorDialog } = useBackgroundTranscription();
+  const { confirm, confirmDialog } = useConfirmDialog();
+  if (!availableFeatures.transcriptionJobs) return null;
+
+  const isBusy = isJobInProgress(activeJob);
+  const running =
+    isBusy && activeJob.noteId === noteId && activeJob.jobType === 'diarize-note' ? activeJob : null;
+  const hasJustCompleted = activeJob?.noteId === noteId && activeJob.status === 'completed';
+
+  const press = async () => {
+    if (running) return openMonitorDialog();
+    const isWanted = await confirm({
+      title: t('diarizeTranscriptConfirmTitle'),
+      description: t(
+        speakerlessOnly ? 'diarizeSpeakerlessConfirmDescription' : 'diarizeTranscriptConfirmDescription',
+      ),
+      confirmLabel: t('diarizeTranscript'),
+    });
+    if (!isWanted) return;
+    const answer = await api.transcription
+      .diarizeNoteTranscript(noteId)
+      .catch((error: Error) => ({ success: false as const, error: error.message }));
+    if (!answer.success) showToast(transcriptRefusalText('separate-speakers', answer, lookup));
+  };
+
+  return (
+    <>
+      <Button
+        variant="ghost"
+        size="sm"
+        disabled={completed || (isBusy && !running) || hasJustCompleted}
+        onClick={press}
+      >
+        {completed ? <Check aria-hidden /> : running ? <Spinner /> : <RefreshCw aria-hidden />}
+        {completed
+          ? t('diarizeTranscriptDone')
+          : running
+            ? t('diarizeTranscriptRunning', { progress: running.progress })
+            : t('diarizeTranscript')}
+      </Button>
+      {confirmDialog}
+    </>
+  );
+}

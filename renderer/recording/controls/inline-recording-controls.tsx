@@ -1,0 +1,40 @@
+import { AudioLines, ChevronDown } from 'lucide-react';
+import { useTranslation } from 'react-i18next';
+import { Button } from '../../kit/button.tsx';
+import { useTranscription } from '../transcription-provider.tsx';
+import { RecordingOptions } from './recording-options.tsx';
+
+/** Goes on with a note's recording. */
+export function InlineRecordingControls({ currentNoteId }: { currentNoteId: string | null }) {
+  const { t } = useTranslation('transcript');
+  const { isStarting, startRecording } = useTranscription();
+  return (
+    <div className="flex items-center">
+      <Button
+        variant="ghost"
+        size="sm"
+        disabled={currentNoteId === null || isStarting}
+        onClick={() => currentNoteId !== null && startRecording(currentNoteId)}
+      >
+        <AudioLines aria-hidden />
+        {t('continueRecording')}
+      </Button>
+      <RecordingActionsMenu currentNoteId={currentNoteId} />
+    </div>
+  );
+}
+
+/** How the note's next recording is made. */
+export function RecordingActionsMenu({ currentNoteId }: { currentNoteId: string | null }) {
+  const { t } = useTranslation('transcript');
+  return (
+    <RecordingOptions
+      currentNoteId={currentNoteId}
+      trigger={
+        <Button variant="ghost" size="icon-sm" aria-label={t('recordingOptions')}>
+          <ChevronDown aria-hidden />
+        </Button>
+      }
+    />
+  );
+}
