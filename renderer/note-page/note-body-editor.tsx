@@ -1,13 +1,21 @@
 import { useQuery } from '@tanstack/react-query';
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { isEmptyRichTextValue } from '#shared/rich-text/value.ts';
 import { NoteEditor } from '../editor/note-editor.tsx';
 import { useAccountId } from '../shell/account-data.ts';
 import { openBody, showBody } from './open-bodies.tsx';
 import { revisionsRead } from './revisions-read.ts';
 
 /** The text of a note, saved as it is typed. Another note needs another instance (`key`). */
-export function NoteBodyEditor({ noteId }: { noteId: string }) {
+export function NoteBodyEditor({
+  noteId,
+  onEmptyChange,
+}: {
+  noteId: string;
+  /** Hears whether anything is written, first when the text has been read. */
+  onEmptyChange?: (isEmpty: boolean) => void;
+}) {
   const { t } = useTranslation('slideViewer');
   const accountId = useAccountId();
   const [body] = useState(() => openBody(accountId, noteId));
@@ -34,6 +42,11 @@ export function NoteBodyEditor({ noteId }: { noteId: string }) {
     if (revisions && body.isOlderThan(revisions)) void read();
   }, [revisions]);
 
+  const isReadEmpty = content && isEmptyRichTextValue(content.value);
+  useEffect(() => {
+    if (isReadEmpty !== undefined) onEmptyChange?.(isReadEmpty);
+  }, [isReadEmpty, onEmptyChange]);
+
   if (!content) return null;
   return (
     <NoteEditor
@@ -41,7 +54,10 @@ export function NoteBodyEditor({ noteId }: { noteId: string }) {
       resetKey={`${noteId}:${content.version}`}
       value={content.value}
       placeholder={t('meetingNotesPlaceholder')}
-      onChange={(value) => body.change(value)}
+      onChange={(value) => {
+        body.change(value);
+        onEmptyChange?.(isEmptyRichTextValue(value));
+      }}
     />
   );
 }

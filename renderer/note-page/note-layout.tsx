@@ -9,6 +9,7 @@ import { VideoPlaybackProvider } from '../transcript/videos/video-playback.tsx';
 import { EditedAgoLabel, useNoteLastUpdated } from './last-updated.tsx';
 import { NoteBodyEditor } from './note-body-editor.tsx';
 import { NoteTitleBar } from './note-title-bar.tsx';
+import { NoteRecordingBar, useNoteEmpty } from './recording-bar.tsx';
 import { useHasTranscriptPanel, useTranscriptPlace } from './transcript-place.tsx';
 
 /** A note as one centred column: its title, and what the user writes; over it the transcript, if there is one. */
@@ -29,6 +30,7 @@ function NotePage({ noteId }: { noteId: string }) {
   const title = useRef<HTMLDivElement>(null);
   const { bounds, reserve, onDockedSpaceChange } = useTranscriptPlace({ page: panel, column, title });
   const hasTranscriptPanel = useHasTranscriptPanel(noteId);
+  const [isNoteEmpty, tellEmpty] = useNoteEmpty(noteId);
   useSearchShortcut({
     scope: panel,
     toggle: search.toggleSearch,
@@ -72,7 +74,7 @@ function NotePage({ noteId }: { noteId: string }) {
               <NoteTitleBar noteId={noteId} />
             </div>
             <div className="mt-5 flex-1">
-              <NoteBodyEditor key={noteId} noteId={noteId} />
+              <NoteBodyEditor key={noteId} noteId={noteId} onEmptyChange={tellEmpty} />
             </div>
           </NoteKeyboardNavigationProvider>
         </article>
@@ -84,6 +86,7 @@ function NotePage({ noteId }: { noteId: string }) {
           onDockedSpaceChange={onDockedSpaceChange}
         />
       )}
+      <NoteRecordingBar noteId={noteId} isNoteEmpty={isNoteEmpty} lift={reserve.lift} />
     </div>
   );
 }

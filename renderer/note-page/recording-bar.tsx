@@ -1,11 +1,22 @@
 import { ChevronDown, ChevronUp } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '../kit/button.tsx';
 import { Tooltip, TooltipContent, TooltipTrigger } from '../kit/tooltip.tsx';
 import { RecordingControls } from '../recording/controls/recording-controls.tsx';
 import { TranscriptControlsRow } from '../recording/controls/transcript-controls-row.tsx';
 import { useTranscription } from '../recording/transcription-provider.tsx';
+
+/** Whether nothing is written in the note: unknown until its text is there, and told by that text. */
+export function useNoteEmpty(noteId: string) {
+  const [told, tell] = useState<{ noteId: string; isEmpty: boolean }>();
+  const tellEmpty = useCallback(
+    (isEmpty: boolean) =>
+      tell((held) => (held?.noteId === noteId && held.isEmpty === isEmpty ? held : { noteId, isEmpty })),
+    [noteId],
+  );
+  return [told?.noteId === noteId ? told.isEmpty : undefined, tellEmpty] as const;
+}
 
 /** Open as long as the note is empty, and for its recording; afterwards the note's text has the room. */
 function useOpenControls(noteId: string, isNoteEmpty: boolean | undefined, isRecordingThis: boolean) {
@@ -40,7 +51,10 @@ export function NoteRecordingBar({
   const { isRecording, recordingNoteId } = useTranscription();
   const isRecordingThis = isRecording && recordingNoteId === noteId;
   const { isOpen, toggle } = useOpenControls(noteId, isNoteEmpty, isRecordingThis);
+  // There is one recording at a time, and the way to it lies here instead.
+  if (isRecording && !isRecordingThis) return null;
   const Chevron = isOpen ? ChevronDown : ChevronUp;
+  const toggleLabel = t(isOpen ? 'collapsePanel' : 'expandPanel');
   return (
     <div
       className="pointer-events-none absolute inset-x-0 z-10 flex justify-center px-4"
@@ -61,14 +75,14 @@ export function NoteRecordingBar({
                   variant="ghost"
                   size="icon"
                   className="rounded-full"
-                  aria-label={t('recordingOptions')}
+                  aria-label={toggleLabel}
                   aria-expanded={isOpen}
                   onClick={toggle}
                 >
                   <Chevron aria-hidden />
                 </Button>
               </TooltipTrigger>
-              <TooltipContent>{t('recordingOptions')}</TooltipContent>
+              <TooltipContent>{toggleLabel}</TooltipContent>
             </Tooltip>
           )}
         </div>

@@ -17,7 +17,7 @@ export function RecordingOverlay() {
     <div className="fixed right-6 bottom-6 z-30 flex items-center gap-1 rounded-full bg-popover py-1 pr-1.5 pl-3.5 text-sm shadow-overlay">
       <span className="mr-1.5 size-2 animate-pulse rounded-full bg-recording" aria-hidden />
       <span className="max-w-40 truncate">{t('recordingInProgress')}</span>
-      <Separator orientation="vertical" className="mx-1.5 h-4" />
+      <Separator orientation="vertical" className="mx-1.5 data-[orientation=vertical]:h-4" />
       <OverlayButton
         label={t('goToRecordingNote')}
         onPress={() => recordingNoteId !== null && selectNote(recordingNoteId)}

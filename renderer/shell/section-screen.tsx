@@ -3,6 +3,7 @@ import { lazy, Suspense, useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#renderer/kit/button.tsx';
 import { showErrorToast } from '#renderer/kit/toast.tsx';
+import { NewRecordingControls } from '../recording/controls/new-recording-controls.tsx';
 import { useSidebar } from '../sidebar/sidebar-provider.tsx';
 import { useNavigation } from './navigation/navigation-provider.tsx';
 import { useCreateNote } from './use-create-note.ts';
@@ -42,7 +43,7 @@ function StartScreen() {
       showErrorToast(t('noteCreationError'));
     });
   return (
-    <div className="grid h-full place-content-center justify-items-center gap-4 p-8 text-center">
+    <div className="relative grid h-full place-content-center justify-items-center gap-4 p-8 text-center">
       {!isLoading && !hasFailed && treeData.length === 0 && (
         <h1 className="font-semibold text-xl">{t('title')}</h1>
       )}
@@ -50,6 +51,7 @@ function StartScreen() {
         <SquarePen aria-hidden />
         {t('createNote')}
       </Button>
+      <NewRecordingControls />
     </div>
   );
 }

@@ -24,7 +24,8 @@ export function MicDisconnectedBanner() {
   const { deviceName } = micDisconnection;
 
   const listDevices = async () => setDevices((await api.audioDevices.listInputs()).devices);
-  const use = async (id: string) => {
+  const switchTo = async (id: string) => {
+    // biome-ignore lint/correctness/useHookAtTopLevel: a question to the core, named by its contract
     const isHearing = await api.transcription.useMicrophone(id).catch(() => false);
     if (!isHearing) showErrorToast(t('micDisconnectedSwitchFailed'));
   };
@@ -50,7 +51,7 @@ export function MicDisconnectedBanner() {
         </DropdownMenuTrigger>
         <DropdownMenuContent align="start">
           {devices.map(({ id, name }) => (
-            <DropdownMenuItem key={id} onSelect={() => use(id)}>
+            <DropdownMenuItem key={id} onSelect={() => switchTo(id)}>
               {name}
             </DropdownMenuItem>
           ))}

@@ -66,6 +66,8 @@ export function NewRecordingControls({ destination }: { destination?: NewRecordi
   });
 
   const isBusy = isCreating || isStarting;
+  // There is one recording at a time, and the way to it lies here instead.
+  if (isRecording && !isBusy) return null;
   return (
     <div className="pointer-events-none absolute inset-x-0 bottom-6 z-10 grid justify-items-center gap-3 px-4">
       <Button

@@ -133,7 +133,7 @@ export function TranscriptControlsRowContent({
   );
 }
 
-const Divider = () => <Separator orientation="vertical" className="h-4" />;
+const Divider = () => <Separator orientation="vertical" className="data-[orientation=vertical]:h-4" />;
 
 /** The special settings that are on, each with the way to turn it off. */
 function ActiveSettings({
