@@ -22,7 +22,7 @@ export class ModelCatalogService {
   /** Answers at once; the cloud is asked beside. */
   initialize(): void {
     ensureCatalogState();
-    this.refreshCatalog().catch((error) => console.error('[ModelCatalog] The state was not saved:', error));
+    void this.refreshCatalog();
   }
 
   getState(): ModelCatalogState {
@@ -52,9 +52,14 @@ export class ModelCatalogService {
       return running.configKey === configKey ? state : this.refreshCatalog();
     }
     ensureCatalogState();
-    const state = this.#load().finally(() => {
-      this.#refresh = null;
-    });
+    const state = this.#load()
+      .catch((error) => {
+        console.error('[ModelCatalog] The catalogue could not be kept:', error);
+        return this.getState();
+      })
+      .finally(() => {
+        this.#refresh = null;
+      });
     this.#refresh = { configKey, state };
     return state;
   }

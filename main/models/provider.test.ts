@@ -149,12 +149,13 @@ test("the user's own server gets the user's key, and nothing of Orvo", async () 
   }
 });
 
-test('without a catalogue nothing is sent to the cloud', async () => {
+test('without a catalogue nothing is sent to the cloud, until it has been loaded on demand', async () => {
   const model = orvoProvider.languageModel('orvo/auto');
   settingsStorage.set('modelCatalog', 'cloudCatalog', null);
-  expect(() => orvoProvider.languageModel('orvo/auto')).toThrow('model_catalog_not_ready');
-  await expect(generateText({ model, prompt: 'Hi' })).rejects.toThrow('model_catalog_not_ready');
-  expect(cloud.models.calls).toEqual([]);
   const group = { v2Group: 'general', v2OnlyMaxMode: true, v2OnlyPurpose: true } as const;
   expect(getOrvoRequestOptions({ ...group, maxMode: true, purpose: 'chat' })).toEqual({});
+  await expect(generateText({ model, prompt: 'Hi' })).rejects.toThrow('model_catalog_not_ready');
+  expect(() => orvoProvider.languageModel('orvo/auto')).toThrow('model_catalog_not_ready');
+  expect(cloud.models.calls).toEqual([]);
+  await expect.poll(() => ask('orvo/auto').catch(String)).toBe('Answer 1.');
 });

@@ -14,8 +14,9 @@ import {
 } from './custom-endpoint.ts';
 import { fetchOrvoCloudProvider, getOrvoCloudBaseUrl, type ModelFetch } from './gateway.ts';
 import { LateModel } from './late-model.ts';
+import { modelCatalogService } from './model-catalog-service.ts';
 import { NormalizedOrvoLanguageModel } from './normalized-model.ts';
-import { requireCloudCatalog } from './stored-catalog.ts';
+import { requireCloudCatalog, supportsOrvoCloudV2Catalog } from './stored-catalog.ts';
 import { createOrvoCloudTurnFetch } from './turn-routing.ts';
 
 /**
@@ -47,6 +48,8 @@ function findModel(id: string): LanguageModelV3 {
     case 'claude':
       return backends[provider](id);
     default: {
+      // Whoever asks next may have more luck: the first start was offline, say.
+      if (!supportsOrvoCloudV2Catalog()) void modelCatalogService.refreshCatalog();
       requireCloudCatalog();
       const isRouted = id === AUTO_MODEL_ID || id === VESK_MODEL_ID;
       const fetch = isRouted ? createOrvoCloudTurnFetch() : fetchOrvoCloudProvider;
