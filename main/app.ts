@@ -36,8 +36,13 @@ import { modelCatalogService } from './models/model-catalog-service.ts';
 import { ModelManager } from './models/model-manager.ts';
 import { setupModelDownloadHandlers } from './models/operations.ts';
 import { getMeetingNotesService } from './note-ai/meeting-notes-service.ts';
-import { dismissSummaryDoneNotification, streamNoteSummary } from './note-ai/note-summary.ts';
-import { generateTitle } from './note-ai/title-generation.ts';
+import { setupNoteAiHandlers, streamNoteSummary } from './note-ai/operations.ts';
+import { recognizeSlideImagePages } from './note-ai/slide-text/slide-text-recognition.ts';
+import { cancelAutomaticSummaries } from './note-ai/summaries/auto-summary.ts';
+import { abortSummaries, summaries } from './note-ai/summaries/note-summary.ts';
+import { SummaryNotifications } from './note-ai/summaries/summary-notifications.ts';
+import { forgetOldSummaryResults } from './note-ai/summaries/summary-recovery.ts';
+import { generateTitle } from './note-ai/titles/title-generation.ts';
 import {
   normalizeNoteMemosAndReport,
   scheduleNoteMemoNormalization,
@@ -279,8 +284,7 @@ function registerAccountOperations(app: Running, { accounts, notes, recorder }: 
         if (!recorder.isLifecycleActive) listener();
       }),
     flushWindows: app.flushPendingSaves,
-    // Nothing is summarised by itself yet.
-    cancelAutomaticSummaries: () => {},
+    cancelAutomaticSummaries,
     openExternal: app.openExternal,
   });
 }
@@ -290,6 +294,7 @@ async function finishWhatWasLeft(films: { finishLeftFilms(): Promise<void> }): P
   const { finishInterruptedRecordings } = await import('./audio/interrupted-recordings.ts');
   await normalizeNoteMemosAndReport(captureDataStore(), 'store_open');
   await removeUnrecordedFiles();
+  await forgetOldSummaryResults(captureDataStore());
   await finishInterruptedRecordings();
   // They are joined to the sound of their recordings.
   await films.finishLeftFilms();
@@ -313,17 +318,37 @@ function registerOperations(app: Running): void {
   setupStorageHandlers();
   setupTranscriptGapHandlers();
   setupSupportLogHandlers(app);
+  const notifications = tellOfSummaries(app);
+  setupNoteAiHandlers();
   setupNoteOperations({
     ...app,
     openDocuments: getMeetingNotesService(),
     generateTitle,
+    recognizeSlideImagePages,
     streamSummary: streamNoteSummary,
-    dismissSummaryNotification: dismissSummaryDoneNotification,
+    dismissSummaryNotification: (noteId) => notifications.dismiss(noteId),
     deleteSharesOfNotes,
   });
   setupRecordingHandlers(app);
   setupSystemAudioHandlers(app);
   setupUpdateHandlers(app.updater);
+}
+
+function tellOfSummaries({ program, desktop, mainWindow, shutdown }: Running): SummaryNotifications {
+  const chip = new RecordingChipService(mainWindow);
+  const notifications = new SummaryNotifications({
+    program,
+    desktop,
+    isMainWindowInFront: () => chip.isMainWindowInFront(),
+    openNote: (noteId) => chip.openNote(noteId),
+  });
+  summaries.on('saved', (noteId) => {
+    notifications
+      .notifySummaryDone(noteId)
+      .catch((error) => console.warn('[Summary] The notification was not shown:', error));
+  });
+  shutdown.add('notetaker', abortSummaries);
+  return notifications;
 }
 
 async function openMainWindow(app: Running): Promise<void> {

@@ -18,6 +18,13 @@ export const programPackages = [
     has: '/usr/share/fonts/opentype/noto/NotoSansCJK-Regular.ttc',
     for: 'Korean, Japanese and Chinese texts',
   },
+  { name: 'tesseract-ocr', has: 'tesseract', for: 'text in pictures of slides' },
+  ...['kor', 'jpn', 'chi-sim', 'chi-tra', 'deu', 'spa', 'fra', 'ita'].map((language) => ({
+    name: `tesseract-ocr-${language}`,
+    // The data itself lies in a folder that is named after tesseract's version.
+    has: `/var/lib/dpkg/info/tesseract-ocr-${language}.list`,
+    for: 'the same in the languages of the interface',
+  })),
 ];
 
 /** @type {SystemPackage[]} A desktop of their own for the tests. */

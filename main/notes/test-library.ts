@@ -27,6 +27,7 @@ export const notesAlone: NoteNeeds = {
     throw new Error('No language model is available');
   },
   dismissSummaryNotification: () => {},
+  recognizeSlideImagePages: async () => ({ languageUnavailable: true, skippedWhileRecording: false }),
   deleteSharesOfNotes: async () => {},
 };
 

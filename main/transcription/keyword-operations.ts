@@ -1,5 +1,6 @@
 import { createDomainHandlers } from '#bridge/server/registry.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
+import { captureDataStore } from '#main/database/swappable-data-store.ts';
 import type { App } from '#main/foundation/app.ts';
 import { getLegacyKeywordRecoveryCopy } from '#main/foundation/settings/dialog-copies.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
@@ -12,7 +13,7 @@ import {
   readAncestorFolderKeywords,
   readInheritedFolderKeywords,
 } from '#main/notes/keywords/keyword-prompt.ts';
-import { getCombinedSlidesTextFromComponents } from '#main/notes/slides/slides-text.ts';
+import { getCombinedSlidesTextForNote } from '#main/notes/slides/slides-text.ts';
 import type { DesktopWindow } from '#platform/desktop/desktop.ts';
 import { noteTitleOrFallback } from '#shared/notes/note-title.ts';
 
@@ -73,9 +74,7 @@ async function listContexts(except: string | null | undefined) {
 
 async function readSlidesText(noteId: string) {
   try {
-    const { noteComponents } = DatabaseService.getInstance();
-    const components = await noteComponents.getNoteComponentsByNoteId(noteId);
-    const text = await getCombinedSlidesTextFromComponents(noteComponents.store, components);
+    const text = await getCombinedSlidesTextForNote(captureDataStore(), noteId);
     return text.trim() ? ({ success: true, text } as const) : failure('No slides found');
   } catch (error) {
     console.error('[Transcription IPC] PDF text extraction failed:', error);

@@ -14,13 +14,13 @@ export function metadataForNoteComponent(
   if (!isRichTextComponentType(componentType)) return metadata ?? null;
   if (!metadata?.trim()) return JSON.stringify(RICH_TEXT_FORMAT);
 
-  const values = parseObject(metadata);
+  const values = parseMetadataObject(metadata);
   if (!values) return metadata;
   const isMarked = Object.entries(RICH_TEXT_FORMAT).every(([key, value]) => values[key] === value);
   return isMarked ? metadata : JSON.stringify({ ...values, ...RICH_TEXT_FORMAT });
 }
 
-function parseObject(text: string): Record<string, unknown> | undefined {
+export function parseMetadataObject(text: string): Record<string, unknown> | undefined {
   try {
     const value: unknown = JSON.parse(text);
     return typeof value === 'object' && value !== null && !Array.isArray(value)

@@ -28,12 +28,17 @@ export function endNoteTitleEditing(noteId: string, sessionId: string): void {
 
 const editVersion = (noteId: string) => editVersions.get(noteId) ?? 0;
 
+/** Answers a question: whether the user has opened the title since, or has it open now. */
+export function watchTitleEdits(noteId: string): () => boolean {
+  const version = editVersion(noteId);
+  return () => openEdits.has(noteId) || editVersion(noteId) !== version;
+}
+
 export async function saveGeneratedNoteTitleIfUnnamed(
   noteId: string,
   title: string,
 ): Promise<TitleSaveOutcome> {
-  const version = editVersion(noteId);
-  const wasTouched = () => openEdits.has(noteId) || editVersion(noteId) !== version;
+  const wasTouched = watchTitleEdits(noteId);
   if (wasTouched()) return 'editing';
 
   const { lectureNotes } = DatabaseService.getInstance();

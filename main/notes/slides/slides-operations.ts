@@ -1,7 +1,9 @@
 import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import type { Operations } from '#bridge/contract/contract.ts';
+import type { SlideTextRecognition } from '#bridge/contract/note-components.ts';
 import type { Caller } from '#bridge/server/caller.ts';
+import type { DataStore } from '#main/database/data-store.ts';
 import { getStoragePath } from '#main/database/paths.ts';
 import { getDataStore } from '#main/database/swappable-data-store.ts';
 import type { App } from '#main/foundation/app.ts';
@@ -12,11 +14,17 @@ import { saveFileCopyAs } from '../files/file-copies.ts';
 import { extensionOf, lastPathPart, storeNewFile, titleOf } from '../files/stored-files.ts';
 import type { OpenDocuments } from '../open-documents.ts';
 import { markAnnotatedPdfForUpload, saveAnnotatedPdf } from './annotated-pdf.ts';
-import { recognizeSlideImagePages } from './slide-text-recognition.ts';
 import { extractPdfTextFromFile, getSlidesTextForComponent } from './slides-text.ts';
 
 export interface SlidesNeeds extends Pick<App, 'desktop' | 'windowOf'> {
   readonly openDocuments: OpenDocuments;
+  /** Reads the text of pages that are only pictures, and stores it with the slides. */
+  readonly recognizeSlideImagePages: (
+    store: DataStore,
+    noteId: string,
+    onStart?: () => void,
+    onlyComponentId?: string,
+  ) => Promise<SlideTextRecognition>;
 }
 
 /** What windows ask about slides. Each answer is a record that tells success or the reason of a failure. */
@@ -100,24 +108,25 @@ async function readPdfText(filePath: string): Promise<string> {
   }
 }
 
-const getSlidesText: Handler<'getSlidesText'> = answering(
-  '슬라이드 텍스트 조회 오류:',
-  '슬라이드 텍스트 조회 중 오류가 발생했습니다.',
-  async (_caller, noteId, componentId, options) => {
-    const store = getDataStore();
-    const recognition = options?.recognizeImagePages
-      ? await recognizeSlideImagePages(store, noteId, undefined, componentId)
-      : {};
-    const slides = await getSlidesTextForComponent(store, noteId, componentId).catch((error) => {
-      console.error('[getSlidesText] PDF text extraction failed:', error);
-      return null;
-    });
-    if (!slides) return failure('Failed to extract text from PDF');
-    if (!slides.found) return failure('No slides found');
-    if (!slides.text) return { ...failure('No text available'), ...recognition };
-    return { success: true, text: slides.text, ...recognition };
-  },
-);
+const getSlidesText = ({ recognizeSlideImagePages }: SlidesNeeds): Handler<'getSlidesText'> =>
+  answering(
+    '슬라이드 텍스트 조회 오류:',
+    '슬라이드 텍스트 조회 중 오류가 발생했습니다.',
+    async (_caller, noteId, componentId, options) => {
+      const store = getDataStore();
+      const recognition = options?.recognizeImagePages
+        ? await recognizeSlideImagePages(store, noteId, undefined, componentId)
+        : {};
+      const slides = await getSlidesTextForComponent(store, noteId, componentId).catch((error) => {
+        console.error('[getSlidesText] PDF text extraction failed:', error);
+        return null;
+      });
+      if (!slides) return failure('Failed to extract text from PDF');
+      if (!slides.found) return failure('No slides found');
+      if (!slides.text) return { ...failure('No text available'), ...recognition };
+      return { success: true, text: slides.text, ...recognition };
+    },
+  );
 
 const getSlidesPath: Handler<'getSlidesPath'> = answering(
   '슬라이드 경로 조회 오류:',
@@ -178,7 +187,7 @@ const exportSlidesFile = ({ desktop, windowOf }: SlidesNeeds): Handler<'exportSl
 
 export const createSlidesHandlers = (needs: SlidesNeeds) => ({
   saveSlidesFile: saveSlidesFile(needs),
-  getSlidesText,
+  getSlidesText: getSlidesText(needs),
   getSlidesPath,
   readSlidesFile,
   saveAnnotatedPdf: saveAnnotated,

@@ -8,6 +8,7 @@ import {
   isPlainObject,
   parseSpeakerNames,
   parseTranscriptComponentMetadata,
+  type SpeakerSummaries,
 } from '#shared/transcript/speaker-settings.ts';
 import { tryParseTranscriptEntries } from '#shared/transcript/stored.ts';
 import { componentTypeSql } from '../components/component-rows.ts';
@@ -203,6 +204,13 @@ export function setSpeakerDisplayName(noteId: string, speakerId: string, name: s
 
 export function setSpeakerColorHue(noteId: string, speakerId: string, hue: number | null): Promise<void> {
   return updateTranscriptMetadata(noteId, (metadata) => setSpeakerColorInMetadata(metadata, speakerId, hue));
+}
+
+/** Takes the place of all that was written about the speakers before. */
+export function setSpeakerSummaries(noteId: string, speakerSummaries: SpeakerSummaries): Promise<void> {
+  return updateTranscriptMetadata(noteId, (metadata) =>
+    JSON.stringify({ ...parseTranscriptComponentMetadata(metadata), speakerSummaries }),
+  );
 }
 
 /** `wholeNote` forgets the engines of other sessions: all lines are from this one now. */

@@ -15,8 +15,7 @@ import {
   MODEL_PREFERENCES,
   repairStoredModelPreferences,
 } from '#main/models/settings.ts';
-import { AI_SETTINGS, CUSTOM_PROMPTS } from '#main/note-ai/settings.ts';
-import { SLIDE_TEXT_ATTEMPTS } from '#main/notes/settings.ts';
+import { AI_SETTINGS, CUSTOM_PROMPTS, SLIDE_TEXT_ATTEMPTS } from '#main/note-ai/settings.ts';
 import { PIPELINE_SAFETY, transcribeInCloudOnly, turnDiarizationOnOnce } from '#main/speech/settings.ts';
 import { DESKTOP_SYNC_SETTINGS } from '#main/sync/settings.ts';
 import { ANALYTICS_SETTINGS } from '#main/telemetry/settings.ts';

@@ -1,26 +1,61 @@
 import type { GenerateTitleOptions, GenerateTitleResult } from '#bridge/contract/lecture-notes.ts';
-import { isExpectedAiUserActionError } from '#main/models/ai-error.ts';
-import { isExtraAiDisabledError } from '#main/models/extra-ai.ts';
+import { isExpectedAiUserActionError, isQuotaExceededError } from '#main/models/ai-error.ts';
+import { getExtraAiModel, isExtraAiDisabledError } from '#main/models/extra-ai.ts';
+import { getOrvoRequestOptions, type QuotaHandling } from '#main/models/request-options.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
 import { saveGeneratedNoteTitleIfUnnamed } from '#main/notes/library/title-editing.ts';
 import { findDisplayComponentByType } from '#shared/notes/component-order.ts';
 import { isUnnamedNoteTitle } from '#shared/notes/note-title.ts';
+import type { TranscriptEntry } from '#shared/transcript/entry.ts';
 import { countTranscriptSpeakers } from '#shared/transcript/speakers.ts';
 import { parseTranscriptEntries } from '#shared/transcript/stored.ts';
 import { getOriginalText } from '#shared/transcript/text.ts';
+import { getSummaryOutputLanguage } from '../summaries/summary-choices.ts';
+import { cleanGeneratedTitle } from './clean-title.ts';
+import { TitlePromptBuilder } from './title-prompt.ts';
 
 export interface TitleRequest {
-  quotaHandling: 'dialog' | 'silent';
-  speakerCount?: number;
+  quotaHandling?: QuotaHandling;
+  speakerCount?: number | undefined;
 }
 
-/** Null when there is no usable title. No language model is connected yet, so there never is one. */
+/** Null when there is no usable title. Fails only on what the user is told of: a spent quota, small tasks turned off. */
 export async function generateNoteTitle(
-  _sourceText: string,
-  _noteId: string,
-  _request: TitleRequest,
+  sourceText: string,
+  noteId: string,
+  { quotaHandling = 'dialog', speakerCount }: TitleRequest = {},
 ): Promise<string | null> {
-  return null;
+  try {
+    const model = getExtraAiModel();
+    const { system, user } = new TitlePromptBuilder()
+      .withSource(sourceText)
+      .withOutputLanguage(getSummaryOutputLanguage() ?? 'the predominant language of the source')
+      .withSpeakerCount(speakerCount)
+      .build();
+    const { generateText } = await import('ai');
+    const { text } = await generateText({
+      model,
+      system,
+      messages: [{ role: 'user', content: user }],
+      ...getOrvoRequestOptions({ noteId, purpose: 'note_title', quotaHandling }),
+    });
+    const title = cleanGeneratedTitle(text);
+    if (!title) return null;
+    console.log(`[ExtraAI] Generated note title: ${title}`);
+    return title;
+  } catch (error) {
+    if (quotaHandling !== 'silent' && (isExtraAiDisabledError(error) || isQuotaExceededError(error)))
+      throw error;
+    return null;
+  }
+}
+
+/** What was said, without times and speakers. */
+export function titleSourceOf(entries: readonly TranscriptEntry[]): string {
+  return entries
+    .map(getOriginalText)
+    .filter((text) => text.trim())
+    .join(' ');
 }
 
 const failure = (error: string): GenerateTitleResult => ({ success: false, error });
@@ -50,17 +85,11 @@ export async function generateTitle(
       return failure('Failed to parse transcript');
     }
     const entries = parseTranscriptEntries(content);
-    const sourceText = entries
-      .map(getOriginalText)
-      .filter((text) => text.trim())
-      .join(' ');
+    const sourceText = titleSourceOf(entries);
     if (!sourceText) return failure('NO_TRANSCRIPT');
 
     const speakerCount = countTranscriptSpeakers(entries);
-    const title = await generateNoteTitle(sourceText, noteId, {
-      quotaHandling,
-      ...(speakerCount !== undefined && { speakerCount }),
-    });
+    const title = await generateNoteTitle(sourceText, noteId, { quotaHandling, speakerCount });
     if (!title) return failure('Failed to generate title');
 
     if (force) {

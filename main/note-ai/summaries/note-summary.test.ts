@@ -1,0 +1,173 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { settingsStorage } from '#main/foundation/settings/store.ts';
+import { DatabaseService } from '#main/notes/database-service.ts';
+import { contextStore } from '#main/notes/keywords/context-store.ts';
+import { extractPlainTextFromStoredRichText } from '#shared/rich-text/plain-text.ts';
+import { modelRefusal } from '#tests/services/model-endpoint.ts';
+import { createNoteAiTest, type NoteAiTest } from '../test-note-ai.ts';
+import { isNoteSummaryRunning, type SummaryOptions, startNoteSummary } from './note-summary.ts';
+import { forgetOldSummaryResults } from './summary-recovery.ts';
+import { emitSummaryEvent } from './summary-writer.ts';
+
+let notes: NoteAiTest;
+let noteId: string;
+let noteCount = 0;
+
+const TRANSCRIPT = JSON.stringify([{ createdAt: 0, originalText: 'Heat flows from warm to cold.' }]);
+const ALL = { transcript: true, memo: true, slide: false, meeting_notes: true };
+
+beforeAll(async () => {
+  notes = await createNoteAiTest();
+});
+afterAll(() => notes.remove());
+
+beforeEach(async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  noteId = `note-${++noteCount}`;
+  await notes.library.addNote(noteId);
+  await notes.addComponent(noteId, 'transcript', TRANSCRIPT);
+  notes.events.length = 0;
+  notes.cloud.models.calls.length = 0;
+  notes.cloud.models.answer = () => '# Heat\n\nIt flows.';
+});
+
+const start = (request: object = {}, options: Partial<SummaryOptions> = {}) =>
+  notes.inNotes(() =>
+    startNoteSummary({ noteId, contexts: ALL, ...request }, { emit: emitSummaryEvent, ...options }),
+  );
+const summarize = async (request?: object, options?: Partial<SummaryOptions>) =>
+  (await start(request, options)).completion;
+const summaryText = async () =>
+  extractPlainTextFromStoredRichText((await notes.componentOf(noteId, 'summary'))?.content_text);
+const storedResults = () => notes.library.database.prepare('SELECT * FROM local_summary_results').all();
+const told = () =>
+  notes.events
+    .filter(({ name, payload }) => name.startsWith('noteComponents:') && payload.noteId === noteId)
+    .map(({ name, payload }) => [name.slice('noteComponents:summary'.length), payload] as const);
+const errors = () => told().flatMap(([kind, { error }]) => (kind === 'Error' ? [error] : []));
+
+test('a summary is written from all that the note holds, shown as it grows, and saved', async () => {
+  await notes.addComponent(noteId, 'meeting_notes', '[{"type":"p","children":[{"text":"My own words"}]}]');
+  await notes.inNotes(() => contextStore.saveContext(noteId, 'entropy'));
+  const { result, completion } = await start();
+  expect(notes.inNotes(() => isNoteSummaryRunning(noteId))).toBe(true);
+  expect(await completion).toEqual({ saved: true, outputCharacters: 17 });
+
+  const [call] = notes.cloud.models.calls;
+  expect(call).toMatchObject({ purpose: 'transcript_summary', noteId, isStream: true });
+  expect(call?.prompt).toContain(
+    '## Transcript\n\nHeat flows from warm to cold.\n\n---\n\n## Note\n\nMy own words\n\n**TERMINOLOGY:**',
+  );
+  expect(await summaryText()).toBe('Heat\nIt flows.');
+  const stored = await notes.componentOf(noteId, 'summary');
+  expect(stored?.id).toBe(result.componentId);
+  expect(JSON.parse(stored?.metadata ?? '')).toHaveProperty('summaryCompletedAt');
+  expect(storedResults()).toEqual([]);
+
+  const events = told();
+  expect(events.map(([kind, { status }]) => status ?? kind)).toEqual([
+    ...['', 'loading', 'streaming'],
+    ...['Chunk', 'Chunk', 'Chunk', 'Chunk'],
+    'Done',
+  ]);
+  expect(events.at(-2)?.[1]).toMatchObject({ content: ' flows.', fullContent: '# Heat\n\nIt flows.' });
+  expect(events.at(-1)?.[1]).toEqual({ noteId, componentId: stored?.id, componentType: 'summary' });
+});
+
+test('a note is summarised once at a time', async () => {
+  const first = await start();
+  await expect(start()).rejects.toThrow('SUMMARY_ALREADY_RUNNING');
+  await first.completion;
+  expect(await summarize()).toMatchObject({ saved: true });
+});
+
+test('a summary that cannot begin says why, and windows that heard of it stop waiting', async () => {
+  const onlySlides = { transcript: false, memo: false, slide: true, meeting_notes: false };
+  await expect(start({ contexts: onlySlides })).rejects.toThrow('No content available to summarize');
+  await vi.waitFor(() => expect(errors()).toEqual(['No content available to summarize']));
+  notes.library.database
+    .prepare("INSERT INTO note_components (id, note_id, component_type, title) VALUES (?, ?, 'slides', '')")
+    .run(`slides-of-${noteId}`, noteId);
+  await expect(start({ contexts: onlySlides })).rejects.toThrow('SLIDE_TEXT_NOT_FOUND');
+  expect(await notes.componentOf(noteId, 'summary')).toBeUndefined();
+});
+
+const unended = () =>
+  new Response('data: {"choices":[{"delta":{"content":"Half"}}]}\n\n', {
+    headers: { 'content-type': 'text/event-stream' },
+  });
+
+test.each([
+  ['breaks off', 'cut', expect.stringContaining('Cannot connect')],
+  ['ends without its end', unended, expect.any(String)],
+  ['is empty', (): string => ' ', 'SUMMARY_EMPTY_RESULT'],
+  ['is refused', modelRefusal(400, 'bad', 'Too long'), 'Too long'],
+] as const)('a reply that %s leaves the summary as it was', async (_name, answer, message) => {
+  await notes.addComponent(noteId, 'summary', '[{"type":"p","children":[{"text":"Old"}]}]');
+  if (answer === 'cut') notes.cloud.disturb('/ai/chat/completions', answer);
+  else notes.cloud.models.answer = answer;
+  expect(await summarize()).toMatchObject({ saved: false });
+  expect(await summaryText()).toBe('Old');
+  expect(errors()).toEqual([message]);
+  expect(storedResults()).toEqual([]);
+});
+
+test('what the user writes meanwhile stays, and the text for the old summary is forgotten', async () => {
+  const component = await notes.addComponent(noteId, 'summary', '[{"type":"p","children":[{"text":"Old"}]}]');
+  notes.cloud.models.answer = async function* () {
+    yield 'New';
+    const content_text = '[{"type":"p","children":[{"text":"Mine"}]}]';
+    await DatabaseService.getInstance().noteComponents.updateNoteComponent(component.id, { content_text });
+    yield ' text';
+  };
+  await summarize();
+  expect(errors()).toEqual(['SUMMARY_CONTENT_CONFLICT']);
+  expect(await summaryText()).toBe('Mine');
+  expect(storedResults()).toEqual([]);
+});
+
+test('a finished text that could not be saved is shown at the next same request', async () => {
+  notes.library.database.exec(`CREATE TRIGGER full BEFORE UPDATE ON note_components
+    BEGIN SELECT RAISE(ABORT, 'database or disk is full'); END`);
+  await summarize();
+  expect(errors()).toEqual(['database or disk is full']);
+  notes.library.database.exec('DROP TRIGGER full');
+  expect(storedResults()).toHaveLength(1);
+
+  notes.events.length = 0;
+  expect(await summarize()).toMatchObject({ saved: true });
+  expect(notes.cloud.models.calls).toHaveLength(1);
+  expect(told().map(([kind, { status }]) => status ?? kind)).toEqual(['', 'loading', 'Chunk', 'Done']);
+  expect(await summaryText()).toBe('Heat\nIt flows.');
+  expect(storedResults()).toEqual([]);
+});
+
+test('after a month nobody expects a text back', async () => {
+  notes.library.database.exec(`INSERT INTO local_summary_results VALUES
+    ('old', 'text', datetime('now', '-40 days')), ('new', 'text', datetime('now', '-20 days'))`);
+  await forgetOldSummaryResults(notes.library.store);
+  expect(storedResults()).toMatchObject([{ request_key: 'new' }]);
+  notes.library.database.exec('DELETE FROM local_summary_results');
+});
+
+test('an aborted summary is not saved', async () => {
+  const controller = new AbortController();
+  notes.cloud.models.answer = async function* () {
+    yield 'Half a';
+    controller.abort();
+    await new Promise(() => {});
+  };
+  expect(await summarize({}, { signal: controller.signal, automatic: true })).toMatchObject({ saved: false });
+  expect(errors()).toEqual(['SUMMARY_ABORTED']);
+});
+
+test('a detailed summary has a purpose of its own and is asked of the chosen model', async () => {
+  settingsStorage.set('modelPreferences', 'summary.modelId', 'orvo/vesk');
+  settingsStorage.set('aiSettings', 'settings', { maxMode: true, detailedSummary: true });
+  await summarize({ detailed: true });
+  const call = notes.cloud.models.calls[0];
+  expect(call).toMatchObject({ model: 'orvo/vesk', purpose: 'transcript_summary_detailed' });
+  expect(call?.system).toContain('**DETAILED MODE:**');
+  expect(call?.body.metadata.maxMode).toBe(true);
+});

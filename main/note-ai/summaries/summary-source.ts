@@ -1,0 +1,47 @@
+import type { SummaryRequest } from '#bridge/contract/note-components.ts';
+import type { DataStore } from '#main/database/data-store.ts';
+import { NoteComponentsRepository } from '#main/notes/components/note-components-repository.ts';
+import { getCombinedSlidesTextFromComponents } from '#main/notes/slides/slides-text.ts';
+import { findDisplayComponentByType } from '#shared/notes/component-order.ts';
+import { getNoteComponentPlainText } from '#shared/notes/component-text.ts';
+import type { NoteComponent, NoteComponentType } from '#shared/notes/note-component.ts';
+import { formatTranscriptComponentForLLM } from '#shared/transcript/for-models.ts';
+import { getMeetingNotesService } from '../meeting-notes-service.ts';
+
+type SummaryContexts = SummaryRequest['contexts'];
+
+/** All that a summary is made from; blank when the chosen parts of the note hold nothing. */
+export async function buildSourceTextFromDb(
+  store: DataStore,
+  noteId: string,
+  contexts: SummaryContexts,
+): Promise<string> {
+  if (contexts.meeting_notes) await getMeetingNotesService().flushNote(noteId);
+  const components = await new NoteComponentsRepository(store).getNoteComponentsByNoteId(noteId);
+  const textsOf = (type: NoteComponentType, read: (component: NoteComponent) => string) =>
+    components
+      .filter(({ component_type }) => component_type === type)
+      .map(read)
+      .filter(Boolean)
+      .join('\n\n');
+  const sources: [keyof SummaryContexts, string, () => string | Promise<string>][] = [
+    ['transcript', 'Transcript', () => textsOf('transcript', formatTranscriptComponentForLLM)],
+    ['memo', 'Memo', () => textsOf('memo', getNoteComponentPlainText)],
+    ['meeting_notes', 'Note', () => bodyOf(components)],
+    ['slide', 'Slide Content', () => getCombinedSlidesTextFromComponents(store, components)],
+  ];
+
+  const sections: string[] = [];
+  for (const [context, heading, read] of sources) {
+    const text = contexts[context] ? (await read()).trim() : '';
+    if (text) sections.push(`## ${heading}\n\n${text}`);
+  }
+  const source = sections.join('\n\n---\n\n');
+  console.log(`[streamSummary] Source text length: ${source.length} characters`);
+  return source;
+}
+
+function bodyOf(components: readonly NoteComponent[]): string {
+  const body = findDisplayComponentByType(components, 'meeting_notes');
+  return body ? getNoteComponentPlainText(body) : '';
+}

@@ -1,0 +1,51 @@
+import type { TextStreamPart, ToolSet } from 'ai';
+
+export interface TextCallbacks {
+  onChunk(text: string): void;
+  onStatus?(status: 'streaming'): void;
+  onDone(): void;
+  onError(message: string, error: Error): void;
+}
+
+type Part = Pick<TextStreamPart<ToolSet>, 'type'> & {
+  text?: string;
+  delta?: string;
+  error?: unknown;
+  finishReason?: string;
+  rawFinishReason?: string | undefined;
+};
+
+/**
+ * Hands on what a model writes; pass it the `fullStream` of a request. Only a text that the model has ended is done: one
+ * that breaks off fails, although the client library lets it end like any other.
+ */
+export async function streamTextToCallbacks(
+  stream: AsyncIterable<Part>,
+  callbacks: TextCallbacks,
+): Promise<void> {
+  let hasText = false;
+  let isComplete = false;
+  const fail = (error: Error): never => {
+    callbacks.onError(error.message, error);
+    throw error;
+  };
+  for await (const part of stream) {
+    if (part.type === 'error') fail(errorOf(part.error));
+    if (part.type === 'abort') throw new DOMException('The operation was aborted.', 'AbortError');
+    if (part.type === 'finish') isComplete = tellsItsEnd(part);
+    if (part.type !== 'text-delta') continue;
+    if (!hasText) callbacks.onStatus?.('streaming');
+    hasText = true;
+    callbacks.onChunk(part.text ?? part.delta ?? '');
+  }
+  if (!isComplete) fail(new Error('SUMMARY_REPLY_INCOMPLETE'));
+  callbacks.onDone();
+}
+
+/** "other" without the model's own word stands for no word at all. */
+function tellsItsEnd({ finishReason, rawFinishReason }: Part): boolean {
+  return finishReason !== 'error' && (finishReason !== 'other' || rawFinishReason !== undefined);
+}
+
+const errorOf = (error: unknown): Error =>
+  error instanceof Error ? error : new Error(String(error ?? '') || 'Unknown AI error');
