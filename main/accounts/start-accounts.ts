@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import { declarationOf, isOfProgram } from '#bridge/contract/contract.ts';
 import { safeBroadcast } from '#bridge/server/events.ts';
 import { setAccountRunner } from '#bridge/server/registry.ts';
@@ -30,7 +31,10 @@ export function initializeAccountAuth(place: SessionsPlace): AccountAuthServices
   publishSelectedUser = () => {
     safeBroadcast('accounts:changed', {});
     const user = services.selected?.getUser() ?? null;
-    settingsStorage.set('auth', scopedAuthStorageKey('user', store.apiBaseUrl), user);
+    const key = scopedAuthStorageKey('user', store.apiBaseUrl);
+    // Mostly it is as before, and a write waits for the disk.
+    if (!isDeepStrictEqual(settingsStorage.get('auth', key) ?? null, user))
+      settingsStorage.set('auth', key, user);
   };
   publishSelectedUser();
   return services;

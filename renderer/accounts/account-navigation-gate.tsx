@@ -63,7 +63,8 @@ export function AccountNavigationGate({
   const selected = useRef(fallbackAccountId);
   selected.current = fallbackAccountId;
 
-  const [ready, setReady] = useState<Request | null>(null);
+  // At the start there is mostly nothing to ask of the core, and the first frame has the screen.
+  const [ready, setReady] = useState(isSessionLoading || accountId !== fallbackAccountId ? null : request);
   const [failure, setFailure] = useState<{ request: Request; isRecordingActive: boolean } | null>(null);
   const [isCovered, setIsCovered] = useState(false);
   const content = useRef<HTMLDivElement>(null);

@@ -9,6 +9,9 @@ export const accountsRead = queryOptions({
   meta: { failure: 'Failed to read the accounts:' },
 });
 
+/** Known before the accounts have been read where the notes on screen came with the page. */
+export const accountAtStart = globalThis.__orvoFirstNotes?.answer?.accountId;
+
 api.accounts.onChanged(({ selectedAccountId }) => {
   const { queryKey } = accountsRead;
   if (selectedAccountId !== undefined) {

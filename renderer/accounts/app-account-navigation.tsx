@@ -7,13 +7,13 @@ import { ROOT_HOME } from '../shell/navigation/location.ts';
 import { useNavigation } from '../shell/navigation/navigation-provider.tsx';
 import { useSidebar } from '../sidebar/sidebar-provider.tsx';
 import { AccountNavigationGate, useRevealScreen } from './account-navigation-gate.tsx';
-import { accountsRead } from './accounts-read.ts';
+import { accountAtStart, accountsRead } from './accounts-read.ts';
 
 /** Keeps the main window with the account that the core shows. */
 export function AppAccountNavigation({ children }: { children: ReactNode }) {
   const { currentLocation, navigate } = useNavigation();
   const { data, isPending } = useQuery(accountsRead);
-  const shown = data?.selectedAccountId;
+  const shown = data ? data.selectedAccountId : accountAtStart;
   const placeAccount = currentLocation.accountId;
 
   // Somebody signed in, was signed out or lost the session. The places until now are in the notes of another account.
@@ -32,7 +32,11 @@ export function AppAccountNavigation({ children }: { children: ReactNode }) {
   useUnopenedNotice(data?.accounts);
 
   return (
-    <AccountNavigationGate fallbackAccountId={shown ?? null} isSessionLoading={isPending} waitForContent>
+    <AccountNavigationGate
+      fallbackAccountId={shown ?? null}
+      isSessionLoading={isPending && shown === undefined}
+      waitForContent
+    >
       {children}
     </AccountNavigationGate>
   );
