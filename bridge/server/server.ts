@@ -50,6 +50,11 @@ export async function startBridgeServer({
   const entrance = door ?? (await openDoor());
   const ownCookie = `${entrance.cookie.name}=${entrance.cookie.value}`;
   let nextId = 1;
+  /**
+   * The browser's first page loads while the core still starts. With its document there too early, it would miss what the
+   * core puts into it when it makes the window; that may take long, while a dialog asks something.
+   */
+  const firstSeat = Promise.withResolvers<void>();
 
   function isOwnRequest(request: IncomingMessage): boolean {
     const { host, origin } = request.headers;
@@ -70,6 +75,7 @@ export async function startBridgeServer({
     const isFrame = url.pathname === '/';
     const isKnown = request.headers.cookie?.split(/; */).includes(ownCookie);
     if (!isFrame && !isKnown) return refuse(response, 403);
+    if (isFrame) await firstSeat.promise;
 
     for (const [prefix, route] of routes) {
       if (url.pathname.startsWith(prefix)) return route(request, response, url);
@@ -122,6 +128,7 @@ export async function startBridgeServer({
       const token = randomBytes(32).toString('base64url');
       const seat = new Seat(nextId++, isMain);
       seats.set(token, seat);
+      firstSeat.resolve();
       return {
         sender: seat,
         token,

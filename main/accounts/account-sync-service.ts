@@ -112,11 +112,6 @@ export class AccountSyncService {
     if (selectedUserId !== null) await this.selectAccount(selectedUserId);
   }
 
-  async deactivateForSignOut(): Promise<void> {
-    const { selectedUserId } = this.#accounts.store;
-    if (selectedUserId !== null) await this.leaveAccount(selectedUserId);
-  }
-
   async leaveExpiredAccount(accountId: string): Promise<void> {
     if (accountId === this.#selectedAccountId) await this.leaveAccount(accountId);
   }

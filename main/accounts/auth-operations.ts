@@ -111,6 +111,8 @@ async function reportingFailure<Result extends { success: boolean; errorCode?: s
 function watchSessions(auth: AuthService, sync: AccountSyncService, needs: AuthNeeds) {
   /** For windows that open too late to hear it. */
   let pending: SessionExpiredNotice | null = null;
+  /** Its account is left when the recording has ended. */
+  let keptForRecording: SessionExpiredNotice | null = null;
 
   async function leave(accountId: string): Promise<void> {
     try {
@@ -126,6 +128,7 @@ function watchSessions(auth: AuthService, sync: AccountSyncService, needs: AuthN
     if (userId !== null && userId === sync.selectedUserId) {
       pending = notice;
       if (needs.isRecordingActive()) {
+        keptForRecording = notice;
         console.warn('[Auth] Session of the shown account expired during a recording; keeping its workspace');
       } else await leave(userId);
     }
@@ -137,10 +140,12 @@ function watchSessions(auth: AuthService, sync: AccountSyncService, needs: AuthN
   // Both may come out of work in the account itself, which would be the wrong place to leave it from.
   authSessionEvents.on('expired', (notice) => void runWithoutAccount(() => handleSessionExpired(notice)));
   needs.onRecordingEnded(() => {
-    const shown = sync.selectedUserId;
-    if (shown !== null && !auth.forAccount(shown).isAuthenticated()) {
-      void runWithoutAccount(() => leave(shown));
-    }
+    const notice = keptForRecording;
+    keptForRecording = null;
+    if (!notice?.userId || notice.userId !== sync.selectedUserId) return;
+    // Told once more: the recording may have gone on for long since the first time.
+    const tell = () => safeBroadcast('auth:sessionExpired', notice);
+    void runWithoutAccount(() => leave(notice.userId as string)).then(tell);
   });
 
   return {

@@ -191,7 +191,8 @@ export class AccountSessionStore {
   }
 
   completePendingRevocation(id: string): void {
-    const { [id]: _done, ...others } = this.#document.pendingRevocations;
+    const { [id]: done, ...others } = this.#document.pendingRevocations;
+    if (!done) return;
     this.#write({ pendingRevocations: others });
     this.#onChange();
   }

@@ -32,10 +32,10 @@ export type RefreshUserResult = { success: true; user: AuthUser } | ProfileFailu
 const PROFILE_PATH = '/api/user/me';
 
 export function getUserProfile(account: AccountSession): Promise<UserProfileResult> {
-  return requestProfile(account, 'user.profile', {}, async (reply) => {
-    console.log('[AuthService] getUserProfile:', reply.status);
-    return { success: true, profile: v.parse(profileSchema, await reply.json()) };
-  });
+  return requestProfile(account, 'user.profile', {}, async (reply) => ({
+    success: true,
+    profile: v.parse(profileSchema, await reply.json()),
+  }));
 }
 
 export function setProfession(

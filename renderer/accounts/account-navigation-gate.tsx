@@ -219,17 +219,19 @@ function SelectionFailure({
 }) {
   const { t } = useTranslation(['sidebar', 'layout']);
   return (
-    <div className="absolute inset-0 z-50 grid place-content-center justify-items-center gap-4 bg-background/90 p-8 text-center">
-      <p role="alert" className="font-medium">
-        {t(isRecordingActive ? 'accounts.recordingActiveError' : 'accounts.loadError')}
-      </p>
-      <div className="flex gap-2">
-        {onBack && (
-          <Button variant="outline" onClick={onBack}>
-            {t('layout:goBack')}
-          </Button>
-        )}
-        <Button onClick={onRetry}>{t('accounts.retry')}</Button>
+    <div className="absolute inset-0 z-50 grid place-content-center bg-background/80 p-8">
+      <div className="grid justify-items-center gap-4 rounded-xl bg-popover p-6 text-popover-foreground shadow-overlay">
+        <p role="alert" className="font-medium">
+          {t(isRecordingActive ? 'accounts.recordingActiveError' : 'accounts.loadError')}
+        </p>
+        <div className="flex gap-2">
+          {onBack && (
+            <Button variant="outline" onClick={onBack}>
+              {t('layout:goBack')}
+            </Button>
+          )}
+          <Button onClick={onRetry}>{t('accounts.retry')}</Button>
+        </div>
       </div>
     </div>
   );

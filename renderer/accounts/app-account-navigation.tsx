@@ -18,12 +18,14 @@ export function AppAccountNavigation({ children }: { children: ReactNode }) {
 
   // Somebody signed in, was signed out or lost the session. The places until now are in the notes of another account.
   const lastShown = useRef(shown);
+  const hasChanged = lastShown.current !== undefined && lastShown.current !== shown;
+  const isSignedOut = data?.accounts.some(({ id, hasSession }) => id === placeAccount && !hasSession);
   const hasLeft =
     placeAccount === undefined
-      ? lastShown.current !== undefined && lastShown.current !== shown
+      ? hasChanged
       : placeAccount !== null &&
         placeAccount !== shown &&
-        data?.accounts.some(({ id, hasSession }) => id === placeAccount && hasSession) === false;
+        (isSignedOut || (hasChanged && shown === null && lastShown.current === placeAccount));
   useLayoutEffect(() => {
     lastShown.current = shown;
     if (hasLeft && shown !== undefined) navigate({ ...ROOT_HOME, accountId: shown });

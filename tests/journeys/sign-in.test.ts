@@ -1,7 +1,8 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, renameSync, rmdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
+import { focusedWindow, startHands } from '#tests/hands.ts';
 import { type Program, startProgram } from '#tests/program.ts';
 import { type Cloud, startCloud } from '#tests/services/cloud.ts';
 
@@ -114,4 +115,26 @@ test('no letter is lost when the session ends, and no note lands in the wrong ac
   await button('This device').waitFor();
   await row('At home').waitFor();
   expect(cloud.accounts.sessionsOf(EMAIL)).toBe(0);
+});
+
+test('sessions that can not be unlocked for the moment are waited for', async () => {
+  const { page, userData } = program;
+  await page.evaluate((email) => window.api.auth.sendCode(email), EMAIL);
+  const code = cloud.accounts.codeFor(EMAIL) ?? '';
+  await page.evaluate(([email, code]) => window.api.auth.verifyCode(email, code), [EMAIL, code] as const);
+  await button(EMAIL).waitFor();
+  await program.quit();
+
+  const key = path.join(userData, 'secrets.key');
+  renameSync(key, `${key}.away`);
+  mkdirSync(key);
+  const starting = start();
+  await soon(() => focusedWindow("Orvo can't open your sign-in"));
+  rmdirSync(key);
+  renameSync(`${key}.away`, key);
+  const hands = await startHands();
+  await hands.type('Enter');
+  hands.leave();
+  await starting;
+  await button(EMAIL).waitFor();
 });

@@ -35,6 +35,7 @@ export function useLoginForm({ onLoginSuccess, onFormClose }: LoginFormHost) {
   const [error, setError] = useState('');
   /** A code counts once: the sixth digit, Enter and the button may all ask for it in the same moment. */
   const isVerifying = useRef(false);
+  const reset = useRef<ReturnType<typeof setTimeout>>(undefined);
 
   const failureText = ({ errorCode, error }: SignInStepFailure, otherwise: 'networkError' | 'otpError') =>
     errorCode ? t(FAILURE_TEXTS[errorCode]) : error || t(otherwise);
@@ -53,6 +54,7 @@ export function useLoginForm({ onLoginSuccess, onFormClose }: LoginFormHost) {
 
   const openForm = useCallback(
     (email?: string) => {
+      clearTimeout(reset.current);
       isVerifying.current = false;
       showStep('email');
       setEmailValue(email || readLastEmail());
@@ -62,7 +64,8 @@ export function useLoginForm({ onLoginSuccess, onFormClose }: LoginFormHost) {
 
   const closeForm = () => {
     onFormClose();
-    setTimeout(resetForm, RESET_AFTER_MS);
+    clearTimeout(reset.current);
+    reset.current = setTimeout(resetForm, RESET_AFTER_MS);
   };
 
   async function handleSendOTP(): Promise<void> {
