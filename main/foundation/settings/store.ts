@@ -48,6 +48,8 @@ interface Namespace {
   readonly secrets: Secrets;
   /** What was written, secrets open. Only this process writes the file. */
   stored: Values;
+  /** Sealed secrets whose key can't be read for the moment. They count as unset, and stay on disk for the next start. */
+  readonly locked: Record<string, string>;
 }
 
 /** All configuration, one JSON file a namespace. */
@@ -81,6 +83,7 @@ export class SettingsStorageService<Namespaces extends object = SettingsNamespac
       isSecret,
       secrets,
       stored: {},
+      locked: {},
     };
     const { settings, hasOpenSecrets } = this.#read(namespace);
     namespace.stored = settings;
@@ -261,7 +264,7 @@ export class SettingsStorageService<Namespaces extends object = SettingsNamespac
     }
   }
 
-  #read({ file, isSecret, secrets }: Namespace): { settings: Values; hasOpenSecrets: boolean } {
+  #read({ file, isSecret, secrets, locked }: Namespace): { settings: Values; hasOpenSecrets: boolean } {
     const text = withFolder(file, () => {
       try {
         return readFileSync(file, 'utf8');
@@ -293,6 +296,7 @@ export class SettingsStorageService<Namespaces extends object = SettingsNamespac
         if (opened === null) {
           console.error(`[SettingsStorageService] A secret setting can't be opened and is unset: ${key}`);
           delete settings[key];
+          if (!secrets.isAvailable()) locked[key] = value;
         } else settings[key] = JSON.parse(opened);
       } else hasOpenSecrets = true;
     }
@@ -305,7 +309,7 @@ export class SettingsStorageService<Namespaces extends object = SettingsNamespac
       const isOpen = !namespace.isSecret(key) || isEmpty(value);
       return [key, isOpen ? value : secrets.seal(JSON.stringify(value))];
     });
-    const text = JSON.stringify(Object.fromEntries(sealed), null, 2);
+    const text = JSON.stringify({ ...namespace.locked, ...Object.fromEntries(sealed) }, null, 2);
     withFolder(namespace.file, () => replaceFile(namespace.file, text));
     namespace.stored = settings;
   }

@@ -1,7 +1,9 @@
 import {
+  mkdirSync,
   mkdtempSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   statSync,
   symlinkSync,
@@ -129,6 +131,17 @@ test('secrets are sealed on disk, also those of an older file, and never part of
   expect(readFileSync(file, 'utf8')).not.toContain('sk-');
   expect(statSync(file).mode & 0o077).toBe(0);
   expect(openStore().getAll('settings')).toMatchObject({ key: 'sk-second', theme: 'dark' });
+
+  // While the key of all secrets can't be read they are unset, but not lost.
+  const keyFile = path.join(folder, 'keys', 'secrets.key');
+  renameSync(keyFile, `${keyFile}.away`);
+  mkdirSync(keyFile);
+  const locked = openStore();
+  expect(locked.get('settings', 'key')).toBe('');
+  locked.set('settings', 'theme', 'light');
+  rmSync(keyFile, { recursive: true });
+  renameSync(`${keyFile}.away`, keyFile);
+  expect(openStore().getAll('settings')).toMatchObject({ key: 'sk-second', theme: 'light' });
 });
 
 test('a lost folder is made again, a damaged file is kept aside, and a failed write changes nothing', () => {

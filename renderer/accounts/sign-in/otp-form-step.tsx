@@ -46,6 +46,8 @@ export function OTPFormStep(props: OTPFormStepProps) {
   };
 
   const pressKey = (event: KeyboardEvent, box: number) => {
+    // Written over itself a digit changes nothing, and the field would tell of nothing.
+    if (event.key === otpValue[box]) focus(Math.min(box + 1, CODE_LENGTH - 1));
     const actions: Record<string, () => void> = {
       Backspace: () => apply(removeDigit(otpValue, box)),
       ArrowLeft: () => focus(Math.max(box - 1, 0)),
