@@ -3,8 +3,10 @@ import { type RefObject, useCallback, useEffect, useLayoutEffect, useState } fro
 import type { NoteComponentType } from '#shared/notes/note-component.ts';
 import { useTranscription } from '../recording/transcription-provider.tsx';
 import { useAccountId } from '../shell/account-data.ts';
+import { reads } from '../shell/reads.ts';
 import { type DockedSpace, UNDOCKED } from '../transcript/panel/floating-voice-transcript-panel.tsx';
 import type { NoteBounds } from '../transcript/panel/panel-geometry.ts';
+import { transcriptRead } from '../transcript/transcript-read.ts';
 import { revisionsRead } from './revisions-read.ts';
 
 /** The place that a note's page has for the transcript panel. */
@@ -24,6 +26,8 @@ export function useHasTranscriptPanel(noteId: string): boolean {
   const accountId = useAccountId();
   const { data } = useQuery(revisionsRead(accountId, noteId));
   const { recordingNoteId } = useTranscription();
+  // A long one takes a moment: it comes along with the note, not after it.
+  useEffect(() => void reads.prefetchQuery(transcriptRead(accountId, noteId)), [accountId, noteId]);
   const hasParts = data?.some(({ component_type }) => TRANSCRIPT_TYPES.includes(component_type)) ?? false;
   return hasParts || recordingNoteId === noteId;
 }

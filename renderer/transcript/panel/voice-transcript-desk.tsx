@@ -66,6 +66,7 @@ export const VoiceTranscriptDesk = memo(function VoiceTranscriptDesk({
       <div className="flex min-h-0 flex-1 flex-col pt-3 @2xl:flex-row">
         <MeetingVideoList noteId={noteId} />
         <TranscriptView
+          key={noteId}
           noteId={noteId}
           transcript={transcript}
           search={search}

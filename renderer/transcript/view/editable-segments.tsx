@@ -1,4 +1,4 @@
-import { Fragment, type KeyboardEvent, useEffect, useRef } from 'react';
+import { Fragment, type KeyboardEvent, useCallback, useEffect, useRef } from 'react';
 import type { TranscriptSegment } from '#shared/transcript/entry.ts';
 import { usePendingSave } from '../../editor/pending-saves.ts';
 
@@ -8,7 +8,6 @@ export type SaveSegments = (segments: TranscriptSegment[]) => Promise<void>;
 const COMPOSING_KEY_CODE = 229;
 
 const keyOf = ({ start, end }: TranscriptSegment) => `${start}|${end}`;
-const cleaned = (text: string) => text.replace(/[\s\u00a0]+/g, ' ').trim();
 
 /**
  * The segments of a row, typed in place. Each is saved when it is left. A running recording may add segments to the
@@ -24,25 +23,27 @@ export function EditableSegments({
   onDone: () => void;
 }) {
   const row = useRef<HTMLDivElement>(null);
-  const edited = useRef(new Map<string, string>());
+  const typed = useRef(new Map<string, string>());
+  const isSaved = useRef(true);
   const saving = useRef<Promise<unknown>>(Promise.resolve());
   const latest = useRef({ segments, onSave, onDone });
   latest.current = { segments, onSave, onDone };
 
-  const commit = (key: string, text: string) => {
-    edited.current.set(key, cleaned(text));
+  const type = useCallback((id: string, text: string) => {
+    typed.current.set(id, text.replace(/[\s\u00a0]+/g, ' ').trim());
+    isSaved.current = false;
+  }, []);
+  const save = useCallback(() => {
+    if (isSaved.current) return saving.current;
+    isSaved.current = true;
     const texts = latest.current.segments.map((segment) => ({
       ...segment,
-      text: edited.current.get(keyOf(segment)) ?? segment.text,
+      text: typed.current.get(keyOf(segment)) ?? segment.text,
     }));
     saving.current = latest.current.onSave(texts);
     return saving.current;
-  };
-  usePendingSave(() => {
-    const field = document.activeElement;
-    const key = field instanceof HTMLElement && row.current?.contains(field) && field.dataset.segment;
-    return key ? commit(key, field.textContent ?? '') : saving.current;
-  });
+  }, []);
+  usePendingSave(save);
 
   useEffect(() => {
     const first = row.current?.querySelector<HTMLElement>('[data-segment]');
@@ -65,14 +66,16 @@ export function EditableSegments({
       clearTimeout(timer);
       removeEventListener('pointerdown', endOutside, true);
       removeEventListener('keydown', endByKey);
+      // A text field that is taken away isn't left first.
+      void save();
     };
-  }, []);
+  }, [save]);
 
   return (
     <div ref={row}>
       {segments.map((segment) => (
         <Fragment key={keyOf(segment)}>
-          <EditableText id={keyOf(segment)} text={segment.text} onCommit={commit} />{' '}
+          <EditableText id={keyOf(segment)} text={segment.text} onType={type} onLeave={save} />{' '}
         </Fragment>
       ))}
     </div>
@@ -82,11 +85,13 @@ export function EditableSegments({
 function EditableText({
   id,
   text,
-  onCommit,
+  onType,
+  onLeave,
 }: {
   id: string;
   text: string;
-  onCommit: (id: string, text: string) => unknown;
+  onType: (id: string, text: string) => void;
+  onLeave: () => unknown;
 }) {
   const field = useRef<HTMLSpanElement>(null);
   useEffect(() => {
@@ -110,7 +115,8 @@ function EditableText({
       suppressContentEditableWarning
       data-segment={id}
       className="select-text rounded-xs bg-primary/8 box-decoration-clone px-0.5 outline-none focus:bg-primary/15"
-      onBlur={(event) => onCommit(id, event.currentTarget.textContent ?? '')}
+      onInput={(event) => onType(id, event.currentTarget.textContent ?? '')}
+      onBlur={onLeave}
       onKeyDown={onKeyDown}
     />
   );

@@ -47,8 +47,9 @@ export function usePinnedEnd(
   }, [scroller]);
   useEffect(() => () => cancel.current(), []);
 
+  // The last lines come a moment after the recording has ended.
   useLayoutEffect(() => {
-    isStuck.current = isLive;
+    if (isLive) isStuck.current = true;
   }, [isLive]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: whatever is new moves the end
   useLayoutEffect(() => {
@@ -57,9 +58,11 @@ export function usePinnedEnd(
 
   useEffect(() => {
     const area = scroller.current;
-    if (!area || !isLive) return;
+    if (!area) return;
     const follow = () => {
-      if (!isPinning.current) isStuck.current = distanceFromEnd(area) <= NEAR_END_PX;
+      if (isPinning.current) return;
+      const isNearEnd = distanceFromEnd(area) <= NEAR_END_PX;
+      isStuck.current = isNearEnd && (isLive || isStuck.current);
     };
     // Also while the list is being moved to its end.
     const leave = ({ deltaY }: WheelEvent) => {
