@@ -5,17 +5,24 @@ import { type DesktopSession, startDesktopSession } from '#tests/desktop-session
 import { focusedWindow, startHands } from '#tests/hands.ts';
 import { type Program, startProgram } from '#tests/program.ts';
 import { type Cloud, startCloud } from '#tests/services/cloud.ts';
+import { type SoundServer, startSoundServer } from '#tests/services/sound-server.ts';
 
 const EMAIL = 'ann@example.com';
 
 let session: DesktopSession;
+let sound: SoundServer;
 let cloud: Cloud;
 let program: Program;
 
 beforeAll(async () => {
+  sound = await startSoundServer();
+  await sound.addMicrophone('desk-mic', 'Desk microphone');
   session = await startDesktopSession();
 });
-afterAll(() => session.stop());
+afterAll(async () => {
+  await session?.stop();
+  await sound?.stop();
+});
 beforeEach(async () => {
   cloud = await startCloud();
   const userData = path.join(session.env.XDG_CONFIG_HOME ?? '', 'orvo-dev', `cloud-${cloud.port}`);
@@ -29,7 +36,8 @@ afterEach(async () => {
 });
 
 async function start(): Promise<void> {
-  program = await startProgram(session, { env: { ORVO_DEV_PROFILE: `cloud-${cloud.port}` } });
+  const env = { ...sound.env, ORVO_DEV_PROFILE: `cloud-${cloud.port}` };
+  program = await startProgram(session, { env });
   program.page.setDefaultTimeout(20_000);
 }
 
@@ -61,6 +69,15 @@ async function enterCode(): Promise<void> {
   await page.getByText(`We sent a code to ${EMAIL}.`).waitFor();
   await page.keyboard.type(cloud.accounts.codeFor(EMAIL) ?? '');
   await page.getByRole('dialog').waitFor({ state: 'detached' });
+  await button(EMAIL).waitFor();
+}
+
+/** Without the form. */
+async function signIn(): Promise<void> {
+  const { page } = program;
+  await page.evaluate((email) => window.api.auth.sendCode(email), EMAIL);
+  const code = cloud.accounts.codeFor(EMAIL) ?? '';
+  await page.evaluate(([email, code]) => window.api.auth.verifyCode(email, code), [EMAIL, code] as const);
   await button(EMAIL).waitFor();
 }
 
@@ -117,12 +134,42 @@ test('no letter is lost when the session ends, and no note lands in the wrong ac
   expect(cloud.accounts.sessionsOf(EMAIL)).toBe(0);
 });
 
+test('a recording goes on when the session ends, and everything is there after the next sign-in', async () => {
+  const { page } = program;
+  await signIn();
+  await writeNote('Talk', 'Before. ');
+  const recording = await page.evaluate(async () => {
+    const [note] = await window.api.lectureNotes.getAll();
+    return window.api.transcription.startRecording({ noteId: note?.id ?? '' });
+  });
+  expect(recording).toMatchObject({ success: true });
+  cloud.accounts.endSessions(EMAIL);
+  await page.evaluate(() => window.api.auth.refreshProfile());
+  await page.getByText(`The session for ${EMAIL} has expired`).waitFor();
+  await page.keyboard.press('Escape');
+  await body().click();
+  await page.keyboard.press('Control+End');
+  await page.keyboard.type('Meanwhile.');
+  expect(await page.evaluate(() => window.api.transcription.stopRecording())).toMatchObject({
+    success: true,
+  });
+
+  await page.getByText(`The session for ${EMAIL} has expired`).waitFor();
+  await gone('Talk');
+  await button('Get code').click();
+  await enterCode();
+  await row('Talk').click();
+  await soon(async () => expect(await body().innerText()).toBe('Before. Meanwhile.'));
+  const files = await page.evaluate(async () => {
+    const [note] = await window.api.lectureNotes.getAll();
+    return window.api.noteComponents.getByType(note?.id ?? '', 'recording');
+  });
+  expect(files).toHaveLength(1);
+});
+
 test('sessions that can not be unlocked for the moment are waited for', async () => {
-  const { page, userData } = program;
-  await page.evaluate((email) => window.api.auth.sendCode(email), EMAIL);
-  const code = cloud.accounts.codeFor(EMAIL) ?? '';
-  await page.evaluate(([email, code]) => window.api.auth.verifyCode(email, code), [EMAIL, code] as const);
-  await button(EMAIL).waitFor();
+  const { userData } = program;
+  await signIn();
   await program.quit();
 
   const key = path.join(userData, 'secrets.key');
