@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { SummaryRequest } from '#bridge/contract/note-components.ts';
 import type { DataStore } from '#main/database/data-store.ts';
 import { NoteComponentsRepository } from '#main/notes/components/note-components-repository.ts';
@@ -34,6 +35,8 @@ export async function buildSourceTextFromDb(
   const sections: string[] = [];
   for (const [context, heading, read] of sources) {
     const text = contexts[context] ? (await read()).trim() : '';
+    // Hours of speech take a moment each time; others get their turn in between.
+    await nextTurn();
     if (text) sections.push(`## ${heading}\n\n${text}`);
   }
   const source = sections.join('\n\n---\n\n');
