@@ -69,9 +69,11 @@ test('a recorded note is summarised once, and what its speakers said is noted', 
 
 test('nothing is summarised while the user does not want it, text is missing, or there is none', async () => {
   schedule();
+  await moment();
   await addTranscript();
   settingsStorage.set('settings', 'autoSummarizeAfterRecording', false);
   schedule();
+  await moment();
   settingsStorage.set('settings', 'autoSummarizeAfterRecording', true);
   notes.library.database
     .prepare(
