@@ -347,7 +347,10 @@ function tellOfSummaries({ program, desktop, mainWindow, shutdown }: Running): S
       .notifySummaryDone(noteId)
       .catch((error) => console.warn('[Summary] The notification was not shown:', error));
   });
-  shutdown.add('notetaker', abortSummaries);
+  shutdown.add('notetaker', () => {
+    cancelAutomaticSummaries();
+    abortSummaries();
+  });
   return notifications;
 }
 

@@ -31,7 +31,7 @@ afterAll(async () => {
   await sound?.stop();
 });
 
-test('the cloud writes down and translates what a signed-in user records, also what was said without a network', async () => {
+test('the cloud writes down, translates, sums up and names what a signed-in user records, also what was said offline', async () => {
   const { page } = program;
   const microphone = await sound.addMicrophone('desk-mic', 'Desk microphone');
   // A student asks, the lecturer answers.
@@ -45,12 +45,16 @@ test('the cloud writes down and translates what a signed-in user records, also w
   const noteId = await page.evaluate(async () => {
     await window.api.storage.set('settings', 'cloudTranscriptionEnabled', true);
     await window.api.storage.set('settings', 'transcription.useTranscriptionApi', true);
-    return (await window.api.lectureNotes.create({ title: 'Biology', lecture_date: '2026-03-02' })).id;
+    await window.api.storage.set('settings', 'autoSummarizeAfterRecording', true);
+    return (await window.api.lectureNotes.create({ title: 'New note', lecture_date: '2026-03-02' })).id;
   });
 
   cloud.transcription.hasHighAccuracy = false;
   cloud.disturb('/ai/transcribe', 'drop', 3);
-  cloud.models.answer = ({ prompt }) => prompt.replaceAll('Stretch', 'Passage');
+  cloud.models.answer = ({ purpose, prompt }) => {
+    if (purpose === 'translate') return prompt.replaceAll('Stretch', 'Passage');
+    return purpose === 'note_title' ? 'Biology: leaves' : '# Leaves';
+  };
   await page.evaluate(
     (id) => window.api.transcription.startRecording({ noteId: id, targetTranslationLanguage: 'fr' }),
     noteId,
@@ -78,4 +82,11 @@ test('the cloud writes down and translates what a signed-in user records, also w
   expect(cloud.models.calls[0]).toMatchObject({ user: EMAIL, purpose: 'translate', noteId });
   expect(heard.reduce((sum, { seconds }) => sum + seconds, 0)).toBeGreaterThan(8);
   expect(new Set(entries.map(({ speaker }) => speaker)).size).toBe(2);
+
+  const describedAs = () =>
+    page.evaluate(async (id) => {
+      const [summary] = await window.api.noteComponents.getByType(id, 'summary');
+      return [(await window.api.lectureNotes.getById(id))?.title, summary?.content_text ?? ''];
+    }, noteId);
+  await expect.poll(describedAs).toEqual(['Biology: leaves', expect.stringContaining('Leaves')]);
 });
