@@ -1,11 +1,19 @@
-/** Whether the user's last press was with a pointer, not a key: focus returns to a menu's button only after keys. */
-let pointer = false;
+/** What the user pressed last: a key, or a pointer's button. */
+let last: string | undefined;
+
+const POINTER = 'pointer';
 
 if (typeof window !== 'undefined') {
-  window.addEventListener('pointerdown', () => (pointer = true), true);
-  window.addEventListener('keydown', () => (pointer = false), true);
+  window.addEventListener('pointerdown', () => (last = POINTER), true);
+  window.addEventListener('keydown', ({ key }) => (last = key), true);
 }
 
+/** Focus returns to a menu's button only after keys. */
 export function lastInputWasPointer(): boolean {
-  return pointer;
+  return last === POINTER;
+}
+
+/** Whether the user went from one element to the next with the keyboard. */
+export function lastInputMovedFocus(): boolean {
+  return last === 'Tab' || Boolean(last?.startsWith('Arrow'));
 }

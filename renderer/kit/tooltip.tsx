@@ -1,6 +1,7 @@
 import { Tooltip as Primitive } from 'radix-ui';
 import type { ComponentProps } from 'react';
 import { cn } from './class-names.ts';
+import { lastInputMovedFocus } from './last-input.ts';
 import { FADE_ZOOM, SLIDE_FROM_ANCHOR } from './overlay-styles.ts';
 
 /** The height of the strip along the top of the main window. */
@@ -8,7 +9,19 @@ export const TITLE_BAR_HEIGHT = 40;
 
 export const TooltipProvider = Primitive.Provider;
 export const Tooltip = Primitive.Root;
-export const TooltipTrigger = Primitive.Trigger;
+
+/** Also for the keyboard; what gets its focus back from a dialog that closed isn't explained again. */
+export function TooltipTrigger({ onFocus, ...props }: ComponentProps<typeof Primitive.Trigger>) {
+  return (
+    <Primitive.Trigger
+      onFocus={(event) => {
+        onFocus?.(event);
+        if (!lastInputMovedFocus()) event.preventDefault();
+      }}
+      {...props}
+    />
+  );
+}
 
 export function TooltipContent({
   className,

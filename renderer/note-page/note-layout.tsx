@@ -30,7 +30,7 @@ function NotePage({ noteId }: { noteId: string }) {
   const title = useRef<HTMLDivElement>(null);
   const { bounds, reserve, onDockedSpaceChange } = useTranscriptPlace({ page: panel, column, title });
   const hasTranscriptPanel = useHasTranscriptPanel(noteId);
-  const [isNoteEmpty, tellEmpty] = useNoteEmpty(noteId);
+  const [isBodyEmpty, tellEmpty] = useNoteEmpty(noteId);
   useSearchShortcut({
     scope: panel,
     toggle: search.toggleSearch,
@@ -86,7 +86,11 @@ function NotePage({ noteId }: { noteId: string }) {
           onDockedSpaceChange={onDockedSpaceChange}
         />
       )}
-      <NoteRecordingBar noteId={noteId} isNoteEmpty={isNoteEmpty} lift={reserve.lift} />
+      <NoteRecordingBar
+        noteId={noteId}
+        isNoteEmpty={isBodyEmpty && !hasTranscriptPanel}
+        lift={reserve.lift}
+      />
     </div>
   );
 }

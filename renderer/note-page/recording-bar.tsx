@@ -18,17 +18,16 @@ export function useNoteEmpty(noteId: string) {
   return [told?.noteId === noteId ? told.isEmpty : undefined, tellEmpty] as const;
 }
 
-/** Open as long as the note is empty, and for its recording; afterwards the note's text has the room. */
-function useOpenControls(noteId: string, isNoteEmpty: boolean | undefined, isRecordingThis: boolean) {
+/** Open in a note that has nothing yet; what comes into it needs the room. Later the user decides. */
+function useOpenControls(noteId: string, isNoteEmpty: boolean | undefined) {
   const [{ note, isOpen }, setState] = useState<{ note?: string; isOpen: boolean }>({ isOpen: false });
   useEffect(() => {
     if (isNoteEmpty === undefined) return;
     setState((held) => {
-      if (held.note !== noteId) return { note: noteId, isOpen: isNoteEmpty || isRecordingThis };
-      if (isRecordingThis) return { ...held, isOpen: true };
-      return isNoteEmpty ? held : { ...held, isOpen: false };
+      if (held.note !== noteId) return { note: noteId, isOpen: isNoteEmpty };
+      return isNoteEmpty ? held : { note: noteId, isOpen: false };
     });
-  }, [noteId, isNoteEmpty, isRecordingThis]);
+  }, [noteId, isNoteEmpty]);
   return {
     isOpen: note === noteId && isOpen,
     toggle: () => setState({ note: noteId, isOpen: !isOpen }),
@@ -42,7 +41,7 @@ export function NoteRecordingBar({
   lift,
 }: {
   noteId: string;
-  /** Whether nothing is written in the note; unknown until its text is there. */
+  /** Whether nothing is written or recorded in the note; unknown until its text is there. */
   isNoteEmpty: boolean | undefined;
   /** The height of what lies below it. */
   lift: number;
@@ -50,7 +49,7 @@ export function NoteRecordingBar({
   const { t } = useTranslation('transcript');
   const { isRecording, recordingNoteId } = useTranscription();
   const isRecordingThis = isRecording && recordingNoteId === noteId;
-  const { isOpen, toggle } = useOpenControls(noteId, isNoteEmpty, isRecordingThis);
+  const { isOpen, toggle } = useOpenControls(noteId, isNoteEmpty);
   // There is one recording at a time, and the way to it lies here instead.
   if (isRecording && !isRecordingThis) return null;
   const Chevron = isOpen ? ChevronDown : ChevronUp;

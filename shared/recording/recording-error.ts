@@ -30,6 +30,13 @@ const FAILURE_KEYS: Readonly<Record<RecordingErrorPhase, string>> = {
   stop: 'recordingStopFailed',
 };
 
+const KNOWN_ERRORS: readonly (readonly [RegExp, string])[] = [
+  [/timed out waiting for microphone/i, 'micErrorNoAudio'],
+  [/no microphone is connected/i, 'microphoneMissing'],
+  [/system audio|no sound output/i, 'systemAudioCaptureFailed'],
+  [/failed to start microphone/i, 'recordingStartFailed'],
+];
+
 /** What the recording banner says for an error that the core gave in its own words; `t` reads the `transcript` texts. */
 export function recordingErrorText(
   raw: string,
@@ -41,8 +48,10 @@ export function recordingErrorText(
   if (/permission (denied|not granted)/i.test(raw)) {
     return t(platform === 'win32' ? 'microphoneAccessFailedWindows' : 'microphoneAccessFailed');
   }
-  if (/timed out waiting for microphone/i.test(raw)) return t('micErrorNoAudio');
-  if (/failed to start microphone/i.test(raw)) return t('recordingStartFailed');
+  const known = KNOWN_ERRORS.find(([pattern]) => pattern.test(raw));
+  if (known) return t(known[1]);
+  // Other work on the same note has to end first.
+  if (phase === 'start' && raw === 'note_work_active') return t('recordingBlockedByBackgroundJob');
   return t(FAILURE_KEYS[phase]);
 }
 

@@ -46,6 +46,7 @@ export const enTranscriptSummary = {
   recordingBlockedByTranscription: 'You can record once another recording is transcribed.',
   recordingBlockedByBackgroundJob: 'You can record once the background job is finished.',
   systemAudioCaptureFailed: "Couldn't record computer audio.",
+  microphoneMissing: 'No microphone is connected. Connect one, then try again.',
   microphoneAccessFailed:
     "Couldn't use the microphone. Check in the system settings that Orvo is allowed to use it, then try again.",
   microphoneAccessFailedWindows:

@@ -1,0 +1,131 @@
+import { execFileSync } from 'node:child_process';
+import path from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { mediaAddress } from '#shared/media-address.ts';
+import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
+import { type Program, startProgram } from '#tests/program.ts';
+import { type SoundServer, startSoundServer, type VirtualMicrophone } from '#tests/services/sound-server.ts';
+
+/** A student asks, the lecturer answers. */
+const [FROM, TO] = [18.2, 28.2];
+
+let session: DesktopSession;
+let sound: SoundServer;
+let microphone: VirtualMicrophone;
+let program: Program;
+let speech: string;
+
+beforeAll(async () => {
+  sound = await startSoundServer();
+  microphone = await sound.addMicrophone('desk-mic', 'Desk microphone');
+  session = await startDesktopSession();
+  speech = path.join(session.folder, 'speech.wav');
+  const lecture = path.join(import.meta.dirname, '../fixtures/lecture/lecture.flac');
+  execFileSync('ffmpeg', ['-v', 'error', '-i', lecture, '-ss', String(FROM), '-to', String(TO), speech]);
+  program = await startProgram(session, { env: sound.env });
+});
+afterAll(async () => {
+  await program?.kill();
+  await session?.stop();
+  await sound?.stop();
+});
+
+const button = (name: string | RegExp) => program.page.getByRole('button', { name });
+const text = (words: string | RegExp) => program.page.getByText(words).first();
+const LONG = { timeout: 30_000 };
+
+/** How loud the bars show it to be: the rows of the drawing that any of the newest bars reaches. */
+const barHeight = () =>
+  program.page.evaluate(() => {
+    const canvas = document.querySelector('canvas') as HTMLCanvasElement;
+    const width = canvas.width / 4;
+    const pixels = canvas.getContext('2d')?.getImageData(canvas.width - width, 0, width, canvas.height).data;
+    const rows = new Set<number>();
+    for (let index = 3; pixels && index < pixels.length; index += 4) {
+      if (pixels[index]) rows.add(Math.floor(index / 4 / width));
+    }
+    return rows.size / canvas.height;
+  });
+
+test('one press in the empty window records, and what is said can be read along', async () => {
+  const { page } = program;
+  await button('Keywords').click();
+  await page.getByRole('textbox', { name: 'Keywords' }).fill('stomata, chlorophyll');
+  await page.keyboard.press('Escape');
+  await button('Start recording').click();
+  await button('Stop recording').waitFor(LONG);
+  expect(await barHeight()).toBeLessThan(0.2);
+  const said = microphone.play(speech);
+  await expect.poll(barHeight, LONG).toBeGreaterThan(0.5);
+  await text(/the leaf/).waitFor(LONG);
+  await said;
+
+  // Elsewhere in the window the recording can still be found and ended.
+  await button('Home').click();
+  await button('Go to the note being recorded').click();
+  await button('Stop recording').click();
+  await button('Start recording').waitFor(LONG);
+  expect(
+    await page.evaluate(async () => {
+      const { noteId } = (await window.api.context.getAllContexts())[0] ?? {};
+      return noteId && window.api.context.getContext(noteId);
+    }),
+  ).toBe('stomata, chlorophyll');
+});
+
+test('a microphone that is pulled out is missed, and heard again when it is back', async () => {
+  await button('Start recording').click();
+  await button('Stop recording').waitFor(LONG);
+  await microphone.unplug();
+  await text('Microphone disconnected').waitFor(LONG);
+  await text('Waiting for: Desk microphone').waitFor();
+  await microphone.plugIn();
+  await text('Microphone reconnected. Recording continues.').waitFor(LONG);
+  await text('Microphone disconnected').waitFor({ state: 'detached' });
+  const said = microphone.play(speech);
+  await expect.poll(barHeight, LONG).toBeGreaterThan(0.5);
+  await said;
+  await button('Stop recording').click();
+  await button('Start recording').waitFor(LONG);
+
+  // Without any, the window says what to do.
+  await microphone.unplug();
+  await button('Start recording').click();
+  await text('No microphone is connected. Connect one, then try again.').waitFor(LONG);
+  await microphone.plugIn();
+  await button('Close this message').click();
+});
+
+test('a recording that died with the program is there up to its last second, with what is still to be written down', async () => {
+  await program.page.getByRole('button', { name: 'New note' }).first().click();
+  await program.page.getByPlaceholder('New note').fill('Interrupted');
+  await button('Start recording').click();
+  await button('Stop recording').waitFor(LONG);
+  const startedAt = Date.now();
+  await microphone.play(speech);
+  await text(/the leaf/).waitFor(LONG);
+  // Said last, and never written down.
+  await microphone.play(speech, AbortSignal.timeout(4000)).catch(() => {});
+  const recordedMs = Date.now() - startedAt;
+  await program.kill();
+
+  program = await startProgram(session, { env: sound.env });
+  await program.page.getByRole('treeitem', { name: 'Interrupted' }).click();
+  await text(/the leaf/).waitFor(LONG);
+  await text("1 part wasn't transcribed").waitFor(LONG);
+  const address = await program.page.evaluate(async () => {
+    const [note] = (await window.api.lectureNotes.getAll()).filter(({ title }) => title === 'Interrupted');
+    const [recording] = await window.api.noteComponents.getByType(note?.id ?? '', 'recording');
+    const answer = await window.api.recording.getFilePath(recording?.id ?? '');
+    return answer.success ? answer.fileUrl : answer.error;
+  });
+  const length = await program.page.evaluate(async (url) => {
+    const player = new Audio(url);
+    await new Promise((resolve, reject) => {
+      player.onloadedmetadata = resolve;
+      player.onerror = () => reject(new Error(player.error?.message));
+    });
+    return player.duration;
+  }, mediaAddress(address));
+  expect(length).toBeGreaterThan(recordedMs / 1000 - 1);
+});
