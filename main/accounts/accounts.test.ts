@@ -18,6 +18,7 @@ import { initializeDatabase } from '#main/database/start.ts';
 import { getDataStore } from '#main/database/swappable-data-store.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { createTestProgram, type TestProgram } from '#main/foundation/test-program.ts';
+import { initPostHog } from '#main/telemetry/posthog.ts';
 import { createSecrets } from '#platform/secrets/key-file.ts';
 import { type Cloud, startCloud } from '#tests/services/cloud.ts';
 import { setupAccountHandlers } from './account-operations.ts';
@@ -69,6 +70,7 @@ beforeAll(async () => {
   cloud = await startCloud();
   running = createTestProgram(cloud.settings);
   settingsStorage.registerNamespace(AUTH_SETTINGS);
+  initPostHog({ appVersion: '1.0.0' });
   await initializeDatabase({ appVersion: '1.0.0' });
   connectPages({ all: () => [page], main: () => page });
   await start();
@@ -139,6 +141,13 @@ test('every account has notes and files of its own, open side by side', async ()
     selectedAccountId: bob,
     signedOutStores: [],
   });
+  await vi.waitFor(() =>
+    expect(cloud.accounts.milestones).toMatchObject([
+      { user_id: ann, kind: 'first_authenticated_use' },
+      { user_id: bob, kind: 'first_authenticated_use' },
+    ]),
+  );
+
   told.length = 0;
   await call('accounts:select', ann);
   expect(await titles()).toEqual(['ann']);

@@ -11,7 +11,6 @@ export interface AnalyticsRoutes {
 export function addAnalyticsRoutes(server: ServiceServer): AnalyticsRoutes {
   const routes: AnalyticsRoutes = { location: { countryId: 'kr', regionId: '11' }, clicks: new Map() };
   server.on('GET', '/api/analytics/geo', () => Response.json({ data: routes.location }));
-  server.on('POST', '/api/analytics/milestones', () => Response.json({ ok: true }));
   server.on('POST', '/api/analytics/attribution', async (request) => {
     const { ticket } = (await request.json()) as { ticket: string };
     const click = routes.clicks.get(ticket);
