@@ -16,16 +16,15 @@ export function AppAccountNavigation({ children }: { children: ReactNode }) {
   const shown = data ? data.selectedAccountId : accountAtStart;
   const placeAccount = currentLocation.accountId;
 
-  // Somebody signed in, was signed out or lost the session. The places until now are in the notes of another account.
+  // Somebody signed in, was signed out or lost the session, without this window having gone anywhere: the places until
+  // now are in the notes of another account.
   const lastShown = useRef(shown);
   const hasChanged = lastShown.current !== undefined && lastShown.current !== shown;
-  const isSignedOut = data?.accounts.some(({ id, hasSession }) => id === placeAccount && !hasSession);
-  const hasLeft =
-    placeAccount === undefined
-      ? hasChanged
-      : placeAccount !== null &&
-        placeAccount !== shown &&
-        (isSignedOut || (hasChanged && shown === null && lastShown.current === placeAccount));
+  const wasHere = placeAccount === undefined || placeAccount === lastShown.current;
+  // Reached by going back.
+  const isSignedOut =
+    placeAccount !== shown && data?.accounts.some(({ id, hasSession }) => id === placeAccount && !hasSession);
+  const hasLeft = (hasChanged && wasHere) || isSignedOut;
   useLayoutEffect(() => {
     lastShown.current = shown;
     if (hasLeft && shown !== undefined) navigate({ ...ROOT_HOME, accountId: shown });

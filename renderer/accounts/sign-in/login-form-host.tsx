@@ -1,25 +1,16 @@
 import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
-import { ROOT_HOME } from '../../shell/navigation/location.ts';
-import { useNavigation } from '../../shell/navigation/navigation-provider.tsx';
-import { reads } from '../../shell/reads.ts';
 import { type LoginNotice, useUser } from '../../shell/user-provider.tsx';
-import { accountsRead } from '../accounts-read.ts';
 import { LoginForm } from './login-form.tsx';
 import { useLoginForm } from './use-login-form.ts';
 
 /** The one sign-in form of the main window; `openLoginForm` opens it from anywhere. */
 export function LoginFormHost() {
   const { requestLoginForm, loginNotice, closeLoginForm, onLoginFormSuccess, refreshUser } = useUser();
-  const { navigate } = useNavigation();
   const notice = useNoticeText(loginNotice);
   const form = useLoginForm({
     onFormClose: closeLoginForm,
-    onLoginSuccess() {
-      const accountId = reads.getQueryData(accountsRead.queryKey)?.selectedAccountId;
-      if (accountId !== undefined) navigate({ ...ROOT_HOME, accountId });
-      onLoginFormSuccess();
-    },
+    onLoginSuccess: onLoginFormSuccess,
   });
   const { openForm } = form;
   const knownEmail = loginNotice?.kind === 'sessionExpired' ? loginNotice.email : null;
