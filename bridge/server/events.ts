@@ -67,6 +67,12 @@ export function tellEachPage<N extends EventName>(
   for (const page of pages?.all() ?? []) safeSend(page, event, payloadFor(page));
 }
 
+/** One of the pages that are connected now. */
+export function findPage(id: number): Sender | undefined {
+  for (const page of pages?.all() ?? []) if (page.id === id) return page;
+  return undefined;
+}
+
 export function sendToMainWindow<N extends EventName>(event: N, payload: EventPayload<N>): boolean {
   return safeSend(pages?.main(), event, payload);
 }

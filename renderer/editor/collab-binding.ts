@@ -1,7 +1,8 @@
-import { withYHistory, withYjs, YHistoryEditor, YjsEditor } from '@slate-yjs/core';
+import { withYHistory, YHistoryEditor, YjsEditor } from '@slate-yjs/core';
 import type { SlateEditor } from 'platejs';
 import { createPlatePlugin } from 'platejs/react';
 import { type Doc, XmlText } from 'yjs';
+import { createSharedDocumentPlugin, SHARED_ROOT } from '#shared/rich-text/shared-document.ts';
 import { createEmptyRichTextValue } from '#shared/rich-text/value.ts';
 
 /** Binds an editor to a document that others write in at the same time. */
@@ -39,21 +40,19 @@ export function registerCollabProviderType(type: string, providerClass: CollabPr
   providerClasses.set(type, providerClass);
 }
 
-/** The name of the shared text inside the document; the core uses the same. */
-const SHARED_ROOT = 'content';
 const FIRST_SYNC_TIMEOUT_MS = 5000;
 
-export function createCollabPlugin({ doc, localOrigin }: NoteCollabConfig) {
-  return createPlatePlugin({
-    key: 'collab',
-    extendEditor: ({ editor }) => {
-      const bound = withYjs(editor as never, doc.get(SHARED_ROOT, XmlText), {
-        autoConnect: false,
-        localOrigin,
-      });
-      return withYHistory(bound) as never;
-    },
-  });
+/** Undo takes back only what was written here. */
+const SharedUndoPlugin = createPlatePlugin({
+  key: 'sharedUndo',
+  extendEditor: ({ editor }) => withYHistory(editor as never) as never,
+});
+
+export function createCollabPlugins({ doc, localOrigin }: NoteCollabConfig) {
+  return [
+    createSharedDocumentPlugin(doc.get(SHARED_ROOT, XmlText), { localOrigin, tidiesForOthers: false }),
+    SharedUndoPlugin,
+  ];
 }
 
 /** A change that undo knows nothing of, whoever keeps the steps. */

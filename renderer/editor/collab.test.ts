@@ -7,7 +7,7 @@ import {
   type CollabProvider,
   type CollabProviderInput,
   createCollabBinding,
-  createCollabPlugin,
+  createCollabPlugins,
   type NoteCollabConfig,
   registerCollabProviderType,
 } from './collab-binding.ts';
@@ -54,7 +54,7 @@ function openShared(core: Doc): { editor: PlateEditor; config: NoteCollabConfig 
     provider: { type: 'paired', options: core },
     doc: new Doc(),
   };
-  const editor = createPlateEditor({ plugins: [...GfmEditorKit, createCollabPlugin(config)] });
+  const editor = createPlateEditor({ plugins: [...GfmEditorKit, ...createCollabPlugins(config)] });
   return { editor: editor as unknown as PlateEditor, config };
 }
 

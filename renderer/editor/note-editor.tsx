@@ -2,7 +2,7 @@ import { createPlateEditor, Plate, type PlateEditor } from 'platejs/react';
 import { type Ref, useEffect, useImperativeHandle, useMemo, useRef, useState } from 'react';
 import { normalizeRichTextValue } from '#shared/rich-text/normalize.ts';
 import { createEmptyRichTextValue, type RichTextValue } from '#shared/rich-text/value.ts';
-import { createCollabBinding, createCollabPlugin, type NoteCollabConfig } from './collab-binding.ts';
+import { createCollabBinding, createCollabPlugins, type NoteCollabConfig } from './collab-binding.ts';
 import { acquireCollabDocLifecycle, releaseCollabDocLifecycle } from './collab-lifecycle.ts';
 import { BLOCKS_PER_CHUNK, FIRST_BLOCKS } from './constants.ts';
 import { GfmEditorKit } from './editable-kit.tsx';
@@ -119,7 +119,7 @@ function useNoteEditor(
     const kept = collab ? undefined : takeHistory(id, text);
     const created = createPlateEditor({
       id,
-      plugins: [...GfmEditorKit, NoteSearchPlugin, ...(collab ? [createCollabPlugin(collab)] : [])],
+      plugins: [...GfmEditorKit, NoteSearchPlugin, ...(collab ? createCollabPlugins(collab) : [])],
       value: kept?.text ?? text,
       chunking: { chunkSize: BLOCKS_PER_CHUNK },
     }) as unknown as PlateEditor;

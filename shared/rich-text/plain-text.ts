@@ -27,3 +27,7 @@ export function extractPlainTextFromRichText(value: unknown): string {
 export function extractPlainTextFromStoredRichText(content: string | null | undefined): string {
   return extractPlainTextFromRichText(storedContentToRichText(content));
 }
+
+export function shorten(text: string, length: number): string {
+  return text.length > length ? `${text.slice(0, length - 1)}…` : text;
+}

@@ -1,0 +1,271 @@
+import type { SlateEditor } from 'platejs';
+import type { RichTextElement, RichTextValue } from '#shared/rich-text/value.ts';
+import { serializeNode } from './ai-html.ts';
+import { findBlock, insertBlocks, replaceBlock, setBlocks } from './block-changes.ts';
+import { createHeadlessEditor } from './editor-kit.ts';
+import { parseTopLevelRoots } from './html-roots.ts';
+import { type RichTextEditOperation, readOperationContent } from './operation-content.ts';
+import { Suggestions, WHOLE_DOCUMENT } from './suggestions.ts';
+import { richTextEditSchema, richTextReadSchema } from './tool-schemas.ts';
+
+export interface ReviewOptions {
+  /** In review every edit is also a suggestion, which the user accepts or rejects. */
+  mode: 'review' | 'disabled';
+}
+
+export interface OperationResult {
+  target: string;
+  success: boolean;
+  error: string | null;
+}
+
+export interface RichTextEditResult {
+  docChanged: boolean;
+  operationResults: OperationResult[];
+}
+
+export interface AiToolResult {
+  /** What the model is told. */
+  output: unknown;
+  hasError: boolean;
+  docChanged: boolean;
+  unknownTool?: true;
+}
+
+interface PreparedOperation extends RichTextEditOperation {
+  nodes: RichTextValue;
+}
+
+/** The block that was last inserted after a target: the next one comes after it. */
+type Batch = Map<string, string>;
+
+const NOT_EXECUTED = 'Not executed because an earlier operation failed and the batch was aborted.';
+const TAKEN_BACK = 'Not applied because another operation of the batch failed.';
+
+/** With these a language model works on one document: it reads it, and changes it block by block. */
+export class DocumentTools {
+  readonly #editor: SlateEditor;
+  readonly suggestions: Suggestions;
+  #trial: SlateEditor | undefined;
+
+  constructor(editor: SlateEditor) {
+    this.#editor = editor;
+    this.suggestions = new Suggestions(editor);
+  }
+
+  /** Never throws: a model is told what went wrong, and tries again. */
+  executeTool(call: { toolName: string; input: unknown; reviewOptions: ReviewOptions }): AiToolResult {
+    const { toolName, input, reviewOptions } = call;
+    try {
+      if (toolName === richTextReadSchema.name) {
+        return { output: this.richTextRead(), hasError: false, docChanged: false };
+      }
+      if (toolName === richTextEditSchema.name) return this.#edit(input, reviewOptions);
+      const output = { error: `Unknown tool: "${toolName}"` };
+      return { output, hasError: true, docChanged: false, unknownTool: true };
+    } catch (error) {
+      return { output: { error: (error as Error).message }, hasError: true, docChanged: false };
+    }
+  }
+
+  richTextRead(): { content: string; nodeCount: number } {
+    const blocks = this.#blocks();
+    return { content: blocks.map(serializeNode).join('\n'), nodeCount: blocks.length };
+  }
+
+  /** All of the operations, or none. */
+  richTextEdit(operations: readonly RichTextEditOperation[], { mode }: ReviewOptions): RichTextEditResult {
+    if (operations.length === 0) return { docChanged: false, operationResults: [] };
+    const errors = operations.map((operation) =>
+      failureOf(() => readOperationContent(this.#editor, operation)),
+    );
+    if (errors.some((error) => error !== null)) return failedBatch(operations, errors);
+
+    const prepared = operations.map((operation) => prepare(this.#editor, operation));
+    // On a copy first. The document itself is never changed back if that can be helped: others are typing in it.
+    this.#trial ??= createHeadlessEditor();
+    this.#trial.children = this.#editor.children;
+    const failures = tryInTurn(this.#trial, prepared);
+    if (failures) return failedBatch(operations, failures);
+
+    const before = this.#blocks();
+    try {
+      this.suggestions.change(() => {
+        const batch: Batch = new Map();
+        this.#editor.tf.withoutNormalizing(() => {
+          for (const operation of prepared) {
+            apply(this.#editor, operation, batch, mode === 'review' ? this.suggestions : undefined);
+          }
+        });
+        return true;
+      });
+    } catch (error) {
+      setBlocks(this.#editor, before);
+      throw error;
+    }
+    return {
+      docChanged: true,
+      operationResults: operations.map(({ target }) => ({ target, success: true, error: null })),
+    };
+  }
+
+  #blocks(): RichTextValue {
+    return this.#editor.children as unknown as RichTextValue;
+  }
+
+  #edit(input: unknown, reviewOptions: ReviewOptions): AiToolResult {
+    const operations = (input as { operations?: unknown } | null)?.operations;
+    if (!Array.isArray(operations)) {
+      const output = {
+        error: `${richTextEditSchema.name} requires an "operations" array.`,
+        action: 'Fix the input format and try again.',
+      };
+      return { output, hasError: true, docChanged: false };
+    }
+    const result = this.richTextEdit(operations.map(toOperation), reviewOptions);
+    const errors = result.operationResults.flatMap(({ target, error }) =>
+      error === null ? [] : [`Operation on target "${target}" failed: ${error}`],
+    );
+    if (errors.length === 0) return { output: result, hasError: false, docChanged: result.docChanged };
+    const action =
+      'Some operations failed. Review the error messages above and the system prompt for supported HTML formats, then retry with corrected content.';
+    return { output: { ...result, errors, action }, hasError: true, docChanged: false };
+  }
+}
+
+function toOperation(input: unknown): RichTextEditOperation {
+  const { type, target, content } = (input ?? {}) as Record<string, unknown>;
+  return {
+    type: String(type ?? '') as RichTextEditOperation['type'],
+    target: String(target ?? ''),
+    content: typeof content === 'string' ? content : '',
+  };
+}
+
+function prepare(editor: SlateEditor, operation: RichTextEditOperation): PreparedOperation {
+  return { ...operation, nodes: readOperationContent(editor, operation) };
+}
+
+/** Null when it works. */
+function failureOf(work: () => unknown): string | null {
+  try {
+    work();
+    return null;
+  } catch (error) {
+    return (error as Error).message;
+  }
+}
+
+function tryInTurn(
+  editor: SlateEditor,
+  operations: readonly PreparedOperation[],
+): (string | null)[] | undefined {
+  const batch: Batch = new Map();
+  const errors: (string | null)[] = [];
+  editor.tf.withoutNormalizing(() => {
+    for (const operation of operations) {
+      const hasFailed = errors.at(-1) != null;
+      errors.push(hasFailed ? NOT_EXECUTED : failureOf(() => apply(editor, operation, batch)));
+    }
+  });
+  return errors.some((error) => error !== null) ? errors : undefined;
+}
+
+function failedBatch(
+  operations: readonly RichTextEditOperation[],
+  errors: readonly (string | null)[],
+): RichTextEditResult {
+  const operationResults = operations.map(({ target }, index) => ({
+    target,
+    success: false,
+    error: errors[index] ?? TAKEN_BACK,
+  }));
+  return { docChanged: false, operationResults };
+}
+
+function apply(
+  editor: SlateEditor,
+  operation: PreparedOperation,
+  batch: Batch,
+  suggestions?: Suggestions,
+): void {
+  const { type, target, nodes } = operation;
+  if (target === WHOLE_DOCUMENT) {
+    batch.clear();
+    writeAnew(editor, operation, suggestions);
+    return;
+  }
+  const id = type === 'insertAfter' ? (batch.get(target) ?? target) : target;
+  const found = findBlock(editor, id);
+  if (!found) throw new Error(`Node with id "${id}" not found`);
+  const [node, path] = found;
+  const [parent, index] = [path.slice(0, -1), path.at(-1) as number];
+  const idsFrom = (start: number, count: number) =>
+    Array.from({ length: count }, (_, offset) => {
+      const block = editor.api.node([...parent, start + offset])?.[0] as unknown as RichTextElement;
+      return block.id as string;
+    });
+
+  if (type === 'replace') {
+    batch.delete(target);
+    const original = structuredClone(node);
+    const [first, ...others] = nodes as [RichTextElement, ...RichTextElement[]];
+    replaceBlock(editor, path, [{ ...whatHtmlHides(node, first), ...first }, ...others]);
+    const insertedNodeIds = idsFrom(index + 1, others.length);
+    suggestions?.add({ type, anchorNodeId: target, originalNodes: [original], insertedNodeIds });
+    return;
+  }
+  if (type !== 'insertBefore' && type !== 'insertAfter') throw new Error(`Unknown operation type: "${type}"`);
+  const start = type === 'insertBefore' ? index : index + 1;
+  insertBlocks(editor, [...parent, start], nodes);
+  const insertedNodeIds = idsFrom(start, nodes.length);
+  if (type === 'insertAfter') batch.set(target, insertedNodeIds.at(-1) as string);
+  suggestions?.add({ type, anchorNodeId: target, insertedNodeIds });
+}
+
+const IN_HTML = new Set([
+  'id',
+  'children',
+  'aiSuggestion',
+  'indent',
+  'listStyleType',
+  'listStart',
+  'checked',
+  'lang',
+]);
+
+/** A model doesn't see how a block is aligned, or what a video shows: its new version keeps that. */
+function whatHtmlHides(now: RichTextElement, next: RichTextElement): Partial<RichTextElement> {
+  if (now.type !== next.type) return {};
+  return Object.fromEntries(Object.entries(now).filter(([name]) => !IN_HTML.has(name)));
+}
+
+function writeAnew(
+  editor: SlateEditor,
+  { type, target, content, nodes }: PreparedOperation,
+  suggestions?: Suggestions,
+): void {
+  const before = editor.children as unknown as RichTextValue;
+  const withoutIds = (html: string) => html.replaceAll(/ data-node-id="[^"]*"/g, '');
+  const blocks = Map.groupBy(before, (block) => withoutIds(serializeNode(block)));
+  const roots = parseTopLevelRoots(content);
+  const isWhole = roots.length === nodes.length;
+  // What the model wrote as it had read it stays the same block, with all that the HTML doesn't tell.
+  const next = nodes.map((node, index) => {
+    const root = isWhole ? roots[index] : undefined;
+    const written = root ? content.slice(root.start, root.end) : serializeNode(node);
+    return blocks.get(withoutIds(written))?.shift() ?? node;
+  });
+  setBlocks(editor, next);
+
+  const after = editor.children as unknown as RichTextValue;
+  const old = new Map(before.map((block) => [block.id, block]));
+  const kept = new Set(after.map(({ id }) => id));
+  suggestions?.add({
+    type,
+    anchorNodeId: target,
+    originalNodes: structuredClone(before),
+    insertedNodeIds: after.flatMap((block) => (block.id && old.get(block.id) !== block ? [block.id] : [])),
+    removedNodeIds: before.flatMap(({ id }) => (id && !kept.has(id) ? [id] : [])),
+  });
+}

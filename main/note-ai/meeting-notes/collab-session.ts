@@ -1,0 +1,201 @@
+import { createHash, randomUUID } from 'node:crypto';
+import { slateNodesToInsertDelta, YjsEditor } from '@slate-yjs/core';
+import type { SlateEditor } from 'platejs';
+import { applyUpdate, Doc, encodeStateAsUpdate, encodeStateVector, XmlText } from 'yjs';
+import type { MeetingNotesCollabAck } from '#shared/notes/meeting-notes.ts';
+import {
+  getMeetingNotesDocSnapshot,
+  type MeetingNotesDocSnapshot,
+} from '#shared/rich-text/document-snapshot.ts';
+import { createSharedDocumentPlugin, SHARED_ROOT } from '#shared/rich-text/shared-document.ts';
+import {
+  cloneRichTextValue,
+  isBlockElement,
+  isEmptyRichTextValue,
+  isRichTextElement,
+  type RichTextNode,
+  type RichTextValue,
+} from '#shared/rich-text/value.ts';
+import { insertBlocks, setBlocks } from '../document/block-changes.ts';
+import { DocumentTools } from '../document/document-tools.ts';
+import { createHeadlessEditor, tidyRichText } from '../document/editor-kit.ts';
+
+/** Who made a change: the core's own editor, the session while it is made, or a window. */
+export type MeetingNotesCollabOrigin =
+  { type: 'main'; source: 'editor' | 'system' } | { type: 'renderer'; senderId: number };
+
+export const MAIN_EDITOR_ORIGIN: MeetingNotesCollabOrigin = { type: 'main', source: 'editor' };
+export const MAIN_SYSTEM_ORIGIN: MeetingNotesCollabOrigin = { type: 'main', source: 'system' };
+
+/** The library gives changes origins of its own, too. */
+export function isMeetingNotesCollabOrigin(origin: unknown): origin is MeetingNotesCollabOrigin {
+  if (typeof origin !== 'object' || origin === null || !('type' in origin)) return false;
+  const { type, source, senderId } = origin as Record<string, unknown>;
+  if (type === 'renderer') return typeof senderId === 'number';
+  return type === 'main' && (source === 'editor' || source === 'system');
+}
+
+/** Hears of every change of the document, inside the call that made it. */
+export type OnDocUpdate = (
+  update: Uint8Array,
+  origin: MeetingNotesCollabOrigin | undefined,
+  revision: number,
+) => void;
+
+/** The document of one note while it is open: the core edits it through an editor, windows through updates. */
+export class MeetingNotesCollabSession {
+  /** Made anew each time, for documents of two sessions can't be joined. */
+  readonly id = randomUUID();
+  readonly noteId: string;
+  readonly doc = new Doc();
+  readonly sharedRoot: XmlText = this.doc.get(SHARED_ROOT, XmlText);
+  readonly editor: SlateEditor;
+  readonly tools: DocumentTools;
+  readonly connectedRendererIds = new Set<number>();
+  readonly #onDocUpdate: OnDocUpdate;
+  #revision = 0;
+
+  static async create(
+    noteId: string,
+    initialValue: RichTextValue,
+    onDocUpdate: OnDocUpdate,
+  ): Promise<MeetingNotesCollabSession> {
+    return new MeetingNotesCollabSession(noteId, initialValue, onDocUpdate);
+  }
+
+  private constructor(noteId: string, initialValue: RichTextValue, onDocUpdate: OnDocUpdate) {
+    this.noteId = noteId;
+    this.#onDocUpdate = onDocUpdate;
+    applyUpdate(this.doc, encodeInitialState(noteId, initialValue), MAIN_SYSTEM_ORIGIN);
+    const shared = { localOrigin: MAIN_EDITOR_ORIGIN, tidiesForOthers: true };
+    this.editor = createHeadlessEditor([createSharedDocumentPlugin(this.sharedRoot, shared)]);
+    YjsEditor.connect(this.#shared);
+    this.tools = new DocumentTools(this.editor);
+    this.doc.on('update', this.#handleUpdate);
+  }
+
+  get revision(): number {
+    return this.#revision;
+  }
+
+  /** An earlier update of some window has not come yet; what builds on it waits. */
+  get isMissingUpdates(): boolean {
+    return this.doc.store.pendingStructs !== null || this.doc.store.pendingDs !== null;
+  }
+
+  /** For reading only; it never changes, the next change brings another one. */
+  get value(): RichTextValue {
+    return this.editor.children as unknown as RichTextValue;
+  }
+
+  /** A copy. */
+  getContent(): RichTextValue {
+    return cloneRichTextValue(this.value);
+  }
+
+  /** Changes only the blocks that differ. */
+  setContent(value: RichTextValue): void {
+    const pending = new Set(this.tools.suggestions.all().map(({ id }) => id));
+    setBlocks(this.editor, withoutOldMarkers(tidyRichText(value), pending));
+    this.flushEditorChanges();
+  }
+
+  /** The separator goes between only when something stands there. */
+  append(blocks: readonly RichTextNode[], separator: readonly RichTextNode[]): void {
+    const isEmpty = isEmptyRichTextValue(this.value);
+    const added = tidyRichText(isEmpty ? [...blocks] : ([...separator, ...blocks] as never));
+    if (isEmpty) setBlocks(this.editor, added);
+    else insertBlocks(this.editor, [this.value.length], added);
+    this.flushEditorChanges();
+  }
+
+  getSnapshot(): MeetingNotesDocSnapshot {
+    return getMeetingNotesDocSnapshot(this.doc, this.sharedRoot);
+  }
+
+  /** Answers the whole document as one update. */
+  connectRenderer(senderId: number): Uint8Array {
+    this.flushEditorChanges();
+    this.connectedRendererIds.add(senderId);
+    return encodeStateAsUpdate(this.doc);
+  }
+
+  disconnectRenderer(senderId: number): void {
+    this.connectedRendererIds.delete(senderId);
+  }
+
+  /** Also from a window that has just left: it sends what it had waiting. */
+  applyRendererUpdate(senderId: number, update: Uint8Array): MeetingNotesCollabAck {
+    // What the editor holds back fits only the document as it is now.
+    this.flushEditorChanges();
+    applyUpdate(this.doc, update, { type: 'renderer', senderId } satisfies MeetingNotesCollabOrigin);
+    return { sessionId: this.id, stateVector: encodeStateVector(this.doc) };
+  }
+
+  /** Whoever has changed the editor calls this before anything else happens. */
+  flushEditorChanges(): void {
+    if (YjsEditor.connected(this.#shared)) YjsEditor.flushLocalChanges(this.#shared);
+  }
+
+  destroy(): void {
+    this.doc.off('update', this.#handleUpdate);
+    if (YjsEditor.connected(this.#shared)) YjsEditor.disconnect(this.#shared);
+    this.connectedRendererIds.clear();
+    this.doc.destroy();
+  }
+
+  get #shared(): YjsEditor {
+    return this.editor as unknown as YjsEditor;
+  }
+
+  readonly #handleUpdate = (update: Uint8Array, origin: unknown): void => {
+    this.#revision += 1;
+    this.#onDocUpdate(update, isMeetingNotesCollabOrigin(origin) ? origin : undefined, this.#revision);
+  };
+}
+
+/**
+ * The same bytes for the same note and text. They may start a document, but never be joined to one that lives: its text
+ * would stand there twice.
+ */
+function encodeInitialState(noteId: string, initialValue: RichTextValue): Uint8Array {
+  const value = withBlockIds(withoutOldMarkers(tidyRichText(initialValue)));
+  const guid = `meeting-notes-${noteId}`;
+  const doc = new Doc({ guid });
+  const digest = createHash('sha256')
+    .update(`${guid}-${JSON.stringify(value)}`)
+    .digest();
+  doc.clientID = (Math.abs(digest.readInt32BE()) % 2_147_483_647) + 1;
+  doc.get(SHARED_ROOT, XmlText).applyDelta(slateNodesToInsertDelta(value as never), { sanitize: false });
+  const update = encodeStateAsUpdate(doc);
+  doc.destroy();
+  return update;
+}
+
+/** Nobody can decide any more on a suggestion that ended with an earlier session: its text belongs to the note. */
+function withoutOldMarkers(value: RichTextValue, pending: ReadonlySet<string> = new Set()): RichTextValue {
+  const clean = (node: RichTextNode): RichTextNode => {
+    if (!isRichTextElement(node)) return node;
+    const { aiSuggestion, ...element } = node;
+    const children = node.children.map(clean);
+    const isPending = aiSuggestion && pending.has(aiSuggestion.id);
+    return { ...element, ...(isPending && { aiSuggestion }), children } as RichTextNode;
+  };
+  return value.map(clean) as RichTextValue;
+}
+
+/** Texts from markdown, and those that two notes were merged into, lack ids or hold one twice. */
+function withBlockIds(value: RichTextValue): RichTextValue {
+  const used = new Set<string>();
+  let count = 0;
+  const complete = <Node extends RichTextNode>(node: Node): Node => {
+    if (!('children' in node)) return node;
+    const children = (node.children as RichTextNode[]).map(complete);
+    if (!isBlockElement(node)) return { ...node, children };
+    let { id } = node;
+    while (!id || used.has(id)) id = `block-${++count}`;
+    used.add(id);
+    return { ...node, id, children };
+  };
+  return value.map(complete);
+}

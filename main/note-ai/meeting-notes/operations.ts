@@ -1,0 +1,51 @@
+import { createDomainHandlers } from '#bridge/server/registry.ts';
+import { logMeetingNotesRendererCollabEvent } from './debug-log.ts';
+import { getMeetingNotesService } from './registry.ts';
+
+const done = { success: true } as const;
+
+/** How the windows that show a note take part in its live document. */
+export function setupMeetingNotesHandlers(): void {
+  createDomainHandlers('meetingNotes', {
+    collabConnect: ({ sender }, noteId) => getMeetingNotesService().connectRenderer(noteId, sender.id),
+    collabSendUpdate: async ({ sender }, { noteId, update }) => ({
+      ...done,
+      ack: await getMeetingNotesService().applyRendererUpdate(noteId, sender.id, update),
+    }),
+    async collabDisconnect({ sender }, noteId) {
+      await getMeetingNotesService().disconnectRenderer(noteId, sender.id);
+      return done;
+    },
+    flushPendingSave(_caller, noteId) {
+      void getMeetingNotesService().flushPendingSave(noteId);
+      return done;
+    },
+    debugLogCollabEvent(_caller, { noteId, payload }) {
+      logMeetingNotesRendererCollabEvent(noteId, payload);
+      return done;
+    },
+    startAutoFill: (_caller, noteId) => getMeetingNotesService().autoFill.startAutoFill(noteId),
+    stopAutoFill(_caller, noteId) {
+      getMeetingNotesService().autoFill.stopAutoFill(noteId);
+      return done;
+    },
+    getContent: (_caller, noteId) => getMeetingNotesService().getContent(noteId),
+    async userEdit(_caller, { noteId, content }) {
+      await getMeetingNotesService().saveUserEdit(noteId, content);
+      return done;
+    },
+    getAutoFillStatus: (_caller, noteId) => getMeetingNotesService().getAutoFillStatus(noteId),
+    getSuggestions: (_caller, noteId) => getMeetingNotesService().getSuggestions(noteId),
+    acceptSuggestion: (_caller, { noteId, suggestionId }) =>
+      getMeetingNotesService().acceptSuggestionById(noteId, suggestionId),
+    rejectSuggestion: (_caller, { noteId, suggestionId }) =>
+      getMeetingNotesService().rejectSuggestionById(noteId, suggestionId),
+    acceptAllSuggestions: (_caller, noteId) => getMeetingNotesService().acceptAllSuggestionsForNote(noteId),
+    rejectAllSuggestions: (_caller, noteId) => getMeetingNotesService().rejectAllSuggestionsForNote(noteId),
+    setReviewMode(_caller, { noteId, enabled }) {
+      getMeetingNotesService().setReviewMode(noteId, enabled);
+      return done;
+    },
+  });
+  console.log('[MeetingNotes IPC] Handlers registered');
+}

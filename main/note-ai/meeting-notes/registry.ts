@@ -1,0 +1,73 @@
+import type { DataStore } from '#main/database/data-store.ts';
+import { getAccountOperationContext, runWithAccountOperation } from '#main/database/operation-context.ts';
+import { DatabaseService } from '#main/notes/database-service.ts';
+import type { OpenDocuments } from '#main/notes/open-documents.ts';
+import type { UnsavedText } from '#shared/notes/unsaved-text.ts';
+import { SESSION_SWEEP_INTERVAL_MS } from '../constants.ts';
+import { MeetingNotesService } from './meeting-notes-service.ts';
+
+/** For calls outside every account. */
+const outsideAccounts = new MeetingNotesService();
+const services = new Map<DataStore, MeetingNotesService>();
+
+/** The live documents of the notes that the running work belongs to. */
+export function getMeetingNotesService(): MeetingNotesService {
+  const context = getAccountOperationContext();
+  if (!context) return outsideAccounts;
+  const service = services.get(context.dataStore) ?? new MeetingNotesService(context);
+  services.set(context.dataStore, service);
+  return service;
+}
+
+/** For services that live longer than the work of one account. */
+export const openDocuments: OpenDocuments = {
+  hasSession: (noteId) => getMeetingNotesService().hasSession(noteId),
+  flushNote: (noteId) => getMeetingNotesService().flushNote(noteId),
+  appendUserContent: (noteId, blocks, options) =>
+    getMeetingNotesService().appendUserContent(noteId, blocks, options),
+};
+
+/** For the end of the program: from then on no document takes edits. */
+export async function flushAllMeetingNotesServices(): Promise<void> {
+  for (const service of allServices()) await service.flushAllPendingSaves();
+}
+
+/** Stores every open document, and answers those that can't be stored: the user decides what happens to them. */
+export async function saveOpenDocuments(): Promise<UnsavedText[]> {
+  const unsaved: UnsavedText[] = [];
+  for (const service of allServices()) {
+    for (const { noteId, content } of await service.saveAll()) {
+      const { richTextValueToMarkdown } = await import('#shared/rich-text/markdown.ts');
+      unsaved.push({ title: await titleOf(service, noteId), markdown: richTextValueToMarkdown(content) });
+    }
+  }
+  return unsaved;
+}
+
+async function titleOf({ accountContext }: MeetingNotesService, noteId: string): Promise<string> {
+  const read = () => DatabaseService.getInstance().lectureNotes.getLectureNoteById(noteId);
+  // The store that takes no text may not give any either.
+  const note = await (accountContext ? runWithAccountOperation(accountContext, read) : read()).catch(
+    () => null,
+  );
+  return note?.title ?? '';
+}
+
+/** Before the account's store closes. Fails while a text can't be stored; the notes then stay open. */
+export async function closeAccountMeetingNotes(accountId: string | null): Promise<void> {
+  for (const [store, service] of services) {
+    if (service.accountContext?.accountId !== accountId) continue;
+    await service.dispose();
+    services.delete(store);
+  }
+}
+
+/** Closes documents that nobody uses any more, for as long as the program runs. Answers what stops it. */
+export function startClosingIdleDocuments(): () => void {
+  const timer = setInterval(() => {
+    for (const service of allServices()) void service.cleanupInactiveSessions();
+  }, SESSION_SWEEP_INTERVAL_MS);
+  return () => clearInterval(timer);
+}
+
+const allServices = () => [outsideAccounts, ...services.values()];

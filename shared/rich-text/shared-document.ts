@@ -1,0 +1,80 @@
+import { withYjs, YjsEditor, yTextToSlateElement } from '@slate-yjs/core';
+import { createSlatePlugin, NodeIdPlugin, type SlateEditor } from 'platejs';
+import type { Editor } from 'slate';
+import type { XmlText } from 'yjs';
+import { isBlockElement, isRichTextElement, type RichTextNode } from './value.ts';
+
+/** The name of the shared text inside a note's document: the core and every window use the same. */
+export const SHARED_ROOT = 'content';
+
+interface SharedDocumentOptions {
+  localOrigin: unknown;
+  /**
+   * Whether this editor puts in order what others wrote, such as a line that stands outside any paragraph. One alone may
+   * do it: two would each put the same text into a paragraph, and it would stand there twice.
+   */
+  tidiesForOthers: boolean;
+}
+
+/**
+ * Binds an editor to a document that others write in at the same time. The binding sees what really happens to the
+ * text, so it stands below every plugin that changes an operation on its way: the one that gives blocks their ids above
+ * all, else each editor would make up ids of its own for the same block.
+ */
+export function createSharedDocumentPlugin(root: XmlText, options: SharedDocumentOptions) {
+  const { localOrigin, tidiesForOthers } = options;
+  return createSlatePlugin({
+    key: 'sharedDocument',
+    // Plugins that come first are called last; only the editor's own root comes before.
+    priority: 9999,
+    extendEditor: ({ editor }) => {
+      const shared = withYjs(editor as unknown as Editor, root, { autoConnect: false, localOrigin });
+      // What others write brings its ids along.
+      editor.setOption(NodeIdPlugin, 'filter', () => YjsEditor.isLocal(shared));
+
+      const { applyRemoteEvents, connect, normalizeNode: keepReadable } = shared;
+      shared.applyRemoteEvents = (events, origin) => {
+        const { normalizeNode } = shared;
+        if (!tidiesForOthers) shared.normalizeNode = keepReadable;
+        try {
+          applyRemoteEvents(events, origin);
+        } catch (error) {
+          console.error(
+            '[NoteEditor] A change by others could not be followed; showing the text anew:',
+            error,
+          );
+          showDocument(editor as unknown as SlateEditor, root);
+        } finally {
+          shared.normalizeNode = normalizeNode;
+        }
+        // It must not wait for the next change of others, which it wouldn't fit any more.
+        YjsEditor.flushLocalChanges(shared);
+      };
+      shared.connect = () => {
+        // Opening a note must not change it.
+        editor.tf.withoutNormalizing(connect);
+        editor.children = withTextAroundInlines(editor.children as never) as never;
+      };
+      return shared as never;
+    },
+  });
+}
+
+/** An editor needs a text on both sides of a link or a chip; the document doesn't keep empty ones. */
+function withTextAroundInlines(nodes: readonly RichTextNode[]): RichTextNode[] {
+  return nodes.flatMap((node, index) => {
+    if (!isRichTextElement(node)) return [node];
+    const element = { ...node, children: withTextAroundInlines(node.children) };
+    if (isBlockElement(node)) return [element];
+    const next = nodes[index + 1];
+    const isFirst = index === 0;
+    const endsHere = next === undefined || isRichTextElement(next);
+    return [...(isFirst ? [{ text: '' }] : []), element, ...(endsHere ? [{ text: '' }] : [])];
+  });
+}
+
+function showDocument(editor: SlateEditor, root: XmlText): void {
+  editor.children = withTextAroundInlines(yTextToSlateElement(root).children as never) as never;
+  editor.selection = null;
+  editor.api.onChange();
+}
