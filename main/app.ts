@@ -35,7 +35,14 @@ import { setupLanguageModelHandlers } from './models/language-model-operations.t
 import { modelCatalogService } from './models/model-catalog-service.ts';
 import { ModelManager } from './models/model-manager.ts';
 import { setupModelDownloadHandlers } from './models/operations.ts';
-import { getMeetingNotesService } from './note-ai/meeting-notes-service.ts';
+import { setupMeetingNotesHandlers } from './note-ai/meeting-notes/operations.ts';
+import {
+  closeAccountMeetingNotes,
+  flushAllMeetingNotesServices,
+  getMeetingNotesService,
+  openDocuments,
+  startClosingIdleDocuments,
+} from './note-ai/meeting-notes/registry.ts';
 import { setupNoteAiHandlers, streamNoteSummary } from './note-ai/operations.ts';
 import { recognizeSlideImagePages } from './note-ai/slide-text/slide-text-recognition.ts';
 import { cancelAutomaticSummaries } from './note-ai/summaries/auto-summary.ts';
@@ -144,13 +151,22 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
   setRecordingOrchestrator(recorder);
   const accounts = await openSignIns(app, secrets);
   const recordingAccount = () => (recorder.isLifecycleActive ? recorder.getSessionAccountId() : undefined);
-  const notes = await startAccounts(accounts, { flushWindows: app.flushPendingSaves, recordingAccount });
+  const notes = await startAccounts(accounts, {
+    flushWindows: app.flushPendingSaves,
+    recordingAccount,
+    finishWriting: closeAccountMeetingNotes,
+  });
   shutdown.add('sync', () => notes.close());
   relayLocalStoreWrites((accountId) => {
-    const shouldSkipNote = (id: string) => getMeetingNotesService().hasSession(id);
+    const followChange = () => {
+      scheduleNoteMemoNormalization({ shouldSkipNote: openDocuments.hasSession });
+      getMeetingNotesService().onStoredNoteComponentsChanged();
+    };
     // A store that is closing is looked after when it opens again.
-    notes.run(accountId, () => scheduleNoteMemoNormalization({ shouldSkipNote })).catch(() => {});
+    notes.run(accountId, followChange).catch(() => {});
   });
+  shutdown.add('notetaker', startClosingIdleDocuments());
+  shutdown.add('notetaker', flushAllMeetingNotesServices);
   shutdown.add('sync', stopNoteMemoNormalization);
 
   configureRecordingPlayback({
@@ -311,6 +327,7 @@ function registerOperations(app: Running): void {
   setupLanguageModelHandlers();
   setupModelDownloadHandlers(app);
   setupKeywordHandlers(app);
+  setupMeetingNotesHandlers();
   setupNotificationHandlers();
   setupLiveRecordingHandlers(getRecordingOrchestrator(), savedTranscriptHandlers);
   setupBackgroundTranscriptionHandlers();
@@ -322,7 +339,7 @@ function registerOperations(app: Running): void {
   setupNoteAiHandlers();
   setupNoteOperations({
     ...app,
-    openDocuments: getMeetingNotesService(),
+    openDocuments,
     generateTitle,
     recognizeSlideImagePages,
     streamSummary: streamNoteSummary,

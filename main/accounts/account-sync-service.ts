@@ -19,6 +19,8 @@ export interface AccountSyncOptions {
   flushWindows(): Promise<unknown>;
   /** Whose notes a recording runs into; undefined while none does. */
   recordingAccount(): string | null | undefined;
+  /** Stores what is still being written in an account whose notes are about to close; they stay open when it fails. */
+  finishWriting(accountId: string | null): Promise<void>;
 }
 
 type AccountId = string | null;
@@ -162,6 +164,7 @@ export class AccountSyncService {
     this.#dataStores.set(accountId, handle.dataStore);
     return {
       ...handle,
+      finish: () => this.#options.finishWriting(accountId),
       close: async () => {
         await handle.close();
         this.#dataStores.delete(accountId);

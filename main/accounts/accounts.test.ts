@@ -51,6 +51,7 @@ const page = {
 const needs = {
   isRecordingActive: () => recording !== undefined,
   recordingAccount: () => recording,
+  finishWriting: async () => {},
   onRecordingEnded(listener: () => void) {
     endRecording = () => {
       recording = undefined;

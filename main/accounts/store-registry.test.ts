@@ -34,6 +34,10 @@ beforeEach(() => {
       return {
         dataStore: {} as DataStore,
         storageRoot: `/stores/${accountId}`,
+        finish: async () => {
+          const failure = failures.get(accountId);
+          if (failure) throw failure;
+        },
         close: async () => {
           events.push(`close ${accountId}`);
           if (accountId === 'stuck') throw new Error('stuck');
@@ -139,6 +143,16 @@ test('once the cloud ended the session only last saves get through, until the st
   await expect(registry.run('ann', () => {}, lastSave)).rejects.toThrow(
     'Account store requires authentication',
   );
+});
+
+test('a store whose last writes fail stays open and takes more', async () => {
+  await registry.open('ann', ann);
+  failures.set('ann', new Error('disk full'));
+  await expect(registry.closeAccount('ann')).rejects.toThrow('disk full');
+  expect(await registry.run('ann', () => 'written')).toBe('written');
+  failures.clear();
+  await registry.closeAccount('ann');
+  expect(events.filter((event) => event === 'close ann')).toHaveLength(1);
 });
 
 test('closing all goes on past a store that fails to close', async () => {

@@ -9,6 +9,8 @@ import {
 export interface AccountStoreHandle {
   readonly dataStore: DataStore;
   readonly storageRoot: string;
+  /** The last writes. When they fail, the store stays open and goes on as before. */
+  finish?(): Promise<void>;
   close(): Promise<void>;
 }
 
@@ -151,6 +153,11 @@ export class AccountStoreRegistry {
       }
       entry.storeIsClosing = true;
       const store = await entry.opening.catch(() => null);
+      await runWithoutAccount(async () => store?.finish?.()).catch((error) => {
+        entry.storeIsClosing = false;
+        entry.acceptingOperations = true;
+        throw error;
+      });
       await runWithoutAccount(() => store?.close());
       this.#forget(accountId, entry);
     } catch (error) {

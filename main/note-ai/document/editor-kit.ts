@@ -90,7 +90,7 @@ let tidyingEditor: SlateEditor | undefined;
  * The text as editors leave it once somebody has written in every block: in old ones, say, a quote's text stands outside
  * any paragraph.
  */
-export function tidyRichText(value: RichTextValue): RichTextValue {
+export function tidyRichText(value: readonly RichTextNode[]): RichTextValue {
   return normalizeRichTextValue(value).flatMap((block) => (isLine(block) ? [block] : tidyBlock(block)));
 }
 

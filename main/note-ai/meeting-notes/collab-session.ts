@@ -103,7 +103,7 @@ export class MeetingNotesCollabSession {
   /** The separator goes between only when something stands there. */
   append(blocks: readonly RichTextNode[], separator: readonly RichTextNode[]): void {
     const isEmpty = isEmptyRichTextValue(this.value);
-    const added = tidyRichText(isEmpty ? [...blocks] : ([...separator, ...blocks] as never));
+    const added = tidyRichText(isEmpty ? blocks : [...separator, ...blocks]);
     if (isEmpty) setBlocks(this.editor, added);
     else insertBlocks(this.editor, [this.value.length], added);
     this.flushEditorChanges();

@@ -1,5 +1,5 @@
 import { type RichTextValue, serializeRichTextContentIdentity } from '#shared/rich-text/value.ts';
-import { SAVE_AT_LATEST_MS, SAVE_QUIET_MS, SAVE_RETRY_MS } from '../constants.ts';
+import { SAVE_AT_LATEST_MS, SAVE_QUIET_MS, SAVE_RETRY_MS } from './constants.ts';
 
 interface DocumentSaverOptions {
   /** The text as it is now. */

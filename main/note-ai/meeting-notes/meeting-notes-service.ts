@@ -15,9 +15,9 @@ import type {
 } from '#shared/notes/meeting-notes.ts';
 import { parseStoredRichText, serializeStoredRichText } from '#shared/rich-text/stored.ts';
 import type { RichTextNode, RichTextValue } from '#shared/rich-text/value.ts';
-import { SESSION_EVICTION_MS, STORE_RECONCILE_QUIET_MS } from '../constants.ts';
 import { AutoFill } from './auto-fill.ts';
 import type { MeetingNotesCollabOrigin, MeetingNotesCollabSession } from './collab-session.ts';
+import { SESSION_EVICTION_MS, STORE_RECONCILE_QUIET_MS } from './constants.ts';
 import { logMeetingNotesMainCollabEvent } from './debug-log.ts';
 import { DocumentSaver } from './document-saver.ts';
 import { openStoredBody, readStoredBody, writeStoredBody } from './stored-body.ts';
@@ -363,7 +363,7 @@ export class MeetingNotesService {
         error,
       );
       const { name, message } = error as Error;
-      captureErrorOncePerWindow(`meeting-notes-reconcile:${name}:${message}`, error, {
+      captureErrorOncePerWindow(`meeting-notes-reconcile:${name}:${message}`, error as Error, {
         operation: 'meeting_notes_store_reconcile',
       });
     }

@@ -3,7 +3,7 @@ import { getAccountOperationContext, runWithAccountOperation } from '#main/datab
 import { DatabaseService } from '#main/notes/database-service.ts';
 import type { OpenDocuments } from '#main/notes/open-documents.ts';
 import type { UnsavedText } from '#shared/notes/unsaved-text.ts';
-import { SESSION_SWEEP_INTERVAL_MS } from '../constants.ts';
+import { SESSION_SWEEP_INTERVAL_MS } from './constants.ts';
 import { MeetingNotesService } from './meeting-notes-service.ts';
 
 /** For calls outside every account. */

@@ -7,7 +7,7 @@ import { findDisplayComponentByType } from '#shared/notes/component-order.ts';
 import { getNoteComponentPlainText } from '#shared/notes/component-text.ts';
 import type { NoteComponent, NoteComponentType } from '#shared/notes/note-component.ts';
 import { formatTranscriptComponentForLLM } from '#shared/transcript/for-models.ts';
-import { getMeetingNotesService } from '../meeting-notes-service.ts';
+import { getMeetingNotesService } from '../meeting-notes/registry.ts';
 
 type SummaryContexts = SummaryRequest['contexts'];
 

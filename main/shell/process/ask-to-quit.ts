@@ -2,6 +2,7 @@ import { writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { setQuitting } from '#main/foundation/process/quitting.ts';
 import { getSupportedUserLanguage } from '#main/foundation/settings/language.ts';
+import { saveOpenDocuments } from '#main/note-ai/meeting-notes/registry.ts';
 import { suggestedFileName } from '#main/notes/files/file-copies.ts';
 import type { Desktop, DesktopProcess } from '#platform/desktop/desktop.ts';
 import { coreDialogTexts } from '#resources/texts/core-dialogs.ts';
@@ -16,6 +17,8 @@ export async function askToQuit(program: DesktopProcess, desktop: Desktop): Prom
   isAsking = true;
   try {
     const unsaved = await flushRendererPendingSaves(desktop.windows.all());
+    // What windows write into live documents, the core stores.
+    unsaved.push(...(await saveOpenDocuments()));
     if (unsaved.length > 0 && !(await mayLose(unsaved, program, desktop))) return;
   } finally {
     isAsking = false;
