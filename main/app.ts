@@ -18,6 +18,7 @@ import { connectAudioSystem } from './audio/audio-system.ts';
 import { setupSystemAudioHandlers } from './audio/device-operations.ts';
 import { setupRecordingHandlers } from './audio/recording-file-operations.ts';
 import { setupScreenRecordingHandlers } from './audio/screen-recording-operations.ts';
+import { setupCalendarHandlers } from './calendar/google-calendar-service.ts';
 import { StartRefusedError } from './database/damage.ts';
 import { startDatabase } from './database/database.ts';
 import { configureRecordingPlayback } from './database/recording-playback.ts';
@@ -77,7 +78,10 @@ import { answerSecondLaunches } from './shell/process/second-launch.ts';
 import { Shutdown } from './shell/process/shutdown.ts';
 import { markSupportStartupStage, reportSupportStartupFailure } from './shell/process/startup-failure.ts';
 import { surviveUncaughtErrors } from './shell/process/uncaught-errors.ts';
-import { RecordingChipService } from './shell/recording-chip/recording-chip-service.ts';
+import {
+  RecordingChipService,
+  setupRecordingChipHandlers,
+} from './shell/recording-chip/recording-chip-service.ts';
 import { registerStorageNamespaces } from './shell/settings/namespaces.ts';
 import { setupStorageHandlers } from './shell/settings/operations.ts';
 import { startRecordingShortcut } from './shell/shortcuts/recording-shortcut.ts';
@@ -323,6 +327,7 @@ function registerOperations(app: Running): void {
   setupActionHandlers(app);
   setupAnalyticsHandlers();
   setupAppHandlers({ ...app, signalReady: (sender) => app.mainWindow.signalReady(sender) });
+  setupCalendarHandlers();
   setupContextMenuHandlers(app);
   setupLanguageModelHandlers();
   setupModelDownloadHandlers(app);
@@ -346,6 +351,7 @@ function registerOperations(app: Running): void {
     dismissSummaryNotification: (noteId) => notifications.dismiss(noteId),
     deleteSharesOfNotes,
   });
+  setupRecordingChipHandlers();
   setupRecordingHandlers(app);
   setupSystemAudioHandlers(app);
   setupUpdateHandlers(app.updater);

@@ -26,6 +26,8 @@ export const appOperations = {
   openExternal: operation([url]).answers<void>(),
   /** The disk path of a file that the user picked in this window, kept there under a key; null when it has none. */
   getFilePath: operation([v.string()]).answers<string | null>({ windowOnly: true }),
+  /** A notification of the system without a sound; a click on it brings the main window. */
+  notify: operation([v.object({ title: v.string(), body: v.string() })]).answers<void>({ windowOnly: true }),
   getVersion: operation([]).answers<string>(),
   /** The development profile that Orvo runs under, if any. */
   getDevProfileName: operation([]).answers<string | null>(),

@@ -17,6 +17,12 @@ import { type ActionsEvents, actionsOperations } from './actions.ts';
 import { analyticsOperations } from './analytics.ts';
 import { type AppEvents, appOperations } from './app.ts';
 import { audioDevicesOperations, permissionsOperations } from './audio-devices.ts';
+import {
+  type CalendarEvents,
+  calendarOperations,
+  type RecordingChipEvents,
+  recordingChipOperations,
+} from './calendar.ts';
 import { type ContextMenuEvents, contextMenuOperations } from './context-menu.ts';
 import { type DesktopSyncEvents, desktopSyncOperations } from './desktop-sync.ts';
 import { editorMediaOperations } from './editor-media.ts';
@@ -60,6 +66,7 @@ const declared = {
   auth: authOperations,
   autoSummary: autoSummaryOperations,
   backgroundTranscription: backgroundTranscriptionOperations,
+  calendar: calendarOperations,
   context: contextOperations,
   contextMenu: contextMenuOperations,
   desktopSync: desktopSyncOperations,
@@ -75,6 +82,7 @@ const declared = {
   notifications: notificationsOperations,
   permissions: permissionsOperations,
   recording: recordingOperations,
+  recordingChip: recordingChipOperations,
   screenRecording: screenRecordingOperations,
   sidebar: sidebarOperations,
   slideMemos: slideMemosOperations,
@@ -100,6 +108,7 @@ export interface Events {
   app: AppEvents;
   auth: AuthEvents;
   autoSummary: AutoSummaryEvents;
+  calendar: CalendarEvents;
   contextMenu: ContextMenuEvents;
   desktopSync: DesktopSyncEvents;
   diarization: DiarizationEvents;
@@ -108,6 +117,7 @@ export interface Events {
   models: ModelsEvents;
   noteComponents: NoteComponentsEvents;
   notifications: NotificationsEvents;
+  recordingChip: RecordingChipEvents;
   screenRecording: ScreenRecordingEvents;
   storage: StorageEvents;
   transcriptGaps: TranscriptGapsEvents;

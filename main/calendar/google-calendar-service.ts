@@ -1,17 +1,10 @@
+import { createDomainHandlers } from '#bridge/server/registry.ts';
+import {
+  type CalendarEvent,
+  type CalendarSnapshot,
+  NO_CALENDAR,
+} from '#shared/calendar/calendar-snapshot.ts';
 import type { SupportedUiLanguage } from '#shared/ui-language.ts';
-
-export interface CalendarEvent {
-  id: string;
-  /** May be empty. */
-  title: string;
-  /** ISO 8601. */
-  start: string;
-  end: string;
-}
-
-export interface CalendarSnapshot {
-  events: CalendarEvent[];
-}
 
 /** Without a sign-in no calendar can be connected. */
 export const googleCalendarService = {
@@ -21,6 +14,10 @@ export const googleCalendarService = {
     (_listener: () => void): (() => void) =>
     () => {},
 };
+
+export function setupCalendarHandlers(): void {
+  createDomainHandlers('calendar', { getSnapshot: () => NO_CALENDAR, refresh: () => NO_CALENDAR });
+}
 
 /** The meetings that have not ended yet, up to the end of tomorrow. */
 export function getListedEvents(_snapshot: CalendarSnapshot | null, _now: Date): CalendarEvent[] {

@@ -4,12 +4,13 @@ import type { App } from '#main/foundation/app.ts';
 import { getDevProfileName } from '#main/foundation/process/user-data.ts';
 import { allowPickedFile } from '#main/notes/files/own-files.ts';
 
-interface Needs extends Pick<App, 'program' | 'windowOf' | 'openExternal'> {
+interface Needs extends Pick<App, 'program' | 'desktop' | 'mainWindow' | 'windowOf' | 'openExternal'> {
   readonly signalReady: (sender: Sender) => void;
 }
 
 /** What every window may ask of the program itself. */
-export function setupAppHandlers({ program, windowOf, openExternal, signalReady }: Needs): void {
+export function setupAppHandlers(needs: Needs): void {
+  const { program, desktop, mainWindow, windowOf, openExternal, signalReady } = needs;
   createDomainHandlers('app', {
     ready: ({ sender }) => signalReady(sender),
     openExternal: (_caller, url) => openExternal(url),
@@ -18,6 +19,11 @@ export function setupAppHandlers({ program, windowOf, openExternal, signalReady 
       const path = (await window?.filePath(`__orvoPickedFiles[${JSON.stringify(key)}]`)) ?? null;
       if (path) await allowPickedFile(path);
       return path;
+    },
+    async notify(_caller, { title, body }) {
+      const { notifications } = desktop;
+      if (!(await notifications.isSupported())) return;
+      await notifications.show({ title, body, silent: true, onClick: () => void mainWindow.showOrCreate() });
     },
     getVersion: () => program.version,
     getDevProfileName: () => getDevProfileName(),

@@ -2,6 +2,7 @@ import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { NoteKeyboardNavigationProvider } from '../editor/note-keyboard-navigation.tsx';
 import { useEditorSearch } from '../editor/search/use-editor-search.ts';
+import { MeetingWaitingBanner } from '../recording/meetings/meeting-waiting-banner.tsx';
 import { useSearchShortcut } from '../search/find-shortcut.ts';
 import { TranscriptSearchBar } from '../search/transcript-search-bar.tsx';
 import { FloatingVoiceTranscriptPanel } from '../transcript/panel/floating-voice-transcript-panel.tsx';
@@ -15,9 +16,12 @@ import { useHasTranscriptPanel, useTranscriptPlace } from './transcript-place.ts
 /** A note as one centred column: its title, and what the user writes; over it the transcript, if there is one. */
 export function NoteLayout({ noteId }: { noteId: string }) {
   return (
-    <VideoPlaybackProvider scopeKey={noteId}>
-      <NotePage noteId={noteId} />
-    </VideoPlaybackProvider>
+    <div className="flex h-full flex-col">
+      <MeetingWaitingBanner noteId={noteId} />
+      <VideoPlaybackProvider scopeKey={noteId}>
+        <NotePage noteId={noteId} />
+      </VideoPlaybackProvider>
+    </div>
   );
 }
 
@@ -41,7 +45,7 @@ function NotePage({ noteId }: { noteId: string }) {
   useEffect(() => search.closeSearch(), [noteId]);
 
   return (
-    <div ref={panel} className="@container relative flex h-full flex-col">
+    <div ref={panel} className="@container relative flex min-h-0 flex-1 flex-col">
       {search.isSearchOpen && (
         <div className="absolute top-3 right-6 z-20">
           <TranscriptSearchBar

@@ -1,6 +1,8 @@
 import {
   createContext,
+  lazy,
   type ReactNode,
+  Suspense,
   useCallback,
   useContext,
   useEffect,
@@ -19,7 +21,6 @@ import { useLanguage } from '../shell/language.ts';
 import { useRecordingContext } from '../shell/recording-provider.tsx';
 import { useTextLookup } from '../shell/use-text-lookup.ts';
 import { notifyTranscriptChanged } from '../sidebar/change-notices.ts';
-import { GpuFailures } from './gpu/gpu-failures.tsx';
 import { LiveRecording, type LiveRecordingState } from './live-recording.ts';
 import { changeTranscriptionSettings, useTranscriptionSettings } from './use-transcription-settings.ts';
 import { getScreenRecordingController } from './video/window-capture.ts';
@@ -50,6 +51,8 @@ export interface TranscriptionContext extends Omit<LiveRecordingState, 'timeline
   /** Without waiting for what is still to be written down. */
   forceStop(): Promise<void>;
 }
+
+const GpuFailures = lazy(async () => ({ default: (await import('./gpu/gpu-failures.tsx')).GpuFailures }));
 
 const Context = createContext<TranscriptionContext | undefined>(undefined);
 
@@ -185,7 +188,11 @@ export function TranscriptionProvider({ children }: { children: ReactNode }) {
   return (
     <Context.Provider value={{ ...state, ...choices, ...actions }}>
       {children}
-      {bootstrap.platform === 'win32' && <GpuFailures />}
+      {bootstrap.platform === 'win32' && (
+        <Suspense fallback={null}>
+          <GpuFailures />
+        </Suspense>
+      )}
     </Context.Provider>
   );
 }

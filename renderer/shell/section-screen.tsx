@@ -3,7 +3,6 @@ import { lazy, Suspense, useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#renderer/kit/button.tsx';
 import { showErrorToast } from '#renderer/kit/toast.tsx';
-import { NewRecordingControls } from '../recording/controls/new-recording-controls.tsx';
 import { useSidebar } from '../sidebar/sidebar-provider.tsx';
 import { useNavigation } from './navigation/navigation-provider.tsx';
 import { useCreateNote } from './use-create-note.ts';
@@ -11,6 +10,10 @@ import { useCreateNote } from './use-create-note.ts';
 /** The editor is most of the program's code: the window shows without it, and it follows at once. */
 const loadNoteLayout = () => import('../note-page/note-layout.tsx');
 const NoteLayout = lazy(async () => ({ default: (await loadNoteLayout()).NoteLayout }));
+
+const NewRecordingControls = lazy(async () => ({
+  default: (await import('../recording/controls/new-recording-controls.tsx')).NewRecordingControls,
+}));
 
 /** The screen of the current place. */
 export function SectionScreen() {
@@ -51,7 +54,9 @@ function StartScreen() {
         <SquarePen aria-hidden />
         {t('createNote')}
       </Button>
-      <NewRecordingControls />
+      <Suspense fallback={null}>
+        <NewRecordingControls />
+      </Suspense>
     </div>
   );
 }

@@ -1,3 +1,4 @@
+import { createDomainHandlers } from '#bridge/server/registry.ts';
 import type { MainWindow } from '#main/foundation/app.ts';
 
 /** The floating recording chip is not there yet: no card shows, so recordings start without one. */
@@ -26,4 +27,8 @@ export class RecordingChipService {
   async openNote(_noteId: string): Promise<void> {
     await this.#mainWindow.showOrCreate();
   }
+}
+
+export function setupRecordingChipHandlers(): void {
+  createDomainHandlers('recordingChip', { showMeetingStartCard: () => false, endMeetingStartCard: () => {} });
 }

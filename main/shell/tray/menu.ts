@@ -1,8 +1,10 @@
 import type { CalendarEventNote } from '#bridge/contract/lecture-notes.ts';
-import type { CalendarEvent } from '#main/calendar/google-calendar-service.ts';
 import type { MenuItem } from '#platform/desktop/desktop.ts';
 import type { TrayMenuLabels } from '#resources/texts/tray-menu.ts';
+import type { CalendarEvent } from '#shared/calendar/calendar-snapshot.ts';
 import { formatShortcut, tappedModifier } from '#shared/shortcut.ts';
+
+type Meeting = Pick<CalendarEvent, 'id' | 'title' | 'start' | 'end'>;
 
 export type TrayChoice = 'record' | 'newNote' | 'open' | 'quit';
 
@@ -11,7 +13,7 @@ export interface TrayMenuInput {
   /** Null while the shortcut is off. */
   shortcut: string | null;
   /** What is left of today's and tomorrow's meetings, soonest first. */
-  events: readonly CalendarEvent[];
+  events: readonly Meeting[];
   now: Date;
   labels: TrayMenuLabels;
   /** In which times are written. */
@@ -52,9 +54,9 @@ function recordingItem({ isRecording, shortcut, labels, isMac }: TrayMenuInput):
 function meetingItems({ events, now, labels, locale }: TrayMenuInput): MenuItem[] {
   const time = new Intl.DateTimeFormat(locale, { hour: 'numeric', minute: '2-digit' });
   const endOfToday = new Date(now).setHours(23, 59, 59, 999);
-  const isToday = ({ start }: CalendarEvent) => Date.parse(start) <= endOfToday;
+  const isToday = ({ start }: Meeting) => Date.parse(start) <= endOfToday;
   const listed = events.slice(0, MAXIMUM_EVENTS);
-  const group = (heading: 'today' | 'tomorrow', meetings: CalendarEvent[]): MenuItem[] => {
+  const group = (heading: 'today' | 'tomorrow', meetings: Meeting[]): MenuItem[] => {
     if (meetings.length === 0) return [];
     return [
       { id: heading, label: labels[heading], enabled: false },
@@ -74,10 +76,7 @@ function meetingItems({ events, now, labels, locale }: TrayMenuInput): MenuItem[
 }
 
 /** The meeting whose item was chosen. */
-export function chosenMeeting(
-  choice: string,
-  events: readonly CalendarEvent[],
-): CalendarEventNote | undefined {
+export function chosenMeeting(choice: string, events: readonly Meeting[]): CalendarEventNote | undefined {
   const event = events.find(({ id }) => choice === EVENT_PREFIX + id);
   return event && { eventId: event.id, title: event.title, start: event.start, end: event.end };
 }

@@ -1,0 +1,31 @@
+import * as v from 'valibot';
+import type { CalendarSnapshot } from '#shared/calendar/calendar-snapshot.ts';
+import { operation } from './operation.ts';
+
+export const calendarOperations = {
+  /** What is known already. */
+  getSnapshot: operation([]).answers<CalendarSnapshot>(),
+  /** Asks the calendar first; when that fails, what was known before. */
+  refresh: operation([]).answers<CalendarSnapshot>(),
+};
+
+export interface CalendarEvents {
+  updated: CalendarSnapshot;
+}
+
+const startCard = v.object({
+  title: v.pipe(v.string(), v.maxLength(500)),
+  countdownMs: v.pipe(v.number(), v.integer(), v.minValue(1)),
+});
+
+/** The small window that floats above all others while something is recorded, or is about to be. */
+export const recordingChipOperations = {
+  /** Counts down to the recording of a meeting; false when the window has to do that itself. */
+  showMeetingStartCard: operation([startCard]).answers<boolean>({ windowOnly: true }),
+  endMeetingStartCard: operation([]).answers<void>({ windowOnly: true }),
+};
+
+export interface RecordingChipEvents {
+  /** "start": the window starts the recording. "handBack": it counts down itself from now on. */
+  meetingStartCardResult: 'start' | 'cancel' | 'handBack';
+}

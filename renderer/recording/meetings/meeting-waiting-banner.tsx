@@ -1,0 +1,144 @@
+import { useQuery } from '@tanstack/react-query';
+import { CalendarClock, Mic } from 'lucide-react';
+import { useEffect, useReducer, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { api } from '#bridge/client/window.ts';
+import { Button } from '../../kit/button.tsx';
+import { useAccountId } from '../../shell/account-data.ts';
+import type { AccountId } from '../../shell/navigation/location.ts';
+import { accountRead } from '../../shell/reads.ts';
+import { useTranscription } from '../transcription-provider.tsx';
+import { mayAutoRecordHere, turnAutoRecordOff } from './auto-record-choice.ts';
+import {
+  AUTO_START_DELAY_MS,
+  MeetingWait,
+  type MeetingWaitView,
+  mayMeetingStillCome,
+} from './meeting-wait.ts';
+import { useCalendar } from './use-calendar.ts';
+
+const meetingNoteRead = (accountId: AccountId, noteId: string) =>
+  accountRead(accountId, {
+    key: ['meeting-note', noteId],
+    tables: ['lecture_notes', 'note_components'],
+    noteId,
+    read: ({ lectureNotes }) => lectureNotes.getWithComponents(noteId),
+    failure: 'Failed to load note for meeting banner:',
+  });
+
+/** The note of a meeting waits for it, and is recorded when it begins. */
+export function MeetingWaitingBanner({ noteId }: { noteId: string }) {
+  const { data: note } = useQuery(meetingNoteRead(useAccountId(), noteId));
+  // Most notes belong to no meeting.
+  if (!note?.calendar_event_id) return null;
+  return <MeetingBanner key={noteId} note={note} />;
+}
+
+type LoadedNote = NonNullable<Awaited<ReturnType<typeof api.lectureNotes.getWithComponents>>>;
+
+function useMeetingWait(note: LoadedNote): { view: MeetingWaitView | null; wait: MeetingWait } {
+  const { t } = useTranslation('layout');
+  const { isRecording, isStarting, recordingNoteId, startRecording } = useTranscription();
+  const snapshot = useCalendar(mayMeetingStillCome(note, Date.now()));
+  const title = note.title || t('calendar.untitledEvent');
+  const latest = useRef({ t, title, startRecording });
+  latest.current = { t, title, startRecording };
+  const [wait] = useState(
+    () =>
+      new MeetingWait({
+        refreshCalendar: () => api.calendar.refresh(),
+        showCard: () =>
+          api.recordingChip.showMeetingStartCard({
+            title: latest.current.title.slice(0, 500),
+            countdownMs: AUTO_START_DELAY_MS,
+          }),
+        endCard: () => void api.recordingChip.endMeetingStartCard(),
+        startRecording: () => void latest.current.startRecording(note.id),
+        onStartedByItself() {
+          if (document.hasFocus()) return;
+          const { t, title } = latest.current;
+          void api.app.notify({
+            title: t('calendar.autoStartedTitle', { title }),
+            body: t('calendar.autoStartedBody'),
+          });
+        },
+        mayRecordByItself: () => mayAutoRecordHere(note.id),
+        stopRecordingByItself: () => turnAutoRecordOff(note.id),
+      }),
+  );
+
+  const [view, setView] = useState<MeetingWaitView | null>(null);
+  const [seconds, tick] = useReducer((count: number) => count + 1, 0);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: looks again every second
+  useEffect(() => {
+    const isRecordingThisNote = isRecording && recordingNoteId === note.id;
+    setView(wait.look(Date.now(), { note, snapshot, isRecording, isStarting, isRecordingThisNote }));
+  }, [wait, note, snapshot, isRecording, isStarting, recordingNoteId, seconds]);
+  const isShown = view !== null;
+  useEffect(() => {
+    if (!isShown) return;
+    const timer = setInterval(tick, 1000);
+    return () => clearInterval(timer);
+  }, [isShown]);
+  useEffect(() => {
+    const stop = api.recordingChip.onMeetingStartCardResult((result) => {
+      wait.takeCardResult(result);
+      tick();
+    });
+    return () => {
+      stop();
+      wait.close();
+    };
+  }, [wait]);
+  return { view, wait };
+}
+
+function MeetingBanner({ note }: { note: LoadedNote }) {
+  const { t, i18n } = useTranslation('layout');
+  const { startRecording } = useTranscription();
+  const { view, wait } = useMeetingWait(note);
+  const [isDismissed, setDismissed] = useState(false);
+  if (!view || isDismissed) return null;
+
+  const time = (startsAt: number) =>
+    new Intl.DateTimeFormat(i18n.language, { hour: 'numeric', minute: '2-digit' }).format(startsAt);
+  const [title, body] =
+    view.kind === 'countdown'
+      ? [t('calendar.countdownTitle'), t('calendar.countdownBody', { seconds: view.seconds })]
+      : view.kind === 'in-progress'
+        ? [t('calendar.inProgressTitle'), t('calendar.inProgressBody')]
+        : [
+            t('calendar.waitingTitle'),
+            t(view.recordsByItself ? 'calendar.waitingBody' : 'calendar.waitingBodyManual', {
+              time: time(view.startsAt),
+            }),
+          ];
+  return (
+    <div
+      role="status"
+      className="flex shrink-0 flex-wrap items-center gap-3 border-b bg-muted px-4 py-2 text-sm"
+    >
+      <CalendarClock className="size-4 shrink-0 text-muted-foreground" aria-hidden />
+      <p className="min-w-0 flex-1">
+        <span className="font-medium">{title}</span>{' '}
+        <span className="text-muted-foreground tabular-nums">{body}</span>
+      </p>
+      {(view.kind === 'countdown' || view.recordsByItself) && (
+        <Button
+          variant="ghost"
+          size="sm"
+          onClick={() => {
+            wait.dismiss();
+            setDismissed(true);
+          }}
+        >
+          {t('calendar.dontAutoRecord')}
+        </Button>
+      )}
+      <Button variant="outline" size="sm" onClick={() => startRecording(note.id)}>
+        <Mic aria-hidden />
+        {t('calendar.startNow')}
+      </Button>
+    </div>
+  );
+}
