@@ -30,7 +30,10 @@ import { isAppQuitting } from './foundation/process/quitting.ts';
 import { getAuthStartupDialogCopy } from './foundation/settings/dialog-copies.ts';
 import { getSupportedUserLanguage } from './foundation/settings/language.ts';
 import { settingsStorage } from './foundation/settings/store.ts';
+import { setupAgentHandlers } from './models/agent-operations.ts';
 import { isExpectedAiUserActionError } from './models/ai-error.ts';
+import { disposeCodexServer } from './models/codex/app-server.ts';
+import { initializeCodexIntegration } from './models/codex/status.ts';
 import { setGatewayClientVersion } from './models/gateway.ts';
 import { setupLanguageModelHandlers } from './models/language-model-operations.ts';
 import { modelCatalogService } from './models/model-catalog-service.ts';
@@ -325,6 +328,7 @@ function registerOperations(app: Running): void {
   expectFailures((error) => error instanceof ExpectedNetworkFailureError);
   expectFailures(isExpectedAiUserActionError);
   setupActionHandlers(app);
+  setupAgentHandlers();
   setupAnalyticsHandlers();
   setupAppHandlers({ ...app, signalReady: (sender) => app.mainWindow.signalReady(sender) });
   setupCalendarHandlers();
@@ -422,6 +426,10 @@ const services: Record<string, (app: Running) => unknown> = {
   network: () => void joinSystemNetwork(),
   telemetry: () => void loadTelemetry(),
   languageModels: () => modelCatalogService.initialize(),
+  codex({ shutdown }) {
+    shutdown.add('codexServer', disposeCodexServer);
+    initializeCodexIntegration();
+  },
   announcements({ desktop, shutdown }) {
     const service = getNotificationService();
     shutdown.add('announcements', () => service.disconnectWebSocket());

@@ -18,6 +18,7 @@ export const programPackages = [
     has: '/usr/share/fonts/opentype/noto/NotoSansCJK-Regular.ttc',
     for: 'Korean, Japanese and Chinese texts',
   },
+  { name: 'procps', has: 'ps', for: 'ending programs that Orvo runs, with all that they started' },
   { name: 'tesseract-ocr', has: 'tesseract', for: 'text in pictures of slides' },
   ...['kor', 'jpn', 'chi-sim', 'chi-tra', 'deu', 'spa', 'fra', 'ita'].map((language) => ({
     name: `tesseract-ocr-${language}`,

@@ -14,6 +14,7 @@ import {
   workspacesOperations,
 } from './accounts.ts';
 import { type ActionsEvents, actionsOperations } from './actions.ts';
+import { claudeOperations, codexOperations } from './agents.ts';
 import { analyticsOperations } from './analytics.ts';
 import { type AppEvents, appOperations } from './app.ts';
 import { audioDevicesOperations, permissionsOperations } from './audio-devices.ts';
@@ -67,6 +68,8 @@ const declared = {
   autoSummary: autoSummaryOperations,
   backgroundTranscription: backgroundTranscriptionOperations,
   calendar: calendarOperations,
+  claude: claudeOperations,
+  codex: codexOperations,
   context: contextOperations,
   contextMenu: contextMenuOperations,
   desktopSync: desktopSyncOperations,
@@ -173,6 +176,8 @@ const PROGRAM_DOMAINS: ReadonlySet<string> = new Set<Domain>([
   'app',
   'audioDevices',
   'auth',
+  'claude',
+  'codex',
   'modelCatalog',
   'models',
   'notifications',

@@ -1,4 +1,5 @@
 import type { LanguageModelV3 } from '@ai-sdk/provider';
+import { OrvoCodexLanguageModel } from './codex/language-model.ts';
 
 /**
  * Who serves the models that are neither the cloud's nor those of the user's own endpoint, by the provider in their ids.
@@ -6,7 +7,7 @@ import type { LanguageModelV3 } from '@ai-sdk/provider';
  */
 export const backends: Record<'local' | 'codex' | 'claude', (modelId: string) => LanguageModelV3> = {
   local: unavailable('The model on this device'),
-  codex: unavailable('Codex'),
+  codex: (modelId) => new OrvoCodexLanguageModel(modelId),
   claude: unavailable('Claude'),
 };
 

@@ -19,6 +19,8 @@ export function setGatewayClientVersion(version: string): void {
   clientVersion = version;
 }
 
+export const getOrvoClientVersion = () => clientVersion;
+
 export function getOrvoCloudBaseUrl(): string {
   return serviceSetting('aiUrl');
 }

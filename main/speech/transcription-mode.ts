@@ -3,7 +3,7 @@ import type { AuthService } from '#main/accounts/auth-service.ts';
 import { currentAccount } from '#main/accounts/current-account.ts';
 import { serviceSetting } from '#main/foundation/settings/services.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
-import { hasCodexApiAuth, readCodexApiAuth } from '#main/models/codex-sign-in.ts';
+import { hasCodexApiAuth, readCodexApiAuth } from '#main/models/codex/sign-in.ts';
 import type { TranscriptionSettings } from '#shared/settings.ts';
 import { API_TOKEN_REFRESH_MARGIN_S, HIGH_ACCURACY_TIMEOUT_MS } from './constants.ts';
 import type { PipelineLoadConfig } from './pipeline-service.ts';
