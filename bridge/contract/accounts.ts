@@ -1,4 +1,5 @@
 import * as v from 'valibot';
+import type { AuthFailureCode } from '#shared/accounts/account-errors.ts';
 import { accountData, operation, unchecked } from './operation.ts';
 
 /** The signed-in user. */
@@ -11,10 +12,6 @@ export interface AuthUser {
   /** Known once the profile was read again after the sign-in. */
   is_edu_email?: boolean;
 }
-
-/** Why a step of the sign-in failed, where there is something to tell the user. */
-export type AuthFailureCode =
-  'invalid_email' | 'server_error' | 'rate_limited' | 'invalid_otp' | 'network_error' | 'recording_active';
 
 export interface SessionExpiredNotice {
   userId?: string | null;

@@ -1,10 +1,11 @@
-import type { AuthFailureCode, AuthUser } from '#bridge/contract/accounts.ts';
+import type { AuthUser } from '#bridge/contract/accounts.ts';
 import { networkFetch } from '#main/foundation/network/network-fetch.ts';
 import {
   type NetworkFailureContext,
   reportHttpResponseFailure,
   reportNetworkException,
 } from '#main/telemetry/failure-reports.ts';
+import type { AuthFailureCode } from '#shared/accounts/account-errors.ts';
 import { isValidEmailAddress } from '#shared/email-address.ts';
 import { type AuthSession, readSignInReply } from './records.ts';
 

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { CircleUser, LogOut, Monitor, Plus, TriangleAlert } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
+import { signOutErrorText } from '#shared/accounts/account-errors.ts';
 import {
   DropdownMenu,
   DropdownMenuContent,
@@ -14,6 +15,7 @@ import {
 import { showErrorToast, showToast } from '../kit/toast.tsx';
 import { ROOT_HOME } from '../shell/navigation/location.ts';
 import { useNavigation } from '../shell/navigation/navigation-provider.tsx';
+import { useTextLookup } from '../shell/use-text-lookup.ts';
 import { useUser } from '../shell/user-provider.tsx';
 import { SidebarMenuButton } from '../sidebar/view/sidebar-kit.tsx';
 import { accountsRead } from './accounts-read.ts';
@@ -86,20 +88,21 @@ export function AccountMenu() {
 }
 
 function useSignOut(): () => Promise<void> {
-  const { t } = useTranslation(['sidebar', 'common']);
+  const { t } = useTranslation('common');
+  const lookup = useTextLookup('sidebar');
   const { refreshUser } = useUser();
   return async () => {
     try {
       const result = await api.auth.signOut();
       if (!result.success) {
-        if (result.error === 'recording_active') showErrorToast(t('recordingActiveAuthError'));
+        if (result.error === 'recording_active') showErrorToast(signOutErrorText(result.error, lookup));
         return;
       }
       await refreshUser();
-      if (result.serverRevocationPending) showToast(t('common:signOutServerPending'));
+      if (result.serverRevocationPending) showToast(t('signOutServerPending'));
     } catch (error) {
       console.error('Failed to sign out:', error);
-      showErrorToast(t('workspaces.failed'));
+      showErrorToast(signOutErrorText(String(error), lookup));
     }
   };
 }

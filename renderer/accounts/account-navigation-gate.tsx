@@ -11,10 +11,12 @@ import {
 } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
+import { accountSwitchErrorText } from '#shared/accounts/account-errors.ts';
 import { Button } from '../kit/button.tsx';
 import { AccountDataScope } from '../shell/account-data.ts';
 import type { NavigationLocation } from '../shell/navigation/location.ts';
 import { NavigationContext, useNavigation } from '../shell/navigation/navigation-provider.tsx';
+import { useTextLookup } from '../shell/use-text-lookup.ts';
 
 /** A part of the screen whose content has to be there before the screen shows. */
 export type ScreenPart = 'main' | 'sidebar';
@@ -65,7 +67,7 @@ export function AccountNavigationGate({
 
   // At the start there is mostly nothing to ask of the core, and the first frame has the screen.
   const [ready, setReady] = useState(isSessionLoading || accountId !== fallbackAccountId ? null : request);
-  const [failure, setFailure] = useState<{ request: Request; isRecordingActive: boolean } | null>(null);
+  const [failure, setFailure] = useState<{ request: Request; message: string } | null>(null);
   const [isCovered, setIsCovered] = useState(false);
   const content = useRef<HTMLDivElement>(null);
   const cover = useRef<HTMLDivElement>(null);
@@ -96,7 +98,7 @@ export function AccountNavigationGate({
       } catch (error) {
         if (isSuperseded) return;
         console.error('[Accounts] The account could not be shown:', error);
-        setFailure({ request, isRecordingActive: String(error).includes('recording_active') });
+        setFailure({ request, message: String(error) });
       }
     };
     if (!isSessionLoading) selections.current = selections.current.then(select);
@@ -168,7 +170,7 @@ export function AccountNavigationGate({
       />
       {hasFailed ? (
         <SelectionFailure
-          isRecordingActive={failure.isRecordingActive}
+          message={failure.message}
           onRetry={() => setRetry(retry + 1)}
           {...(navigation.canGoBack && { onBack: navigation.goBack })}
         />
@@ -209,25 +211,26 @@ function Progress() {
 }
 
 function SelectionFailure({
-  isRecordingActive,
+  message,
   onRetry,
   onBack,
 }: {
-  isRecordingActive: boolean;
+  message: string;
   onRetry: () => void;
   onBack?: () => void;
 }) {
-  const { t } = useTranslation(['sidebar', 'layout']);
+  const t = useTextLookup('sidebar');
+  const { t: tLayout } = useTranslation('layout');
   return (
     <div className="absolute inset-0 z-50 grid place-content-center bg-background/80 p-8">
       <div className="grid justify-items-center gap-4 rounded-xl bg-popover p-6 text-popover-foreground shadow-overlay">
         <p role="alert" className="font-medium">
-          {t(isRecordingActive ? 'accounts.recordingActiveError' : 'accounts.loadError')}
+          {accountSwitchErrorText(message, t)}
         </p>
         <div className="flex gap-2">
           {onBack && (
             <Button variant="outline" onClick={onBack}>
-              {t('layout:goBack')}
+              {tLayout('goBack')}
             </Button>
           )}
           <Button onClick={onRetry}>{t('accounts.retry')}</Button>

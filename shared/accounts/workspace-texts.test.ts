@@ -42,7 +42,7 @@ test('a recording keeps its account', () => {
   expect(accountSwitchErrorText('Error: recording_active', t)).toBe(
     'Stop the recording before you switch accounts.',
   );
-  expect(signOutErrorText('recording_active', t)).toBe('Stop the recording before you sign out.');
+  expect(signOutErrorText('recording_active', t)).toBe('Stop the recording before you sign in or out.');
   expect(signOutErrorText('timeout', keys)).toBe('workspaces.failed');
 });
 

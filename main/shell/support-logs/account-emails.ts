@@ -1,10 +1,9 @@
 import { createHash } from 'node:crypto';
 import { type FileHandle, open } from 'node:fs/promises';
 import path from 'node:path';
+import { isValidEmailAddress } from '#shared/email-address.ts';
 
 const MAXIMUM_FILE_BYTES = 1_048_576;
-const MAXIMUM_EMAIL_LENGTH = 254;
-const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
 
 interface SessionsFile {
   accounts?: Record<string, { encryptedSession?: unknown; user?: { id?: unknown; email?: unknown } } | null>;
@@ -28,7 +27,7 @@ export async function readSupportLogAccountEmails(userData: string, apiBaseUrl: 
       const email = account?.user?.email;
       if (!account?.encryptedSession || typeof email !== 'string') continue;
       const trimmed = email.trim();
-      if (trimmed.length > MAXIMUM_EMAIL_LENGTH || !EMAIL.test(trimmed)) continue;
+      if (!isValidEmailAddress(trimmed)) continue;
       if (account.user?.id === selectedUserId) emails.unshift(trimmed);
       else emails.push(trimmed);
     }

@@ -1,20 +1,11 @@
 import { useCallback, useRef, useState } from 'react';
-import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
-import type { AuthFailureCode, SignInStepFailure } from '#bridge/contract/accounts.ts';
+import { signInErrorText } from '#shared/accounts/account-errors.ts';
 import { isValidEmailAddress } from '#shared/email-address.ts';
+import { useTextLookup } from '../../shell/use-text-lookup.ts';
 import { useUser } from '../../shell/user-provider.tsx';
 import { CODE_LENGTH } from './code-edit.ts';
 import { readLastEmail, rememberLastEmail } from './last-email.ts';
-
-const FAILURE_TEXTS = {
-  invalid_email: 'invalidEmailError',
-  server_error: 'serverError',
-  rate_limited: 'rateLimitedError',
-  invalid_otp: 'otpError',
-  network_error: 'networkError',
-  recording_active: 'recordingActiveAuthError',
-} as const satisfies Record<AuthFailureCode, string>;
 
 /** The host fades out meanwhile. */
 const RESET_AFTER_MS = 300;
@@ -26,7 +17,7 @@ interface LoginFormHost {
 
 /** The two steps of a sign-in: an address to which a code is mailed, then the code. */
 export function useLoginForm({ onLoginSuccess, onFormClose }: LoginFormHost) {
-  const { t } = useTranslation('sidebar');
+  const t = useTextLookup('sidebar');
   const { setUser } = useUser();
   const [step, setStep] = useState<'email' | 'otp'>('email');
   const [emailValue, setEmailValue] = useState(readLastEmail);
@@ -36,9 +27,6 @@ export function useLoginForm({ onLoginSuccess, onFormClose }: LoginFormHost) {
   /** A code counts once: the sixth digit, Enter and the button may all ask for it in the same moment. */
   const isVerifying = useRef(false);
   const reset = useRef<ReturnType<typeof setTimeout>>(undefined);
-
-  const failureText = ({ errorCode, error }: SignInStepFailure, otherwise: 'networkError' | 'otpError') =>
-    errorCode ? t(FAILURE_TEXTS[errorCode]) : error || t(otherwise);
 
   const showStep = useCallback((next: 'email' | 'otp') => {
     setStep(next);
@@ -77,7 +65,7 @@ export function useLoginForm({ onLoginSuccess, onFormClose }: LoginFormHost) {
     try {
       const result = await api.auth.sendCode(email);
       if (result.success) showStep('otp');
-      else setError(failureText(result, 'networkError'));
+      else setError(signInErrorText('send', result, t));
     } catch {
       setError(t('networkError'));
     } finally {
@@ -94,7 +82,7 @@ export function useLoginForm({ onLoginSuccess, onFormClose }: LoginFormHost) {
     try {
       const result = await api.auth.verifyCode(emailValue.trim(), code);
       if (!result.success) {
-        setError(failureText(result, 'otpError'));
+        setError(signInErrorText('verify', result, t));
         isVerifying.current = false;
         return;
       }
