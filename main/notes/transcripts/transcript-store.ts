@@ -194,7 +194,9 @@ export function updateTranscriptMetadata(
 }
 
 export async function getSpeakerNames(noteId: string): Promise<SpeakerNames | null> {
-  const stored = await readTranscript(getDataStore(), noteId);
+  // Asked for each new line of a recording, whose text may be hours long by then.
+  const metadata = sql`SELECT metadata FROM note_components WHERE ${transcriptOf(noteId)}`;
+  const stored = await readFirst<Pick<StoredTranscript, 'metadata'>>(getDataStore(), metadata);
   return parseSpeakerNames(stored?.metadata) ?? null;
 }
 
