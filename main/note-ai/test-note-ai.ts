@@ -50,7 +50,7 @@ export async function createNoteAiTest(): Promise<NoteAiTest> {
       events.push({ name, payload });
     },
   };
-  connectPages({ all: () => [window as unknown as Sender], main: () => null });
+  connectPages({ all: () => [window as unknown as Sender], main: () => window as unknown as Sender });
 
   const context: AccountOperationContext = {
     accountId: null,

@@ -1,4 +1,5 @@
 import { runAccountBackgroundOperation } from '#main/database/operation-context.ts';
+import { getMeetingNotesService } from '#main/note-ai/meeting-notes/registry.ts';
 import { cancelAutoSummary, scheduleAutoSummary } from '#main/note-ai/summaries/auto-summary.ts';
 import { autoGenerateNoteTitle } from '#main/note-ai/titles/auto-title.ts';
 import { getExistingEntries } from '#main/notes/transcripts/transcript-store.ts';
@@ -7,10 +8,12 @@ import type { Desktop } from '#platform/desktop/desktop.ts';
 import { createSessionTranslator } from './segment-translation.ts';
 
 const nothing = async () => {};
+/** Of the account that is recorded into. */
+const notetaker = () => getMeetingNotesService().autoFill;
 
 /**
- * What a live recording asks of all that works with its text. Translation, summaries and titles are there; what else is
- * named here does not exist yet, so nobody listens, and nobody is busy.
+ * What a live recording asks of all that works with its text. What concerns automations and work on saved recordings
+ * does not exist yet, so nobody listens there, and nobody is busy.
  */
 export function createRecordingNeeds(desktop: Desktop): RecordingNeeds {
   return {
@@ -23,9 +26,9 @@ export function createRecordingNeeds(desktop: Desktop): RecordingNeeds {
       if (isComplete) describeRecordedNote(noteId, addedText);
     },
     cancelAutoSummary,
-    isMeetingNotesAutoFillEnabled: () => false,
-    onTranscriptSegmentSaved: nothing,
-    stopMeetingNotesAutoFill: nothing,
+    isMeetingNotesAutoFillEnabled: (noteId) => notetaker().isAutoFillEnabled(noteId),
+    onTranscriptSegmentSaved: (noteId, window) => notetaker().onTranscriptAdded(noteId, window),
+    stopMeetingNotesAutoFill: async (noteId) => notetaker().stopAutoFill(noteId),
     appendLiveTranscript: () => {},
     endLiveTranscript: nothing,
     dropLiveTranscript: () => {},

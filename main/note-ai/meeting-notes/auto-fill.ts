@@ -1,29 +1,117 @@
-import type { MeetingNotesService } from './meeting-notes-service.ts';
+import { isQuotaExceededError, OrvoAIError } from '#main/models/ai-error.ts';
+import type { TranscriptWindow } from '#main/speech/recording/recording-needs.ts';
+import { AiCycle } from './ai-cycle.ts';
+import type { MeetingNotesService, MeetingNotesSession } from './meeting-notes-service.ts';
 
-/** New transcript for the AI: what it has seen already, and what has come since. */
-export interface TranscriptWindow {
-  context: string;
-  latest: string;
-}
-
-/** Lets the AI write along in notes while they are recorded. No language model is connected yet, so it never does. */
+/**
+ * Lets the AI write along in notes while they are recorded: whenever more is written down, a model looks at the document
+ * and adds what it lacks. There is one run for a note at a time; what comes meanwhile goes into the next one.
+ */
 export class AutoFill {
-  readonly service: MeetingNotesService;
+  readonly #service: MeetingNotesService;
+  readonly #enabled = new Set<string>();
+  readonly #pending = new Map<string, TranscriptWindow[]>();
 
   constructor(service: MeetingNotesService) {
-    this.service = service;
+    this.#service = service;
   }
 
-  isAutoFillEnabled(_noteId: string): boolean {
-    return false;
+  isAutoFillEnabled(noteId: string): boolean {
+    return this.#enabled.has(noteId);
   }
 
-  async startAutoFill(_noteId: string): Promise<{ success: true } | { success: false; error: string }> {
-    return { success: false, error: 'No language model is available' };
+  async startAutoFill(noteId: string): Promise<{ success: true } | { success: false; error: string }> {
+    try {
+      await this.#service.ensureSession(noteId);
+    } catch (error) {
+      return { success: false, error: (error as Error).message || 'Failed to start auto-fill' };
+    }
+    this.#enabled.add(noteId);
+    this.#service.updateStatus(noteId, 'idle');
+    return { success: true };
   }
 
   /** The reason is told to windows, when it wasn't the user. */
-  stopAutoFill(_noteId: string, _reason?: string): void {}
+  stopAutoFill(noteId: string, reason?: string): void {
+    this.#enabled.delete(noteId);
+    this.#pending.delete(noteId);
+    const session = this.#service.sessions.get(noteId);
+    if (!session) return;
+    session.abortController?.abort();
+    release(session);
+    const logged = (what: string) => (error: unknown) =>
+      console.error(`[MeetingNotes] Failed to ${what}:`, error);
+    this.#service.flushSessionSave(noteId).catch(logged('save session after stopping auto-fill'));
+    this.#service.maybeCleanupSession(noteId).catch(logged('cleanup session'));
+    this.#service.updateStatus(noteId, 'disabled', reason === undefined ? {} : { errorCode: reason });
+  }
 
-  async onTranscriptAdded(_noteId: string, _window: TranscriptWindow): Promise<void> {}
+  /** Settles once the AI has dealt with it, or when it has to wait for a run that is under way. */
+  async onTranscriptAdded(noteId: string, window: TranscriptWindow): Promise<void> {
+    if (!this.isAutoFillEnabled(noteId) || !window.latest.trim()) return;
+    const session = this.#service.sessions.get(noteId) ?? (await this.#service.ensureSession(noteId));
+    if (!this.isAutoFillEnabled(noteId)) return;
+    if (session.isProcessing) {
+      this.#pending.set(noteId, [...(this.#pending.get(noteId) ?? []), window]);
+      return;
+    }
+    let next: TranscriptWindow | undefined = window;
+    while (next) next = await this.#runAiCycle(noteId, session, next);
+  }
+
+  /** Answers what has come meanwhile. */
+  async #runAiCycle(
+    noteId: string,
+    session: MeetingNotesSession,
+    window: TranscriptWindow,
+  ): Promise<TranscriptWindow | undefined> {
+    const controller = new AbortController();
+    session.isProcessing = true;
+    session.abortController = controller;
+    const cycle = new AiCycle(this.#service, noteId, session, controller);
+    const startedAt = Date.now();
+    console.log(`[MeetingNotes] AI cycle started for note ${noteId}`);
+    let outcome = 'completed';
+    try {
+      await cycle.run(window);
+    } catch (thrown) {
+      const error = thrown as Error;
+      cycle.log.failure(error);
+      outcome = error.name === 'AbortError' ? 'aborted' : 'failed';
+      if (outcome === 'failed') this.#handleFailure(noteId, error);
+    }
+    console.log(`[MeetingNotes] AI cycle ${outcome} for note ${noteId} in ${Date.now() - startedAt}ms`);
+    cycle.log.end(noteId);
+    // Stopped by the user, who may have started it again since: then another run has the document.
+    if (session.abortController !== controller) return undefined;
+    release(session);
+    const pending = this.#pending.get(noteId) ?? [];
+    this.#pending.delete(noteId);
+    // Whoever else ended this run, such as the end of the program, wants no other.
+    const next = outcome === 'aborted' ? undefined : mergeTranscriptWindows(pending);
+    if (next?.latest) return next;
+    this.#service.updateStatus(noteId, 'idle');
+    return undefined;
+  }
+
+  #handleFailure(noteId: string, error: Error): void {
+    if (isQuotaExceededError(error)) this.stopAutoFill(noteId, 'quota_exceeded');
+    else if (error instanceof OrvoAIError) {
+      const isSignedOut = error.code === 'LOGIN_REQUIRED';
+      this.#service.updateStatus(noteId, 'error', isSignedOut ? { errorCode: 'login_required' } : {});
+      console.log(`[MeetingNotes] AI connectivity issue for note ${noteId}: ${error.message}`);
+    } else console.error(`[MeetingNotes] AI cycle of note ${noteId} failed:`, error);
+  }
+}
+
+function release(session: MeetingNotesSession): void {
+  session.isProcessing = false;
+  session.abortController = null;
+  session.lastUpdate = Date.now();
+}
+
+/** What was said during a run, as one. */
+export function mergeTranscriptWindows(windows: readonly TranscriptWindow[]): TranscriptWindow {
+  const spoken = windows.filter(({ latest }) => latest.trim());
+  return { context: spoken[0]?.context ?? '', latest: spoken.map(({ latest }) => latest).join('\n') };
 }

@@ -10,6 +10,9 @@ import {
   summarizeInBackground,
 } from './auto-summary.ts';
 
+/** The library of language models loads with the first request. */
+const PATIENCE = { timeout: 10_000 };
+
 let notes: NoteAiTest;
 let noteId: string;
 let noteCount = 0;
@@ -50,7 +53,7 @@ test('a recorded note is summarised once, and what its speakers said is noted', 
   settingsStorage.set('customPrompts', 'prompts', { summary: { text: ' One line ', useCustomMode: true } });
   schedule();
   schedule();
-  await vi.waitFor(() => expect(isDone() && notices()).toEqual([{ kind: 'speakersSummarized' }]));
+  await vi.waitFor(() => expect(isDone() && notices()).toEqual([{ kind: 'speakersSummarized' }]), PATIENCE);
   const { calls } = notes.cloud.models;
   expect(calls.map(({ purpose }) => purpose).sort()).toEqual(['speaker_summary', 'transcript_summary']);
   expect(calls.find(({ purpose }) => purpose === 'transcript_summary')?.prompt).toMatch(/^One line\n/);
@@ -61,32 +64,32 @@ test('a recorded note is summarised once, and what its speakers said is noted', 
 
   // More was recorded: the summary may be the user's by now, so they are asked.
   schedule();
-  await vi.waitFor(() => expect(notices()).toContainEqual({ kind: 'resummarize' }));
+  await vi.waitFor(() => expect(notices()).toContainEqual({ kind: 'resummarize' }), PATIENCE);
   await notes.inNotes(() => summarizeInBackground(noteId, true));
   expect(calls).toHaveLength(4);
   settingsStorage.set('customPrompts', 'prompts', {});
 });
 
-test('nothing is summarised while the user does not want it, text is missing, or there is none', async () => {
-  schedule();
-  await moment();
-  await addTranscript();
-  settingsStorage.set('settings', 'autoSummarizeAfterRecording', false);
-  schedule();
-  await moment();
-  settingsStorage.set('settings', 'autoSummarizeAfterRecording', true);
-  notes.library.database
-    .prepare(
-      "INSERT INTO note_components (id, note_id, component_type, title) VALUES ('r', ?, 'recording', '')",
-    )
-    .run(noteId);
-  const gap = { noteId, startMs: 0, endMs: 60_000, sessionId: null, wallClockBaseMs: null, wait: null };
-  expect(await notes.inNotes(() => recordTranscriptGap(gap))).not.toBeNull();
-  schedule();
-  await moment();
-  expect(notes.cloud.models.calls).toEqual([]);
-  expect(notes.events).toEqual([]);
-});
+test.each(['without text', 'with a gap', 'unwanted'])(
+  'a note %s is not summarised by itself',
+  async (state) => {
+    if (state !== 'without text') await addTranscript();
+    if (state === 'unwanted') settingsStorage.set('settings', 'autoSummarizeAfterRecording', false);
+    if (state === 'with a gap') {
+      notes.library.database
+        .prepare(
+          "INSERT INTO note_components (id, note_id, component_type, title) VALUES ('r', ?, 'recording', '')",
+        )
+        .run(noteId);
+      const gap = { noteId, startMs: 0, endMs: 60_000, sessionId: null, wallClockBaseMs: null, wait: null };
+      expect(await notes.inNotes(() => recordTranscriptGap(gap))).not.toBeNull();
+    }
+    schedule();
+    await moment();
+    expect(notes.cloud.models.calls).toHaveLength(0);
+    expect(notes.events).toEqual([]);
+  },
+);
 
 test('summaries by themselves are offered once on a device', async () => {
   settingsStorage.set('settings', 'autoSummarizeAfterRecording', false);

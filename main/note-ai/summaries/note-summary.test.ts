@@ -85,7 +85,9 @@ test('a note is summarised once at a time', async () => {
 test('a summary that cannot begin says why, and windows that heard of it stop waiting', async () => {
   const onlySlides = { transcript: false, memo: false, slide: true, meeting_notes: false };
   await expect(start({ contexts: onlySlides })).rejects.toThrow('No content available to summarize');
-  await vi.waitFor(() => expect(errors()).toEqual(['No content available to summarize']));
+  await vi.waitFor(() => expect(errors()).toEqual(['No content available to summarize']), {
+    timeout: 10_000,
+  });
   notes.library.database
     .prepare("INSERT INTO note_components (id, note_id, component_type, title) VALUES (?, ?, 'slides', '')")
     .run(`slides-of-${noteId}`, noteId);

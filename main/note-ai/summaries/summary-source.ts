@@ -3,9 +3,9 @@ import type { SummaryRequest } from '#bridge/contract/note-components.ts';
 import type { DataStore } from '#main/database/data-store.ts';
 import { NoteComponentsRepository } from '#main/notes/components/note-components-repository.ts';
 import { getCombinedSlidesTextFromComponents } from '#main/notes/slides/slides-text.ts';
-import { findDisplayComponentByType } from '#shared/notes/component-order.ts';
 import { getNoteComponentPlainText } from '#shared/notes/component-text.ts';
 import type { NoteComponent, NoteComponentType } from '#shared/notes/note-component.ts';
+import { extractPlainTextFromRichText } from '#shared/rich-text/plain-text.ts';
 import { formatTranscriptComponentForLLM } from '#shared/transcript/for-models.ts';
 import { getMeetingNotesService } from '../meeting-notes/registry.ts';
 
@@ -17,7 +17,6 @@ export async function buildSourceTextFromDb(
   noteId: string,
   contexts: SummaryContexts,
 ): Promise<string> {
-  if (contexts.meeting_notes) await getMeetingNotesService().flushNote(noteId);
   const components = await new NoteComponentsRepository(store).getNoteComponentsByNoteId(noteId);
   const textsOf = (type: NoteComponentType, read: (component: NoteComponent) => string) =>
     components
@@ -28,7 +27,7 @@ export async function buildSourceTextFromDb(
   const sources: [keyof SummaryContexts, string, () => string | Promise<string>][] = [
     ['transcript', 'Transcript', () => textsOf('transcript', formatTranscriptComponentForLLM)],
     ['memo', 'Memo', () => textsOf('memo', getNoteComponentPlainText)],
-    ['meeting_notes', 'Note', () => bodyOf(components)],
+    ['meeting_notes', 'Note', () => readBody(noteId)],
     ['slide', 'Slide Content', () => getCombinedSlidesTextFromComponents(store, components)],
   ];
 
@@ -44,7 +43,7 @@ export async function buildSourceTextFromDb(
   return source;
 }
 
-function bodyOf(components: readonly NoteComponent[]): string {
-  const body = findDisplayComponentByType(components, 'meeting_notes');
-  return body ? getNoteComponentPlainText(body) : '';
+/** What the note says now, also where it is open and not stored yet. */
+async function readBody(noteId: string): Promise<string> {
+  return extractPlainTextFromRichText(await getMeetingNotesService().getContent(noteId));
 }

@@ -1,0 +1,139 @@
+import { settingsStorage } from '#main/foundation/settings/store.ts';
+import { modelCatalogService } from '#main/models/model-catalog-service.ts';
+import { orvoProvider } from '#main/models/provider.ts';
+import { getOrvoRequestOptions } from '#main/models/request-options.ts';
+import type { TranscriptWindow } from '#main/speech/recording/recording-needs.ts';
+import { getGroupModels, isCodexModelId, resolveMeetingNotesModel } from '#shared/models/model-catalog.ts';
+import { getDefaultModelId } from '#shared/models/model-preferences.ts';
+import type { AiToolResult } from '../document/document-tools.ts';
+import { richTextEditSchema } from '../document/tool-schemas.ts';
+import type { ModelPrompt } from '../summaries/summary-prompt.ts';
+import { createCloudTools, hasAppliedEdits } from './cloud-tools.ts';
+import { CycleLog } from './cycle-log.ts';
+import type { MeetingNotesService, MeetingNotesSession } from './meeting-notes-service.ts';
+import { buildMeetingNotesPrompt, buildUserMessage } from './prompt.ts';
+
+/** A later answer would be about a part of the meeting that is long past. */
+const AI_CYCLE_TIMEOUT_MS = 60_000;
+/** One edit, and two tries to mend it. */
+const MAX_AI_STEPS_PER_CYCLE = 3;
+
+/** The user's choice where it is offered, else the best model for this work. */
+export function resolveMeetingNotesModelId(preference: string, allowCodex = true): string {
+  const offered = getGroupModels(modelCatalogService.getEffectiveCatalog(), 'meeting_notes');
+  const models = offered.filter(({ id }) => allowCodex || !isCodexModelId(id));
+  const { cloudCatalog } = modelCatalogService.getState();
+  return resolveMeetingNotesModel(models, preference)?.id ?? getDefaultModelId('meetingNotes', cloudCatalog);
+}
+
+/** One run of a model over a note's live document, for what was said last. */
+export class AiCycle {
+  readonly log = new CycleLog();
+  readonly signal: AbortSignal;
+  readonly #controller: AbortController;
+  readonly #service: MeetingNotesService;
+  readonly #session: MeetingNotesSession;
+  readonly #noteId: string;
+
+  constructor(
+    service: MeetingNotesService,
+    noteId: string,
+    session: MeetingNotesSession,
+    controller: AbortController,
+  ) {
+    this.#service = service;
+    this.#noteId = noteId;
+    this.#session = session;
+    this.#controller = controller;
+    this.signal = controller.signal;
+  }
+
+  async run({ context, latest }: TranscriptWindow): Promise<void> {
+    const { collab } = this.#session;
+    this.#service.updateStatus(this.#noteId, 'reading');
+    // Codex can't do it yet.
+    const modelId = resolveMeetingNotesModelId(
+      settingsStorage.get('modelPreferences', 'meetingNotes.modelId'),
+      false,
+    );
+    const initialRead = collab.tools.richTextRead();
+    const prompt = {
+      system: buildMeetingNotesPrompt(),
+      user: buildUserMessage(context, latest, initialRead),
+    };
+    const { reviewMode } = this.#session;
+    this.log.start({
+      noteId: this.#noteId,
+      modelId,
+      reviewMode,
+      document: collab.value,
+      initialRead,
+      prompt,
+    });
+    this.#service.updateStatus(this.#noteId, 'thinking');
+    await this.#inTime(() => this.#askCloud(modelId, prompt));
+    if (!this.#session.reviewMode && collab.tools.suggestions.size > 0) {
+      this.#service.acceptAllSuggestionsForNote(this.#noteId);
+    }
+    await this.#service.flushSessionSave(this.#noteId);
+  }
+
+  /** For the model. What is left of a run that was stopped changes nothing any more. */
+  executeTool(toolName: string, input: unknown): AiToolResult {
+    this.signal.throwIfAborted();
+    const { collab, reviewMode } = this.#session;
+    const reviewOptions = { mode: reviewMode ? 'review' : 'disabled' } as const;
+    if (toolName !== richTextEditSchema.name) {
+      return collab.tools.executeTool({ toolName, input, reviewOptions });
+    }
+    this.#service.updateStatus(this.#noteId, 'writing');
+    try {
+      const result = collab.tools.executeTool({ toolName, input, reviewOptions });
+      collab.flushEditorChanges();
+      this.#service.emitSuggestionsChanged(this.#noteId);
+      const { hasError, docChanged } = result;
+      console.log(`[MeetingNotes] AI edit in note ${this.#noteId}:`, { success: !hasError, docChanged });
+      return result;
+    } finally {
+      this.#service.updateStatus(this.#noteId, 'thinking');
+    }
+  }
+
+  async #inTime(work: () => Promise<void>): Promise<void> {
+    const late = Promise.withResolvers<never>();
+    const timer = setTimeout(() => {
+      late.reject(new Error(`AI cycle timed out after ${AI_CYCLE_TIMEOUT_MS}ms`));
+      this.#controller.abort();
+    }, AI_CYCLE_TIMEOUT_MS);
+    try {
+      await Promise.race([work(), late.promise]);
+    } finally {
+      clearTimeout(timer);
+    }
+  }
+
+  async #askCloud(modelId: string, { system, user }: ModelPrompt): Promise<void> {
+    const model = orvoProvider.languageModel(modelId);
+    const { stepCountIs, streamText } = await import('ai');
+    const { fullStream } = streamText({
+      model,
+      system,
+      messages: [{ role: 'user', content: user }],
+      temperature: 0,
+      abortSignal: this.signal,
+      tools: await createCloudTools((toolName, input) => this.executeTool(toolName, input).output),
+      stopWhen: [stepCountIs(MAX_AI_STEPS_PER_CYCLE), ({ steps }) => hasAppliedEdits(steps.at(-1))],
+      onStepFinish: (step) => this.log.step(step),
+      // They come as parts of the stream, too.
+      onError: () => {},
+      ...getOrvoRequestOptions({ noteId: this.#noteId, purpose: 'meeting_notes', quotaHandling: 'notice' }),
+    });
+    let text = '';
+    for await (const part of fullStream) {
+      if (part.type === 'error') throw part.error;
+      if (part.type === 'text-delta') text += part.text;
+    }
+    this.signal.throwIfAborted();
+    this.log.answer(text, this.#session.collab.value);
+  }
+}

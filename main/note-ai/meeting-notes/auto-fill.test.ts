@@ -1,0 +1,135 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { extractPlainTextFromStoredRichText } from '#shared/rich-text/plain-text.ts';
+import type { ModelAnswer, ModelCall } from '#tests/services/model-endpoint.ts';
+import { modelRefusal } from '#tests/services/model-endpoint.ts';
+import { createNoteAiTest, type NoteAiTest } from '../test-note-ai.ts';
+import { closeAccountMeetingNotes, getMeetingNotesService } from './registry.ts';
+
+let notes: NoteAiTest;
+let noteId: string;
+let noteCount = 0;
+
+beforeAll(async () => {
+  notes = await createNoteAiTest();
+});
+afterAll(() => notes.remove());
+
+beforeEach(async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  noteId = `note-${++noteCount}`;
+  await notes.library.addNote(noteId);
+  await notes.addComponent(
+    noteId,
+    'meeting_notes',
+    '[{"type":"h2","id":"h","children":[{"text":"Budget"}]},{"type":"p","id":"p","children":[{"text":"40,000"}]}]',
+  );
+  notes.events.length = 0;
+  notes.cloud.models.calls.length = 0;
+  notes.cloud.models.usage = { metered: false };
+  expect(await notetaker().startAutoFill(noteId)).toEqual({ success: true });
+});
+afterEach(() => notes.inNotes(() => closeAccountMeetingNotes(null)));
+
+const service = () => notes.inNotes(getMeetingNotesService);
+const notetaker = () => service().autoFill;
+const hear = (latest: string, context = '') =>
+  notes.inNotes(() => notetaker().onTranscriptAdded(noteId, { context, latest }));
+const stored = async () =>
+  extractPlainTextFromStoredRichText((await notes.componentOf(noteId, 'meeting_notes'))?.content_text);
+const statuses = () =>
+  notes.events.flatMap(({ name, payload: { status, errorCode } }) =>
+    name === 'meetingNotes:statusChanged' ? [errorCode ? `${status} ${errorCode}` : status] : [],
+  );
+const edit = (type: string, target: string, content: string): ModelAnswer => ({
+  toolCalls: [{ name: 'richTextEdit', input: { operations: [{ type, target, content }] } }],
+});
+const answer = (act: (call: ModelCall, number: number) => ModelAnswer | Promise<ModelAnswer>) => {
+  notes.cloud.models.answer = (call) => act(call, notes.cloud.models.calls.length);
+};
+
+test('the notetaker adds what the document lacks, as a suggestion', async () => {
+  answer(() => edit('insertAfter', 'p', '<p>A fifth goes to ads.</p>'));
+  await hear('We move a fifth to ads.', 'So, the budget.');
+  const { calls } = notes.cloud.models;
+  expect(calls).toHaveLength(1);
+  expect(calls[0]).toMatchObject({
+    purpose: 'meeting_notes',
+    noteId,
+    tools: ['richTextRead', 'richTextEdit'],
+    body: { temperature: 0 },
+  });
+  expect(calls[0]?.prompt).toContain('Node count: 2\n```html\n<h2 data-node-id="h">Budget</h2>\n<p');
+  expect(calls[0]?.prompt).toMatch(/only\):\nSo, the budget\.\n\nNew segment .*:\nWe move a fifth to ads\.$/);
+  expect(await stored()).toBe('Budget\n40,000\nA fifth goes to ads.');
+  expect(service().getSuggestions(noteId)).toMatchObject([{ type: 'insertAfter', status: 'active' }]);
+  expect(statuses()).toEqual(['idle', 'reading', 'thinking', 'writing', 'thinking', 'idle']);
+});
+
+test('an edit that does not fit is mended, at most twice', async () => {
+  answer((_call, number) => edit('replace', number < 3 ? 'gone' : 'p', '<p>50,000</p>'));
+  await hear('It is 50,000.');
+  expect(notes.cloud.models.calls).toHaveLength(3);
+  expect(notes.cloud.models.calls[1]?.toolResults[0]?.output).toMatchObject({ errors: [expect.any(String)] });
+  expect(await stored()).toBe('Budget\n50,000');
+  answer(() => edit('replace', 'gone', '<p>x</p>'));
+  await hear('Or more.');
+  expect(notes.cloud.models.calls).toHaveLength(6);
+});
+
+test('what is said during a run goes into the next one', async () => {
+  const { calls } = notes.cloud.models;
+  answer(async (_call, number) => {
+    if (number > 1) return 'Nothing to do.';
+    for (const latest of ['two', ' ', 'three', 'four']) await hear(latest, `before ${latest}`);
+    return 'Nothing to do.';
+  });
+  await hear('one');
+  await hear(' \n');
+  expect(calls).toHaveLength(2);
+  expect(calls[1]?.prompt).toMatch(/only\):\nbefore two\n\nNew segment .*:\ntwo\nthree\nfour$/);
+  expect(statuses().at(-1)).toBe('idle');
+});
+
+test('without review edits apply at once, and older suggestions are accepted', async () => {
+  answer(() => edit('insertAfter', 'p', '<p>One</p>'));
+  await hear('One');
+  service().setReviewMode(noteId, false);
+  await hear('Two');
+  expect(service().getSuggestions(noteId)).toEqual([]);
+});
+
+test('a run that was stopped changes nothing any more, and leaves the next one alone', async () => {
+  const late = Promise.withResolvers<ModelAnswer>();
+  const started = Promise.withResolvers<void>();
+  answer((_call, number) => {
+    if (number > 1) return edit('replace', 'p', '<p>New</p>');
+    started.resolve();
+    return late.promise;
+  });
+  const stopped = hear('one');
+  await started.promise;
+  notes.inNotes(() => notetaker().stopAutoFill(noteId));
+  expect(statuses().at(-1)).toBe('disabled');
+  await notetaker().startAutoFill(noteId);
+  const next = hear('two');
+  late.resolve(edit('replace', 'p', '<p>Old</p>'));
+  await stopped;
+  const session = service().sessions.get(noteId);
+  expect(session?.abortController?.signal.aborted).toBe(false);
+  await next;
+  expect(await stored()).toBe('Budget\nNew');
+  expect(session).toMatchObject({ isProcessing: false, abortController: null });
+});
+
+test.each([
+  [modelRefusal(429, 'rate_limit_exceeded'), ['disabled quota_exceeded'], false],
+  [modelRefusal(401, 'missing_auth'), ['error login_required', 'idle'], true],
+  [modelRefusal(500, 'down'), ['error', 'idle'], true],
+])('a failure of the model is told: %#', async (refusal, told, isOn) => {
+  notes.cloud.models.usage = { metered: true, llmRemainingPercentage: 0 };
+  answer(refusal);
+  await hear('one');
+  expect(statuses().slice(3)).toEqual(told);
+  expect(notetaker().isAutoFillEnabled(noteId)).toBe(isOn);
+});
