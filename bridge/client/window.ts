@@ -11,6 +11,8 @@ export interface Bootstrap {
   processor: string;
   /** As it is set when the window opens; a reloaded page may find it changed since. */
   language: string | undefined;
+  /** The address of the maker's website; empty where none is set. */
+  website: string;
 }
 
 declare global {
@@ -30,6 +32,7 @@ export function readBootstrap(given: Partial<Record<keyof Bootstrap, unknown>> =
     arch: typeof given.arch === 'string' ? given.arch : 'x64',
     processor: typeof given.processor === 'string' ? given.processor : '',
     language: typeof given.language === 'string' ? given.language : undefined,
+    website: typeof given.website === 'string' ? given.website : '',
   };
 }
 

@@ -19,26 +19,29 @@ const CONTENT_TYPES: Record<string, string> = {
 };
 
 /** What Orvo's own pages may load; texts of notes and of AI models end up in them. */
-const CONTENT_POLICY = [
-  "default-src 'self'",
-  "script-src 'self' 'wasm-unsafe-eval'",
-  // Equations and the editor place things by style attributes.
-  "style-src 'self' 'unsafe-inline'",
-  "img-src 'self' data: blob: https:",
-  "media-src 'self' data: blob:",
-  "font-src 'self' data:",
-  "worker-src 'self' blob:",
-  "object-src 'none'",
-  "base-uri 'none'",
-  "form-action 'none'",
-  "frame-ancestors 'none'",
-].join('; ');
+const contentPolicy = (framedSites: readonly string[]) =>
+  [
+    "default-src 'self'",
+    "script-src 'self' 'wasm-unsafe-eval'",
+    // Equations and the editor place things by style attributes.
+    "style-src 'self' 'unsafe-inline'",
+    "img-src 'self' data: blob: https:",
+    "media-src 'self' data: blob:",
+    "font-src 'self' data:",
+    "worker-src 'self' blob:",
+    ["frame-src 'self'", ...framedSites].join(' '),
+    "object-src 'none'",
+    "base-uri 'none'",
+    "form-action 'none'",
+    "frame-ancestors 'none'",
+  ].join('; ');
 
 /** Sends a file of the built interface; an address without a file name is one of its pages. */
 export async function sendInterfaceFile(
   folder: string,
   pathname: string,
   response: ServerResponse,
+  framedSites: readonly string[] = [],
 ): Promise<void> {
   const isPage = path.extname(pathname) === '';
   const file = path.join(folder, isPage ? 'index.html' : path.normalize(pathname));
@@ -56,7 +59,7 @@ export async function sendInterfaceFile(
     'Cache-Control': pathname.startsWith('/assets/') ? 'private, max-age=31536000, immutable' : 'no-store',
     'X-Content-Type-Options': 'nosniff',
     'Referrer-Policy': 'no-referrer',
-    ...(isPage && { 'Content-Security-Policy': CONTENT_POLICY }),
+    ...(isPage && { 'Content-Security-Policy': contentPolicy(framedSites) }),
   });
   response.end(bytes);
 }

@@ -38,11 +38,14 @@ const REQUEST_TIMEOUT_MS = 15_000;
 export async function startBridgeServer({
   interfaceFolder,
   door,
+  framedSites = [],
   requestTimeoutMs = REQUEST_TIMEOUT_MS,
 }: {
   interfaceFolder: string;
   /** Its own one when none is given. */
   door?: Door;
+  /** Origins whose pages may be shown inside Orvo's own. */
+  framedSites?: readonly string[];
   requestTimeoutMs?: number;
 }): Promise<BridgeServer> {
   const seats = new Map<string, Seat>();
@@ -81,7 +84,7 @@ export async function startBridgeServer({
       if (url.pathname.startsWith(prefix)) return route(request, response, url);
     }
     if (request.method !== 'GET' && request.method !== 'HEAD') return refuse(response, 405);
-    await sendInterfaceFile(interfaceFolder, url.pathname, response);
+    await sendInterfaceFile(interfaceFolder, url.pathname, response, framedSites);
   }
 
   const timeouts = {

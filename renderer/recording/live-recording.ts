@@ -63,6 +63,10 @@ export interface StartRequest {
 export interface LiveRecordingNeeds {
   core: Pick<Api, 'transcription' | 'diarization' | 'forAccount'>;
   video: ScreenRecordingController;
+  /** Nothing is in the way of a recording that the user wants. */
+  onStarting?(): void;
+  /** A recording that this window asked for runs. */
+  onStarted?(noteId: string): void;
   /** The note's transcript may read otherwise now. */
   onTranscriptChanged(noteId: string): void;
   /** The sound is recorded, the video isn't. */
@@ -170,8 +174,10 @@ export class LiveRecording {
     this.#update({ isStarting: true, error: null });
     try {
       if (!(await this.#isFree())) return;
+      this.#needs.onStarting?.();
       const answer = await this.#askForStart(request);
       if (!answer) return;
+      this.#needs.onStarted?.(request.config.noteId);
       const seconds = ((performance.now() - pressedAt) / 1000).toFixed(2);
       console.log(`[Recording] Started (${seconds}s)`);
       // The recording runs: what is left of the start is the video's, and must not keep anybody from stopping.

@@ -18,10 +18,12 @@ import { setRecordingAnchor } from '../editor/recording-timeline.ts';
 import { showErrorToast, showToast } from '../kit/toast.tsx';
 import { useAccountId } from '../shell/account-data.ts';
 import { useLanguage } from '../shell/language.ts';
+import { clearAiQuotaNotice } from '../shell/quota/quota-notices.ts';
 import { useRecordingContext } from '../shell/recording-provider.tsx';
 import { useTextLookup } from '../shell/use-text-lookup.ts';
 import { notifyTranscriptChanged } from '../sidebar/change-notices.ts';
 import { LiveRecording, type LiveRecordingState } from './live-recording.ts';
+import { MicModeBannerContext } from './mic-mode-banner.tsx';
 import { changeTranscriptionSettings, useTranscriptionSettings } from './use-transcription-settings.ts';
 import { getScreenRecordingController } from './video/window-capture.ts';
 
@@ -77,11 +79,16 @@ function useLiveRecording(): LiveRecording {
   const t = useTextLookup('transcript');
   const latestTexts = useRef(t);
   latestTexts.current = t;
+  const micModeBanner = useContext(MicModeBannerContext);
+  const latestBanner = useRef(micModeBanner);
+  latestBanner.current = micModeBanner;
   const [recording] = useState(
     () =>
       new LiveRecording({
         core: api,
         video: getScreenRecordingController(),
+        onStarting: () => latestBanner.current?.tryShowBanner(),
+        onStarted: clearAiQuotaNotice,
         onTranscriptChanged: notifyTranscriptChanged,
         onVideoFailed: (what) =>
           showErrorToast(

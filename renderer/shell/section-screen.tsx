@@ -1,9 +1,11 @@
 import { SquarePen } from 'lucide-react';
-import { lazy, Suspense, useEffect } from 'react';
+import { lazy, Suspense, useCallback, useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#renderer/kit/button.tsx';
 import { showErrorToast } from '#renderer/kit/toast.tsx';
 import { useSidebar } from '../sidebar/sidebar-provider.tsx';
+import { GameWebView, hasGame } from './game-web-view.tsx';
+import { ROOT_HOME } from './navigation/location.ts';
 import { useNavigation } from './navigation/navigation-provider.tsx';
 import { useCreateNote } from './use-create-note.ts';
 
@@ -32,7 +34,17 @@ export function SectionScreen() {
       </Suspense>
     );
   }
+  if (currentLocation.section === 'game' && hasGame) return <Game />;
   return <StartScreen />;
+}
+
+function Game() {
+  const { canGoBack, goBack, navigate } = useNavigation();
+  const close = useCallback(
+    () => (canGoBack ? goBack() : navigate(ROOT_HOME)),
+    [canGoBack, goBack, navigate],
+  );
+  return <GameWebView onClose={close} />;
 }
 
 /** Nothing is open: one step leads into a new note. */

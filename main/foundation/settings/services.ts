@@ -25,6 +25,8 @@ export interface ServiceSettings {
   /** Where the latest version is announced, and the public key (base64, DER) that its package is signed for. */
   updateFeedUrl: string;
   updateKey: string;
+  /** The maker's website, where the small game is. */
+  websiteUrl: string;
   /** The index of what is new in each version. */
   releaseNotesUrl: string;
   /** Where speech and language models are downloaded from; a mirror of the hub will do. */
@@ -52,6 +54,7 @@ const DEFAULTS: ServiceSettings = {
   feedbackUrl: '',
   updateFeedUrl: '',
   updateKey: '',
+  websiteUrl: '',
   releaseNotesUrl: '',
   modelHubUrl: 'https://huggingface.co',
   posthogUrl: '',

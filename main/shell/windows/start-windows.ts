@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import { openDoor, PAGE_ORIGIN } from '#bridge/server/door.ts';
 import type { BridgeServer } from '#bridge/server/server.ts';
+import { serviceSetting } from '#main/foundation/settings/services.ts';
 import type { Desktop, DesktopProcess } from '#platform/desktop/desktop.ts';
 import { type Screen, startDesktop } from '#platform/desktop/linux/adapter.ts';
 import { DEBUGGING_ARGUMENT } from '../constants.ts';
@@ -37,9 +38,15 @@ export async function startWindows(
   const [interfaceFolder, desktop] = await Promise.all([findInterface(), starting]);
   const { startBridgeServer } = await import('#bridge/server/server.ts');
   const { connectPages } = await import('#bridge/server/events.ts');
-  const bridge = await startBridgeServer({ interfaceFolder, door });
+  const bridge = await startBridgeServer({ interfaceFolder, door, framedSites: websiteOrigin() });
   connectPages(bridge.pages);
   return { desktop, bridge };
+}
+
+/** Its game is shown in a frame of the main window. */
+function websiteOrigin(): string[] {
+  const origin = URL.parse(serviceSetting('websiteUrl'))?.origin;
+  return origin ? [origin] : [];
 }
 
 /** `npm start` builds the interface and notes which build is the current one. */

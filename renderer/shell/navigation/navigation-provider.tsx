@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, useCallback, useContext, useMemo, useState } from 'react';
-import { requestAppDownload, webBootstrap } from '../web-build.ts';
+import { requestAppDownload, webBootstrap, webStartLocation } from '../web-build.ts';
 import {
   currentEntry,
   type NavigationHistory,
@@ -31,10 +31,7 @@ export function useNavigation(): Navigation {
   return navigation;
 }
 
-function startPlace(): NavigationLocation {
-  const workspaceId = webBootstrap()?.workspaceId;
-  return workspaceId ? { section: 'workspace', workspaceId } : ROOT_HOME;
-}
+const startPlace = (): NavigationLocation => webStartLocation() ?? ROOT_HOME;
 
 export function NavigationProvider({ children, start }: { children: ReactNode; start?: NavigationLocation }) {
   const [history, setHistory] = useState<NavigationHistory>(() => ({

@@ -1,7 +1,8 @@
-import { FolderPlus, Palette, PenLine, Share, SquarePen, Trash2 } from 'lucide-react';
+import { FolderPlus, Palette, PenLine, Share, SquarePen, Tags, Trash2 } from 'lucide-react';
 import { type ComponentProps, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { appOnly } from '../../shell/web-build.ts';
+import { type FolderKeywordsTarget, openFolderKeywordsDialog } from '../folder-keywords-dialog.tsx';
 import type { SidebarTreeController } from '../tree-controller.tsx';
 import { FolderColorGrid } from './folder-color-grid.tsx';
 import { MENU_SURFACES, type MenuSurface } from './menu-surface.ts';
@@ -31,6 +32,7 @@ export function FolderActionMenuItems({
   onAddNoteToFolder,
   onStartFolderRename,
   onShareFolder,
+  keywordsTarget,
   onFolderDelete,
   currentHue = null,
   onSetFolderColor,
@@ -41,6 +43,7 @@ export function FolderActionMenuItems({
 > & {
   /** The folder's node id. */
   folderId: string;
+  keywordsTarget: FolderKeywordsTarget;
   currentHue?: number | null;
   /** Absent: the menu offers no colours. */
   onSetFolderColor?: SidebarTreeController['onSetFolderColor'];
@@ -69,6 +72,10 @@ export function FolderActionMenuItems({
           {t('shareFolder')}
         </FolderMenuActionItem>
       )}
+      <FolderMenuActionItem surface={surface} onClick={() => openFolderKeywordsDialog(keywordsTarget)}>
+        <Tags aria-hidden />
+        {t('folderKeywords')}
+      </FolderMenuActionItem>
       {onSetFolderColor && (
         <>
           <FolderMenuSeparator surface={surface} />

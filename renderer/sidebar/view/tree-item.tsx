@@ -271,6 +271,7 @@ function FolderMenu({ surface, node }: { surface: MenuSurface; node: FolderNode 
       onAddNoteToFolder={controller.onAddNoteToFolder}
       onStartFolderRename={controller.onStartFolderRename}
       onShareFolder={controller.onShareFolder}
+      keywordsTarget={{ accountId: node.accountId, folderId: node.originalId }}
       onSetFolderColor={controller.onSetFolderColor}
       onFolderDelete={controller.onFolderDelete}
     />

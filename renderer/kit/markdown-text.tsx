@@ -1,0 +1,61 @@
+import 'katex/dist/katex.min.css';
+import './markdown.css';
+import type { PhrasingContent, Root } from 'mdast';
+import ReactMarkdown, { type Components } from 'react-markdown';
+import rehypeKatex from 'rehype-katex';
+import rehypeRaw from 'rehype-raw';
+import rehypeSanitize, { defaultSchema } from 'rehype-sanitize';
+import { SKIP, visit } from 'unist-util-visit';
+import { preprocessMath } from '#shared/rich-text/markdown-math.ts';
+import { MARKDOWN_READ_OPTIONS } from '#shared/rich-text/markdown-syntax.ts';
+import { cn } from './class-names.ts';
+
+/** Reads what the note editor reads: its tables, formulas and Korean emphasis. */
+function noteSyntax(this: { data(): object }): void {
+  const { extensions, mdastExtensions } = MARKDOWN_READ_OPTIONS;
+  Object.assign(this.data(), { micromarkExtensions: extensions, fromMarkdownExtensions: mdastExtensions });
+}
+
+/** Language models put blanks inside the asterisks, which then mark nothing by the plain rules. */
+function looseStrong() {
+  return (tree: Root) =>
+    visit(tree, 'text', (node, index, parent) => {
+      if (!parent || index === undefined || !node.value.includes('**')) return;
+      const pieces = node.value.split(/\*\*([^*]+)\*\*/);
+      const children = pieces.map(
+        (value, place): PhrasingContent =>
+          place % 2 === 0 ? { type: 'text', value } : { type: 'strong', children: [{ type: 'text', value }] },
+      );
+      parent.children.splice(index, 1, ...children);
+      return [SKIP, index + children.length];
+    });
+}
+
+const ALLOWED: typeof defaultSchema = {
+  ...defaultSchema,
+  tagNames: [...(defaultSchema.tagNames ?? []), 'mark', 'u'],
+  // Formulas are typeset after all else was cleaned; until then they are code of these classes.
+  attributes: {
+    ...defaultSchema.attributes,
+    code: [['className', /^language-./, 'math-inline', 'math-display']],
+  },
+};
+
+const COMPONENTS: Components = {
+  // Opens in the user's browser.
+  a: ({ node: _, ...props }) => <a {...props} target="_blank" rel="noreferrer" />,
+};
+
+export function MarkdownText({ content, className }: { content: string; className?: string | undefined }) {
+  return (
+    <div className={cn('markdown select-text', className)}>
+      <ReactMarkdown
+        remarkPlugins={[noteSyntax, looseStrong]}
+        rehypePlugins={[rehypeRaw, [rehypeSanitize, ALLOWED], rehypeKatex]}
+        components={COMPONENTS}
+      >
+        {preprocessMath(content)}
+      </ReactMarkdown>
+    </div>
+  );
+}
