@@ -49,9 +49,9 @@ export function MicModeBanner({ onConfirm }: { onConfirm: () => void }) {
   const parts = t('micModeBannerDescription').split('**');
   return (
     <aside className="fixed bottom-4 left-4 z-50 flex h-44 overflow-hidden rounded-xl bg-popover text-popover-foreground shadow-overlay">
-      <div className="flex w-[200px] flex-col gap-1.5 p-4">
+      <div className="flex w-[200px] flex-col gap-1 p-3.5">
         <h2 className="font-semibold text-sm leading-snug">{t('micModeBannerTitle')}</h2>
-        <p className="text-muted-foreground text-xs leading-relaxed">
+        <p className="text-muted-foreground text-xs leading-snug">
           {parts.map((part, index) =>
             index % 2 === 1 ? (
               // biome-ignore lint/suspicious/noArrayIndexKey: the pieces of one text
@@ -63,7 +63,7 @@ export function MicModeBanner({ onConfirm }: { onConfirm: () => void }) {
             ),
           )}
         </p>
-        <Button size="sm" className="mt-auto self-start" onClick={onConfirm}>
+        <Button size="sm" className="mt-auto h-7 self-start" onClick={onConfirm}>
           {t('confirm')}
         </Button>
       </div>

@@ -1,8 +1,10 @@
 import { useCallback } from 'react';
 import { bootstrap } from '#bridge/client/window.ts';
+import { cn } from '../kit/class-names.ts';
 import { RecordingBanners } from '../recording/banners/recording-banners.tsx';
 import { RecordingOverlay } from '../recording/recording-overlay.tsx';
 import { AccountSidebarContent } from '../sidebar/view/account-sidebar.tsx';
+import { useDismissSummaryNotification } from '../summary/use-dismiss-summary-notification.ts';
 import { AppErrorBoundary } from './app-error-boundary.tsx';
 import { FloatingHeader, WindowsTitleBar } from './header/title-bar.tsx';
 import { MenuBarMenuBridge } from './menu-bar-menu-bridge.tsx';
@@ -18,15 +20,20 @@ export function MainLayout() {
   const { isCollapsed, toggle, sidebar } = useCollapsibleSidebar();
   const goHome = useCallback(() => navigate(ROOT_HOME), [navigate]);
   useNavigationInputs();
+  useDismissSummaryNotification(currentLocation.section === 'note' ? currentLocation.noteId : null);
 
-  const Header = bootstrap.platform === 'darwin' ? FloatingHeader : WindowsTitleBar;
+  const isHeaderFloating = bootstrap.platform === 'darwin';
+  const Header = isHeaderFloating ? FloatingHeader : WindowsTitleBar;
   return (
     <div className="flex h-full flex-col overflow-hidden">
       <MenuBarMenuBridge />
       <Header isCollapsed={isCollapsed} onToggle={toggle} onHome={goHome} />
       <div className="flex min-h-0 flex-1">
         {!isCollapsed && (
-          <aside ref={sidebar} className="flex w-64 shrink-0 flex-col border-r bg-sidebar">
+          <aside
+            ref={sidebar}
+            className={cn('flex w-64 shrink-0 flex-col border-r bg-sidebar', isHeaderFloating && 'pt-10')}
+          >
             <AppErrorBoundary>
               <AccountSidebarContent />
             </AppErrorBoundary>

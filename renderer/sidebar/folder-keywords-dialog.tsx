@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { FolderKeywords } from '#shared/notes/keywords.ts';
 import { Button } from '../kit/button.tsx';
@@ -94,9 +94,15 @@ export function FolderKeywordsDialogContent({
     if (isLoadingError) onDone();
   }, [isLoadingError, onDone]);
 
+  const field = useRef<HTMLTextAreaElement>(null);
+  const isLoaded = folder !== undefined;
+  useEffect(() => {
+    if (isLoaded) field.current?.focus();
+  }, [isLoaded]);
+
   const stored = folder?.keywords ?? '';
   const text = typed ?? stored;
-  const isShut = folder === undefined || isSaving;
+  const isShut = !isLoaded || isSaving;
   const save = async () => {
     setIsSaving(true);
     try {
@@ -120,6 +126,7 @@ export function FolderKeywordsDialogContent({
       </DialogHeader>
       <InheritedFolderKeywordsList items={inherited} />
       <TextArea
+        ref={field}
         aria-label={t('folderKeywords')}
         className="min-h-60"
         placeholder={tTranscript('contextPlaceholder')}

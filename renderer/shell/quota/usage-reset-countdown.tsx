@@ -19,7 +19,7 @@ export function UsageResetCountdown({ resetAt, locale }: { resetAt: string; loca
   };
   const date = new Intl.DateTimeFormat(locale, { dateStyle: 'full', timeStyle: 'short' });
   return (
-    <time dateTime={resetAt} title={date.format(new Date(resetAt))} className="text-muted-foreground text-sm">
+    <time dateTime={resetAt} title={date.format(new Date(resetAt))} className="text-muted-foreground">
       {left === 'soon' ? t('usageResetsSoon') : t('usageResetsIn', { duration: duration() })}
     </time>
   );

@@ -1,4 +1,4 @@
-import { FolderPlus, Palette, PenLine, Share, SquarePen, Tags, Trash2 } from 'lucide-react';
+import { BookOpen, FolderPlus, Palette, PenLine, Share, SquarePen, Trash2 } from 'lucide-react';
 import { type ComponentProps, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { appOnly } from '../../shell/web-build.ts';
@@ -73,7 +73,7 @@ export function FolderActionMenuItems({
         </FolderMenuActionItem>
       )}
       <FolderMenuActionItem surface={surface} onClick={() => openFolderKeywordsDialog(keywordsTarget)}>
-        <Tags aria-hidden />
+        <BookOpen aria-hidden />
         {t('folderKeywords')}
       </FolderMenuActionItem>
       {onSetFolderColor && (

@@ -8,6 +8,7 @@ import type { TranscriptEntry } from '#shared/transcript/entry.ts';
 import { insertTimestampIntoNote } from '../../editor/timestamps/recording-timestamps.ts';
 import { useTranscription } from '../../recording/transcription-provider.tsx';
 import { useAccountId } from '../../shell/account-data.ts';
+import { AiQuotaNotice } from '../../shell/quota/ai-quota-notice.tsx';
 import type { TranscriptWithAudio } from '../playback/use-transcript-with-audio.ts';
 import type { TranscriptSearch } from '../search/use-transcript-search.ts';
 import { useSpeakerViews } from '../speakers/use-speaker-views.ts';
@@ -94,6 +95,7 @@ export function TranscriptView({
   return (
     <div className="flex min-h-0 flex-1 flex-col">
       <TranscriptGapNotice noteId={noteId} isRecording={isLive} />
+      <AiQuotaNotice noteId={noteId} isRecording={isLive} />
       <div ref={scrollArea} className="min-h-0 flex-1 overflow-y-auto px-2 pb-3 [overflow-anchor:none]">
         {rows.length > 0 ? (
           <RowList virtualizer={virtualizer}>
