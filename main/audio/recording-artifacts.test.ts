@@ -2,7 +2,6 @@ import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { acquireNoteWork } from '#main/database/note-work.ts';
 import { NoteComponentsRepository } from '#main/notes/components/note-components-repository.ts';
@@ -89,20 +88,23 @@ test('after the whole program was killed the note has its recording, which goes 
     [join(import.meta.dirname, 'fixtures', 'record-until-killed.ts'), library.path('../user')],
     { stdio: ['ignore', 'ignore', 'inherit'] },
   );
-  await wait(2500);
+  const recorded = () =>
+    readdirSync(library.path('recordings')).map((name) => library.path(`recordings/${name}`));
+  await vi.waitFor(() => expect(findBeeps(recorded()[0] ?? '').length).toBeGreaterThan(5), {
+    timeout: 20_000,
+    interval: 300,
+  });
   program.kill('SIGKILL');
   await once(program, 'exit');
-  const [name = ''] = readdirSync(library.path('recordings'));
-  const filePath = library.path(`recordings/${name}`);
+  const [filePath = ''] = recorded();
   // The encoder writes out what it had been given.
   await vi.waitFor(() => expect(writerOf(filePath)).toBeNull(), 5000);
 
   await finishInterruptedRecordings();
-  expect(readdirSync(library.path('recordings'))).toEqual([name]);
+  expect(recorded()).toEqual([filePath]);
   expect(await findCanonicalRecordingFile('note')).toBe(filePath);
   const seconds = ((await readRecordingDurationMs(filePath)) ?? 0) / 1000;
   const beeps = findBeeps(filePath);
-  expect(beeps.length).toBeGreaterThan(5);
   expect(beeps).toHaveLength(Math.ceil(seconds - 0.1));
 
   expect((await record(2)).offsetMs).toBe(seconds * 1000);
