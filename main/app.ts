@@ -32,6 +32,8 @@ import { getSupportedUserLanguage } from './foundation/settings/language.ts';
 import { settingsStorage } from './foundation/settings/store.ts';
 import { setupAgentHandlers } from './models/agent-operations.ts';
 import { isExpectedAiUserActionError } from './models/ai-error.ts';
+import { connectClaude } from './models/claude/connection.ts';
+import { initializeClaudeIntegration } from './models/claude/status.ts';
 import { disposeCodexServer } from './models/codex/app-server.ts';
 import { initializeCodexIntegration } from './models/codex/status.ts';
 import { setGatewayClientVersion } from './models/gateway.ts';
@@ -181,6 +183,7 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
     selected: () => notes.selectedUserId,
   });
   setGatewayClientVersion(program.version);
+  connectClaude({ folder: program.userData(), secrets, openExternal: app.openExternal });
   const models = ModelManager.open({
     modelsDirectory: path.join(program.userData(), 'models'),
     resourcesDirectory: program.paths.resources,
@@ -430,6 +433,7 @@ const services: Record<string, (app: Running) => unknown> = {
     shutdown.add('codexServer', disposeCodexServer);
     initializeCodexIntegration();
   },
+  claude: () => void initializeClaudeIntegration(),
   announcements({ desktop, shutdown }) {
     const service = getNotificationService();
     shutdown.add('announcements', () => service.disconnectWebSocket());

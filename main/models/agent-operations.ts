@@ -1,4 +1,5 @@
 import { createDomainHandlers } from '#bridge/server/registry.ts';
+import { getClaudeStatus, refreshClaudeModels, setClaudeEnabled, signInToClaude } from './claude/status.ts';
 import { getCodexStatus, refreshCodexModels, setCodexEnabled, updateCodex } from './codex/status.ts';
 
 /** What the settings ask of the agents that the user can connect. */
@@ -11,5 +12,14 @@ export function setupAgentHandlers(): void {
       return getCodexStatus();
     },
     update: () => updateCodex(),
+  });
+  createDomainHandlers('claude', {
+    getStatus: () => getClaudeStatus(),
+    signIn: () => signInToClaude(),
+    setEnabled: (_caller, enabled) => setClaudeEnabled(enabled),
+    async refresh() {
+      await refreshClaudeModels();
+      return getClaudeStatus();
+    },
   });
 }

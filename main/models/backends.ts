@@ -1,4 +1,5 @@
 import type { LanguageModelV3 } from '@ai-sdk/provider';
+import { OrvoClaudeLanguageModel } from './claude/language-model.ts';
 import { OrvoCodexLanguageModel } from './codex/language-model.ts';
 
 /**
@@ -8,7 +9,7 @@ import { OrvoCodexLanguageModel } from './codex/language-model.ts';
 export const backends: Record<'local' | 'codex' | 'claude', (modelId: string) => LanguageModelV3> = {
   local: unavailable('The model on this device'),
   codex: (modelId) => new OrvoCodexLanguageModel(modelId),
-  claude: unavailable('Claude'),
+  claude: (modelId) => new OrvoClaudeLanguageModel(modelId),
 };
 
 function unavailable(name: string) {

@@ -13,6 +13,13 @@ export interface ServiceSettings {
   llmApiUrl: string;
   /** Writes down speech for users of a ChatGPT subscription. */
   chatGptTranscriptionUrl: string;
+  /** Claude's API, for users with a subscription to it; without a slash at the end. */
+  claudeApiUrl: string;
+  /** What Orvo gets when it is registered there for signing in. Without an id nobody is sent there. */
+  claudeAuthorizationUrl: string;
+  claudeTokenUrl: string;
+  claudeClientId: string;
+  claudeScope: string;
   /** The cloud behind sign-in and sync, which names itself in the tokens that it gives out. */
   cloudIdentityUrl: string;
   /** The list of announcements, and the socket that tells of new ones. */
@@ -47,6 +54,11 @@ const DEFAULTS: ServiceSettings = {
   aiUrl: '',
   llmApiUrl: '',
   chatGptTranscriptionUrl: '',
+  claudeApiUrl: 'https://api.anthropic.com',
+  claudeAuthorizationUrl: '',
+  claudeTokenUrl: '',
+  claudeClientId: '',
+  claudeScope: '',
   cloudIdentityUrl: '',
   announcementsUrl: '',
   announcementsSocketUrl: '',
