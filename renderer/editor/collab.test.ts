@@ -54,7 +54,10 @@ function openShared(core: Doc): { editor: PlateEditor; config: NoteCollabConfig 
     provider: { type: 'paired', options: core },
     doc: new Doc(),
   };
-  const editor = createPlateEditor({ plugins: [...GfmEditorKit, ...createCollabPlugins(config)] });
+  const editor = createPlateEditor({
+    nodeId: true,
+    plugins: [...GfmEditorKit, ...createCollabPlugins(config)],
+  });
   return { editor: editor as unknown as PlateEditor, config };
 }
 
@@ -81,6 +84,8 @@ test('two editors write in one document, timestamps included', async () => {
   two.editor.tf.insertText('half past, ', { at: { path: [0, 0], offset: 0 } });
   await settled();
   expect(one.editor.api.string([0])).toBe('half past, at ');
+  // Whoever speaks of a block means the same one in every window.
+  expect(one.editor.children.map(({ id }) => id)).toEqual(two.editor.children.map(({ id }) => id ?? 'none'));
 });
 
 test('a view that comes back at once keeps the connection', async () => {

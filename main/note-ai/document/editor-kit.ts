@@ -1,4 +1,10 @@
-import { type AnySlatePlugin, createSlateEditor, NodeIdPlugin, type SlateEditor } from 'platejs';
+import {
+  type AnySlatePlugin,
+  createSlateEditor,
+  HistoryPlugin,
+  NodeIdPlugin,
+  type SlateEditor,
+} from 'platejs';
 import { initDomPolyfill } from '#main/foundation/dom-polyfill.ts';
 import { normalizeRichTextValue } from '#shared/rich-text/normalize.ts';
 import { BaseEditorKit } from '#shared/rich-text/plugins.ts';
@@ -71,6 +77,8 @@ function readingModelHtml(plugin: AnySlatePlugin): AnySlatePlugin {
 /** The plugins of the editors in which the core itself works on notes. */
 export const EditorAiBaseKit: AnySlatePlugin[] = [
   NodeIdPlugin,
+  // Nobody undoes anything here.
+  HistoryPlugin.configure({ enabled: false }),
   ...(BaseEditorKit as AnySlatePlugin[]).map(readingModelHtml),
 ];
 

@@ -7,6 +7,7 @@ import { DatabaseService } from '#main/notes/database-service.ts';
 import { createTestLibrary, type TestLibrary } from '#main/notes/test-library.ts';
 import { parseStoredRichText, serializeStoredRichText } from '#shared/rich-text/stored.ts';
 import type { RichTextElement } from '#shared/rich-text/value.ts';
+import type { MeetingNotesSession } from './meeting-notes-service.ts';
 import { setupMeetingNotesHandlers } from './operations.ts';
 import { closeAccountMeetingNotes, getMeetingNotesService, saveOpenDocuments } from './registry.ts';
 import { shownIn, TestWindow } from './test-window.ts';
@@ -30,6 +31,11 @@ const changeStored = async (text: string) =>
   components().updateNoteComponent((await storedRow())?.id as string, {
     content_text: serializeStoredRichText([p('a', text), p('b', 'two')]),
   });
+/** The same numbers in every run. */
+const seededRandom = (state: number) => () => {
+  state = (state * 48_271) % 2_147_483_647;
+  return state / 2_147_483_647;
+};
 const join = () => inAccount(() => TestWindow.join(noteId));
 const told = (window: TestWindow, event: string) =>
   window.told.filter(([name]) => name === `meetingNotes:${event}`);
@@ -98,6 +104,48 @@ test('windows and the AI write in one document, which is stored by itself', asyn
   expect(again.value[1]?.aiSuggestion).toBeUndefined();
 });
 
+test('whatever windows and the AI do at once, all end with the same text', async () => {
+  // In old notes the text of a quote stands outside any paragraph; each window used to put it into one.
+  const quote = { type: 'blockquote', id: 'q', children: [{ text: 'quote' }] };
+  await components().updateNoteComponent((await storedRow())?.id as string, {
+    content_text: serializeStoredRichText([p('a', 'one'), quote, p('b', 'two')]),
+  });
+  const windows = [await join(), await join()];
+  const session = service().sessions.get(noteId) as MeetingNotesSession;
+  const random = seededRandom(7);
+  const pick = (count: number) => Math.floor(random() * count);
+  const edits: ((window: TestWindow, block: number) => void)[] = [
+    (window, block) => window.type('typed', block),
+    ({ editor }, block) => editor.tf.insertText('x', { at: editor.api.start([block]) as never }),
+    ({ editor }, block) => {
+      editor.tf.select(editor.api.end([block]) as never);
+      editor.tf.insertBreak();
+    },
+    ({ editor }, block) => {
+      editor.tf.select(editor.api.start([block]) as never);
+      editor.tf.deleteBackward('character');
+    },
+    ({ editor }, block) => void (editor.children.length > 3 && editor.tf.removeNodes({ at: [block] })),
+  ];
+  for (let step = 0; step < 150; step++) {
+    const window = windows[pick(2)] as TestWindow;
+    edits[pick(edits.length)]?.(window, pick(window.value.length));
+    if (step % 5 === 0) {
+      const { collab } = session;
+      const target = collab.value[pick(collab.value.length)]?.id as string;
+      const type = (['replace', 'insertBefore', 'insertAfter'] as const)[pick(3)] as 'replace';
+      collab.tools.richTextEdit([{ type, target, content: '<p>by the</p><p>AI</p>' }], { mode: 'review' });
+      if (step % 25 === 0) collab.tools.suggestions.reject();
+      collab.flushEditorChanges();
+    }
+    if (pick(3) === 0) await sleep(pick(3));
+  }
+  await Promise.all(windows.map((window) => window.sent()));
+  const shown = () => windows.map(shownIn);
+  await vi.waitFor(() => expect(new Set([...shown(), shownIn(session.collab)]).size).toBe(1));
+  expect(shown()[0]?.match(/"quote/g)?.length ?? 0).toBeLessThan(2);
+});
+
 test('a lost update heals once it comes after all', async () => {
   const [one, two] = [await join(), await join()];
   one.held = [];
@@ -150,6 +198,10 @@ test('what another device wrote comes into an open note, and is not written back
   await library.store.execute("UPDATE lecture_notes SET deleted_at = '2026-01-01' WHERE id = ?", [noteId]);
   window.type('x');
   await expect(window.sent()).rejects.toThrow('note_access_revoked');
+  // Nor does it keep the account open.
+  service()
+    .sessions.get(noteId)
+    ?.collab.setContent([p('a', 'late')]);
 });
 
 test('a whole text from outside leaves alone what somebody types meanwhile', async () => {

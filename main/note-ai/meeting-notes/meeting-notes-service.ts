@@ -95,7 +95,7 @@ export class MeetingNotesService {
       read: () => collab.value,
       write: (value) => this.#run(() => this.#store(noteId, value)),
       // A note that comes back out of the trash is looked at again then.
-      mayWorkLater: (error) => !this.#isClosing && (error as Error).message !== 'note_access_revoked',
+      mayWorkLater: (error) => !this.#isClosing && !isNoteGone(error),
       onFailed: (error) => {
         console.error('[MeetingNotes] Failed to autosave session:', error);
         this.#tellMainWindow('meetingNotes:saveFailed', { noteId });
@@ -299,6 +299,8 @@ export class MeetingNotesService {
       try {
         await saver.flush();
       } catch (error) {
+        // Whoever deleted it didn't want its last words; they must not keep an account from closing.
+        if (isNoteGone(error)) continue;
         console.error('[MeetingNotes] Failed to save an open document:', error);
         failures.push({ noteId, content: collab.getContent(), error });
       }
@@ -508,7 +510,9 @@ export class MeetingNotesService {
     const isIdle = () =>
       session && !this.#isInUse(noteId, session) && Date.now() - session.lastUpdate >= maxInactiveMs;
     if (!isIdle()) return;
-    await session?.saver.flush();
+    await session?.saver.flush().catch((error) => {
+      if (!isNoteGone(error)) throw error;
+    });
     if (isIdle() && this.sessions.get(noteId) === session) this.#close(noteId);
   }
 
@@ -559,3 +563,6 @@ export class MeetingNotesService {
     });
   }
 }
+
+/** Deleted, or no longer the account's to see. */
+const isNoteGone = (error: unknown) => (error as Error).message === 'note_access_revoked';

@@ -116,7 +116,7 @@ export class TestWindow implements Sender {
   }
 }
 
-/** What a window shows, the same text for all that show the same. */
-export function shownIn({ value }: TestWindow): string {
+/** The same text for all that show the same. */
+export function shownIn({ value }: { value: RichTextValue }): string {
   return value.map((block) => `${block.id} ${serializeRichTextContentIdentity([block])}`).join('\n');
 }
