@@ -91,17 +91,14 @@ test.each([
     ['replace', 'a', '<ul><li>x</li><li>y</li></ul>'],
     'The HTML content deserialized into 2 top-level node(s), but 1 were expected.',
   ],
-  [
-    ['replace', 'a', '<li>x</li>'.replace('li', 'section').replace('/li', '/section')],
-    'was normalized as <section>, but deserialized back as <p>',
-  ],
+  [['replace', 'a', '<section>x</section>'], 'was normalized as <section>, but deserialized back as <p>'],
   [
     ['replace', 'a', `<!-- ${'x'.repeat(200)} -->`],
     `Failed to deserialize HTML content: "<!-- ${'x'.repeat(95)}"`,
   ],
   [['insertAfter', 'gone', 'x'], 'Node with id "gone" not found'],
   [['move', 'a', 'x'], 'Unknown operation type: "move"'],
-])('a batch with %j changes nothing', (operation, message) => {
+])('a batch that fails changes nothing: %#', (operation, message) => {
   edit(['replace', 'a', 'suggested']);
   const before = JSON.stringify([blocks(), tools.suggestions.all()]);
   const result = edit(['replace', 'a', 'again'], operation as never, ['insertAfter', 'a', 'x']);

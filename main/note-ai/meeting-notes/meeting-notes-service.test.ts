@@ -7,7 +7,7 @@ import { DatabaseService } from '#main/notes/database-service.ts';
 import { createTestLibrary, type TestLibrary } from '#main/notes/test-library.ts';
 import { parseStoredRichText, serializeStoredRichText } from '#shared/rich-text/stored.ts';
 import type { RichTextElement } from '#shared/rich-text/value.ts';
-import type { MeetingNotesSession } from './meeting-notes-service.ts';
+import type { MeetingNotesSession } from './meeting-notes-session.ts';
 import { setupMeetingNotesHandlers } from './operations.ts';
 import { closeAccountMeetingNotes, getMeetingNotesService, saveOpenDocuments } from './registry.ts';
 import { shownIn, TestWindow } from './test-window.ts';

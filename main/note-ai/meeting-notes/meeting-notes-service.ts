@@ -1,9 +1,8 @@
-import type { EventName, EventPayload } from '#bridge/contract/contract.ts';
-import { findPage, runForNoPage, safeSend, sendToMainWindow } from '#bridge/server/events.ts';
+import type { EventPayload } from '#bridge/contract/contract.ts';
+import { runForNoPage, sendToMainWindow } from '#bridge/server/events.ts';
 import { assertNoteWorkNotReserved } from '#main/accounts/transfer-reservations.ts';
 import { assertNoteAccessible } from '#main/database/access-filters.ts';
 import { type AccountOperationContext, runWithAccountOperation } from '#main/database/operation-context.ts';
-import { trackDiagnosticEvent } from '#main/telemetry/analytics.ts';
 import { captureErrorOncePerWindow } from '#main/telemetry/error-reports.ts';
 import type {
   AiSuggestionFeedback,
@@ -16,36 +15,17 @@ import type {
 import { parseStoredRichText, serializeStoredRichText } from '#shared/rich-text/stored.ts';
 import type { RichTextNode, RichTextValue } from '#shared/rich-text/value.ts';
 import { AutoFill } from './auto-fill.ts';
-import type { MeetingNotesCollabOrigin, MeetingNotesCollabSession } from './collab-session.ts';
 import { SESSION_EVICTION_MS, STORE_RECONCILE_QUIET_MS } from './constants.ts';
-import { logMeetingNotesMainCollabEvent } from './debug-log.ts';
-import { DocumentSaver } from './document-saver.ts';
+import { type MeetingNotesEvent, MeetingNotesSession, type SessionOwner } from './meeting-notes-session.ts';
 import { openStoredBody, readStoredBody, writeStoredBody } from './stored-body.ts';
-import { SuggestionReviews } from './suggestion-reviews.ts';
-
-export interface MeetingNotesSession {
-  readonly collab: MeetingNotesCollabSession;
-  readonly saver: DocumentSaver;
-  readonly reviews: SuggestionReviews;
-  /** The AI is at work in it. */
-  isProcessing: boolean;
-  abortController: AbortController | null;
-  /** When somebody last did something in it. */
-  lastUpdate: number;
-  /** Whether edits of the AI come as suggestions. */
-  reviewMode: boolean;
-  /** The text in the store that this session has read or written last. */
-  storedText: string;
-  /** While text from the store is taken over: nobody needs to store that again. */
-  isTakingOver: boolean;
-}
 
 /**
  * The live documents of the notes in one store. While one is open, it holds the note's text: windows and the AI change
  * it, and it is stored a moment later.
  */
-export class MeetingNotesService {
+export class MeetingNotesService implements SessionOwner {
   readonly accountContext: AccountOperationContext | undefined;
+  readonly account: { accountId?: string | null };
   readonly sessions = new Map<string, MeetingNotesSession>();
   readonly autoFill = new AutoFill(this);
   readonly #openings = new Map<string, Promise<void>>();
@@ -58,9 +38,10 @@ export class MeetingNotesService {
 
   constructor(accountContext?: AccountOperationContext) {
     this.accountContext = accountContext;
+    this.account = accountContext ? { accountId: accountContext.accountId } : {};
   }
 
-  // ── Opening ─────────────────────────────────────────────────────────────────────────────────────────────────
+  // ── Opening and writing ─────────────────────────────────────────────────────────────────────────────────────
 
   hasSession(noteId: string): boolean {
     return this.sessions.has(noteId);
@@ -83,60 +64,16 @@ export class MeetingNotesService {
   }
 
   async #open(noteId: string): Promise<void> {
-    // An editor takes a while to load, and the first window shall not wait for that.
-    const { MeetingNotesCollabSession } = await import('./collab-session.ts');
-    const storedText = await openStoredBody(noteId);
-    const collab = await MeetingNotesCollabSession.create(
-      noteId,
-      parseStoredRichText(storedText),
-      (update, origin, revision) => this.#handleUpdate(noteId, update, origin, revision),
-    );
-    const saver = new DocumentSaver({
-      read: () => collab.value,
-      write: (value) => this.#run(() => this.#store(noteId, value)),
-      // A note that comes back out of the trash is looked at again then.
-      mayWorkLater: (error) => !this.#isClosing && !isNoteGone(error),
-      onFailed: (error) => {
-        console.error('[MeetingNotes] Failed to autosave session:', error);
-        this.#tellMainWindow('meetingNotes:saveFailed', { noteId });
-      },
-    });
-    const session: MeetingNotesSession = {
-      collab,
-      saver,
-      reviews: new SuggestionReviews(collab),
-      isProcessing: false,
-      abortController: null,
-      lastUpdate: Date.now(),
-      reviewMode: true,
-      storedText,
-      isTakingOver: false,
-    };
-    this.sessions.set(noteId, session);
-    this.#log(session, 'session_initialized', { reviewMode: true, revision: collab.revision });
+    this.sessions.set(noteId, await MeetingNotesSession.open(noteId, await openStoredBody(noteId), this));
   }
-
-  // ── Windows ─────────────────────────────────────────────────────────────────────────────────────────────────
 
   /** Also during a transfer: it can be read. */
   async connectRenderer(noteId: string, senderId: number): Promise<MeetingNotesCollabBootstrap> {
-    const session = await this.ensureSession(noteId);
-    const { collab, reviewMode } = session;
-    const bootstrap = collab.connectRenderer(senderId);
-    const { revision } = collab;
-    const connectedRenderers = collab.connectedRendererIds.size;
-    const details = { senderId, revision, bootstrapBytes: bootstrap.length, connectedRenderers, reviewMode };
-    this.#log(session, 'renderer_connected', details);
-    return { noteId, sessionId: collab.id, bootstrap, revision, reviewMode };
+    return (await this.ensureSession(noteId)).connectRenderer(senderId);
   }
 
   async disconnectRenderer(noteId: string, senderId: number): Promise<void> {
-    const session = this.sessions.get(noteId);
-    if (!session) return;
-    const { collab } = session;
-    collab.disconnectRenderer(senderId);
-    const connectedRenderers = collab.connectedRendererIds.size;
-    this.#log(session, 'renderer_disconnected', { senderId, revision: collab.revision, connectedRenderers });
+    this.sessions.get(noteId)?.disconnectRenderer(senderId);
     await this.maybeCleanupSession(noteId).catch((error) =>
       console.error('[MeetingNotes] Failed to cleanup session:', error),
     );
@@ -147,71 +84,8 @@ export class MeetingNotesService {
     senderId: number,
     update: Uint8Array,
   ): Promise<MeetingNotesCollabAck | null> {
-    await this.assertEditorWritable(noteId);
-    const session = await this.ensureSession(noteId);
-    this.#assertTakesEdits(noteId);
-    const { collab } = session;
-    const details = { senderId, updateBytes: update.length, revisionBeforeApply: collab.revision };
-    this.#log(session, 'renderer_update_received', details);
-    const wasMissingUpdates = collab.isMissingUpdates;
-    const ack = collab.applyRendererUpdate(senderId, update);
-    if (collab.isMissingUpdates !== wasMissingUpdates) {
-      trackDiagnosticEvent(wasMissingUpdates ? 'note_collab_gap_healed' : 'note_collab_gap_detected');
-    }
-    return ack;
+    return (await this.#openForWriting(noteId)).applyRendererUpdate(senderId, update);
   }
-
-  /** Fails for a note that the account has lost, that is on its way into another one, or whose account is closing. */
-  async assertEditorWritable(noteId: string): Promise<void> {
-    await this.#run(async () => {
-      await assertNoteAccessible(noteId);
-      this.assertNotPreparingTransfer(noteId);
-      await assertNoteWorkNotReserved(noteId);
-    });
-    this.#assertTakesEdits(noteId);
-  }
-
-  assertNotPreparingTransfer(noteId: string): void {
-    if (this.#notesInTransfer.has(noteId)) throw new Error('transfer_in_progress');
-  }
-
-  #assertTakesEdits(noteId: string): void {
-    this.assertNotPreparingTransfer(noteId);
-    if (this.#isClosing) throw new Error('Account editor is closing');
-  }
-
-  /** Runs inside whatever has changed the document. */
-  #handleUpdate(
-    noteId: string,
-    update: Uint8Array,
-    origin: MeetingNotesCollabOrigin | undefined,
-    revision: number,
-  ): void {
-    const session = this.sessions.get(noteId);
-    if (!session) return;
-    session.lastUpdate = Date.now();
-    if (!session.isTakingOver) session.saver.schedule();
-    const skipSenderId = origin?.type === 'renderer' ? origin.senderId : undefined;
-    const connected = session.collab.connectedRendererIds;
-    for (const id of connected) {
-      if (id === skipSenderId) continue;
-      const page = findPage(id);
-      if (page) safeSend(page, 'meetingNotes:collabUpdate', { ...this.#account, noteId, update, revision });
-      // Its page is gone and didn't say so.
-      else connected.delete(id);
-    }
-    const details = { revision, updateBytes: update.length };
-    const recipientCount =
-      connected.size - (skipSenderId !== undefined && connected.has(skipSenderId) ? 1 : 0);
-    this.#log(session, 'broadcast_update', { ...details, skipSenderId, recipientCount });
-    const author =
-      origin && (origin.type === 'renderer' ? `renderer:${origin.senderId}` : `main:${origin.source}`);
-    const connectedRenderers = connected.size;
-    this.#log(session, 'doc_update', { ...details, origin: author ?? 'unknown', connectedRenderers });
-    if (session.reviews.synchronize()) this.#tellSuggestions(noteId, session);
-  }
-
-  // ── Reading and writing as a whole ──────────────────────────────────────────────────────────────────────────
 
   async getContent(noteId: string): Promise<RichTextValue> {
     const session = this.sessions.get(noteId);
@@ -219,7 +93,7 @@ export class MeetingNotesService {
     return this.#run(async () => parseStoredRichText((await readStoredBody(noteId))?.content_text));
   }
 
-  /** Settles when the text is stored. */
+  /** Takes the whole text. Settles when it is stored. */
   async saveUserEdit(noteId: string, content: RichTextValue): Promise<void> {
     await this.assertEditorWritable(noteId);
     const session = this.sessions.get(noteId);
@@ -238,11 +112,45 @@ export class MeetingNotesService {
     blocks: readonly RichTextNode[],
     { separator = [] }: { separator?: readonly RichTextNode[] } = {},
   ): Promise<void> {
-    await this.assertEditorWritable(noteId);
-    const session = await this.ensureSession(noteId);
-    this.#assertTakesEdits(noteId);
+    const session = await this.#openForWriting(noteId);
     session.collab.append(blocks, separator);
     await session.saver.flush();
+  }
+
+  async #openForWriting(noteId: string): Promise<MeetingNotesSession> {
+    await this.assertEditorWritable(noteId);
+    const session = await this.ensureSession(noteId);
+    // It may have begun while the note was being opened.
+    this.assertNotPreparingTransfer(noteId);
+    return session;
+  }
+
+  /** Fails for a note that the account has lost, that is on its way into another one, or whose account is closing. */
+  async assertEditorWritable(noteId: string): Promise<void> {
+    await this.#run(async () => {
+      await assertNoteAccessible(noteId);
+      this.assertNotPreparingTransfer(noteId);
+      await assertNoteWorkNotReserved(noteId);
+    });
+    this.assertNotPreparingTransfer(noteId);
+    if (this.#isClosing) throw new Error('Account editor is closing');
+  }
+
+  // ── Saving ──────────────────────────────────────────────────────────────────────────────────────────────────
+
+  async store(noteId: string, content: RichTextValue): Promise<string> {
+    const text = serializeStoredRichText(content);
+    const updatedAt = await this.#run(async () => {
+      await assertNoteAccessible(noteId);
+      return writeStoredBody(noteId, text);
+    });
+    if (updatedAt) this.tellMainWindow('meetingNotes:saved', { noteId, updatedAt });
+    return text;
+  }
+
+  /** A note that comes back out of the trash is looked at again then. */
+  mayWorkLater(error: unknown): boolean {
+    return !this.#isClosing && !isNoteGone(error);
   }
 
   /** One after the other, so that the last one stays. */
@@ -250,7 +158,7 @@ export class MeetingNotesService {
     const earlier = this.#directSaves.get(noteId);
     const save = (async () => {
       await earlier?.catch(() => {});
-      await this.#run(() => this.#store(noteId, content));
+      await this.store(noteId, content);
     })();
     this.#directSaves.set(noteId, save);
     try {
@@ -259,17 +167,6 @@ export class MeetingNotesService {
       if (this.#directSaves.get(noteId) === save) this.#directSaves.delete(noteId);
     }
   }
-
-  async #store(noteId: string, content: RichTextValue): Promise<void> {
-    await assertNoteAccessible(noteId);
-    const text = serializeStoredRichText(content);
-    const session = this.sessions.get(noteId);
-    const updatedAt = await writeStoredBody(noteId, text);
-    if (session) session.storedText = text;
-    if (updatedAt) this.#tellMainWindow('meetingNotes:saved', { noteId, updatedAt });
-  }
-
-  // ── Saving ──────────────────────────────────────────────────────────────────────────────────────────────────
 
   async flushSessionSave(noteId: string): Promise<void> {
     await this.sessions.get(noteId)?.saver.flush();
@@ -287,15 +184,15 @@ export class MeetingNotesService {
       await this.flushSessionSave(noteId);
     } catch (error) {
       console.error('[MeetingNotes] Failed to flush pending save:', error);
-      this.#tellMainWindow('meetingNotes:saveFailed', { noteId });
+      this.tellMainWindow('meetingNotes:saveFailed', { noteId });
     }
   }
 
   /** Answers the documents that can't be stored now. They stay open, and edits go on. */
   async saveAll(): Promise<{ noteId: string; content: RichTextValue; error: unknown }[]> {
-    await Promise.allSettled(this.#directSaves.values());
+    await Promise.allSettled([...this.#openings.values(), ...this.#directSaves.values()]);
     const failures = [];
-    for (const [noteId, { saver, collab }] of this.sessions) {
+    for (const { noteId, saver, collab } of this.sessions.values()) {
       try {
         await saver.flush();
       } catch (error) {
@@ -308,29 +205,6 @@ export class MeetingNotesService {
     return failures;
   }
 
-  /** For the end of the program or of an account: takes no more edits, ends the AI's work and stores everything. */
-  async flushAllPendingSaves({ strict = false } = {}): Promise<void> {
-    this.#isClosing = true;
-    clearTimeout(this.#reconcileTimer);
-    for (const session of this.sessions.values()) session.abortController?.abort();
-    const failures = await this.saveAll();
-    if (!strict || failures.length === 0) return;
-    // Nothing is closed then, so the notes must go on as before.
-    this.#isClosing = false;
-    for (const { saver } of this.sessions.values()) saver.resume();
-    throw new AggregateError(
-      failures.map(({ error }) => error),
-      'Could not save all account editor sessions',
-    );
-  }
-
-  /** Fails, and closes nothing, while a text can't be stored. */
-  async dispose(): Promise<void> {
-    await Promise.allSettled(this.#openings.values());
-    await this.flushAllPendingSaves({ strict: true });
-    for (const noteId of [...this.sessions.keys()]) this.#close(noteId);
-  }
-
   // ── What changed in the store ───────────────────────────────────────────────────────────────────────────────
 
   /** Another device may have changed a note that is open here. */
@@ -341,25 +215,25 @@ export class MeetingNotesService {
       const earlier = this.#reconciling;
       this.#reconciling = (async () => {
         await earlier;
-        for (const [noteId, session] of [...this.sessions]) await this.#reconcile(noteId, session);
+        for (const session of [...this.sessions.values()]) await this.#reconcile(session);
       })();
     }, STORE_RECONCILE_QUIET_MS);
   }
 
-  async #reconcile(noteId: string, session: MeetingNotesSession): Promise<void> {
+  async #reconcile(session: MeetingNotesSession): Promise<void> {
+    const { noteId } = session;
     try {
       await this.#run(async () => {
-        try {
-          await assertNoteAccessible(noteId);
-        } catch {
-          session.abortController?.abort();
-          session.saver.pause();
-          return;
-        }
+        await assertNoteAccessible(noteId);
         session.saver.resume();
-        await this.#takeOverStoredText(noteId, session);
+        await session.takeOverStoredText();
       });
     } catch (error) {
+      if (isNoteGone(error)) {
+        session.abortController?.abort();
+        session.saver.pause();
+        return;
+      }
       console.error(
         `[MeetingNotes] Failed to reconcile session with stored content (note=${noteId}):`,
         error,
@@ -371,30 +245,7 @@ export class MeetingNotesService {
     }
   }
 
-  /** Only while nobody here is writing: else this document wins, and its next save overwrites the store. */
-  async #takeOverStoredText(noteId: string, session: MeetingNotesSession): Promise<void> {
-    const { collab, saver, reviews } = session;
-    const isProducing = () => saver.isUnsaved || session.isProcessing || reviews.isPending;
-    if (isProducing()) return;
-    const { revision } = collab;
-    const body = await readStoredBody(noteId);
-    const text = body?.content_text ?? '';
-    if (!body || text === session.storedText) return;
-    if (collab.revision !== revision || isProducing() || this.sessions.get(noteId) !== session) return;
-    session.isTakingOver = true;
-    try {
-      collab.setContent(parseStoredRichText(text));
-    } finally {
-      session.isTakingOver = false;
-    }
-    session.storedText = text;
-    saver.markStored();
-    if (collab.revision !== revision) {
-      console.log(`[MeetingNotes] Applied stored content into live session (note=${noteId})`);
-    }
-  }
-
-  // ── Suggestions of the AI ───────────────────────────────────────────────────────────────────────────────────
+  // ── Suggestions and status of the AI ────────────────────────────────────────────────────────────────────────
 
   getSuggestions(noteId: string): AiSuggestionView[] {
     this.syncSuggestionMetadata(noteId);
@@ -411,56 +262,30 @@ export class MeetingNotesService {
   }
 
   emitSuggestionsChanged(noteId: string): void {
-    const session = this.sessions.get(noteId);
-    if (!session) return;
-    session.reviews.synchronize();
-    this.#tellSuggestions(noteId, session);
+    this.sessions.get(noteId)?.announceSuggestions();
   }
 
   acceptSuggestionById(noteId: string, suggestionId: string): AiSuggestionFeedback | null {
-    return this.#review(noteId, ({ tools }) => tools.suggestions.accept(suggestionId))[0] ?? null;
+    return this.sessions.get(noteId)?.review((all) => all.accept(suggestionId))[0] ?? null;
   }
 
   /** Empty when the user has changed what was suggested: that stays. */
   rejectSuggestionById(noteId: string, suggestionId: string): AiSuggestionFeedback[] {
-    return this.#review(noteId, ({ tools }) => tools.suggestions.reject(suggestionId));
+    return this.sessions.get(noteId)?.review((all) => all.reject(suggestionId)) ?? [];
   }
 
   acceptAllSuggestionsForNote(noteId: string): AiSuggestionFeedback[] {
-    return this.#review(noteId, ({ tools }) => tools.suggestions.accept());
+    return this.sessions.get(noteId)?.review((all) => all.accept()) ?? [];
   }
 
   rejectAllSuggestionsForNote(noteId: string): AiSuggestionFeedback[] {
-    return this.#review(noteId, ({ tools }) => tools.suggestions.reject());
+    return this.sessions.get(noteId)?.review((all) => all.reject()) ?? [];
   }
 
   setReviewMode(noteId: string, enabled: boolean): void {
     const session = this.sessions.get(noteId);
     if (session) session.reviewMode = enabled;
   }
-
-  #review(
-    noteId: string,
-    review: (collab: MeetingNotesCollabSession) => AiSuggestionFeedback[],
-  ): AiSuggestionFeedback[] {
-    const session = this.sessions.get(noteId);
-    if (!session) return [];
-    const feedback = review(session.collab);
-    session.collab.flushEditorChanges();
-    this.emitSuggestionsChanged(noteId);
-    return feedback;
-  }
-
-  #tellSuggestions(noteId: string, { collab, reviews }: MeetingNotesSession): void {
-    const { revision } = collab;
-    this.#tellMainWindow('meetingNotes:suggestionsChanged', {
-      noteId,
-      revision,
-      suggestions: reviews.views(),
-    });
-  }
-
-  // ── Status of the AI ────────────────────────────────────────────────────────────────────────────────────────
 
   getAutoFillStatus(noteId: string): MeetingNotesAutoFillStatus {
     const session = this.sessions.get(noteId);
@@ -473,16 +298,10 @@ export class MeetingNotesService {
     };
   }
 
-  updateStatus(noteId: string, status: MeetingNotesStatus, { errorCode }: { errorCode?: string } = {}): void {
+  updateStatus(noteId: string, status: MeetingNotesStatus, options: { errorCode?: string } = {}): void {
     const enabled = this.autoFill.isAutoFillEnabled(noteId);
-    const code = errorCode === undefined ? {} : { errorCode };
-    this.#tellMainWindow('meetingNotes:statusChanged', {
-      noteId,
-      enabled,
-      status,
-      ...code,
-      lastUpdated: Date.now(),
-    });
+    const payload = { noteId, enabled, status, ...options, lastUpdated: Date.now() };
+    this.tellMainWindow('meetingNotes:statusChanged', payload);
   }
 
   // ── Transfer to another account ─────────────────────────────────────────────────────────────────────────────
@@ -503,20 +322,29 @@ export class MeetingNotesService {
     }
   }
 
-  // ── Closing ─────────────────────────────────────────────────────────────────────────────────────────────────
-
-  async maybeCleanupSession(noteId: string, maxInactiveMs = SESSION_EVICTION_MS): Promise<void> {
-    const session = this.sessions.get(noteId);
-    const isIdle = () =>
-      session && !this.#isInUse(noteId, session) && Date.now() - session.lastUpdate >= maxInactiveMs;
-    if (!isIdle()) return;
-    await session?.saver.flush().catch((error) => {
-      if (!isNoteGone(error)) throw error;
-    });
-    if (isIdle() && this.sessions.get(noteId) === session) this.#close(noteId);
+  assertNotPreparingTransfer(noteId: string): void {
+    if (this.#notesInTransfer.has(noteId)) throw new Error('transfer_in_progress');
   }
 
-  /** Stores and closes what nobody has used for a while. What can't be stored stays open. */
+  // ── Closing ─────────────────────────────────────────────────────────────────────────────────────────────────
+
+  /** Stores and closes a note that nobody has used for a while. */
+  async maybeCleanupSession(noteId: string, maxInactiveMs = SESSION_EVICTION_MS): Promise<void> {
+    const session = this.sessions.get(noteId);
+    if (!session) return;
+    const isIdle = () =>
+      !session.isProcessing &&
+      !session.isShown &&
+      !this.autoFill.isAutoFillEnabled(noteId) &&
+      Date.now() - session.lastUpdate >= maxInactiveMs;
+    if (!isIdle()) return;
+    await session.saver.flush().catch((error) => {
+      if (!isNoteGone(error)) throw error;
+    });
+    if (isIdle()) this.#close(session);
+  }
+
+  /** What can't be stored stays open. */
   async cleanupInactiveSessions(maxInactiveMs = SESSION_EVICTION_MS): Promise<void> {
     for (const noteId of [...this.sessions.keys()]) {
       await this.maybeCleanupSession(noteId, maxInactiveMs).catch((error) =>
@@ -525,42 +353,43 @@ export class MeetingNotesService {
     }
   }
 
-  #isInUse(noteId: string, { collab, isProcessing }: MeetingNotesSession): boolean {
-    const isOpen = [...collab.connectedRendererIds].some((id) => findPage(id) !== undefined);
-    return isProcessing || isOpen || this.autoFill.isAutoFillEnabled(noteId);
+  /** For the end of the program or of an account: takes no more edits, ends the AI's work and stores everything. */
+  async flushAllPendingSaves({ strict = false } = {}): Promise<void> {
+    this.#isClosing = true;
+    clearTimeout(this.#reconcileTimer);
+    for (const session of this.sessions.values()) session.abortController?.abort();
+    const failures = await this.saveAll();
+    if (!strict || failures.length === 0) return;
+    // Nothing is closed then, so the notes must go on as before.
+    this.#isClosing = false;
+    for (const { saver } of this.sessions.values()) saver.resume();
+    throw new AggregateError(
+      failures.map(({ error }) => error),
+      'Could not save all account editor sessions',
+    );
   }
 
-  #close(noteId: string): void {
-    const session = this.sessions.get(noteId);
-    this.sessions.delete(noteId);
-    session?.saver.pause();
-    session?.collab.destroy();
+  /** Fails, and closes nothing, while a text can't be stored. */
+  async dispose(): Promise<void> {
+    await this.flushAllPendingSaves({ strict: true });
+    for (const session of [...this.sessions.values()]) this.#close(session);
+  }
+
+  #close(session: MeetingNotesSession): void {
+    this.sessions.delete(session.noteId);
+    session.close();
   }
 
   // ── Helpers ─────────────────────────────────────────────────────────────────────────────────────────────────
 
-  /** In the account whose notes these are, and for no single window: timers that start here go on after it. */
+  tellMainWindow<N extends MeetingNotesEvent>(event: N, payload: EventPayload<N>): void {
+    sendToMainWindow(event, { ...this.account, ...payload });
+  }
+
+  /** In the account whose notes these are, and on behalf of no single window. */
   #run<T>(work: () => T): T {
     const { accountContext } = this;
     return runForNoPage(() => (accountContext ? runWithAccountOperation(accountContext, work) : work()));
-  }
-
-  get #account(): { accountId?: string | null } {
-    return this.accountContext ? { accountId: this.accountContext.accountId } : {};
-  }
-
-  #tellMainWindow<N extends EventName & `meetingNotes:${string}`>(event: N, payload: EventPayload<N>): void {
-    sendToMainWindow(event, { ...this.#account, ...payload });
-  }
-
-  #log({ collab }: MeetingNotesSession, event: string, details: Record<string, unknown>): void {
-    logMeetingNotesMainCollabEvent({
-      event,
-      noteId: collab.noteId,
-      details,
-      doc: () => collab.getSnapshot(),
-      ...(event !== 'broadcast_update' && { editor: () => collab.value }),
-    });
   }
 }
 

@@ -1,0 +1,209 @@
+import type { EventName, EventPayload } from '#bridge/contract/contract.ts';
+import { findPage, safeSend } from '#bridge/server/events.ts';
+import { trackDiagnosticEvent } from '#main/telemetry/analytics.ts';
+import type {
+  AiSuggestionFeedback,
+  MeetingNotesCollabAck,
+  MeetingNotesCollabBootstrap,
+} from '#shared/notes/meeting-notes.ts';
+import { parseStoredRichText } from '#shared/rich-text/stored.ts';
+import type { RichTextValue } from '#shared/rich-text/value.ts';
+import type { MeetingNotesCollabOrigin, MeetingNotesCollabSession } from './collab-session.ts';
+import { logMeetingNotesMainCollabEvent } from './debug-log.ts';
+import { DocumentSaver } from './document-saver.ts';
+import { readStoredBody } from './stored-body.ts';
+import { SuggestionReviews } from './suggestion-reviews.ts';
+
+export type MeetingNotesEvent = EventName & `meetingNotes:${string}`;
+
+/** What one open note needs of the service that keeps it. */
+export interface SessionOwner {
+  /** Events carry it, so that windows of another account don't take them for theirs. */
+  readonly account: { accountId?: string | null };
+  tellMainWindow<N extends MeetingNotesEvent>(event: N, payload: EventPayload<N>): void;
+  /** Answers the text as it is stored now. */
+  store(noteId: string, content: RichTextValue): Promise<string>;
+  mayWorkLater(error: unknown): boolean;
+}
+
+/** A note that is open: its live document, and all that happens when somebody changes that. */
+export class MeetingNotesSession {
+  readonly noteId: string;
+  readonly collab: MeetingNotesCollabSession;
+  readonly saver: DocumentSaver;
+  readonly reviews: SuggestionReviews;
+  /** The AI is at work in it. */
+  isProcessing = false;
+  abortController: AbortController | null = null;
+  /** When somebody last did something in it. */
+  lastUpdate = Date.now();
+  /** Whether edits of the AI come as suggestions. */
+  reviewMode = true;
+  readonly #owner: SessionOwner;
+  /** What this session has read from the store or written there last. */
+  #storedText: string;
+  /** While text comes from the store: nobody needs to store that again. */
+  #isTakingOver = false;
+
+  static async open(noteId: string, storedText: string, owner: SessionOwner): Promise<MeetingNotesSession> {
+    // An editor takes a while to load, and the program's first window shall not wait for that.
+    const { MeetingNotesCollabSession } = await import('./collab-session.ts');
+    let session: MeetingNotesSession | undefined;
+    const collab = await MeetingNotesCollabSession.create(
+      noteId,
+      parseStoredRichText(storedText),
+      (update, origin, revision) => session?.#handleUpdate(update, origin, revision),
+    );
+    session = new MeetingNotesSession(collab, storedText, owner);
+    return session;
+  }
+
+  private constructor(collab: MeetingNotesCollabSession, storedText: string, owner: SessionOwner) {
+    this.noteId = collab.noteId;
+    this.collab = collab;
+    this.#owner = owner;
+    this.#storedText = storedText;
+    this.reviews = new SuggestionReviews(collab);
+    this.saver = new DocumentSaver({
+      read: () => collab.value,
+      write: async (value) => {
+        this.#storedText = await owner.store(this.noteId, value);
+      },
+      mayWorkLater: (error) => owner.mayWorkLater(error),
+      onFailed: (error) => {
+        console.error('[MeetingNotes] Failed to autosave session:', error);
+        owner.tellMainWindow('meetingNotes:saveFailed', { noteId: this.noteId });
+      },
+    });
+    this.#log('session_initialized', { reviewMode: true, revision: collab.revision });
+  }
+
+  // ── Windows ─────────────────────────────────────────────────────────────────────────────────────────────────
+
+  /** Some window shows it. */
+  get isShown(): boolean {
+    return [...this.collab.connectedRendererIds].some((id) => findPage(id) !== undefined);
+  }
+
+  connectRenderer(senderId: number): MeetingNotesCollabBootstrap {
+    const { noteId, collab, reviewMode } = this;
+    const bootstrap = collab.connectRenderer(senderId);
+    const { revision } = collab;
+    this.#log('renderer_connected', {
+      senderId,
+      revision,
+      bootstrapBytes: bootstrap.length,
+      connectedRenderers: collab.connectedRendererIds.size,
+      reviewMode,
+    });
+    return { noteId, sessionId: collab.id, bootstrap, revision, reviewMode };
+  }
+
+  disconnectRenderer(senderId: number): void {
+    const { collab } = this;
+    collab.disconnectRenderer(senderId);
+    const connectedRenderers = collab.connectedRendererIds.size;
+    this.#log('renderer_disconnected', { senderId, revision: collab.revision, connectedRenderers });
+  }
+
+  applyRendererUpdate(senderId: number, update: Uint8Array): MeetingNotesCollabAck {
+    const { collab } = this;
+    const details = { senderId, updateBytes: update.length, revisionBeforeApply: collab.revision };
+    this.#log('renderer_update_received', details);
+    const wasMissingUpdates = collab.isMissingUpdates;
+    const ack = collab.applyRendererUpdate(senderId, update);
+    if (collab.isMissingUpdates !== wasMissingUpdates) {
+      trackDiagnosticEvent(wasMissingUpdates ? 'note_collab_gap_healed' : 'note_collab_gap_detected');
+    }
+    return ack;
+  }
+
+  /** Runs inside whatever has changed the document. */
+  #handleUpdate(update: Uint8Array, origin: MeetingNotesCollabOrigin | undefined, revision: number): void {
+    this.lastUpdate = Date.now();
+    if (!this.#isTakingOver) this.saver.schedule();
+    const skipSenderId = origin?.type === 'renderer' ? origin.senderId : undefined;
+    const recipientCount = this.#broadcast(update, revision, skipSenderId);
+    const details = { revision, updateBytes: update.length };
+    this.#log('broadcast_update', { ...details, skipSenderId, recipientCount });
+    const author = origin?.type === 'renderer' ? `renderer:${origin.senderId}` : `main:${origin?.source}`;
+    const connectedRenderers = this.collab.connectedRendererIds.size;
+    this.#log('doc_update', { ...details, origin: origin ? author : 'unknown', connectedRenderers });
+    if (this.reviews.synchronize()) this.#tellSuggestions();
+  }
+
+  /** Answers how many windows it went to. */
+  #broadcast(update: Uint8Array, revision: number, skipSenderId: number | undefined): number {
+    const connected = this.collab.connectedRendererIds;
+    const payload = { ...this.#owner.account, noteId: this.noteId, update, revision };
+    let recipients = 0;
+    for (const id of connected) {
+      if (id === skipSenderId) continue;
+      const page = findPage(id);
+      // One whose page is gone without a word doesn't come back under its old name.
+      if (!page) connected.delete(id);
+      else if (safeSend(page, 'meetingNotes:collabUpdate', payload)) recipients += 1;
+    }
+    return recipients;
+  }
+
+  // ── Suggestions of the AI ───────────────────────────────────────────────────────────────────────────────────
+
+  review(decide: (suggestions: MeetingNotesCollabSession['tools']['suggestions']) => AiSuggestionFeedback[]) {
+    const feedback = decide(this.collab.tools.suggestions);
+    this.collab.flushEditorChanges();
+    this.announceSuggestions();
+    return feedback;
+  }
+
+  announceSuggestions(): void {
+    this.reviews.synchronize();
+    this.#tellSuggestions();
+  }
+
+  #tellSuggestions(): void {
+    const { noteId, collab, reviews } = this;
+    const payload = { noteId, revision: collab.revision, suggestions: reviews.views() };
+    this.#owner.tellMainWindow('meetingNotes:suggestionsChanged', payload);
+  }
+
+  // ── What another device wrote ───────────────────────────────────────────────────────────────────────────────
+
+  /** Only while nobody here is writing: else this document wins, and its next save overwrites the store. */
+  async takeOverStoredText(): Promise<void> {
+    const { collab, saver, reviews } = this;
+    const isProducing = () => saver.isUnsaved || this.isProcessing || reviews.isPending;
+    if (isProducing()) return;
+    const { revision } = collab;
+    const body = await readStoredBody(this.noteId);
+    const text = body?.content_text ?? '';
+    if (!body || text === this.#storedText) return;
+    if (collab.revision !== revision || isProducing()) return;
+    this.#isTakingOver = true;
+    try {
+      collab.setContent(parseStoredRichText(text));
+    } finally {
+      this.#isTakingOver = false;
+    }
+    this.#storedText = text;
+    saver.markStored();
+    if (collab.revision === revision) return;
+    console.log(`[MeetingNotes] Applied stored content into live session (note=${this.noteId})`);
+  }
+
+  close(): void {
+    this.saver.pause();
+    this.collab.destroy();
+  }
+
+  #log(event: string, details: Record<string, unknown>): void {
+    const { noteId, collab } = this;
+    logMeetingNotesMainCollabEvent({
+      event,
+      noteId,
+      details,
+      doc: () => collab.getSnapshot(),
+      ...(event !== 'broadcast_update' && { editor: () => collab.value }),
+    });
+  }
+}
