@@ -52,7 +52,7 @@ export class MeetingNotesSession {
     const collab = await MeetingNotesCollabSession.create(
       noteId,
       parseStoredRichText(storedText),
-      (update, origin, revision) => session?.#handleUpdate(update, origin, revision),
+      (...update) => session?.handleUpdate(...update),
     );
     session = new MeetingNotesSession(collab, storedText, owner);
     return session;
@@ -119,7 +119,11 @@ export class MeetingNotesSession {
   }
 
   /** Runs inside whatever has changed the document. */
-  #handleUpdate(update: Uint8Array, origin: MeetingNotesCollabOrigin | undefined, revision: number): void {
+  private handleUpdate(
+    update: Uint8Array,
+    origin: MeetingNotesCollabOrigin | undefined,
+    revision: number,
+  ): void {
     this.lastUpdate = Date.now();
     if (!this.#isTakingOver) this.saver.schedule();
     const skipSenderId = origin?.type === 'renderer' ? origin.senderId : undefined;
