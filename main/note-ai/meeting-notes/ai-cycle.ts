@@ -10,7 +10,8 @@ import { richTextEditSchema } from '../document/tool-schemas.ts';
 import type { ModelPrompt } from '../summaries/summary-prompt.ts';
 import { createCloudTools, hasAppliedEdits } from './cloud-tools.ts';
 import { CycleLog } from './cycle-log.ts';
-import type { MeetingNotesService, MeetingNotesSession } from './meeting-notes-service.ts';
+import type { MeetingNotesService } from './meeting-notes-service.ts';
+import type { MeetingNotesSession } from './meeting-notes-session.ts';
 import { buildMeetingNotesPrompt, buildUserMessage } from './prompt.ts';
 
 /** A later answer would be about a part of the meeting that is long past. */

@@ -1,7 +1,8 @@
 import { isQuotaExceededError, OrvoAIError } from '#main/models/ai-error.ts';
 import type { TranscriptWindow } from '#main/speech/recording/recording-needs.ts';
 import { AiCycle } from './ai-cycle.ts';
-import type { MeetingNotesService, MeetingNotesSession } from './meeting-notes-service.ts';
+import type { MeetingNotesService } from './meeting-notes-service.ts';
+import type { MeetingNotesSession } from './meeting-notes-session.ts';
 
 /**
  * Lets the AI write along in notes while they are recorded: whenever more is written down, a model looks at the document
