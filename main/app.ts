@@ -38,6 +38,7 @@ import { disposeCodexServer } from './models/codex/app-server.ts';
 import { initializeCodexIntegration } from './models/codex/status.ts';
 import { setGatewayClientVersion } from './models/gateway.ts';
 import { setupLanguageModelHandlers } from './models/language-model-operations.ts';
+import { llamaWorkerService } from './models/local/worker-service.ts';
 import { modelCatalogService } from './models/model-catalog-service.ts';
 import { ModelManager } from './models/model-manager.ts';
 import { setupModelDownloadHandlers } from './models/operations.ts';
@@ -188,6 +189,7 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
     modelsDirectory: path.join(program.userData(), 'models'),
     resourcesDirectory: program.paths.resources,
   });
+  shutdown.add('localModel', () => llamaWorkerService.stopLlamaWorker());
   const speech = startSpeech({ models, appVersion: program.version, isAppQuitting });
   // Read before a new recording leaves its own.
   const killed = resolveSttSessionSentinel();

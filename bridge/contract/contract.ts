@@ -28,7 +28,13 @@ import { type ContextMenuEvents, contextMenuOperations } from './context-menu.ts
 import { type DesktopSyncEvents, desktopSyncOperations } from './desktop-sync.ts';
 import { editorMediaOperations } from './editor-media.ts';
 import { foldersOperations, sidebarOperations } from './folders.ts';
-import { type AiEvents, modelCatalogOperations, usageOperations } from './language-models.ts';
+import {
+  type AiEvents,
+  type LocalModelEvents,
+  localModelOperations,
+  modelCatalogOperations,
+  usageOperations,
+} from './language-models.ts';
 import { type LectureNotesEvents, lectureNotesOperations, noteTrashOperations } from './lecture-notes.ts';
 import { type MeetingNotesEvents, meetingNotesOperations } from './meeting-notes.ts';
 import { type AutoSummaryEvents, autoSummaryOperations, speakerSummariesOperations } from './note-ai.ts';
@@ -77,6 +83,7 @@ const declared = {
   editorMedia: editorMediaOperations,
   folders: foldersOperations,
   lectureNotes: lectureNotesOperations,
+  localModel: localModelOperations,
   meetingNotes: meetingNotesOperations,
   modelCatalog: modelCatalogOperations,
   models: modelsOperations,
@@ -116,6 +123,7 @@ export interface Events {
   desktopSync: DesktopSyncEvents;
   diarization: DiarizationEvents;
   lectureNotes: LectureNotesEvents;
+  localModel: LocalModelEvents;
   meetingNotes: MeetingNotesEvents;
   models: ModelsEvents;
   noteComponents: NoteComponentsEvents;
@@ -178,6 +186,7 @@ const PROGRAM_DOMAINS: ReadonlySet<string> = new Set<Domain>([
   'auth',
   'claude',
   'codex',
+  'localModel',
   'modelCatalog',
   'models',
   'notifications',

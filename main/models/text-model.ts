@@ -3,28 +3,16 @@ import type {
   LanguageModelV3,
   LanguageModelV3CallOptions,
   LanguageModelV3GenerateResult,
-  LanguageModelV3Prompt,
   LanguageModelV3StreamPart,
   LanguageModelV3StreamResult,
   LanguageModelV3Usage,
+  SharedV3Warning,
 } from '@ai-sdk/provider';
 import { createAbortError, isAbortError } from './abort-error.ts';
 
-/** What a model of texts alone is asked. Its one input holds all turns, without their roles. */
-export interface TextRequest {
-  /** Undefined where there is none. */
-  systemPrompt: string | undefined;
-  inputText: string;
-  abortSignal: AbortSignal | undefined;
-  onDelta?: (delta: string) => void;
-}
-
 const STOP_FINISH_REASON = { raw: 'stop', unified: 'stop' } as const;
 
-/**
- * The user's own agents as models that answer a text with a text, so that a summary or a title can be written by them.
- * They take neither tools nor pictures, and choose their own temperature and length.
- */
+/** A model that answers a text with a text: it takes neither tools nor pictures, and tells no figures. */
 export abstract class TextModel implements LanguageModelV3 {
   readonly specificationVersion = 'v3';
   readonly supportedUrls = {};
@@ -38,19 +26,26 @@ export abstract class TextModel implements LanguageModelV3 {
     this.#name = name;
   }
 
-  /** Answers the whole text. */
-  protected abstract runTurn(request: TextRequest): Promise<string>;
+  /** Answers the whole text; its pieces go to `onDelta` as they come. */
+  protected abstract write(
+    options: LanguageModelV3CallOptions,
+    onDelta?: (delta: string) => void,
+  ): Promise<string>;
+
+  protected warningsOf(_options: LanguageModelV3CallOptions): SharedV3Warning[] {
+    return [];
+  }
 
   async doGenerate(options: LanguageModelV3CallOptions): Promise<LanguageModelV3GenerateResult> {
     this.#checkOptions(options);
-    const text = await this.#run(options, options.abortSignal);
+    const text = await this.write(options);
     return {
       content: text === '' ? [] : [{ type: 'text', text }],
       finishReason: STOP_FINISH_REASON,
-      request: this.#describe(options),
+      request: this.describe(options),
       response: this.#response(),
       usage: createEmptyUsage(),
-      warnings: [],
+      warnings: this.warningsOf(options),
     };
   }
 
@@ -62,14 +57,14 @@ export abstract class TextModel implements LanguageModelV3 {
     const abortSignal = AbortSignal.any(signals);
     const run = async (controller: ReadableStreamDefaultController<LanguageModelV3StreamPart>) => {
       const id = randomUUID();
-      controller.enqueue({ type: 'stream-start', warnings: [] });
+      controller.enqueue({ type: 'stream-start', warnings: this.warningsOf(options) });
       controller.enqueue({ type: 'response-metadata', ...this.#response() });
       controller.enqueue({ type: 'text-start', id });
       const onDelta = (delta: string) => {
         if (!abortSignal.aborted) controller.enqueue({ type: 'text-delta', id, delta });
       };
       try {
-        await this.#run(options, abortSignal, onDelta);
+        await this.write({ ...options, abortSignal }, onDelta);
         controller.enqueue({ type: 'text-end', id });
         controller.enqueue({ type: 'finish', finishReason: STOP_FINISH_REASON, usage: createEmptyUsage() });
         controller.close();
@@ -84,10 +79,10 @@ export abstract class TextModel implements LanguageModelV3 {
       start: (controller) => void run(controller),
       cancel: () => reader.abort(),
     });
-    return { request: this.#describe(options), stream };
+    return { request: this.describe(options), stream };
   }
 
-  #describe({ prompt }: LanguageModelV3CallOptions) {
+  protected describe({ prompt }: LanguageModelV3CallOptions) {
     return { body: { modelId: this.modelId, prompt } };
   }
 
@@ -96,42 +91,15 @@ export abstract class TextModel implements LanguageModelV3 {
   }
 
   #checkOptions({ responseFormat, tools = [] }: LanguageModelV3CallOptions): void {
-    if (responseFormat?.type === 'json') throw this.#refusal('JSON response format');
-    if (tools.length > 0) throw this.#refusal('tools');
+    if (responseFormat?.type === 'json') throw this.refusal('JSON response format');
+    if (tools.length > 0) throw this.refusal('tools');
   }
 
-  async #run(
-    { prompt }: LanguageModelV3CallOptions,
-    abortSignal: AbortSignal | undefined,
-    onDelta?: (delta: string) => void,
-  ): Promise<string> {
-    return this.runTurn({ ...this.#convertPrompt(prompt), abortSignal, ...(onDelta && { onDelta }) });
-  }
-
-  #convertPrompt(prompt: LanguageModelV3Prompt): Pick<TextRequest, 'systemPrompt' | 'inputText'> {
-    const system: string[] = [];
-    const input: string[] = [];
-    for (const { role, content } of prompt) {
-      if (role === 'system') system.push(content);
-      else if (role === 'tool') throw this.#refusal('tool messages');
-      else {
-        for (const part of content) {
-          if (part.type !== 'text' && part.type !== 'reasoning') {
-            throw this.#refusal(`prompt part type "${part.type}"`);
-          }
-          input.push(part.text);
-        }
-      }
-    }
-    return { systemPrompt: system.join('\n\n') || undefined, inputText: input.join('\n\n') };
-  }
-
-  #refusal(what: string): Error {
+  protected refusal(what: string): Error {
     return new Error(`${this.#name} does not support ${what}.`);
   }
 }
 
-/** Neither tells how much it has read and written. */
 function createEmptyUsage(): LanguageModelV3Usage {
   return {
     inputTokens: { total: undefined, noCache: undefined, cacheRead: undefined, cacheWrite: undefined },

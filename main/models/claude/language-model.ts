@@ -1,8 +1,8 @@
-import { TextModel, type TextRequest } from '../text-model.ts';
+import { AgentModel, type TextRequest } from '../agent-model.ts';
 import { streamClaudeChat } from './chat-stream.ts';
 
 /** A model of the user's Claude subscription, for whatever asks a language model for a text. */
-export class OrvoClaudeLanguageModel extends TextModel {
+export class OrvoClaudeLanguageModel extends AgentModel {
   readonly provider = 'orvo-claude';
 
   constructor(modelId: string) {

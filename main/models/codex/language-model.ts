@@ -1,5 +1,5 @@
 import { getCodexBaseModelId } from '#shared/models/model-catalog.ts';
-import { TextModel, type TextRequest } from '../text-model.ts';
+import { AgentModel, type TextRequest } from '../agent-model.ts';
 import { getCodexServer } from './app-server.ts';
 import { assertCodexReady } from './status.ts';
 
@@ -9,7 +9,7 @@ export const CODEX_PROVIDER_ID = 'orvo-codex';
 const RAW_TURN_EFFORT = 'low';
 
 /** A model of the user's Codex, for whatever asks a language model for a text. */
-export class OrvoCodexLanguageModel extends TextModel {
+export class OrvoCodexLanguageModel extends AgentModel {
   readonly provider = CODEX_PROVIDER_ID;
 
   constructor(modelId: string) {
