@@ -100,12 +100,11 @@ test('without review edits apply at once, and older suggestions are accepted', a
 });
 
 test('a run that was stopped changes nothing any more, and leaves the next one alone', async () => {
-  const late = Promise.withResolvers<ModelAnswer>();
+  const answers = [Promise.withResolvers<ModelAnswer>(), Promise.withResolvers<ModelAnswer>()] as const;
   const started = Promise.withResolvers<void>();
   answer((_call, number) => {
-    if (number > 1) return edit('replace', 'p', '<p>New</p>');
     started.resolve();
-    return late.promise;
+    return answers[number > 1 ? 1 : 0].promise;
   });
   const stopped = hear('one');
   await started.promise;
@@ -113,10 +112,11 @@ test('a run that was stopped changes nothing any more, and leaves the next one a
   expect(statuses().at(-1)).toBe('disabled');
   await notetaker().startAutoFill(noteId);
   const next = hear('two');
-  late.resolve(edit('replace', 'p', '<p>Old</p>'));
+  answers[0].resolve(edit('replace', 'p', '<p>Old</p>'));
   await stopped;
   const session = service().sessions.get(noteId);
   expect(session?.abortController?.signal.aborted).toBe(false);
+  answers[1].resolve(edit('replace', 'p', '<p>New</p>'));
   await next;
   expect(await stored()).toBe('Budget\nNew');
   expect(session).toMatchObject({ isProcessing: false, abortController: null });
