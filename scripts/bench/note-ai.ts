@@ -1,49 +1,84 @@
+import { getMeetingNotesService } from '#main/note-ai/meeting-notes/registry.ts';
 import { startNoteSummary } from '#main/note-ai/summaries/note-summary.ts';
-import { createNoteAiTest } from '#main/note-ai/test-note-ai.ts';
+import { createNoteAiTest, type NoteAiTest } from '#main/note-ai/test-note-ai.ts';
 import { chunkSegmentsIntoEntries } from '#main/notes/transcripts/transcript-entries.ts';
+import { TranscriptFeeds } from '#main/speech/recording/transcript-feeds.ts';
 import { ALL_SUMMARY_CONTEXTS } from '#shared/notes/summary-choices.ts';
 import { type Benchmark, median } from './benchmark.ts';
 
 const SEGMENTS = 10_000;
 const SEGMENT_MS = 1080;
-const ROUNDS = 7;
+const ROUNDS = 15;
 
-const segment = (index: number) => ({
+const segments = Array.from({ length: SEGMENTS + ROUNDS }, (_, index) => ({
   start: index * SEGMENT_MS,
   end: (index + 1) * SEGMENT_MS,
   text: `Sentence ${index} of a long lecture, 오늘도 계속됩니다.`,
   speaker: `SPEAKER_0${Math.floor(index / 20) % 3}`,
-});
+}));
+const transcript = JSON.stringify(chunkSegmentsIntoEntries(segments.slice(0, SEGMENTS)));
 
-/** How long the core can't answer anybody else while it prepares what a model is asked about three hours of speech. */
+/** How long the core can't answer anybody else until a model is asked about a recording of three hours. */
 export const measure: Benchmark = async ({ print }) => {
   console.log = () => {};
   const notes = await createNoteAiTest();
-  const blocks: number[] = [];
-  for (let round = 0; round < ROUNDS; round++) {
-    const noteId = `note-${round}`;
-    await notes.library.addNote(noteId);
-    const entries = chunkSegmentsIntoEntries(Array.from({ length: SEGMENTS }, (_, index) => segment(index)));
-    await notes.addComponent(noteId, 'transcript', JSON.stringify(entries));
-    const watch = watchBlocks();
-    const asked = Promise.withResolvers<void>();
-    notes.cloud.models.answer = () => {
-      asked.resolve();
-      return 'A summary.';
-    };
-    const { completion } = await notes.inNotes(() =>
-      startNoteSummary({ noteId, contexts: ALL_SUMMARY_CONTEXTS }, { emit: () => {} }),
-    );
-    await asked.promise;
-    blocks.push(watch.stop());
-    await completion;
-  }
-  print('Summary of three hours of speech: longest time that the core is busy', median(blocks), 'ms');
+  print('Core busy at a time for a summary of three hours', await blockOfSummary(notes), 'ms');
+  print('… for new lines that the notetaker gets after as long', await blockOfNewLines(notes), 'ms');
   await notes.remove();
 };
 
-/** The longest time in which nothing else had its turn. */
-function watchBlocks(): { stop(): number } {
+async function blockOfSummary(notes: NoteAiTest): Promise<number> {
+  const blocks: number[] = [];
+  for (let round = 0; round < ROUNDS; round++) {
+    const noteId = `summary-${round}`;
+    await notes.library.addNote(noteId);
+    await notes.addComponent(noteId, 'transcript', transcript);
+    let completion: Promise<unknown> | undefined;
+    const request = { noteId, contexts: ALL_SUMMARY_CONTEXTS };
+    const block = await longestBlock(notes, async () => {
+      ({ completion } = await notes.inNotes(() => startNoteSummary(request, { emit: () => {} })));
+    });
+    blocks.push(block);
+    await completion;
+  }
+  return median(blocks);
+}
+
+async function blockOfNewLines(notes: NoteAiTest): Promise<number> {
+  const noteId = 'live';
+  await notes.library.addNote(noteId);
+  await notes.addComponent(noteId, 'transcript', transcript);
+  return notes.inNotes(async () => {
+    const { autoFill } = getMeetingNotesService();
+    await autoFill.startAutoFill(noteId);
+    let handled: Promise<void> | undefined;
+    const needs = {
+      isMeetingNotesAutoFillEnabled: () => true,
+      onTranscriptSegmentSaved(id: string, window: { context: string; latest: string }) {
+        handled = autoFill.onTranscriptAdded(id, window);
+        return handled;
+      },
+      appendLiveTranscript: () => {},
+    };
+    const feeds = new TranscriptFeeds(needs, noteId, 'recording');
+    const blocks: number[] = [];
+    for (let round = 0; round < ROUNDS; round++) {
+      // The recogniser that tells speakers apart repeats the whole recording each time.
+      const known = segments.slice(0, SEGMENTS + round);
+      blocks.push(await longestBlock(notes, async () => feeds.pass(known)));
+      await handled;
+    }
+    return median(blocks);
+  });
+}
+
+/** The longest time in which nothing else had its turn, from the start of the work until the model is asked. */
+async function longestBlock({ cloud }: NoteAiTest, work: () => Promise<void>): Promise<number> {
+  const asked = Promise.withResolvers<void>();
+  cloud.models.answer = () => {
+    asked.resolve();
+    return 'Nothing to do.';
+  };
   let longest = 0;
   let last = performance.now();
   let isWatching = true;
@@ -54,11 +89,9 @@ function watchBlocks(): { stop(): number } {
     if (isWatching) setImmediate(look);
   };
   setImmediate(look);
-  return {
-    stop() {
-      look();
-      isWatching = false;
-      return longest;
-    },
-  };
+  await work();
+  await asked.promise;
+  isWatching = false;
+  look();
+  return longest;
 }

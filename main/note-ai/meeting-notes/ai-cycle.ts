@@ -52,11 +52,8 @@ export class AiCycle {
   async run({ context, latest }: TranscriptWindow): Promise<void> {
     const { collab } = this.#session;
     this.#service.updateStatus(this.#noteId, 'reading');
-    // Codex can't do it yet.
-    const modelId = resolveMeetingNotesModelId(
-      settingsStorage.get('modelPreferences', 'meetingNotes.modelId'),
-      false,
-    );
+    const modelId = await this.#chooseModel();
+    this.signal.throwIfAborted();
     const initialRead = collab.tools.richTextRead();
     const prompt = {
       system: buildMeetingNotesPrompt(),
@@ -72,7 +69,7 @@ export class AiCycle {
       prompt,
     });
     this.#service.updateStatus(this.#noteId, 'thinking');
-    await this.#inTime(() => this.#askCloud(modelId, prompt));
+    await this.#inTime(() => this.#ask(modelId, prompt));
     if (!this.#session.reviewMode && collab.tools.suggestions.size > 0) {
       this.#service.acceptAllSuggestionsForNote(this.#noteId);
     }
@@ -100,6 +97,22 @@ export class AiCycle {
     }
   }
 
+  async #chooseModel(): Promise<string> {
+    const preference = settingsStorage.get('modelPreferences', 'meetingNotes.modelId');
+    const modelId = resolveMeetingNotesModelId(preference);
+    if (!isCodexModelId(modelId)) return modelId;
+    try {
+      const { assertCodexReady } = await import('#main/models/codex/status.ts');
+      await assertCodexReady();
+      return modelId;
+    } catch (error) {
+      const other = resolveMeetingNotesModelId(preference, false);
+      const reason = (error as Error).message;
+      console.warn(`[MeetingNotes] Codex is unavailable, using ${other} for note ${this.#noteId}: ${reason}`);
+      return other;
+    }
+  }
+
   async #inTime(work: () => Promise<void>): Promise<void> {
     const late = Promise.withResolvers<never>();
     const timer = setTimeout(() => {
@@ -111,6 +124,12 @@ export class AiCycle {
     } finally {
       clearTimeout(timer);
     }
+  }
+
+  async #ask(modelId: string, prompt: ModelPrompt): Promise<void> {
+    if (!isCodexModelId(modelId)) return this.#askCloud(modelId, prompt);
+    const { runCodexCycle } = await import('./codex-cycle.ts');
+    return runCodexCycle(modelId, prompt, this);
   }
 
   async #askCloud(modelId: string, { system, user }: ModelPrompt): Promise<void> {

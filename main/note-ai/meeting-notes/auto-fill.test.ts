@@ -1,5 +1,8 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { settingsStorage } from '#main/foundation/settings/store.ts';
+import { disposeCodexServer } from '#main/models/codex/app-server.ts';
 import { extractPlainTextFromStoredRichText } from '#shared/rich-text/plain-text.ts';
+import { startCodex } from '#tests/services/codex.ts';
 import type { ModelAnswer, ModelCall } from '#tests/services/model-endpoint.ts';
 import { modelRefusal } from '#tests/services/model-endpoint.ts';
 import { createNoteAiTest, type NoteAiTest } from '../test-note-ai.ts';
@@ -122,6 +125,28 @@ test('a run that was stopped changes nothing any more, and leaves the next one a
   expect(session).toMatchObject({ isProcessing: false, abortController: null });
 });
 
+test('a model that takes too long is left behind, and the next lines start anew', async () => {
+  const started = Promise.withResolvers<void>();
+  answer(() => {
+    started.resolve();
+    return new Promise<never>(() => {});
+  });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const run = hear('one');
+  await started.promise;
+  vi.advanceTimersByTime(60_000);
+  vi.useRealTimers();
+  await run;
+  expect(console.error).toHaveBeenCalledWith(
+    expect.any(String),
+    new Error('AI cycle timed out after 60000ms'),
+  );
+  expect(statuses()).toEqual(['idle', 'reading', 'thinking', 'idle']);
+  answer(() => 'Nothing to do.');
+  await hear('two');
+  expect(notes.cloud.models.calls).toHaveLength(2);
+});
+
 test.each([
   [modelRefusal(429, 'rate_limit_exceeded'), ['disabled quota_exceeded'], false],
   [modelRefusal(401, 'missing_auth'), ['error login_required', 'idle'], true],
@@ -132,4 +157,50 @@ test.each([
   await hear('one');
   expect(statuses().slice(3)).toEqual(told);
   expect(notetaker().isAutoFillEnabled(noteId)).toBe(isOn);
+});
+
+test('Codex gets the two tools on the document and nothing else', async () => {
+  const codex = await startCodex();
+  vi.stubEnv('SHELL', codex.shell);
+  const answers: unknown[] = [];
+  codex.act = async (turn) => {
+    const use = (tool: string, args: object) =>
+      turn.ask('item/tool/call', { callId: '1', turnId: '1', tool, arguments: args });
+    const operations = (target: string) => [{ type: 'replace', target, content: '<p>50,000</p>' }];
+    answers.push(
+      await use('richTextRead', {}),
+      await use('richTextEdit', { operations: operations('gone') }),
+    );
+    answers.push(await use('richTextEdit', { operations: operations('p') }));
+    turn.finish();
+  };
+  settingsStorage.set('settings', 'codex', { enabled: true } as never);
+  settingsStorage.set('modelCatalog', 'codexModels', [
+    { id: 'codex/gpt-large', name: 'GPT Large', provider: 'codex', tier: 'codex' },
+  ]);
+  settingsStorage.set('modelPreferences', 'meetingNotes.modelId', 'codex/gpt-large');
+  await hear('It is 50,000.');
+  expect(await stored()).toBe('Budget\n50,000');
+  expect(answers).toMatchObject([true, false, true].map((success) => ({ result: { success } })));
+  const start = codex.received.find(({ method }) => method === 'thread/start')?.params;
+  expect(start).toMatchObject({
+    model: 'gpt-large',
+    sandbox: 'read-only',
+    ephemeral: true,
+    config: { web_search: 'disabled', mcp_servers: {}, features: { shell_tool: false } },
+    baseInstructions: expect.stringMatching(
+      /^You are editing a meeting-notes document\..*\n\nYou are a meeting note/,
+    ),
+  });
+  expect(notes.cloud.models.calls).toEqual([]);
+
+  // Signed out of it: the best of the other models does the work.
+  settingsStorage.set('settings', 'codex', { enabled: false } as never);
+  answer(() => 'Nothing to do.');
+  await hear('Or more.');
+  expect(notes.cloud.models.calls[0]?.model).toBe('orvo/vesk');
+  settingsStorage.set('modelPreferences', 'meetingNotes.modelId', 'orvo/auto');
+  disposeCodexServer();
+  await codex.remove();
+  vi.unstubAllEnvs();
 });

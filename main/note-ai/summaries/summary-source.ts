@@ -33,11 +33,12 @@ export async function buildSourceTextFromDb(
 
   const sections: string[] = [];
   for (const [context, heading, read] of sources) {
-    const text = contexts[context] ? (await read()).trim() : '';
-    // Hours of speech take a moment each time; others get their turn in between.
+    // Hours of speech take a moment at each step; others get their turn in between.
     await nextTurn();
+    const text = contexts[context] ? (await read()).trim() : '';
     if (text) sections.push(`## ${heading}\n\n${text}`);
   }
+  await nextTurn();
   const source = sections.join('\n\n---\n\n');
   console.log(`[streamSummary] Source text length: ${source.length} characters`);
   return source;
