@@ -268,12 +268,13 @@ describe('a turn that its caller stops', () => {
       runCommand,
     );
     await expect(stopped).rejects.toEqual(ABORTED);
-    await vi.waitFor(() =>
-      expect(requests('thread/backgroundTerminals/terminate').map(({ params }) => params.processId)).toEqual([
-        'p1',
-        'p2',
-      ]),
-    );
+    // Before the thread is given up: its commands couldn't be reached any more.
+    const last = codex.received.slice(-3).map(({ method, params }) => [method, params.processId]);
+    expect(last).toEqual([
+      ['thread/backgroundTerminals/terminate', 'p1'],
+      ['thread/backgroundTerminals/terminate', 'p2'],
+      ['thread/unsubscribe', undefined],
+    ]);
     finishOther();
     await expect(other).resolves.toBe('');
   });

@@ -39,6 +39,9 @@ interface TurnListener {
   reject(error: Error): void;
   /** The commands that run now, by item, with the ids that Codex gave their processes. */
   readonly commands: Map<string, string | undefined>;
+  /** The caller has stopped it. It is over for the caller when its commands have ended as well. */
+  isStopping: boolean;
+  hasEnded: boolean;
 }
 
 interface Notification {
@@ -116,7 +119,14 @@ export class CodexThreads implements CodexListener {
     const { promise, resolve, reject } = Promise.withResolvers<void>();
     // Messages arrive in nobody's name: what the caller does with them is done for the caller's account.
     const onEvent = AsyncResource.bind(turn.onEvent);
-    const listener: TurnListener = { onEvent, resolve, reject, commands: new Map() };
+    const listener: TurnListener = {
+      onEvent,
+      resolve,
+      reject,
+      commands: new Map(),
+      isStopping: false,
+      hasEnded: false,
+    };
     this.#turns.set(threadId, listener);
     const started = this.#startTurn(threadId, turn);
     started.catch(reject);
@@ -192,15 +202,21 @@ export class CodexThreads implements CodexListener {
         turn.onEvent({ type: 'reasoning-delta', delta: told.delta });
         break;
       case 'turn/completed':
-        this.#turns.delete(told.threadId);
-        settle(turn, told.turn);
+        this.#settle(told.threadId, turn, told.turn);
         break;
       case 'error':
-        if (told.willRetry) break;
-        this.#turns.delete(told.threadId);
-        turn.reject(new Error(told.error.message));
+        if (!told.willRetry) this.#settle(told.threadId, turn, { status: 'failed', error: told.error });
         break;
     }
+  }
+
+  #settle(threadId: string, turn: TurnListener, { status, error }: Notification['turn']): void {
+    turn.hasEnded = true;
+    if (turn.isStopping) return;
+    this.#turns.delete(threadId);
+    if (status === 'interrupted') turn.reject(createAbortError());
+    else if (status === 'failed') turn.reject(new Error(error?.message || 'Codex turn failed'));
+    else turn.resolve();
   }
 
   #registerTools(threadId: string, tools: readonly CodexDynamicTool[]): void {
@@ -246,12 +262,17 @@ export class CodexThreads implements CodexListener {
   }
 
   /** Stops one turn. Others have to end with it only when the agent, or a command of its, doesn't let itself be stopped. */
-  async #interrupt(threadId: string, started: Promise<string>, { commands }: TurnListener): Promise<void> {
+  async #interrupt(threadId: string, started: Promise<string>, turn: TurnListener): Promise<void> {
+    const { commands } = turn;
+    turn.isStopping = true;
     let mustStopServer = false;
     const interruption = async () => {
       const turnId = await started;
       const processIds = [...commands.values()].filter((id) => id !== undefined);
-      await this.channel.request('turn/interrupt', { threadId, turnId });
+      await this.channel.request('turn/interrupt', { threadId, turnId }).catch((error) => {
+        // It may have come to its end at the same moment.
+        if (!turn.hasEnded) throw error;
+      });
       const hasEndedProcess = await this.#terminateProcesses(threadId, processIds);
       // A command may also have ended with its turn.
       mustStopServer = !hasEndedProcess && commands.size > 0;
@@ -268,10 +289,9 @@ export class CodexThreads implements CodexListener {
     const ids = new Set([...knownIds, ...data.map(({ processId }) => processId)]);
     const ended = await Promise.all(
       [...ids].map((processId) =>
-        this.channel.request<{ terminated: boolean }>('thread/backgroundTerminals/terminate', {
-          threadId,
-          processId,
-        }),
+        this.channel
+          .request<{ terminated: boolean }>('thread/backgroundTerminals/terminate', { threadId, processId })
+          .catch(() => ({ terminated: false })),
       ),
     );
     return ended.some(({ terminated }) => terminated === true);
@@ -280,10 +300,4 @@ export class CodexThreads implements CodexListener {
 
 function report(turn: TurnListener, event: CodexTurnEvent | undefined): void {
   if (event) turn.onEvent(event);
-}
-
-function settle(turn: TurnListener, { status, error }: Notification['turn']): void {
-  if (status === 'interrupted') turn.reject(createAbortError());
-  else if (status === 'failed') turn.reject(new Error(error?.message || 'Codex turn failed'));
-  else turn.resolve();
 }

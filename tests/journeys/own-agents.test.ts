@@ -1,0 +1,84 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { NoteComponent } from '#shared/notes/note-component.ts';
+import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
+import { type Program, startProgram } from '#tests/program.ts';
+import { type ClaudeService, startClaude } from '#tests/services/claude.ts';
+import { type ScriptedCodex, startCodex } from '#tests/services/codex.ts';
+
+let session: DesktopSession;
+let program: Program;
+let codex: ScriptedCodex;
+let claude: ClaudeService;
+
+beforeAll(async () => {
+  session = await startDesktopSession();
+  codex = await startCodex();
+  claude = await startClaude();
+  const userData = path.join(session.env.XDG_CONFIG_HOME ?? '', 'orvo-dev', 'default');
+  mkdirSync(userData, { recursive: true });
+  writeFileSync(path.join(userData, 'storage-services.json'), JSON.stringify(claude.settings));
+  // A browser whose user agrees to everything.
+  const programs = path.join(session.folder, 'programs');
+  mkdirSync(programs);
+  const browser = `#!${process.execPath}\nfetch(process.argv[2]).then((page) => page.text());\n`;
+  writeFileSync(path.join(programs, 'xdg-open'), browser, { mode: 0o755 });
+  program = await startProgram(session, {
+    env: { PATH: `${programs}:${session.env.PATH}`, SHELL: codex.shell },
+  });
+});
+
+afterAll(async () => {
+  await program?.kill();
+  await codex?.remove();
+  await claude?.stop();
+  await session.stop();
+});
+
+/** Answers the summary that the chosen model writes. */
+function summarize(modelId: string): Promise<string | null | undefined> {
+  return program.page.evaluate(async (modelId) => {
+    const { api } = window;
+    await api.storage.set('modelPreferences', 'summary', { modelId });
+    const { id: noteId } = await api.lectureNotes.create({ title: 'Biology', lecture_date: '2026-03-02' });
+    await api.noteComponents.create({
+      note_id: noteId,
+      component_type: 'memo',
+      title: 'Memo',
+      content_text: 'Cells divide.',
+    });
+    const done = new Promise<void>((resolve, reject) => {
+      api.noteComponents.onSummaryDone(() => resolve());
+      api.noteComponents.onSummaryError(({ error }) => reject(new Error(error)));
+    });
+    const contexts = { memo: true, transcript: false, slide: false, meeting_notes: false };
+    await api.noteComponents.streamSummary({ noteId, contexts });
+    await done;
+    const components: NoteComponent[] = await api.noteComponents.getByNoteId(noteId);
+    return components.find((one) => one.component_type === 'summary')?.content_text;
+  }, modelId);
+}
+
+test('the user’s own Codex and Claude write summaries, and end with the program', async () => {
+  const { page } = program;
+  await expect(page.evaluate(() => window.api.codex.setEnabled(true))).resolves.toMatchObject({
+    enabled: true,
+  });
+  codex.act = (turn) => {
+    turn.say(turn.text.includes('Cells divide.') ? 'Codex on cells' : 'Codex knows nothing');
+    turn.finish();
+  };
+  expect(await summarize('codex/gpt-large')).toContain('Codex on cells');
+
+  await expect(page.evaluate(() => window.api.claude.signIn())).resolves.toMatchObject({
+    subscriptionAuthenticated: true,
+  });
+  await page.evaluate(() => window.api.claude.setEnabled(true));
+  claude.answer = (body) => [JSON.stringify(body).includes('Cells divide.') ? 'Claude on cells' : 'Nothing'];
+  expect(await summarize('claude/sonnet')).toContain('Claude on cells');
+
+  const server = codex.servers.at(-1);
+  expect(await program.quit()).toBe(0);
+  await server?.ended;
+});
