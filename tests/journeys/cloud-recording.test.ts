@@ -31,7 +31,7 @@ afterAll(async () => {
   await sound?.stop();
 });
 
-test('the cloud writes down, translates, sums up and names what a signed-in user records, also what was said offline', async () => {
+test('what a signed-in user records is written down, translated, noted along, summed up and named', async () => {
   const { page } = program;
   const microphone = await sound.addMicrophone('desk-mic', 'Desk microphone');
   // A student asks, the lecturer answers.
@@ -52,9 +52,16 @@ test('the cloud writes down, translates, sums up and names what a signed-in user
   cloud.transcription.hasHighAccuracy = false;
   cloud.disturb('/ai/transcribe', 'drop', 3);
   cloud.models.answer = ({ purpose, prompt }) => {
+    if (purpose === 'meeting_notes') {
+      const target = /data-node-id="([^"]+)"/.exec(prompt)?.[1] ?? '';
+      const operations = [{ type: 'insertAfter', target, content: '<p>Leaves breathe</p>' }];
+      const isKnown = prompt.includes('Leaves breathe');
+      return isKnown ? 'Nothing to do.' : { toolCalls: [{ name: 'richTextEdit', input: { operations } }] };
+    }
     if (purpose === 'translate') return prompt.replaceAll('Stretch', 'Passage');
     return purpose === 'note_title' ? 'Biology: leaves' : '# Leaves';
   };
+  await page.evaluate((id) => window.api.meetingNotes.startAutoFill(id), noteId);
   await page.evaluate(
     (id) => window.api.transcription.startRecording({ noteId: id, targetTranslationLanguage: 'fr' }),
     noteId,
@@ -62,6 +69,9 @@ test('the cloud writes down, translates, sums up and names what a signed-in user
   await microphone.play(speech);
   const { heard } = cloud.transcription;
   await expect.poll(() => heard.length, { timeout: 20_000 }).toBeGreaterThan(1);
+  const body = () =>
+    page.evaluate(async (id) => JSON.stringify(await window.api.meetingNotes.getContent(id)), noteId);
+  await expect.poll(body, { timeout: 20_000 }).toContain('Leaves breathe');
   expect(await page.evaluate(() => window.api.transcription.stopRecording())).toMatchObject({
     success: true,
   });
@@ -79,7 +89,10 @@ test('the cloud writes down, translates, sums up and names what a signed-in user
   expect(entries.flatMap(({ segments = [] }) => segments.map((segment) => segment.translatedText))).toEqual(
     heard.map((_, index) => `Passage ${index + 1}.`),
   );
-  expect(cloud.models.calls[0]).toMatchObject({ user: EMAIL, purpose: 'translate', noteId });
+  expect(cloud.models.calls.find(({ purpose }) => purpose === 'translate')).toMatchObject({
+    user: EMAIL,
+    noteId,
+  });
   expect(heard.reduce((sum, { seconds }) => sum + seconds, 0)).toBeGreaterThan(8);
   expect(new Set(entries.map(({ speaker }) => speaker)).size).toBe(2);
 

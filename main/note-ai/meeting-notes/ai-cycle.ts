@@ -84,6 +84,7 @@ export class AiCycle {
     if (toolName !== richTextEditSchema.name) {
       return collab.tools.executeTool({ toolName, input, reviewOptions });
     }
+    this.#service.assertNotPreparingTransfer(this.#noteId);
     this.#service.updateStatus(this.#noteId, 'writing');
     try {
       const result = collab.tools.executeTool({ toolName, input, reviewOptions });

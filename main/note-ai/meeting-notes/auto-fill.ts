@@ -50,6 +50,8 @@ export class AutoFill {
   /** Settles once the AI has dealt with it, or when it has to wait for a run that is under way. */
   async onTranscriptAdded(noteId: string, window: TranscriptWindow): Promise<void> {
     if (!this.isAutoFillEnabled(noteId) || !window.latest.trim()) return;
+    // Not while the program ends or the note moves into another account: what is written then would be lost.
+    await this.#service.assertEditorWritable(noteId);
     const session = this.#service.sessions.get(noteId) ?? (await this.#service.ensureSession(noteId));
     if (!this.isAutoFillEnabled(noteId)) return;
     if (session.isProcessing) {

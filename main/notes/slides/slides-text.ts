@@ -38,9 +38,12 @@ export async function extractPdfTextFromFile(filePath: string): Promise<string> 
   return formatSlidePages(await readPdfPages(filePath));
 }
 
+export const isSlidesComponent = ({ component_type }: Pick<NoteComponent, 'component_type'>) =>
+  component_type === 'slides';
+
 export function sortSlidesComponents(components: readonly NoteComponent[]): NoteComponent[] {
   return components
-    .filter((component) => component.component_type === 'slides')
+    .filter(isSlidesComponent)
     .sort((a, b) => a.display_order - b.display_order || (a.id < b.id ? -1 : 1));
 }
 
