@@ -1,6 +1,7 @@
 import { ChevronRight, Languages } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { isExtraAiOff } from '#shared/models/model-catalog.ts';
 import type { SpokenLanguage } from '#shared/recording/spoken-languages.ts';
 import { cn } from '../../kit/class-names.ts';
 import { MENU_ITEM } from '../../kit/overlay-styles.ts';
@@ -39,7 +40,7 @@ export function TranslationLanguageSelector({
   const isShut = isRecording || disabled;
   const select = (code: string | null) => {
     setTargetTranslationLanguage(code);
-    if (code !== null && extraModel.modelId === 'off') showExtraAiOffToast();
+    if (code !== null && isExtraAiOff(extraModel.modelId)) showExtraAiOffToast();
   };
 
   if (variant === 'chip') {
