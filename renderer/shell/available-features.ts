@@ -5,8 +5,6 @@ interface AvailableFeatures {
   plugins: boolean;
   chat: boolean;
   wiki: boolean;
-  /** Titles made by a language model from a note's transcript. */
-  generatedTitles: boolean;
   /** Writing down later what a recording has missed. */
   gapFilling: boolean;
   /** Saved recordings written down again, and speakers told apart in saved transcripts. */
@@ -20,7 +18,6 @@ export const availableFeatures: AvailableFeatures = {
   plugins: false,
   chat: false,
   wiki: false,
-  generatedTitles: false,
   gapFilling: false,
   transcriptionJobs: false,
 };

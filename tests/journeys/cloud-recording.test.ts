@@ -103,3 +103,22 @@ test('what a signed-in user records is written down, translated, noted along, su
     }, noteId);
   await expect.poll(describedAs).toEqual(['Biology: leaves', expect.stringContaining('Leaves')]);
 });
+
+test('the menu of a note names it after what was said', async () => {
+  const { page } = program;
+  cloud.models.answer = () => 'Physics: heat';
+  await page.evaluate(async () => {
+    const { id } = await window.api.lectureNotes.create({ title: 'Monday', lecture_date: '2026-03-02' });
+    const content_text = JSON.stringify([{ createdAt: 0, originalText: 'Heat flows from warm to cold.' }]);
+    await window.api.noteComponents.create({
+      note_id: id,
+      component_type: 'transcript',
+      title: '',
+      content_text,
+    });
+  });
+  await page.getByText('Monday').first().click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Title by AI' }).click();
+  await page.getByText('Title by AI: Physics: heat').waitFor();
+  await page.getByText('Physics: heat', { exact: true }).first().waitFor();
+});

@@ -3,7 +3,6 @@ import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { ContextMenuContent } from '../../kit/context-menu.tsx';
 import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '../../kit/dropdown-menu.tsx';
-import { availableFeatures } from '../../shell/available-features.ts';
 import type { SidebarTreeController } from '../tree-controller.tsx';
 import { MENU_SURFACES, type MenuSurface } from './menu-surface.ts';
 import { useSidebar } from './sidebar-kit.tsx';
@@ -57,12 +56,10 @@ function NoteMenuItems({ surface, ...note }: NoteMenuProps & { surface: MenuSurf
   const account = accountId === undefined ? [] : ([accountId] as const);
   return (
     <>
-      {availableFeatures.generatedTitles && (
-        <Item onSelect={note.onGenerateTitle}>
-          <Sparkles aria-hidden />
-          {t('generateTitleWithAI')}
-        </Item>
-      )}
+      <Item onSelect={note.onGenerateTitle}>
+        <Sparkles aria-hidden />
+        {t('generateTitleWithAI')}
+      </Item>
       <Item onSelect={() => note.onStartNoteRename(nodeId)}>
         <PenLine aria-hidden />
         {t('rename')}
