@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useState } from 'react';
 import type { NoteComponentType } from '#shared/notes/note-component.ts';
+import { useOverlayClearance } from '../recording/recording-overlay.tsx';
 import { useTranscription } from '../recording/transcription-provider.tsx';
 import { useAccountId } from '../shell/account-data.ts';
 import { reads } from '../shell/reads.ts';
@@ -57,6 +58,7 @@ export function useTranscriptPlace({
   const [pageWidth, setPageWidth] = useState(0);
   const [bounds, setBounds] = useState<NoteBounds>();
   const reserve = reserveForPanel(pageWidth, space);
+  useOverlayClearance(space);
 
   const measure = useCallback(() => {
     if (!page.current || !column.current) return;

@@ -1,11 +1,27 @@
 import { ArrowRight, Square } from 'lucide-react';
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '../kit/button.tsx';
 import { Separator } from '../kit/separator.tsx';
 import { Tooltip, TooltipContent, TooltipTrigger } from '../kit/tooltip.tsx';
 import { useNote } from '../shell/note-provider.tsx';
 import { useTranscription } from './transcription-provider.tsx';
+
+const CLEAR_BOTTOM = '--recording-overlay-bottom';
+const CLEAR_RIGHT = '--recording-overlay-right';
+
+/** Keeps the pill away from what a screen has docked at the window's edges. */
+export function useOverlayClearance({ bottom, right }: { bottom: number; right: number }): void {
+  useEffect(() => {
+    const { style } = document.documentElement;
+    style.setProperty(CLEAR_BOTTOM, `${bottom}px`);
+    style.setProperty(CLEAR_RIGHT, `${right}px`);
+    return () => {
+      style.removeProperty(CLEAR_BOTTOM);
+      style.removeProperty(CLEAR_RIGHT);
+    };
+  }, [bottom, right]);
+}
 
 /** A recording runs, but its note isn't the one on screen. */
 export function RecordingOverlay() {
@@ -14,7 +30,13 @@ export function RecordingOverlay() {
   const { selectedNoteId, selectNote } = useNote();
   if (!isRecording || selectedNoteId === recordingNoteId) return null;
   return (
-    <div className="fixed right-6 bottom-6 z-30 flex items-center gap-1 rounded-full bg-popover py-1 pr-1.5 pl-3.5 text-sm shadow-overlay">
+    <div
+      className="fixed z-30 flex items-center gap-1 rounded-full bg-popover py-1 pr-1.5 pl-3.5 text-sm shadow-overlay"
+      style={{
+        bottom: `calc(24px + var(${CLEAR_BOTTOM}, 0px))`,
+        right: `calc(24px + var(${CLEAR_RIGHT}, 0px))`,
+      }}
+    >
       <span className="mr-1.5 size-2 animate-pulse rounded-full bg-recording" aria-hidden />
       <span className="max-w-40 truncate">{t('recordingInProgress')}</span>
       <Separator orientation="vertical" className="mx-1.5 data-[orientation=vertical]:h-4" />
