@@ -16,6 +16,8 @@ export interface NoteAiTest {
   readonly library: TestLibrary;
   /** What windows were told, without repeating the account. */
   readonly events: { name: string; payload: Record<string, unknown> }[];
+  /** The id of an empty note. What windows and models heard of earlier ones is forgotten. */
+  newNote(): Promise<string>;
   /** Work in the notes of the device, as every operation of a window. */
   inNotes<T>(work: () => T): T;
   addComponent(noteId: string, type: NoteComponentType, text: string): Promise<NoteComponentRow>;
@@ -44,6 +46,7 @@ export async function createNoteAiTest(): Promise<NoteAiTest> {
   await connectToModels(cloud);
 
   const events: NoteAiTest['events'] = [];
+  let noteCount = 0;
   const window = {
     isDestroyed: () => false,
     send(name: string, { accountId: _, ...payload }: Record<string, unknown>) {
@@ -64,6 +67,13 @@ export async function createNoteAiTest(): Promise<NoteAiTest> {
     cloud,
     library,
     events,
+    async newNote() {
+      const noteId = `note-${++noteCount}`;
+      await library.addNote(noteId);
+      events.length = 0;
+      cloud.models.calls.length = 0;
+      return noteId;
+    },
     inNotes: (work) => runWithAccountOperation(context, work),
     async addComponent(note_id, component_type, content_text) {
       const component = { note_id, component_type, title: component_type, content_text };

@@ -60,8 +60,8 @@ interface ServerStart {
 const CODEX_DISABLED = 'Codex is disabled in Settings.';
 const CODEX_NOT_FOUND = 'Codex CLI not found. Install it with `npm install -g @openai/codex`.';
 
-/** No tool server is started for a turn that needs none. */
-const RAW_TURN_CONFIG = {
+/** The agent can do nothing by itself, and no tool server is started for it. */
+export const RAW_TURN_CONFIG = {
   mcp_servers: {},
   web_search: 'disabled',
   features: {

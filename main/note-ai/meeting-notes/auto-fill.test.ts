@@ -10,7 +10,6 @@ import { closeAccountMeetingNotes, getMeetingNotesService } from './registry.ts'
 
 let notes: NoteAiTest;
 let noteId: string;
-let noteCount = 0;
 
 beforeAll(async () => {
   notes = await createNoteAiTest();
@@ -20,15 +19,12 @@ afterAll(() => notes.remove());
 beforeEach(async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {});
   vi.spyOn(console, 'error').mockImplementation(() => {});
-  noteId = `note-${++noteCount}`;
-  await notes.library.addNote(noteId);
+  noteId = await notes.newNote();
   await notes.addComponent(
     noteId,
     'meeting_notes',
     '[{"type":"h2","id":"h","children":[{"text":"Budget"}]},{"type":"p","id":"p","children":[{"text":"40,000"}]}]',
   );
-  notes.events.length = 0;
-  notes.cloud.models.calls.length = 0;
   notes.cloud.models.usage = { metered: false };
   expect(await notetaker().startAutoFill(noteId)).toEqual({ success: true });
 });

@@ -85,6 +85,26 @@ test('slides that are pictures are read once, and the other pages keep their tex
   expect(onStart).toHaveBeenCalledOnce();
 });
 
+test('when the helper dies over a page, another one reads what is left', async () => {
+  const pages = ['First', 'Second', 'Third'].map((text) => ({ picture: photograph(`${text} page`) }));
+  const slides = await addSlides('deadly', pages);
+  // In place of the recogniser; the second page that it gets kills who asked.
+  const folder = notes.library.path('');
+  const program = `#!/bin/bash
+echo >> ${folder}/pages
+[ "$1" = stdin ] && [ "$(wc -l < ${folder}/pages)" = 3 ] && kill -9 $PPID
+PATH="\${PATH#*:}" exec tesseract "$@"
+`;
+  await writeFile(`${folder}/tesseract`, program, { mode: 0o755 });
+  vi.stubEnv('PATH', `${folder}:${process.env.PATH}`);
+  const complaints = vi.spyOn(console, 'error').mockImplementation(() => {});
+  expect(await recognize('deadly')).toEqual(DONE);
+  expect(complaints).toHaveBeenCalledExactlyOnceWith(expect.any(String), 'helper exited');
+  expect(await pagesOf(slides)).toEqual(['First page', 'Second page', 'Third page']);
+  complaints.mockRestore();
+  vi.unstubAllEnvs();
+});
+
 test('a language that is not installed is named, unless its letters can be read', async () => {
   await addSlides('kana', [{ picture: photograph('熱は流れる') }]);
   const supports = vi

@@ -15,7 +15,6 @@ const PATIENCE = { timeout: 10_000 };
 
 let notes: NoteAiTest;
 let noteId: string;
-let noteCount = 0;
 
 beforeAll(async () => {
   notes = await createNoteAiTest();
@@ -26,10 +25,7 @@ beforeEach(async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {});
   vi.spyOn(console, 'error').mockImplementation(() => {});
   settingsStorage.set('settings', 'autoSummarizeAfterRecording', true);
-  noteId = `note-${++noteCount}`;
-  await notes.library.addNote(noteId);
-  notes.events.length = 0;
-  notes.cloud.models.calls.length = 0;
+  noteId = await notes.newNote();
   notes.cloud.models.answer = ({ purpose }) =>
     purpose === 'speaker_summary' ? '```json\n{"SPEAKER_00": "Asks"}\n```' : 'A summary.';
 });

@@ -11,7 +11,6 @@ import { emitSummaryEvent } from './summary-writer.ts';
 
 let notes: NoteAiTest;
 let noteId: string;
-let noteCount = 0;
 
 const TRANSCRIPT = JSON.stringify([{ createdAt: 0, originalText: 'Heat flows from warm to cold.' }]);
 const ALL = { transcript: true, memo: true, slide: false, meeting_notes: true };
@@ -24,11 +23,8 @@ afterAll(() => notes.remove());
 beforeEach(async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {});
   vi.spyOn(console, 'error').mockImplementation(() => {});
-  noteId = `note-${++noteCount}`;
-  await notes.library.addNote(noteId);
+  noteId = await notes.newNote();
   await notes.addComponent(noteId, 'transcript', TRANSCRIPT);
-  notes.events.length = 0;
-  notes.cloud.models.calls.length = 0;
   notes.cloud.models.answer = () => '# Heat\n\nIt flows.';
 });
 

@@ -99,7 +99,8 @@ export class SummaryWriter {
       return { saved: true, outputCharacters: this.#text.length };
     } catch (thrown) {
       const error = thrown instanceof Error ? thrown : new Error('Unknown AI error');
-      if (!isExpectedAiUserActionError(error)) console.error('[streamSummary] The summary failed:', error);
+      const isUsersDoing = isExpectedAiUserActionError(error) || error.message === SUMMARY_ABORTED;
+      if (!isUsersDoing) console.error('[streamSummary] The summary failed:', error);
       this.tellError(error);
       return { saved: false, error };
     }
