@@ -5,18 +5,15 @@ import { useOverlayClearance } from '../recording/recording-overlay.tsx';
 import { useTranscription } from '../recording/transcription-provider.tsx';
 import { useAccountId } from '../shell/account-data.ts';
 import { reads } from '../shell/reads.ts';
-import { type DockedSpace, UNDOCKED } from '../transcript/panel/floating-voice-transcript-panel.tsx';
-import type { NoteBounds } from '../transcript/panel/panel-geometry.ts';
+import { type NoteBounds, UNDOCKED } from '../transcript/panel/panel-geometry.ts';
 import { transcriptRead } from '../transcript/transcript-read.ts';
+import { reserveForPanel } from './panel-reserve.ts';
 import { revisionsRead } from './revisions-read.ts';
 
 /** The place that a note's page has for the transcript panel. */
 
-const NOTE_COLUMN_MAX_WIDTH = 768;
 /** Of the column's margins, so that a panel below the text lies a little wider than it. */
 const COLUMN_INSET = 24;
-/** Kept between the page's text or controls and a docked panel. */
-const DOCK_GAP = 8;
 /** Over this time the column may still be on its way to its new place. */
 const NOTE_SHIFTING_MS = 240;
 
@@ -31,21 +28,6 @@ export function useHasTranscriptPanel(noteId: string): boolean {
   useEffect(() => void reads.prefetchQuery(transcriptRead(accountId, noteId)), [accountId, noteId]);
   const hasParts = data?.some(({ component_type }) => TRANSCRIPT_TYPES.includes(component_type)) ?? false;
   return hasParts || recordingNoteId === noteId;
-}
-
-/** Where the panel stands in the way of the note, and what the page gives up for it. */
-export function reserveForPanel(
-  panelWidth: number,
-  { bottom, right }: Pick<DockedSpace, 'bottom' | 'right'>,
-) {
-  const margin = Math.max(0, (panelWidth - NOTE_COLUMN_MAX_WIDTH) / 2);
-  const shift = right > 0 && panelWidth > 0 ? right + DOCK_GAP - margin : 0;
-  return {
-    /** For controls at the bottom of the note. */
-    lift: bottom > 0 ? bottom + DOCK_GAP : 0,
-    /** The column stays in its middle as long as it keeps its width; then it fills what is left. */
-    right: shift <= 0 ? 0 : shift <= margin ? 2 * shift : shift + margin,
-  };
 }
 
 /** Measures the note for its panel, and keeps room for the panel in the note. */

@@ -8,6 +8,7 @@ import {
   clampFreeFrame,
   collapseToRow,
   DOCK_MARGIN,
+  type DockedSpace,
   defaultState,
   displayedFrame,
   dockFrame,
@@ -19,6 +20,7 @@ import {
   readStoredState,
   storeState,
   type TranscriptPanelPlacement,
+  UNDOCKED,
 } from './panel-geometry.ts';
 import { usePanelGestures } from './use-panel-gestures.ts';
 import { VoiceTranscriptDesk } from './voice-transcript-desk.tsx';
@@ -35,16 +37,6 @@ export const FREE_HANDLES: Readonly<Record<ResizeDirection, string>> = {
   se: 'right-0 bottom-0 size-3 cursor-nwse-resize',
 };
 const DOCK_HANDLE: Readonly<Record<PanelDock, ResizeDirection>> = { left: 'e', right: 'w', bottom: 'n' };
-
-/** How much of the window's edge a docked panel takes. */
-export interface DockedSpace {
-  dock: PanelDock | null;
-  /** From the window's edge to the panel's far side; 0 where nothing is docked there. */
-  bottom: number;
-  right: number;
-}
-
-export const UNDOCKED: DockedSpace = { dock: null, bottom: 0, right: 0 };
 
 const at = ({ x, y, width, height }: Frame) => ({ left: x, top: y, width, height });
 

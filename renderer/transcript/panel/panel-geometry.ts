@@ -26,6 +26,16 @@ export interface NoteBounds {
   contentTop?: number;
 }
 
+/** How much of the window's edge a docked panel takes. */
+export interface DockedSpace {
+  dock: PanelDock | null;
+  /** From the window's edge to the panel's far side; 0 where nothing is docked there. */
+  bottom: number;
+  right: number;
+}
+
+export const UNDOCKED: DockedSpace = { dock: null, bottom: 0, right: 0 };
+
 export const MIN_WIDTH = 320;
 export const MIN_HEIGHT = 200;
 export const MINIMIZED_HEIGHT = 56;

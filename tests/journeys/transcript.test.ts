@@ -1,0 +1,83 @@
+import { execFileSync } from 'node:child_process';
+import path from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
+import { type Program, startProgram } from '#tests/program.ts';
+import { type SoundServer, startSoundServer } from '#tests/services/sound-server.ts';
+
+let session: DesktopSession;
+let sound: SoundServer;
+let program: Program;
+
+beforeAll(async () => {
+  sound = await startSoundServer();
+  session = await startDesktopSession();
+  program = await startProgram(session, { env: sound.env });
+});
+afterAll(async () => {
+  await program?.kill();
+  await session?.stop();
+  await sound?.stop();
+});
+
+const panel = () => program.page.locator('[data-transcript-panel]');
+const rows = () => panel().locator('[data-transcript-row]');
+const openNote = () => program.page.getByRole('treeitem', { name: 'Biology' }).click();
+
+test('a student corrects a line while the next is being said, and hears it again the next day', async () => {
+  const microphone = await sound.addMicrophone('desk-mic', 'Desk microphone');
+  const speech = path.join(session.folder, 'speech.wav');
+  const lecture = path.join(import.meta.dirname, '../fixtures/lecture/lecture.flac');
+  // Two questions and their answers.
+  execFileSync('ffmpeg', ['-v', 'error', '-i', lecture, '-ss', '18.2', '-to', '45', speech]);
+  const noteId = await program.page.evaluate(
+    async () => (await window.api.lectureNotes.create({ title: 'Biology', lecture_date: '2026-03-02' })).id,
+  );
+  await openNote();
+  await program.page.evaluate(
+    (id) => window.api.transcription.startRecording({ noteId: id, lectureLanguage: 'en' }),
+    noteId,
+  );
+  const said = microphone.play(speech);
+  await rows().first().hover({ timeout: 30_000 });
+  await rows().first().getByRole('button', { name: 'Edit' }).click();
+  await program.page.keyboard.type(' (a good question)');
+  await expect.poll(() => rows().count(), { timeout: 30_000 }).toBeGreaterThan(2);
+  await program.page.keyboard.type('!');
+  await openNoteTitle();
+  await said;
+  await program.page.evaluate(() => window.api.transcription.stopRecording());
+  await expect.poll(() => rows().first().textContent()).toContain('(a good question)!');
+
+  await program.quit();
+  program = await startProgram(session, { env: sound.env });
+  await openNote();
+  await expect.poll(() => rows().first().textContent()).toContain('(a good question)!');
+  await panel().getByRole('button', { name: 'Play recording' }).waitFor();
+  const line = rows().nth(1).getByRole('button', { name: 'tiny pores' });
+  await line.click();
+  await panel().getByRole('button', { name: 'Pause recording' }).waitFor();
+  await expect.poll(() => line.getAttribute('aria-current')).toBe('true');
+  const place = async () => Number(await panel().getByRole('slider').inputValue());
+  const before = await place();
+  await expect.poll(place).toBeGreaterThan(before + 300);
+
+  await program.page.keyboard.press('Control+f');
+  await program.page.keyboard.type('leaf');
+  await panel()
+    .getByText(/^1 of [2-9]$/)
+    .waitFor();
+  const total = Number(
+    (
+      await panel()
+        .getByText(/^1 of /)
+        .textContent()
+    )?.split(' of ')[1],
+  );
+  expect(await panel().locator('mark').count()).toBe(total);
+});
+
+/** Leaves the line that is being edited, as a click anywhere else does. */
+async function openNoteTitle(): Promise<void> {
+  await program.page.getByRole('textbox', { name: 'Title' }).click();
+}
