@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
+import { cn } from '#renderer/kit/class-names.ts';
 import { NoteKeyboardNavigationProvider } from '../editor/note-keyboard-navigation.tsx';
 import { useEditorSearch } from '../editor/search/use-editor-search.ts';
 import { MeetingWaitingBanner } from '../recording/meetings/meeting-waiting-banner.tsx';
@@ -71,7 +72,11 @@ function NotePage({ noteId }: { noteId: string }) {
       >
         <article
           ref={column}
-          className="mx-auto flex min-h-full w-full max-w-[768px] flex-col px-10 pt-12 pb-24"
+          className={cn(
+            'mx-auto flex min-h-full w-full max-w-[768px] flex-col px-10 pt-12',
+            // Room for what floats over the end of the text; a panel there has its own.
+            reserve.lift > 0 ? 'pb-4' : 'pb-24',
+          )}
         >
           <NoteKeyboardNavigationProvider enabled>
             <div ref={title}>
@@ -83,18 +88,16 @@ function NotePage({ noteId }: { noteId: string }) {
           </NoteKeyboardNavigationProvider>
         </article>
       </div>
-      {hasTranscriptPanel && (
+      {hasTranscriptPanel ? (
+        // Its lower edge has the recording's controls.
         <FloatingVoiceTranscriptPanel
           noteId={noteId}
           noteBounds={bounds}
           onDockedSpaceChange={onDockedSpaceChange}
         />
+      ) : (
+        <NoteRecordingBar noteId={noteId} isNoteEmpty={isBodyEmpty} lift={reserve.lift} />
       )}
-      <NoteRecordingBar
-        noteId={noteId}
-        isNoteEmpty={isBodyEmpty && !hasTranscriptPanel}
-        lift={reserve.lift}
-      />
     </div>
   );
 }

@@ -64,7 +64,7 @@ test('one press in the empty window records, and what is said can be read along'
   await button('Home').click();
   await button('Go to the note being recorded').click();
   await button('Stop recording').click();
-  await button('Start recording').waitFor(LONG);
+  await button('Continue recording').waitFor(LONG);
   expect(
     await page.evaluate(async () => {
       const { noteId } = (await window.api.context.getAllContexts())[0] ?? {};
@@ -74,7 +74,7 @@ test('one press in the empty window records, and what is said can be read along'
 });
 
 test('a microphone that is pulled out is missed, and heard again when it is back', async () => {
-  await button('Start recording').click();
+  await button('Continue recording').click();
   await button('Stop recording').waitFor(LONG);
   await microphone.unplug();
   await text('Microphone disconnected').waitFor(LONG);
@@ -86,11 +86,11 @@ test('a microphone that is pulled out is missed, and heard again when it is back
   await expect.poll(barHeight, LONG).toBeGreaterThan(0.5);
   await said;
   await button('Stop recording').click();
-  await button('Start recording').waitFor(LONG);
+  await button('Continue recording').waitFor(LONG);
 
   // Without any, the window says what to do.
   await microphone.unplug();
-  await button('Start recording').click();
+  await button('Continue recording').click();
   await text('No microphone is connected. Connect one, then try again.').waitFor(LONG);
   await microphone.plugIn();
   await button('Close this message').click();

@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { Button } from '#renderer/kit/button.tsx';
 import { cn } from '#renderer/kit/class-names.ts';
 import { DropdownMenu, DropdownMenuTrigger } from '#renderer/kit/dropdown-menu.tsx';
+import { RecordingMoreMenu } from '../../recording/controls/recording-more-menu.tsx';
 import type { DragBindings } from './use-panel-gestures.ts';
 
 function HeaderButton({ label, ...props }: { label: string } & ComponentProps<typeof Button>) {
@@ -22,6 +23,8 @@ function HeaderButton({ label, ...props }: { label: string } & ComponentProps<ty
 /** What can be done with the whole transcript, and with the panel that shows it. */
 export function VoiceTranscriptDeskHeader({
   status,
+  recording,
+  recordingId,
   copyMenu,
   isSearchOpen,
   onToggleSearch,
@@ -32,6 +35,9 @@ export function VoiceTranscriptDeskHeader({
 }: {
   /** The player, or the running recording. */
   status: ReactNode;
+  /** How the note's recording goes on. */
+  recording: ReactNode;
+  recordingId: string | null;
   copyMenu: ReactNode;
   isSearchOpen: boolean;
   onToggleSearch: () => void;
@@ -51,13 +57,17 @@ export function VoiceTranscriptDeskHeader({
       )}
     >
       {/* In a narrow panel the player has a line of its own. */}
-      <div className="-order-1 flex min-w-0 basis-full items-center @lg:order-none @lg:flex-1 @lg:basis-0">
+      <div className="-order-1 flex min-w-0 basis-full items-center @2xl:order-none @2xl:flex-1 @2xl:basis-0">
         {status}
       </div>
       {dragBindings && (
-        <GripVertical className="size-4 shrink-0 text-muted-foreground/60 @lg:-order-1" aria-hidden />
+        <GripVertical className="size-4 shrink-0 text-muted-foreground/60 @2xl:-order-1" aria-hidden />
       )}
-      <span className="flex-1 @lg:hidden" />
+      {/* Where there is little room its icon has to do. */}
+      <span className="flex items-center @max-md:[&>div>button:first-child]:w-8 @max-md:[&>div>button:first-child]:justify-start @max-md:[&>div>button:first-child]:overflow-hidden">
+        {recording}
+      </span>
+      <span className="flex-1 @2xl:hidden" />
       <HeaderButton label={t('searchTooltip')} aria-pressed={isSearchOpen} onClick={onToggleSearch}>
         <Search aria-hidden />
       </HeaderButton>
@@ -69,6 +79,7 @@ export function VoiceTranscriptDeskHeader({
         </DropdownMenuTrigger>
         {copyMenu}
       </DropdownMenu>
+      <RecordingMoreMenu recordingId={recordingId} className="size-7 text-muted-foreground" />
       {onPopOut && (
         <HeaderButton label={t('popOutPanel')} onClick={onPopOut}>
           <PictureInPicture2 aria-hidden />

@@ -2,6 +2,7 @@ import { ChevronsUpDown, GripVertical } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#renderer/kit/button.tsx';
 import { cn } from '#renderer/kit/class-names.ts';
+import { LiveWaveformStop, RecordingStoppingStatus } from '../../recording/controls/live-waveform-stop.tsx';
 import type { TranscriptWithAudio } from '../playback/use-transcript-with-audio.ts';
 import { PanelStatus } from './panel-status.tsx';
 import type { DragBindings } from './use-panel-gestures.ts';
@@ -29,7 +30,12 @@ export function MinimizedVoiceRow({
     >
       {dragBindings && <GripVertical className="size-4 shrink-0 text-muted-foreground/60" aria-hidden />}
       <div className="flex min-w-0 flex-1 items-center">
-        <PanelStatus noteId={currentNoteId} transcript={transcript} />
+        <PanelStatus
+          noteId={currentNoteId}
+          transcript={transcript}
+          live={<LiveWaveformStop />}
+          stopping={<RecordingStoppingStatus />}
+        />
       </div>
       <Button
         variant="ghost"

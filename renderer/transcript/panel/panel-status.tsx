@@ -1,5 +1,5 @@
+import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
-import { StatusShimmer } from '#renderer/kit/status-shimmer.tsx';
 import { useTranscription } from '../../recording/transcription-provider.tsx';
 import { StickyAudioControls } from '../playback/sticky-audio-controls.tsx';
 import type { TranscriptWithAudio } from '../playback/use-transcript-with-audio.ts';
@@ -8,20 +8,19 @@ import type { TranscriptWithAudio } from '../playback/use-transcript-with-audio.
 export function PanelStatus({
   noteId,
   transcript,
+  live,
+  stopping = live,
 }: {
   noteId: string | null;
   transcript: TranscriptWithAudio;
+  /** While the note is being recorded. */
+  live: ReactNode;
+  stopping?: ReactNode;
 }) {
   const { t } = useTranslation('transcript');
   const { isStopping, recordingNoteId } = useTranscription();
-  if (isStopping && recordingNoteId === noteId) {
-    return (
-      <StatusShimmer className="pointer-events-none text-xs">{t('processingRemainingAudio')}</StatusShimmer>
-    );
-  }
-  if (transcript.isRecordingThisNote) {
-    return <StatusShimmer className="pointer-events-none text-xs">{t('collectingAudio')}</StatusShimmer>;
-  }
+  if (isStopping && recordingNoteId === noteId) return stopping;
+  if (transcript.isRecordingThisNote) return live;
   if (transcript.audio) return <StickyAudioControls audio={transcript.audio} />;
   return <span className="pointer-events-none px-2 font-medium text-[13px]">{t('transcriptTab')}</span>;
 }

@@ -1,6 +1,9 @@
 import { memo, useRef } from 'react';
 import { getTranscriptEntrySpeaker } from '#shared/transcript/speakers.ts';
 import { getTranslatedText } from '#shared/transcript/text.ts';
+import { InlineRecordingControls } from '../../recording/controls/inline-recording-controls.tsx';
+import { RecordingControls } from '../../recording/controls/recording-controls.tsx';
+import { TranscriptJobStatus } from '../../recording/controls/transcript-job-status.tsx';
 import { useTranscription } from '../../recording/transcription-provider.tsx';
 import { useSearchShortcut } from '../../search/find-shortcut.ts';
 import { TranscriptSearchBar } from '../../search/transcript-search-bar.tsx';
@@ -63,7 +66,7 @@ export const VoiceTranscriptDesk = memo(function VoiceTranscriptDesk({
           />
         </div>
       )}
-      <div className="flex min-h-0 flex-1 flex-col pt-3 @2xl:flex-row">
+      <div className="flex min-h-0 flex-1 flex-col pt-3 @lg:flex-row">
         <MeetingVideoList noteId={noteId} />
         <TranscriptView
           key={noteId}
@@ -75,7 +78,20 @@ export const VoiceTranscriptDesk = memo(function VoiceTranscriptDesk({
         />
       </div>
       <VoiceTranscriptDeskHeader
-        status={<PanelStatus noteId={noteId} transcript={transcript} />}
+        status={
+          <PanelStatus
+            noteId={noteId}
+            transcript={transcript}
+            live={<RecordingControls currentNoteId={noteId} />}
+          />
+        }
+        recording={
+          <>
+            <TranscriptJobStatus noteId={noteId} />
+            {!transcript.isRecordingThisNote && <InlineRecordingControls currentNoteId={noteId} />}
+          </>
+        }
+        recordingId={transcript.recordingComponentId}
         copyMenu={
           <TranscriptCopyMenuContent
             hasTranslations={translated !== undefined}

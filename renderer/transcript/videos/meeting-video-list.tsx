@@ -16,9 +16,9 @@ export function MeetingVideoList({ noteId }: { noteId: string | null }) {
   return (
     <section
       aria-label={t('meetingVideos')}
-      className="mb-2 flex max-h-[45%] shrink-0 flex-col gap-2 overflow-y-auto px-4 @2xl:mb-0 @2xl:max-h-none @2xl:w-72 @2xl:pr-0 @2xl:pb-3"
+      className="mb-2 flex max-h-[45%] shrink-0 flex-col gap-2 overflow-y-auto px-4 @lg:mb-0 @lg:max-h-none @lg:w-60 @lg:pr-0 @lg:pb-3 @2xl:w-72"
     >
-      <h3 className="flex items-center gap-1.5 font-medium text-[13px]">
+      <h3 className="flex flex-wrap items-center gap-x-1.5 whitespace-nowrap font-medium text-[13px]">
         <Video className="size-3.5" aria-hidden />
         {t('meetingVideos')}
         <span className="ml-auto flex items-center gap-1 font-normal text-muted-foreground text-xs">

@@ -1,11 +1,12 @@
 import { type RefObject, useCallback, useEffect, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { ConfirmDialog } from '#renderer/kit/confirm-dialog.tsx';
 import { StatusShimmer } from '#renderer/kit/status-shimmer.tsx';
 import { showErrorToast, showSuccessToast, showToast } from '#renderer/kit/toast.tsx';
 import { LINE_IS_GONE } from '#shared/transcript/edits.ts';
 import type { TranscriptEntry } from '#shared/transcript/entry.ts';
 import { insertTimestampIntoNote } from '../../editor/timestamps/recording-timestamps.ts';
+import { DeleteTranscriptEntryDialog } from '../../recording/controls/delete-transcript-entry-dialog.tsx';
+import { DiarizeTranscriptButton } from '../../recording/controls/diarize-transcript-button.tsx';
 import { useTranscription } from '../../recording/transcription-provider.tsx';
 import { useAccountId } from '../../shell/account-data.ts';
 import { AiQuotaNotice } from '../../shell/quota/ai-quota-notice.tsx';
@@ -96,6 +97,7 @@ export function TranscriptView({
     <div className="flex min-h-0 flex-1 flex-col">
       <TranscriptGapNotice noteId={noteId} isRecording={isLive} />
       <AiQuotaNotice noteId={noteId} isRecording={isLive} />
+      {noteId !== null && audio && <SeparateSpeakers noteId={noteId} sections={sections} />}
       <div ref={scrollArea} className="min-h-0 flex-1 overflow-y-auto px-2 pb-3 [overflow-anchor:none]">
         {rows.length > 0 ? (
           <RowList virtualizer={virtualizer}>
@@ -134,6 +136,17 @@ export function TranscriptView({
         )}
       </div>
       {deletion.dialog}
+    </div>
+  );
+}
+
+/** Offered while some lines don't say who speaks. */
+function SeparateSpeakers({ noteId, sections }: { noteId: string; sections: readonly TranscriptEntry[] }) {
+  const speakerless = sections.filter((entry) => !entry.hasSpeakerLabels).length;
+  if (speakerless === 0) return null;
+  return (
+    <div className="px-3 empty:hidden">
+      <DiarizeTranscriptButton noteId={noteId} speakerlessOnly={speakerless < sections.length} />
     </div>
   );
 }
@@ -209,14 +222,11 @@ function useDeletion(noteId: string | null, canDeleteAudio: boolean) {
     }
   };
   const dialog = (
-    <ConfirmDialog
+    <DeleteTranscriptEntryDialog
       open={entry !== null}
       onOpenChange={(open) => !open && setEntry(null)}
-      onConfirm={() => void remove(canDeleteAudio)}
-      title={t('deleteEntryDialogTitle')}
-      description={t('deleteEntryDialogDescription')}
-      confirmLabel={t('deleteEntryConfirm')}
-      variant="destructive"
+      canDeleteAudio={canDeleteAudio && Boolean(entry?.segments?.length)}
+      onConfirm={(deleteAudio) => void remove(deleteAudio)}
     />
   );
   return { request, dialog };
