@@ -75,9 +75,10 @@ function changeBlocks(
 /** Pairs of places at which the same block stands before and after, in order. */
 function alignBlocks(now: readonly RichTextNode[], next: readonly RichTextNode[]): [number, number][] {
   const [oldIdentities, newIdentities] = [now.map(identityOf), next.map(identityOf)];
+  const ids = new Set(now.map((block) => (block as RichTextElement).id));
   const isSame = (old: number, wanted: number) => {
     const [one, other] = [now[old] as RichTextElement, next[wanted] as RichTextElement];
-    if (one.id !== undefined && other.id !== undefined) return one.id === other.id && one.type === other.type;
+    if (other.id !== undefined && ids.has(other.id)) return one.id === other.id && one.type === other.type;
     return oldIdentities[old] === newIdentities[wanted];
   };
   const pairs: [number, number][] = [];
@@ -111,14 +112,13 @@ function alignBlocks(now: readonly RichTextNode[], next: readonly RichTextNode[]
 const identityOf = (node: RichTextNode) => serializeRichTextContentIdentity([node]);
 
 function changeBlock(editor: SlateEditor, path: Path, now: RichTextElement, next: RichTextElement): void {
-  const isSameBlock = next.id === undefined || next.id === now.id;
-  if (now === next || (isSameBlock && identityOf(now) === identityOf(next))) return;
-  if (now.type !== next.type) {
+  if (now === next || identityOf(now) === identityOf(next)) return;
+  if (now.type !== next.type || (next.id !== undefined && next.id !== now.id)) {
     editor.tf.removeNodes({ at: path });
     insertBlocks(editor, path, [next]);
     return;
   }
-  const { children, ...properties } = next;
+  const { children, id: _id, ...properties } = next;
   changeProperties(editor, path, now, properties);
   if (now.children.some(isBlockElement) || children.some(isBlockElement)) {
     changeBlocks(editor, path, now.children, children);

@@ -76,12 +76,13 @@ export class DocumentTools {
   /** All of the operations, or none. */
   richTextEdit(operations: readonly RichTextEditOperation[], { mode }: ReviewOptions): RichTextEditResult {
     if (operations.length === 0) return { docChanged: false, operationResults: [] };
-    const errors = operations.map((operation) =>
-      failureOf(() => readOperationContent(this.#editor, operation)),
-    );
-    if (errors.some((error) => error !== null)) return failedBatch(operations, errors);
+    const read = operations.map((operation) => attempt(() => readOperationContent(this.#editor, operation)));
+    if (read.some(({ error }) => error !== null)) return failedBatch(operations, read);
+    const prepared = operations.map((operation, index) => ({
+      ...operation,
+      nodes: read[index]?.value ?? [],
+    }));
 
-    const prepared = operations.map((operation) => prepare(this.#editor, operation));
     // On a copy first. The document itself is never changed back if that can be helped: others are typing in it.
     this.#trial ??= createHeadlessEditor();
     this.#trial.children = this.#editor.children;
@@ -142,43 +143,44 @@ function toOperation(input: unknown): RichTextEditOperation {
   };
 }
 
-function prepare(editor: SlateEditor, operation: RichTextEditOperation): PreparedOperation {
-  return { ...operation, nodes: readOperationContent(editor, operation) };
+interface Attempt<T> {
+  value?: T;
+  /** Null when it has worked. */
+  error: string | null;
 }
 
-/** Null when it works. */
-function failureOf(work: () => unknown): string | null {
+function attempt<T>(work: () => T): Attempt<T> {
   try {
-    work();
-    return null;
+    return { value: work(), error: null };
   } catch (error) {
-    return (error as Error).message;
+    return { error: (error as Error).message };
   }
 }
 
+/** Nothing when all of them work. */
 function tryInTurn(
   editor: SlateEditor,
   operations: readonly PreparedOperation[],
-): (string | null)[] | undefined {
+): Attempt<unknown>[] | undefined {
   const batch: Batch = new Map();
-  const errors: (string | null)[] = [];
+  const attempts: Attempt<unknown>[] = [];
   editor.tf.withoutNormalizing(() => {
     for (const operation of operations) {
-      const hasFailed = errors.at(-1) != null;
-      errors.push(hasFailed ? NOT_EXECUTED : failureOf(() => apply(editor, operation, batch)));
+      const hasFailed = attempts.some(({ error }) => error !== null);
+      attempts.push(hasFailed ? { error: NOT_EXECUTED } : attempt(() => apply(editor, operation, batch)));
     }
   });
-  return errors.some((error) => error !== null) ? errors : undefined;
+  return attempts.some(({ error }) => error !== null) ? attempts : undefined;
 }
 
 function failedBatch(
   operations: readonly RichTextEditOperation[],
-  errors: readonly (string | null)[],
+  attempts: readonly Attempt<unknown>[],
 ): RichTextEditResult {
   const operationResults = operations.map(({ target }, index) => ({
     target,
     success: false,
-    error: errors[index] ?? TAKEN_BACK,
+    error: attempts[index]?.error ?? TAKEN_BACK,
   }));
   return { docChanged: false, operationResults };
 }

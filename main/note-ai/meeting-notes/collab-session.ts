@@ -66,7 +66,7 @@ export class MeetingNotesCollabSession {
   private constructor(noteId: string, initialValue: RichTextValue, onDocUpdate: OnDocUpdate) {
     this.noteId = noteId;
     this.#onDocUpdate = onDocUpdate;
-    applyUpdate(this.doc, encodeInitialState(noteId, initialValue), MAIN_SYSTEM_ORIGIN);
+    writeInitialText(this.doc, noteId, initialValue);
     const shared = { localOrigin: MAIN_EDITOR_ORIGIN, tidiesForOthers: true };
     this.editor = createHeadlessEditor([createSharedDocumentPlugin(this.sharedRoot, shared)]);
     YjsEditor.connect(this.#shared);
@@ -96,7 +96,11 @@ export class MeetingNotesCollabSession {
   /** Changes only the blocks that differ. */
   setContent(value: RichTextValue): void {
     const pending = new Set(this.tools.suggestions.all().map(({ id }) => id));
-    setBlocks(this.editor, withoutOldMarkers(tidyRichText(value), pending));
+    const text = withoutOldMarkers(tidyRichText(value), pending);
+    setBlocks(
+      this.editor,
+      withOwnIds(text, () => undefined),
+    );
     this.flushEditorChanges();
   }
 
@@ -155,21 +159,23 @@ export class MeetingNotesCollabSession {
 }
 
 /**
- * The same bytes for the same note and text. They may start a document, but never be joined to one that lives: its text
- * would stand there twice.
+ * The same note and text always give the same bytes. They may start a document, but never be joined to one that lives:
+ * its text would stand there twice.
  */
-function encodeInitialState(noteId: string, initialValue: RichTextValue): Uint8Array {
+function writeInitialText(doc: Doc, noteId: string, initialValue: RichTextValue): void {
   const value = withBlockIds(withoutOldMarkers(tidyRichText(initialValue)));
-  const guid = `meeting-notes-${noteId}`;
-  const doc = new Doc({ guid });
   const digest = createHash('sha256')
-    .update(`${guid}-${JSON.stringify(value)}`)
+    .update(`meeting-notes-${noteId}-${JSON.stringify(value)}`)
     .digest();
+  const { clientID } = doc;
+  // As if somebody had written it who only ever writes this.
   doc.clientID = (Math.abs(digest.readInt32BE()) % 2_147_483_647) + 1;
-  doc.get(SHARED_ROOT, XmlText).applyDelta(slateNodesToInsertDelta(value as never), { sanitize: false });
-  const update = encodeStateAsUpdate(doc);
-  doc.destroy();
-  return update;
+  const delta = slateNodesToInsertDelta(value as never);
+  doc.transact(
+    () => doc.get(SHARED_ROOT, XmlText).applyDelta(delta, { sanitize: false }),
+    MAIN_SYSTEM_ORIGIN,
+  );
+  doc.clientID = clientID;
 }
 
 /** Nobody can decide any more on a suggestion that ended with an earlier session: its text belongs to the note. */
@@ -186,16 +192,29 @@ function withoutOldMarkers(value: RichTextValue, pending: ReadonlySet<string> = 
 
 /** Texts from markdown, and those that two notes were merged into, lack ids or hold one twice. */
 function withBlockIds(value: RichTextValue): RichTextValue {
-  const used = new Set<string>();
   let count = 0;
-  const complete = <Node extends RichTextNode>(node: Node): Node => {
-    if (!('children' in node)) return node;
-    const children = (node.children as RichTextNode[]).map(complete);
-    if (!isBlockElement(node)) return { ...node, children };
-    let { id } = node;
-    while (!id || used.has(id)) id = `block-${++count}`;
-    used.add(id);
-    return { ...node, id, children };
+  return withOwnIds(value, (used) => {
+    let id = '';
+    do id = `block-${++count}`;
+    while (used.has(id));
+    return id;
+  });
+}
+
+/** A block whose id is missing or taken gets another one, or none. */
+function withOwnIds(
+  value: RichTextValue,
+  createId: (used: ReadonlySet<string>) => string | undefined,
+): RichTextValue {
+  const used = new Set<string>();
+  const own = (node: RichTextNode): RichTextNode => {
+    if (!isRichTextElement(node)) return node;
+    const { id, ...element } = node;
+    const children = node.children.map(own);
+    if (!isBlockElement(node)) return { ...element, children } as RichTextNode;
+    const ownId = id && !used.has(id) ? id : createId(used);
+    if (ownId) used.add(ownId);
+    return { ...element, ...(ownId && { id: ownId }), children } as RichTextNode;
   };
-  return value.map(complete);
+  return value.map(own) as RichTextValue;
 }
