@@ -1,0 +1,124 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
+import { type Program, startProgram } from '#tests/program.ts';
+import { type Cloud, startCloud } from '#tests/services/cloud.ts';
+import { modelRefusal } from '#tests/services/model-endpoint.ts';
+
+const EMAIL = 'ann@example.com';
+
+let session: DesktopSession;
+let cloud: Cloud;
+let program: Program;
+
+beforeAll(async () => {
+  session = await startDesktopSession();
+  cloud = await startCloud();
+  const body =
+    '### Fixed\n- Long recordings\n\n### Thanks\nTo **all**<img src="x" onerror="window.isHarmed = true">';
+  cloud.on('GET', '/notes.json', () => Response.json([{ version: '0.1.0', date: '2026-03-05', body }]));
+
+  const userData = path.join(session.env.XDG_CONFIG_HOME ?? '', 'orvo-dev', 'default');
+  mkdirSync(userData, { recursive: true });
+  const store = (name: string, values: object) =>
+    writeFileSync(path.join(userData, `storage-${name}.json`), JSON.stringify(values));
+  store('services', { ...cloud.settings, releaseNotesUrl: `${cloud.url}/notes.json` });
+  store('settings', { lastRunVersion: '0.0.9' });
+  program = await startProgram(session);
+  program.page.setDefaultTimeout(20_000);
+});
+afterAll(async () => {
+  await program?.kill();
+  await cloud?.stop();
+  await session?.stop();
+});
+
+const dialog = (name: string) => program.page.getByRole('dialog', { name });
+const button = (name: string) => program.page.getByRole('button', { name, exact: true });
+
+test('after an update Orvo tells once what is new', async () => {
+  const { page } = program;
+  const news = dialog("What's new in Orvo");
+  await news.getByText('March 5, 2026').waitFor();
+  await news.getByRole('listitem').getByText('Long recordings').waitFor();
+  await news.locator('strong', { hasText: 'all' }).waitFor();
+  expect(await page.evaluate(() => 'isHarmed' in window)).toBe(false);
+  await page.keyboard.press('Escape');
+  await news.waitFor({ state: 'detached' });
+
+  await page.evaluate(() => location.reload()).catch(() => {});
+  await button('New note').first().waitFor();
+  // Asked and answered after the notice would have been.
+  await page.evaluate(() => window.api.update.getReleaseNotes());
+  expect(await news.count()).toBe(0);
+});
+
+test('keywords of a folder are written in its dialog, below those of the folders around it', async () => {
+  const { page } = program;
+  const folderId = await page.evaluate(async () => {
+    const outer = await window.api.folders.create({ name: 'Biology', parent_id: null });
+    await window.api.folders.update(outer.id, { keywords: 'Krebs cycle' });
+    return (await window.api.folders.create({ name: 'Plants', parent_id: outer.id })).id;
+  });
+  await page.getByRole('treeitem', { name: 'Biology' }).click();
+  const openKeywords = async () => {
+    await page.getByRole('treeitem', { name: 'Plants' }).click({ button: 'right' });
+    await page.getByRole('menuitem', { name: 'Keywords' }).click();
+  };
+  await openKeywords();
+  await dialog('Keywords').getByText('Biology · Krebs cycle').waitFor();
+  await page.keyboard.type('chlorophyll,');
+  // From another device, while the user is typing.
+  await page.evaluate((id) => window.api.folders.update(id, { keywords: 'stomata' }), folderId);
+  await page.keyboard.type(' xylem ');
+  await button('Save').click();
+  await dialog('Keywords').waitFor({ state: 'detached' });
+  const keywords = () =>
+    page.evaluate(async (id) => (await window.api.folders.getById(id))?.keywords, folderId);
+  expect(await keywords()).toBe('chlorophyll, xylem');
+
+  await openKeywords();
+  await page.keyboard.type(' and roots');
+  await page.keyboard.press('Escape');
+  expect(await keywords()).toBe('chlorophyll, xylem');
+});
+
+test('refused AI work leads to the sign-in, and tells when a spent allowance is renewed', async () => {
+  const { page } = program;
+  const summarize = async () => {
+    const noteId = await page.evaluate(async () => {
+      const note = await window.api.lectureNotes.create({ title: 'Leaves', lecture_date: '2026-03-02' });
+      await window.api.noteComponents.create({
+        note_id: note.id,
+        component_type: 'transcript',
+        title: '',
+        content_text: JSON.stringify([{ createdAt: 0, originalText: 'Leaves are green.' }]),
+      });
+      return note.id;
+    });
+    const contexts = { transcript: true, memo: false, slide: false, meeting_notes: false };
+    await page.evaluate(
+      ([id, sources]) =>
+        window.api.noteComponents.streamSummary({ noteId: id, contexts: sources }).catch(() => {}),
+      [noteId, contexts] as const,
+    );
+  };
+
+  cloud.models.answer = modelRefusal(401, 'missing_auth');
+  await summarize();
+  await page.getByPlaceholder('Email address').fill(EMAIL);
+  await page.keyboard.press('Enter');
+  await page.getByText(`We sent a code to ${EMAIL}.`).waitFor();
+  await page.keyboard.type(cloud.accounts.codeFor(EMAIL) ?? '');
+  await button(EMAIL).waitFor();
+
+  const resetAt = new Date(Date.now() + 26.5 * 3_600_000).toISOString();
+  cloud.models.usage = { metered: true, llmRemainingPercentage: 0, audioRemainingPercentage: 50, resetAt };
+  cloud.models.answer = modelRefusal(429, 'rate_limit_exceeded');
+  await summarize();
+  const limit = dialog('AI usage limit reached');
+  await limit.getByText('Resets in 1d 2h').waitFor();
+  await limit.getByText('Close').first().click();
+  await limit.waitFor({ state: 'detached' });
+});
