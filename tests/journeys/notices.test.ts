@@ -122,3 +122,32 @@ test('refused AI work leads to the sign-in, and tells when a spent allowance is 
   await limit.getByText('Close').first().click();
   await limit.waitFor({ state: 'detached' });
 });
+
+test('on the web, what only the desktop program can do leads to its download', async () => {
+  const { page } = program;
+  const notices: unknown[] = [];
+  page.on('request', (request) => {
+    if (new URL(request.url()).pathname === '/api/download') notices.push(request.postDataJSON());
+  });
+  await page.addInitScript(() => {
+    const download = { platform: 'macos', url: '/orvo.dmg', macIntelUrl: '/orvo-intel.dmg' };
+    Object.assign(window.__orvoBootstrap, { platform: 'web', workspaceId: 'team', locale: 'ko', download });
+    const userAgentData = { getHighEntropyValues: async () => ({ architecture: 'x86' }) };
+    Object.defineProperty(navigator, 'userAgentData', { value: userAgentData });
+    window.open = () => null;
+  });
+  await page.evaluate(() => location.reload()).catch(() => {});
+
+  await button('Start recording').click();
+  const offer = dialog('Download the Orvo app');
+  expect(await offer.getByRole('link', { name: 'Other devices' }).getAttribute('href')).toBe('/ko/download');
+  await button('Download for macOS').click();
+  await dialog('Your download has started').getByRole('button', { name: 'Try again' }).click();
+  const notice = {
+    platform: 'macos',
+    downloadUrl: '/orvo-intel.dmg',
+    location: 'web_workspace',
+    locale: 'ko',
+  };
+  await expect.poll(() => notices).toEqual([notice, notice]);
+});

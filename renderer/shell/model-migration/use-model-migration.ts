@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { api } from '#bridge/client/window.ts';
 import type { ModelInfo } from '#bridge/contract/speech.ts';
-import { getOnboardingCompletedFromStorage } from '../onboarding-completed.ts';
+import { getOnboardingCompletedFromStorage } from '../onboarding.ts';
 
 /** Looks once, at the start, for installed models that have a new form. */
 export function useModelMigration() {
