@@ -174,6 +174,17 @@ test('what the user changed in a suggestion is never taken away', () => {
   expect(html()[1]).toBe('<p>x of mine</p>');
 });
 
+test('rejecting all goes back through a document written anew to what was there before everything', () => {
+  const before = html();
+  edit(['insertAfter', 'l', 'x']);
+  edit(['replace', 'doc', '<h2>Plan</h2><p>new</p>']);
+  edit(['insertAfter', blocks()[1]?.id as string, 'y']);
+  expect(suggestions()).toEqual(['stale', 'active', 'active']);
+  expect(tools.suggestions.reject()).toHaveLength(3);
+  expect([html(), tools.suggestions.size]).toEqual([before, 0]);
+  expect(blocks().filter(({ aiSuggestion }) => aiSuggestion)).toEqual([]);
+});
+
 test('a document written anew can be rejected, and leaves alone what it did not change', () => {
   open(p('a', 'one', { align: 'end' }), p('b', 'two'), p('c', 'three'), {
     type: 'video',

@@ -106,7 +106,8 @@ export class Suggestions {
       appliedSnapshot: '[]',
       appliedContent: '',
     };
-    if (merged && added.type === 'replace') this.#clearMarkers([merged]);
+    // Its blocks are marked anew below.
+    if (merged && added.type === 'replace') this.#settle([merged]);
     this.#suggestions = new Map(this.#suggestions).set(suggestion.id, suggestion);
     const marker = { id: suggestion.id, type: suggestion.type };
     for (const id of targetsOf(suggestion)) {
@@ -123,6 +124,12 @@ export class Suggestions {
 
   /** One suggestion and what builds on it, or all: but for those that the user has changed. */
   reject(id?: string): AiSuggestionFeedback[] {
+    const feedback = this.#rejectActive(id);
+    // One that is taken back may bring blocks back that an earlier one had added.
+    return id === undefined && feedback.length > 0 ? [...feedback, ...this.reject()] : feedback;
+  }
+
+  #rejectActive(id?: string): AiSuggestionFeedback[] {
     const feedback: AiSuggestionFeedback[] = [];
     const statuses = this.statuses();
     const places = new Map([...this.#blocks().keys()].map((block, place) => [block, place]));
@@ -139,6 +146,8 @@ export class Suggestions {
         // What builds on other suggestions stands after them, and goes first.
         if (rejected.length > 1) rejected.sort((one, other) => place(other) - place(one));
         for (const suggestion of rejected) rejectOne(suggestion);
+        // What came back may bear one.
+        this.#clearOldMarkers();
         if (this.#editor.children.length === 0) insertBlocks(this.#editor, [0], createEmptyRichTextValue());
       });
       return true;
@@ -173,17 +182,16 @@ export class Suggestions {
     const remaining = new Map(this.#suggestions);
     for (const { id } of suggestions) remaining.delete(id);
     this.#suggestions = remaining;
-    this.#clearMarkers(suggestions);
+    this.#clearOldMarkers();
     return true;
   }
 
-  #clearMarkers(suggestions: readonly Suggestion[]): void {
-    const ids = new Set(suggestions.map(({ id }) => id));
+  /** Takes the marker off every block on which nothing is left to decide. */
+  #clearOldMarkers(): void {
     this.#editor.tf.withoutNormalizing(() => {
-      for (const [node, path] of elementsOf(this.#editor.children as unknown as RichTextValue)) {
-        if (node.aiSuggestion && ids.has(node.aiSuggestion.id)) {
-          this.#editor.tf.unsetNodes('aiSuggestion' as never, { at: path });
-        }
+      for (const [{ aiSuggestion }, path] of elementsOf(this.#editor.children as unknown as RichTextValue)) {
+        if (!aiSuggestion || this.#suggestions.has(aiSuggestion.id)) continue;
+        this.#editor.tf.unsetNodes('aiSuggestion' as never, { at: path });
       }
     });
   }
