@@ -52,6 +52,7 @@ import { type ModelsEvents, modelsOperations } from './speech.ts';
 import { type StorageEvents, storageOperations } from './storage.ts';
 import { supportOperations } from './support.ts';
 import {
+  type BackgroundTranscriptionEvents,
   backgroundTranscriptionOperations,
   contextOperations,
   type DiarizationEvents,
@@ -118,6 +119,7 @@ export interface Events {
   app: AppEvents;
   auth: AuthEvents;
   autoSummary: AutoSummaryEvents;
+  backgroundTranscription: BackgroundTranscriptionEvents;
   calendar: CalendarEvents;
   contextMenu: ContextMenuEvents;
   desktopSync: DesktopSyncEvents;

@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import type { FolderKeywords } from '#shared/notes/keywords.ts';
+import type { BackgroundTranscriptionJob } from '#shared/recording/background-job.ts';
 import type { CaptureWarning } from '#shared/recording/microphone.ts';
 import type {
   PipelineState,
@@ -68,18 +69,18 @@ export type TranscriptTranslationAnswer =
   | { success: true /** Lines that needed it. */; total: number; translated: number }
   | { success: false; error?: string; errorCode?: string };
 
-export interface BackgroundTranscriptionJob {
-  noteId: string;
-  jobType: 'new-note' | 'existing-note' | 'diarize-note';
-  status: 'downloading' | 'transcribing' | 'saving' | 'completed' | 'error' | 'cancelled';
-  /** 0 to 100. */
-  progress: number;
-}
-
+/** The one job of the program; an account is told only of its own. */
 export const backgroundTranscriptionOperations = {
-  /** The account's one job; null when none was begun. */
+  /** Null when there is none, or another account's. */
   getActive: operation([]).answers<BackgroundTranscriptionJob | null>(),
+  /** Done once nothing of the job runs any more. */
+  cancel: operation([v.string()]).answers<{ success: true }>(),
 };
+
+export interface BackgroundTranscriptionEvents {
+  /** Also of other accounts' jobs; null once the job was cleared away. */
+  changed: BackgroundTranscriptionJob | null;
+}
 
 /** The one live recording. */
 export const transcriptionOperations = {

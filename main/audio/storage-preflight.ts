@@ -2,13 +2,17 @@ import { mkdir, statfs } from 'node:fs/promises';
 import { getStoragePath } from '#main/database/paths.ts';
 
 /** Transcribing needs room for the recording and for what the recogniser keeps meanwhile. */
-const NEEDED_BYTES = 2 * 1024 ** 3;
+export const MIN_HEAVY_TRANSCRIPTION_FREE_BYTES = 2 * 1024 ** 3;
 
 export class TranscriptionStoragePreflightError extends Error {
   override readonly name = 'TranscriptionStoragePreflightError';
+  readonly availableBytes: number;
+  readonly requiredBytes: number;
 
-  constructor() {
+  constructor(availableBytes: number, requiredBytes: number) {
     super('ENOSPC: insufficient free space for transcription');
+    this.availableBytes = availableBytes;
+    this.requiredBytes = requiredBytes;
   }
 }
 
@@ -32,7 +36,9 @@ export async function checkTranscriptionStoragePreflight({
     console.warn('[TranscriptionStoragePreflight] Free-space query failed; continuing:', error);
     return { checked: false };
   }
-  if (availableBytes < NEEDED_BYTES) throw new TranscriptionStoragePreflightError();
+  if (availableBytes < MIN_HEAVY_TRANSCRIPTION_FREE_BYTES) {
+    throw new TranscriptionStoragePreflightError(availableBytes, MIN_HEAVY_TRANSCRIPTION_FREE_BYTES);
+  }
   return { checked: true, availableBytes };
 }
 

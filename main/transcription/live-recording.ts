@@ -5,6 +5,7 @@ import { autoGenerateNoteTitle } from '#main/note-ai/titles/auto-title.ts';
 import { getExistingEntries } from '#main/notes/transcripts/transcript-store.ts';
 import type { RecordingNeeds } from '#main/speech/recording/recording-needs.ts';
 import type { Desktop } from '#platform/desktop/desktop.ts';
+import { isBackgroundJobActive } from './jobs/background-job.ts';
 import { createSessionTranslator } from './segment-translation.ts';
 
 const nothing = async () => {};
@@ -12,14 +13,14 @@ const nothing = async () => {};
 const notetaker = () => getMeetingNotesService().autoFill;
 
 /**
- * What a live recording asks of all that works with its text. What concerns automations and work on saved recordings
- * does not exist yet, so nobody listens there, and nobody is busy.
+ * What a live recording asks of all that works with its text. What concerns automations and gaps does not
+ * exist yet, so nobody listens there.
  */
 export function createRecordingNeeds(desktop: Desktop): RecordingNeeds {
   return {
     isOnline: () => desktop.system.isOnline(),
     createSessionTranslator: () => createSessionTranslator(),
-    isBackgroundJobActive: () => false,
+    isBackgroundJobActive,
     fillTranscriptGapAtStop: () => {},
     onRecordingEnded(noteId, { isComplete, addedText }) {
       // Whoever fills the last gap of a note does the same.

@@ -1,5 +1,6 @@
 import { createDomainHandlers } from '#bridge/server/registry.ts';
 import type { SavedTranscriptHandlers } from '#main/speech/recording/operations.ts';
+import { cancelBackgroundJob, getAccountBackgroundJob } from './jobs/background-job.ts';
 
 const refused = { success: false, errorCode: 'unavailable' } as const;
 
@@ -11,5 +12,11 @@ export const savedTranscriptHandlers: SavedTranscriptHandlers = {
 };
 
 export function setupBackgroundTranscriptionHandlers(): void {
-  createDomainHandlers('backgroundTranscription', { getActive: () => null });
+  createDomainHandlers('backgroundTranscription', {
+    getActive: () => getAccountBackgroundJob(),
+    async cancel(_caller, jobId) {
+      await cancelBackgroundJob(jobId);
+      return { success: true };
+    },
+  });
 }

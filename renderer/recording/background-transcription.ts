@@ -1,5 +1,5 @@
 import { createContext, useContext } from 'react';
-import type { BackgroundTranscriptionJob } from '#bridge/contract/transcription.ts';
+import type { BackgroundTranscriptionJob } from '#shared/recording/background-job.ts';
 
 export interface BackgroundTranscription {
   /** The account's latest job, also a while after its end. */
