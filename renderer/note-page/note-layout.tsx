@@ -66,7 +66,7 @@ function NotePage({ noteId }: { noteId: string }) {
         {!search.isSearchOpen && <EditedAgoLabel lastUpdated={lastUpdated} />}
       </div>
       <div
-        className="min-h-0 flex-1 overflow-y-auto transition-[padding] duration-200 ease-out"
+        className="min-h-0 flex-1 overflow-y-auto transition-[padding-right] duration-200 ease-out"
         style={{ paddingRight: reserve.right, paddingBottom: reserve.lift }}
         data-note-scroller
       >

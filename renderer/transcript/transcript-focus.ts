@@ -5,6 +5,10 @@ export function requestTranscriptFocus(noteId: string, ms: number): void {
   pending = { noteId, ms };
 }
 
+export function hasTranscriptFocus(noteId: string): boolean {
+  return pending?.noteId === noteId;
+}
+
 export function takeTranscriptFocus(noteId: string): number | null {
   if (pending?.noteId !== noteId) return null;
   const { ms } = pending;

@@ -2,6 +2,7 @@ import { useCallback, useEffect, useLayoutEffect, useReducer, useState } from 'r
 import { useTranslation } from 'react-i18next';
 import { cn } from '#renderer/kit/class-names.ts';
 import { useTranscriptWithAudio } from '../playback/use-transcript-with-audio.ts';
+import { hasTranscriptFocus } from '../transcript-focus.ts';
 import { useVideoPlayback } from '../videos/video-playback.tsx';
 import { MinimizedVoiceRow } from './minimized-voice-row.tsx';
 import {
@@ -67,6 +68,10 @@ export function FloatingVoiceTranscriptPanel({
     setPlacement,
   );
   useStoredPlacement(placement);
+  useEffect(() => {
+    // Somebody was led to a moment of it, which a minimized panel couldn't show.
+    if (hasTranscriptFocus(noteId)) setPlacement((now) => ({ ...now, minimized: false }));
+  }, [noteId]);
   useRedrawOnWindowResize();
 
   const full = displayedFrame(placement, noteBounds);
@@ -112,7 +117,7 @@ export function FloatingVoiceTranscriptPanel({
       <section
         aria-label={t('transcriptTab')}
         data-transcript-panel
-        className="no-drag fixed z-30 rounded-xl bg-popover text-popover-foreground shadow-overlay"
+        className="no-drag fixed z-30 rounded-xl bg-card text-card-foreground shadow-overlay"
         style={at(shown)}
       >
         {minimized ? (

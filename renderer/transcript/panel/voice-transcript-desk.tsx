@@ -62,7 +62,7 @@ export const VoiceTranscriptDesk = memo(function VoiceTranscriptDesk({
             onPrev={search.goToPrevMatch}
             onClose={search.closeSearch}
             replace={search.replace}
-            className="w-full rounded-none bg-transparent p-0 shadow-none"
+            className="w-full rounded-none bg-transparent p-0 shadow-none!"
           />
         </div>
       )}

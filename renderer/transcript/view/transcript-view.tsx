@@ -10,11 +10,12 @@ import { DiarizeTranscriptButton } from '../../recording/controls/diarize-transc
 import { useTranscription } from '../../recording/transcription-provider.tsx';
 import { useAccountId } from '../../shell/account-data.ts';
 import { AiQuotaNotice } from '../../shell/quota/ai-quota-notice.tsx';
-import type { TranscriptWithAudio } from '../playback/use-transcript-with-audio.ts';
+import type { TranscriptAudio, TranscriptWithAudio } from '../playback/use-transcript-with-audio.ts';
 import type { TranscriptSearch } from '../search/use-transcript-search.ts';
 import { useSpeakerViews } from '../speakers/use-speaker-views.ts';
 import { takeTranscriptFocus } from '../transcript-focus.ts';
 import { deleteTranscriptEntry, updateTranscriptEntry } from '../transcript-store.ts';
+import { useVideoPlayback } from '../videos/video-playback.tsx';
 import { RecordingInfoNotice, TranscriptGapNotice } from './notices.tsx';
 import { RowList, useRowVirtualizer } from './row-list.tsx';
 import {
@@ -59,10 +60,8 @@ export function TranscriptView({
   usePinnedEnd(scrollArea, { isLive, isHeld: editedIndex >= 0, content: rows });
 
   const deletion = useDeletion(noteId, audio !== undefined && !audio.error);
-  const actions = useRowActions(noteId, audio?.isLoading || audio?.error ? undefined : audio?.seekAndPlay, {
-    edit: setEditedRow,
-    requestDelete: deletion.request,
-  });
+  const { position, seek } = useLinePlayback(audio);
+  const actions = useRowActions(noteId, seek, { edit: setEditedRow, requestDelete: deletion.request });
   const speakers = useSpeakerViews(noteId, transcript, rows);
 
   const { ensureVisible, getMatchLocation } = search;
@@ -91,7 +90,6 @@ export function TranscriptView({
     }),
     [debouncedQuery, getSegmentStartMatchId, getSectionFallbackStartMatchId, currentGlobalMatchIndex],
   );
-  const position = audio && (audio.isPlaying || audio.currentTimeMs > 0) ? audio.currentTimeMs : -1;
 
   return (
     <div className="flex min-h-0 flex-1 flex-col">
@@ -151,6 +149,25 @@ function SeparateSpeakers({ noteId, sections }: { noteId: string; sections: read
   );
 }
 
+/** What plays a line: the meeting video that is in use and shows its moment, else the recording. */
+function useLinePlayback(audio: TranscriptAudio | undefined) {
+  const { activeVideo, seekVideoToTimeline } = useVideoPlayback();
+  const isPlayable = audio !== undefined && !audio.isLoading && !audio.error;
+  const seekAudio = isPlayable ? audio.seekAndPlay : undefined;
+  const hasVideo = activeVideo !== undefined;
+  const seek = useMemo(() => {
+    if (!hasVideo) return seekAudio;
+    return (ms: number) => {
+      if (!seekVideoToTimeline(ms)) seekAudio?.(ms);
+    };
+  }, [hasVideo, seekAudio, seekVideoToTimeline]);
+  const played = activeVideo ?? audio;
+  return {
+    position: played && (played.isPlaying || played.currentTimeMs > 0) ? played.currentTimeMs : -1,
+    seek,
+  };
+}
+
 /** Lines may have come before it, or its own have grown, since the edit began. */
 function findEditedRow(rows: readonly TranscriptRow[], edited: TranscriptRow): number {
   const { sectionIndex, section } = edited;
@@ -207,7 +224,11 @@ function useDeletion(noteId: string | null, canDeleteAudio: boolean) {
   const { t } = useTranslation('transcript');
   const accountId = useAccountId();
   const [entry, setEntry] = useState<TranscriptEntry | null>(null);
-  const request = useCallback((chosen: TranscriptEntry) => setEntry(chosen), []);
+  const [isOpen, setIsOpen] = useState(false);
+  const request = useCallback((chosen: TranscriptEntry) => {
+    setEntry(chosen);
+    setIsOpen(true);
+  }, []);
   const remove = async (deleteAudio: boolean) => {
     if (noteId === null || !entry) return;
     const startMs = getTranscriptEntryStartMs(entry);
@@ -223,8 +244,8 @@ function useDeletion(noteId: string | null, canDeleteAudio: boolean) {
   };
   const dialog = (
     <DeleteTranscriptEntryDialog
-      open={entry !== null}
-      onOpenChange={(open) => !open && setEntry(null)}
+      open={isOpen}
+      onOpenChange={setIsOpen}
       canDeleteAudio={canDeleteAudio && Boolean(entry?.segments?.length)}
       onConfirm={(deleteAudio) => void remove(deleteAudio)}
     />
