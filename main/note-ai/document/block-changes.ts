@@ -78,7 +78,7 @@ function alignBlocks(now: readonly RichTextNode[], next: readonly RichTextNode[]
   const ids = new Set(now.map((block) => (block as RichTextElement).id));
   const isSame = (old: number, wanted: number) => {
     const [one, other] = [now[old] as RichTextElement, next[wanted] as RichTextElement];
-    if (other.id !== undefined && ids.has(other.id)) return one.id === other.id && one.type === other.type;
+    if (other.id !== undefined && ids.has(other.id)) return one.id === other.id;
     return oldIdentities[old] === newIdentities[wanted];
   };
   const pairs: [number, number][] = [];
@@ -113,7 +113,8 @@ const identityOf = (node: RichTextNode) => serializeRichTextContentIdentity([nod
 
 function changeBlock(editor: SlateEditor, path: Path, now: RichTextElement, next: RichTextElement): void {
   if (now === next || identityOf(now) === identityOf(next)) return;
-  if (now.type !== next.type || (next.id !== undefined && next.id !== now.id)) {
+  const isOther = next.id !== undefined && next.id !== now.id;
+  if (isOther || (now.type !== next.type && !(isLine(now) && isLine(next)))) {
     editor.tf.removeNodes({ at: path });
     insertBlocks(editor, path, [next]);
     return;
@@ -126,6 +127,10 @@ function changeBlock(editor: SlateEditor, path: Path, now: RichTextElement, next
     changeText(editor, path, now.children, children);
   }
 }
+
+/** A paragraph that becomes a heading stays the same block. */
+export const isLine = ({ type, children }: RichTextElement) =>
+  /^(p|h[1-6])$/.test(type) && !children.some(isBlockElement);
 
 function changeProperties(
   editor: SlateEditor,

@@ -65,6 +65,7 @@ test('every kind of content is written as HTML and read back from it', () => {
 
 test.each([
   ['a plain text becomes what it replaces', ['replace', 'h', 'New & old'], '<h2>New &amp; old</h2>'],
+  ['a paragraph becomes a heading', ['replace', 'a', '<h3>New</h3>'], '<h3>New</h3>'],
   ['but no second heading', ['insertAfter', 'h', 'Text'], '<p>Text</p>'],
   [
     'a list item continues its list',

@@ -8,12 +8,8 @@ import {
 import { initDomPolyfill } from '#main/foundation/dom-polyfill.ts';
 import { normalizeRichTextValue } from '#shared/rich-text/normalize.ts';
 import { BaseEditorKit } from '#shared/rich-text/plugins.ts';
-import {
-  isBlockElement,
-  type RichTextElement,
-  type RichTextNode,
-  type RichTextValue,
-} from '#shared/rich-text/value.ts';
+import type { RichTextElement, RichTextNode, RichTextValue } from '#shared/rich-text/value.ts';
+import { isLine } from './block-changes.ts';
 
 type Parse = (element: HTMLElement) => Record<string, unknown> | undefined;
 
@@ -99,12 +95,9 @@ let tidyingEditor: SlateEditor | undefined;
  * any paragraph.
  */
 export function tidyRichText(value: readonly RichTextNode[]): RichTextValue {
+  // Most blocks are lines, in which there is nothing to put in order.
   return normalizeRichTextValue(value).flatMap((block) => (isLine(block) ? [block] : tidyBlock(block)));
 }
-
-/** Most blocks; there is nothing to put in order in them. */
-const isLine = ({ type, children }: RichTextElement) =>
-  /^(p|h[1-6])$/.test(type) && !children.some(isBlockElement);
 
 function tidyBlock(block: RichTextElement): RichTextValue {
   if (!tidyingEditor) {

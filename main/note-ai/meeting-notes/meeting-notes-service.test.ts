@@ -209,7 +209,7 @@ test('a whole text from outside leaves alone what somebody types meanwhile', asy
   window.type(' and mine');
   await window.call('meetingNotes:userEdit', {
     noteId,
-    content: [p('a', 'One'), p('c', 'new'), p('b', 'two')],
+    content: [{ ...p('a', 'One'), type: 'h2' }, p('c', 'new'), p('b', 'two')],
   });
   await window.sent();
   await inAccount(() =>
