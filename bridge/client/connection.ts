@@ -114,10 +114,13 @@ export function connect(open: () => WebSocket, first = open()): Connection {
       willSendReceipt = true;
       receive(message);
     });
-    next.addEventListener('close', () => {
+    const renew = () => {
       setTimeout(() => speakOver(open()), pause);
       pause = Math.min(LONGEST_PAUSE_MS, 2 * pause + 50);
-    });
+    };
+    // The page's first socket is older than this program, and may have ended before anybody listened.
+    if (next.readyState === WebSocket.CLOSED) renew();
+    else next.addEventListener('close', renew);
   }
   speakOver(first);
 

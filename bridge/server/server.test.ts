@@ -280,6 +280,17 @@ test('a connection may break at any time: each call runs once, and every answer 
   await vi.waitFor(() => expect(heard.map((length) => length % 1e6)).toEqual(turns));
 });
 
+test('a page whose first socket ended before its program ran opens another', async () => {
+  const { token } = server.admit();
+  const open = () => openSocket(token);
+  const first = open();
+  await once(first, 'open');
+  first.terminate();
+  await once(first, 'close');
+  const api = createApi(connect(open as unknown as () => WebSocket, first as unknown as WebSocket));
+  expect(await api.storage.get('settings', 'late')).toBe('late');
+});
+
 test('account data can be asked for in a named account, and only its events are heard there', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});
   const { api, admission } = openPage();
