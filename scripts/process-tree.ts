@@ -13,12 +13,15 @@ export function processTree(root: number): number[] {
   return tree;
 }
 
-/** In MB. What several processes share counts once. */
+/**
+ * In MB, what they have written themselves; what several of them share counts once. The program files that they have
+ * mapped are left out: other programs may share these, so their part would tell how many browsers run on the machine.
+ */
 export function memoryOf(pids: readonly number[]): number {
   let kilobytes = 0;
   for (const pid of pids) {
     const memory = read(`/proc/${pid}/smaps_rollup`);
-    kilobytes += Number(/^Pss:\s+(\d+)/m.exec(memory)?.[1] ?? 0);
+    for (const [, amount] of memory.matchAll(/^Pss_(?:Anon|Shmem):\s+(\d+)/gm)) kilobytes += Number(amount);
   }
   return kilobytes / 1024;
 }

@@ -43,6 +43,10 @@ export const measure: Benchmark = async ({ session, print }) => {
     print('  in the calmest pair', Math.min(...ratios), '×');
   }
 
+  const bare = await timeToPage(startChromium);
+  await sleep(SETTLE_MS);
+  print('Memory of a bare Chromium with one page', memoryOf(processTree(bare.child.pid as number)), 'MB');
+  await end(bare.child);
   for (const notes of SIZES) {
     const { child } = await timeToTree(startOrvo(`${notes}`));
     await sleep(SETTLE_MS);
