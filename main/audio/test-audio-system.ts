@@ -54,6 +54,7 @@ export function createTestAudioSystem(): TestAudioSystem {
           ...{ id, name, isInput: true, isOutput: false, isDefault: index === 0 },
           ...{ sampleRate: 48_000, channelCount: 1, manufacturer: '' },
         })),
+      onDevicesChanged: () => () => {},
       getDefaultInputDevice: async () => Object.keys(test.microphones)[0] ?? null,
       getMicrophonePermissionStatus: () => 'authorized',
       requestMicrophonePermission: async () => true,

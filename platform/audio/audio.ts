@@ -12,6 +12,8 @@ export interface AudioSystem {
   listAudioDevices(): Promise<AudioDeviceInfo[]>;
   /** The default microphone's id; null when there is no microphone. Rejects when there is no sound server. */
   getDefaultInputDevice(): Promise<string | null>;
+  /** Calls `listener` shortly after devices or defaults may have changed; answers what ends that. */
+  onDevicesChanged(listener: () => void): () => void;
 
   getMicrophonePermissionStatus(): PermissionStatus;
   /** Asks the user where the system does so; whether Orvo may listen then. */

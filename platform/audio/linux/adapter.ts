@@ -1,4 +1,5 @@
 import type { AudioSystem } from '../audio.ts';
+import { onSoundChange } from './changes.ts';
 import { getDefaultInputDevice, listAudioDevices } from './devices.ts';
 import { LinuxMicrophoneActivityMonitor } from './microphone-activity.ts';
 import { MicrophoneRecorder } from './microphone-recorder.ts';
@@ -10,6 +11,7 @@ export function createAudioSystem(): AudioSystem {
   return {
     listAudioDevices,
     getDefaultInputDevice,
+    onDevicesChanged: onSoundChange,
     // The desktop lets every program of the user listen.
     getMicrophonePermissionStatus: () => 'authorized',
     requestMicrophonePermission: async () => true,
