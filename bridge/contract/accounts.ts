@@ -93,7 +93,15 @@ export interface AccountsEvents {
 
 const subscriptionId = unchecked<string>();
 
+/** What the account's workspaces have in common for their members. */
+export interface WorkspaceListing {
+  id: string;
+  /** JSON of `TeamSummarySettings`. */
+  summary_settings: string | null;
+}
+
 export const workspacesOperations = accountData({
+  list: operation([]).answers<WorkspaceListing[]>(),
   /** Starts telling this window, under an id of its choice, about invitations and changed access. */
   watch: operation([subscriptionId]).answers<void>({ windowOnly: true }),
   unwatch: operation([subscriptionId]).answers<void>({ windowOnly: true }),

@@ -43,6 +43,8 @@ export function subscribeNoteEditors(listener: () => void): () => void {
 /** The editor shown inside the element; the first one when there are several. */
 export function findNoteEditorIn(element: Element): RegisteredNoteEditor | undefined {
   for (const container of element.querySelectorAll(`[${EDITOR_CONTAINER_ATTRIBUTE}]`)) {
+    // Of a tab that isn't shown.
+    if (container.closest('[hidden]')) continue;
     const entry = editors.get(container.getAttribute(EDITOR_CONTAINER_ATTRIBUTE) ?? '');
     if (entry) return entry;
   }

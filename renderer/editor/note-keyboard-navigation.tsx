@@ -25,3 +25,9 @@ export function NoteKeyboardNavigationProvider({
 export function useNoteKeyboardNavigation(): NoteKeyboardNavigation | undefined {
   return useContext(NavigationContext);
 }
+
+/** Of several texts under one title, the one that is on screen is its body. */
+export function NoteBodyScope({ isShown, children }: { isShown: boolean; children: ReactNode }) {
+  const navigation = useNoteKeyboardNavigation();
+  return <NavigationContext value={isShown ? navigation : undefined}>{children}</NavigationContext>;
+}

@@ -1,18 +1,24 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { cn } from '#renderer/kit/class-names.ts';
 import { NoteKeyboardNavigationProvider } from '../editor/note-keyboard-navigation.tsx';
 import { useEditorSearch } from '../editor/search/use-editor-search.ts';
+import { TabSwitcher } from '../kit/tab-switcher.tsx';
 import { MeetingWaitingBanner } from '../recording/meetings/meeting-waiting-banner.tsx';
 import { useSearchShortcut } from '../search/find-shortcut.ts';
 import { TranscriptSearchBar } from '../search/transcript-search-bar.tsx';
+import { useVoiceNoteStatus } from '../summary/use-voice-note-status.ts';
 import { FloatingVoiceTranscriptPanel } from '../transcript/panel/floating-voice-transcript-panel.tsx';
 import { VideoPlaybackProvider } from '../transcript/videos/video-playback.tsx';
 import { EditedAgoLabel, useNoteLastUpdated } from './last-updated.tsx';
-import { NoteBodyEditor } from './note-body-editor.tsx';
 import { NoteTitleBar } from './note-title-bar.tsx';
 import { NoteRecordingBar, useNoteEmpty } from './recording-bar.tsx';
 import { useHasTranscriptPanel, useTranscriptPlace } from './transcript-place.tsx';
+import { type NoteTab, useNoteTab, VoiceNoteTabs } from './voice-note-tabs.tsx';
+
+/** Between the controls over the text's end and what lies below them. */
+const CONTROLS_GAP = 8;
+const RECORDING_BAR_HEIGHT = 84;
 
 /** A note as one centred column: its title, and what the user writes; over it the transcript, if there is one. */
 export function NoteLayout({ noteId }: { noteId: string }) {
@@ -36,14 +42,18 @@ function NotePage({ noteId }: { noteId: string }) {
   const { bounds, reserve, onDockedSpaceChange } = useTranscriptPlace({ page: panel, column, title });
   const hasTranscriptPanel = useHasTranscriptPanel(noteId);
   const [isBodyEmpty, tellEmpty] = useNoteEmpty(noteId);
+  const { hasSummary } = useVoiceNoteStatus(noteId);
+  const { activeTab, setActiveTab } = useNoteTab(noteId, hasSummary);
+  const [controlsSlot, setControlsSlot] = useState<HTMLElement | null>(null);
+  const [menuSlot, setMenuSlot] = useState<HTMLElement | null>(null);
   useSearchShortcut({
     scope: panel,
     toggle: search.toggleSearch,
     close: search.closeSearch,
     isFallback: true,
   });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a search belongs to the note it was begun in
-  useEffect(() => search.closeSearch(), [noteId]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a search belongs to the text it was begun in
+  useEffect(() => search.closeSearch(), [noteId, activeTab]);
 
   return (
     <div ref={panel} className="@container relative flex min-h-0 flex-1 flex-col">
@@ -82,9 +92,35 @@ function NotePage({ noteId }: { noteId: string }) {
             <div ref={title}>
               <NoteTitleBar noteId={noteId} />
             </div>
+            {(hasSummary || activeTab === 'summary') && (
+              <div className="mt-4 flex items-center justify-between">
+                <TabSwitcher
+                  tabs={[
+                    { key: 'note', label: t('noteTab') },
+                    { key: 'summary', label: t('summaryTab') },
+                  ]}
+                  activeTab={activeTab ?? ''}
+                  onTabChange={(tab) => setActiveTab(tab as NoteTab)}
+                />
+                <div ref={setMenuSlot} />
+              </div>
+            )}
             <div className="mt-5 flex-1">
-              <NoteBodyEditor key={noteId} noteId={noteId} onEmptyChange={tellEmpty} />
+              <VoiceNoteTabs
+                noteId={noteId}
+                activeTab={activeTab}
+                onActiveTabChange={setActiveTab}
+                onEditorEmptyChange={tellEmpty}
+                summaryControlsSlot={controlsSlot}
+                summaryMenuSlot={menuSlot}
+              />
             </div>
+            {/* Always in sight, and below the text's last line where that is. */}
+            <div
+              ref={setControlsSlot}
+              className="pointer-events-none sticky z-10 flex justify-center pt-6 empty:hidden"
+              style={{ bottom: hasTranscriptPanel ? CONTROLS_GAP : RECORDING_BAR_HEIGHT }}
+            />
           </NoteKeyboardNavigationProvider>
         </article>
       </div>

@@ -75,6 +75,7 @@ export const enTranscriptGaps = {
     proBadge: 'Top Performance',
     localDescription: 'Works without an internet connection.',
     featuredModels: 'Currently using: {{models}}',
+    onlyWithModel: 'Works with the {{model}} model.',
   },
 
   // transcription pauses while the recording goes on

@@ -74,6 +74,7 @@ export const koTranscriptGaps: Translation<typeof enTranscriptGaps> = {
     proBadge: '최고 성능',
     localDescription: '인터넷 연결 없이 사용할 수 있습니다.',
     featuredModels: '현재 사용 중: {{models}}',
+    onlyWithModel: '{{model}} 모델에서 사용할 수 있습니다.',
   },
 
   // transcription pauses while the recording goes on

@@ -1,38 +1,48 @@
 import type { AccountClient } from '#bridge/client/api.ts';
+import type { NewNoteComponent } from '#bridge/contract/note-components.ts';
 import type {
   NoteComponent,
   NoteComponentRevision,
   NoteComponentType,
 } from '#shared/notes/note-component.ts';
-import {
-  findNoteMemoComponent,
-  LEGACY_NOTE_MEMO_TYPE,
-  NOTE_MEMO_COMPONENT_TYPE,
-  NOTE_MEMO_TITLE,
-} from '#shared/notes/note-memo.ts';
-import { parseStoredRichText, serializeStoredRichText } from '#shared/rich-text/stored.ts';
+import { serializeStoredRichText } from '#shared/rich-text/stored.ts';
 import { isEmptyRichTextValue, type RichTextValue } from '#shared/rich-text/value.ts';
 
-/** A pause in typing saves. */
-const SAVE_PAUSE_MS = 300;
-/** Without a pause, the first key after this time brings a save. */
-const SAVE_AT_LEAST_MS = 500;
-/** That one comes when the key is drawn, and long before the next: a long text takes a frame to write down. */
+/** That save comes when the key is drawn, and long before the next: a long text takes a frame to write down. */
 const BETWEEN_KEYS_MS = 20;
 const RETRY_MS = 5000;
+
+/** One of the texts that a note has. */
+export interface TextKind {
+  name: string;
+  /** The components that it may be stored in, and the one of them that counts. */
+  types: readonly NoteComponentType[];
+  find(components: NoteComponent[]): NoteComponent | undefined;
+  /** For a note that has none yet. */
+  create(): Pick<NewNoteComponent, 'component_type' | 'title'>;
+  parse(stored: string): RichTextValue;
+  /** A pause in typing saves. */
+  savePauseMs: number;
+  /** Without a pause, the first key after this time brings a save. */
+  saveAtLeastMs: number;
+}
 
 interface Notes {
   lectureNotes: Pick<AccountClient['lectureNotes'], 'getById'>;
   noteComponents: Pick<AccountClient['noteComponents'], 'getByType' | 'create' | 'saveText'>;
 }
 
-const BODY_TYPES: readonly NoteComponentType[] = [LEGACY_NOTE_MEMO_TYPE, NOTE_MEMO_COMPONENT_TYPE];
-
 interface Listener {
   onFailure(error: unknown): void;
   /** All that couldn't be saved before is saved now, or has nowhere to go any more. */
   onRecovered(): void;
   onSaved(revision: NoteComponentRevision): void;
+}
+
+/** What an editor begins with. Another object needs another editor. */
+export interface ShownText {
+  readonly value: RichTextValue;
+  readonly version: number;
 }
 
 /** The note was deleted, or taken away from this account: there is nothing left to save into. */
@@ -44,12 +54,15 @@ export class NoteGoneError extends Error {
  * What the user writes in one note: read once, then saved as it is typed. What others change meanwhile is taken over
  * only while nothing of the user's waits to be saved; a text that the user's overwrites stays in the note's history.
  */
-export class NoteBody {
-  /** Whether a screen shows it; what was left behind is only kept until it is saved. */
-  isShown = false;
+export class WrittenText {
+  /** How many screens show it; what was left behind is only kept until it is saved. */
+  holders = 0;
+  private readonly kind: TextKind;
   private readonly notes: Notes;
   private readonly noteId: string;
   private readonly listener: Listener;
+  private readonly watchers = new Set<() => void>();
+  private shownText: ShownText | undefined;
   private componentId: string | undefined;
   private stored: string | undefined;
   /** The revisions that the text was read or saved with, by component; none before the first read. */
@@ -65,7 +78,8 @@ export class NoteBody {
   /** Counts what happened here, so that a read that began before it is known to be old. */
   private changes = 0;
 
-  constructor(notes: Notes, noteId: string, listener: Listener) {
+  constructor(kind: TextKind, notes: Notes, noteId: string, listener: Listener) {
+    this.kind = kind;
     this.notes = notes;
     this.noteId = noteId;
     this.listener = listener;
@@ -76,34 +90,59 @@ export class NoteBody {
     return this.unsaved ?? this.beingSaved;
   }
 
+  /** The text with all that was typed into it; none before it was read. */
+  get value(): RichTextValue | undefined {
+    return this.latest ?? this.shownText?.value;
+  }
+
+  readonly getShown = (): ShownText | undefined => this.shownText;
+
+  /** Hears when another text is to be shown than the one that is being written. */
+  readonly watch = (watcher: () => void): (() => void) => {
+    this.watchers.add(watcher);
+    return () => this.watchers.delete(watcher);
+  };
+
+  private show(value: RichTextValue): void {
+    this.shownText = { value, version: (this.shownText?.version ?? 0) + 1 };
+    this.latest = undefined;
+    for (const watcher of this.watchers) watcher();
+  }
+
+  /** Goes on with what an earlier page could not save. */
+  resume(draft: RichTextValue): void {
+    this.show(draft);
+    this.change(draft);
+  }
+
   /** Whether the store may hold another text than was read or saved last. */
   isOlderThan(revisions: readonly NoteComponentRevision[]): boolean {
-    const own = revisions.filter((revision) => BODY_TYPES.includes(revision.component_type));
+    const own = revisions.filter((revision) => this.kind.types.includes(revision.component_type));
     const known = this.revisions;
     if (!known) return false;
     return own.length !== known.size || own.some(({ id, updated_hlc }) => known.get(id) !== updated_hlc);
   }
 
-  /** The text as the store has it; nothing when that is what is shown already, or older than what is typed. */
-  async read(): Promise<RichTextValue | undefined> {
+  /** Shows the text that the store has, unless that is shown already, or older than what is typed. */
+  async read(): Promise<void> {
     const before = this.changes;
     const components = await this.readComponents();
-    if (this.changes !== before || this.unsaved || this.saving) return undefined;
+    if (this.changes !== before || this.unsaved || this.saving) return;
     const stored = this.findComponent(components)?.content_text ?? '';
-    if (stored === this.stored) return undefined;
+    if (stored === this.stored) return;
     this.stored = stored;
-    return parseStoredRichText(stored);
+    this.show(this.kind.parse(stored));
   }
 
   private async readComponents(): Promise<NoteComponent[]> {
     // Not all components: a long transcript would come along after every save.
     const read = (type: NoteComponentType) => this.notes.noteComponents.getByType(this.noteId, type);
-    return (await Promise.all(BODY_TYPES.map(read))).flat();
+    return (await Promise.all(this.kind.types.map(read))).flat();
   }
 
   private findComponent(components: NoteComponent[]): NoteComponent | undefined {
     this.revisions = new Map(components.map(({ id, updated_hlc }) => [id, updated_hlc]));
-    const component = findNoteMemoComponent(components);
+    const component = this.kind.find(components);
     this.componentId = component?.id;
     return component;
   }
@@ -116,8 +155,8 @@ export class NoteBody {
     if (!this.unsaved) this.unsavedSince = Date.now();
     this.unsaved = value;
     if (this.isDue) return;
-    this.isDue = Date.now() - this.unsavedSince >= SAVE_AT_LEAST_MS;
-    this.saveIn(this.isDue ? BETWEEN_KEYS_MS : SAVE_PAUSE_MS);
+    this.isDue = Date.now() - this.unsavedSince >= this.kind.saveAtLeastMs;
+    this.saveIn(this.isDue ? BETWEEN_KEYS_MS : this.kind.savePauseMs);
   }
 
   private saveIn(delay: number): void {
@@ -141,7 +180,7 @@ export class NoteBody {
   private async save(value: RichTextValue): Promise<void> {
     this.unsaved = undefined;
     const content = serializeStoredRichText(value);
-    // A note that was only opened needs no body.
+    // A note that was only opened needs no component.
     const isSaved =
       content === this.stored || (this.revisions && !this.componentId && isEmptyRichTextValue(value));
     if (isSaved) return this.recover();
@@ -178,13 +217,12 @@ export class NoteBody {
     if (this.componentId) {
       const saved = await noteComponents.saveText(this.componentId, content);
       if (saved) return this.keep(saved);
-      // The body is gone. When the note is still there, its text gets a new one.
+      // The text's place is gone. When the note is still there, it gets a new one.
       if (!(await lectureNotes.getById(this.noteId))) throw new NoteGoneError();
     }
     const created = await noteComponents.create({
       note_id: this.noteId,
-      component_type: NOTE_MEMO_COMPONENT_TYPE,
-      title: NOTE_MEMO_TITLE,
+      ...this.kind.create(),
       content_text: content,
     });
     if (!created) throw new NoteGoneError();

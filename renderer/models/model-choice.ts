@@ -1,0 +1,55 @@
+import {
+  AUTO_MODEL_ID,
+  isClaudeModelId,
+  isCodexModelId,
+  type ModelDefinition,
+  normalizeModelId,
+  VESK_MODEL_ID,
+} from '#shared/models/model-catalog.ts';
+
+export const isConnectedModelId = (id: string) => isCodexModelId(id) || isClaudeModelId(id);
+
+const has = (models: readonly ModelDefinition[], id: string) => models.some((model) => model.id === id);
+
+/** The better of the two models that choose for themselves takes the place of the other. */
+export function withoutReplacedModels(models: readonly ModelDefinition[]): ModelDefinition[] {
+  return models.filter(({ id }) => id !== AUTO_MODEL_ID || !has(models, VESK_MODEL_ID));
+}
+
+export function getDefaultSelectorModelId(
+  models: readonly ModelDefinition[],
+  defaultModelId?: string,
+): string {
+  const isListed = defaultModelId !== undefined && has(models, defaultModelId);
+  return isListed ? defaultModelId : (models[0]?.id ?? '');
+}
+
+/** What a choice means among the models that there are now. */
+export function resolveModelChoice(
+  requested: string | undefined,
+  {
+    models,
+    defaultModelId,
+    isComplete,
+  }: {
+    models: readonly ModelDefinition[];
+    defaultModelId?: string | undefined;
+    /** Otherwise a model that isn't listed may still come. */
+    isComplete: boolean;
+  },
+): string {
+  const id = normalizeModelId(requested ?? '');
+  if (models.length === 0) return id;
+  if (id === AUTO_MODEL_ID && has(models, VESK_MODEL_ID)) return VESK_MODEL_ID;
+  if (has(models, id) || (id && !isComplete)) return id;
+  return getDefaultSelectorModelId(models, defaultModelId);
+}
+
+/** Orvo's own models, which the one on this device belongs to, then those of the user's other subscriptions. */
+export function groupModels(models: readonly ModelDefinition[]) {
+  return {
+    orvo: models.filter(({ id }) => !isConnectedModelId(id)),
+    codex: models.filter(({ id }) => isCodexModelId(id)),
+    claude: models.filter(({ id }) => isClaudeModelId(id)),
+  };
+}

@@ -1,0 +1,57 @@
+import { Info } from 'lucide-react';
+import { useTranslation } from 'react-i18next';
+import {
+  AUTO_MODEL_ID,
+  isLocalModelId,
+  type ModelDefinition,
+  VESK_MODEL_ID,
+} from '#shared/models/model-catalog.ts';
+import { cn } from '../kit/class-names.ts';
+import { DropdownMenuRadioItem } from '../kit/dropdown-menu.tsx';
+import { Tooltip, TooltipContent, TooltipTrigger } from '../kit/tooltip.tsx';
+import { isConnectedModelId } from './model-choice.ts';
+
+/** What works behind the model that picks the best one by itself. */
+const VESK_FEATURED_MODELS = ['GPT 6.1 Sol', 'Opus 5.5'];
+
+function descriptionKey(id: string) {
+  if (id === AUTO_MODEL_ID) return 'modelPicker.autoDescription';
+  if (id === VESK_MODEL_ID) return 'modelPicker.proDescription';
+  return isLocalModelId(id) ? 'modelPicker.localDescription' : undefined;
+}
+
+export function ModelRow({ model }: { model: ModelDefinition }) {
+  const { t } = useTranslation('transcript');
+  const description = descriptionKey(model.id);
+  const featured = model.id === VESK_MODEL_ID ? VESK_FEATURED_MODELS : (model.featuredModels ?? []);
+  // A line ends between two names, not inside one.
+  const names = featured.map((name) => name.replaceAll(' ', '\u00A0')).join(', ');
+  return (
+    <DropdownMenuRadioItem value={model.id} className="items-start *:data-[state=checked]:top-3">
+      <span className="min-w-0">
+        <span className={cn('block', isConnectedModelId(model.id) && 'font-medium')}>{model.name}</span>
+        {(description || names) && (
+          <span className="block text-muted-foreground text-xs leading-snug">
+            {description && t(description)}
+            {names && (
+              <Tooltip>
+                <TooltipTrigger asChild>
+                  <span
+                    role="img"
+                    aria-label={t('modelPicker.featuredModels', { models: names })}
+                    className="ml-1 inline-block align-[-2px]"
+                  >
+                    <Info className="size-3!" aria-hidden />
+                  </span>
+                </TooltipTrigger>
+                <TooltipContent side="right" className="whitespace-pre-line">
+                  {t('modelPicker.featuredModels', { models: `\n${names}` })}
+                </TooltipContent>
+              </Tooltip>
+            )}
+          </span>
+        )}
+      </span>
+    </DropdownMenuRadioItem>
+  );
+}

@@ -1,0 +1,72 @@
+import { memo, useCallback, useEffect, useEffectEvent, useState } from 'react';
+import { NoteBodyScope } from '../editor/note-keyboard-navigation.tsx';
+import { isEditableTarget } from '../shell/editable-target.ts';
+import { useIsSummarizing } from '../summary/running-summaries.ts';
+import { NoteTabSummaryControls, SummaryView } from '../summary/summary-view.tsx';
+import { useVoiceNoteStatus } from '../summary/use-voice-note-status.ts';
+import { NoteBodyEditor } from './note-body-editor.tsx';
+
+export type NoteTab = 'note' | 'summary';
+
+/** A note opens with its summary, if it has one. Undefined until that is known. */
+export function useNoteTab(noteId: string, hasSummary: boolean | undefined) {
+  const [chosen, setChosen] = useState<{ noteId: string; tab: NoteTab }>();
+  if (chosen?.noteId !== noteId && hasSummary !== undefined) {
+    setChosen({ noteId, tab: hasSummary ? 'summary' : 'note' });
+  }
+  const setActiveTab = useCallback((tab: NoteTab) => setChosen({ noteId, tab }), [noteId]);
+  return { activeTab: chosen?.noteId === noteId ? chosen.tab : undefined, setActiveTab };
+}
+
+interface VoiceNoteTabsProps {
+  noteId: string;
+  activeTab: NoteTab | undefined;
+  onActiveTabChange: (tab: NoteTab) => void;
+  onEditorEmptyChange: (isEmpty: boolean) => void;
+  /** For the controls over the end of the text. */
+  summaryControlsSlot: HTMLElement | null;
+  /** For the menu beside the tabs. */
+  summaryMenuSlot: HTMLElement | null;
+}
+
+/** What the user writes in a note, and the note's summary. */
+export const VoiceNoteTabs = memo(function VoiceNoteTabs({
+  noteId,
+  activeTab,
+  onActiveTabChange,
+  onEditorEmptyChange,
+  summaryControlsSlot,
+  summaryMenuSlot,
+}: VoiceNoteTabsProps) {
+  const { status } = useVoiceNoteStatus(noteId);
+  const isSummarizing = useIsSummarizing(noteId);
+  const showSummary = useEffectEvent(() => {
+    // Nobody is taken away from what they are typing.
+    if (!isEditableTarget(document.activeElement)) onActiveTabChange('summary');
+  });
+  useEffect(() => {
+    if (isSummarizing) showSummary();
+  }, [isSummarizing]);
+
+  const isNoteShown = activeTab === 'note';
+  return (
+    <>
+      {/* It stays, with its caret and all that can be undone. */}
+      <div hidden={!isNoteShown}>
+        <NoteBodyScope isShown={isNoteShown}>
+          <NoteBodyEditor key={noteId} noteId={noteId} onEmptyChange={onEditorEmptyChange} />
+        </NoteBodyScope>
+      </div>
+      {isNoteShown && status === 'transcribed' && (
+        <NoteTabSummaryControls
+          noteId={noteId}
+          place={summaryControlsSlot}
+          onSummarize={() => onActiveTabChange('summary')}
+        />
+      )}
+      {activeTab === 'summary' && (
+        <SummaryView noteId={noteId} controlsPlace={summaryControlsSlot} menuPlace={summaryMenuSlot} />
+      )}
+    </>
+  );
+});

@@ -1,0 +1,71 @@
+import { createContext, type ReactNode, useContext } from 'react';
+import type { SummarySource } from '#shared/texts/summary-texts.ts';
+import type { SummaryRunStatus } from '../summary-runs.ts';
+import { type SummaryOptions, useSummaryActionsController } from '../use-summary-actions-controller.ts';
+import { useSummaryConfig } from '../use-summary-config.ts';
+import { useSummaryGeneration } from '../use-summary-generation.ts';
+import { useTeamTemplateSummary } from '../use-team-template-summary.ts';
+
+type Controller = Omit<ReturnType<typeof useSummaryActionsController>, 'setIsCustomMode'>;
+
+export interface SummaryControls extends Controller, ReturnType<typeof useSummaryConfig> {
+  noteId: string;
+  /** Undefined while no summary is being written. */
+  status: SummaryRunStatus | undefined;
+  isSummarizing: boolean;
+  selectedSources: readonly SummarySource[];
+  setIsCustomMode: (isCustom: boolean) => void;
+  team: ReturnType<typeof useTeamTemplateSummary>;
+  /** Null is the usual summary. */
+  selectTemplate: (templateId: string | null) => void;
+}
+
+const Context = createContext<SummaryControls | undefined>(undefined);
+
+export function useSummaryControls(): SummaryControls {
+  const controls = useContext(Context);
+  if (!controls) throw new Error('useSummaryControls must be used within SummaryControlsProvider');
+  return controls;
+}
+
+/** How a note is summarised, for all controls in it. */
+export function SummaryControlsProvider({
+  noteId,
+  hasSummary = false,
+  onSummarize,
+  children,
+}: {
+  noteId: string;
+  hasSummary?: boolean;
+  /** Called when a summary was asked for. */
+  onSummarize?: () => void;
+  children: ReactNode;
+}) {
+  const config = useSummaryConfig(noteId);
+  const { status, summarize } = useSummaryGeneration(noteId, config.modelId);
+  const team = useTeamTemplateSummary();
+  const template = team.activeTemplate;
+  const controller = useSummaryActionsController({
+    modelId: config.modelId || config.defaultModelId,
+    contexts: config.contexts,
+    onSummarize(options: SummaryOptions) {
+      const customPrompt = options.customPrompt ?? template?.prompt;
+      void summarize({ ...options, ...(customPrompt && { customPrompt }) }, hasSummary);
+      onSummarize?.();
+    },
+  });
+  const controls: SummaryControls = {
+    ...config,
+    ...controller,
+    noteId,
+    status,
+    isSummarizing: status !== undefined,
+    selectedSources: config.availableSources.filter((source) => config.contexts[source]),
+    team,
+    selectTemplate(templateId) {
+      controller.setIsCustomMode(false);
+      team.selectTemplate(templateId);
+    },
+  };
+  return <Context.Provider value={controls}>{children}</Context.Provider>;
+}

@@ -1,0 +1,84 @@
+import { TextCursorInput } from 'lucide-react';
+import type { ComponentProps } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Button } from '../../kit/button.tsx';
+import { cn } from '../../kit/class-names.ts';
+import { Separator } from '../../kit/separator.tsx';
+import { Tooltip, TooltipContent, TooltipTrigger } from '../../kit/tooltip.tsx';
+import { ModelSelector } from '../../models/model-selector.tsx';
+import { OutputLanguageSelector } from './output-language-selector.tsx';
+import { useSummaryControls } from './summary-controls-context.tsx';
+import { SummaryModeSelector } from './summary-mode-selector.tsx';
+import { SummarySourceSelector } from './summary-source-selector.tsx';
+import { TeamTemplatePicker } from './team-template-picker.tsx';
+
+/** All that can be chosen for a summary, in one row. */
+export function SummaryControlsRow() {
+  const { availableSources, isCustomMode, team } = useSummaryControls();
+  return (
+    <div className="flex min-w-0 flex-wrap items-center justify-center gap-x-1 gap-y-1">
+      {team.spaceId === null ? <SummaryModeSelector /> : <TeamTemplatePicker />}
+      <Divider />
+      {availableSources.length > 0 && (
+        <>
+          <SummarySourceSelector />
+          <Divider />
+        </>
+      )}
+      {!isCustomMode && (
+        <>
+          <InstructionToggle />
+          <Divider />
+        </>
+      )}
+      <OutputLanguageSelector />
+      <Divider />
+      <SummaryModelSelector />
+    </div>
+  );
+}
+
+const Divider = () => <Separator orientation="vertical" className="data-[orientation=vertical]:h-4" />;
+
+function InstructionToggle() {
+  const { t } = useTranslation('transcript');
+  const { isInstructionVisible, setIsInstructionVisible, additionalInstruction } = useSummaryControls();
+  const isOn = isInstructionVisible || additionalInstruction !== '';
+  return (
+    <Tooltip>
+      <TooltipTrigger asChild>
+        <Button
+          variant="ghost"
+          size="icon-sm"
+          className={cn('size-7 rounded-full', isOn && 'text-primary hover:text-primary')}
+          aria-label={t('addInstruction')}
+          aria-pressed={isInstructionVisible}
+          onClick={() => setIsInstructionVisible(!isInstructionVisible)}
+        >
+          <TextCursorInput aria-hidden />
+        </Button>
+      </TooltipTrigger>
+      <TooltipContent>{t('addInstruction')}</TooltipContent>
+    </Tooltip>
+  );
+}
+
+export function SummaryModelSelector(
+  look: Pick<ComponentProps<typeof ModelSelector>, 'renderTrigger' | 'contentProps'>,
+) {
+  const { modelId, defaultModelId, setModelId, isSummarizing } = useSummaryControls();
+  return (
+    <ModelSelector
+      variant="ghost"
+      className="min-w-0 max-w-52 shrink"
+      disabled={isSummarizing}
+      selectedModelId={modelId}
+      defaultModelId={defaultModelId}
+      onModelChange={setModelId}
+      showDetailedSummary
+      preserveMenuPositionOnToggle
+      contentProps={{ align: 'end' }}
+      {...look}
+    />
+  );
+}

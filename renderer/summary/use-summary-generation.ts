@@ -1,0 +1,150 @@
+import { useEffect, useEffectEvent, useSyncExternalStore } from 'react';
+import { useTranslation } from 'react-i18next';
+import { api, bootstrap } from '#bridge/client/window.ts';
+import { isLocalModelId } from '#shared/models/model-catalog.ts';
+import { recognitionLanguageName } from '#shared/texts/language-name.ts';
+import {
+  summaryContexts,
+  summaryStartErrorText,
+  summaryStreamErrorText,
+} from '#shared/texts/summary-texts.ts';
+import { showErrorToast, showToast, showToastWithAction } from '../kit/toast.tsx';
+import { flushText } from '../note-page/open-texts.tsx';
+import { SUMMARY } from '../note-page/text-kinds.ts';
+import { getAccountDataApi, useAccountId } from '../shell/account-data.ts';
+import { trackProductEvent } from '../shell/analytics.ts';
+import { useLanguage } from '../shell/language.ts';
+import { useModelAvailability } from '../shell/model-provider.tsx';
+import type { AccountId } from '../shell/navigation/location.ts';
+import { useTextLookup } from '../shell/use-text-lookup.ts';
+import { notifyTranscriptChanged } from '../sidebar/change-notices.ts';
+import { summaryRuns, useSummaryRun } from './running-summaries.ts';
+import {
+  elapsedMilliseconds,
+  type SummaryReportContext,
+  trackSummaryCancellation,
+  trackSummaryFailure,
+} from './summary-reports.ts';
+import type { SummaryReport } from './summary-runs.ts';
+import type { SummaryOptions } from './use-summary-actions-controller.ts';
+
+const LONG_TOAST_MS = 10_000;
+const HINT_TOAST_MS = 8000;
+const NOTICE_TOAST_MS = 5000;
+
+/** Starts a note's summary, and tells the user when one fails that was asked for. */
+export function useSummaryGeneration(noteId: string, modelId: string) {
+  const { t: tCommon } = useTranslation('common');
+  const t = useTextLookup('transcript');
+  const { currentLanguage } = useLanguage();
+  const { requireModelType } = useModelAvailability();
+  const accountId = useAccountId();
+  const status = useSummaryRun(noteId);
+  const languageName = (code: string | undefined) => recognitionLanguageName(code, currentLanguage);
+
+  const failure = useSyncExternalStore(summaryRuns.subscribe, () => summaryRuns.failureOf(accountId, noteId));
+  const tellFailure = useEffectEvent((error: string) => {
+    const message = summaryStreamErrorText(error, t);
+    if (message) showErrorToast(message);
+  });
+  useEffect(() => {
+    if (failure === undefined) return;
+    tellFailure(failure);
+    summaryRuns.forgetFailure(accountId, noteId);
+  }, [failure, accountId, noteId]);
+
+  async function summarize(options: SummaryOptions, isRegenerate: boolean): Promise<void> {
+    if (!modelId || (isLocalModelId(modelId) && !(await requireModelType('llm')))) {
+      return showErrorToast(tCommon('modelRequired'));
+    }
+    try {
+      // The new summary takes the place of what is stored, and a later save would take the place of the summary.
+      await flushText(SUMMARY, accountId, noteId);
+    } catch {
+      return;
+    }
+    tellThatItTakesAWhile();
+    const context: SummaryReportContext = { noteId, isRegenerate, model: modelId, startedAtMs: Date.now() };
+    trackRequest(context, options);
+    const { contexts, outputLanguage, detailed = false, customPrompt } = options;
+    console.info('[Summary] Requesting summary with config:', {
+      model: modelId,
+      contexts,
+      outputLanguage,
+      detailed,
+      customPrompt: customPrompt !== undefined,
+    });
+    const { noteComponents } = getAccountDataApi(accountId);
+    try {
+      const answer = await summaryRuns.start(accountId, noteId, reportOf(context), () =>
+        noteComponents.streamSummary({ noteId, ...options }),
+      );
+      if (answer.slideLanguageUnavailable) {
+        const language = languageName(answer.slideUnavailableLanguage);
+        showToast(t('slideTextLanguageUnavailable', { language }), { duration: LONG_TOAST_MS });
+      }
+      void generateSpeakerSummariesAlongside(accountId, noteId);
+    } catch (error) {
+      console.error('[Summary] Summarization failed:', error);
+      const text = error instanceof Error ? error.message : String(error);
+      const message = summaryStartErrorText(text, languageName, t);
+      const needsTime = text.includes('SLIDE_TEXT_LANGUAGE_UNAVAILABLE');
+      if (message) showErrorToast(message, needsTime ? { duration: LONG_TOAST_MS } : {});
+    }
+  }
+
+  function tellThatItTakesAWhile(): void {
+    if (bootstrap.platform !== 'darwin' || localStorage.getItem(NOTIFICATION_PROMPTED) === 'true') {
+      showToast(t('summarizingWarning'), { duration: NOTICE_TOAST_MS });
+      return;
+    }
+    localStorage.setItem(NOTIFICATION_PROMPTED, 'true');
+    const allow = () => {
+      api.permissions
+        .requestNotifications()
+        .catch((error) => console.error('[Summary] Could not ask for notifications:', error));
+      showToast(t('summaryNotifyAllowHint'), { duration: HINT_TOAST_MS });
+    };
+    showToastWithAction(t('summarizingWarning'), t('summaryNotifyAction'), allow, {
+      duration: LONG_TOAST_MS,
+    });
+  }
+
+  return { status, summarize };
+}
+
+const NOTIFICATION_PROMPTED = 'summaryNotificationPermissionPrompted';
+
+function trackRequest(
+  { noteId, isRegenerate, model }: SummaryReportContext,
+  { contexts }: SummaryOptions,
+): void {
+  const event = { note_id: noteId, is_regenerate: isRegenerate };
+  void trackProductEvent('summary_requested', { ...event, contexts: summaryContexts({ contexts }), model });
+  if (contexts.meeting_notes) void trackProductEvent('summary_meeting_notes_context_used', event);
+}
+
+const reportOf = (context: SummaryReportContext): SummaryReport => ({
+  completed: (outputCharacters) =>
+    void trackProductEvent('summary_completed', {
+      note_id: context.noteId,
+      is_regenerate: context.isRegenerate,
+      model: context.model,
+      latency_ms: elapsedMilliseconds(context),
+      output_characters: outputCharacters,
+    }),
+  failed: (stage, error) => trackSummaryFailure(context, stage, error),
+  left: (outputCharacters) => trackSummaryCancellation(context, outputCharacters),
+});
+
+/** Nobody waits for them, so nobody is told when there are none. */
+async function generateSpeakerSummariesAlongside(accountId: AccountId, noteId: string): Promise<void> {
+  try {
+    const { speakerSummaries } = getAccountDataApi(accountId);
+    const answer = await speakerSummaries.generate(noteId, { quotaHandling: 'silent' });
+    if (answer.success) notifyTranscriptChanged(noteId);
+    else console.info('[Summary] No summaries by speaker:', answer.error);
+  } catch (error) {
+    console.error('[Summary] Summaries by speaker failed:', error);
+  }
+}

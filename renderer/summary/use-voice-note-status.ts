@@ -1,0 +1,64 @@
+import { useQuery } from '@tanstack/react-query';
+import { isJobInProgress } from '#shared/recording/background-job.ts';
+import { isEmptyRichTextValue } from '#shared/rich-text/value.ts';
+import { revisionsRead } from '../note-page/revisions-read.ts';
+import { SUMMARY } from '../note-page/text-kinds.ts';
+import { useBackgroundTranscription } from '../recording/background-transcription.ts';
+import { useTranscription } from '../recording/transcription-provider.tsx';
+import { useAccountId } from '../shell/account-data.ts';
+import type { AccountId } from '../shell/navigation/location.ts';
+import { accountRead } from '../shell/reads.ts';
+import { useTranscriptData } from '../transcript/use-transcript-data.ts';
+
+/** Whether anything is written in the summary. `revision` names the text: the same one needn't be read twice. */
+const hasSummaryRead = (accountId: AccountId, noteId: string, revision: string) =>
+  accountRead(accountId, {
+    key: ['has-summary', noteId, revision],
+    tables: [],
+    async read({ noteComponents }) {
+      const summary = SUMMARY.find(await noteComponents.getByType(noteId, 'summary'));
+      return !isEmptyRichTextValue(SUMMARY.parse(summary?.content_text ?? ''));
+    },
+    failure: 'Failed to load the summary:',
+  });
+
+function useHasSummary(noteId: string): boolean | undefined {
+  const accountId = useAccountId();
+  const { data: revisions, isError: isUnknown } = useQuery(revisionsRead(accountId, noteId));
+  const revision = revisions
+    ?.filter(({ component_type }) => component_type === 'summary')
+    .map(({ updated_hlc }) => updated_hlc)
+    .join();
+  const { data, isError } = useQuery({
+    ...hasSummaryRead(accountId, noteId, revision ?? ''),
+    enabled: Boolean(revision),
+    placeholderData: (held, previous) => (previous?.queryKey[2] === noteId ? held : undefined),
+  });
+  return revision === '' || isError || isUnknown ? false : data;
+}
+
+export type VoiceNoteStatus = 'transcribing' | 'summarized' | 'transcribed' | 'empty';
+
+/** How far a note is on the way from its recording to its summary. */
+export function useVoiceNoteStatus(noteId: string) {
+  const { sections, isLoading: isLoadingTranscript } = useTranscriptData(noteId);
+  const hasSummary = useHasSummary(noteId);
+  const { recordingNoteId } = useTranscription();
+  const { activeJob } = useBackgroundTranscription();
+
+  const hasTranscript = sections.length > 0;
+  const isTranscribing =
+    recordingNoteId === noteId || (isJobInProgress(activeJob) && activeJob.noteId === noteId);
+  let status: VoiceNoteStatus = 'empty';
+  if (isTranscribing) status = 'transcribing';
+  else if (hasSummary) status = 'summarized';
+  else if (hasTranscript) status = 'transcribed';
+  return {
+    status,
+    hasTranscript,
+    /** Undefined until it is known. */
+    hasSummary,
+    isTranscribing,
+    isLoading: isLoadingTranscript || hasSummary === undefined,
+  };
+}
