@@ -14,7 +14,7 @@ interface AvailableFeatures {
 /** What there is: nothing in the window leads to a feature that is off. */
 export const availableFeatures: AvailableFeatures = {
   folderPage: false,
-  search: false,
+  search: true,
   plugins: false,
   chat: false,
   wiki: false,

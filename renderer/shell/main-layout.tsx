@@ -3,6 +3,7 @@ import { bootstrap } from '#bridge/client/window.ts';
 import { cn } from '../kit/class-names.ts';
 import { RecordingBanners } from '../recording/banners/recording-banners.tsx';
 import { RecordingOverlay } from '../recording/recording-overlay.tsx';
+import { Search } from '../search/search.tsx';
 import { AccountSidebarContent } from '../sidebar/view/account-sidebar.tsx';
 import { useDismissSummaryNotification } from '../summary/use-dismiss-summary-notification.ts';
 import { AppErrorBoundary } from './app-error-boundary.tsx';
@@ -45,6 +46,7 @@ export function MainLayout() {
           </AppErrorBoundary>
         </main>
       </div>
+      <Search />
       <RecordingBanners />
       <RecordingOverlay />
     </div>

@@ -3,7 +3,8 @@ import { NOTE_MEMO_COMPONENT_TYPE, NOTE_MEMO_TITLE } from '#shared/notes/note-me
 import { serializeStoredRichText } from '#shared/rich-text/stored.ts';
 import type { RichTextValue } from '#shared/rich-text/value.ts';
 import { startProgram } from '../../tests/program.ts';
-import { type Benchmark, median } from './benchmark.ts';
+import { timeKeys } from '../key-times.ts';
+import { type Benchmark, median, percentile } from './benchmark.ts';
 
 const LONG_NOTE_BLOCKS = 2000;
 const SHORT_NOTE_BLOCKS = 40;
@@ -42,9 +43,9 @@ export const measure: Benchmark = async ({ session, print }) => {
       .locator('[data-slate-editor] p, [data-slate-editor] [data-slate-node="element"]')
       .nth(3)
       .click();
-    keys.note.push(...(await timeKeys(page, KEYS / 4)));
+    keys.note.push(...(await timeKeys(page, someKeys(KEYS / 4))));
     await page.locator('#bare-field').click();
-    keys.field.push(...(await timeKeys(page, KEYS / 4)));
+    keys.field.push(...(await timeKeys(page, someKeys(KEYS / 4))));
   }
   print(`Key press to drawn letter, ${LONG_NOTE_BLOCKS} blocks, median (under 16)`, median(keys.note), 'ms');
   print('  95th percentile (under 32)', percentile(keys.note, 0.95), 'ms');
@@ -53,9 +54,7 @@ export const measure: Benchmark = async ({ session, print }) => {
   await program.quit();
 };
 
-function percentile(values: readonly number[], part: number): number {
-  return [...values].sort((a, b) => a - b)[Math.floor(values.length * part)] ?? Number.NaN;
-}
+const someKeys = (count: number) => Array.from({ length: count }, (_, key) => 'abcdefgh '[key % 9] as string);
 
 /** Bytes of scripts and styles that were there before anything was drawn. */
 function firstLoad(page: Page): Promise<number> {
@@ -131,27 +130,4 @@ function addBareField(page: Page): Promise<void> {
     Object.assign(field.style, { position: 'fixed', right: '0', bottom: '0', zIndex: '99' });
     document.body.append(field);
   });
-}
-
-async function timeKeys(page: Page, count: number): Promise<number[]> {
-  await page.evaluate(() => {
-    const times: number[] = [];
-    const press = ({ timeStamp }: KeyboardEvent) =>
-      requestAnimationFrame(() => {
-        const { port1, port2 } = new MessageChannel();
-        port1.onmessage = () => times.push(performance.now() - timeStamp);
-        port2.postMessage(null);
-      });
-    addEventListener('keydown', press, true);
-    const takeTimes = () => {
-      removeEventListener('keydown', press, true);
-      return times;
-    };
-    Object.assign(window, { takeTimes });
-  });
-  for (let key = 0; key < count; key++) {
-    await page.keyboard.press('abcdefgh '[key % 9] as string);
-    await page.waitForTimeout(80);
-  }
-  return page.evaluate(() => (window as unknown as { takeTimes: () => number[] }).takeTimes());
 }

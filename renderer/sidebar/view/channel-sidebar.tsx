@@ -1,10 +1,8 @@
 import { Users } from 'lucide-react';
-import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { useWorkspaceNavigation, type WorkspaceMembership } from '../../accounts/workspace-navigation.ts';
-import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '../../kit/dialog.tsx';
+import { useWorkspaceNavigation } from '../../accounts/workspace-navigation.ts';
+import { openSearch } from '../../search/open-search.ts';
 import { useNavigation } from '../../shell/navigation/navigation-provider.tsx';
-import type { TeamspaceTree } from '../account-notes.ts';
 import { useSidebar } from '../sidebar-provider.tsx';
 import { SidebarPinnedButtons } from './pinned-buttons.tsx';
 import { SidebarActions } from './sidebar-actions.tsx';
@@ -17,44 +15,27 @@ import {
   SidebarMenuButton,
   SidebarMenuItem,
 } from './sidebar-kit.tsx';
-import { useAddNote } from './use-add-note.ts';
-
-/** The workspace's channels that the account has joined. */
-function channelsOf({ accountId, workspace }: WorkspaceMembership, trees: readonly TeamspaceTree[]) {
-  return trees
-    .filter((tree) => tree.accountId === accountId)
-    .map((tree) => tree.space)
-    .filter(
-      (space) =>
-        space.workspace_id === workspace.id &&
-        !space.deleted_at &&
-        !space.archived_at &&
-        space.members.some((member) => member.user_id === accountId),
-    );
-}
+import { useChannelNotes } from './use-channel-notes.tsx';
 
 /** The sidebar inside a team workspace: its channels instead of the personal notes. */
 export function WorkspaceChannelSidebar() {
   const { t } = useTranslation('common');
   const { t: tSidebar } = useTranslation('sidebar');
-  const { activeWorkspace, activeChannel } = useWorkspaceNavigation();
-  const { teamspaceTrees, isLoading } = useSidebar();
+  const { activeWorkspace } = useWorkspaceNavigation();
+  const { isLoading } = useSidebar();
   const { currentLocation, navigate } = useNavigation();
-  const addNote = useAddNote();
-  const [isChoosing, setIsChoosing] = useState(false);
+  const { channels, current, addNote, chooser } = useChannelNotes();
   if (!activeWorkspace) return null;
 
   const { accountId } = activeWorkspace;
-  const channels = channelsOf(activeWorkspace, teamspaceTrees);
-  const current = channels.find((channel) => channel.id === activeChannel?.id);
   return (
     <Sidebar>
       <SidebarPinnedButtons
-        onOpenSearch={() => undefined}
+        onOpenSearch={openSearch}
         onShowPlugins={() => navigate({ section: 'plugins', accountId })}
         onShowChat={() => navigate({ section: 'chat', accountId })}
         onShowWiki={() => navigate({ section: 'wiki', accountId })}
-        onAddNote={() => (current ? void addNote({ spaceId: current.id }) : setIsChoosing(true))}
+        onAddNote={addNote}
         isAddNoteDisabled={channels.length === 0}
         isPluginsActive={currentLocation.section === 'plugins'}
         isChatActive={currentLocation.section === 'chat'}
@@ -92,29 +73,7 @@ export function WorkspaceChannelSidebar() {
         </SidebarGroup>
       </SidebarContent>
       <SidebarActions />
-
-      <Dialog open={isChoosing} onOpenChange={setIsChoosing}>
-        <DialogContent>
-          <DialogHeader>
-            <DialogTitle>{tSidebar('addNote')}</DialogTitle>
-            <DialogDescription>{t('workspaceUx.chooseNoteChannel')}</DialogDescription>
-          </DialogHeader>
-          <div className="-mx-2 max-h-72 overflow-y-auto">
-            {channels.map(({ id, name }) => (
-              <SidebarMenuButton
-                key={id}
-                onClick={() => {
-                  setIsChoosing(false);
-                  void addNote({ spaceId: id });
-                }}
-              >
-                <Users aria-hidden className="text-muted-foreground" strokeWidth={1.75} />
-                <span className="truncate">{name}</span>
-              </SidebarMenuButton>
-            ))}
-          </div>
-        </DialogContent>
-      </Dialog>
+      {chooser}
     </Sidebar>
   );
 }

@@ -1,6 +1,7 @@
 import { useCallback, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '../../kit/button.tsx';
+import { openSearch } from '../../search/open-search.ts';
 import { useNavigation } from '../../shell/navigation/navigation-provider.tsx';
 import { RootDropZone, SidebarDndProvider, SidebarDragStateProvider } from '../drag-and-drop.tsx';
 import { useSidebar } from '../sidebar-provider.tsx';
@@ -51,7 +52,7 @@ function PersonalPinnedButtons() {
   const { section } = currentLocation;
   return (
     <SidebarPinnedButtons
-      onOpenSearch={() => undefined}
+      onOpenSearch={openSearch}
       onShowPlugins={() => navigate({ section: 'plugins', accountId })}
       onShowChat={() => navigate({ section: 'chat', accountId })}
       onShowWiki={() => navigate({ section: 'wiki', accountId })}

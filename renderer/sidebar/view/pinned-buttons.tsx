@@ -1,6 +1,7 @@
 import { BookOpen, type LucideIcon, MessageCircle, Puzzle, Search, SquarePen } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
+import { KeyboardShortcut } from '../../kit/keyboard-shortcut.tsx';
 import { availableFeatures } from '../../shell/available-features.ts';
 import { AppOnlyArea } from './app-only-area.tsx';
 import { SidebarGroup, SidebarMenu, SidebarMenuButton, SidebarMenuItem } from './sidebar-kit.tsx';
@@ -65,6 +66,7 @@ export function SidebarPinnedButtons({
           {availableFeatures.search && (
             <PinnedButton icon={Search} onClick={onOpenSearch}>
               {t('search')}
+              <KeyboardShortcut keys={['cmd', 'k']} variant="ghost" className="ml-auto" />
             </PinnedButton>
           )}
           {availableFeatures.plugins && (

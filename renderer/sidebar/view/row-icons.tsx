@@ -1,4 +1,5 @@
-import { ChevronRight, Lock, Presentation } from 'lucide-react';
+import { AudioLines, ChevronRight, Lock, Presentation } from 'lucide-react';
+import type { ComponentType } from 'react';
 import { useTranslation } from 'react-i18next';
 import { cn } from '../../kit/class-names.ts';
 import { useSidebarPart } from '../sidebar-provider.tsx';
@@ -58,6 +59,15 @@ export function NoteIcon({
       {hasGaps && <TranscriptGapMark />}
     </span>
   );
+}
+
+/** What kind of note it is, for lists that have room to tell. */
+export function resolveNoteIcon(
+  hasSlides: boolean,
+  hasTranscript: boolean,
+): ComponentType<{ className?: string }> {
+  if (hasSlides) return Presentation;
+  return hasTranscript ? AudioLines : PageIcon;
 }
 
 /** One path, since a long tree draws it in nearly every row that scrolls into view. */

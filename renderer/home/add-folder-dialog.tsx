@@ -1,0 +1,40 @@
+import { useTranslation } from 'react-i18next';
+import { teamspaceErrorToast } from '../accounts/teamspace-errors.ts';
+import { NameDialog } from '../kit/name-dialog.tsx';
+import { getAccountDataApi } from '../shell/account-data.ts';
+import { useTextLookup } from '../shell/use-text-lookup.ts';
+import { useSidebar } from '../sidebar/sidebar-provider.tsx';
+
+/** Makes a folder at the top level: of the account's own notes, or of a team space. */
+export function AddFolderDialog({
+  open,
+  onClose,
+  spaceId = null,
+}: {
+  open: boolean;
+  onClose: () => void;
+  spaceId?: string | null;
+}) {
+  const { t } = useTranslation('sidebar');
+  const lookup = useTextLookup('sidebar');
+  const { accountId, refreshTreeData } = useSidebar();
+  const create = async (name: string) => {
+    try {
+      await getAccountDataApi(accountId).folders.create({ name, color_hue: null, channel_id: spaceId });
+      await refreshTreeData();
+      return true;
+    } catch (error) {
+      teamspaceErrorToast(lookup, error);
+      return false;
+    }
+  };
+  return (
+    <NameDialog
+      open={open}
+      onClose={onClose}
+      title={t('addFolder')}
+      label={t('enterFolderName')}
+      onSubmit={create}
+    />
+  );
+}

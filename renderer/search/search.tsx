@@ -1,0 +1,72 @@
+import { type ComponentProps, lazy, Suspense, useEffect, useState } from 'react';
+import { useWorkspaceNavigation } from '../accounts/workspace-navigation.ts';
+import { AddFolderDialog } from '../home/add-folder-dialog.tsx';
+import { useKeyboardShortcut } from '../shell/use-keyboard-shortcut.ts';
+import { appOnly } from '../shell/web-build.ts';
+import { useSidebar } from '../sidebar/sidebar-provider.tsx';
+import { useAddNote } from '../sidebar/view/use-add-note.ts';
+import { useChannelNotes } from '../sidebar/view/use-channel-notes.tsx';
+import { onOpenSearch } from './open-search.ts';
+
+/** The window shows without it; it is there by the time that somebody searches. */
+const SearchCommandPalette = lazy(async () => ({
+  default: (await import('./search-command-palette.tsx')).SearchCommandPalette,
+}));
+
+/** The main window's search: of the workspace that it is in, else of all the account's notes. */
+export function Search() {
+  const { activeWorkspace } = useWorkspaceNavigation();
+  // Made anew for each workspace, so that what is open for one never shows another's notes.
+  const place = activeWorkspace && `${activeWorkspace.accountId}:${activeWorkspace.workspace.id}`;
+  return activeWorkspace ? (
+    <WorkspaceSearch key={place} workspaceId={activeWorkspace.workspace.id} />
+  ) : (
+    <PersonalSearch />
+  );
+}
+
+/** Opens from the sidebar, and by its key on every screen, also while one writes. */
+function Palette(props: Omit<ComponentProps<typeof SearchCommandPalette>, 'open' | 'onOpenChange'>) {
+  const { isLoading } = useSidebar();
+  const [open, setOpen] = useState(false);
+  const [isWanted, setWanted] = useState(false);
+  useEffect(() => onOpenSearch(() => setOpen(true)), []);
+  useKeyboardShortcut([{ key: 'k', handler: appOnly(() => setOpen((isOpen) => !isOpen)) }], false);
+  useEffect(() => {
+    if (isLoading) return;
+    const waiting = requestIdleCallback(() => setWanted(true));
+    return () => cancelIdleCallback(waiting);
+  }, [isLoading]);
+  if (!open && !isWanted) return null;
+  return (
+    <Suspense>
+      <SearchCommandPalette open={open} onOpenChange={setOpen} {...props} />
+    </Suspense>
+  );
+}
+
+function PersonalSearch() {
+  const addNote = useAddNote();
+  const [isAddingFolder, setAddingFolder] = useState(false);
+  return (
+    <>
+      <Palette onAddNote={() => void addNote()} onAddFolder={() => setAddingFolder(true)} />
+      <AddFolderDialog open={isAddingFolder} onClose={() => setAddingFolder(false)} />
+    </>
+  );
+}
+
+function WorkspaceSearch({ workspaceId }: { workspaceId: string }) {
+  const { channels, current, addNote, chooser } = useChannelNotes();
+  return (
+    <>
+      <Palette
+        workspaceId={workspaceId}
+        recordingChannelId={current?.id}
+        onAddNote={addNote}
+        isAddNoteDisabled={channels.length === 0}
+      />
+      {chooser}
+    </>
+  );
+}

@@ -1,0 +1,31 @@
+import { startProgram } from '../../tests/program.ts';
+import { timeKeys } from '../key-times.ts';
+import { makeLibrary } from '../library.ts';
+import { type Benchmark, median, percentile } from './benchmark.ts';
+
+const NOTES = 10_000;
+/** Notes at the start of the list, one near its end, and none, for which all are looked through. */
+const QUERIES = ['lecture 9', 'course 249 999', 'nowhere to be found'];
+
+/** How soon the search of the window shows what a key has found. */
+export const measure: Benchmark = async ({ session, print }) => {
+  await makeLibrary(session, 'searching', NOTES);
+  const program = await startProgram(session, { env: { ORVO_DEV_PROFILE: 'searching' } });
+  const { page } = program;
+  await page.getByRole('treeitem').first().waitFor();
+  await page.waitForTimeout(1000);
+
+  const openings: number[] = [];
+  const keys: number[] = [];
+  for (const query of QUERIES) {
+    openings.push(...(await timeKeys(page, ['Control+k'])));
+    await page.getByRole('option').first().waitFor();
+    keys.push(...(await timeKeys(page, [...query])));
+    await page.keyboard.press('Escape');
+    await page.getByRole('dialog').waitFor({ state: 'detached' });
+  }
+  print(`Open the search of ${NOTES} notes`, median(openings), 'ms');
+  print('Key press to drawn results, median (50 or less)', median(keys), 'ms');
+  print('  95th percentile', percentile(keys, 0.95), 'ms');
+  await program.quit();
+};
