@@ -8,7 +8,7 @@ import type {
   RecordingStatus,
 } from '#shared/recording/recording-status.ts';
 import type { TranscriptGaps } from '#shared/recording/transcript-gap-notice.ts';
-import { accountData, operation } from './operation.ts';
+import { accountData, operation, unchecked } from './operation.ts';
 
 const noteId = v.string();
 const keywords = v.string();
@@ -65,6 +65,26 @@ export interface GpuInitResult {
 export type TranscriptionJobAnswer =
   { success: true; noteId: string; jobId: string } | { success: false; error?: string; errorCode?: string };
 
+/** An import was begun, or why it wasn't. `noteId`: where it goes into a note that is there already. */
+export type AudioImportAnswer =
+  { success: true; jobId: string; noteId?: string } | { success: false; error?: string; errorCode?: string };
+
+/** A path on this computer and the name that the note gets. */
+const singleFile = {
+  filePath: v.string(),
+  fileName: v.string(),
+  language: v.string(),
+  diarizationEnabled: v.optional(v.boolean()),
+};
+
+export interface TranscribeAudioFilesRequest {
+  files: { filePath: string; fileName: string }[];
+  /** A note for each file, one for all of them, or one that is there already. */
+  target: { kind: 'new-note'; mode: 'separate' | 'merge' } | { kind: 'existing-note'; noteId: string };
+  language: string;
+  diarizationEnabled?: boolean;
+}
+
 export type TranscriptTranslationAnswer =
   | { success: true /** Lines that needed it. */; total: number; translated: number }
   | { success: false; error?: string; errorCode?: string };
@@ -93,6 +113,10 @@ export const transcriptionOperations = {
   useMicrophone: operation([v.string()]).answers<boolean>(),
   getGpuDevices: operation([]).answers<GpuDevice[]>(),
   getNoteDiarizationMode: operation([noteId]).answers<{ mode: NoteDiarizationMode }>(),
+  /** Writes audio and video files down in the background. The import itself says what is wrong with a request. */
+  transcribeAudioFiles: operation([unchecked<TranscribeAudioFilesRequest>()]).answers<AudioImportAnswer>(),
+  transcribeAudioFile: operation([v.object(singleFile)]).answers<AudioImportAnswer>(),
+  transcribeAudioFileToNote: operation([v.object({ ...singleFile, noteId })]).answers<AudioImportAnswer>(),
   /** Writes the whole recording down again, in this language. */
   retranscribeNote: operation([noteId, v.string()]).answers<TranscriptionJobAnswer>(),
   /** Tells in a saved transcript who said what. */

@@ -21,6 +21,18 @@ export function cleanTokenizedText(text: string): string {
     .trim();
 }
 
+/** Puts the text of a second recording after that of the first. */
+export function applyTimestampOffset(
+  segments: readonly TranscriptSegment[],
+  offsetMs: number,
+): TranscriptSegment[] {
+  return segments.map((segment) => ({
+    ...segment,
+    start: segment.start + offsetMs,
+    end: segment.end + offsetMs,
+  }));
+}
+
 /** Numbers the speakers of a second recording after those of the first. */
 export function applySpeakerOffset(segments: TranscriptSegment[], offset: number): TranscriptSegment[] {
   if (offset === 0) return segments;

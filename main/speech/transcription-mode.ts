@@ -6,7 +6,7 @@ import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { hasCodexApiAuth, readCodexApiAuth } from '#main/models/codex/sign-in.ts';
 import type { TranscriptionSettings } from '#shared/settings.ts';
 import { API_TOKEN_REFRESH_MARGIN_S, HIGH_ACCURACY_TIMEOUT_MS } from './constants.ts';
-import type { PipelineLoadConfig } from './pipeline-service.ts';
+import type { GpuChoice, PipelineLoadConfig } from './pipeline-service.ts';
 
 /** "soniox-async" is the high-accuracy service, "chatgpt" the user's own subscription, all others Orvo's service. */
 export type CloudTranscriptionProvider = 'soniox-async' | 'chatgpt' | 'orvo' | (string & {});
@@ -43,6 +43,12 @@ export function resolveServerType(): WhisperServerType {
 
 function cpuSupportsCoreML(): boolean {
   return process.platform === 'darwin' && /apple m[2-9]/i.test(cpus()[0]?.model ?? '');
+}
+
+/** Settings keep the number of a card as text. */
+export function gpuChoice(): GpuChoice {
+  const chosen = Number(settingsStorage.get('settings', 'transcription.selectedGpuDevice') ?? Number.NaN);
+  return Number.isNaN(chosen) ? 'auto' : chosen;
 }
 
 /** No speech model runs on these machines. */
@@ -95,6 +101,20 @@ export async function resolveTranscriptionApi(
   const authToken = await resolveTranscriptionApiAuthToken(auth, 'ifExpiring');
   const gateway = configured(serviceSetting('aiUrl'));
   return { endpoint: gateway + (provider === 'soniox-async' ? HIGH_ACCURACY : TRANSCRIBE), authToken };
+}
+
+/** Where the account's standard service takes speech. */
+export function transcriptionApiUrl(): string {
+  return configured(serviceSetting('aiUrl')) + TRANSCRIBE;
+}
+
+export function currentTranscriptionMode(): 'cloud' | 'on_device' {
+  return resolveTranscriptionApiEnabled() ? 'cloud' : 'on_device';
+}
+
+/** After the cloud has refused a token. False when the user has to sign in again, or the cloud can't be reached. */
+export async function refreshCloudTranscriptionSession(): Promise<boolean> {
+  return (await currentAccount()?.refreshSession())?.success ?? false;
 }
 
 function configured(address: string): string {

@@ -1,11 +1,9 @@
-import { runAccountBackgroundOperation } from '#main/database/operation-context.ts';
 import { getMeetingNotesService } from '#main/note-ai/meeting-notes/registry.ts';
-import { cancelAutoSummary, scheduleAutoSummary } from '#main/note-ai/summaries/auto-summary.ts';
-import { autoGenerateNoteTitle } from '#main/note-ai/titles/auto-title.ts';
-import { getExistingEntries } from '#main/notes/transcripts/transcript-store.ts';
+import { cancelAutoSummary } from '#main/note-ai/summaries/auto-summary.ts';
 import type { RecordingNeeds } from '#main/speech/recording/recording-needs.ts';
 import type { Desktop } from '#platform/desktop/desktop.ts';
 import { isBackgroundJobActive } from './jobs/background-job.ts';
+import { describeRecordedNote } from './recorded-note.ts';
 import { createSessionTranslator } from './segment-translation.ts';
 
 const nothing = async () => {};
@@ -35,11 +33,4 @@ export function createRecordingNeeds(desktop: Desktop): RecordingNeeds {
     dropLiveTranscript: () => {},
     settleLiveTranscripts: nothing,
   };
-}
-
-function describeRecordedNote(noteId: string, transcriptAdded: boolean): void {
-  runAccountBackgroundOperation(async () => {
-    scheduleAutoSummary(noteId, { transcriptAdded });
-    await autoGenerateNoteTitle(noteId, await getExistingEntries(noteId));
-  }).catch((error) => console.error('[Orchestrator] Auto title failed:', error));
 }

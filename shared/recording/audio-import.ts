@@ -3,6 +3,19 @@ import type { TextLookup } from '../texts/text-lookup.ts';
 /** What the home screen takes as a single recording. */
 export const HOME_AUDIO_EXTENSIONS = ['mp3', 'wav', 'm4a', 'aac', 'ogg', 'webm', 'flac'] as const;
 
+/** What can be written down: everything that people record with, films included. */
+export const SUPPORTED_AUDIO_IMPORT_EXTENSIONS = [
+  ...['mp3', 'm4a', 'wav', 'aac', 'flac', 'ogg', 'oga', 'opus', 'wma', 'aiff', 'aif', 'amr'],
+  ...['mp4', 'm4v', 'mov', 'webm', 'mkv', 'avi', '3gp', 'mpg', 'mpeg'],
+] as const;
+
+/** A term of lectures; they are written down one after the other. */
+export const MAX_AUDIO_IMPORT_FILES = 30;
+
+export function isSupportedAudioImportFileName(fileName: string): boolean {
+  return hasExtension(fileName, SUPPORTED_AUDIO_IMPORT_EXTENSIONS);
+}
+
 export function hasExtension(fileName: string, extensions: readonly string[]): boolean {
   const name = fileName.toLowerCase();
   return extensions.some((extension) => name.endsWith(`.${extension}`));

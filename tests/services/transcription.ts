@@ -1,6 +1,7 @@
 import { SAMPLE_RATE } from '#shared/audio-chunk.ts';
 import type { CloudAccounts } from './accounts.ts';
 import type { ServiceServer } from './server.ts';
+import { addTranscriptionJobRoutes, type CloudFileJobs } from './transcription-jobs.ts';
 
 export interface HeardSpeech {
   service: 'standard' | 'high-accuracy' | 'chatgpt';
@@ -19,6 +20,12 @@ export interface CloudTranscription {
   hasHighAccuracy: boolean;
   /** Access tokens of ChatGPT subscriptions. */
   readonly subscriptions: Set<string>;
+  /** What the user may still have written down. */
+  secondsLeft: number;
+  /** False when less is left. */
+  takeAllowance(seconds: number): boolean;
+  /** Whole files, which take their time. */
+  readonly files: CloudFileJobs;
 }
 
 /**
@@ -26,11 +33,19 @@ export interface CloudTranscription {
  * subscription. They take the sound apart as real ones do, and say what the test wants.
  */
 export function addTranscriptionRoutes(server: ServiceServer, accounts: CloudAccounts): CloudTranscription {
+  const takeAllowance = (seconds: number) => {
+    if (transcription.secondsLeft < seconds) return false;
+    transcription.secondsLeft -= seconds;
+    return true;
+  };
   const transcription: CloudTranscription = {
     heard: [],
     write: (_speech, number) => `Stretch ${number}.`,
     hasHighAccuracy: true,
     subscriptions: new Set(),
+    secondsLeft: Number.POSITIVE_INFINITY,
+    takeAllowance,
+    files: addTranscriptionJobRoutes(server, accounts, { takeAllowance }),
   };
 
   async function hear(
@@ -46,6 +61,9 @@ export function addTranscriptionRoutes(server: ServiceServer, accounts: CloudAcc
     const isWave = sound.toString('latin1', 0, 4) === 'RIFF' && sound.readUInt32LE(24) === SAMPLE_RATE;
     if (!isWave) return Response.json({ error: 'Unknown sound' }, { status: 415 });
     const seconds = (sound.length - 44) / 2 / SAMPLE_RATE;
+    if (service !== 'chatgpt' && !takeAllowance(seconds)) {
+      return Response.json({ error: 'quota' }, { status: 429 });
+    }
     const textOf = (name: string) => form.get(name)?.toString() ?? null;
     const speech = { service, user, seconds, language: textOf('language'), prompt: textOf('prompt') };
     const text = transcription.write(speech, transcription.heard.push(speech));

@@ -1,5 +1,5 @@
 import type { PipelineBackend } from '#platform/speech/speech.ts';
-import { SAMPLE_RATE } from '#shared/audio-chunk.ts';
+import { encodeWav } from '#shared/wave-file.ts';
 
 /** A stretch of 24 s is answered within it on a slow line. */
 const REQUEST_TIMEOUT_MS = 60_000;
@@ -62,7 +62,7 @@ export class CloudRecognizer {
     const form = new FormData();
     form.append(
       backend.apiFileFieldName ?? 'audio',
-      new Blob([wavFile(samples)], { type: 'audio/wav' }),
+      new Blob([encodeWav(samples)], { type: 'audio/wav' }),
       'speech.wav',
     );
     if (this.language) form.append('language', this.language);
@@ -116,30 +116,4 @@ function pause(milliseconds: number, signal: AbortSignal): Promise<void> {
     }, milliseconds);
     signal.addEventListener('abort', stop, { once: true });
   });
-}
-
-/** 16-bit, one channel. */
-function wavFile(samples: Float32Array): ArrayBuffer {
-  const bytes = new ArrayBuffer(44 + 2 * samples.length);
-  const view = new DataView(bytes);
-  const word = (place: number, text: string) => {
-    for (let index = 0; index < 4; index++) view.setUint8(place + index, text.charCodeAt(index));
-  };
-  word(0, 'RIFF');
-  view.setUint32(4, 36 + 2 * samples.length, true);
-  word(8, 'WAVE');
-  word(12, 'fmt ');
-  view.setUint32(16, 16, true);
-  view.setUint16(20, 1, true);
-  view.setUint16(22, 1, true);
-  view.setUint32(24, SAMPLE_RATE, true);
-  view.setUint32(28, 2 * SAMPLE_RATE, true);
-  view.setUint16(32, 2, true);
-  view.setUint16(34, 16, true);
-  word(36, 'data');
-  view.setUint32(40, 2 * samples.length, true);
-  samples.forEach((sample, index) => {
-    view.setInt16(44 + 2 * index, Math.max(-1, Math.min(1, sample)) * 32767, true);
-  });
-  return bytes;
 }

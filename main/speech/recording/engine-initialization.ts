@@ -1,7 +1,7 @@
-import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { settleWithTimeout } from '#main/foundation/time-limit.ts';
 import { readMergedKeywordPrompt } from '#main/notes/keywords/keyword-prompt.ts';
-import { type GpuChoice, getPipelineService } from '../pipeline-service.ts';
+import { getPipelineService } from '../pipeline-service.ts';
+import { gpuChoice } from '../transcription-mode.ts';
 import { RECOVERY_STEP_TIMEOUT_MS } from './bounded-steps.ts';
 import { describePipelineEngine, languageOf, type RecorderState } from './recorder-state.ts';
 import { type RecordingSession, RecordingStartCancelledError } from './recording-session.ts';
@@ -43,12 +43,6 @@ export async function initializeEngine(
   engine.createSession();
   session.hasTranscriberStarted = true;
   feed.connect((chunk) => engine.pushAudio(chunk));
-}
-
-/** Settings keep the number of a card as text. */
-function gpuChoice(): GpuChoice {
-  const chosen = Number(settingsStorage.get('settings', 'transcription.selectedGpuDevice') ?? Number.NaN);
-  return Number.isNaN(chosen) ? 'auto' : chosen;
 }
 
 /** For a stop: what was said while the recogniser loads is still to be written down. */

@@ -11,10 +11,15 @@ import type { RecordingSessionResult } from '#shared/recording/recording-status.
 import { getGpuDevices } from '../start-speech.ts';
 import type { RecordingOrchestrator } from './recording-orchestrator.ts';
 
-/** What the same domain answers about saved transcripts; that is the business of a higher room. */
+/** What the same domain answers about files and saved transcripts; that is the business of a higher room. */
 export type SavedTranscriptHandlers = Pick<
   DomainHandlers<'transcription'>,
-  'retranscribeNote' | 'diarizeNoteTranscript' | 'translateNoteTranscript'
+  | 'transcribeAudioFiles'
+  | 'transcribeAudioFile'
+  | 'transcribeAudioFileToNote'
+  | 'retranscribeNote'
+  | 'diarizeNoteTranscript'
+  | 'translateNoteTranscript'
 >;
 
 /** What windows may ask of the live recording. */

@@ -1,0 +1,125 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { settingsStorage } from '#main/foundation/settings/store.ts';
+import { apiRefusal } from '#tests/services/cloud.ts';
+import { createBackgroundJob, isBackgroundJobRunning, updateBackgroundJob } from '../jobs/background-job.ts';
+import { InterruptedFileTranscriptionError } from '../jobs/job-errors.ts';
+import { createImportTest, type ImportTest } from '../test-import.ts';
+import {
+  type FileTranscriptionParams,
+  transcribeAudioFileToEntriesWithCloudAuthRetry,
+} from './file-entries.ts';
+import { transcribeRangeWithSoniox, transcribeRecordingRange } from './recording-range.ts';
+
+let files: ImportTest;
+let jobId: string;
+
+beforeEach(async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  files = await createImportTest({ inCloud: true });
+  await files.library.addNote('note');
+  jobId = files.inNotes(() => createBackgroundJob('talk', 'note', false));
+});
+
+afterEach(async () => {
+  updateBackgroundJob(jobId, { status: 'completed' });
+  await files.remove();
+});
+
+const heard = () => files.cloud.transcription.heard;
+
+async function writeDown(filePath: string, more: Partial<FileTranscriptionParams> = {}) {
+  const params = { jobId, filePath, language: 'en', useDiarization: false, noteId: 'note', ...more };
+  const entries = await files.inNotes(() => transcribeAudioFileToEntriesWithCloudAuthRetry(params));
+  return entries.flatMap(({ segments }) => segments ?? []);
+}
+
+test('the cloud gets a whole file, and the device says who speaks', async () => {
+  files.recogniser.tellsApart = true;
+  const file = files.makeSound('talk.m4a', 12, [[0, 12]]);
+  const engines: string[] = [];
+  const segments = await writeDown(file, {
+    useDiarization: true,
+    initialOffsetMs: 60_000,
+    onEngine: (engine) => engines.push(engine),
+  });
+  expect(segments.map(({ start, text, speaker }) => [start, text, speaker])).toEqual([
+    [60_000, 'Line 1.', 'SPEAKER_00'],
+    [70_000, 'Line 2.', 'SPEAKER_00'],
+  ]);
+  expect(engines[0]).toBe('soniox/stt-async-v6');
+  const [job] = files.cloud.transcription.files.jobs;
+  expect(job).toMatchObject({ user: 'ann@example.com', language: 'en', context: null });
+  expect(job?.seconds).toBeCloseTo(12, 0);
+  await vi.waitFor(() => expect(job?.isDiscarded).toBe(true));
+}, 30_000);
+
+test('the standard service is sent speech and nothing else, and one bad answer costs one stretch', async () => {
+  files.cloud.transcription.files.refuses = true;
+  const tones: [number, number][] = [
+    [5, 10],
+    [30, 33],
+    [50, 52],
+    [70, 72],
+    [80, 81],
+  ];
+  const file = files.makeSound('talk.wav', 90, tones);
+  files.cloud.disturb('/ai/transcribe', apiRefusal(400));
+  files.cloud.disturb('/ai/transcribe', apiRefusal(503));
+  const texts: string[] = [];
+  files.cloud.transcription.write = ({ seconds }) => `About ${Math.round(seconds)} s.`;
+  const segments = await writeDown(file, { attachAudio: false });
+  texts.push(...segments.map(({ text }) => text));
+
+  expect(texts).toHaveLength(4);
+  expect(heard().reduce((sum, { seconds }) => sum + seconds, 0)).toBeLessThan(17);
+  for (const { start, end } of segments) {
+    const tone = tones.find(([from, to]) => start <= from * 1000 && end >= to * 1000);
+    expect(tone, `${start} to ${end}`).toBeDefined();
+    expect(end - start).toBeLessThan(((tone?.[1] ?? 0) - (tone?.[0] ?? 0)) * 1000 + 700);
+  }
+
+  // Nobody speaks, so nothing is asked.
+  const before = heard().length;
+  await expect(writeDown(files.makeSound('quiet.wav', 5, []), { attachAudio: false })).rejects.toThrow(
+    '음성 기록이 비어있습니다.',
+  );
+  expect(heard()).toHaveLength(before);
+}, 30_000);
+
+test('a quota that ends keeps what it has paid for; a session that has ended is renewed', async () => {
+  files.cloud.transcription.files.refuses = true;
+  const file = files.makeSound('talk.mp3', 40, [
+    [1, 5],
+    [12, 16],
+    [30, 34],
+  ]);
+  files.cloud.accounts.expireTokens('ann@example.com');
+  expect(await writeDown(file)).toHaveLength(3);
+
+  files.cloud.transcription.secondsLeft = 10;
+  const failure = await writeDown(file, { attachAudio: false }).catch((error) => error);
+  expect(failure).toBeInstanceOf(InterruptedFileTranscriptionError);
+  expect(failure.message).toBe('CLOUD_TRANSCRIPTION_QUOTA_EXCEEDED');
+  expect(failure.partialEntries).toHaveLength(1);
+  expect(files.inNotes(() => isBackgroundJobRunning(jobId))).toBe(true);
+}, 30_000);
+
+test('a stretch of a recording goes to the first engine that takes it', async () => {
+  const file = files.makeSound('talk.wav', 40, [[0, 40]]);
+  const range = { start: 20_000, end: 40_000 };
+  const transcribe = (keepMs?: { startMs: number; endMs: number }) =>
+    files.inNotes(() => transcribeRecordingRange('owner', file, { language: 'en' }, range, keepMs));
+  // Three seconds more are heard, so that the text has its beginning; they come back with it only where they are wanted.
+  const kept = await transcribe({ startMs: 21_000, endMs: Number.POSITIVE_INFINITY });
+  expect(kept.map(({ start }) => start)).toEqual([18_000, 28_000, 38_000]);
+
+  files.cloud.transcription.files.refuses = true;
+  files.cloud.transcription.write = () => '';
+  expect(await transcribe()).toEqual([]);
+
+  settingsStorage.set('settings', 'cloudTranscriptionEnabled', false);
+  expect(await files.inNotes(() => transcribeRangeWithSoniox(file, { language: 'en' }, range))).toBeNull();
+  expect((await transcribe()).map(({ start, text }) => [start, text])[0]).toEqual([20_000, 'word 0']);
+}, 30_000);

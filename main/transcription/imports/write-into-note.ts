@@ -1,0 +1,177 @@
+import { appendEntries, recordTranscriptionEngine } from '#main/notes/transcripts/transcript-store.ts';
+import { processFinalizedRecording } from '#main/speech/speakers/speaker-recognition.ts';
+import { classifyAnalyticsError, trackEvent } from '#main/telemetry/analytics.ts';
+import type { SessionSpeakerProfile } from '#platform/speech/speech.ts';
+import type { TranscriptEntry } from '#shared/transcript/entry.ts';
+import { parseSpeakerIndex, speakerIdFromIndex } from '#shared/transcript/speakers.ts';
+import {
+  applySpeakerOffsetToTranscriptEntries,
+  transcribeAudioFileToEntriesWithCloudAuthRetry,
+} from '../files/file-entries.ts';
+import { isBackgroundJobRunning, updateBackgroundJob } from '../jobs/background-job.ts';
+import {
+  backgroundJobFailureProps,
+  InterruptedFileTranscriptionError,
+  isCancellationErrorMessage,
+  type TranscriptionMode,
+} from '../jobs/job-errors.ts';
+import {
+  failureAnalyticsProps,
+  type ImportSource,
+  importTimingProps,
+  trackImportFailure,
+} from '../jobs/job-telemetry.ts';
+import type { FileOutcome } from './batch-run.ts';
+
+/** One file on its way into a note: what is the same for a new note and for one that is there already. */
+export interface FileForNote {
+  jobId: string;
+  noteId: string;
+  filePath: string;
+  language: string;
+  useDiarization: boolean;
+  source: ImportSource;
+  transcriptionMode: TranscriptionMode;
+  /** Of the disk, where it was measured. */
+  diskFreeBytes: number | undefined;
+  /** What the note has already. */
+  initialOffsetMs?: number;
+  speakerOffset?: number;
+}
+
+/** Never fails. `onNothingKept` runs when the note got neither text nor sound. */
+export async function writeFileIntoNote(
+  file: FileForNote,
+  onNothingKept: () => Promise<void>,
+): Promise<FileOutcome> {
+  const { jobId, noteId, useDiarization, source, transcriptionMode, diskFreeBytes } = file;
+  const { speakerOffset = 0 } = file;
+  const startedAt = Date.now();
+  let entries: TranscriptEntry[] | null = null;
+  let isSaved = false;
+  try {
+    let voices: { profiles: SessionSpeakerProfile[]; model: string | undefined } | null = null;
+    let engine: string | undefined;
+    let audioSeconds: number | undefined;
+    const written = await transcribeAudioFileToEntriesWithCloudAuthRetry({
+      jobId,
+      noteId,
+      filePath: file.filePath,
+      language: file.language,
+      useDiarization,
+      initialOffsetMs: file.initialOffsetMs ?? 0,
+      onSpeakerProfiles: (profiles, model) => {
+        voices = { profiles: applySpeakerOffsetToProfiles(profiles, speakerOffset), model };
+      },
+      onEngine: (label) => {
+        engine = label;
+      },
+      onAudioSeconds: (seconds) => {
+        audioSeconds = seconds;
+      },
+    });
+    entries = applySpeakerOffsetToTranscriptEntries(written, speakerOffset);
+    // A cancel comes too late for this file, but its own status stays.
+    if (isBackgroundJobRunning(jobId)) updateBackgroundJob(jobId, { status: 'saving', progress: 90 });
+    await saveEntries(noteId, entries);
+    isSaved = true;
+    if (engine) await recordFileTranscriptionEngine(noteId, jobId, engine, { startedAt });
+    if (useDiarization && voices) await recognizeImportedSpeakers(noteId, voices);
+    trackEvent('transcription_completed', {
+      note_id: noteId,
+      transcription_mode: transcriptionMode,
+      context: 'import',
+      ...(engine && { engine }),
+      ...importTimingProps(startedAt, audioSeconds),
+    });
+    return { status: 'completed', noteId };
+  } catch (thrown) {
+    const error = thrown as Error;
+    const isCancelled = isCancellationErrorMessage(error.message);
+    if (!isCancelled) console.error('[Transcription IPC] File transcription failed:', error);
+    if (error instanceof InterruptedFileTranscriptionError) {
+      const partial = applySpeakerOffsetToTranscriptEntries(error.partialEntries, speakerOffset);
+      await savePartialTranscriptCheckpoint(noteId, partial);
+    } else if (entries && !isSaved) await savePartialTranscriptCheckpoint(noteId, entries);
+    else if (!entries) await onNothingKept();
+
+    if (isCancelled) {
+      trackEvent('import_cancelled', {
+        transcription_mode: transcriptionMode,
+        stage: 'transcription',
+        source,
+      });
+      return { status: 'cancelled' };
+    }
+    trackImportFailure(error, 'transcription', source, transcriptionMode, useDiarization, diskFreeBytes);
+    trackEvent('transcription_failed', {
+      note_id: noteId,
+      transcription_mode: transcriptionMode,
+      context: 'import',
+      stage: 'transcription',
+      error_kind: classifyAnalyticsError(error),
+      duration_ms: Date.now() - startedAt,
+      ...failureAnalyticsProps(error, transcriptionMode, useDiarization, diskFreeBytes),
+    });
+    return fileImportFailure(error.message, transcriptionMode);
+  }
+}
+
+export function fileImportFailure(error: string, mode: TranscriptionMode): FileOutcome {
+  return { status: 'error', failure: { error, ...backgroundJobFailureProps(error, mode) } };
+}
+
+async function saveEntries(noteId: string, entries: readonly TranscriptEntry[]): Promise<void> {
+  const result = await appendEntries(noteId, entries);
+  // Another device may have deleted it.
+  if (result.status === 'skipped' && result.reason === 'note_deleted') {
+    throw new Error('노트를 찾을 수 없습니다.');
+  }
+}
+
+/** What a file that failed had said by then. */
+export async function savePartialTranscriptCheckpoint(
+  noteId: string,
+  entries: readonly TranscriptEntry[],
+): Promise<void> {
+  try {
+    await appendEntries(noteId, entries);
+  } catch (error) {
+    console.error('[Transcription IPC] Failed to save the partial transcript:', error);
+  }
+}
+
+/** `wholeNote`: all its lines are from this file now; else those that were written since the start. */
+export function recordFileTranscriptionEngine(
+  noteId: string,
+  jobId: string,
+  engine: string,
+  scope: { startedAt: number } | { wholeNote: true },
+): Promise<void> {
+  return 'wholeNote' in scope
+    ? recordTranscriptionEngine(noteId, jobId, engine, scope)
+    : recordTranscriptionEngine(noteId, `${jobId}-${scope.startedAt}`, engine);
+}
+
+export function applySpeakerOffsetToProfiles(
+  profiles: SessionSpeakerProfile[],
+  offset: number,
+): SessionSpeakerProfile[] {
+  if (offset === 0) return profiles;
+  return profiles.map((profile) => ({
+    ...profile,
+    speaker: speakerIdFromIndex(parseSpeakerIndex(profile.speaker) + offset),
+  }));
+}
+
+/** The text is there without it. */
+export async function recognizeImportedSpeakers(
+  noteId: string,
+  { profiles, model }: { profiles: SessionSpeakerProfile[]; model: string | undefined },
+): Promise<void> {
+  try {
+    await processFinalizedRecording(noteId, profiles, model);
+  } catch (error) {
+    console.error('[Transcription IPC] Speaker recognition after import failed:', error);
+  }
+}
