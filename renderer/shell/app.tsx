@@ -1,6 +1,6 @@
 import { QueryClientProvider } from '@tanstack/react-query';
 import { useEffect, useState } from 'react';
-import { firstNotes } from '../sidebar/sidebar-read.ts';
+import { firstNotes, hasFirstNotes } from '../sidebar/sidebar-read.ts';
 import { initializeLanguage, isFirstLanguageReady, startLanguageSync } from './language.ts';
 import { MainWindow } from './main-window.tsx';
 import { reads } from './reads.ts';
@@ -21,16 +21,21 @@ export function App() {
       setIsLanguageReady(true);
     });
   }, []);
-  // Whoever opens the window sees the notes, not how they come.
-  const [hasNotes, setHasNotes] = useState(false);
-  useEffect(() => void firstNotes.then(() => setHasNotes(true)), []);
-  useSignalRendererReady(isLanguageReady && hasNotes);
 
   if (!isLanguageReady) return <div className={TRANSPARENT.has(kind) ? undefined : 'h-full bg-background'} />;
   // The small windows have no screens yet; one that opened all the same must not show a second main window.
   return (
     <QueryClientProvider client={reads}>
       <ThemeProvider>{kind === 'main' && <MainWindow />}</ThemeProvider>
+      <ReadySignal />
     </QueryClientProvider>
   );
+}
+
+/** Whoever opens the window sees the notes, not how they come. Apart from the screen, which isn't drawn again for it. */
+function ReadySignal() {
+  const [hasNotes, setHasNotes] = useState(hasFirstNotes);
+  useEffect(() => void firstNotes.then(() => setHasNotes(true)), []);
+  useSignalRendererReady(hasNotes);
+  return null;
 }

@@ -30,6 +30,9 @@ export function sidebarRead(accountId: AccountId) {
 /** The notes that came with the page, for the first who reads them. */
 let first = globalThis.__orvoFirstNotes;
 
+/** Whether the first frame shows them. */
+export const hasFirstNotes = !first || first.answer !== undefined;
+
 /** Settled when those are there, or can't be had. */
 export const firstNotes: Promise<unknown> = first?.asked.catch(() => undefined) ?? Promise.resolve();
 
