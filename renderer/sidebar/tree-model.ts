@@ -236,6 +236,7 @@ export function* walkTree(nodes: readonly SidebarTreeNode[]): Generator<SidebarT
  * The new forest, with every node of the old one that still says the same: whoever draws them needn't do it again.
  */
 export function keepUnchanged<N extends SidebarTreeNode>(before: readonly N[], now: readonly N[]): N[] {
+  if (before.length === 0) return [...now];
   const known = new Map<string, SidebarTreeNode>();
   const learn = (forest: readonly SidebarTreeNode[]) => {
     for (const node of forest) {

@@ -1,8 +1,14 @@
+/** Making one takes longer than a hundred names. */
+const names = new Map<string, Intl.DisplayNames>();
+
 /** "ko" is "Korean" in English; the code itself where nobody has a name for it. */
 export function recognitionLanguageName(language?: string | null, display?: string | null): string {
   const code = language || display || 'en';
+  const shown = display || 'en';
   try {
-    return new Intl.DisplayNames([display || 'en'], { type: 'language' }).of(code) ?? code;
+    const known = names.get(shown) ?? new Intl.DisplayNames([shown], { type: 'language' });
+    names.set(shown, known);
+    return known.of(code) ?? code;
   } catch {
     return code;
   }
