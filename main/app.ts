@@ -68,6 +68,7 @@ import { readFirstNotes, serveFirstNotes } from './notes/library/sidebar-operati
 import { registerEditorMediaProtocol } from './notes/media/media-route.ts';
 import { setupNoteOperations } from './notes/operations.ts';
 import { finishAnnotatedPdfUploads } from './notes/slides/annotated-pdf.ts';
+import { servePdfToolkit } from './notes/slides/pdf-toolkit.ts';
 import { deleteSharesOfNotes } from './sharing/note-shares.ts';
 import { setupActionHandlers } from './shell/action-operations.ts';
 import { getNotificationService, startAnnouncements } from './shell/announcements/notification-service.ts';
@@ -203,6 +204,7 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
   registerOperations(app);
   registerAccountOperations(app, { accounts, notes, recorder });
   registerEditorMediaProtocol(windows.bridge);
+  servePdfToolkit(windows.bridge);
   const meetingVideos = setupScreenRecordingHandlers(desktop);
   shutdown.add('transcription', () => meetingVideos.close());
   connectSystemTrash((path) => desktop.system.moveToTrash(path));

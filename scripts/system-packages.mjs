@@ -37,5 +37,6 @@ export const testPackages = [
   { name: 'pipewire', has: 'pipewire', for: 'microphones without a sound card' },
   { name: 'wireplumber', has: 'wireplumber', for: 'the same' },
   { name: 'pipewire-pulse', has: 'pipewire-pulse', for: 'the same' },
+  { name: 'poppler-utils', has: 'pdftoppm', for: 'another program that shows PDFs' },
   { name: 'openssl', has: 'openssl', for: 'certificates of the tests’ own' },
 ];

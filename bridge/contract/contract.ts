@@ -45,6 +45,7 @@ import {
 } from './note-components.ts';
 import { type NotificationsEvents, notificationsOperations } from './notifications.ts';
 import { type AccountData, type CallsOf, isAccountData, type Operation } from './operation.ts';
+import { pdfToolkitOperations } from './pdf-toolkit.ts';
 import { recordingOperations } from './recording.ts';
 import { type ScreenRecordingEvents, screenRecordingOperations } from './screen-recording.ts';
 import { speakerProfilesOperations } from './speaker-profiles.ts';
@@ -91,6 +92,7 @@ const declared = {
   noteComponents: noteComponentsOperations,
   noteTrash: noteTrashOperations,
   notifications: notificationsOperations,
+  pdfToolkit: pdfToolkitOperations,
   permissions: permissionsOperations,
   recording: recordingOperations,
   recordingChip: recordingChipOperations,
@@ -192,6 +194,7 @@ const PROGRAM_DOMAINS: ReadonlySet<string> = new Set<Domain>([
   'modelCatalog',
   'models',
   'notifications',
+  'pdfToolkit',
   'permissions',
   'storage',
   'support',

@@ -44,7 +44,24 @@ export async function sendInterfaceFile(
   framedSites: readonly string[] = [],
 ): Promise<void> {
   const isPage = path.extname(pathname) === '';
-  const file = path.join(folder, isPage ? 'index.html' : path.normalize(pathname));
+  await sendFile(folder, isPage ? 'index.html' : pathname, response, {
+    // Names of assets carry a hash of their content.
+    'Cache-Control': pathname.startsWith('/assets/') ? UNCHANGING : 'no-store',
+    ...(isPage && { 'Content-Security-Policy': contentPolicy(framedSites) }),
+  });
+}
+
+/** For files that never change under their address. */
+export const UNCHANGING = 'private, max-age=31536000, immutable';
+
+/** Sends a file that lies in the folder; anything else isn't there. */
+export async function sendFile(
+  folder: string,
+  relativePath: string,
+  response: ServerResponse,
+  headers: Record<string, string>,
+): Promise<void> {
+  const file = path.join(folder, path.normalize(relativePath));
   if (!file.startsWith(folder + path.sep)) return refuse(response, 404);
   let bytes: Buffer;
   try {
@@ -55,11 +72,9 @@ export async function sendInterfaceFile(
   response.writeHead(200, {
     'Content-Type': CONTENT_TYPES[path.extname(file)] ?? 'application/octet-stream',
     'Content-Length': bytes.length,
-    // Names of assets carry a hash of their content.
-    'Cache-Control': pathname.startsWith('/assets/') ? 'private, max-age=31536000, immutable' : 'no-store',
     'X-Content-Type-Options': 'nosniff',
     'Referrer-Policy': 'no-referrer',
-    ...(isPage && { 'Content-Security-Policy': contentPolicy(framedSites) }),
+    ...headers,
   });
   response.end(bytes);
 }

@@ -7,6 +7,8 @@ import { TabSwitcher } from '../kit/tab-switcher.tsx';
 import { MeetingWaitingBanner } from '../recording/meetings/meeting-waiting-banner.tsx';
 import { useSearchShortcut } from '../search/find-shortcut.ts';
 import { TranscriptSearchBar } from '../search/transcript-search-bar.tsx';
+import { AddPdfButton } from '../slides/add-pdf-button.tsx';
+import { NoteWithSlides, useHasSlides } from '../slides/note-with-slides.tsx';
 import { useVoiceNoteStatus } from '../summary/use-voice-note-status.ts';
 import { FloatingVoiceTranscriptPanel } from '../transcript/panel/floating-voice-transcript-panel.tsx';
 import { VideoPlaybackProvider } from '../transcript/videos/video-playback.tsx';
@@ -26,13 +28,16 @@ export function NoteLayout({ noteId }: { noteId: string }) {
     <div className="flex h-full flex-col">
       <MeetingWaitingBanner noteId={noteId} />
       <VideoPlaybackProvider scopeKey={noteId}>
-        <NotePage noteId={noteId} />
+        <NoteWithSlides noteId={noteId}>
+          <NotePage noteId={noteId} />
+        </NoteWithSlides>
       </VideoPlaybackProvider>
     </div>
   );
 }
 
 function NotePage({ noteId }: { noteId: string }) {
+  const hasSlides = useHasSlides(noteId);
   const { t } = useTranslation('transcript');
   const panel = useRef<HTMLDivElement>(null);
   const search = useEditorSearch(panel);
@@ -72,9 +77,12 @@ function NotePage({ noteId }: { noteId: string }) {
           />
         </div>
       )}
-      <div className="absolute top-4 right-6 z-10">
-        {!search.isSearchOpen && <EditedAgoLabel lastUpdated={lastUpdated} />}
-      </div>
+      {!search.isSearchOpen && (
+        <div className="absolute top-2 right-6 z-10 flex h-8 items-center gap-3">
+          <EditedAgoLabel lastUpdated={lastUpdated} />
+          {hasSlides === false && <AddPdfButton noteId={noteId} />}
+        </div>
+      )}
       <div
         className="min-h-0 flex-1 overflow-y-auto transition-[padding-right] duration-200 ease-out"
         style={{ paddingRight: reserve.right, paddingBottom: reserve.lift }}

@@ -1,0 +1,12 @@
+import { operation } from './operation.ts';
+
+const address = () => operation([]).answers<string>({ windowOnly: true });
+
+/** Where a window finds what the PDF toolkit loads by itself. Folders end in a slash. */
+export const pdfToolkitOperations = {
+  getWorkerLocation: address(),
+  getCharacterMapsLocation: address(),
+  getWasmLocation: address(),
+  getImagesLocation: address(),
+  getStandardFontsLocation: address(),
+};

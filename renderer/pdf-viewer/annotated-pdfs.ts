@@ -1,0 +1,63 @@
+import { getAccountDataApi } from '../shell/account-data.ts';
+import type { AccountId } from '../shell/navigation/location.ts';
+
+/** Annotated PDFs on their way into their files, also after their viewer has gone. */
+
+/** The slides component that a PDF belongs to. */
+export interface SlidesPlace {
+  readonly accountId: AccountId;
+  readonly noteId: string;
+  readonly componentId: string;
+  readonly title: string;
+}
+
+/** What the core hasn't taken: nothing else has these annotations. */
+const unsaved = new Map<string, { place: SlidesPlace; bytes: Uint8Array }>();
+const closing = new Map<string, Promise<unknown>>();
+
+export async function writeAnnotatedPdf(
+  place: SlidesPlace,
+  bytes: Uint8Array,
+  uploadImmediately: boolean,
+): Promise<void> {
+  const { accountId, noteId, componentId } = place;
+  try {
+    const request = { noteId, componentId, fileData: bytes, uploadImmediately };
+    const answer = await getAccountDataApi(accountId).noteComponents.saveAnnotatedPdf(request);
+    if (!answer.success) throw new Error(answer.error);
+    unsaved.delete(componentId);
+  } catch (error) {
+    unsaved.set(componentId, { place, bytes });
+    throw error;
+  }
+}
+
+/** A last save that goes on while its PDF has left the screen. Until it ends the file is an old one. */
+export function rememberClosing(componentId: string, save: Promise<unknown>): void {
+  const ended = save
+    .catch(() => {})
+    .finally(() => {
+      if (closing.get(componentId) === ended) closing.delete(componentId);
+    });
+  closing.set(componentId, ended);
+}
+
+/** Settles when the file has what was last drawn, or can't have it; answers the PDF that the file lacks then. */
+export async function findUnsavedPdf(componentId: string): Promise<Uint8Array | undefined> {
+  await closing.get(componentId);
+  return unsaved.get(componentId)?.bytes;
+}
+
+export const isClosing = (componentId: string) => closing.has(componentId);
+
+export async function retryUnsavedPdf(componentId: string): Promise<void> {
+  const left = unsaved.get(componentId);
+  if (left) await writeAnnotatedPdf(left.place, left.bytes, true);
+}
+
+export async function saveLeftPdfs(): Promise<void> {
+  await Promise.allSettled([...closing.values()]);
+  await Promise.allSettled([...unsaved.keys()].map(retryUnsavedPdf));
+}
+
+export const listUnsavedPdfs = () => [...unsaved.values()].map(({ place }) => place);

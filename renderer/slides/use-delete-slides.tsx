@@ -1,0 +1,81 @@
+import type { ReactNode } from 'react';
+import { useTranslation } from 'react-i18next';
+import { api } from '#bridge/client/window.ts';
+import { useConfirmDialog } from '../kit/confirm-dialog.tsx';
+import { showErrorToast, showSuccessToast } from '../kit/toast.tsx';
+import { findUnsavedPdf } from '../pdf-viewer/annotated-pdfs.ts';
+import { useAccountDataApi } from '../shell/account-data.ts';
+import { notifyNoteSlidesChanged } from '../sidebar/change-notices.ts';
+
+interface DeleteSlidesNeeds {
+  noteId: string;
+  /** Takes the PDF off the screen; what was drawn last is saved then. Undefined brings it back. */
+  hide: (componentId: string | undefined) => void;
+  onSlideMemosMigrated?: (() => void) | undefined;
+}
+
+/** Deletes a PDF of a note; what was written about its pages goes along only if the user says so. */
+export function useDeleteSlides({ noteId, hide, onSlideMemosMigrated }: DeleteSlidesNeeds): {
+  deleteSlides: (componentId: string) => Promise<void>;
+  confirmDialog: ReactNode;
+} {
+  const { t } = useTranslation('slideViewer');
+  const { noteComponents } = useAccountDataApi();
+  const { slideMemos } = api;
+  const { confirm, confirmDialog } = useConfirmDialog();
+
+  const moveMemos = async (componentId: string) => {
+    try {
+      await slideMemos.moveIntoNoteMemo(noteId, componentId, t('summaryTemplateSlide'));
+      onSlideMemosMigrated?.();
+    } catch (error) {
+      console.error('Failed to move the memos of the slides:', error);
+      showErrorToast(t('moveToNoteMemoError'));
+    }
+  };
+
+  const isWanted = async (componentId: string) => {
+    if (!(await slideMemos.hasMemos(noteId, componentId))) {
+      return confirm({
+        title: t('deleteSlide'),
+        description: t('deleteSlideConfirm'),
+        confirmLabel: t('confirmDelete'),
+        variant: 'destructive',
+      });
+    }
+    const shouldMove = await confirm({
+      title: t('deleteWithMemoTitle'),
+      description: t('deleteWithMemoMessage'),
+      confirmLabel: t('moveToNoteMemo'),
+      cancelLabel: t('dontMove'),
+    });
+    if (shouldMove) {
+      await moveMemos(componentId);
+      return false;
+    }
+    return confirm({
+      title: t('discardMemoTitle'),
+      description: t('discardMemoMessage'),
+      confirmLabel: t('confirmDelete'),
+      cancelLabel: t('cancel'),
+      variant: 'destructive',
+    });
+  };
+
+  const deleteSlides = async (componentId: string) => {
+    try {
+      if (!(await isWanted(componentId))) return;
+      hide(componentId);
+      await findUnsavedPdf(componentId);
+      await slideMemos.deleteForSlides(noteId, componentId);
+      if (!(await noteComponents.delete(componentId))) throw new Error('The slides were not deleted');
+      notifyNoteSlidesChanged(noteId);
+      showSuccessToast(t('deleteSlideSuccess'));
+    } catch (error) {
+      console.error('Failed to delete the slides:', error);
+      hide(undefined);
+      showErrorToast(t('deleteSlideError'));
+    }
+  };
+  return { deleteSlides, confirmDialog };
+}

@@ -1,0 +1,53 @@
+import { useCallback, useEffect, useState } from 'react';
+import { findUnsavedPdf, isClosing } from '../pdf-viewer/annotated-pdfs.ts';
+import { getAccountDataApi } from '../shell/account-data.ts';
+import type { AccountId } from '../shell/navigation/location.ts';
+import { PdfCache } from './pdf-cache.ts';
+
+interface ReadPdf {
+  componentId: string;
+  /** None when its file can't be read. */
+  bytes: Uint8Array | undefined;
+}
+
+/** The bytes of the PDF on screen; none while it is read. */
+export function usePdfBytes(accountId: AccountId, noteId: string, componentId: string | undefined) {
+  const [cache] = useState(() => new PdfCache());
+  const [read, setRead] = useState<ReadPdf>();
+
+  useEffect(() => {
+    if (!componentId) return;
+    const cached = isClosing(componentId) ? undefined : cache.takeCachedPdf(componentId);
+    if (cached) {
+      setRead({ componentId, bytes: cached });
+      return;
+    }
+    let isCurrent = true;
+    setRead(undefined);
+    readPdf(accountId, noteId, componentId)
+      .catch((error) => console.error('Failed to load the slides file:', error))
+      .then((bytes) => {
+        if (bytes) cache.cachePdf(componentId, bytes);
+        if (isCurrent) setRead({ componentId, bytes: bytes ?? undefined });
+      });
+    return () => {
+      isCurrent = false;
+    };
+  }, [accountId, noteId, componentId, cache]);
+
+  const keepSaved = useCallback((id: string, bytes: Uint8Array) => cache.cachePdf(id, bytes), [cache]);
+  const isRead = read !== undefined && read.componentId === componentId;
+  return { bytes: isRead ? read.bytes : undefined, hasFailed: isRead && !read.bytes, keepSaved };
+}
+
+async function readPdf(
+  accountId: AccountId,
+  noteId: string,
+  componentId: string,
+): Promise<Uint8Array | undefined> {
+  const unsaved = await findUnsavedPdf(componentId);
+  if (unsaved) return unsaved;
+  const answer = await getAccountDataApi(accountId).noteComponents.readSlidesFile(noteId, componentId);
+  if (!answer.success) throw new Error(answer.error);
+  return answer.fileData;
+}
