@@ -24,6 +24,7 @@ export const measure: Benchmark = async ({ session, print }) => {
   const { page } = program;
 
   const openings: number[] = [];
+  const shortOpenings: number[] = [];
   let longNote = '';
   // The first one also loads the note page.
   await addNote(page, 'Short', 10);
@@ -32,8 +33,13 @@ export const measure: Benchmark = async ({ session, print }) => {
     // A note of its own each time: nothing of it is held in the window yet.
     longNote = await addNote(page, `Long ${round}`, ROWS);
     openings.push(await timeToOpen(page, `Long ${round}`));
+    // In turns with one that any machine opens at once: what this one can do now.
+    shortOpenings.push(await timeToOpen(page, 'Short'));
   }
+  await page.getByRole('treeitem', { name: `Long ${OPENINGS - 1}` }).click();
   print(`Open a transcript of ${ROWS} rows (under 300)`, median(openings), 'ms');
+  print('  in the calmest run', Math.min(...openings), 'ms');
+  print('  one of ten rows', median(shortOpenings), 'ms');
 
   const isDictated = dictate(socket, {
     noteId: longNote,
@@ -44,10 +50,15 @@ export const measure: Benchmark = async ({ session, print }) => {
   });
   const rowsBefore = await countLines(page, longNote);
   const frames: number[] = [];
-  for (let run = 0; run < SCROLLS; run++) frames.push(await longestFrameOfScroll(page, run % 2 ? -1 : 1));
+  const atRest: number[] = [];
+  for (let run = 0; run < SCROLLS; run++) {
+    atRest.push(await longestFrameOfScroll(page, 0));
+    frames.push(await longestFrameOfScroll(page, run % 2 ? -1 : 1));
+  }
   if ((await countLines(page, longNote)) <= rowsBefore) throw new Error('No line came while it scrolled');
   print('Longest frame while it scrolls and lines arrive (50 or less)', median(frames), 'ms');
   print('  in the calmest run', Math.min(...frames), 'ms');
+  print('  while it only stands there', median(atRest), 'ms');
   await isDictated;
 
   const recorded = await addNote(page, 'Recorded', 0);
@@ -165,7 +176,7 @@ function countLines(page: Page, noteId: string): Promise<number> {
   }, noteId);
 }
 
-async function longestFrameOfScroll(page: Page, direction: 1 | -1): Promise<number> {
+async function longestFrameOfScroll(page: Page, direction: 1 | 0 | -1): Promise<number> {
   const { x = 0, y = 0 } = (await page.locator('[data-transcript-row]').first().boundingBox()) ?? {};
   await page.mouse.move(x + 200, Math.max(y, 0) + 20);
   await page.locator('[data-transcript-panel]').hover();

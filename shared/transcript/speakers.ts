@@ -9,9 +9,17 @@ export function speakerIdFromIndex(index: number): string {
   return `SPEAKER_${String(index).padStart(2, '0')}`;
 }
 
+/** A transcript names the same few speakers thousands of times. */
+const knownIds = new Map<string, string>();
+const MOST_KNOWN_IDS = 1000;
+
 /** "speaker 3" and "SPEAKER_3" are both "SPEAKER_03". */
 export function canonicalSpeakerId(speaker: string): string {
-  return speakerIdFromIndex(parseSpeakerIndex(speaker));
+  const known = knownIds.get(speaker);
+  if (known !== undefined) return known;
+  const id = speakerIdFromIndex(parseSpeakerIndex(speaker));
+  if (knownIds.size < MOST_KNOWN_IDS) knownIds.set(speaker, id);
+  return id;
 }
 
 /** Undefined for whatever names nobody, such as a bare number from another program. */

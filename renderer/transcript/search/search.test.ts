@@ -71,7 +71,7 @@ test('only a row that shows its whole entry can be edited, and rows of old lines
   ]);
   const before = buildTranscriptRows([first, second]);
   expect(
-    buildTranscriptRows([first, second, third])
+    buildTranscriptRows([first, second, third], before)
       .slice(0, 3)
       .every((row, index) => row === before[index]),
   ).toBe(true);

@@ -4,10 +4,6 @@ import { useTranslation } from 'react-i18next';
 import { Button } from '#renderer/kit/button.tsx';
 import { cn } from '#renderer/kit/class-names.ts';
 
-/** Seen while the pointer is over the row, or the keyboard in it. */
-export const ON_HOVER =
-  'pointer-events-none opacity-0 focus-visible:pointer-events-auto focus-visible:opacity-100 group-hover/row:pointer-events-auto group-hover/row:opacity-100 group-focus-within/row:pointer-events-auto group-focus-within/row:opacity-100';
-
 function RowButton({
   label,
   onClick,
@@ -39,7 +35,7 @@ function RowButton({
 export function AddToNoteButton({ onClick }: { onClick: () => void }) {
   const { t } = useTranslation('transcript');
   return (
-    <RowButton label={t('addToNote')} onClick={onClick} className={ON_HOVER}>
+    <RowButton label={t('addToNote')} onClick={onClick}>
       <BookmarkPlus aria-hidden />
     </RowButton>
   );
@@ -69,7 +65,7 @@ export function RowControls(props: RowControlsProps) {
         <Button
           variant="ghost"
           size="sm"
-          className={cn('h-6 gap-1 px-1.5 font-normal text-muted-foreground text-xs', ON_HOVER)}
+          className="h-6 gap-1 px-1.5 font-normal text-muted-foreground text-xs"
           onClick={props.onToggleTranslation}
         >
           <Languages className="size-3.5" aria-hidden />
@@ -88,12 +84,12 @@ export function RowControls(props: RowControlsProps) {
       ) : (
         <>
           {onEdit && (
-            <RowButton label={t('editTranscript')} onClick={onEdit} className={ON_HOVER}>
+            <RowButton label={t('editTranscript')} onClick={onEdit}>
               <Pencil aria-hidden />
             </RowButton>
           )}
           {onDelete && (
-            <RowButton label={t('deleteEntry')} onClick={onDelete} className={ON_HOVER}>
+            <RowButton label={t('deleteEntry')} onClick={onDelete}>
               <Trash2 aria-hidden />
             </RowButton>
           )}

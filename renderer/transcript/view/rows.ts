@@ -17,18 +17,16 @@ export interface TranscriptRow {
   canEditGroup: boolean;
 }
 
-/** While a recording adds lines, all others keep their rows, and so aren't drawn again. */
-const rowsOfEntries = new WeakMap<TranscriptEntry, readonly TranscriptRow[]>();
-
-export function buildTranscriptRows(entries: readonly TranscriptEntry[]): TranscriptRow[] {
-  const rows: TranscriptRow[] = [];
-  for (const [index, entry] of entries.entries()) {
-    let own = rowsOfEntries.get(entry);
-    if (own?.[0]?.sectionIndex !== index) {
-      own = buildRowsOfEntry(entry, index);
-      rowsOfEntries.set(entry, own);
-    }
-    for (const row of own) rows.push(row);
+/** `before` is the last answer: while a recording adds lines, the others keep their rows and aren't drawn again. */
+export function buildTranscriptRows(
+  entries: readonly TranscriptEntry[],
+  before?: readonly TranscriptRow[],
+): TranscriptRow[] {
+  const kept = before?.findIndex(({ section, sectionIndex }) => entries[sectionIndex] !== section) ?? 0;
+  const rows = before ? before.slice(0, kept < 0 ? before.length : kept) : [];
+  const last = rows.at(-1);
+  for (let index = last ? last.sectionIndex + 1 : 0; index < entries.length; index++) {
+    rows.push(...buildRowsOfEntry(entries[index] as TranscriptEntry, index));
   }
   return rows;
 }

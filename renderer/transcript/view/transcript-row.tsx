@@ -1,5 +1,5 @@
 import i18next from 'i18next';
-import { memo, useState } from 'react';
+import { type HTMLAttributes, memo, useState } from 'react';
 import { cn } from '#renderer/kit/class-names.ts';
 import { recognitionLanguageName } from '#shared/texts/language-name.ts';
 import type { TranscriptEntry, TranscriptSegment } from '#shared/transcript/entry.ts';
@@ -51,9 +51,26 @@ function languageName(code: string | undefined): string {
   return recognitionLanguageName(code, i18next.language);
 }
 
+/**
+ * Whether the pointer is over the row, or the keyboard in it: only then it has its controls. They are most of what a
+ * row draws, and quick scrolling draws dozens of rows for each frame.
+ */
+function useReached() {
+  const [isReached, setIsReached] = useState(false);
+  const reach: HTMLAttributes<HTMLElement> = {
+    onPointerEnter: () => setIsReached(true),
+    onPointerLeave: ({ currentTarget }) => setIsReached(currentTarget.contains(document.activeElement)),
+    onFocus: () => setIsReached(true),
+    onBlur: ({ currentTarget, relatedTarget }) =>
+      setIsReached(currentTarget.contains(relatedTarget) || currentTarget.matches(':hover')),
+  };
+  return { isReached, reach };
+}
+
 /** One row of the transcript: what one speaker said in one go, or a whole entry where nobody is named. */
 export const TranscriptRowView = memo(function TranscriptRowView(props: RowProps) {
   const { row, actions, search, isEditing, speaker } = props;
+  const { isReached, reach } = useReached();
   const [isOriginalWanted, setIsOriginalWanted] = useState(false);
   const { section, group, sectionIndex } = row;
   const shown = group ? buildGroupedTranscriptEntry(section, group) : section;
@@ -78,28 +95,33 @@ export const TranscriptRowView = memo(function TranscriptRowView(props: RowProps
   return (
     <div
       data-transcript-row
+      {...reach}
+      // Its controls can be reached by keyboard, also where nothing else in it can.
+      tabIndex={actions.seek || speaker ? undefined : 0}
       className={cn(
-        'group/row rounded-md px-3 py-1.5 transition-colors duration-500',
+        'rounded-md px-3 py-1.5 outline-none transition-colors duration-500 focus-visible:ring-2 focus-visible:ring-ring',
         props.isFocused && 'bg-primary/12',
       )}
     >
       <div className="flex h-6 items-center gap-2">
         {speaker && <SpeakerName speaker={speaker} />}
         {time}
-        <RowControls
-          onAddToNote={actions.addToNote && start !== null ? () => actions.addToNote?.(start) : undefined}
-          otherLanguage={
-            hasTranslation
-              ? languageName(showOriginal ? shown.targetLanguage : props.lectureLanguage)
-              : undefined
-          }
-          onToggleTranslation={() => setIsOriginalWanted(!isOriginalWanted)}
-          isEditing={isEditing}
-          onEdit={canEdit ? () => actions.edit(row) : undefined}
-          onEditDone={() => actions.edit(null)}
-          onDelete={() => actions.requestDelete(section)}
-          onPlay={actions.seek && (() => actions.seek?.(getTranscriptEntryStartMs(shown) ?? 0))}
-        />
+        {(isReached || isEditing) && (
+          <RowControls
+            onAddToNote={actions.addToNote && start !== null ? () => actions.addToNote?.(start) : undefined}
+            otherLanguage={
+              hasTranslation
+                ? languageName(showOriginal ? shown.targetLanguage : props.lectureLanguage)
+                : undefined
+            }
+            onToggleTranslation={() => setIsOriginalWanted(!isOriginalWanted)}
+            isEditing={isEditing}
+            onEdit={canEdit ? () => actions.edit(row) : undefined}
+            onEditDone={() => actions.edit(null)}
+            onDelete={() => actions.requestDelete(section)}
+            onPlay={actions.seek && (() => actions.seek?.(getTranscriptEntryStartMs(shown) ?? 0))}
+          />
+        )}
       </div>
       <div
         className={cn(

@@ -1,4 +1,4 @@
-import { type RefObject, useCallback, useEffect, useMemo, useState } from 'react';
+import { type RefObject, useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StatusShimmer } from '#renderer/kit/status-shimmer.tsx';
 import { showErrorToast, showSuccessToast, showToast } from '#renderer/kit/toast.tsx';
@@ -53,7 +53,11 @@ export function TranscriptView({
   const isStoppingThisNote = isStopping && recordingNoteId === noteId;
   const isLive = isRecordingThisNote || isStoppingThisNote;
 
-  const rows = useMemo(() => buildTranscriptRows(sections), [sections]);
+  const latestRows = useRef<TranscriptRow[]>([]);
+  const rows = useMemo(() => {
+    latestRows.current = buildTranscriptRows(sections, latestRows.current);
+    return latestRows.current;
+  }, [sections]);
   const [editedRow, setEditedRow] = useState<TranscriptRow | null>(null);
   const editedIndex = editedRow ? findEditedRow(rows, editedRow) : -1;
   const virtualizer = useRowVirtualizer(rows, scrollArea, editedIndex);

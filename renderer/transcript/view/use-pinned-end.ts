@@ -59,10 +59,14 @@ export function usePinnedEnd(
   useEffect(() => {
     const area = scroller.current;
     if (!area) return;
+    let timer: ReturnType<typeof setTimeout> | undefined;
     const follow = () => {
-      if (isPinning.current) return;
-      const isNearEnd = distanceFromEnd(area) <= NEAR_END_PX;
-      isStuck.current = isNearEnd && (isLive || isStuck.current);
+      if (isPinning.current || timer !== undefined || !(isLive || isStuck.current)) return;
+      // Once the frame is drawn: asked for earlier, the place would make the page lay out twice.
+      timer = setTimeout(() => {
+        timer = undefined;
+        if (!isPinning.current) isStuck.current = distanceFromEnd(area) <= NEAR_END_PX;
+      });
     };
     // Also while the list is being moved to its end.
     const leave = ({ deltaY }: WheelEvent) => {
@@ -71,6 +75,7 @@ export function usePinnedEnd(
     area.addEventListener('scroll', follow, { passive: true });
     area.addEventListener('wheel', leave, { passive: true });
     return () => {
+      clearTimeout(timer);
       area.removeEventListener('scroll', follow);
       area.removeEventListener('wheel', leave);
     };
