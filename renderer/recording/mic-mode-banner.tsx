@@ -1,47 +1,5 @@
-import { createContext, type ReactNode, useCallback, useContext, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { bootstrap } from '#bridge/client/window.ts';
 import { Button } from '../kit/button.tsx';
-
-const SHOWN_KEY = 'mic-mode-banner-shown';
-
-interface MicModeBannerState {
-  shouldShow: boolean;
-  /** Only where the system has microphone modes, until the user has put it away once. */
-  tryShowBanner(): void;
-  dismissBanner(): void;
-}
-
-export const MicModeBannerContext = createContext<MicModeBannerState | undefined>(undefined);
-
-export function useMicModeBannerContext(): MicModeBannerState {
-  const context = useContext(MicModeBannerContext);
-  if (!context) throw new Error('useMicModeBannerContext must be used within a MicModeBannerProvider');
-  return context;
-}
-
-export function useMicModeBanner(): MicModeBannerState & { hasBeenShown: boolean } {
-  const [shouldShow, setShouldShow] = useState(false);
-  const [hasBeenShown, setHasBeenShown] = useState(() => localStorage.getItem(SHOWN_KEY) === 'true');
-  const tryShowBanner = useCallback(() => {
-    if (!hasBeenShown && bootstrap.platform === 'darwin') setShouldShow(true);
-  }, [hasBeenShown]);
-  const dismissBanner = useCallback(() => {
-    setShouldShow(false);
-    setHasBeenShown(true);
-    localStorage.setItem(SHOWN_KEY, 'true');
-  }, []);
-  return { shouldShow, hasBeenShown, tryShowBanner, dismissBanner };
-}
-
-export function MicModeBannerProvider({ children }: { children: ReactNode }) {
-  const { shouldShow, tryShowBanner, dismissBanner } = useMicModeBanner();
-  const context = useMemo(
-    () => ({ shouldShow, tryShowBanner, dismissBanner }),
-    [shouldShow, tryShowBanner, dismissBanner],
-  );
-  return <MicModeBannerContext.Provider value={context}>{children}</MicModeBannerContext.Provider>;
-}
 
 /** How to make the system filter what isn't speech, with the menu in which that is found. */
 export function MicModeBanner({ onConfirm }: { onConfirm: () => void }) {
@@ -51,7 +9,7 @@ export function MicModeBanner({ onConfirm }: { onConfirm: () => void }) {
     <aside className="fixed bottom-4 left-4 z-50 flex h-44 overflow-hidden rounded-xl bg-popover text-popover-foreground shadow-overlay">
       <div className="flex w-[200px] flex-col gap-1 p-3.5">
         <h2 className="font-semibold text-sm leading-snug">{t('micModeBannerTitle')}</h2>
-        <p className="text-muted-foreground text-xs leading-snug">
+        <p className="break-keep text-muted-foreground text-xs leading-snug">
           {parts.map((part, index) =>
             index % 2 === 1 ? (
               // biome-ignore lint/suspicious/noArrayIndexKey: the pieces of one text
@@ -110,10 +68,4 @@ function MicModeIllustration() {
       />
     </svg>
   );
-}
-
-/** Stays through recordings and other screens until it is confirmed. */
-export function MicModeBannerWrapper() {
-  const { shouldShow, dismissBanner } = useMicModeBannerContext();
-  return shouldShow ? <MicModeBanner onConfirm={dismissBanner} /> : null;
 }

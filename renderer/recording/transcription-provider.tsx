@@ -23,7 +23,7 @@ import { useRecordingContext } from '../shell/recording-provider.tsx';
 import { useTextLookup } from '../shell/use-text-lookup.ts';
 import { notifyTranscriptChanged } from '../sidebar/change-notices.ts';
 import { LiveRecording, type LiveRecordingState } from './live-recording.ts';
-import { MicModeBannerContext } from './mic-mode-banner.tsx';
+import { MicModeBannerContext } from './mic-mode-banner-provider.tsx';
 import { changeTranscriptionSettings, useTranscriptionSettings } from './use-transcription-settings.ts';
 import { getScreenRecordingController } from './video/window-capture.ts';
 

@@ -1,10 +1,10 @@
-import { type ReactNode, useEffect } from 'react';
+import { lazy, type ReactNode, Suspense, useEffect } from 'react';
 import { api } from '#bridge/client/window.ts';
 import { showToast, Toast } from '#renderer/kit/toast.tsx';
 import { TooltipProvider } from '#renderer/kit/tooltip.tsx';
 import { AccountContentReady, AppAccountNavigation } from '../accounts/app-account-navigation.tsx';
 import { LoginFormHost } from '../accounts/sign-in/login-form-host.tsx';
-import { MicModeBannerProvider, MicModeBannerWrapper } from '../recording/mic-mode-banner.tsx';
+import { MicModeBannerProvider, MicModeBannerWrapper } from '../recording/mic-mode-banner-provider.tsx';
 import { PipelineStateProvider } from '../recording/pipeline-state-provider.tsx';
 import { TranscriptionProvider } from '../recording/transcription-provider.tsx';
 import { FolderKeywordsDialogHost } from '../sidebar/folder-keywords-dialog.tsx';
@@ -13,7 +13,7 @@ import { AutoSummaryNotices } from '../summary/auto-summary-notices.tsx';
 import { useAccountId } from './account-data.ts';
 import { MainLayout } from './main-layout.tsx';
 import { MediaAccessProvider } from './media-access-provider.tsx';
-import { ModelMigration } from './model-migration/model-migration-dialog.tsx';
+import { ModelMigration } from './model-migration/model-migration.tsx';
 import { ModelProvider } from './model-provider.tsx';
 import { NavigationProvider } from './navigation/navigation-provider.tsx';
 import { NoteProvider } from './note-provider.tsx';
@@ -22,7 +22,10 @@ import { RecordingProvider } from './recording-provider.tsx';
 import { AppUpdateProvider } from './updates/app-update-provider.tsx';
 import { UserProvider } from './user-provider.tsx';
 import { webBootstrap } from './web-build.ts';
-import { WebDownloadDialog } from './web-download-dialog.tsx';
+
+const WebDownloadDialog = lazy(async () => ({
+  default: (await import('./web-download-dialog.tsx')).WebDownloadDialog,
+}));
 
 /** The notes of the account whose screen is shown. */
 function AppSidebarProvider({ children }: { children: ReactNode }) {
@@ -61,7 +64,11 @@ export function MainWindow() {
                     <ModelMigration />
                     <FolderKeywordsDialogHost />
                     <MicModeBannerWrapper />
-                    {webBootstrap() && <WebDownloadDialog />}
+                    {webBootstrap() && (
+                      <Suspense fallback={null}>
+                        <WebDownloadDialog />
+                      </Suspense>
+                    )}
                   </NavigationProvider>
                 </PipelineStateProvider>
               </TranscriptionProvider>

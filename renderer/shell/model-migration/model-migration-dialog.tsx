@@ -14,7 +14,6 @@ import {
 import { Progress } from '../../kit/progress.tsx';
 import { showErrorToast } from '../../kit/toast.tsx';
 import { useRecordingContext } from '../recording-provider.tsx';
-import { useModelMigration } from './use-model-migration.ts';
 
 /** So long the user sees that it worked. */
 const CLOSE_AFTER_MS = 1000;
@@ -106,17 +105,5 @@ export function ModelMigrationDialog({
         )}
       </DialogContent>
     </Dialog>
-  );
-}
-
-/** The main window's one. */
-export function ModelMigration() {
-  const { pendingMigrations, isMigrationOpen, setIsMigrationOpen } = useModelMigration();
-  return (
-    <ModelMigrationDialog
-      open={isMigrationOpen}
-      onOpenChange={setIsMigrationOpen}
-      pendingMigrations={pendingMigrations}
-    />
   );
 }

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useEffectEvent, useState } from 'react';
+import { lazy, type ReactNode, Suspense, useEffect, useEffectEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
 import type { QuotaExceededNotice, SignInRequiredNotice } from '#bridge/contract/language-models.ts';
@@ -9,7 +9,10 @@ import type { AccountId } from '../navigation/location.ts';
 import { reads } from '../reads.ts';
 import { useUser } from '../user-provider.tsx';
 import { recordAiQuotaMiss } from './quota-notices.ts';
-import { RateLimitDialog } from './rate-limit-dialog.tsx';
+
+const RateLimitDialog = lazy(async () => ({
+  default: (await import('./rate-limit-dialog.tsx')).RateLimitDialog,
+}));
 
 /** Tells the user why AI work was refused, and what helps: to wait, or to sign in. */
 export function AiQuotaDialogProvider({ children }: { children: ReactNode }) {
@@ -56,7 +59,11 @@ export function AiQuotaDialogProvider({ children }: { children: ReactNode }) {
     <>
       {children}
       {/* The notice stays while the dialog fades. */}
-      <RateLimitDialog isOpen={isOpen} resetAt={notice?.resetAt} onClose={() => setIsOpen(false)} />
+      {notice && (
+        <Suspense fallback={null}>
+          <RateLimitDialog isOpen={isOpen} resetAt={notice.resetAt} onClose={() => setIsOpen(false)} />
+        </Suspense>
+      )}
     </>
   );
 }
