@@ -4,6 +4,7 @@ import { showToast, Toast } from '#renderer/kit/toast.tsx';
 import { TooltipProvider } from '#renderer/kit/tooltip.tsx';
 import { AccountContentReady, AppAccountNavigation } from '../accounts/app-account-navigation.tsx';
 import { LoginFormHost } from '../accounts/sign-in/login-form-host.tsx';
+import { BackgroundTranscriptionProvider } from '../recording/jobs/background-transcription-provider.tsx';
 import { MicModeBannerProvider, MicModeBannerWrapper } from '../recording/mic-mode-banner-provider.tsx';
 import { PipelineStateProvider } from '../recording/pipeline-state-provider.tsx';
 import { TranscriptionProvider } from '../recording/transcription-provider.tsx';
@@ -52,7 +53,9 @@ export function MainWindow() {
                             <NoteProvider>
                               <MediaAccessProvider>
                                 <AccountContentReady />
-                                <MainLayout />
+                                <BackgroundTranscriptionProvider>
+                                  <MainLayout />
+                                </BackgroundTranscriptionProvider>
                                 <AutoSummaryNotices />
                               </MediaAccessProvider>
                             </NoteProvider>

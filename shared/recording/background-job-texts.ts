@@ -1,5 +1,6 @@
 import { cutText } from '../texts/cut-text.ts';
 import type { TextLookup } from '../texts/text-lookup.ts';
+import type { BackgroundTranscriptionJob } from './background-job.ts';
 
 export interface BackgroundJobProgress {
   status: string;
@@ -8,6 +9,19 @@ export interface BackgroundJobProgress {
   fileName: string;
   /** The file being worked on, when the job has several. */
   batch?: { current: number; total: number } | undefined;
+}
+
+/** The record of a job as its texts need it. */
+export function progressOfJob({
+  status,
+  progress,
+  fileName,
+  batch,
+}: BackgroundTranscriptionJob): BackgroundJobProgress {
+  if (!batch) return { status, progress, fileName };
+  const working = batch.files.findIndex((file) => file.status === 'transcribing');
+  const total = batch.files.length;
+  return { status, progress, fileName, batch: { current: working < 0 ? total : working + 1, total } };
 }
 
 const LONGEST_CHIP_NAME = 15;

@@ -54,6 +54,25 @@ export function getBackgroundTranscriptionErrorMessage(
   return getCloudTranscriptionErrorMessage(findCloudTranscriptionErrorCode(code) ?? '', t, cloudOnly);
 }
 
+/** Failures of a file that the core tells in words of its own. */
+const FILE_ERROR_KEYS: readonly (readonly [RegExp, string])[] = [
+  [/^Audio decode failed/, 'conversionFailed'],
+  [/^음성 기록이 비어있습니다/, 'noSpeechFound'],
+];
+
+/** What a failed job or one of its files says; the raw error only where nothing better is known. */
+export function jobErrorText(
+  { errorCode = '', error = '' }: { errorCode?: string | undefined; error?: string | undefined },
+  t: TextLookup,
+  cloudOnly = false,
+): string {
+  if (errorCode === 'AUDIO_IMPORT_SAME_FILE') return t('audioImportSameFile');
+  const known = getBackgroundTranscriptionErrorMessage(errorCode, t, cloudOnly);
+  if (known) return known;
+  const key = FILE_ERROR_KEYS.find(([pattern]) => pattern.test(error))?.[1];
+  return key ? t(key) : error;
+}
+
 const RECOVERY_TITLE_KEYS: Readonly<Record<string, string>> = {
   STORAGE_FULL: 'storageFullTitle',
   PIPELINE_CONFLICT: 'pipelineBusyTitle',
@@ -66,10 +85,8 @@ export function failedJobTexts(
   t: TextLookup,
   cloudOnly = false,
 ): { title?: string; message: string } {
-  const code = job.errorCode ?? '';
-  if (code === 'AUDIO_IMPORT_SAME_FILE') return { message: t('audioImportSameFile') };
-  const message = getBackgroundTranscriptionErrorMessage(code, t, cloudOnly) ?? job.error;
-  const titleKey = RECOVERY_TITLE_KEYS[code];
+  const message = jobErrorText(job, t, cloudOnly);
+  const titleKey = RECOVERY_TITLE_KEYS[job.errorCode ?? ''];
   return titleKey ? { title: t(titleKey), message } : { message };
 }
 

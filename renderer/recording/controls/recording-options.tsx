@@ -1,4 +1,4 @@
-import { type ReactElement, useState } from 'react';
+import { lazy, type ReactElement, Suspense, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api, bootstrap } from '#bridge/client/window.ts';
 import type { NoteDiarizationMode } from '#bridge/contract/transcription.ts';
@@ -12,6 +12,7 @@ import {
   DropdownMenuRadioItem,
   DropdownMenuTrigger,
 } from '../../kit/dropdown-menu.tsx';
+import { MenuRow } from '../../kit/menu-row.tsx';
 import { Popover, PopoverContent, PopoverTrigger } from '../../kit/popover.tsx';
 import { showToast } from '../../kit/toast.tsx';
 import { Tooltip, TooltipContent, TooltipTrigger } from '../../kit/tooltip.tsx';
@@ -27,6 +28,10 @@ import { useTranslationChosen } from '../use-translation-chosen.ts';
 import { ScreenSourcePickerDialog } from '../video/screen-source-picker-dialog.tsx';
 import { BasicSettingCard, MenuToggleRow, SectionLabel } from './menu-rows.tsx';
 import { useNoteSpeakerMode } from './note-speaker-mode.ts';
+
+const UploadToNoteDialog = lazy(async () => ({
+  default: (await import('../jobs/import-dialogs.tsx')).UploadToNoteDialog,
+}));
 
 export function switchServer(type: 'metal' | 'coreml', noteId: string | null): void {
   changeTranscriptionSettings({ whisperServerType: type });
@@ -60,6 +65,8 @@ export function RecordingOptions({
   const { t } = useTranslation('transcript');
   const [open, setOpen] = useState(false);
   const [isPicking, setPicking] = useState(false);
+  const [isUploading, setUploading] = useState(false);
+  const { isRecording, isStarting, isStopping } = useTranscription();
   const { confirm, confirmDialog } = useConfirmDialog();
 
   const takeSource = (source: ScreenCaptureSource) => {
@@ -95,9 +102,24 @@ export function RecordingOptions({
               setPicking(true);
             }}
           />
+          {currentNoteId !== null && (
+            <MenuRow
+              title={t('addRecordingFile')}
+              disabled={isRecording || isStarting || isStopping}
+              onClick={() => {
+                setOpen(false);
+                setUploading(true);
+              }}
+            />
+          )}
         </PopoverContent>
       </Popover>
       <ScreenSourcePickerDialog open={isPicking} onOpenChange={setPicking} onSelect={takeSource} />
+      {currentNoteId !== null && isUploading && (
+        <Suspense fallback={null}>
+          <UploadToNoteDialog open onOpenChange={setUploading} noteId={currentNoteId} />
+        </Suspense>
+      )}
       {confirmDialog}
     </>
   );

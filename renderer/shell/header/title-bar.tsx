@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { bootstrap } from '#bridge/client/window.ts';
 import { Button } from '#renderer/kit/button.tsx';
+import { HeaderBackgroundTranscriptionChip } from '../../recording/jobs/job-indicators.tsx';
 import { requestAppDownload, webBootstrap } from '../web-build.ts';
 import { HeaderLeftControls } from './header-left-controls.tsx';
 
@@ -16,6 +17,7 @@ export function FloatingHeader({ isCollapsed, onToggle, onHome }: HeaderProps) {
     <header className="pointer-events-none absolute inset-x-0 top-0 z-30 flex h-10 items-center">
       <div className="drag-region absolute inset-0" />
       <HeaderLeftControls isCollapsed={isCollapsed} onToggle={onToggle} onHome={onHome} />
+      {isCollapsed && <HeaderBackgroundTranscriptionChip />}
     </header>
   );
 }
@@ -26,6 +28,7 @@ export function WindowsTitleBar({ isCollapsed, onToggle, onHome }: HeaderProps) 
   return (
     <header className="drag-region flex h-10 shrink-0 items-center border-b bg-sidebar">
       <HeaderLeftControls isCollapsed={isCollapsed} onToggle={onToggle} onHome={onHome} />
+      {isCollapsed && <HeaderBackgroundTranscriptionChip />}
       <div className="flex-1" />
       {webBootstrap() ? (
         <Button variant="ghost" size="sm" className="no-drag mr-2" onClick={requestAppDownload}>

@@ -1,4 +1,5 @@
 import { AccountMenu } from '../../accounts/account-menu.tsx';
+import { SidebarBackgroundJobCard } from '../../recording/jobs/job-indicators.tsx';
 import { SidebarUpdateCard } from '../../shell/updates/sidebar-update-card.tsx';
 import { SidebarAccountSettingsMenu } from './account-settings-menu.tsx';
 
@@ -7,6 +8,7 @@ export function SidebarActions() {
   return (
     <div data-sidebar="footer" className="flex flex-col gap-1 border-t p-2">
       <SidebarUpdateCard />
+      <SidebarBackgroundJobCard />
       <AccountMenu />
       <SidebarAccountSettingsMenu />
     </div>

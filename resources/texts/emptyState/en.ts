@@ -102,6 +102,7 @@ export const enEmptyState = {
   close: 'Close',
   transcriptionFailed: "Couldn't transcribe the file. Try again.",
   conversionFailed: "Couldn't read the audio in this file",
+  noSpeechFound: 'No speech was found in this file',
   useGpu: 'Use the graphics card',
   useGpuDescription: 'Transcribes faster if your computer has a suitable one',
   useGpuRecommendation: 'Recommended for long files',

@@ -103,6 +103,7 @@ export const koEmptyState: Translation<typeof enEmptyState> = {
   close: '닫기',
   transcriptionFailed: '음성 기록을 만들지 못했습니다. 다시 시도해 주세요.',
   conversionFailed: '파일의 오디오를 읽지 못했습니다',
+  noSpeechFound: '파일에서 말소리를 찾지 못했습니다',
   useGpu: '그래픽 카드 사용',
   useGpuDescription: '알맞은 그래픽 카드가 있으면 더 빨리 끝납니다',
   useGpuRecommendation: '긴 파일에 추천',

@@ -1,0 +1,278 @@
+import { type ReactNode, useEffect, useId, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { api } from '#bridge/client/window.ts';
+import {
+  type BackgroundTranscriptionJob,
+  isJobInProgress,
+  RECORDING_BLOCKED_BY_BACKGROUND_JOB,
+} from '#shared/recording/background-job.ts';
+import { transcriptRefusalText } from '#shared/recording/transcript-refusal.ts';
+import { classifyBackgroundTranscriptionError } from '#shared/recording/transcription-failure.ts';
+import { getBackgroundTranscriptionErrorMessage } from '#shared/recording/transcription-job-error.ts';
+import { Button } from '../../kit/button.tsx';
+import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '../../kit/dialog.tsx';
+import { Spinner } from '../../kit/spinner.tsx';
+import { Switch } from '../../kit/switch.tsx';
+import { useNote } from '../../shell/note-provider.tsx';
+import { useTextLookup } from '../../shell/use-text-lookup.ts';
+import { useBackgroundTranscription } from '../background-transcription.ts';
+import { useNoteSpeakerMode } from '../controls/note-speaker-mode.ts';
+import { LanguageCombobox } from '../languages/language-combobox.tsx';
+import { machine } from '../machine.ts';
+import { useTranscription } from '../transcription-provider.tsx';
+import { useTranscriptionSettings } from '../use-transcription-settings.ts';
+import { AudioDropArea, type ImportMode, ImportModeChoice } from './file-choice.tsx';
+import { BatchResultView, CompletedView, JobErrorView, MonitoringView } from './job-views.tsx';
+import { NoteChoice } from './note-choice.tsx';
+import { useAudioFileUpload } from './use-audio-file-upload.ts';
+
+interface DialogProps {
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+}
+
+interface AudioUploadDialogProps extends DialogProps {
+  /** The import goes into this note. */
+  noteId?: string;
+  /** Once an import into a note that is there already has begun. */
+  onSuccess?: (noteId: string) => void;
+  /** Shows the account's running job, whoever began it. */
+  monitorsBackgroundJob?: boolean;
+}
+
+/** Has audio and video files written down, and shows how far that is; the work goes on without it. */
+export function AudioUploadDialog({
+  open,
+  onOpenChange,
+  monitorsBackgroundJob = false,
+  ...form
+}: AudioUploadDialogProps) {
+  const { t } = useTranslation('emptyState');
+  const [isBusy, setBusy] = useState(false);
+  return (
+    <Dialog open={open} onOpenChange={(next) => (next || !isBusy) && onOpenChange(next)}>
+      <DialogContent aria-describedby={undefined}>
+        <DialogHeader>
+          <DialogTitle>{t('audioVideoTranscription')}</DialogTitle>
+        </DialogHeader>
+        <Content
+          {...form}
+          monitorsBackgroundJob={monitorsBackgroundJob}
+          onBusyChange={setBusy}
+          onClose={() => onOpenChange(false)}
+        />
+      </DialogContent>
+    </Dialog>
+  );
+}
+
+/** The job that the dialog is about, also after the core has cleared it away. */
+function useWatchedJob(monitorsBackgroundJob: boolean) {
+  const { activeJob } = useBackgroundTranscription();
+  const [watchedId, watch] = useState(monitorsBackgroundJob ? (activeJob?.id ?? null) : null);
+  const [latest, setLatest] = useState<BackgroundTranscriptionJob | null>(null);
+  useEffect(() => {
+    if (activeJob && activeJob.id === watchedId) setLatest(activeJob);
+  }, [activeJob, watchedId]);
+  const current = activeJob?.id === watchedId ? activeJob : latest;
+  return { job: watchedId === null ? null : current, watchedId, watch };
+}
+
+function Content({
+  monitorsBackgroundJob,
+  onClose,
+  ...form
+}: Omit<AudioUploadDialogProps, keyof DialogProps> & {
+  monitorsBackgroundJob: boolean;
+  onBusyChange: (isBusy: boolean) => void;
+  onClose: () => void;
+}) {
+  const { cancelJob, clearActiveJob } = useBackgroundTranscription();
+  const { selectNote } = useNote();
+  const { job, watchedId, watch } = useWatchedJob(monitorsBackgroundJob);
+  const isCancelled = job?.status === 'cancelled' && !job.batch;
+  useEffect(() => {
+    if (isCancelled) onClose();
+  }, [isCancelled, onClose]);
+
+  if (watchedId === null) return <ImportForm {...form} onClose={onClose} onStarted={watch} />;
+  if (!job || isCancelled) return <Spinner />;
+  const close = () => {
+    if (!isJobInProgress(job)) clearActiveJob();
+    onClose();
+  };
+  const openNote = (noteId: string) => {
+    close();
+    selectNote(noteId);
+  };
+  const { status, batch } = job;
+  if (status === 'error') {
+    return (
+      <JobErrorView
+        job={job}
+        onClose={close}
+        onRetry={() => {
+          clearActiveJob();
+          watch(null);
+        }}
+      />
+    );
+  }
+  if (status !== 'completed' && status !== 'cancelled') {
+    const cancel = () =>
+      cancelJob(job.id).catch((error) => console.error('[AudioImport] The job goes on:', error));
+    return <MonitoringView job={job} onClose={onClose} onCancel={cancel} />;
+  }
+  if (batch) {
+    return <BatchResultView batch={batch} noteId={job.noteId} onClose={close} onOpenNote={openNote} />;
+  }
+  return <CompletedView job={job} onClose={close} onOpenNote={openNote} />;
+}
+
+/** Why an import didn't start, in the user's words. */
+function useRefusalText() {
+  const t = useTextLookup('emptyState');
+  const tTranscript = useTextLookup('transcript');
+  return (answer: { error?: string; errorCode?: string }): string => {
+    const { error = '' } = answer;
+    if (error === RECORDING_BLOCKED_BY_BACKGROUND_JOB) return t('alreadyTranscribing');
+    const code = classifyBackgroundTranscriptionError(error)?.code ?? '';
+    const known = getBackgroundTranscriptionErrorMessage(code, t, machine.isCloudTranscriptionOnly);
+    if (known) return known;
+    if (answer.errorCode || error) return transcriptRefusalText('upload', answer, tTranscript);
+    return t('transcriptionFailed');
+  };
+}
+
+function ImportForm({
+  noteId,
+  onSuccess,
+  onBusyChange,
+  onClose,
+  onStarted,
+}: Pick<AudioUploadDialogProps, 'noteId' | 'onSuccess'> & {
+  onBusyChange: (isBusy: boolean) => void;
+  onClose: () => void;
+  onStarted: (jobId: string) => void;
+}) {
+  const { t } = useTranslation('emptyState');
+  const { t: tTranscript } = useTranslation('transcript');
+  const refusalText = useRefusalText();
+  const upload = useAudioFileUpload();
+  const { files, step, setStep, setError } = upload;
+  const { lectureLanguage } = useTranscription();
+  const { diarizationEnabled } = useTranscriptionSettings();
+  const [language, setLanguage] = useState(lectureLanguage);
+  const [wantsSpeakers, setWantsSpeakers] = useState(diarizationEnabled);
+  const [mode, setMode] = useState<ImportMode>('separate');
+  const [chosenNoteId, setChosenNoteId] = useState<string | null>(noteId ?? null);
+  const speakerMode = useNoteSpeakerMode(chosenNoteId);
+  // A transcript names all of its speakers or none.
+  const isSpeakerModeFixed = speakerMode === 'diarized' || speakerMode === 'standard';
+  const namesSpeakers = isSpeakerModeFixed ? speakerMode === 'diarized' : wantsSpeakers;
+  const speakersLabel = useId();
+  const isStarting = step === 'converting';
+  useEffect(() => {
+    onBusyChange(isStarting);
+    return () => onBusyChange(false);
+  }, [isStarting, onBusyChange]);
+
+  const fail = (message: string) => {
+    setStep('error');
+    setError(message);
+  };
+  const start = async () => {
+    if (speakerMode === 'mixed') return fail(tTranscript('diarizationLockedMixed'));
+    setError(undefined);
+    setStep('converting');
+    try {
+      const located: { filePath: string; fileName: string }[] = [];
+      for (const file of files) {
+        const path = await api.transcription.getAudioFilePath(file);
+        if (!path.success) return fail(t('audioFilePathUnavailable'));
+        located.push({ filePath: path.filePath, fileName: file.name });
+      }
+      const answer = await api.transcription.transcribeAudioFiles({
+        files: located,
+        target: chosenNoteId
+          ? { kind: 'existing-note', noteId: chosenNoteId }
+          : { kind: 'new-note', mode: files.length > 1 ? mode : 'separate' },
+        language,
+        diarizationEnabled: namesSpeakers,
+      });
+      if (!answer.success) return fail(refusalText(answer));
+      setStep('processing');
+      onStarted(answer.jobId);
+      if (answer.noteId) onSuccess?.(answer.noteId);
+    } catch (error) {
+      fail(refusalText({ error: (error as Error).message }));
+    }
+  };
+
+  const isForNewNotes = files.length > 1 && chosenNoteId === null;
+  const isMerged = files.length > 1 && (chosenNoteId !== null || mode === 'merge');
+  return (
+    <>
+      <AudioDropArea upload={upload} disabled={isStarting} />
+      {upload.notice && (
+        <p role="status" className="text-muted-foreground text-xs">
+          {upload.notice}
+        </p>
+      )}
+      {isForNewNotes && <ImportModeChoice value={mode} onChange={setMode} disabled={isStarting} />}
+      <div className="grid gap-2.5 text-sm">
+        {!noteId && (
+          <Row label={t('uploadTargetNote')}>
+            <NoteChoice value={chosenNoteId} onChange={setChosenNoteId} disabled={isStarting} />
+          </Row>
+        )}
+        <Row label={t('transcriptionLanguage')}>
+          <LanguageCombobox
+            value={language}
+            tooltip={t('transcriptionLanguage')}
+            disabled={isStarting}
+            align="end"
+            popoverModal
+            onSelect={(code) => {
+              if (code !== null) setLanguage(code);
+            }}
+          />
+        </Row>
+        <Row label={<span id={speakersLabel}>{t('speakerDiarization')}</span>}>
+          <Switch
+            aria-labelledby={speakersLabel}
+            checked={namesSpeakers}
+            disabled={isStarting || isSpeakerModeFixed}
+            onCheckedChange={setWantsSpeakers}
+          />
+        </Row>
+        {isMerged && namesSpeakers && (
+          <p className="text-muted-foreground text-xs">{t('audioImportMergeSpeakersNotice')}</p>
+        )}
+      </div>
+      {upload.error && (
+        <p role="alert" className="text-destructive text-sm">
+          {upload.error}
+        </p>
+      )}
+      <DialogFooter>
+        <Button variant="outline" disabled={isStarting} onClick={onClose}>
+          {t('cancel')}
+        </Button>
+        <Button disabled={files.length === 0 || isStarting} onClick={start}>
+          {isStarting && <Spinner />}
+          {t('start')}
+        </Button>
+      </DialogFooter>
+    </>
+  );
+}
+
+function Row({ label, children }: { label: ReactNode; children: ReactNode }) {
+  return (
+    <div className="flex min-h-7 items-center justify-between gap-4">
+      <span className="shrink-0">{label}</span>
+      {children}
+    </div>
+  );
+}

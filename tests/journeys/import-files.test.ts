@@ -1,0 +1,70 @@
+import { execFileSync } from 'node:child_process';
+import path from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { parseTranscriptEntries } from '#shared/transcript/stored.ts';
+import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
+import { readLecture, textOf, wordErrorRate } from '#tests/lecture.ts';
+import { type Program, startProgram } from '#tests/program.ts';
+
+/** The lecturer is asked by a student, and answers. */
+const [FROM, TO] = [0, 32];
+
+let session: DesktopSession;
+let program: Program;
+let talk: string;
+
+beforeAll(async () => {
+  session = await startDesktopSession();
+  talk = path.join(session.folder, 'Leaves.m4a');
+  const lecture = path.join(import.meta.dirname, '../fixtures/lecture/lecture.flac');
+  execFileSync('ffmpeg', ['-v', 'error', '-i', lecture, '-ss', String(FROM), '-to', String(TO), talk]);
+  program = await startProgram(session);
+});
+afterAll(async () => {
+  await program?.kill();
+  await session?.stop();
+});
+
+const LONG = { timeout: 60_000 };
+const button = (name: string | RegExp) => program.page.getByRole('button', { name });
+
+/** As from the file manager. */
+async function dropFiles(files: string[]): Promise<void> {
+  const { page } = program;
+  const area = await page.locator('[data-slot=audio-drop-area]').boundingBox();
+  const place = { x: (area?.x ?? 0) + 50, y: (area?.y ?? 0) + 40 };
+  const browser = await page.context().newCDPSession(page);
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    const data = { items: [], files, dragOperationsMask: 1 };
+    await browser.send('Input.dispatchDragEvent', { type, ...place, data });
+  }
+  await browser.detach();
+}
+
+test('a dropped recording of two people becomes a transcript that tells them apart', async () => {
+  const { page } = program;
+  await button('New note').first().click();
+  await button('Recording options').first().click();
+  await button('Add recording file').click();
+  await dropFiles([talk]);
+  await page.getByText('Leaves.m4a').waitFor();
+  await button('Start').click();
+  await button('Cancel transcription').waitFor(LONG);
+  // It goes on without the dialog.
+  await button('Close').first().click();
+  await button('Transcribing').first().waitFor();
+  await page.getByText('Your transcript is ready').waitFor(LONG);
+
+  const stored = await page.evaluate(async () => {
+    const [note] = await window.api.lectureNotes.getAll();
+    const parts = await window.api.noteComponents.getByNoteId(note?.id ?? '');
+    return parts.map(({ component_type, content_text }) => [component_type, content_text] as const);
+  });
+  expect(stored.map(([type]) => type)).toContain('recording');
+  const lines = parseTranscriptEntries(stored.find(([type]) => type === 'transcript')?.[1]);
+  const segments = lines.flatMap((line) => line.segments ?? []);
+  const { turns } = readLecture();
+  const said = textOf({ turns: turns.filter(({ to }) => to <= TO) });
+  expect(wordErrorRate(said, segments.map(({ text }) => text).join(' '))).toBeLessThan(0.2);
+  expect(new Set(segments.map(({ speaker }) => speaker)).size).toBe(2);
+});
