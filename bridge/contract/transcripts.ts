@@ -25,6 +25,8 @@ export interface TranscriptAnswer {
   metadata: string | null;
   /** All entries as JSON text, or only how they differ from those that the window has. */
   content: string | TranscriptTextChange;
+  /** There is more, which the next read answers: of a long transcript the first lines come first. */
+  isPart?: true;
 }
 
 /**

@@ -21,6 +21,8 @@ export interface LoadedTranscript {
   readonly speakerSummaries?: SpeakerSummaries | undefined;
   /** Recording session id to engine label. */
   readonly transcriptionEngines?: unknown;
+  /** The first lines; the others are on their way. */
+  readonly isPart?: boolean;
   /** What the core compares the next answer with. */
   readonly held?: Pick<TranscriptAnswer, 'componentId' | 'revision' | 'metadata'>;
 }
@@ -39,13 +41,14 @@ export function transcriptRead(accountId: AccountId, noteId: string) {
     noteId,
     read: async ({ transcripts }) => {
       const before = held();
-      const { componentId, revision } = before.held ?? {};
-      const answer = await transcripts.read(
-        noteId,
-        componentId && revision ? { componentId, revision } : undefined,
-      );
+      const answer = await transcripts.read(noteId, revisionOf(before));
       if (answer === 'unchanged') return before;
-      return answer ? takeIn(before, answer) : EMPTY;
+      if (!answer) return EMPTY;
+      const shown = takeIn(before, answer);
+      if (!answer.isPart) return shown;
+      reads.setQueryData(read.queryKey, shown);
+      const rest = await transcripts.read(noteId, revisionOf(shown));
+      return rest && rest !== 'unchanged' ? takeIn(shown, rest) : EMPTY;
     },
     failure: '[useTranscriptData] Load failed:',
   });
@@ -53,8 +56,12 @@ export function transcriptRead(accountId: AccountId, noteId: string) {
   return { ...read, structuralSharing: false, gcTime: KEEP_MS };
 }
 
+function revisionOf({ held }: LoadedTranscript) {
+  return held && { componentId: held.componentId, revision: held.revision };
+}
+
 function takeIn(before: LoadedTranscript, answer: TranscriptAnswer): LoadedTranscript {
-  const { componentId, revision, metadata, content } = answer;
+  const { componentId, revision, metadata, content, isPart = false } = answer;
   const held = { componentId, revision, metadata };
   const entries =
     typeof content === 'string'
@@ -62,10 +69,11 @@ function takeIn(before: LoadedTranscript, answer: TranscriptAnswer): LoadedTrans
       : applyTranscriptTextChange(before.entries, content, readEntry);
   // Views keyed on the names needn't be drawn again for each new line.
   if (before.held?.componentId === componentId && before.held.metadata === metadata) {
-    return { ...before, entries, held };
+    return { ...before, entries, held, isPart };
   }
   return {
     entries,
+    isPart,
     speakerNames: parseSpeakerNames(metadata),
     speakerColors: parseSpeakerColors(metadata),
     speakerSummaries: parseSpeakerSummaries(metadata),

@@ -10,6 +10,7 @@ import { type LoadedTranscript, transcriptRead } from './transcript-read.ts';
 export interface TranscriptData
   extends Pick<LoadedTranscript, 'speakerNames' | 'speakerColors' | 'speakerSummaries'> {
   sections: readonly TranscriptEntry[];
+  /** Also while there are only the first lines of a long one. */
   isLoading: boolean;
   /** An interface text. */
   error: string | undefined;
@@ -39,7 +40,7 @@ export function useTranscriptData(noteId: string | null): TranscriptData {
     speakerNames: shown?.speakerNames,
     speakerColors: shown?.speakerColors,
     speakerSummaries: shown?.speakerSummaries,
-    isLoading,
+    isLoading: isLoading || shown?.isPart === true,
     error: isError && !shown ? t('failedToLoad') : undefined,
   };
 }

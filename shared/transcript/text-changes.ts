@@ -25,6 +25,14 @@ export function indexTranscriptText(text: string): IndexedText | undefined {
   return starts && { text, starts };
 }
 
+/** The first `entries` of a text, as a text of its own. */
+export function headOfTranscript({ text, starts }: IndexedText, entries: number): IndexedText {
+  return {
+    text: `${withoutSeparator(text.slice(0, starts[entries]))}]`,
+    starts: starts.slice(0, entries),
+  };
+}
+
 const [QUOTE, BACKSLASH, OPEN, CLOSE, OPEN_LIST, CLOSE_LIST] = Array.from('"\\{}[]', (sign) =>
   sign.charCodeAt(0),
 );

@@ -9,7 +9,7 @@ import {
   restoreReplacedTexts,
 } from '#shared/transcript/edits.ts';
 import type { TranscriptEntry } from '#shared/transcript/entry.ts';
-import { applyTranscriptTextChange } from '#shared/transcript/text-changes.ts';
+import { applyTranscriptTextChange, type TranscriptTextChange } from '#shared/transcript/text-changes.ts';
 import { createTestLibrary, type TestLibrary } from '../test-library.ts';
 import { readTranscriptSince } from './transcript-reading.ts';
 import {
@@ -60,6 +60,22 @@ test('a window is told only what changed since it read last, whatever another wi
   const renamed = (await readTranscriptSince('note', latest)) as TranscriptAnswer;
   expect(renamed.metadata).toContain('Ann');
   expect(renamed.content).toEqual({ from: 2, removed: 0, added: '[]' });
+});
+
+test('of a long transcript the first lines come first, and the others next', async () => {
+  const lines = Array.from({ length: 2000 }, (_, second) => line(second, 'What was said here. '.repeat(10)));
+  await appendEntries('note', lines);
+  const first = (await readTranscriptSince('note')) as TranscriptAnswer;
+  expect(first.isPart).toBe(true);
+  await appendEntries('note', [line(3000, 'said meanwhile')]);
+  const rest = (await readTranscriptSince('note', first)) as TranscriptAnswer;
+  expect(rest.isPart).toBeUndefined();
+  const shown = JSON.parse(first.content as string) as TranscriptEntry[];
+  expect(shown).toEqual(lines.slice(0, shown.length));
+  expect(applyTranscriptTextChange(shown, rest.content as TranscriptTextChange)).toEqual(
+    await getExistingEntries('note'),
+  );
+  expect(await readTranscriptSince('note', rest)).toBe('unchanged');
 });
 
 test('an edit changes only its own words, also when the line has grown or moved meanwhile', () => {

@@ -3,6 +3,7 @@ import { readFirst, sql } from '#main/database/sql.ts';
 import { getDataStore } from '#main/database/swappable-data-store.ts';
 import {
   compareTranscriptTexts,
+  headOfTranscript,
   type IndexedText,
   indexTranscriptText,
 } from '#shared/transcript/text-changes.ts';
@@ -18,6 +19,10 @@ interface SentText {
 
 /** Windows may be a line behind each other. One whose text is no longer here gets the whole of the next. */
 const KEPT_TEXTS = 4;
+
+/** Of a longer one the window first gets what it can show at once. */
+const LONG_TEXT = 200_000;
+const FIRST_ENTRIES = 200;
 
 /** What windows were last told, the latest first. */
 let sent: SentText[] = [];
@@ -47,10 +52,22 @@ export async function readTranscriptSince(
   const before = sent.find(isHeld);
   if (before) before.indexed ??= indexTranscriptText(before.text);
   const compared = before?.indexed && compareTranscriptTexts(before.indexed, text);
-  const isOld = (one: SentText) => one.componentId === componentId && one.revision === revision;
-  sent = [
-    { componentId, revision, text, indexed: compared?.indexed },
-    ...sent.filter((one) => !isOld(one)),
-  ].slice(0, KEPT_TEXTS);
-  return { componentId, revision, metadata, content: compared?.change ?? text };
+  if (compared) {
+    keep({ componentId, revision, text, indexed: compared.indexed });
+    return { componentId, revision, metadata, content: compared.change };
+  }
+  const indexed = text.length > LONG_TEXT ? indexTranscriptText(text) : undefined;
+  if (indexed && indexed.starts.length > FIRST_ENTRIES) {
+    const head = headOfTranscript(indexed, FIRST_ENTRIES);
+    const part = `${revision} part`;
+    keep({ componentId, revision: part, text: head.text, indexed: head });
+    return { componentId, revision: part, metadata, content: head.text, isPart: true };
+  }
+  keep({ componentId, revision, text });
+  return { componentId, revision, metadata, content: text };
+}
+
+function keep(latest: SentText): void {
+  const isOld = (one: SentText) => one.componentId === latest.componentId && one.revision === latest.revision;
+  sent = [latest, ...sent.filter((one) => !isOld(one))].slice(0, KEPT_TEXTS);
 }

@@ -29,6 +29,7 @@ import {
 import { type RowActions, speakerOfRow, type TimestampStyle, TranscriptRowView } from './transcript-row.tsx';
 import { usePinnedEnd } from './use-pinned-end.ts';
 
+const NO_ROWS: readonly TranscriptRow[] = [];
 const SAVE_FAILURE_TOAST_MS = 4000;
 /** How long a row stays marked that another screen led to. */
 const SOURCE_FOCUS_HIGHLIGHT_MS = 2500;
@@ -79,7 +80,7 @@ export function TranscriptView({
       ensureVisible.current = null;
     };
   }, [ensureVisible, getMatchLocation, rows, virtualizer]);
-  const focusedIndex = useFocusRequest(noteId, rows, (index) =>
+  const focusedIndex = useFocusRequest(noteId, transcript.isLoadingSections ? NO_ROWS : rows, (index) =>
     virtualizer.scrollToIndex(index, { align: 'center' }),
   );
 
