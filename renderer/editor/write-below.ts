@@ -37,6 +37,8 @@ const CONTROL = 'a, button, input, textarea, [role=button]';
 export function writeBelowByClick(editor: SlateEditor, container: HTMLElement): () => void {
   const page = scrollerAround(container) ?? container;
   const onMouseDown = (event: MouseEvent) => {
+    // The page shows another text of the note.
+    if (container.closest('[hidden]')) return;
     const blocks = container.querySelectorAll('[data-slate-editor] [data-slate-node="element"]');
     const bottom = blocks.item(blocks.length - 1)?.getBoundingClientRect().bottom;
     const isOnScrollbar = event.target === page && event.offsetX >= page.clientWidth;

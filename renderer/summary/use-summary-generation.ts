@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useSyncExternalStore } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api, bootstrap } from '#bridge/client/window.ts';
+import { classifyAnalyticsError } from '#shared/analytics-error.ts';
 import { isLocalModelId } from '#shared/models/model-catalog.ts';
 import { recognitionLanguageName } from '#shared/texts/language-name.ts';
 import {
@@ -35,6 +36,7 @@ const NOTICE_TOAST_MS = 5000;
 /** Starts a note's summary, and tells the user when one fails that was asked for. */
 export function useSummaryGeneration(noteId: string, modelId: string) {
   const { t: tCommon } = useTranslation('common');
+  const { t: tSidebar } = useTranslation('sidebar');
   const t = useTextLookup('transcript');
   const { currentLanguage } = useLanguage();
   const { requireModelType } = useModelAvailability();
@@ -44,7 +46,8 @@ export function useSummaryGeneration(noteId: string, modelId: string) {
 
   const failure = useSyncExternalStore(summaryRuns.subscribe, () => summaryRuns.failureOf(accountId, noteId));
   const tellFailure = useEffectEvent((error: string) => {
-    const message = summaryStreamErrorText(error, t);
+    const isOffline = classifyAnalyticsError(error) === 'network';
+    const message = isOffline ? tSidebar('networkError') : summaryStreamErrorText(error, t);
     if (message) showErrorToast(message);
   });
   useEffect(() => {

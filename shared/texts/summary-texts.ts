@@ -48,9 +48,12 @@ export function summaryStartErrorText(
   return message || t('summarizeFailed');
 }
 
-/** The toast for a summary that the user started and that broke off while it was written. */
+/**
+ * The toast for a summary that the user started and that broke off while it was written; none when a dialog asks to
+ * wait or to sign in.
+ */
 export function summaryStreamErrorText(message: string, t: TextLookup): string | undefined {
-  if (message.includes('RATE_LIMIT_EXCEEDED')) return undefined;
+  if (message.includes('RATE_LIMIT_EXCEEDED') || message === 'LOGIN_REQUIRED') return undefined;
   if (message === 'SUMMARY_CONTENT_CONFLICT') return t('summaryContentConflict');
   if (!message || message.startsWith('SUMMARY_')) return t('summarizeFailed');
   return message;

@@ -1,7 +1,7 @@
 import { safeBroadcast } from '#bridge/server/events.ts';
 import type { DataStore } from '#main/database/data-store.ts';
 import { loadRichTextMarkdown } from '#main/foundation/rich-text-markdown.ts';
-import { isExpectedAiUserActionError } from '#main/models/ai-error.ts';
+import { isExpectedAiUserActionError, OrvoAIError } from '#main/models/ai-error.ts';
 import { orvoProvider } from '#main/models/provider.ts';
 import { type AiPurpose, getOrvoRequestOptions } from '#main/models/request-options.ts';
 import {
@@ -111,9 +111,11 @@ export class SummaryWriter {
     if (this.#hasToldError) return;
     this.#hasToldError = true;
     const { note, automatic, emit } = this.#task;
+    // Windows have words of their own for whoever has to sign in; the gateway's are for programs.
+    const isSignedOut = error instanceof OrvoAIError && error.code === 'LOGIN_REQUIRED';
     emit('summaryError', {
       ...note,
-      error: error.message,
+      error: isSignedOut ? error.code : error.message,
       ...(componentType && { componentType }),
       ...(automatic && { automatic }),
     });

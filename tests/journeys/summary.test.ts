@@ -1,0 +1,105 @@
+import { execFileSync } from 'node:child_process';
+import { mkdirSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
+import { type Program, startProgram } from '#tests/program.ts';
+import { type Cloud, startCloud } from '#tests/services/cloud.ts';
+import { type SoundServer, startSoundServer, type VirtualMicrophone } from '#tests/services/sound-server.ts';
+
+/** A student asks, the lecturer answers. */
+const [FROM, TO] = [18.2, 28.2];
+const LONG = { timeout: 30_000 };
+
+let session: DesktopSession;
+let sound: SoundServer;
+let microphone: VirtualMicrophone;
+let cloud: Cloud;
+let program: Program;
+let speech: string;
+
+beforeAll(async () => {
+  sound = await startSoundServer();
+  microphone = await sound.addMicrophone('desk-mic', 'Desk microphone');
+  session = await startDesktopSession();
+  cloud = await startCloud();
+  const userData = path.join(session.env.XDG_CONFIG_HOME ?? '', 'orvo-dev', 'default');
+  mkdirSync(userData, { recursive: true });
+  writeFileSync(path.join(userData, 'storage-services.json'), JSON.stringify(cloud.settings));
+  speech = path.join(session.folder, 'speech.wav');
+  const lecture = path.join(import.meta.dirname, '../fixtures/lecture/lecture.flac');
+  execFileSync('ffmpeg', ['-v', 'error', '-i', lecture, '-ss', String(FROM), '-to', String(TO), speech]);
+  program = await startProgram(session, { env: sound.env });
+});
+afterAll(async () => {
+  await program?.kill();
+  await cloud?.stop();
+  await session?.stop();
+  await sound?.stop();
+});
+
+const button = (name: string | RegExp) => program.page.getByRole('button', { name });
+const summary = () => program.page.locator('[data-slate-editor]:visible');
+
+test('two voices are recorded, summarised while one looks on, and read again the next day', async () => {
+  await button('Start recording').click();
+  await button('Stop recording').waitFor(LONG);
+  await microphone.play(speech);
+  await program.page
+    .getByText(/the leaf/)
+    .first()
+    .waitFor(LONG);
+  await button('Stop recording').click();
+
+  const isEnough = Promise.withResolvers<void>();
+  cloud.models.answer = async function* ({ purpose, messages }) {
+    if (purpose !== 'transcript_summary') return yield 'Leaves';
+    yield `# ${JSON.stringify(messages).includes('the leaf') ? 'On leaves' : 'On nothing'}\n\nThey take `;
+    await isEnough.promise;
+    yield 'in **light**.\n';
+  };
+  await button('Generate summary').click(LONG);
+  await summary().getByText('They take').waitFor(LONG);
+  // What is written by others can't be written in.
+  expect(await summary().getAttribute('contenteditable')).not.toBe('true');
+  isEnough.resolve();
+  await button('Summary options').waitFor();
+  await program.page.locator('[data-slate-editor][contenteditable="true"]:visible').waitFor(LONG);
+
+  await summary().getByText('light').click();
+  await program.page.keyboard.press('End');
+  await program.page.keyboard.type(' And water.');
+  await program.quit();
+
+  program = await startProgram(session, { env: sound.env });
+  await program.page.getByRole('treeitem').first().click();
+  await summary().getByText('On leaves').waitFor(LONG);
+  expect(await summary().innerText()).toContain('They take in light. And water.');
+});
+
+test('a new summary is not overwritten by what was typed before it, and one that fails leaves the old one', async () => {
+  await summary().getByText('And water.').click();
+  await program.page.keyboard.press('End');
+  await program.page.keyboard.type(' And air.');
+  cloud.models.answer = async function* () {
+    yield 'Quite another one';
+  };
+  await button('Summary options').click();
+  await button('Regenerate summary').click();
+  await summary().getByText('Quite another one').waitFor(LONG);
+  await program.page.locator('[data-slate-editor][contenteditable="true"]:visible').waitFor(LONG);
+  // Longer than a save waits for the end of typing.
+  await sleep(2000);
+  const stored = await program.page.evaluate(async () => {
+    const [note] = await window.api.lectureNotes.getAll();
+    return (await window.api.noteComponents.getByType(note?.id ?? '', 'summary'))[0]?.content_text;
+  });
+  expect(stored).toContain('Quite another one');
+
+  cloud.disturb('/ai/chat/completions', 'cut', 9);
+  await button('Summary options').click();
+  await button('Regenerate summary').click();
+  await program.page.getByText("Couldn't connect. Check your internet connection.").waitFor(LONG);
+  await summary().getByText('Quite another one').waitFor();
+});
