@@ -1,3 +1,7 @@
+// The core puts its record into every document. On a busy machine the browser's first one may be there before that, and
+// would never find the core: the next one has it.
+if (!globalThis.__orvoBootstrap) location.reload();
+
 // Runs before anything is drawn, so that the first frame has its colours right.
 try {
   const start = globalThis.__orvoBootstrap ?? {};
