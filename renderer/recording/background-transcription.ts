@@ -14,6 +14,8 @@ export interface BackgroundTranscription {
   /** Shows how far it is, and lets the user end it. */
   openMonitorDialog(): void;
   closeMonitorDialog(): void;
+  /** Lets the user choose audio and video files that go on in this note. */
+  openUploadToNote(noteId: string): void;
 }
 
 const nothing = async () => {};
@@ -29,6 +31,7 @@ export const BackgroundTranscriptionContext = createContext<BackgroundTranscript
   monitorDialogOpen: false,
   openMonitorDialog() {},
   closeMonitorDialog() {},
+  openUploadToNote() {},
 });
 
 export const useBackgroundTranscription = () => useContext(BackgroundTranscriptionContext);

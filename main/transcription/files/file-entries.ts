@@ -370,10 +370,9 @@ class FileTranscription {
   async #startRecording(): Promise<void> {
     const { noteId } = this.#params;
     const recording = new RecordingArtifactService();
-    const started = await recording.startRecording(noteId);
-    if (!started) throw new Error('RECORDING_PERSISTENCE_FAILED');
+    // The note gets a new file once it is whole: until then windows would try to play it.
+    if (!(await recording.startRecording(noteId))) throw new Error('RECORDING_PERSISTENCE_FAILED');
     this.#recording = recording;
-    await recording.ensureComponent(noteId, started.startResult);
   }
 
   /** A failed write is told at the end: the text is worth having even so. */

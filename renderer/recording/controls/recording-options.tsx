@@ -1,4 +1,4 @@
-import { lazy, type ReactElement, Suspense, useState } from 'react';
+import { type ReactElement, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api, bootstrap } from '#bridge/client/window.ts';
 import type { NoteDiarizationMode } from '#bridge/contract/transcription.ts';
@@ -19,6 +19,7 @@ import { Tooltip, TooltipContent, TooltipTrigger } from '../../kit/tooltip.tsx';
 import { noteProperty, trackProductEvent } from '../../shell/analytics.ts';
 import { useSettingsStorage } from '../../shell/use-settings-storage.ts';
 import { useUser } from '../../shell/user-provider.tsx';
+import { useBackgroundTranscription } from '../background-transcription.ts';
 import { useGpuDevices } from '../gpu/use-gpu-devices.ts';
 import { TranslationLanguageSelector } from '../languages/translation-language-selector.tsx';
 import { machine } from '../machine.ts';
@@ -28,10 +29,6 @@ import { useTranslationChosen } from '../use-translation-chosen.ts';
 import { ScreenSourcePickerDialog } from '../video/screen-source-picker-dialog.tsx';
 import { BasicSettingCard, MenuToggleRow, SectionLabel } from './menu-rows.tsx';
 import { useNoteSpeakerMode } from './note-speaker-mode.ts';
-
-const UploadToNoteDialog = lazy(async () => ({
-  default: (await import('../jobs/import-dialogs.tsx')).UploadToNoteDialog,
-}));
 
 export function switchServer(type: 'metal' | 'coreml', noteId: string | null): void {
   changeTranscriptionSettings({ whisperServerType: type });
@@ -65,7 +62,7 @@ export function RecordingOptions({
   const { t } = useTranslation('transcript');
   const [open, setOpen] = useState(false);
   const [isPicking, setPicking] = useState(false);
-  const [isUploading, setUploading] = useState(false);
+  const { openUploadToNote } = useBackgroundTranscription();
   const { isRecording, isStarting, isStopping } = useTranscription();
   const { confirm, confirmDialog } = useConfirmDialog();
 
@@ -108,18 +105,13 @@ export function RecordingOptions({
               disabled={isRecording || isStarting || isStopping}
               onClick={() => {
                 setOpen(false);
-                setUploading(true);
+                openUploadToNote(currentNoteId);
               }}
             />
           )}
         </PopoverContent>
       </Popover>
       <ScreenSourcePickerDialog open={isPicking} onOpenChange={setPicking} onSelect={takeSource} />
-      {currentNoteId !== null && isUploading && (
-        <Suspense fallback={null}>
-          <UploadToNoteDialog open onOpenChange={setUploading} noteId={currentNoteId} />
-        </Suspense>
-      )}
       {confirmDialog}
     </>
   );

@@ -8,7 +8,7 @@ import { jobErrorText } from '#shared/recording/transcription-job-error.ts';
 import { showErrorToast, showSuccessToast, showSuccessToastWithAction } from '../../kit/toast.tsx';
 import { useAccountId } from '../../shell/account-data.ts';
 import { useTextLookup } from '../../shell/use-text-lookup.ts';
-import { notifyTranscriptChanged } from '../../sidebar/change-notices.ts';
+import { notifyRecordingChanged, notifyTranscriptChanged } from '../../sidebar/change-notices.ts';
 import { type BackgroundTranscription, BackgroundTranscriptionContext } from '../background-transcription.ts';
 import { machine } from '../machine.ts';
 
@@ -16,7 +16,16 @@ const AudioUploadDialog = lazy(async () => ({
   default: (await import('./audio-upload-dialog.tsx')).AudioUploadDialog,
 }));
 
+const UploadToNoteDialog = lazy(async () => ({
+  default: (await import('./import-dialogs.tsx')).UploadToNoteDialog,
+}));
+
 const BATCH_RESULT_MS = 8000;
+
+function announce(noteId: string): void {
+  notifyTranscriptChanged(noteId);
+  notifyRecordingChanged(noteId);
+}
 
 /** Toasts for the end of a job, once for each end. */
 function useJobEnds(openMonitorDialog: () => void) {
@@ -42,10 +51,10 @@ function useJobEnds(openMonitorDialog: () => void) {
         openMonitorDialog,
         { duration: BATCH_RESULT_MS },
       );
-      for (const file of completed) if (file.noteId) notifyTranscriptChanged(file.noteId);
+      for (const file of completed) if (file.noteId) announce(file.noteId);
     } else {
       showSuccessToast(t('transcriptionCompletedToast'));
-      if (noteId) notifyTranscriptChanged(noteId);
+      if (noteId) announce(noteId);
     }
     return true;
   }, []);
@@ -58,7 +67,10 @@ export function BackgroundTranscriptionProvider({ children }: { children: ReactN
   const [completedJob, setCompletedJob] = useState<BackgroundTranscriptionJob | null>(null);
   const [monitorDialogOpen, setMonitorDialogOpen] = useState(false);
   const openMonitorDialog = useCallback(() => setMonitorDialogOpen(true), []);
+  const closeUpload = useCallback(() => setUploadNoteId(null), []);
   const closeMonitorDialog = useCallback(() => setMonitorDialogOpen(false), []);
+  // Not with the controls that open it: they make way for the transcript as soon as there is one.
+  const [uploadNoteId, setUploadNoteId] = useState<string | null>(null);
   const tellEnd = useJobEnds(openMonitorDialog);
   /** An answer that was asked for before the last event is old. */
   const version = useRef(0);
@@ -106,6 +118,7 @@ export function BackgroundTranscriptionProvider({ children }: { children: ReactN
       monitorDialogOpen,
       openMonitorDialog,
       closeMonitorDialog,
+      openUploadToNote: setUploadNoteId,
     }),
     [activeJob, completedJob, refreshActiveJob, monitorDialogOpen, openMonitorDialog, closeMonitorDialog],
   );
@@ -115,6 +128,11 @@ export function BackgroundTranscriptionProvider({ children }: { children: ReactN
       {monitorDialogOpen && (
         <Suspense fallback={null}>
           <AudioUploadDialog open onOpenChange={setMonitorDialogOpen} monitorsBackgroundJob />
+        </Suspense>
+      )}
+      {uploadNoteId !== null && (
+        <Suspense fallback={null}>
+          <UploadToNoteDialog open onOpenChange={closeUpload} noteId={uploadNoteId} />
         </Suspense>
       )}
     </BackgroundTranscriptionContext>

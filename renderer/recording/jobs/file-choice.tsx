@@ -24,7 +24,7 @@ export function AudioDropArea({
       {...(disabled ? {} : upload.dropTarget)}
       data-slot="audio-drop-area"
       className={cn(
-        'grid gap-3 rounded-lg border border-dashed p-3 transition-colors',
+        'grid grid-cols-[minmax(0,1fr)] gap-3 rounded-lg border border-dashed p-3 transition-colors',
         isEmpty && 'justify-items-center py-8 text-center',
         isDragOver && 'border-primary bg-primary/5',
       )}
@@ -83,7 +83,10 @@ export function SelectedAudioFileList({
 }) {
   const { t } = useTranslation('emptyState');
   return (
-    <ol aria-label={t('selectedAudioFiles')} className="grid max-h-48 gap-0.5 overflow-y-auto text-sm">
+    <ol
+      aria-label={t('selectedAudioFiles')}
+      className="grid max-h-48 grid-cols-[minmax(0,1fr)] gap-0.5 overflow-y-auto text-sm"
+    >
       {files.map((file, index) => {
         const { name } = file;
         return (

@@ -62,7 +62,7 @@ export function AudioImportBatchFileList({
   const { t } = useTranslation('emptyState');
   const lookup = useTextLookup('emptyState');
   return (
-    <ul className="grid max-h-56 gap-0.5 overflow-y-auto text-sm">
+    <ul className="grid max-h-56 grid-cols-[minmax(0,1fr)] gap-0.5 overflow-y-auto text-sm">
       {files.map((file, index) => {
         const { fileName, status, noteId } = file;
         const isShown = status === 'error' || status === 'skipped';
@@ -101,7 +101,9 @@ export function AudioImportBatchFileList({
 function StreamingTextArea({ text }: { text: string }) {
   const area = useRef<HTMLParagraphElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs with each new text
-  useEffect(() => area.current?.scrollTo({ top: area.current.scrollHeight }), [text]);
+  useEffect(() => {
+    if (area.current) area.current.scrollTop = area.current.scrollHeight;
+  }, [text]);
   return (
     <p
       ref={area}
@@ -125,7 +127,7 @@ export function MonitoringView({
   const status = backgroundJobStatus(progress, layout);
   return (
     <>
-      <div className="grid gap-2">
+      <div className="grid grid-cols-[minmax(0,1fr)] gap-2">
         {place && <p className="text-muted-foreground text-xs">{place}</p>}
         <p className="truncate font-medium text-sm" title={job.fileName}>
           {job.fileName}
