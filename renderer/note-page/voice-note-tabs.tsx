@@ -65,7 +65,12 @@ export const VoiceNoteTabs = memo(function VoiceNoteTabs({
         />
       )}
       {activeTab === 'summary' && (
-        <SummaryView noteId={noteId} controlsPlace={summaryControlsSlot} menuPlace={summaryMenuSlot} />
+        <SummaryView
+          noteId={noteId}
+          controlsPlace={summaryControlsSlot}
+          menuPlace={summaryMenuSlot}
+          showAutosaveIndicator={false}
+        />
       )}
     </>
   );

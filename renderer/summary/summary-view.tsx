@@ -4,6 +4,7 @@ import { NoteEditor } from '../editor/note-editor.tsx';
 import { StatusShimmer } from '../kit/status-shimmer.tsx';
 import { useWrittenText } from '../note-page/open-texts.tsx';
 import { SUMMARY } from '../note-page/text-kinds.ts';
+import { AutosaveIndicator } from './autosave-indicator.tsx';
 import type { Place } from './controls/placed.tsx';
 import { SummaryActions } from './controls/summary-actions.tsx';
 import { SummaryActionsMenu } from './controls/summary-actions-menu.tsx';
@@ -18,17 +19,19 @@ interface SummaryViewProps {
   controlsPlace?: Place;
   /** For the options of a summary that is there. */
   menuPlace?: Place;
+  /** Off where the page tells it of all texts of the note. */
+  showAutosaveIndicator?: boolean;
 }
 
 /** A note's summary: read, changed, and made. */
-export function SummaryView({ noteId, controlsPlace, menuPlace }: SummaryViewProps) {
+export function SummaryView({ noteId, ...screen }: SummaryViewProps) {
   const { shown } = useWrittenText(SUMMARY, noteId);
   if (!shown) return null;
   // One that the user empties stays to be written in until it is left.
   const isEmpty = isEmptyRichTextValue(shown.value);
   return (
     <SummaryControlsProvider key={noteId} noteId={noteId} hasSummary={!isEmpty}>
-      <SummaryScreen isEmpty={isEmpty} controlsPlace={controlsPlace} menuPlace={menuPlace} />
+      <SummaryScreen isEmpty={isEmpty} {...screen} />
     </SummaryControlsProvider>
   );
 }
@@ -37,6 +40,7 @@ function SummaryScreen({
   isEmpty,
   controlsPlace,
   menuPlace,
+  showAutosaveIndicator = true,
 }: Omit<SummaryViewProps, 'noteId'> & { isEmpty: boolean }) {
   const { t } = useTranslation('transcript');
   const { noteId, status, isSummarizing, availableSources } = useSummaryControls();
@@ -61,6 +65,7 @@ function SummaryScreen({
       ) : (
         <SummaryEditor noteId={noteId} />
       )}
+      {showAutosaveIndicator && <AutosaveIndicator noteId={noteId} />}
       <SummaryStatusPill place={controlsPlace} />
       <SummaryActionsMenu place={menuPlace} />
     </>

@@ -65,6 +65,8 @@ test('two voices are recorded, summarised while one looks on, and read again the
   expect(await summary().getAttribute('contenteditable')).not.toBe('true');
   isEnough.resolve();
   await button('Summary options').waitFor();
+  const speakers = program.page.getByRole('region', { name: 'Speaking time' }).getByText(/^Speaker \d$/);
+  expect(await speakers.allInnerTexts()).toEqual(['Speaker 2', 'Speaker 1']);
   await program.page.locator('[data-slate-editor][contenteditable="true"]:visible').waitFor(LONG);
 
   await summary().getByText('light').click();
