@@ -68,7 +68,7 @@ export function QualityOption({
           </span>
         </DropdownMenuItem>
       </TooltipTrigger>
-      <TooltipContent side="left" sideOffset={6}>
+      <TooltipContent side="left" sideOffset={6} className="max-w-52 break-keep">
         {t(description)}
         {!isAvailable && (
           <span className="block">{t('modelPicker.onlyWithModel', { model: modelName })}</span>

@@ -136,6 +136,7 @@ function NotePage({ noteId }: { noteId: string }) {
         // Its lower edge has the recording's controls.
         <FloatingVoiceTranscriptPanel
           noteId={noteId}
+          givesWay={activeTab === 'summary'}
           noteBounds={bounds}
           onDockedSpaceChange={onDockedSpaceChange}
         />

@@ -1,3 +1,4 @@
+import './summary-bar.css';
 import { RefreshCw, X } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '../../kit/button.tsx';
@@ -13,7 +14,7 @@ export function SummaryActions({ place }: { place?: Place }) {
   return (
     <>
       <Placed place={place}>
-        <div className="pointer-events-auto max-w-full rounded-3xl bg-popover p-2 shadow-overlay">
+        <div className="summary-bar pointer-events-auto max-w-full rounded-3xl bg-popover p-2 shadow-overlay">
           {isInstructionVisible && !isCustomMode ? (
             <div className="grid w-[560px] max-w-full gap-1">
               <InstructionField />
@@ -23,7 +24,7 @@ export function SummaryActions({ place }: { place?: Place }) {
               </div>
             </div>
           ) : (
-            <div className="grid justify-items-center gap-2">
+            <div className="summary-bar-stack flex flex-col items-center gap-2">
               <SummarizeButton />
               <SummaryControlsRow />
             </div>

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useLayoutEffect, useReducer, useState } from 'react';
+import { useCallback, useEffect, useLayoutEffect, useMemo, useReducer, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { cn } from '#renderer/kit/class-names.ts';
 import { useTranscriptWithAudio } from '../playback/use-transcript-with-audio.ts';
@@ -41,13 +41,19 @@ const DOCK_HANDLE: Readonly<Record<PanelDock, ResizeDirection>> = { left: 'e', r
 
 const at = ({ x, y, width, height }: Frame) => ({ left: x, top: y, width, height });
 
+/** Lower than this, the panel and a text to read don't fit one above the other. */
+const LOW_WINDOW = 800;
+
 /** The transcript of the open note, over the page. Its place is the same for all notes. */
 export function FloatingVoiceTranscriptPanel({
   noteId,
+  givesWay,
   noteBounds,
   onDockedSpaceChange,
 }: {
   noteId: string;
+  /** Something else is read now: in a low window the panel is only its row, until the user gives it a place. */
+  givesWay: boolean;
   noteBounds: NoteBounds | undefined;
   onDockedSpaceChange: (space: DockedSpace) => void;
 }) {
@@ -60,14 +66,17 @@ export function FloatingVoiceTranscriptPanel({
     [pause, registerCompetingMediaPause],
   );
 
-  const [placement, setPlacement] = useState(() => readStoredState() ?? defaultState());
+  const [unchosen] = useState(() => (readStoredState() ? undefined : defaultState()));
+  const [chosen, setPlacement] = useState(() => unchosen ?? readStoredState() ?? defaultState());
+  const isAside = givesWay && chosen === unchosen && window.innerHeight < LOW_WINDOW;
+  const placement = useMemo(() => (isAside ? { ...chosen, minimized: true } : chosen), [chosen, isAside]);
   const { dock, minimized, maximized } = placement;
   const { preview, activeHandle, dragBindings, resizeBindings } = usePanelGestures(
     placement,
     noteBounds,
     setPlacement,
   );
-  useStoredPlacement(placement);
+  useStoredPlacement(chosen);
   useEffect(() => {
     // Somebody was led to a moment of it, which a minimized panel couldn't show.
     if (hasTranscriptFocus(noteId)) setPlacement((now) => ({ ...now, minimized: false }));
@@ -86,8 +95,11 @@ export function FloatingVoiceTranscriptPanel({
   useEffect(() => () => onDockedSpaceChange(UNDOCKED), [onDockedSpaceChange]);
 
   const grow = useCallback(
-    () => setPlacement((now) => (now.minimized ? { ...now, minimized: false } : { ...now, maximized: true })),
-    [],
+    () =>
+      setPlacement((now) =>
+        now.minimized || isAside ? { ...now, minimized: false } : { ...now, maximized: true },
+      ),
+    [isAside],
   );
   const shrink = useCallback(
     () => setPlacement((now) => (now.maximized ? { ...now, maximized: false } : { ...now, minimized: true })),
