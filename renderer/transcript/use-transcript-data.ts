@@ -30,7 +30,10 @@ export function useTranscriptData(noteId: string | null): TranscriptData {
     () =>
       onTranscriptChanged((changedId) => {
         if (changedId !== noteId) return;
-        void reads.invalidateQueries({ queryKey: transcriptRead(accountId, noteId).queryKey });
+        const { queryKey } = transcriptRead(accountId, noteId);
+        // A read under way comes to its end: lines may follow each other faster than it takes. What it misses is read
+        // once the core's own notice of the write has come.
+        void reads.invalidateQueries({ queryKey }, { cancelRefetch: false });
       }),
     [accountId, noteId],
   );

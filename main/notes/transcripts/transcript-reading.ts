@@ -56,7 +56,8 @@ export async function readTranscriptSince(
     keep({ componentId, revision, text, indexed: compared.indexed });
     return { componentId, revision, metadata, content: compared.change };
   }
-  const indexed = text.length > LONG_TEXT ? indexTranscriptText(text) : undefined;
+  // A window that shows all of it already must not lose its place.
+  const indexed = !held && text.length > LONG_TEXT ? indexTranscriptText(text) : undefined;
   if (indexed && indexed.starts.length > FIRST_ENTRIES) {
     const head = headOfTranscript(indexed, FIRST_ENTRIES);
     const part = `${revision} part`;

@@ -60,12 +60,17 @@ export function usePinnedEnd(
     const area = scroller.current;
     if (!area) return;
     let timer: ReturnType<typeof setTimeout> | undefined;
+    let lastTop = area.scrollTop;
     const follow = () => {
-      if (isPinning.current || timer !== undefined || !(isLive || isStuck.current)) return;
+      if (timer !== undefined || !(isLive || isStuck.current)) return;
       // Once the frame is drawn: asked for earlier, the place would make the page lay out twice.
       timer = setTimeout(() => {
         timer = undefined;
-        if (!isPinning.current) isStuck.current = distanceFromEnd(area) <= NEAR_END_PX;
+        const isGoingUp = area.scrollTop < lastTop;
+        lastTop = area.scrollTop;
+        // A list that has just grown is far from its end too, though nobody has left it.
+        if (distanceFromEnd(area) <= NEAR_END_PX) isStuck.current = true;
+        else if (isGoingUp && !isPinning.current) isStuck.current = false;
       });
     };
     // Also while the list is being moved to its end.
