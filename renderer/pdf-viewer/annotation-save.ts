@@ -62,7 +62,7 @@ export class AnnotationAutosave<Document extends object, Place> {
       if (!this.#isPending) return;
       if (!this.#isChanged(document)) {
         this.#settleUnchanged();
-        return;
+        return this.reopenSaved();
       }
     }
     // The running one goes on until nothing has changed.

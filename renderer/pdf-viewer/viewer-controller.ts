@@ -1,6 +1,7 @@
-import { getDocument, type PDFDocumentProxy, PDFWorker, VerbosityLevel } from 'pdfjs-dist';
+import { getDocument, type PDFDocumentProxy, type PDFWorker, VerbosityLevel } from 'pdfjs-dist';
 import { AnnotationEditors } from './annotation-editors.ts';
 import { type AnnotationTool, CURSOR, FREE_TEXT } from './annotation-tools.ts';
+import { returnPdfWorker, takePdfWorker } from './pdf-workers.ts';
 import { drawCurtain } from './reload-curtain.ts';
 import { lastPageStorageKey, readLastPage, readStoredTextFontSize } from './remembered.ts';
 import { ToolSwitch } from './tool-switch.ts';
@@ -103,7 +104,7 @@ export class PdfViewerController {
     const make = async () => {
       await ensurePdfWorker();
       if (ending.signal.aborted) return;
-      this.#worker = new PDFWorker({ verbosity: VerbosityLevel.ERRORS });
+      this.#worker = takePdfWorker();
       this.#container = container;
       this.#parts = makeViewerParts(container, pages, imagesPath, ending.signal);
       this.#listen(container, this.#parts, ending.signal);
@@ -123,7 +124,7 @@ export class PdfViewerController {
     const [parts, worker] = [this.#parts, this.#worker];
     await this.unloadCurrentDocument();
     parts?.viewer.cleanup();
-    worker?.destroy();
+    if (worker) returnPdfWorker(worker);
     if (this.#parts !== parts) return;
     this.#parts = null;
     this.#editors = null;

@@ -1,0 +1,141 @@
+import { execFileSync } from 'node:child_process';
+import { copyFileSync, readFileSync } from 'node:fs';
+import path from 'node:path';
+import type { Locator } from 'playwright-core';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { makePdf } from '#main/notes/slides/test-pdf.ts';
+import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
+import { type Program, startProgram } from '#tests/program.ts';
+
+let session: DesktopSession;
+let program: Program;
+let slides: { noteId: string; id: string; filePath: string };
+
+beforeAll(async () => {
+  session = await startDesktopSession();
+  program = await startProgram(session);
+  program.page.setDefaultTimeout(20_000);
+  slides = await program.page.evaluate(
+    async (bytes) => {
+      const { id: noteId } = await window.api.lectureNotes.create({
+        title: 'Physics',
+        lecture_date: '2026-03-02',
+      });
+      await window.api.lectureNotes.create({ title: 'Other', lecture_date: '2026-03-02' });
+      const fileData = new Uint8Array(bytes);
+      const saved = await window.api.noteComponents.saveSlidesFile({
+        noteId,
+        fileName: 'Forces.pdf',
+        fileData,
+      });
+      if (!saved.success) throw new Error(saved.error);
+      return { noteId, id: saved.component.id, filePath: saved.filePath };
+    },
+    [...makePdf(['Gravity', 'Friction', 'Inertia'])],
+  );
+});
+afterAll(async () => {
+  await program?.kill();
+  await session.stop();
+});
+
+const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000, interval: 100 });
+const pages = () => program.page.locator('.pdfViewer .page');
+const note = (name: string) => program.page.getByRole('treeitem', { name, exact: true });
+const tool = (name: string) => program.page.getByRole('button', { name, exact: true });
+
+async function openSlides(): Promise<void> {
+  await note('Physics').click();
+  await pages().first().locator('canvas').first().waitFor();
+  await program.page.locator('.orvo-pdf-area').hover();
+  await tool('Draw (P)').waitFor();
+}
+
+/** Takes it in the hand; the toolkit needs a moment for that. */
+async function take(name: 'Draw (P)' | 'Text (T)'): Promise<void> {
+  await tool(name).click();
+  const state = name === 'Draw (P)' ? 'inkEditing' : 'freetextEditing';
+  await program.page.locator(`.annotationEditorLayer.${state}`).first().waitFor({ state: 'attached' });
+}
+
+/** A place on the first page, in the PDF's own points from its top left corner. */
+async function place(x: number, y: number): Promise<[number, number]> {
+  const box = await boxOf(pages().first());
+  return [box.x + (x / 595) * box.width, box.y + (y / 842) * box.height];
+}
+async function boxOf(element: Locator) {
+  const box = await element.boundingBox();
+  if (!box) throw new Error('It is not on the screen');
+  return box;
+}
+
+async function drawLine(from: [number, number], to: [number, number]): Promise<void> {
+  const { mouse } = program.page;
+  await mouse.move(...(await place(...from)));
+  await mouse.down();
+  await mouse.move(...(await place(...to)), { steps: 10 });
+  await mouse.up();
+}
+
+async function write(x: number, y: number, text: string): Promise<void> {
+  const { page } = program;
+  await page.mouse.click(...(await place(x, y)));
+  await page.locator('.freeTextEditor .internal:focus').waitFor();
+  await page.keyboard.type(text);
+}
+
+/** What another program draws at a part of the first page: how many of its points aren't white. */
+function inkAt(left: number, top: number, width: number, height: number): number {
+  // The next save may come at any moment.
+  const copy = path.join(session.folder, 'copy.pdf');
+  copyFileSync(slides.filePath, copy);
+  const part = ['-x', left, '-y', top, '-W', width, '-H', height].map(String);
+  const options = { maxBuffer: 2 ** 26 };
+  const picture = execFileSync(
+    'pdftoppm',
+    ['-r', '72', '-f', '1', '-l', '1', '-gray', ...part, copy],
+    options,
+  );
+  return picture.subarray(-width * height).filter((light) => light < 200).length;
+}
+
+test('what is drawn and written on a page is in the file a moment later, for other programs too', async () => {
+  const { page } = program;
+  await openSlides();
+  expect([inkAt(300, 50, 200, 60), inkAt(100, 180, 300, 60)]).toEqual([0, 0]);
+
+  await take('Draw (P)');
+  await drawLine([320, 60], [480, 100]);
+  await soon(() => expect(inkAt(300, 50, 200, 60)).toBeGreaterThan(50));
+  // The pen is still in the hand, and goes on beside and over what was saved.
+  await drawLine([320, 100], [480, 60]);
+  await soon(() => expect(inkAt(300, 50, 200, 60)).toBeGreaterThan(250));
+
+  await take('Text (T)');
+  await write(110, 200, 'Remember this');
+  await page.keyboard.press('Control+Shift+Period');
+  await page.keyboard.press('Escape');
+  await soon(() => expect(inkAt(100, 180, 300, 60)).toBeGreaterThan(50));
+
+  // Put away, the tool leaves the annotations as parts of the page; a click on a text opens it again.
+  await tool('Cursor (V)').click();
+  await page.locator('.freeTextAnnotation').click();
+  await page.locator('.freeTextEditor.selectedEditor').waitFor();
+});
+
+test('leaving a note a moment after the last stroke keeps it, and so does the end of the program', async () => {
+  await note('Other').click();
+  await openSlides();
+  await take('Draw (P)');
+  await drawLine([300, 150], [500, 180]);
+  await note('Other').click();
+  await soon(() => expect(inkAt(290, 145, 220, 40)).toBeGreaterThan(50));
+
+  await openSlides();
+  await take('Text (T)');
+  await write(350, 220, 'Last words');
+  const before = readFileSync(slides.filePath);
+  expect(await program.quit()).toBe(0);
+  expect(readFileSync(slides.filePath).equals(before)).toBe(false);
+  expect(inkAt(340, 200, 200, 40)).toBeGreaterThan(50);
+});
