@@ -121,6 +121,7 @@ import { ExpectedNetworkFailureError } from './telemetry/failure-reports.ts';
 import { setupAnalyticsHandlers } from './telemetry/operations.ts';
 import { shutdownPostHog } from './telemetry/posthog.ts';
 import { loadTelemetry, startTelemetry } from './telemetry/start-telemetry.ts';
+import { endBackgroundJob } from './transcription/jobs/background-job.ts';
 import { setupKeywordHandlers } from './transcription/keyword-operations.ts';
 import { createRecordingNeeds } from './transcription/live-recording.ts';
 import {
@@ -165,6 +166,7 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
   const notes = await startAccounts(accounts, {
     flushWindows: app.flushPendingSaves,
     recordingAccount,
+    endLongWork: endBackgroundJob,
     finishWriting: closeAccountMeetingNotes,
   });
   shutdown.add('sync', () => notes.close());
@@ -195,7 +197,7 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
   // Read before a new recording leaves its own.
   const killed = resolveSttSessionSentinel();
   shutdown.add('transcription', async () => {
-    await recorder.finishForQuit();
+    await Promise.all([recorder.finishForQuit(), endBackgroundJob()]);
     await speech.closePipeline();
   });
 

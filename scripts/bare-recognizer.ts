@@ -1,4 +1,5 @@
-/** Writes the lecture down with the speech library alone, to tell what Orvo adds to it. A process of its own. */
+/** Writes the lecture, or the given file, down with the speech library alone, to tell what Orvo adds to it. */
+import { execFileSync } from 'node:child_process';
 import path from 'node:path';
 import sherpa from 'sherpa-onnx-node';
 import { readLecture } from '../tests/lecture.ts';
@@ -33,7 +34,9 @@ const recognizer = await sherpa.OfflineRecognizer.createAsync({
     provider: 'cpu',
   },
 });
-const { samples } = readLecture();
+const started = performance.now();
+const [, , file] = process.argv;
+const samples = file ? decode(file) : readLecture().samples;
 const before = process.cpuUsage();
 const texts: string[] = [];
 const write = async () => {
@@ -50,4 +53,10 @@ for (let place = 0; place + 512 <= samples.length; place += 512) {
 vad.flush();
 await write();
 const { user, system } = process.cpuUsage(before);
-process.stdout.write(JSON.stringify({ text: texts.join(' '), cpuSeconds: (user + system) / 1e6 }));
+const seconds = (performance.now() - started) / 1000;
+process.stdout.write(JSON.stringify({ text: texts.join(' '), cpuSeconds: (user + system) / 1e6, seconds }));
+
+function decode(source: string): Float32Array {
+  const args = ['-v', 'error', '-i', source, '-ar', '16000', '-ac', '1', '-f', 'f32le', '-'];
+  return new Float32Array(new Uint8Array(execFileSync('ffmpeg', args, { maxBuffer: 2 ** 30 })).buffer);
+}

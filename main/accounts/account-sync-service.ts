@@ -19,6 +19,8 @@ export interface AccountSyncOptions {
   flushWindows(): Promise<unknown>;
   /** Whose notes a recording runs into; undefined while none does. */
   recordingAccount(): string | null | undefined;
+  /** Ends long work in notes that are about to close, which would otherwise wait for it. */
+  endLongWork(accountId: string): Promise<void>;
   /** Stores what is still being written in an account whose notes are about to close; they stay open when it fails. */
   finishWriting(accountId: string | null): Promise<void>;
 }
@@ -126,6 +128,7 @@ export class AccountSyncService {
       // The screen has changed only now, and the user may have typed until then.
       await this.#options.flushWindows();
     }
+    await this.#options.endLongWork(accountId);
     await this.#stores.closeAccount(accountId);
   }
 

@@ -51,6 +51,7 @@ const page = {
 const needs = {
   isRecordingActive: () => recording !== undefined,
   recordingAccount: () => recording,
+  endLongWork: async () => {},
   finishWriting: async () => {},
   onRecordingEnded(listener: () => void) {
     endRecording = () => {

@@ -68,3 +68,23 @@ test('a dropped recording of two people becomes a transcript that tells them apa
   expect(wordErrorRate(said, segments.map(({ text }) => text).join(' '))).toBeLessThan(0.2);
   expect(new Set(segments.map(({ speaker }) => speaker)).size).toBe(2);
 });
+
+test('quitting waits for no import, and leaves nothing half done', async () => {
+  const answer = await program.page.evaluate(
+    (filePath) =>
+      window.api.transcription.transcribeAudioFile({ filePath, fileName: 'Half.m4a', language: 'en' }),
+    talk,
+  );
+  expect(answer).toMatchObject({ success: true });
+  await program.page.getByText('Half', { exact: true }).first().waitFor(LONG);
+  const before = Date.now();
+  expect(await program.quit()).toBe(0);
+  expect(Date.now() - before).toBeLessThan(8000);
+
+  program = await startProgram(session);
+  const titles = await program.page.evaluate(async () =>
+    (await window.api.lectureNotes.getAll()).map(({ title }) => title),
+  );
+  expect(titles).not.toContain('Half');
+  expect(titles).toHaveLength(1);
+});

@@ -93,12 +93,24 @@ async function clearFinishedJob(jobId: string): Promise<void> {
 export async function cancelBackgroundJob(jobId: string): Promise<void> {
   if (job?.id !== jobId) return;
   if (job.accountId !== runningAccount()) throw new Error('background_job_account_mismatch');
-  if (cleanup) return cleanup.done;
-  if (!isJobInProgress(job)) return;
+  await cancel(job);
+}
 
+/** For notes that are about to close, of one account or all: they would stay open for as long as the job works. */
+export async function endBackgroundJob(accountId?: string | null): Promise<void> {
+  if (!job || (accountId !== undefined && job.accountId !== accountId)) return;
+  const work = retained.get(job.id);
+  await cancel(job);
+  if (work && !work.isRestartRequired) await work.released.promise;
+}
+
+async function cancel(cancelled: BackgroundTranscriptionJob): Promise<void> {
+  if (cleanup) return cleanup.done;
+  if (!isJobInProgress(cancelled)) return;
+  const { id: jobId } = cancelled;
   console.log(`[BackgroundTranscription] Cancelling job: ${jobId}`);
   const work = retained.get(jobId);
-  const blocksAllMoves = !work && !isNewNoteToCome(job);
+  const blocksAllMoves = !work && !isNewNoteToCome(cancelled);
   cleanup = { done: cleanUp(jobId, work), blocksAllMoves };
   await cleanup.done;
 }
