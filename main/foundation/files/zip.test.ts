@@ -1,0 +1,61 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { strToU8, zipSync } from 'fflate';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { extractZipToDirectory } from './zip.ts';
+
+let folder: string;
+beforeEach(() => {
+  folder = mkdtempSync(path.join(tmpdir(), 'orvo-zip-'));
+});
+afterEach(() => rmSync(folder, { recursive: true }));
+
+const text = 'word '.repeat(1000);
+const archive = (name = 'notes/a.txt', level: 0 | 6 = 6) =>
+  Buffer.from(zipSync({ [name]: [strToU8(text), { level }] }));
+/** Changes a field of the only entry in the central directory. */
+function withField(zip: Buffer, offset: number, value: number, bytes = 2): Buffer {
+  zip.writeUIntLE(value, zip.indexOf('PK\x01\x02', 0, 'latin1') + offset, bytes);
+  return zip;
+}
+
+test('files come out as they went in, also before a comment at the end', async () => {
+  const zip = zipSync({
+    'empty/': new Uint8Array(),
+    'notes/deep/a.txt': strToU8(text),
+    'notes/../plain.txt': [strToU8('plain'), { level: 0 }],
+    '회의.txt': new Uint8Array(),
+  });
+  const comment = Buffer.alloc(100, ' ');
+  await extractZipToDirectory(Buffer.concat([zip, comment]), path.join(folder, 'new'));
+  const files = readdirSync(path.join(folder, 'new'), { recursive: true });
+  expect(files.sort()).toEqual(['notes', 'notes/deep', 'notes/deep/a.txt', 'plain.txt', '회의.txt']);
+  expect(readFileSync(path.join(folder, 'new/notes/deep/a.txt'), 'utf8')).toBe(text);
+  expect(readFileSync(path.join(folder, 'new/plain.txt'), 'utf8')).toBe('plain');
+});
+
+test.each<[string, Buffer, string]>([
+  ['no archive', Buffer.from('PK'), 'Invalid zip: end of central directory not found'],
+  [
+    'a comment that is too long',
+    Buffer.concat([archive(), Buffer.alloc(0x10000)]),
+    'Invalid zip: end of central directory not found',
+  ],
+  ['a way out', archive('../x.txt'), 'Invalid zip entry path: ../x.txt'],
+  ['an absolute path', archive('/tmp/orvo-x.txt'), 'Invalid zip entry path: /tmp/orvo-x.txt'],
+  ['encrypted', withField(archive(), 8, 1), 'Encrypted plugin zips are not supported'],
+  ['huge', withField(archive(), 24, 0xffffffff, 4), 'Zip64 plugin bundles are not supported'],
+  ['method 12', withField(archive(), 10, 12), 'Unsupported zip compression method 12 for notes/a.txt'],
+  ['cut off', withField(archive(undefined, 0), 20, 9, 4), 'Invalid zip: size mismatch for notes/a.txt'],
+  ['more than it says', withField(archive(), 24, 9, 4), 'Invalid zip: size mismatch for notes/a.txt'],
+  ['a wrong place', withField(archive(), 42, 5, 4), 'Invalid zip: local header missing for notes/a.txt'],
+  ['a torn list', withField(archive(), 0, 0), 'Invalid zip: central directory entry is corrupt'],
+])('refuses %s, and writes nothing of it', async (_what, zip, message) => {
+  const target = path.join(folder, 'new');
+  await expect(extractZipToDirectory(zip, target)).rejects.toThrow(message);
+  expect(readdirSync(folder, { recursive: true })).not.toContain('x.txt');
+  expect(readdirSync(folder, { recursive: true }).filter((name) => String(name).endsWith('.txt'))).toEqual(
+    [],
+  );
+});
