@@ -9,6 +9,7 @@ import type {
   SpeechPipeline,
   SpeechPipelineModule,
 } from '#platform/speech/speech.ts';
+import { classifyBackgroundTranscriptionError } from '#shared/recording/transcription-failure.ts';
 import { GpuProbe } from './gpu-probe.ts';
 import { PipelineBackends } from './pipeline-backend.ts';
 import {
@@ -22,7 +23,6 @@ import {
   setSttSessionSentinel,
 } from './pipeline-safety.ts';
 import { PIPELINE_SAFETY } from './settings.ts';
-import { classifyBackgroundTranscriptionError } from './transcription-errors.ts';
 import { parseWindowsFault } from './windows-fault.ts';
 
 let running: TestProgram;

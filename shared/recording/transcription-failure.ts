@@ -19,7 +19,10 @@ export function classifyBackgroundTranscriptionError(message: string): Transcrip
   }
   if (text.includes('pipeline is busy') || text === 'pipeline_conflict') return { code: 'PIPELINE_CONFLICT' };
   if (text === 'recording_persistence_failed') return { code: 'RECORDING_PERSISTENCE_FAILED' };
-  if (text === 'pipeline_restart_required' || /native (pipeline load|session close) is wedged/.test(text)) {
+  if (
+    text === 'pipeline_restart_required' ||
+    /native (pipeline load is wedged|session close is wedged|pipeline restart is required)/.test(text)
+  ) {
     return { code: 'PIPELINE_RESTART_REQUIRED', recoveryAction: 'restart_app' };
   }
   return undefined;

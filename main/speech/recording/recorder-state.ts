@@ -10,10 +10,10 @@ import type {
   RecordingSessionResult,
   RecordingStatus,
 } from '#shared/recording/recording-status.ts';
+import { classifyBackgroundTranscriptionError } from '#shared/recording/transcription-failure.ts';
 import { findCloudTranscriptionErrorCode } from '#shared/recording/transcription-job-error.ts';
 import { clearSttSessionSentinel, setSttSessionSentinel } from '../pipeline-safety.ts';
 import { getPipelineService } from '../pipeline-service.ts';
-import { classifyBackgroundTranscriptionError } from '../transcription-errors.ts';
 import { resolveCloudTranscriptionProvider } from '../transcription-mode.ts';
 import { waitForOptionalStopStep } from './bounded-steps.ts';
 import type { RecordingNeeds } from './recording-needs.ts';

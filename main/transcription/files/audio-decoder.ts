@@ -7,6 +7,7 @@ import { type AudioChunk, SAMPLE_RATE } from '#shared/audio-chunk.ts';
 
 export const BACKGROUND_JOB_CANCELLED = 'BACKGROUND_JOB_CANCELLED';
 
+const KEPT_DIAGNOSTICS = 2000;
 const BYTES_PER_SAMPLE = Float32Array.BYTES_PER_ELEMENT;
 
 /** A stretch of a file, on its own timeline. */
@@ -129,7 +130,8 @@ export async function streamAudioFileToFloat32(options: DecodeOptions): Promise<
   });
   let diagnostics = '';
   decoder.stderr?.on('data', (text) => {
-    diagnostics += text;
+    // A damaged file may have something to say about each of its packets.
+    diagnostics = (diagnostics + text).slice(-KEPT_DIAGNOSTICS);
   });
 
   try {

@@ -37,8 +37,8 @@ export const MAX_SPEECH_PIECE_MS = 28_000;
 export const JOINED_PAUSE_MS = 1_500;
 export const WHISPER_WORKERS = 8;
 export const CANCEL_CHECK_MS = 250;
-/** Above it the service is ill, not the sound. */
-export const ALLOWED_EMPTY_SHARE = 0.2;
+/** One stretch of three, and no more: above it the service is ill, not the sound. */
+export const ALLOWED_EMPTY_SHARE = 0.34;
 export const REQUEST_ATTEMPTS = 4;
 export const RETRY_DELAY_MS = 500;
 export const REQUEST_TIMEOUT_MS = 60_000;

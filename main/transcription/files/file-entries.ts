@@ -1,6 +1,4 @@
-import { stat } from 'node:fs/promises';
 import { safeBroadcast } from '#bridge/server/events.ts';
-import { RecordingArtifactService } from '#main/audio/recording-artifacts.ts';
 import { findCanonicalRecordingFile } from '#main/audio/recording-file.ts';
 import { readMergedKeywordPrompt } from '#main/notes/keywords/keyword-prompt.ts';
 import {
@@ -27,6 +25,7 @@ import {
   InterruptedFileTranscriptionError,
   isCancellationErrorMessage,
 } from '../jobs/job-errors.ts';
+import { AttachedRecording, assertDistinctAudioImportTarget } from './attached-recording.ts';
 import {
   BACKGROUND_JOB_CANCELLED,
   cancelAudioImport,
@@ -111,18 +110,6 @@ export function getRecordingLifecycleBlockedError(): string | null {
   return getRecordingOrchestrator().isLifecycleActive ? RECORDING_IS_RUNNING : null;
 }
 
-/** A file that is read while it grows never ends. */
-export async function assertDistinctAudioImportTarget(
-  sourcePath: string,
-  targetPath: string | null | undefined,
-): Promise<void> {
-  if (!targetPath) return;
-  const [source, target] = await Promise.all(
-    [sourcePath, targetPath].map((path) => stat(path, { bigint: true })),
-  );
-  if (source?.dev === target?.dev && source?.ino === target?.ino) throw new Error('AUDIO_IMPORT_SAME_FILE');
-}
-
 /** Who speaks when, found out on the device. */
 async function splitSpeakersOnDevice(
   { jobId, filePath, language, noteId, onSpeakerProfiles }: FileTranscriptionParams,
@@ -146,7 +133,7 @@ class FileTranscription {
   readonly #params: FileTranscriptionParams;
   readonly #scale: number;
   /** The note's recording, while the file's sound is written into it. */
-  #recording: RecordingArtifactService | null = null;
+  #recording: AttachedRecording | null = null;
   /** Of what the recording or the speech engine was given. */
   #capturedSamples = 0;
   /** What is known of the text by now. */
@@ -173,13 +160,13 @@ class FileTranscription {
       if (cloudText?.error && cloudText.segments.length === 0 && isRetrySafe(cloudText.error)) {
         throw cloudText.error;
       }
-      if (attachAudio) await this.#startRecording();
+      if (attachAudio) this.#recording = await AttachedRecording.start(noteId);
       const segments = cloudText
         ? await this.#completeCloudText(cloudText)
         : await this.#listenOnDevice(prompt);
       // From here on everything is written, whole.
       this.#assertWanted();
-      await this.#finishRecording();
+      await this.#recording?.finish();
       await this.#recordGaps();
       return buildFileTranscriptEntries(segments, useDiarization, initialOffsetMs);
     } catch (error) {
@@ -367,29 +354,10 @@ class FileTranscription {
     return streamAudioFileToFloat32({ ownerId: jobId, filePath, onChunk, onProgress });
   }
 
-  async #startRecording(): Promise<void> {
-    const { noteId } = this.#params;
-    const recording = new RecordingArtifactService();
-    // The note gets a new file once it is whole: until then windows would try to play it.
-    if (!(await recording.startRecording(noteId))) throw new Error('RECORDING_PERSISTENCE_FAILED');
-    this.#recording = recording;
-  }
-
   /** A failed write is told at the end: the text is worth having even so. */
   async #capture(samples: AudioChunk): Promise<void> {
     this.#capturedSamples += samples.length;
-    await this.#recording?.addChunk(samples);
-  }
-
-  async #finishRecording(): Promise<void> {
-    const recording = this.#recording;
-    if (!recording) return;
-    this.#recording = null;
-    const outcome = await recording.stopRecording();
-    if (outcome.status === 'saved') return;
-    if (outcome.status === 'not_recording') throw new Error('오디오 파일 저장에 실패했습니다.');
-    const isDiskFull = outcome.error.message.includes('ENOSPC');
-    throw isDiskFull ? outcome.error : new Error('RECORDING_PERSISTENCE_FAILED', { cause: outcome.error });
+    await this.#recording?.add(samples);
   }
 
   /** Stretches over which the speech engine died again and again can still be written down later. */
@@ -420,8 +388,8 @@ class FileTranscription {
     const isCancelled = isCancellationErrorMessage(error.message) || !this.#isWanted;
     const isFresh = this.#checkpoint.length === 0 && isRetrySafe(error);
     const keepsAudio = !isCancelled && !isFresh && this.#capturedSamples > 0;
-    if (keepsAudio) await this.#recording?.stopRecording();
-    else await this.#recording?.abortRecording();
+    if (keepsAudio) await this.#recording?.keep();
+    else await this.#recording?.undo();
 
     const pipeline = getPipelineService();
     const closed = await pipeline.closePipeline(jobId).catch(() => ({ restartRequired: false }));

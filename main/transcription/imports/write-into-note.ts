@@ -77,6 +77,7 @@ export async function writeFileIntoNote(
     isSaved = true;
     if (engine) await recordFileTranscriptionEngine(noteId, jobId, engine, { startedAt });
     if (useDiarization && voices) await recognizeImportedSpeakers(noteId, voices);
+    console.log('[Transcription IPC] File transcription completed');
     trackEvent('transcription_completed', {
       note_id: noteId,
       transcription_mode: transcriptionMode,

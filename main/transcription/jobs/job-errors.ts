@@ -1,5 +1,5 @@
-import { classifyBackgroundTranscriptionError } from '#main/speech/transcription-errors.ts';
 import type { BackgroundJobFailure } from '#shared/recording/background-job.ts';
+import { classifyBackgroundTranscriptionError } from '#shared/recording/transcription-failure.ts';
 import {
   CLOUD_TRANSCRIPTION_ERROR_CODES,
   type CloudTranscriptionErrorCode,
