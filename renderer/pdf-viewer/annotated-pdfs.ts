@@ -21,11 +21,13 @@ export async function writeAnnotatedPdf(
   uploadImmediately: boolean,
 ): Promise<void> {
   const { accountId, noteId, componentId } = place;
+  // Another try must not bring back what these bytes are newer than.
+  if (unsaved.has(componentId)) unsaved.set(componentId, { place, bytes });
   try {
     const request = { noteId, componentId, fileData: bytes, uploadImmediately };
     const answer = await getAccountDataApi(accountId).noteComponents.saveAnnotatedPdf(request);
     if (!answer.success) throw new Error(answer.error);
-    unsaved.delete(componentId);
+    if (unsaved.get(componentId)?.bytes === bytes) unsaved.delete(componentId);
   } catch (error) {
     unsaved.set(componentId, { place, bytes });
     throw error;

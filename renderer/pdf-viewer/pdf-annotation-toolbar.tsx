@@ -40,7 +40,7 @@ export function PdfAnnotationToolbar({
   const { t } = useTranslation('slideViewer');
   const toolbar = useRef<HTMLDivElement>(null);
   useEditToolbarPlacement(viewerRef, toolbar);
-  useLeavingTextBox(viewerRef, actions);
+  useLeavingTextBox(viewerRef, state.annotationEditorMode === FREE_TEXT, actions);
   const tool = commentMode ? undefined : state.annotationEditorMode;
   return (
     <>
@@ -134,23 +134,35 @@ export function AnnotationToolButton({
 }
 
 /** Who only clicked into a saved text to change it has the cursor again after it. */
-function useLeavingTextBox(viewerRef: RefObject<HTMLElement | null>, actions: PdfViewerActions): void {
+function useLeavingTextBox(
+  viewerRef: RefObject<HTMLElement | null>,
+  isTextTool: boolean,
+  actions: PdfViewerActions,
+): void {
   useEffect(() => {
     const area = viewerRef.current;
-    if (!area) return;
+    if (!area || !isTextTool) return;
     let frame = 0;
-    const leave = ({ target }: FocusEvent) => {
-      if (!getPdfFreeTextEditor(target)) return;
+    const lookAgain = () => {
       cancelAnimationFrame(frame);
       frame = requestAnimationFrame(() => {
         if (actions.isTextToolPinned() || getPdfFreeTextEditor(document.activeElement)) return;
         actions.setAnnotationEditorMode(CURSOR);
       });
     };
+    const leave = ({ target }: Event) => {
+      if (getPdfFreeTextEditor(target)) lookAgain();
+    };
+    // A box that is only selected doesn't always have the focus to lose.
+    const pressElsewhere = ({ target }: Event) => {
+      if (!getPdfFreeTextEditor(target)) lookAgain();
+    };
     area.addEventListener('focusout', leave);
+    area.addEventListener('pointerdown', pressElsewhere);
     return () => {
       area.removeEventListener('focusout', leave);
+      area.removeEventListener('pointerdown', pressElsewhere);
       cancelAnimationFrame(frame);
     };
-  }, [viewerRef, actions]);
+  }, [viewerRef, isTextTool, actions]);
 }

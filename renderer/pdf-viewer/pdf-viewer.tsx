@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
 import { usePendingSave } from '../editor/pending-saves.ts';
 import { safeLinkAddress } from '../editor/safe-address.ts';
+import { cn } from '../kit/class-names.ts';
 import { useSearchShortcut } from '../search/find-shortcut.ts';
 import type { PageRequest } from '../slides/loaded-slides.ts';
 import { PdfFindBar } from '../slides/pdf-find-bar.tsx';
@@ -138,14 +139,20 @@ export function PdfViewer(props: PdfViewerProps) {
             { '--orvo-text-box-placeholder': JSON.stringify(t('textBoxPlaceholder')) } as React.CSSProperties
           }
         >
-          <div
-            ref={containerRef}
-            // biome-ignore lint/a11y/noNoninteractiveTabindex: it is scrolled by the keyboard
-            tabIndex={0}
-            className="absolute inset-0 overflow-auto outline-none"
-            onClickCapture={openLink}
-          >
-            <div ref={viewerDivRef} className="pdfViewer" />
+          {isFinding && isOpen && <PdfFindBar state={state} actions={actions} onClose={closeFind} />}
+          {/* Below the find bar, which would hide a match at the top. */}
+          <div className={cn('absolute inset-x-0 bottom-0', isFinding && isOpen ? 'top-11' : 'top-0')}>
+            <div
+              ref={containerRef}
+              // The window's language chooses letters of another width than those that texts are measured with.
+              lang=""
+              // biome-ignore lint/a11y/noNoninteractiveTabindex: it is scrolled by the keyboard
+              tabIndex={0}
+              className="absolute inset-0 overflow-auto outline-none"
+              onClickCapture={openLink}
+            >
+              <div ref={viewerDivRef} className="pdfViewer" />
+            </div>
           </div>
           {state.loadError && (
             <p
@@ -155,7 +162,6 @@ export function PdfViewer(props: PdfViewerProps) {
               {t('loadError')}
             </p>
           )}
-          {isFinding && isOpen && <PdfFindBar state={state} actions={actions} onClose={closeFind} />}
           {props.commentLayer?.({ eventBusRef, viewerDivRef, isDocumentLoaded, commentMode })}
           {isOpen && (
             <PdfAnnotationToolbar

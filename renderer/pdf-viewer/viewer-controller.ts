@@ -181,6 +181,14 @@ export class PdfViewerController {
       },
       { signal },
     );
+    // "As wide as the page area" stays so when the area changes.
+    const resizes = new ResizeObserver(() => {
+      const { currentScaleValue } = viewer;
+      if (currentScaleValue && Number.isNaN(Number(currentScaleValue)))
+        viewer.currentScaleValue = currentScaleValue;
+    });
+    resizes.observe(container);
+    signal.addEventListener('abort', () => resizes.disconnect());
     // The toolkit doesn't tell of everything that is moved, drawn further or undone.
     const worked = () => {
       if (this.#tools.applied !== CURSOR) changed();

@@ -15,19 +15,21 @@ export function PdfFindBar({
   const { t } = useTranslation('slideViewer');
   const [query, setQuery] = useState('');
   return (
-    <TranscriptSearchBar
-      className="absolute top-3 right-5 z-20 max-w-[calc(100%-2.5rem)]"
-      placeholder={t('searchPlaceholder')}
-      query={query}
-      onQueryChange={(next) => {
-        setQuery(next);
-        actions.find(next);
-      }}
-      totalMatchCount={state.findMatchCount}
-      currentMatchIndex={Math.max(0, state.findCurrentMatch - 1)}
-      onNext={() => actions.find(query, { type: 'again' })}
-      onPrev={() => actions.find(query, { type: 'again', findPrevious: true })}
-      onClose={onClose}
-    />
+    <div className="absolute inset-x-0 top-0 flex h-11 justify-end border-b bg-background">
+      <TranscriptSearchBar
+        className="w-full max-w-96 justify-center rounded-none bg-transparent shadow-none"
+        placeholder={t('searchPlaceholder')}
+        query={query}
+        onQueryChange={(next) => {
+          setQuery(next);
+          actions.find(next);
+        }}
+        totalMatchCount={state.findMatchCount}
+        currentMatchIndex={Math.max(0, state.findCurrentMatch - 1)}
+        onNext={() => actions.find(query, { type: 'again' })}
+        onPrev={() => actions.find(query, { type: 'again', findPrevious: true })}
+        onClose={onClose}
+      />
+    </div>
   );
 }

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { copyFileSync, readFileSync } from 'node:fs';
+import { copyFileSync, readFileSync, renameSync } from 'node:fs';
 import path from 'node:path';
 import type { Locator } from 'playwright-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
@@ -121,6 +121,26 @@ test('what is drawn and written on a page is in the file a moment later, for oth
   await tool('Cursor (V)').click();
   await page.locator('.freeTextAnnotation').click();
   await page.locator('.freeTextEditor.selectedEditor').waitFor();
+});
+
+test('a drawing that the disk refuses is offered to be saved again, and shown until then', async () => {
+  const { page } = program;
+  const folder = path.dirname(slides.filePath);
+  await note('Other').click();
+  await openSlides();
+  await take('Draw (P)');
+  renameSync(folder, `${folder}-gone`);
+  await drawLine([300, 230], [500, 250]);
+  await page.getByRole('button', { name: 'Save failed' }).waitFor();
+  await note('Other').click();
+  await page.getByText('Failed to save annotations').waitFor();
+  await openSlides();
+  await page.locator('.inkAnnotation').nth(2).waitFor({ state: 'attached' });
+
+  renameSync(`${folder}-gone`, folder);
+  expect(inkAt(290, 225, 220, 30)).toBe(0);
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await soon(() => expect(inkAt(290, 225, 220, 30)).toBeGreaterThan(50));
 });
 
 test('leaving a note a moment after the last stroke keeps it, and so does the end of the program', async () => {
