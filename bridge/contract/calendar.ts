@@ -7,10 +7,16 @@ export const calendarOperations = {
   getSnapshot: operation([]).answers<CalendarSnapshot>(),
   /** Asks the calendar first; when that fails, what was known before. */
   refresh: operation([]).answers<CalendarSnapshot>(),
+  /**
+   * Sends the user's browser to where a calendar is connected, for the screen of that name. How it went there is told
+   * as an event. Errors: "not_authenticated", "network_error", "connect_failed_" and the cloud's status.
+   */
+  connect: operation([v.string()]).answers<{ success: true } | { success: false; error: string }>(),
 };
 
 export interface CalendarEvents {
   updated: CalendarSnapshot;
+  connectResult: { success: true; email?: string } | { success: false; reason: string };
 }
 
 const startCard = v.object({

@@ -46,12 +46,14 @@ import {
 import { type NotificationsEvents, notificationsOperations } from './notifications.ts';
 import { type AccountData, type CallsOf, isAccountData, type Operation } from './operation.ts';
 import { pdfToolkitOperations } from './pdf-toolkit.ts';
+import { pluginMarketplaceOperations, pluginsOperations } from './plugins.ts';
 import { recordingOperations } from './recording.ts';
 import { type ScreenRecordingEvents, screenRecordingOperations } from './screen-recording.ts';
 import { speakerProfilesOperations } from './speaker-profiles.ts';
 import { type ModelsEvents, modelsOperations } from './speech.ts';
 import { type StorageEvents, storageOperations } from './storage.ts';
 import { supportOperations } from './support.ts';
+import { teamspacesOperations } from './teamspaces.ts';
 import {
   type BackgroundTranscriptionEvents,
   backgroundTranscriptionOperations,
@@ -94,6 +96,8 @@ const declared = {
   notifications: notificationsOperations,
   pdfToolkit: pdfToolkitOperations,
   permissions: permissionsOperations,
+  pluginMarketplace: pluginMarketplaceOperations,
+  plugins: pluginsOperations,
   recording: recordingOperations,
   recordingChip: recordingChipOperations,
   screenRecording: screenRecordingOperations,
@@ -103,6 +107,7 @@ const declared = {
   speakerSummaries: speakerSummariesOperations,
   storage: storageOperations,
   support: supportOperations,
+  teamspaces: teamspacesOperations,
   transcription: transcriptionOperations,
   transcriptGaps: transcriptGapsOperations,
   transcripts: transcriptsOperations,
@@ -196,6 +201,8 @@ const PROGRAM_DOMAINS: ReadonlySet<string> = new Set<Domain>([
   'notifications',
   'pdfToolkit',
   'permissions',
+  'pluginMarketplace',
+  'plugins',
   'storage',
   'support',
   'update',

@@ -1,9 +1,5 @@
 import { createDomainHandlers } from '#bridge/server/registry.ts';
-import {
-  type CalendarEvent,
-  type CalendarSnapshot,
-  NO_CALENDAR,
-} from '#shared/calendar/calendar-snapshot.ts';
+import { type CalendarSnapshot, NO_CALENDAR } from '#shared/calendar/calendar-snapshot.ts';
 import type { SupportedUiLanguage } from '#shared/ui-language.ts';
 
 /** Without a sign-in no calendar can be connected. */
@@ -16,12 +12,11 @@ export const googleCalendarService = {
 };
 
 export function setupCalendarHandlers(): void {
-  createDomainHandlers('calendar', { getSnapshot: () => NO_CALENDAR, refresh: () => NO_CALENDAR });
-}
-
-/** The meetings that have not ended yet, up to the end of tomorrow. */
-export function getListedEvents(_snapshot: CalendarSnapshot | null, _now: Date): CalendarEvent[] {
-  return [];
+  createDomainHandlers('calendar', {
+    getSnapshot: () => NO_CALENDAR,
+    refresh: () => NO_CALENDAR,
+    connect: () => ({ success: false, error: 'network_error' }),
+  });
 }
 
 /** "Physics · in 5 min"; empty when no meeting comes today. */

@@ -5,22 +5,14 @@ import { getAccountDataApi } from '../shell/account-data.ts';
 import { useTextLookup } from '../shell/use-text-lookup.ts';
 import { useSidebar } from '../sidebar/sidebar-provider.tsx';
 
-/** Makes a folder at the top level: of the account's own notes, or of a team space. */
-export function AddFolderDialog({
-  open,
-  onClose,
-  spaceId = null,
-}: {
-  open: boolean;
-  onClose: () => void;
-  spaceId?: string | null;
-}) {
+/** Makes a folder at the top level of the account's own notes. */
+export function AddFolderDialog({ open, onClose }: { open: boolean; onClose: () => void }) {
   const { t } = useTranslation('sidebar');
   const lookup = useTextLookup('sidebar');
   const { accountId, refreshTreeData } = useSidebar();
   const create = async (name: string) => {
     try {
-      await getAccountDataApi(accountId).folders.create({ name, color_hue: null, channel_id: spaceId });
+      await getAccountDataApi(accountId).folders.create({ name, color_hue: null, channel_id: null });
       await refreshTreeData();
       return true;
     } catch (error) {

@@ -41,6 +41,8 @@ export function SearchCommandPalette({ open, onOpenChange, ...props }: SearchPal
   const { accountId } = useSidebar();
   // Here, since it goes on when the palette has closed.
   const recording = useStartRecording(accountId, { spaceId: props.recordingChannelId });
+  const [openings, setOpenings] = useState({ isOpen: open, count: 0 });
+  if (openings.isOpen !== open) setOpenings({ isOpen: open, count: openings.count + Number(open) });
   return (
     <Dialog open={open} onOpenChange={onOpenChange}>
       <DialogContent
@@ -51,7 +53,12 @@ export function SearchCommandPalette({ open, onOpenChange, ...props }: SearchPal
       >
         <DialogTitle className="sr-only">{t('search')}</DialogTitle>
         {/* Made anew at each opening, which empties the field; closed, it keeps no index up to date. */}
-        <SearchCommands {...props} recording={recording} onClose={() => onOpenChange(false)} />
+        <SearchCommands
+          key={openings.count}
+          {...props}
+          recording={recording}
+          onClose={() => onOpenChange(false)}
+        />
       </DialogContent>
     </Dialog>
   );
@@ -129,6 +136,8 @@ function SearchCommands({
     // Control and K, which closes the search, would go up the list too.
     <Command shouldFilter={false} vimBindings={false} label={t('search')}>
       <CommandInput
+        // Also when it opens again while it fades away.
+        autoFocus
         value={text}
         onValueChange={setText}
         placeholder={t('searchPlaceholder')}

@@ -5,6 +5,9 @@ interface AvailableFeatures {
   plugins: boolean;
   chat: boolean;
   wiki: boolean;
+  /** Meetings of a connected calendar. */
+  calendar: boolean;
+  study: boolean;
   /** Writing down later what a recording has missed. */
   gapFilling: boolean;
   /** Saved recordings written down again, and speakers told apart in saved transcripts. */
@@ -13,11 +16,13 @@ interface AvailableFeatures {
 
 /** What there is: nothing in the window leads to a feature that is off. */
 export const availableFeatures: AvailableFeatures = {
-  folderPage: false,
+  folderPage: true,
   search: true,
   plugins: false,
   chat: false,
   wiki: false,
+  calendar: false,
+  study: false,
   gapFilling: false,
   transcriptionJobs: false,
 };

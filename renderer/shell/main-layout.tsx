@@ -4,6 +4,7 @@ import { cn } from '../kit/class-names.ts';
 import { RecordingBanners } from '../recording/banners/recording-banners.tsx';
 import { RecordingOverlay } from '../recording/recording-overlay.tsx';
 import { Search } from '../search/search.tsx';
+import { SidebarDndProvider, SidebarDragStateProvider } from '../sidebar/drag-and-drop.tsx';
 import { AccountSidebarContent } from '../sidebar/view/account-sidebar.tsx';
 import { useDismissSummaryNotification } from '../summary/use-dismiss-summary-notification.ts';
 import { AppErrorBoundary } from './app-error-boundary.tsx';
@@ -29,23 +30,27 @@ export function MainLayout() {
     <div className="flex h-full flex-col overflow-hidden">
       <MenuBarMenuBridge />
       <Header isCollapsed={isCollapsed} onToggle={toggle} onHome={goHome} />
-      <div className="flex min-h-0 flex-1">
-        {!isCollapsed && (
-          <aside
-            ref={sidebar}
-            className={cn('flex w-64 shrink-0 flex-col border-r bg-sidebar', isHeaderFloating && 'pt-10')}
-          >
-            <AppErrorBoundary>
-              <AccountSidebarContent />
-            </AppErrorBoundary>
-          </aside>
-        )}
-        <main className="min-w-0 flex-1">
-          <AppErrorBoundary place={currentLocation}>
-            <SectionScreen />
-          </AppErrorBoundary>
-        </main>
-      </div>
+      <SidebarDndProvider>
+        <SidebarDragStateProvider>
+          <div className="flex min-h-0 flex-1">
+            {!isCollapsed && (
+              <aside
+                ref={sidebar}
+                className={cn('flex w-64 shrink-0 flex-col border-r bg-sidebar', isHeaderFloating && 'pt-10')}
+              >
+                <AppErrorBoundary>
+                  <AccountSidebarContent />
+                </AppErrorBoundary>
+              </aside>
+            )}
+            <main className="min-w-0 flex-1">
+              <AppErrorBoundary place={currentLocation}>
+                <SectionScreen />
+              </AppErrorBoundary>
+            </main>
+          </div>
+        </SidebarDragStateProvider>
+      </SidebarDndProvider>
       <Search />
       <RecordingBanners />
       <RecordingOverlay />

@@ -1,20 +1,17 @@
-import { SquarePen } from 'lucide-react';
 import { lazy, Suspense, useCallback, useEffect } from 'react';
-import { useTranslation } from 'react-i18next';
-import { Button } from '#renderer/kit/button.tsx';
-import { showErrorToast } from '#renderer/kit/toast.tsx';
+import { HomeView } from '../home/home.tsx';
 import { useSidebar } from '../sidebar/sidebar-provider.tsx';
+import { useAddNote } from '../sidebar/view/use-add-note.ts';
 import { GameWebView, hasGame } from './game-web-view.tsx';
 import { ROOT_HOME } from './navigation/location.ts';
 import { useNavigation } from './navigation/navigation-provider.tsx';
-import { useCreateNote } from './use-create-note.ts';
 
 /** The editor is most of the program's code: the window shows without it, and it follows at once. */
 const loadNoteLayout = () => import('../note-page/note-layout.tsx');
 const NoteLayout = lazy(async () => ({ default: (await loadNoteLayout()).NoteLayout }));
 
-const NewRecordingControls = lazy(async () => ({
-  default: (await import('../recording/controls/new-recording-controls.tsx')).NewRecordingControls,
+const PersonalNotesView = lazy(async () => ({
+  default: (await import('../home/personal-notes-view.tsx')).PersonalNotesView,
 }));
 
 /** The screen of the current place. */
@@ -35,7 +32,12 @@ export function SectionScreen() {
     );
   }
   if (currentLocation.section === 'game' && hasGame) return <Game />;
-  return <StartScreen />;
+  const isPersonal = currentLocation.section === 'personal';
+  const folderPathIds =
+    isPersonal || currentLocation.section === 'home'
+      ? currentLocation.folderPathIds
+      : ROOT_HOME.folderPathIds;
+  return <HomeScreen section={isPersonal ? 'personal' : 'home'} folderPathIds={folderPathIds} />;
 }
 
 function Game() {
@@ -47,28 +49,23 @@ function Game() {
   return <GameWebView onClose={close} />;
 }
 
-/** Nothing is open: one step leads into a new note. */
-function StartScreen() {
-  const { t } = useTranslation('emptyState');
-  const { treeData, isLoading, hasFailed } = useSidebar();
-  const { createNote } = useCreateNote();
-  const create = () =>
-    createNote({ title: null }).catch((error) => {
-      console.error('Failed to create a note:', error);
-      showErrorToast(t('noteCreationError'));
-    });
-  return (
-    <div className="relative grid h-full place-content-center justify-items-center gap-4 p-8 text-center">
-      {!isLoading && !hasFailed && treeData.length === 0 && (
-        <h1 className="font-semibold text-xl">{t('title')}</h1>
-      )}
-      <Button onClick={create}>
-        <SquarePen aria-hidden />
-        {t('createNote')}
-      </Button>
-      <Suspense fallback={null}>
-        <NewRecordingControls />
-      </Suspense>
-    </div>
+/** The notes of the account, or one of its folders. */
+function HomeScreen({ section, folderPathIds }: { section: 'home' | 'personal'; folderPathIds: string[] }) {
+  const { navigate } = useNavigation();
+  const addNote = useAddNote();
+  const onNavigate = useCallback(
+    (path: string[]) => navigate({ section, folderPathIds: path }),
+    [navigate, section],
+  );
+  return section === 'personal' ? (
+    <Suspense fallback={null}>
+      <PersonalNotesView folderPathIds={folderPathIds} onNavigate={onNavigate} />
+    </Suspense>
+  ) : (
+    <HomeView
+      onCreateNote={() => void addNote()}
+      folderPathIds={folderPathIds}
+      onFolderPathIdsChange={onNavigate}
+    />
   );
 }

@@ -8,6 +8,8 @@ export interface CalendarEvent {
   allDay: boolean;
   calendarId: string;
   meetingUrl: string | null;
+  /** Besides the user. */
+  hasParticipants?: boolean;
 }
 
 /** What is known of the user's calendars: the meetings until the end of tomorrow. */
@@ -43,4 +45,19 @@ export function getVisibleCalendarIds(snapshot: CalendarSnapshot | null | undefi
   const { calendars, events, preferences } = snapshot;
   const all = [...calendars.map(({ id }) => id), ...events.map(({ calendarId }) => calendarId)];
   return new Set(preferences.visibleCalendarIds ?? all);
+}
+
+/** The meetings to list: those that have not ended yet, in the order in which they are known. */
+export function getListedEvents(snapshot: CalendarSnapshot | null | undefined, now: number): CalendarEvent[] {
+  if (!snapshot?.connected) return [];
+  const visible = getVisibleCalendarIds(snapshot);
+  const { showEventsWithoutParticipants } = snapshot.preferences;
+  const listed = new Map<string, CalendarEvent>();
+  for (const event of snapshot.events) {
+    if (listed.has(event.id) || event.allDay || !visible.has(event.calendarId)) continue;
+    const isMeeting = event.hasParticipants || event.meetingUrl !== null;
+    if (!isMeeting && !showEventsWithoutParticipants) continue;
+    if (Date.parse(event.end) > now) listed.set(event.id, event);
+  }
+  return [...listed.values()];
 }

@@ -61,7 +61,7 @@ test('keywords of a folder are written in its dialog, below those of the folders
     await window.api.folders.update(outer.id, { keywords: 'Krebs cycle' });
     return (await window.api.folders.create({ name: 'Plants', parent_id: outer.id })).id;
   });
-  await page.getByRole('treeitem', { name: 'Biology' }).click();
+  await page.getByRole('treeitem', { name: 'Biology' }).press('ArrowRight');
   const openKeywords = async () => {
     await page.getByRole('treeitem', { name: 'Plants' }).click({ button: 'right' });
     await page.getByRole('menuitem', { name: 'Keywords' }).click();

@@ -16,6 +16,8 @@ afterAll(async () => {
   await session.stop();
 });
 
+/** The home screen beside it shows the same notes. */
+const sidebar = () => program.page.getByRole('complementary');
 const row = (name: string) => program.page.getByRole('treeitem', { name, exact: true });
 const tree = (name: 'Folders' | 'Notes') => program.page.getByRole('tree', { name, exact: true });
 
@@ -26,7 +28,7 @@ const expectRows = (name: 'Folders' | 'Notes', names: string[]) =>
 
 async function addFolder(name: string): Promise<void> {
   const { page } = program;
-  await page.getByRole('heading', { name: 'Folders' }).hover();
+  await sidebar().getByRole('heading', { name: 'Folders' }).hover();
   await page.getByRole('button', { name: 'New folder' }).click();
   await page.getByPlaceholder('Folder name').fill(name);
   await page.keyboard.press('Enter');
@@ -57,7 +59,7 @@ async function listByName(): Promise<void> {
   await vi.waitFor(
     async () => {
       await page.getByRole('button', { name: 'Hide notes' }).hover();
-      await page.getByRole('button', { name: 'List options' }).click();
+      await sidebar().getByRole('button', { name: 'List options' }).click();
       await sleep(500);
       for (const key of ['ArrowUp', 'ArrowRight', 'Enter']) await page.keyboard.press(key);
       await sleep(200);
@@ -108,7 +110,7 @@ test('folders and notes are made, named, moved, listed, deleted and brought back
   // Into a folder, and out again.
   await drag(row('Week 2'), row('Physics'));
   await expectRows('Notes', ['Week 10', 'Zebras']);
-  await row('Physics').click();
+  await row('Physics').press('ArrowRight');
   await expectRows('Folders', ['Archive', 'Physics', 'Week 2']);
   await drag(row('Week 2'), page.getByText('Drop here to move out of the folder'));
   await expectRows('Notes', ['Week 2', 'Week 10', 'Zebras']);

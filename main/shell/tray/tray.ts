@@ -1,10 +1,6 @@
 import path from 'node:path';
 import type { CalendarEventNote } from '#bridge/contract/lecture-notes.ts';
-import {
-  formatMenuBarMeeting,
-  getListedEvents,
-  googleCalendarService,
-} from '#main/calendar/google-calendar-service.ts';
+import { formatMenuBarMeeting, googleCalendarService } from '#main/calendar/google-calendar-service.ts';
 import type { App, MainWindow } from '#main/foundation/app.ts';
 import { getSupportedUserLanguage } from '#main/foundation/settings/language.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
@@ -12,6 +8,7 @@ import { getRecordingOrchestrator } from '#main/speech/recording/recording-orche
 import { startNewRecording, stopRecording } from '#main/speech/recording/recording-requests.ts';
 import type { Desktop, DesktopProcess, Tray } from '#platform/desktop/desktop.ts';
 import { trayMenuLabels } from '#resources/texts/tray-menu.ts';
+import { getListedEvents } from '#shared/calendar/calendar-snapshot.ts';
 import { firstSupportedLanguage } from '#shared/ui-language.ts';
 import { askToQuit } from '../process/ask-to-quit.ts';
 import { buildTrayMenuTemplate, chosenMeeting, type TrayChoice } from './menu.ts';
@@ -121,7 +118,7 @@ export class TrayKeeper {
     const isMac = this.#program.platform === 'darwin';
     const systemLanguages = this.#program.preferredLanguages();
     const { enabled, shortcut } = settingsStorage.get('settings', 'recordingShortcut');
-    const events = getListedEvents(snapshot, now);
+    const events = getListedEvents(snapshot, now.getTime());
     const items = buildTrayMenuTemplate({
       isRecording: getRecordingOrchestrator().isLifecycleActive,
       shortcut: enabled ? shortcut : null,

@@ -14,7 +14,7 @@ import { RECORD_BUTTON } from './recording-controls.tsx';
 import { TranscriptControlsRow } from './transcript-controls-row.tsx';
 import { useRecordingSettings } from './use-recording-settings.ts';
 
-/** Floats over a page of notes: makes a new note there and records into it, with the choices below. */
+/** Makes a new note and records into it, with the choices below. Where it floats over a page is the page's choice. */
 export function NewRecordingControls({ destination }: { destination?: NewRecordingDestination }) {
   const { t } = useTranslation('emptyState');
   const { t: tCommon } = useTranslation('common');
@@ -69,7 +69,7 @@ export function NewRecordingControls({ destination }: { destination?: NewRecordi
   // There is one recording at a time, and the way to it lies here instead.
   if (isRecording && !isBusy) return null;
   return (
-    <div className="pointer-events-none absolute inset-x-0 bottom-6 z-10 grid justify-items-center gap-3 px-4">
+    <div className="pointer-events-none grid justify-items-center gap-3 px-4 pb-6">
       <Button
         className={`${RECORD_BUTTON} pointer-events-auto shadow-overlay`}
         aria-label={isBusy ? undefined : t('startRecording')}

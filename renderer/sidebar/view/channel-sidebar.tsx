@@ -1,4 +1,5 @@
 import { Users } from 'lucide-react';
+import { lazy, Suspense } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useWorkspaceNavigation } from '../../accounts/workspace-navigation.ts';
 import { openSearch } from '../../search/open-search.ts';
@@ -16,6 +17,10 @@ import {
   SidebarMenuItem,
 } from './sidebar-kit.tsx';
 import { useChannelNotes } from './use-channel-notes.tsx';
+
+const TeamspaceActions = lazy(async () => ({
+  default: (await import('../../accounts/teamspace-actions.tsx')).TeamspaceActions,
+}));
 
 /** The sidebar inside a team workspace: its channels instead of the personal notes. */
 export function WorkspaceChannelSidebar() {
@@ -48,19 +53,27 @@ export function WorkspaceChannelSidebar() {
           </SidebarGroupLabel>
           <nav aria-label={t('workspaceUx.channels')}>
             <SidebarMenu>
-              {channels.map(({ id, name }) => (
-                <SidebarMenuItem key={id}>
+              {channels.map((channel) => (
+                <SidebarMenuItem key={channel.id} className="group/card">
                   <SidebarMenuButton
                     className="h-7"
-                    isActive={id === current?.id}
-                    aria-current={id === current?.id ? 'page' : undefined}
+                    isActive={channel === current}
+                    aria-current={channel === current ? 'page' : undefined}
                     onClick={() =>
-                      navigate({ section: 'teamspace', spaceId: id, folderPathIds: [], accountId })
+                      navigate({
+                        section: 'teamspace',
+                        spaceId: channel.id,
+                        folderPathIds: [],
+                        accountId,
+                      })
                     }
                   >
                     <Users aria-hidden className="text-muted-foreground" strokeWidth={1.75} />
-                    <span className="sidebar-title-fade flex-1">{name}</span>
+                    <span className="sidebar-title-fade flex-1">{channel.name}</span>
                   </SidebarMenuButton>
+                  <Suspense>
+                    <TeamspaceActions space={channel} card className="absolute top-0 right-0.5" />
+                  </Suspense>
                 </SidebarMenuItem>
               ))}
             </SidebarMenu>

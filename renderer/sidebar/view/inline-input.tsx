@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react';
+import { cn } from '../../kit/class-names.ts';
 
 /** The marks of the sidebar's and the interface kit's pieces. */
 const KIT_PIECE = '[data-sidebar], [data-slot]';
@@ -10,12 +11,14 @@ export function InlineInput({
   onSubmit,
   onCancel,
   placeholder,
+  className,
 }: {
   value: string;
   onChange: (text: string) => void;
   onSubmit: () => void;
   onCancel: () => void;
   placeholder?: string;
+  className?: string | undefined;
 }) {
   const field = useRef<HTMLInputElement>(null);
 
@@ -35,7 +38,10 @@ export function InlineInput({
       placeholder={placeholder}
       aria-label={placeholder}
       spellCheck={false}
-      className="h-6 w-full min-w-0 rounded-sm bg-sidebar-accent px-1 text-sm outline-none placeholder:text-muted-foreground"
+      className={cn(
+        'h-6 w-full min-w-0 rounded-sm bg-sidebar-accent px-1 text-sm outline-none placeholder:text-muted-foreground',
+        className,
+      )}
       onChange={(event) => onChange(event.target.value)}
       onClick={(event) => event.stopPropagation()}
       onKeyDown={(event) => {

@@ -1,9 +1,10 @@
 import { useCallback, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '../../kit/button.tsx';
+import { Scroller } from '../../kit/scroller.ts';
 import { openSearch } from '../../search/open-search.ts';
 import { useNavigation } from '../../shell/navigation/navigation-provider.tsx';
-import { RootDropZone, SidebarDndProvider, SidebarDragStateProvider } from '../drag-and-drop.tsx';
+import { RootDropZone } from '../drag-and-drop.tsx';
 import { useSidebar } from '../sidebar-provider.tsx';
 import { SidebarTreeControllerProvider, useSidebarTreeController } from '../tree-controller.tsx';
 import { buildFileTree, rowsOfTree } from '../tree-model.ts';
@@ -13,7 +14,6 @@ import { SidebarPinnedButtons } from './pinned-buttons.tsx';
 import { FolderSectionHeader } from './section-headers.tsx';
 import { SidebarActions } from './sidebar-actions.tsx';
 import { Sidebar, SidebarContent, SidebarGroup } from './sidebar-kit.tsx';
-import { TreeScroller } from './tree-list.tsx';
 import { useAddNote } from './use-add-note.ts';
 import { useCoreMenus } from './use-core-menus.ts';
 import { useSidebarTree } from './use-sidebar-tree.tsx';
@@ -26,19 +26,15 @@ export function LectureSidebar() {
   return (
     <Sidebar>
       <PersonalPinnedButtons />
-      <SidebarDndProvider>
-        <SidebarDragStateProvider>
-          <SidebarTreeControllerProvider value={controller}>
-            <SidebarContent ref={setScroller} className="[scrollbar-gutter:stable]">
-              <TreeScroller value={scroller}>
-                <div className="pb-4">
-                  <PersonalTree />
-                </div>
-              </TreeScroller>
-            </SidebarContent>
-          </SidebarTreeControllerProvider>
-        </SidebarDragStateProvider>
-      </SidebarDndProvider>
+      <SidebarTreeControllerProvider value={controller}>
+        <SidebarContent ref={setScroller} className="[scrollbar-gutter:stable]">
+          <Scroller value={scroller}>
+            <div className="pb-4">
+              <PersonalTree />
+            </div>
+          </Scroller>
+        </SidebarContent>
+      </SidebarTreeControllerProvider>
       <SidebarActions />
       {dialogs}
     </Sidebar>

@@ -11,7 +11,14 @@ export const HEADER_BUTTON =
   'grid size-6 shrink-0 place-items-center rounded-sm opacity-0 outline-none hover:bg-foreground/8 hover:text-foreground focus-visible:opacity-100 focus-visible:ring-2 focus-visible:ring-ring group-hover/header:opacity-100 data-[state=open]:bg-foreground/8 data-[state=open]:opacity-100';
 
 /** Opens the menu of how the notes are listed, and of the clean-up of empty ones. */
-export function SidebarOptionsButton({ className }: { className?: string }) {
+export function NoteListOptionsButton({
+  hasSort = false,
+  className,
+}: {
+  /** Whether the list can be put into another order. */
+  hasSort?: boolean;
+  className?: string;
+}) {
   const { t } = useTranslation('sidebar');
   const { sortOption, setSortOption, flattenFolderNotes, setFlattenFolderNotes } = useSidebar();
   const { openEmptyNotesCleanupDialog, EmptyNotesCleanupDialog } = useEmptyNotesCleanupDialog();
@@ -22,7 +29,7 @@ export function SidebarOptionsButton({ className }: { className?: string }) {
     const choice = await api.contextMenu.showNoteOptionsMenu({
       flattenFolderNotes,
       position: { x: Math.round(left), y: Math.round(bottom) },
-      sort: { current: sortOption },
+      ...(hasSort && { sort: { current: sortOption } }),
     });
     if (!choice) return;
     if (choice.kind === 'sort') setSortOption(choice.sort);

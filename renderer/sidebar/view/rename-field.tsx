@@ -1,6 +1,5 @@
 import { useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { useSidebarTreeController } from '../tree-controller.tsx';
 import type { SidebarTreeNode } from '../tree-model.ts';
 import { useNoteTitleEditingSession } from '../use-note-title-editing.ts';
 import { InlineInput } from './inline-input.tsx';
@@ -9,12 +8,20 @@ import { InlineInput } from './inline-input.tsx';
 export function RenameField({
   node,
   frame,
+  onSave,
+  onDone,
+  className,
 }: {
   node: SidebarTreeNode;
-  frame: { current: HTMLDivElement | null };
+  /** The row. */
+  frame: { current: HTMLElement | null };
+  /** Gets a name that is new. */
+  onSave: (name: string) => Promise<void> | void;
+  /** The title may come back. */
+  onDone: () => void;
+  className?: string;
 }) {
   const { t } = useTranslation('sidebar');
-  const { onFolderUpdate, onNoteUpdate, onRenamingComplete } = useSidebarTreeController();
   const [text, setText] = useState(node.name);
   const isDone = useRef(false);
   const isGone = useRef(false);
@@ -24,8 +31,7 @@ export function RenameField({
     isDone.current = true;
     const name = text.trim();
     if (!name || name === node.name) return;
-    if (node.type === 'folder') onFolderUpdate(node.id, name);
-    else await onNoteUpdate(node.id, name);
+    await onSave(name);
   };
   const latestSave = useRef(save);
   latestSave.current = save;
@@ -45,7 +51,7 @@ export function RenameField({
     // By now another row may be being named, which isn't to end with this one.
     if (isGone.current) return;
     returnsFocus.current = frame.current?.contains(document.activeElement) ?? false;
-    onRenamingComplete();
+    onDone();
   };
 
   const submit = async () => {
@@ -65,6 +71,7 @@ export function RenameField({
         finish();
       }}
       placeholder={t('rename')}
+      className={className}
     />
   );
 }

@@ -49,7 +49,15 @@ export interface NoteMenuProps
   onGenerateTitle: () => void;
 }
 
-function NoteMenuItems({ surface, ...note }: NoteMenuProps & { surface: MenuSurface }) {
+export function NoteMenuItems({
+  surface,
+  children,
+  ...note
+}: NoteMenuProps & {
+  surface: MenuSurface;
+  /** Entries that lead the note elsewhere. */
+  children?: ReactNode;
+}) {
   const { t } = useTranslation('sidebar');
   const { Item, Separator } = MENU_SURFACES[surface];
   const { accountId, nodeId, noteId, noteTitle, lectureDate, onShareNote } = note;
@@ -76,6 +84,7 @@ function NoteMenuItems({ surface, ...note }: NoteMenuProps & { surface: MenuSurf
           {t('changeDate')}
         </Item>
       )}
+      {children}
       <Separator />
       <Item variant="destructive" onSelect={() => note.onNoteDelete(nodeId)}>
         <Trash2 aria-hidden />

@@ -1,7 +1,7 @@
 import { ChevronRight, Plus } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { cn } from '../../kit/class-names.ts';
-import { HEADER_BUTTON, SidebarOptionsButton } from './options-button.tsx';
+import { HEADER_BUTTON, NoteListOptionsButton } from './options-button.tsx';
 
 const HEADER = 'group/header flex h-8 items-center gap-1 pr-1 pl-2 font-medium text-muted-foreground text-xs';
 
@@ -54,7 +54,7 @@ export function NoteSectionHeader({
           className={cn('size-3.5 shrink-0 transition-transform duration-150', expanded && 'rotate-90')}
         />
       </button>
-      <SidebarOptionsButton />
+      <NoteListOptionsButton hasSort />
     </div>
   );
 }

@@ -4,6 +4,7 @@ import {
   createContext,
   type MouseEvent,
   memo,
+  type RefObject,
   useCallback,
   useContext,
   useEffect,
@@ -201,7 +202,7 @@ export const TreeItemContent = memo(function TreeItemContent({
             <NoteIcon noteId={node.originalId} isLocked={isLocked} isInFolder={level > 0} />
           )}
           {isRenaming ? (
-            <RenameField node={node} frame={frame} />
+            <TreeRenameField node={node} frame={frame} />
           ) : (
             <RowTitle node={node} title={title} isTouched={isTouched} />
           )}
@@ -222,6 +223,26 @@ export const TreeItemContent = memo(function TreeItemContent({
     </MaybeRowChrome>
   );
 });
+
+function TreeRenameField({
+  node,
+  frame,
+}: {
+  node: SidebarTreeNode;
+  frame: RefObject<HTMLDivElement | null>;
+}) {
+  const { onFolderUpdate, onNoteUpdate, onRenamingComplete } = useSidebarTreeController();
+  return (
+    <RenameField
+      node={node}
+      frame={frame}
+      onSave={(name) =>
+        node.type === 'folder' ? onFolderUpdate(node.id, name) : onNoteUpdate(node.id, name)
+      }
+      onDone={onRenamingComplete}
+    />
+  );
+}
 
 /** Names that end this close to the end of their place are partly faded. */
 const FADE_PX = 36;

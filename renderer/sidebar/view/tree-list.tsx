@@ -1,14 +1,6 @@
 import { defaultRangeExtractor, type Range, useVirtualizer } from '@tanstack/react-virtual';
-import {
-  createContext,
-  useCallback,
-  useContext,
-  useEffect,
-  useLayoutEffect,
-  useMemo,
-  useRef,
-  useState,
-} from 'react';
+import { useCallback, useContext, useEffect, useMemo, useRef } from 'react';
+import { Scroller, useOffsetIn } from '../../kit/scroller.ts';
 import { useSidebarTreeController } from '../tree-controller.tsx';
 import { NewFolderField } from './new-folder-field.tsx';
 import { SidebarGroupLabel, SidebarMenu } from './sidebar-kit.tsx';
@@ -20,9 +12,6 @@ const DATE_HEIGHT = 32;
 
 /** Drawn above and below what is seen, so that quick scrolling shows no gaps. */
 const OVERSCAN_ROWS = 4;
-
-/** The element that scrolls the trees. */
-export const TreeScroller = createContext<HTMLElement | null>(null);
 
 /** The rows of one section of a tree. Only those near the view exist, so thousands of notes scroll as ten do. */
 export function TreeList({
@@ -40,7 +29,7 @@ export function TreeList({
   selectedRowId: string | undefined;
 }) {
   const { addingFolderParentId } = useSidebarTreeController();
-  const scroller = useContext(TreeScroller);
+  const scroller = useContext(Scroller);
   const list = useRef<HTMLUListElement>(null);
   const scrollMargin = useOffsetIn(scroller, list);
 
@@ -131,23 +120,4 @@ export function TreeList({
       })}
     </SidebarMenu>
   );
-}
-
-/** How far the list begins below the top of what scrolls; sections above it may grow and shrink. */
-function useOffsetIn(scroller: HTMLElement | null, list: { current: HTMLElement | null }): number {
-  const [offset, setOffset] = useState(0);
-  useLayoutEffect(() => {
-    const content = scroller?.firstElementChild;
-    if (!scroller || !content) return;
-    const measure = () => {
-      if (!list.current) return;
-      const top = list.current.getBoundingClientRect().top - scroller.getBoundingClientRect().top;
-      setOffset(Math.round(top + scroller.scrollTop));
-    };
-    measure();
-    const observer = new ResizeObserver(measure);
-    observer.observe(content);
-    return () => observer.disconnect();
-  }, [scroller, list]);
-  return offset;
 }

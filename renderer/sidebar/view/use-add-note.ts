@@ -1,24 +1,31 @@
 import { useCallback, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
+import type { LectureNote } from '#shared/notes/lecture-note.ts';
 import { showErrorToast } from '../../kit/toast.tsx';
 import { type NewNote, useCreateNote } from '../../shell/use-create-note.ts';
 import { useSidebar } from '../sidebar-provider.tsx';
 
-/** Makes an untitled note in the shown account and opens it. A second press while that runs makes no second note. */
-export function useAddNote(): (place?: Pick<NewNote, 'folderId' | 'spaceId'>) => Promise<void> {
+/**
+ * Makes an untitled note in the shown account, opens it and answers it. A second press while that runs makes no second
+ * note, and a failure is told to the user: then there is no answer.
+ */
+export function useAddNote(): (
+  place?: Pick<NewNote, 'folderId' | 'spaceId'>,
+) => Promise<LectureNote | undefined> {
   const { t } = useTranslation('layout');
   const { accountId } = useSidebar();
   const { createNote } = useCreateNote(accountId);
   const isCreating = useRef(false);
   return useCallback(
     async (place) => {
-      if (isCreating.current) return;
+      if (isCreating.current) return undefined;
       isCreating.current = true;
       try {
-        await createNote({ title: null, ...place });
+        return await createNote({ title: null, ...place });
       } catch (error) {
         console.error('Failed to create a note:', error);
         showErrorToast(t('privateNotes.createFailed'));
+        return undefined;
       } finally {
         isCreating.current = false;
       }

@@ -35,8 +35,14 @@ const AT_REST: State = {
   newFolderHue: null,
 };
 
-/** What the rows of the sidebar's trees do, with the dialogs that some of it needs. */
-export function useSidebarTree(): { controller: SidebarTreeController; dialogs: ReactNode } {
+/** What folders and notes can do, in the sidebar's trees and on a folder's page, with the dialogs that some of it needs. */
+export function useSidebarTree({
+  onFolderDeleted,
+  onNoteAdded,
+}: {
+  onFolderDeleted?: (folder: FolderNode) => void;
+  onNoteAdded?: ((noteId: string) => void) | undefined;
+} = {}): { controller: SidebarTreeController; dialogs: ReactNode } {
   const { t } = useTranslation('sidebar');
   const sidebar = useSidebar();
   const { navigate } = useNavigation();
@@ -47,7 +53,18 @@ export function useSidebarTree(): { controller: SidebarTreeController; dialogs: 
   const [state, setState] = useState(AT_REST);
   const isCreatingFolder = useRef(false);
 
-  const now = { t, sidebar, navigate, addNote, noteActions, leaveDeletedNotes, confirm, state };
+  const now = {
+    t,
+    sidebar,
+    navigate,
+    addNote,
+    noteActions,
+    leaveDeletedNotes,
+    confirm,
+    state,
+    onFolderDeleted,
+    onNoteAdded,
+  };
   const latest = useRef(now);
   latest.current = now;
 
@@ -109,6 +126,7 @@ export function useSidebarTree(): { controller: SidebarTreeController; dialogs: 
           accountId,
         );
         void trackProductEvent('folder_deleted', { folder_id: folder.originalId });
+        latest.current.onFolderDeleted?.(folder);
       } catch (error) {
         console.error(t('deleteFolderError'), error);
         showErrorToast(t('deleteFolderError'));
@@ -155,12 +173,13 @@ export function useSidebarTree(): { controller: SidebarTreeController; dialogs: 
       setState({ ...AT_REST, ...next });
     };
 
-    const addNoteToFolder = (nodeId: string) => {
+    const addNoteToFolder = async (nodeId: string) => {
       const folder = findFolder(nodeId);
       if (!folder) return;
       const { sidebar, addNote } = latest.current;
       sidebar.setFolderExpanded(nodeId, true);
-      void addNote({ folderId: folder.originalId });
+      const note = await addNote({ folderId: folder.originalId });
+      if (note) latest.current.onNoteAdded?.(note.id);
     };
 
     return {
@@ -176,7 +195,7 @@ export function useSidebarTree(): { controller: SidebarTreeController; dialogs: 
         setState((current) => ({ ...current, newFolderName })),
       onCreateFolder: (parent: FolderPlace | null) => void createFolder(parent),
       onCancelAddFolder: () => setState(AT_REST),
-      onAddNoteToFolder: addNoteToFolder,
+      onAddNoteToFolder: (nodeId: string) => void addNoteToFolder(nodeId),
       onOpenFolder: (nodeId: string) => {
         const { sidebar, navigate } = latest.current;
         if (!availableFeatures.folderPage) return sidebar.toggleFolderExpanded(nodeId);

@@ -1,0 +1,243 @@
+import { Ellipsis, FilePlus, FolderPlus, type LucideIcon, Users } from 'lucide-react';
+import { useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { channelRemovalTexts } from '#shared/accounts/workspace-texts.ts';
+import type { Teamspace } from '#shared/notes/folder.ts';
+import { Button } from '../kit/button.tsx';
+import { cn } from '../kit/class-names.ts';
+import { useConfirmDialog } from '../kit/confirm-dialog.tsx';
+import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '../kit/dropdown-menu.tsx';
+import { NameDialog } from '../kit/name-dialog.tsx';
+import { Tooltip, TooltipContent, TooltipTrigger } from '../kit/tooltip.tsx';
+import { getAccountDataApi } from '../shell/account-data.ts';
+import { useCreateNote } from '../shell/use-create-note.ts';
+import { useTextLookup } from '../shell/use-text-lookup.ts';
+import { useUser } from '../shell/user-provider.tsx';
+import { appOnly } from '../shell/web-build.ts';
+import { useSidebar } from '../sidebar/sidebar-provider.tsx';
+import { MENU_SURFACES, type MenuSurface } from '../sidebar/view/menu-surface.ts';
+import { useChannelDisplayName } from './channel-names.ts';
+import { teamspaceErrorToast } from './teamspace-errors.ts';
+import { isTeamspaceOwner, TeamspaceMembersDialog } from './teamspace-members.tsx';
+
+interface SpaceActions {
+  onAddNote: () => void;
+  onAddFolder: () => void;
+  onMembers: () => void;
+  onRename: () => void;
+  onDelete: () => void;
+  onLeave: () => void;
+}
+
+type SpaceMenuProps = SpaceActions & { surface: MenuSurface; isOwner: boolean };
+
+/** What can be done with a team space, for a context menu or a drop-down. */
+export function SpaceMenuItems(props: SpaceMenuProps) {
+  const { t } = useTranslation('sidebar');
+  const { Item, Separator } = MENU_SURFACES[props.surface];
+  return (
+    <>
+      <Item onSelect={props.onAddNote}>{t('addNote')}</Item>
+      <Item onSelect={props.onAddFolder}>{t('addFolder')}</Item>
+      <Separator />
+      <Item onSelect={props.onMembers}>{t('teamspaceMembers')}</Item>
+      <ManagingItems {...props} separates />
+    </>
+  );
+}
+
+/** The owner names and deletes a space; others can leave it. */
+function ManagingItems({
+  surface,
+  isOwner,
+  onRename,
+  onDelete,
+  onLeave,
+  separates,
+}: Pick<SpaceMenuProps, 'surface' | 'isOwner' | 'onRename' | 'onDelete' | 'onLeave'> & {
+  /** Also where only one entry is left. */
+  separates: boolean;
+}) {
+  const { t } = useTranslation('sidebar');
+  const { Item, Separator } = MENU_SURFACES[surface];
+  return (
+    <>
+      {isOwner && <Item onSelect={onRename}>{t('rename')}</Item>}
+      {(isOwner || separates) && <Separator />}
+      <Item variant="destructive" onSelect={isOwner ? onDelete : onLeave}>
+        {t(isOwner ? 'delete' : 'teamspaceLeave')}
+      </Item>
+    </>
+  );
+}
+
+/** The menu of a team space, with the dialogs that it opens. */
+export function TeamspaceActions({
+  space,
+  toolbar = false,
+  card = false,
+  className,
+}: {
+  space: Teamspace;
+  /** Shows what is done most as buttons of their own. */
+  toolbar?: boolean;
+  /** Its button is seen only while its row is pointed at. */
+  card?: boolean;
+  className?: string;
+}) {
+  const { t } = useTranslation('sidebar');
+  const lookup = useTextLookup('sidebar');
+  const { accountId, refreshTreeData } = useSidebar();
+  const { user } = useUser();
+  const { createNote } = useCreateNote(accountId);
+  const { confirm, confirmDialog } = useConfirmDialog();
+  const name = useChannelDisplayName()(space);
+  const [pending, setPending] = useState<'folder' | 'rename' | 'members' | null>(null);
+  const [isBusy, setBusy] = useState(false);
+  const client = getAccountDataApi(accountId);
+  const actorId = accountId ?? user?.id;
+  const isOwner = isTeamspaceOwner(space, actorId);
+
+  /** Answers whether it went well; what went wrong is told here. */
+  const run = async (operation: () => Promise<unknown>): Promise<boolean> => {
+    setBusy(true);
+    try {
+      await operation();
+      await refreshTreeData();
+      return true;
+    } catch (error) {
+      teamspaceErrorToast(lookup, error);
+      return false;
+    } finally {
+      setBusy(false);
+    }
+  };
+  const remove = async () => {
+    if (!actorId) return;
+    const texts = channelRemovalTexts(isOwner, name, lookup);
+    const isWanted = await confirm({
+      title: texts.title,
+      description: texts.description,
+      confirmLabel: texts.confirm,
+      variant: 'destructive',
+    });
+    if (!isWanted) return;
+    await run(() =>
+      isOwner ? client.teamspaces.delete(space.id) : client.teamspaces.removeMember(space.id, actorId),
+    );
+  };
+  const actions = {
+    onAddNote: appOnly(() => run(() => createNote({ title: null, spaceId: space.id }))),
+    onAddFolder: appOnly(() => setPending('folder')),
+    onMembers: () => setPending('members'),
+    onRename: appOnly(() => setPending('rename')),
+    onDelete: appOnly(remove),
+    onLeave: appOnly(remove),
+  };
+  const close = () => setPending(null);
+
+  return (
+    <>
+      {toolbar && (
+        <>
+          <ToolbarButton icon={FilePlus} label={t('addNote')} disabled={isBusy} onClick={actions.onAddNote} />
+          <ToolbarButton
+            icon={FolderPlus}
+            label={t('addFolder')}
+            disabled={isBusy}
+            onClick={actions.onAddFolder}
+          />
+          <span aria-hidden className="mx-1 h-4 w-px bg-border" />
+          <ToolbarButton
+            icon={Users}
+            label={t('teamspaceMembers')}
+            disabled={isBusy}
+            onClick={actions.onMembers}
+          />
+        </>
+      )}
+      <DropdownMenu>
+        <DropdownMenuTrigger asChild>
+          <Button
+            variant="ghost"
+            size="icon"
+            aria-label={`${name} ${t('more')}`}
+            title={t('more')}
+            disabled={isBusy}
+            className={cn(
+              'size-7 text-muted-foreground',
+              card &&
+                'opacity-0 focus-visible:opacity-100 group-focus-within/card:opacity-100 group-hover/card:opacity-100 data-[state=open]:opacity-100',
+              className,
+            )}
+          >
+            <Ellipsis aria-hidden />
+          </Button>
+        </DropdownMenuTrigger>
+        <DropdownMenuContent align="end" className="min-w-44">
+          {toolbar ? (
+            <ManagingItems surface="dropdown" isOwner={isOwner} {...actions} separates={false} />
+          ) : (
+            <SpaceMenuItems surface="dropdown" isOwner={isOwner} {...actions} />
+          )}
+        </DropdownMenuContent>
+      </DropdownMenu>
+      <NameDialog
+        open={pending === 'folder'}
+        onClose={close}
+        title={t('addFolder')}
+        label={t('workspaces.name')}
+        onSubmit={(folderName) =>
+          run(() =>
+            client.folders.create({
+              name: folderName,
+              parent_id: null,
+              color_hue: null,
+              channel_id: space.id,
+            }),
+          )
+        }
+      />
+      <NameDialog
+        open={pending === 'rename'}
+        onClose={close}
+        title={t('rename')}
+        label={t('workspaces.name')}
+        initialName={space.name}
+        onSubmit={(newName) => run(() => client.teamspaces.rename(space.id, newName))}
+      />
+      <TeamspaceMembersDialog spaceId={space.id} open={pending === 'members'} onOpenChange={close} />
+      {confirmDialog}
+    </>
+  );
+}
+
+function ToolbarButton({
+  icon: Icon,
+  label,
+  disabled,
+  onClick,
+}: {
+  icon: LucideIcon;
+  label: string;
+  disabled: boolean;
+  onClick: () => void;
+}) {
+  return (
+    <Tooltip>
+      <TooltipTrigger asChild>
+        <Button
+          variant="ghost"
+          size="icon"
+          className="size-7 text-muted-foreground"
+          aria-label={label}
+          disabled={disabled}
+          onClick={onClick}
+        >
+          <Icon aria-hidden />
+        </Button>
+      </TooltipTrigger>
+      <TooltipContent>{label}</TooltipContent>
+    </Tooltip>
+  );
+}

@@ -1,0 +1,146 @@
+import { Check, Ellipsis, Link, Upload } from 'lucide-react';
+import { type ComponentProps, useEffect, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { ContentMoveMenuItems, type ContentMoves } from '../accounts/content-moves.tsx';
+import { Button } from '../kit/button.tsx';
+import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '../kit/dropdown-menu.tsx';
+import { showToast } from '../kit/toast.tsx';
+import { Tooltip, TooltipContent, TooltipTrigger } from '../kit/tooltip.tsx';
+import type { SidebarTreeController } from '../sidebar/tree-controller.tsx';
+import type { FolderNode } from '../sidebar/tree-model.ts';
+import { AppOnlyArea } from '../sidebar/view/app-only-area.tsx';
+import { FolderColorDot } from '../sidebar/view/folder-color-dot.tsx';
+import { FolderColorGrid } from '../sidebar/view/folder-color-grid.tsx';
+import { FolderActionMenuItems } from '../sidebar/view/folder-menu.tsx';
+import { RenameField } from '../sidebar/view/rename-field.tsx';
+
+/** How long the button says that the link was copied. */
+const COPIED_MS = 2000;
+
+export function IconButton({ label, ...props }: { label: string } & ComponentProps<typeof Button>) {
+  return (
+    <Tooltip>
+      <TooltipTrigger asChild>
+        <Button variant="ghost" size="icon-sm" aria-label={label} {...props} />
+      </TooltipTrigger>
+      <TooltipContent>{label}</TooltipContent>
+    </Tooltip>
+  );
+}
+
+/** The folder's name and colour, what is in it, and what can be done with it. */
+export function FolderPageHeader({
+  folder,
+  folderCount,
+  noteCount,
+  controller,
+  shareUrl,
+  contentMoves,
+}: {
+  folder: FolderNode;
+  folderCount: number;
+  noteCount: number;
+  controller: SidebarTreeController;
+  shareUrl: string | null;
+  contentMoves: ContentMoves | null;
+}) {
+  const { t } = useTranslation('sidebar');
+  const { t: tEmpty } = useTranslation('emptyState');
+  const { color_hue: hue, channel_id: spaceId } = folder.originalData;
+  const frame = useRef<HTMLElement>(null);
+  const { onShareFolder, onSetFolderColor } = controller;
+  return (
+    <header ref={frame} tabIndex={-1} className="flex items-start gap-4 outline-none">
+      <div className="min-w-0 flex-1">
+        <div className="flex items-center gap-1">
+          <AppOnlyArea>
+            <DropdownMenu>
+              <DropdownMenuTrigger
+                aria-label={t('setFolderColor')}
+                className="-ml-1 grid size-7 shrink-0 place-items-center rounded-md outline-none hover:bg-foreground/5 focus-visible:ring-2 focus-visible:ring-ring data-[state=open]:bg-foreground/10"
+              >
+                <FolderColorDot hue={hue} />
+              </DropdownMenuTrigger>
+              <DropdownMenuContent align="start">
+                <FolderColorGrid currentHue={hue} onSelect={(next) => onSetFolderColor(folder.id, next)} />
+              </DropdownMenuContent>
+            </DropdownMenu>
+          </AppOnlyArea>
+          {controller.renamingFolderId === folder.id ? (
+            <RenameField
+              node={folder}
+              frame={frame}
+              onSave={(name) => controller.onFolderUpdate(folder.id, name)}
+              onDone={controller.onRenamingComplete}
+              className="h-8 font-semibold text-xl"
+            />
+          ) : (
+            <h1 className="wrap-break-word min-w-0 font-semibold text-xl leading-8">{folder.name}</h1>
+          )}
+        </div>
+        <p className="mt-0.5 text-muted-foreground text-sm tabular-nums">
+          {tEmpty('folderSummary', { folderCount, noteCount })}
+        </p>
+      </div>
+      <div className="flex shrink-0 items-center gap-0.5 text-muted-foreground">
+        {shareUrl && <CopyLinkButton url={shareUrl} />}
+        <AppOnlyArea>
+          {onShareFolder && (
+            <IconButton label={t('shareFolder')} onClick={() => onShareFolder(folder.id)}>
+              <Upload aria-hidden />
+            </IconButton>
+          )}
+          <DropdownMenu>
+            <DropdownMenuTrigger asChild>
+              <Button variant="ghost" size="icon-sm" aria-label={t('more')}>
+                <Ellipsis aria-hidden />
+              </Button>
+            </DropdownMenuTrigger>
+            <DropdownMenuContent align="end" className="min-w-48">
+              {contentMoves && (
+                <ContentMoveMenuItems
+                  surface="dropdown"
+                  nodeId={folder.id}
+                  accountId={folder.accountId}
+                  currentSpaceId={spaceId}
+                  onMoveNodeToSpace={(_nodeId, target) => contentMoves.moveToSpace(folder, target)}
+                  onTransferNode={() => contentMoves.transfer(folder)}
+                />
+              )}
+              <FolderActionMenuItems
+                {...controller}
+                folderId={folder.id}
+                keywordsTarget={{ accountId: folder.accountId, folderId: folder.originalId }}
+                currentHue={hue}
+              />
+            </DropdownMenuContent>
+          </DropdownMenu>
+        </AppOnlyArea>
+      </div>
+    </header>
+  );
+}
+
+function CopyLinkButton({ url }: { url: string }) {
+  const { t } = useTranslation('share');
+  const [isCopied, setCopied] = useState(false);
+  useEffect(() => {
+    if (!isCopied) return;
+    const timer = setTimeout(() => setCopied(false), COPIED_MS);
+    return () => clearTimeout(timer);
+  }, [isCopied]);
+  const copy = async () => {
+    try {
+      await navigator.clipboard.writeText(url);
+      setCopied(true);
+      showToast(t('copySuccess'));
+    } catch (error) {
+      console.error('Failed to copy folder share link:', error);
+    }
+  };
+  return (
+    <IconButton label={t('copy')} onClick={copy}>
+      {isCopied ? <Check aria-hidden /> : <Link aria-hidden />}
+    </IconButton>
+  );
+}

@@ -1,0 +1,170 @@
+import { CalendarPlus, SlidersHorizontal, Video } from 'lucide-react';
+import { useEffect, useMemo, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { api } from '#bridge/client/window.ts';
+import {
+  type CalendarEvent,
+  type CalendarSnapshot,
+  getListedEvents,
+} from '#shared/calendar/calendar-snapshot.ts';
+import { Button } from '../kit/button.tsx';
+import { Spinner } from '../kit/spinner.tsx';
+import { showErrorToast } from '../kit/toast.tsx';
+import { useCalendar } from '../recording/meetings/use-calendar.ts';
+import { openSettingsDialog } from '../shell/open-settings.ts';
+import { useOpenCalendarEventNote } from '../shell/use-open-calendar-event-note.ts';
+import { useUser } from '../shell/user-provider.tsx';
+import { GoogleCalendarIcon } from './google-calendar-icon.tsx';
+
+/** Meetings appear, begin and end this late at the most. */
+const TICK_MS = 60_000;
+
+function useNow(): number {
+  const [now, setNow] = useState(Date.now);
+  useEffect(() => {
+    const timer = setInterval(() => setNow(Date.now()), TICK_MS);
+    return () => clearInterval(timer);
+  }, []);
+  return now;
+}
+
+/** What comes next: the meetings of today and tomorrow, or the way to have them here. */
+export function HomeCalendarSection() {
+  const snapshot = useCalendar();
+  if (!snapshot) return null;
+  return snapshot.connected ? <Meetings snapshot={snapshot} /> : <ConnectCard />;
+}
+
+function Meetings({ snapshot }: { snapshot: CalendarSnapshot }) {
+  const { t } = useTranslation('layout');
+  const now = useNow();
+  const openNote = useOpenCalendarEventNote();
+  const open = ({ id, title, start, end }: CalendarEvent) =>
+    void openNote({ eventId: id, title, start, end });
+  const colors = useMemo(
+    () => new Map(snapshot.calendars.flatMap(({ id, color }) => (color ? [[id, color] as const] : []))),
+    [snapshot],
+  );
+  const endOfToday = new Date(now).setHours(23, 59, 59, 999);
+  const { today = [], tomorrow = [] } = Object.groupBy(getListedEvents(snapshot, now), ({ start }) =>
+    Date.parse(start) <= endOfToday ? 'today' : 'tomorrow',
+  );
+  const group = { now, calendarColors: colors, onEventClick: open };
+  return (
+    <section className="grid gap-2" aria-labelledby="upcoming-meetings">
+      <div className="flex items-center justify-between px-1">
+        <h2 id="upcoming-meetings" className="font-semibold text-sm leading-7">
+          {t('calendar.title')}
+        </h2>
+        <Button
+          variant="ghost"
+          size="sm"
+          className="text-muted-foreground"
+          onClick={() => openSettingsDialog('calendar')}
+        >
+          <SlidersHorizontal aria-hidden />
+          {t('calendar.calendarsFilter')}
+        </Button>
+      </div>
+      {today.length + tomorrow.length === 0 && (
+        <p className="px-1 text-muted-foreground text-sm">{t('calendar.noUpcoming')}</p>
+      )}
+      {today.length > 0 && <EventGroup label={t('calendar.today')} events={today} {...group} />}
+      {tomorrow.length > 0 && <EventGroup label={t('calendar.tomorrow')} events={tomorrow} {...group} />}
+    </section>
+  );
+}
+
+export function EventGroup({
+  label,
+  events,
+  now,
+  calendarColors,
+  onEventClick,
+}: {
+  label: string;
+  events: readonly CalendarEvent[];
+  now: number;
+  /** By the calendar's id. */
+  calendarColors: ReadonlyMap<string, string>;
+  onEventClick: (event: CalendarEvent) => void;
+}) {
+  const { t, i18n } = useTranslation('layout');
+  const clock = new Intl.DateTimeFormat(i18n.language, { hour: 'numeric', minute: '2-digit' });
+  const timeOf = (text: string) => clock.format(new Date(text));
+  return (
+    <div>
+      <h3 className="px-3 py-1 font-medium text-muted-foreground text-xs">{label}</h3>
+      {events.map((event) => (
+        <button
+          key={event.id}
+          type="button"
+          onClick={() => onEventClick(event)}
+          className="flex w-full items-center gap-3 rounded-md px-3 py-1.5 text-left outline-none hover:bg-accent/60 focus-visible:ring-2 focus-visible:ring-ring"
+        >
+          <span
+            className="size-2 shrink-0 rounded-full bg-primary"
+            style={{ backgroundColor: calendarColors.get(event.calendarId) }}
+          />
+          <span className="min-w-0 flex-1">
+            <span className="block truncate text-sm">{event.title || t('calendar.untitledEvent')}</span>
+            <span className="block text-muted-foreground text-xs tabular-nums">
+              {timeOf(event.start)} – {timeOf(event.end)}
+            </span>
+          </span>
+          {Date.parse(event.start) <= now && (
+            <span className="shrink-0 rounded-full bg-primary/12 px-2 py-0.5 font-medium text-primary text-xs">
+              {t('calendar.now')}
+            </span>
+          )}
+          {event.meetingUrl && (
+            <Video className="size-4 shrink-0 text-muted-foreground" strokeWidth={1.75} aria-hidden />
+          )}
+        </button>
+      ))}
+    </div>
+  );
+}
+
+function ConnectCard() {
+  const { t } = useTranslation('layout');
+  const { user, openLoginForm } = useUser();
+  const [isConnecting, setConnecting] = useState(false);
+  useEffect(
+    () =>
+      api.calendar.onConnectResult(({ success }) => {
+        setConnecting(false);
+        if (!success) showErrorToast(t('calendar.connectError'));
+      }),
+    [t],
+  );
+  const connect = async () => {
+    setConnecting(true);
+    const answer = await api.calendar.connect('home').catch((error) => {
+      console.error('Failed to connect a calendar:', error);
+      return { success: false, error: '' } as const;
+    });
+    // The browser has it now; the button waits for how it goes there.
+    if (answer.success) return;
+    setConnecting(false);
+    if (answer.error === 'not_authenticated') openLoginForm(() => void connect());
+    else showErrorToast(t('calendar.connectError'));
+  };
+  return (
+    <section className="flex items-center gap-4 rounded-xl border bg-card p-4">
+      <GoogleCalendarIcon className="size-9 shrink-0" />
+      <div className="min-w-0 flex-1">
+        <h2 className="font-medium text-sm">{t('calendar.syncTitle')}</h2>
+        <p className="text-muted-foreground text-sm">{t('calendar.syncDescription')}</p>
+      </div>
+      <Button
+        size="sm"
+        disabled={isConnecting}
+        onClick={() => (user ? void connect() : openLoginForm(() => void connect()))}
+      >
+        {isConnecting ? <Spinner /> : <CalendarPlus aria-hidden />}
+        {t(isConnecting ? 'calendar.syncWaiting' : 'calendar.syncButton')}
+      </Button>
+    </section>
+  );
+}

@@ -1,0 +1,16 @@
+import type { ContentMoves } from '../accounts/content-moves.tsx';
+import type { NoteRowActions } from '../sidebar/note-row-actions.tsx';
+
+/** What the rows of a list of notes can do. */
+export interface HomeNoteRowActions {
+  onGenerateTitle: NoteRowActions['generateTitle'];
+  /** Absent where nothing can be shared. */
+  onShareNote: NoteRowActions['shareNote'];
+  onRenameNote: NoteRowActions['renameNote'];
+  onChangeDate: NoteRowActions['changeDate'];
+  onMoveNote: NoteRowActions['moveNote'];
+  onDeleteNote: NoteRowActions['deleteNote'];
+  /** Both absent where there is only one space and one account. */
+  onMoveToSpace: ContentMoves['moveToSpace'] | undefined;
+  onTransfer: ContentMoves['transfer'] | undefined;
+}

@@ -1,0 +1,93 @@
+import { FilePlus, Gamepad2, type LucideIcon, Presentation, SquarePlay, Upload } from 'lucide-react';
+import { lazy, Suspense, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { Dialog, DialogContent, DialogHeader, DialogTitle } from '../kit/dialog.tsx';
+import { hasGame } from '../shell/game-web-view.tsx';
+import { useNavigation } from '../shell/navigation/navigation-provider.tsx';
+import { importDialogs } from './import-dialogs.ts';
+
+const SlideDropzone = lazy(async () => ({ default: (await import('./slide-dropzone.tsx')).SlideDropzone }));
+
+function QuickActionChip({
+  icon: Icon,
+  label,
+  onClick,
+}: {
+  icon: LucideIcon;
+  label: string;
+  onClick: () => void;
+}) {
+  return (
+    <button
+      type="button"
+      onClick={onClick}
+      className="flex h-10 items-center gap-2 rounded-full border bg-card px-4 text-sm outline-none transition-colors hover:bg-accent focus-visible:ring-2 focus-visible:ring-ring"
+    >
+      <Icon className="size-4 text-muted-foreground" strokeWidth={1.75} aria-hidden />
+      {label}
+    </button>
+  );
+}
+
+/** The ways to a new note: from slides, an empty one, or from what was recorded elsewhere. */
+export function HomeQuickActions({ onCreateNote }: { onCreateNote: () => void }) {
+  const { t } = useTranslation('emptyState');
+  const { t: tCommon } = useTranslation('common');
+  const { navigate } = useNavigation();
+  const [opened, setOpened] = useState<'slides' | keyof typeof importDialogs | null>(null);
+  const { uploadRecording: UploadRecordingDialog, mediaImport: MediaImportDialog } = importDialogs;
+  const dialogOf = (name: NonNullable<typeof opened>) => ({
+    open: opened === name,
+    onOpenChange: (open: boolean) => setOpened(open ? name : null),
+  });
+  return (
+    <section aria-labelledby="quick-actions">
+      <h2 id="quick-actions" className="px-1 font-semibold text-sm leading-7">
+        {t('quickActions')}
+      </h2>
+      <div className="mt-1 flex flex-wrap gap-2">
+        <QuickActionChip icon={Presentation} label={t('uploadPdf')} onClick={() => setOpened('slides')} />
+        <QuickActionChip icon={FilePlus} label={t('createNote')} onClick={onCreateNote} />
+        {UploadRecordingDialog && (
+          <QuickActionChip
+            icon={Upload}
+            label={t('uploadRecording')}
+            onClick={() => setOpened('uploadRecording')}
+          />
+        )}
+        {MediaImportDialog && (
+          <QuickActionChip
+            icon={SquarePlay}
+            label={t('mediaImport')}
+            onClick={() => setOpened('mediaImport')}
+          />
+        )}
+        {hasGame && (
+          <QuickActionChip
+            icon={Gamepad2}
+            label={tCommon('squareZabbleGame')}
+            onClick={() => navigate({ section: 'game' })}
+          />
+        )}
+      </div>
+      <Dialog {...dialogOf('slides')}>
+        <DialogContent
+          className="max-w-[560px]"
+          overlayClassName="backdrop-blur-sm"
+          aria-describedby={undefined}
+        >
+          <DialogHeader>
+            <DialogTitle>{t('uploadSlides')}</DialogTitle>
+          </DialogHeader>
+          <Suspense fallback={<div className="aspect-video" />}>
+            <SlideDropzone />
+          </Suspense>
+        </DialogContent>
+      </Dialog>
+      <Suspense>
+        {UploadRecordingDialog && <UploadRecordingDialog {...dialogOf('uploadRecording')} />}
+        {MediaImportDialog && <MediaImportDialog {...dialogOf('mediaImport')} />}
+      </Suspense>
+    </section>
+  );
+}

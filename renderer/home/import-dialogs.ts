@@ -1,0 +1,11 @@
+import type { ComponentType } from 'react';
+
+type ImportDialog = ComponentType<{ open: boolean; onOpenChange: (open: boolean) => void }>;
+
+/** Dialogs that turn what lies elsewhere into notes. The home screen leads to those that are here. */
+export const importDialogs: {
+  /** Recordings from files. */
+  uploadRecording?: ImportDialog;
+  /** Videos from websites. */
+  mediaImport?: ImportDialog;
+} = {};

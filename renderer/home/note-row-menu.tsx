@@ -1,0 +1,73 @@
+import { Ellipsis } from 'lucide-react';
+import { useTranslation } from 'react-i18next';
+import { ContentMoveMenuItems } from '../accounts/content-moves.tsx';
+import { Button } from '../kit/button.tsx';
+import { cn } from '../kit/class-names.ts';
+import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '../kit/dropdown-menu.tsx';
+import type { NoteNode } from '../sidebar/tree-model.ts';
+import { NoteMenuItems } from '../sidebar/view/row-menus.tsx';
+import type { HomeNoteRowActions } from './home-note-row-actions.ts';
+
+/** Seen while the row is pointed at, has the keyboard, or has its menu open. */
+export const ON_HOVER =
+  'opacity-0 transition-opacity focus-visible:opacity-100 group-hover/row:opacity-100 data-[state=open]:opacity-100';
+
+export function NoteRowMenu({
+  node,
+  noteId,
+  noteTitle,
+  lectureDate,
+  actions,
+  onStartRename,
+}: {
+  node: NoteNode;
+  noteId: string;
+  noteTitle: string;
+  lectureDate: string;
+  actions: HomeNoteRowActions;
+  onStartRename: () => void;
+}) {
+  const { t } = useTranslation('sidebar');
+  const spaceId = node.originalData.channel_id;
+  const { onMoveToSpace, onTransfer } = actions;
+  return (
+    <DropdownMenu>
+      <DropdownMenuTrigger asChild>
+        <Button
+          variant="ghost"
+          size="icon"
+          aria-label={t('more')}
+          className={cn('size-7 text-muted-foreground', ON_HOVER)}
+        >
+          <Ellipsis aria-hidden />
+        </Button>
+      </DropdownMenuTrigger>
+      <DropdownMenuContent align="end" className="min-w-44">
+        <NoteMenuItems
+          surface="dropdown"
+          nodeId={node.id}
+          noteId={noteId}
+          noteTitle={noteTitle}
+          spaceId={spaceId}
+          lectureDate={lectureDate}
+          onGenerateTitle={() => actions.onGenerateTitle(noteId)}
+          onStartNoteRename={onStartRename}
+          onShareNote={actions.onShareNote}
+          onChangeDate={actions.onChangeDate}
+          onNoteDelete={() => actions.onDeleteNote(noteId)}
+        >
+          {onMoveToSpace && (
+            <ContentMoveMenuItems
+              surface="dropdown"
+              nodeId={node.id}
+              accountId={node.accountId}
+              currentSpaceId={spaceId}
+              onMoveNodeToSpace={(_nodeId, target) => onMoveToSpace(node, target)}
+              onTransferNode={() => onTransfer?.(node)}
+            />
+          )}
+        </NoteMenuItems>
+      </DropdownMenuContent>
+    </DropdownMenu>
+  );
+}

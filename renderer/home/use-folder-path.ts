@@ -1,0 +1,34 @@
+import { useMemo } from 'react';
+import { useSidebar } from '../sidebar/sidebar-provider.tsx';
+import { type FolderNode, type NoteNode, resolveFolderPath } from '../sidebar/tree-model.ts';
+
+/** What a page of the personal notes shows at a path of folders, as far as the path still exists. */
+export interface FolderPath {
+  chain: FolderNode[];
+  /** The last of them; undefined at the top. */
+  folder: FolderNode | undefined;
+  folders: FolderNode[];
+  notes: NoteNode[];
+  /** Leads into one of the folders. */
+  onOpenFolder: (folder: FolderNode) => void;
+}
+
+export function useFolderPath(
+  folderPathIds: readonly string[],
+  onNavigate: (folderPathIds: string[]) => void,
+): FolderPath {
+  const { treeData } = useSidebar();
+  const place = useMemo(() => {
+    const { chain, children } = resolveFolderPath(treeData, folderPathIds);
+    return {
+      chain,
+      folder: chain.at(-1),
+      folders: children.filter((node) => node.type === 'folder'),
+      notes: children.filter((node) => node.type === 'note'),
+    };
+  }, [treeData, folderPathIds]);
+  return {
+    ...place,
+    onOpenFolder: (folder) => onNavigate([...place.chain, folder].map(({ id }) => id)),
+  };
+}

@@ -1,0 +1,56 @@
+/** A plugin's texts in one language. */
+interface PluginTexts {
+  name?: string;
+  description?: string;
+  longDescription?: string;
+}
+
+/** A plugin as the marketplace shows it. */
+export interface PluginMarketplaceEntry {
+  /** A domain read backwards. */
+  id: string;
+  name: string;
+  description: string;
+  /** By language. */
+  locales?: Record<string, PluginTexts>;
+  /** The address of an image. */
+  icon?: string;
+  downloads: number;
+  category?: string;
+}
+
+export interface PluginMarketplaceDetail extends PluginMarketplaceEntry {
+  author?: string;
+  version: string;
+  longDescription?: string;
+  screenshots?: string[];
+  permissions?: string[];
+}
+
+export interface InstalledPluginInfo {
+  id: string;
+  name: string;
+  version: string;
+  /** Its window is open. */
+  enabled: boolean;
+}
+
+/** The plugin's text in the language of the interface, in whatever region, else its own. */
+export function resolveLocalizedField(
+  locales: PluginMarketplaceEntry['locales'],
+  language: string,
+  field: keyof PluginTexts,
+  fallback: string,
+): string {
+  const wanted = new Intl.Locale(language).maximize();
+  const isWanted = (code: string) => {
+    try {
+      const locale = new Intl.Locale(code).maximize();
+      return locale.language === wanted.language && locale.script === wanted.script;
+    } catch {
+      return false;
+    }
+  };
+  const texts = locales?.[language] ?? Object.entries(locales ?? {}).find(([code]) => isWanted(code))?.[1];
+  return texts?.[field] || fallback;
+}
