@@ -1,5 +1,4 @@
 import { lazy, Suspense, useCallback, useEffect } from 'react';
-import { HomeView } from '../home/home.tsx';
 import { useSidebar } from '../sidebar/sidebar-provider.tsx';
 import { useAddNote } from '../sidebar/view/use-add-note.ts';
 import { GameWebView, hasGame } from './game-web-view.tsx';
@@ -10,6 +9,8 @@ import { useNavigation } from './navigation/navigation-provider.tsx';
 const loadNoteLayout = () => import('../note-page/note-layout.tsx');
 const NoteLayout = lazy(async () => ({ default: (await loadNoteLayout()).NoteLayout }));
 
+/** Follows the tree of notes, which is there a frame sooner without it. */
+const HomeView = lazy(async () => ({ default: (await import('../home/home.tsx')).HomeView }));
 const PersonalNotesView = lazy(async () => ({
   default: (await import('../home/personal-notes-view.tsx')).PersonalNotesView,
 }));
@@ -57,15 +58,17 @@ function HomeScreen({ section, folderPathIds }: { section: 'home' | 'personal'; 
     (path: string[]) => navigate({ section, folderPathIds: path }),
     [navigate, section],
   );
-  return section === 'personal' ? (
+  return (
     <Suspense fallback={null}>
-      <PersonalNotesView folderPathIds={folderPathIds} onNavigate={onNavigate} />
+      {section === 'personal' ? (
+        <PersonalNotesView folderPathIds={folderPathIds} onNavigate={onNavigate} />
+      ) : (
+        <HomeView
+          onCreateNote={() => void addNote()}
+          folderPathIds={folderPathIds}
+          onFolderPathIdsChange={onNavigate}
+        />
+      )}
     </Suspense>
-  ) : (
-    <HomeView
-      onCreateNote={() => void addNote()}
-      folderPathIds={folderPathIds}
-      onFolderPathIdsChange={onNavigate}
-    />
   );
 }
