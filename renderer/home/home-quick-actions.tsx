@@ -1,10 +1,10 @@
 import { FilePlus, Gamepad2, type LucideIcon, Presentation, SquarePlay, Upload } from 'lucide-react';
-import { lazy, Suspense, useState } from 'react';
+import { type ComponentProps, lazy, Suspense, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Dialog, DialogContent, DialogHeader, DialogTitle } from '../kit/dialog.tsx';
 import { hasGame } from '../shell/game-web-view.tsx';
 import { useNavigation } from '../shell/navigation/navigation-provider.tsx';
-import { importDialogs } from './import-dialogs.ts';
+import { type ImportDialog, importDialogs } from './import-dialogs.ts';
 
 const SlideDropzone = lazy(async () => ({ default: (await import('./slide-dropzone.tsx')).SlideDropzone }));
 
@@ -84,10 +84,21 @@ export function HomeQuickActions({ onCreateNote }: { onCreateNote: () => void })
           </Suspense>
         </DialogContent>
       </Dialog>
-      <Suspense>
-        {UploadRecordingDialog && <UploadRecordingDialog {...dialogOf('uploadRecording')} />}
-        {MediaImportDialog && <MediaImportDialog {...dialogOf('mediaImport')} />}
-      </Suspense>
+      {UploadRecordingDialog && (
+        <OnceOpened dialog={UploadRecordingDialog} {...dialogOf('uploadRecording')} />
+      )}
+      {MediaImportDialog && <OnceOpened dialog={MediaImportDialog} {...dialogOf('mediaImport')} />}
     </section>
   );
+}
+
+/** Loads a dialog when it is first wanted, and keeps it, so that it can fade when it closes. */
+function OnceOpened({ dialog: Dialog, ...props }: { dialog: ImportDialog } & ComponentProps<ImportDialog>) {
+  const [isWanted, setWanted] = useState(false);
+  if (props.open && !isWanted) setWanted(true);
+  return isWanted ? (
+    <Suspense>
+      <Dialog {...props} />
+    </Suspense>
+  ) : null;
 }

@@ -1,6 +1,6 @@
-import type { ComponentType } from 'react';
+import { type ComponentType, lazy } from 'react';
 
-type ImportDialog = ComponentType<{ open: boolean; onOpenChange: (open: boolean) => void }>;
+export type ImportDialog = ComponentType<{ open: boolean; onOpenChange: (open: boolean) => void }>;
 
 /** Dialogs that turn what lies elsewhere into notes. The home screen leads to those that are here. */
 export const importDialogs: {
@@ -8,4 +8,8 @@ export const importDialogs: {
   uploadRecording?: ImportDialog;
   /** Videos from websites. */
   mediaImport?: ImportDialog;
-} = {};
+} = {
+  uploadRecording: lazy(async () => ({
+    default: (await import('../recording/jobs/import-dialogs.tsx')).UploadRecordingDialog,
+  })),
+};
