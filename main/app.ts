@@ -125,6 +125,7 @@ import { shutdownPostHog } from './telemetry/posthog.ts';
 import { loadTelemetry, startTelemetry } from './telemetry/start-telemetry.ts';
 import { endBackgroundJob } from './transcription/jobs/background-job.ts';
 import { setupKeywordHandlers } from './transcription/keyword-operations.ts';
+import { setupInstagramHandlers, setupYoutubeHandlers } from './transcription/links/operations.ts';
 import { createRecordingNeeds } from './transcription/live-recording.ts';
 import {
   savedTranscriptHandlers,
@@ -353,6 +354,8 @@ function registerOperations(app: Running): void {
   setupNotificationHandlers();
   setupLiveRecordingHandlers(getRecordingOrchestrator(), savedTranscriptHandlers);
   setupBackgroundTranscriptionHandlers();
+  setupYoutubeHandlers();
+  setupInstagramHandlers(app);
   setupSpeakerProfileHandlers();
   setupStorageHandlers();
   setupTranscriptGapHandlers();

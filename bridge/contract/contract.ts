@@ -36,6 +36,7 @@ import {
   usageOperations,
 } from './language-models.ts';
 import { type LectureNotesEvents, lectureNotesOperations, noteTrashOperations } from './lecture-notes.ts';
+import { instagramOperations, youtubeOperations } from './media-links.ts';
 import { type MeetingNotesEvents, meetingNotesOperations } from './meeting-notes.ts';
 import { type AutoSummaryEvents, autoSummaryOperations, speakerSummariesOperations } from './note-ai.ts';
 import {
@@ -86,6 +87,7 @@ const declared = {
   diarization: diarizationOperations,
   editorMedia: editorMediaOperations,
   folders: foldersOperations,
+  instagram: instagramOperations,
   lectureNotes: lectureNotesOperations,
   localModel: localModelOperations,
   meetingNotes: meetingNotesOperations,
@@ -114,6 +116,7 @@ const declared = {
   update: updateOperations,
   usage: usageOperations,
   workspaces: workspacesOperations,
+  youtube: youtubeOperations,
 };
 type Declared = typeof declared;
 

@@ -4,6 +4,7 @@ import { addAccountRoutes, type CloudAccounts } from './accounts.ts';
 import { type AnalyticsRoutes, addAnalyticsRoutes } from './analytics.ts';
 import { type Announcements, addAnnouncementRoutes } from './announcements.ts';
 import { addModelRoutes, type CloudModels } from './language-models.ts';
+import { addMediaSiteRoutes, type MediaSites } from './media-sites.ts';
 import { type ServiceServer, startServiceServer } from './server.ts';
 import { addSupportRoutes, type ReceivedLogs } from './support.ts';
 import { addTelemetryRoutes, type Telemetry } from './telemetry.ts';
@@ -20,6 +21,8 @@ export interface Cloud extends ServiceServer {
   readonly accounts: CloudAccounts;
   readonly analytics: AnalyticsRoutes;
   readonly announcements: Announcements;
+  /** The sites that notes are made from, and yt-dlp. */
+  readonly mediaSites: MediaSites;
   /** Acts as every language model of the cloud: `cloud.models.answer = ({ prompt }) => …`. */
   readonly models: CloudModels;
   readonly supportLogs: readonly ReceivedLogs[];
@@ -41,6 +44,9 @@ export async function startCloud(port?: number): Promise<Cloud> {
       announcementsUrl: `${server.url}/content/announcements`,
       announcementsSocketUrl: `ws://127.0.0.1:${server.port}/content/live`,
       downloadPageUrl: `${server.url}/download`,
+      youtubeUrl: `${server.url}/youtube`,
+      instagramUrl: `${server.url}/instagram`,
+      ytDlpReleasesUrl: `${server.url}/yt-dlp/releases`,
       posthogUrl: `${server.url}/posthog`,
       sentryUrl: `${server.url}/7`,
       webAnalyticsUrl: `${server.url}/web/collect`,
@@ -50,6 +56,7 @@ export async function startCloud(port?: number): Promise<Cloud> {
     accounts,
     analytics: addAnalyticsRoutes(server),
     announcements: addAnnouncementRoutes(server),
+    mediaSites: addMediaSiteRoutes(server),
     models: addModelRoutes(server, accounts),
     supportLogs: addSupportRoutes(server),
     telemetry: addTelemetryRoutes(server),

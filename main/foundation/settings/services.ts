@@ -38,6 +38,11 @@ export interface ServiceSettings {
   releaseNotesUrl: string;
   /** Where speech and language models are downloaded from; a mirror of the hub will do. */
   modelHubUrl: string;
+  /** The video site and the site with reels that notes are made from; without a slash at the end. */
+  youtubeUrl: string;
+  instagramUrl: string;
+  /** The releases of yt-dlp, which fetches what is on the video site; without a slash at the end. */
+  ytDlpReleasesUrl: string;
   posthogUrl: string;
   posthogKey: string;
   /** The address of the project, without the key. */
@@ -69,6 +74,9 @@ const DEFAULTS: ServiceSettings = {
   websiteUrl: '',
   releaseNotesUrl: '',
   modelHubUrl: 'https://huggingface.co',
+  youtubeUrl: 'https://www.youtube.com',
+  instagramUrl: 'https://www.instagram.com',
+  ytDlpReleasesUrl: 'https://github.com/yt-dlp/yt-dlp/releases',
   posthogUrl: '',
   posthogKey: 'phc_Qm7TrW2kLx9ZsVb4NfH8pYc1DgJ6eUa3RoKt5MwXi0E',
   sentryUrl: '',

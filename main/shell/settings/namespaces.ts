@@ -19,7 +19,7 @@ import { AI_SETTINGS, CUSTOM_PROMPTS, SLIDE_TEXT_ATTEMPTS } from '#main/note-ai/
 import { PIPELINE_SAFETY, transcribeInCloudOnly, turnDiarizationOnOnce } from '#main/speech/settings.ts';
 import { DESKTOP_SYNC_SETTINGS } from '#main/sync/settings.ts';
 import { ANALYTICS_SETTINGS } from '#main/telemetry/settings.ts';
-import { TRANSCRIPTION_CONTEXT_SETTINGS } from '#main/transcription/settings.ts';
+import { TRANSCRIPTION_CONTEXT_SETTINGS, YT_DLP_SETTINGS } from '#main/transcription/settings.ts';
 import { WIKI_SETTINGS } from '#main/wiki/settings.ts';
 import type { DesktopProcess } from '#platform/desktop/desktop.ts';
 import { WINDOW_STATE } from '../windows/window-state.ts';
@@ -41,6 +41,7 @@ export function registerStorageNamespaces(program: DesktopProcess): void {
     DESKTOP_SYNC_SETTINGS,
     WINDOW_STATE,
     TRANSCRIPTION_CONTEXT_SETTINGS,
+    YT_DLP_SETTINGS,
     CODEX_THREADS,
     SLIDE_TEXT_ATTEMPTS,
     HTTP_SERVER_SETTINGS,
