@@ -58,8 +58,10 @@ type Done = { success: true };
 /** The document of a note that several windows and the AI write in at once; the core holds and saves it. */
 export const meetingNotesOperations = accountData({
   collabConnect: operation([noteId]).answers<MeetingNotesCollabBootstrap>({ windowOnly: true }),
-  /** No `ack`: the note has no document open. */
-  collabSendUpdate: operation([v.object({ noteId, update: bytes })]).answers<
+  /** No `ack`: the document that the update belongs to isn't open any more, and no other one took it. */
+  collabSendUpdate: operation([
+    v.object({ noteId, sessionId: v.optional(v.nullable(v.string())), update: bytes }),
+  ]).answers<
     Done & { ack: MeetingNotesCollabAck | null }
   >({ lastSave: true, windowOnly: true }),
   collabDisconnect: operation([noteId]).answers<Done>({ lastSave: true, windowOnly: true }),
@@ -71,8 +73,11 @@ export const meetingNotesOperations = accountData({
   startAutoFill: operation([noteId]).answers<Done | { success: false; error: string }>(),
   stopAutoFill: operation([noteId]).answers<Done>(),
   getContent: operation([noteId]).answers<RichTextValue>(),
-  /** Takes the whole text, and answers once it is stored. */
-  userEdit: operation([v.object({ noteId, content })]).answers<Done>({ lastSave: true }),
+  /**
+   * Takes the whole text, and answers once it is stored. With the text that the writer began with (`base`), what others
+   * have changed since then stays.
+   */
+  userEdit: operation([v.object({ noteId, content, base: v.optional(content) })]).answers<Done>({ lastSave: true }),
   getAutoFillStatus: operation([noteId]).answers<MeetingNotesAutoFillStatus>(),
 
   getSuggestions: operation([noteId]).answers<AiSuggestionView[]>(),

@@ -19,6 +19,7 @@ import {
 import { insertBlocks, setBlocks } from '../document/block-changes.ts';
 import { DocumentTools } from '../document/document-tools.ts';
 import { createHeadlessEditor, tidyRichText } from '../document/editor-kit.ts';
+import { joinTexts } from '../document/join-texts.ts';
 
 /** Who made a change: the core's own editor, the session while it is made, or a window. */
 export type MeetingNotesCollabOrigin =
@@ -102,6 +103,11 @@ export class MeetingNotesCollabSession {
       withOwnIds(text, () => undefined),
     );
     this.flushEditorChanges();
+  }
+
+  /** Takes over what somebody else made of `base`, beside what was changed here since. */
+  joinContent(value: RichTextValue, base: RichTextValue): void {
+    this.setContent(joinTexts({ base, own: value, other: this.value }));
   }
 
   /** The separator goes between only when something stands there. */

@@ -79,12 +79,16 @@ export class MeetingNotesService implements SessionOwner {
     );
   }
 
+  /** An update names its session: joined to another document it would double the text. */
   async applyRendererUpdate(
     noteId: string,
     senderId: number,
     update: Uint8Array,
+    sessionId?: string | null,
   ): Promise<MeetingNotesCollabAck | null> {
-    return (await this.#openForWriting(noteId)).applyRendererUpdate(senderId, update);
+    const session = await this.#openForWriting(noteId);
+    if (sessionId && sessionId !== session.collab.id) return null;
+    return session.applyRendererUpdate(senderId, update);
   }
 
   async getContent(noteId: string): Promise<RichTextValue> {
@@ -93,15 +97,16 @@ export class MeetingNotesService implements SessionOwner {
     return this.#run(async () => parseStoredRichText((await readStoredBody(noteId))?.content_text));
   }
 
-  /** Takes the whole text. Settles when it is stored. */
-  async saveUserEdit(noteId: string, content: RichTextValue): Promise<void> {
+  /** Takes the whole text; with the one that it was made from, only what differs. Settles when it is stored. */
+  async saveUserEdit(noteId: string, content: RichTextValue, base?: RichTextValue): Promise<void> {
     await this.assertEditorWritable(noteId);
-    const session = this.sessions.get(noteId);
+    const session = base ? await this.#openForWriting(noteId) : this.sessions.get(noteId);
     if (!session) {
       await this.#saveDirectly(noteId, content);
       return;
     }
-    session.collab.setContent(content);
+    if (base) session.collab.joinContent(content, base);
+    else session.collab.setContent(content);
     session.lastUpdate = Date.now();
     await session.saver.flush();
   }

@@ -8,9 +8,9 @@ const done = { success: true } as const;
 export function setupMeetingNotesHandlers(): void {
   createDomainHandlers('meetingNotes', {
     collabConnect: ({ sender }, noteId) => getMeetingNotesService().connectRenderer(noteId, sender.id),
-    collabSendUpdate: async ({ sender }, { noteId, update }) => ({
+    collabSendUpdate: async ({ sender }, { noteId, sessionId, update }) => ({
       ...done,
-      ack: await getMeetingNotesService().applyRendererUpdate(noteId, sender.id, update),
+      ack: await getMeetingNotesService().applyRendererUpdate(noteId, sender.id, update, sessionId),
     }),
     async collabDisconnect({ sender }, noteId) {
       await getMeetingNotesService().disconnectRenderer(noteId, sender.id);
@@ -30,8 +30,8 @@ export function setupMeetingNotesHandlers(): void {
       return done;
     },
     getContent: (_caller, noteId) => getMeetingNotesService().getContent(noteId),
-    async userEdit(_caller, { noteId, content }) {
-      await getMeetingNotesService().saveUserEdit(noteId, content);
+    async userEdit(_caller, { noteId, content, base }) {
+      await getMeetingNotesService().saveUserEdit(noteId, content, base);
       return done;
     },
     getAutoFillStatus: (_caller, noteId) => getMeetingNotesService().getAutoFillStatus(noteId),
