@@ -61,9 +61,7 @@ export const meetingNotesOperations = accountData({
   /** No `ack`: the document that the update belongs to isn't open any more, and no other one took it. */
   collabSendUpdate: operation([
     v.object({ noteId, sessionId: v.optional(v.nullable(v.string())), update: bytes }),
-  ]).answers<
-    Done & { ack: MeetingNotesCollabAck | null }
-  >({ lastSave: true, windowOnly: true }),
+  ]).answers<Done & { ack: MeetingNotesCollabAck | null }>({ lastSave: true, windowOnly: true }),
   collabDisconnect: operation([noteId]).answers<Done>({ lastSave: true, windowOnly: true }),
   /** Saves again what could not be saved; answers at once, events tell what came of it. */
   flushPendingSave: operation([noteId]).answers<Done>({ lastSave: true }),
@@ -72,12 +70,15 @@ export const meetingNotesOperations = accountData({
 
   startAutoFill: operation([noteId]).answers<Done | { success: false; error: string }>(),
   stopAutoFill: operation([noteId]).answers<Done>(),
-  getContent: operation([noteId]).answers<RichTextValue>(),
+  /** All of it, or its first blocks: opening the document of a long note takes longer than reading that. */
+  getContent: operation([noteId, v.optional(v.number())]).answers<RichTextValue>(),
   /**
    * Takes the whole text, and answers once it is stored. With the text that the writer began with (`base`), what others
    * have changed since then stays.
    */
-  userEdit: operation([v.object({ noteId, content, base: v.optional(content) })]).answers<Done>({ lastSave: true }),
+  userEdit: operation([v.object({ noteId, content, base: v.optional(content) })]).answers<Done>({
+    lastSave: true,
+  }),
   getAutoFillStatus: operation([noteId]).answers<MeetingNotesAutoFillStatus>(),
 
   getSuggestions: operation([noteId]).answers<AiSuggestionView[]>(),

@@ -1,7 +1,7 @@
 import { withYHistory, YHistoryEditor, YjsEditor } from '@slate-yjs/core';
 import type { SlateEditor } from 'platejs';
 import { createPlatePlugin } from 'platejs/react';
-import { type Doc, XmlText } from 'yjs';
+import { type Doc, type UndoManager, XmlText } from 'yjs';
 import { createSharedDocumentPlugin, SHARED_ROOT } from '#shared/rich-text/shared-document.ts';
 import { createEmptyRichTextValue } from '#shared/rich-text/value.ts';
 
@@ -11,6 +11,8 @@ export interface NoteCollabConfig {
   localOrigin: { type: 'renderer'; accountId?: string; noteId: string; instanceId: string };
   provider: { type: string; options: unknown };
   doc: Doc;
+  /** What can be undone. It outlives the editor when the document does. */
+  undoManager?: UndoManager;
 }
 
 /** Carries a document's changes to and from the others. */
@@ -40,18 +42,27 @@ export function registerCollabProviderType(type: string, providerClass: CollabPr
   providerClasses.set(type, providerClass);
 }
 
-const FIRST_SYNC_TIMEOUT_MS = 5000;
-
 /** Undo takes back only what was written here. */
-const SharedUndoPlugin = createPlatePlugin({
-  key: 'sharedUndo',
-  extendEditor: ({ editor }) => withYHistory(editor as never) as never,
-});
+function createSharedUndoPlugin(config: NoteCollabConfig) {
+  return createPlatePlugin({
+    key: 'sharedUndo',
+    extendEditor: ({ editor }) => {
+      const shared = withYHistory(editor as never) as YHistoryEditor;
+      if (config.undoManager) {
+        shared.undoManager.destroy();
+        shared.undoManager = config.undoManager;
+      }
+      config.undoManager = shared.undoManager;
+      return shared as never;
+    },
+  });
+}
 
-export function createCollabPlugins({ doc, localOrigin }: NoteCollabConfig) {
+export function createCollabPlugins(config: NoteCollabConfig) {
+  const root = config.doc.get(SHARED_ROOT, XmlText);
   return [
-    createSharedDocumentPlugin(doc.get(SHARED_ROOT, XmlText), { localOrigin, tidiesForOthers: false }),
-    SharedUndoPlugin,
+    createSharedDocumentPlugin(root, { localOrigin: config.localOrigin, tidiesForOthers: false }),
+    createSharedUndoPlugin(config),
   ];
 }
 
@@ -70,13 +81,17 @@ export interface CollabBinding {
 export function createCollabBinding(editor: SlateEditor, { doc, provider }: NoteCollabConfig): CollabBinding {
   const shared = editor as unknown as YjsEditor;
   let connection: CollabProvider | undefined;
+  let stopWaiting = () => {};
   let isDestroyed = false;
 
   async function initialize(): Promise<void> {
     const ProviderClass = providerClasses.get(provider.type);
     if (!ProviderClass) throw new Error(`no collaboration provider "${provider.type}"`);
+    // However long it takes: what is typed into a document that isn't there would stand beside its text. One that was
+    // open before is there.
     await new Promise<void>((resolve) => {
-      const timeout = setTimeout(resolve, FIRST_SYNC_TIMEOUT_MS);
+      stopWaiting = resolve;
+      if (doc.get(SHARED_ROOT, XmlText).length > 0) resolve();
       connection = new ProviderClass({
         doc,
         options: provider.options as never,
@@ -84,9 +99,7 @@ export function createCollabBinding(editor: SlateEditor, { doc, provider }: Note
         onDisconnect: () => {},
         onError: (error) => console.error('[NoteEditor] The shared document has a problem:', error),
         onSyncChange: (isSynced) => {
-          if (!isSynced) return;
-          clearTimeout(timeout);
-          resolve();
+          if (isSynced) resolve();
         },
       });
       connection.connect();
@@ -94,13 +107,13 @@ export function createCollabBinding(editor: SlateEditor, { doc, provider }: Note
     if (isDestroyed) return;
     YjsEditor.connect(shared);
     // An editor can't show a document without any block, which is how a new one arrives.
-    if (editor.children.length === 0 && connection?.isSynced)
-      editor.tf.insertNodes(createEmptyRichTextValue(), { at: [0] });
+    if (editor.children.length === 0) editor.tf.insertNodes(createEmptyRichTextValue(), { at: [0] });
     editor.api.onChange();
   }
 
   function destroy(): void {
     isDestroyed = true;
+    stopWaiting();
     if (YjsEditor.connected(shared)) YjsEditor.disconnect(shared);
     connection?.destroy();
   }

@@ -38,9 +38,7 @@ export function acquireCollabDocLifecycle(
 export function releaseCollabDocLifecycle(editor: object, lifecycle: CollabDocLifecycle): void {
   lifecycle.refs--;
   if (lifecycle.refs > 0 || lifecycle.destroyTimer !== undefined) return;
-  lifecycle.destroyTimer = setTimeout(async () => {
-    if (lifecycle.refs > 0) return;
-    await lifecycle.initialization;
+  lifecycle.destroyTimer = setTimeout(() => {
     if (lifecycle.refs > 0) return;
     lifecycle.binding.destroy();
     lifecycles.delete(editor);

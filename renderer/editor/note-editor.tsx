@@ -1,7 +1,11 @@
-import { createPlateEditor, Plate, type PlateEditor } from 'platejs/react';
+import { createPlateEditor, Plate, type PlateEditor, useEditorSelector } from 'platejs/react';
 import { type Ref, useEffect, useImperativeHandle, useMemo, useRef, useState } from 'react';
 import { normalizeRichTextValue } from '#shared/rich-text/normalize.ts';
-import { createEmptyRichTextValue, type RichTextValue } from '#shared/rich-text/value.ts';
+import {
+  createEmptyRichTextValue,
+  isEmptyRichTextValue,
+  type RichTextValue,
+} from '#shared/rich-text/value.ts';
 import { createCollabBinding, createCollabPlugins, type NoteCollabConfig } from './collab-binding.ts';
 import { acquireCollabDocLifecycle, releaseCollabDocLifecycle } from './collab-lifecycle.ts';
 import { BLOCKS_PER_CHUNK, FIRST_BLOCKS } from './constants.ts';
@@ -28,7 +32,7 @@ export interface NoteEditorProps {
   ref?: Ref<NoteEditorHandle>;
   /** Names the editor in the registry and as a shared document. */
   editorId?: string;
-  /** The content when the editor is made; a new value alone changes nothing. */
+  /** The content when the editor is made; a new value alone changes nothing. Of a shared one, what shows until then. */
   value?: RichTextValue;
   /** A new key makes the editor anew from `value`; without one the editor's id serves. */
   resetKey?: string;
@@ -39,6 +43,8 @@ export interface NoteEditorProps {
   placeholder?: string;
   /** Called after every change, moves of the caret among them. */
   onChange?: (value: RichTextValue) => void;
+  /** Hears whether anything is written, first when the text is there. */
+  onEmptyChange?: (isEmpty: boolean) => void;
   onBlur?: () => void;
   onEditorReady?: (editor: PlateEditor | null) => void;
   className?: string;
@@ -52,17 +58,17 @@ export function NoteEditor(props: NoteEditorProps) {
   const isOnlyRead = !collab && !enableMarkdownStreaming;
   const [isShownAlone, setIsShownAlone] = useState(isOnlyRead && (value?.length ?? 0) > FIRST_BLOCKS);
   useEffect(() => {
-    if (!isShownAlone) return;
-    // The task after a frame: by then the text is on the screen.
-    const { port1, port2 } = new MessageChannel();
-    port1.onmessage = () => setIsShownAlone(false);
-    const frame = requestAnimationFrame(() => port2.postMessage(undefined));
-    return () => {
-      cancelAnimationFrame(frame);
-      port1.close();
-    };
+    if (isShownAlone) return onceDrawn(() => setIsShownAlone(false));
   }, [isShownAlone]);
   if (!isShownAlone || !value) return <WritableEditor {...props} />;
+  return <Beginning className={className} contentClassName={contentClassName} value={value} />;
+}
+
+function Beginning({
+  value,
+  className = '',
+  contentClassName = '',
+}: Pick<NoteEditorProps, 'className' | 'contentClassName'> & { value: RichTextValue }) {
   return (
     <div className={`relative ${className}`}>
       <RichTextView
@@ -73,6 +79,17 @@ export function NoteEditor(props: NoteEditorProps) {
   );
 }
 
+/** Calls in the task after a frame: by then what was changed before is on the screen. Answers what prevents it. */
+function onceDrawn(call: () => void): () => void {
+  const { port1, port2 } = new MessageChannel();
+  port1.onmessage = call;
+  const frame = requestAnimationFrame(() => port2.postMessage(undefined));
+  return () => {
+    cancelAnimationFrame(frame);
+    port1.close();
+  };
+}
+
 function WritableEditor({
   ref,
   editorId = 'note-editor',
@@ -81,6 +98,7 @@ function WritableEditor({
   collab = null,
   enableMarkdownStreaming = false,
   onChange,
+  onEmptyChange,
   onEditorReady,
   ...view
 }: NoteEditorProps) {
@@ -88,7 +106,7 @@ function WritableEditor({
   useFinishedPastes(editor, onChange);
   useKeptHistory(editor, editorId, collab !== null);
   const isStreaming = useRef(false);
-  useCollaboration(editor, editorId, collab);
+  const shared = useCollaboration(editor, editorId, collab);
   useEditorReady(editor, onEditorReady);
   useMarkdownStreaming(ref, editor, enableMarkdownStreaming, isStreaming);
 
@@ -97,13 +115,24 @@ function WritableEditor({
     if (!isStreaming.current) onChange?.(normalizeRichTextValue(editor.children));
   };
 
+  if (collab && !shared.isThere) {
+    const text = shared.text ?? value;
+    return text ? <Beginning {...view} value={text} /> : null;
+  }
   return (
     <EditorErrorBoundary>
       <Plate editor={editor} onChange={reportChange}>
+        {onEmptyChange && <EmptyWatch onChange={onEmptyChange} />}
         <NoteEditorInner {...view} editor={editor} editorId={editorId} />
       </Plate>
     </EditorErrorBoundary>
   );
+}
+
+function EmptyWatch({ onChange }: { onChange: (isEmpty: boolean) => void }) {
+  const isEmpty = useEditorSelector((editor) => isEmptyRichTextValue(editor.children as RichTextValue), []);
+  useEffect(() => onChange(isEmpty), [isEmpty, onChange]);
+  return null;
 }
 
 /** The editor lives as long as its key and its shared document. */
@@ -115,7 +144,7 @@ function useNoteEditor(
 ): PlateEditor {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new value must not replace what is being written
   return useMemo(() => {
-    const text = normalizeRichTextValue(value ?? createEmptyRichTextValue());
+    const text = normalizeRichTextValue((!collab && value) || createEmptyRichTextValue());
     const kept = collab ? undefined : takeHistory(id, text);
     const created = createPlateEditor({
       id,
@@ -147,12 +176,38 @@ function useFinishedPastes(editor: PlateEditor, onChange: NoteEditorProps['onCha
   }, [editor]);
 }
 
-function useCollaboration(editor: PlateEditor, editorId: string, collab: NoteCollabConfig | null): void {
+interface SharedText {
+  editor: PlateEditor;
+  /** Before its editor is drawn, a long text shows its beginning here too. */
+  isThere: boolean;
+  text: RichTextValue;
+}
+
+function useCollaboration(
+  editor: PlateEditor,
+  editorId: string,
+  collab: NoteCollabConfig | null,
+): Partial<SharedText> {
+  const [shared, setShared] = useState<SharedText>();
   useEffect(() => {
     if (!collab) return;
+    let stop = () => {};
     const lifecycle = acquireCollabDocLifecycle(editor, () => createCollabBinding(editor, collab), editorId);
-    return () => releaseCollabDocLifecycle(editor, lifecycle);
+    let isLeft = false;
+    void lifecycle.initialization.then(() => {
+      if (isLeft) return;
+      const text = editor.children as RichTextValue;
+      const isLong = text.length > FIRST_BLOCKS;
+      setShared({ editor, isThere: !isLong, text });
+      if (isLong) stop = onceDrawn(() => setShared({ editor, isThere: true, text }));
+    });
+    return () => {
+      isLeft = true;
+      stop();
+      releaseCollabDocLifecycle(editor, lifecycle);
+    };
   }, [editor, editorId, collab]);
+  return shared?.editor === editor ? shared : {};
 }
 
 function useEditorReady(editor: PlateEditor, onEditorReady: NoteEditorProps['onEditorReady']): void {

@@ -1,10 +1,10 @@
 import { memo, useCallback, useEffect, useEffectEvent, useState } from 'react';
 import { NoteBodyScope } from '../editor/note-keyboard-navigation.tsx';
+import { VoiceNoteView } from '../notetaker/voice-note-view.tsx';
 import { isEditableTarget } from '../shell/editable-target.ts';
 import { useIsSummarizing } from '../summary/running-summaries.ts';
 import { NoteTabSummaryControls, SummaryView } from '../summary/summary-view.tsx';
 import { useVoiceNoteStatus } from '../summary/use-voice-note-status.ts';
-import { NoteBodyEditor } from './note-body-editor.tsx';
 
 export type NoteTab = 'note' | 'summary';
 
@@ -54,7 +54,7 @@ export const VoiceNoteTabs = memo(function VoiceNoteTabs({
       {/* It stays, with its caret and all that can be undone. */}
       <div hidden={!isNoteShown}>
         <NoteBodyScope isShown={isNoteShown}>
-          <NoteBodyEditor key={noteId} noteId={noteId} onEmptyChange={onEditorEmptyChange} />
+          <VoiceNoteView key={noteId} noteId={noteId} onEditorEmptyChange={onEditorEmptyChange} />
         </NoteBodyScope>
       </div>
       {isNoteShown && status === 'transcribed' && (

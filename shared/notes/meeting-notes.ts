@@ -12,6 +12,8 @@ export interface MeetingNotesCollabBootstrap {
   revision: number;
   /** Whether edits of the AI come as suggestions. */
   reviewMode: boolean;
+  /** Somebody looks for a fault: windows tell what they do to the document. */
+  isLogged: boolean;
 }
 
 export interface MeetingNotesCollabAck {
@@ -27,6 +29,7 @@ interface OfAccount {
 
 export interface MeetingNotesCollabUpdate extends OfAccount {
   noteId: string;
+  sessionId: string;
   update: Uint8Array;
   revision: number;
 }
@@ -35,6 +38,8 @@ export interface MeetingNotesSaveEvent extends OfAccount {
   noteId: string;
   /** Only of a save that worked. */
   updatedAt?: string;
+  /** What went wrong with one that didn't. */
+  error?: string;
 }
 
 export type MeetingNotesStatus = 'idle' | 'reading' | 'thinking' | 'writing' | 'error' | 'disabled';

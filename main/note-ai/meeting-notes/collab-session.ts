@@ -90,8 +90,8 @@ export class MeetingNotesCollabSession {
   }
 
   /** A copy. */
-  getContent(): RichTextValue {
-    return cloneRichTextValue(this.value);
+  getContent(blocks?: number): RichTextValue {
+    return cloneRichTextValue(this.value.slice(0, blocks));
   }
 
   /** Changes only the blocks that differ. */

@@ -1,9 +1,9 @@
-/** Long enough that somebody who types is saved once, short enough that a crash costs a few words at most. */
-export const SAVE_QUIET_MS = 750;
-/** For those who type without a pause. */
-export const SAVE_AT_LATEST_MS = 5000;
+/** A pause in typing saves. */
+export const SAVE_QUIET_MS = 300;
+/** For those who type without a pause: a crash of everything costs them less than a second. */
+export const SAVE_AT_LATEST_MS = 500;
 /** A full disk, or one that was taken out, may come back without anybody typing again. */
-export const SAVE_RETRY_MS = 15_000;
+export const SAVE_RETRY_MS = 5000;
 
 /** A document that nobody has open or changes is closed; opening it again takes a moment. */
 export const SESSION_EVICTION_MS = 30 * 60_000;

@@ -30,9 +30,9 @@ beforeEach(() => {
 });
 afterEach(() => void vi.useRealTimers());
 
-test('a text is stored once the typing rests, or after some seconds of it', async () => {
+test('a text is stored once the typing rests, or every half second of it', async () => {
   type('a');
-  await vi.advanceTimersByTimeAsync(SAVE_QUIET_MS - 1);
+  await vi.advanceTimersByTimeAsync(100);
   type('b');
   await vi.advanceTimersByTimeAsync(SAVE_QUIET_MS - 1);
   expect(written).toEqual([]);
@@ -43,9 +43,9 @@ test('a text is stored once the typing rests, or after some seconds of it', asyn
   await vi.advanceTimersByTimeAsync(SAVE_QUIET_MS);
   expect(written).toHaveLength(1);
 
-  for (let time = 0; time < SAVE_AT_LATEST_MS; time += 500) {
+  for (let time = 0; time < SAVE_AT_LATEST_MS; time += 100) {
     type('.');
-    await vi.advanceTimersByTimeAsync(500);
+    await vi.advanceTimersByTimeAsync(100);
   }
   expect(written).toHaveLength(2);
 });

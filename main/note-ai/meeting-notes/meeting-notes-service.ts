@@ -91,10 +91,11 @@ export class MeetingNotesService implements SessionOwner {
     return session.applyRendererUpdate(senderId, update);
   }
 
-  async getContent(noteId: string): Promise<RichTextValue> {
+  async getContent(noteId: string, blocks?: number): Promise<RichTextValue> {
     const session = this.sessions.get(noteId);
-    if (session) return session.collab.getContent();
-    return this.#run(async () => parseStoredRichText((await readStoredBody(noteId))?.content_text));
+    if (session) return session.collab.getContent(blocks);
+    const stored = await this.#run(() => readStoredBody(noteId));
+    return parseStoredRichText(stored?.content_text).slice(0, blocks);
   }
 
   /** Takes the whole text; with the one that it was made from, only what differs. Settles when it is stored. */
@@ -189,7 +190,7 @@ export class MeetingNotesService implements SessionOwner {
       await this.flushSessionSave(noteId);
     } catch (error) {
       console.error('[MeetingNotes] Failed to flush pending save:', error);
-      this.tellMainWindow('meetingNotes:saveFailed', { noteId });
+      this.tellMainWindow('meetingNotes:saveFailed', { noteId, error: (error as Error).message });
     }
   }
 

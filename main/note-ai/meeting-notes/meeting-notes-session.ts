@@ -9,7 +9,7 @@ import type {
 import { parseStoredRichText } from '#shared/rich-text/stored.ts';
 import type { RichTextValue } from '#shared/rich-text/value.ts';
 import type { MeetingNotesCollabOrigin, MeetingNotesCollabSession } from './collab-session.ts';
-import { logMeetingNotesMainCollabEvent } from './debug-log.ts';
+import { isMeetingNotesLogOn, logMeetingNotesMainCollabEvent } from './debug-log.ts';
 import { DocumentSaver } from './document-saver.ts';
 import { readStoredBody } from './stored-body.ts';
 import { SuggestionReviews } from './suggestion-reviews.ts';
@@ -72,7 +72,10 @@ export class MeetingNotesSession {
       mayWorkLater: (error) => owner.mayWorkLater(error),
       onFailed: (error) => {
         console.error('[MeetingNotes] Failed to autosave session:', error);
-        owner.tellMainWindow('meetingNotes:saveFailed', { noteId: this.noteId });
+        owner.tellMainWindow('meetingNotes:saveFailed', {
+          noteId: this.noteId,
+          error: (error as Error).message,
+        });
       },
     });
     this.#log('session_initialized', { reviewMode: true, revision: collab.revision });
@@ -96,7 +99,8 @@ export class MeetingNotesSession {
       connectedRenderers: collab.connectedRendererIds.size,
       reviewMode,
     });
-    return { noteId, sessionId: collab.id, bootstrap, revision, reviewMode };
+    const isLogged = isMeetingNotesLogOn();
+    return { noteId, sessionId: collab.id, bootstrap, revision, reviewMode, isLogged };
   }
 
   disconnectRenderer(senderId: number): void {
@@ -139,7 +143,13 @@ export class MeetingNotesSession {
   /** Answers how many windows it went to. */
   #broadcast(update: Uint8Array, revision: number, skipSenderId: number | undefined): number {
     const connected = this.collab.connectedRendererIds;
-    const payload = { ...this.#owner.account, noteId: this.noteId, update, revision };
+    const payload = {
+      ...this.#owner.account,
+      noteId: this.noteId,
+      sessionId: this.collab.id,
+      update,
+      revision,
+    };
     let recipients = 0;
     for (const id of connected) {
       if (id === skipSenderId) continue;

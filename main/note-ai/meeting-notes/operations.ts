@@ -29,7 +29,7 @@ export function setupMeetingNotesHandlers(): void {
       getMeetingNotesService().autoFill.stopAutoFill(noteId);
       return done;
     },
-    getContent: (_caller, noteId) => getMeetingNotesService().getContent(noteId),
+    getContent: (_caller, noteId, blocks) => getMeetingNotesService().getContent(noteId, blocks),
     async userEdit(_caller, { noteId, content, base }) {
       await getMeetingNotesService().saveUserEdit(noteId, content, base);
       return done;

@@ -1,0 +1,31 @@
+import { useEffect, useMemo, useSyncExternalStore } from 'react';
+import type { RichTextValue } from '#shared/rich-text/value.ts';
+import type { NoteCollabConfig } from '../editor/collab-binding.ts';
+import { useAccountId } from '../shell/account-data.ts';
+import { holdLiveNote, openLiveNote } from './live-notes.tsx';
+
+export interface MeetingNotesCollab {
+  /** The document is there and can be written in. */
+  isReady: boolean;
+  localOrigin: NoteCollabConfig['localOrigin'];
+  /** Whether edits of the AI came as suggestions when the note was opened. */
+  reviewMode: boolean;
+  collab: NoteCollabConfig;
+  /** How the text begins, for as long as the document isn't there. */
+  beginning: RichTextValue | undefined;
+}
+
+/** What an editor needs to write in the live document of a note. */
+export function useMeetingNotesCollab(noteId: string): MeetingNotesCollab {
+  const accountId = useAccountId();
+  const note = useMemo(() => openLiveNote(accountId, noteId), [accountId, noteId]);
+  useEffect(() => holdLiveNote(note), [note]);
+  const { config, isReady, reviewMode, beginning } = useSyncExternalStore(note.watch, note.getState);
+  return {
+    isReady,
+    localOrigin: config.localOrigin,
+    reviewMode: isReady && reviewMode,
+    collab: config,
+    beginning,
+  };
+}
