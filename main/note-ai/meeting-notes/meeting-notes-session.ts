@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises';
 import type { EventName, EventPayload } from '#bridge/contract/contract.ts';
 import { findPage, safeSend } from '#bridge/server/events.ts';
 import { trackDiagnosticEvent } from '#main/telemetry/analytics.ts';
@@ -48,6 +49,8 @@ export class MeetingNotesSession {
   static async open(noteId: string, storedText: string, owner: SessionOwner): Promise<MeetingNotesSession> {
     // An editor takes a while to load, and the program's first window shall not wait for that.
     const { MeetingNotesCollabSession } = await import('./collab-session.ts');
+    // Whoever asked to read the text meanwhile gets it first.
+    await setImmediate();
     let session: MeetingNotesSession | undefined;
     const collab = await MeetingNotesCollabSession.create(
       noteId,
