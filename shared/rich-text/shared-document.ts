@@ -1,8 +1,8 @@
 import { withYjs, YjsEditor, yTextToSlateElement } from '@slate-yjs/core';
-import { createSlatePlugin, NodeIdPlugin, type SlateEditor } from 'platejs';
+import { createSlatePlugin, NodeIdPlugin, type SlateEditor, type Point } from 'platejs';
 import type { Editor } from 'slate';
-import type { XmlText } from 'yjs';
-import { isBlockElement, isRichTextElement, type RichTextNode } from './value.ts';
+import type { XmlText, YEvent } from 'yjs';
+import { isBlockElement, isRichTextElement, type RichTextNode, type RichTextValue } from './value.ts';
 
 /** The name of the shared text inside a note's document: the core and every window use the same. */
 export const SHARED_ROOT = 'content';
@@ -37,7 +37,10 @@ export function createSharedDocumentPlugin(root: XmlText, options: SharedDocumen
         const { normalizeNode } = shared;
         if (!tidiesForOthers) shared.normalizeNode = keepReadable;
         try {
-          applyRemoteEvents(events, origin);
+          if (isLarge(events)) {
+            showDocument(editor as unknown as SlateEditor, root);
+            if (tidiesForOthers) editor.tf.normalize({ force: true });
+          } else applyRemoteEvents(events, origin);
         } catch (error) {
           console.error(
             '[NoteEditor] A change by others could not be followed; showing the text anew:',
@@ -73,8 +76,42 @@ function withTextAroundInlines(nodes: readonly RichTextNode[]): RichTextNode[] {
   });
 }
 
+/** Followed step by step, each looks at all that is there: taking back a paste of 3,000 lines lasted a minute. */
+const LARGE_CHANGE = 200;
+
+function isLarge(events: readonly YEvent<XmlText>[]): boolean {
+  let changes = 0;
+  for (const event of events) {
+    changes++;
+    // Of letters any number is one step.
+    for (const { insert, delete: removed = 0 } of event.delta) {
+      if (typeof insert === 'object') changes++;
+      if (event.path.length === 0) changes += removed;
+    }
+    if (changes > LARGE_CHANGE) return true;
+  }
+  return false;
+}
+
+/** Shows the text as the document has it. Blocks that are the same stay so, and aren't drawn again. */
 function showDocument(editor: SlateEditor, root: XmlText): void {
-  editor.children = withTextAroundInlines(yTextToSlateElement(root).children as never) as never;
+  const { selection } = editor;
+  const before = new Map(editor.children.map((block) => [block.id, block]));
+  const text = withTextAroundInlines(yTextToSlateElement(root).children as never).map((block) => {
+    const known = isRichTextElement(block) && before.get(block.id);
+    return known && JSON.stringify(known) === JSON.stringify(block) ? known : block;
+  });
+  const caret = selection && findAgain(selection.focus, editor.children as never, text as never);
+  editor.children = text as never;
   editor.selection = null;
+  if (caret && editor.api.hasPath(caret.path)) editor.selection = { anchor: caret, focus: caret };
   editor.api.onChange();
+}
+
+/** The same place in a text of which other blocks have changed. */
+function findAgain(point: Point, before: RichTextValue, now: RichTextValue): Point | undefined {
+  const [top = 0, ...inner] = point.path;
+  const block = before[top];
+  const index = now.findIndex((one) => one.id === block?.id);
+  return now[index] === block ? { path: [index, ...inner], offset: point.offset } : undefined;
 }
