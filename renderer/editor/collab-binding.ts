@@ -42,7 +42,7 @@ export function registerCollabProviderType(type: string, providerClass: CollabPr
   providerClasses.set(type, providerClass);
 }
 
-/** Undo takes back only what was written here. */
+/** Undo takes back only what was written here. It begins a new step where the editor's own undo would. */
 function createSharedUndoPlugin(config: NoteCollabConfig) {
   return createPlatePlugin({
     key: 'sharedUndo',
@@ -52,12 +52,27 @@ function createSharedUndoPlugin(config: NoteCollabConfig) {
         shared.undoManager.destroy();
         shared.undoManager = config.undoManager;
       }
-      config.undoManager = shared.undoManager;
+      const undoManager = shared.undoManager;
+      config.undoManager = undoManager;
+      // The editor's own steps would be kept as well, and every change by others be fitted into them.
+      Object.assign(editor, { writeHistory: () => {} });
+      const { apply } = shared;
+      shared.apply = (operation) => {
+        if (editor.api.isMerging()) {
+          // However long ago the step began that this belongs to.
+          if (undoManager.lastChange > 0) undoManager.lastChange = Date.now();
+        } else if (editor.api.isSplittingOnce()) {
+          YjsEditor.flushLocalChanges(shared);
+          undoManager.stopCapturing();
+        }
+        apply(operation);
+      };
       return shared as never;
     },
   });
 }
 
+/** They come before all plugins that have a say in how undo works. */
 export function createCollabPlugins(config: NoteCollabConfig) {
   const root = config.doc.get(SHARED_ROOT, XmlText);
   return [

@@ -56,7 +56,7 @@ function openShared(core: Doc): { editor: PlateEditor; config: NoteCollabConfig 
   };
   const editor = createPlateEditor({
     nodeId: true,
-    plugins: [...GfmEditorKit, ...createCollabPlugins(config)],
+    plugins: [...createCollabPlugins(config), ...GfmEditorKit],
   });
   return { editor: editor as unknown as PlateEditor, config };
 }

@@ -148,7 +148,7 @@ function useNoteEditor(
     const kept = collab ? undefined : takeHistory(id, text);
     const created = createPlateEditor({
       id,
-      plugins: [...GfmEditorKit, NoteSearchPlugin, ...(collab ? createCollabPlugins(collab) : [])],
+      plugins: [...(collab ? createCollabPlugins(collab) : []), ...GfmEditorKit, NoteSearchPlugin],
       value: kept?.text ?? text,
       chunking: { chunkSize: BLOCKS_PER_CHUNK },
     }) as unknown as PlateEditor;

@@ -1,6 +1,6 @@
-import { withYjs, YjsEditor, yTextToSlateElement } from '@slate-yjs/core';
-import { createSlatePlugin, NodeIdPlugin, type SlateEditor, type Point } from 'platejs';
-import type { Editor } from 'slate';
+import { slateNodesToInsertDelta, withYjs, YjsEditor, yTextToSlateElement } from '@slate-yjs/core';
+import { createSlatePlugin, NodeIdPlugin, type Point, type SlateEditor } from 'platejs';
+import type { Editor, InsertNodeOperation, Operation, RemoveNodeOperation } from 'slate';
 import type { XmlText, YEvent } from 'yjs';
 import { isBlockElement, isRichTextElement, type RichTextNode, type RichTextValue } from './value.ts';
 
@@ -32,6 +32,8 @@ export function createSharedDocumentPlugin(root: XmlText, options: SharedDocumen
       // What others write brings its ids along.
       editor.setOption(NodeIdPlugin, 'filter', () => YjsEditor.isLocal(shared));
 
+      writeBlocksDirectly(shared, root);
+
       const { applyRemoteEvents, connect, normalizeNode: keepReadable } = shared;
       shared.applyRemoteEvents = (events, origin) => {
         const { normalizeNode } = shared;
@@ -61,6 +63,52 @@ export function createSharedDocumentPlugin(root: XmlText, options: SharedDocumen
       return shared as never;
     },
   });
+}
+
+/**
+ * To find the place of a change the binding reads the whole list of blocks. For blocks that come and go that is needless,
+ * as each counts as one; a paste of thousands would take half a minute.
+ */
+function writeBlocksDirectly(shared: YjsEditor, root: XmlText): void {
+  const { storeLocalChange, flushLocalChanges } = shared;
+  let waiting: (InsertNodeOperation | RemoveNodeOperation)[] = [];
+  let origin: unknown;
+  const writeWaiting = () => {
+    const changes = waiting;
+    waiting = [];
+    if (changes.length === 0) return;
+    root.doc?.transact(() => {
+      for (const change of changes) writeBlock(root, change);
+    }, origin);
+  };
+  shared.storeLocalChange = (operation) => {
+    if (isBlockChange(operation) && shared.children.every(isElement)) {
+      if (YjsEditor.localChanges(shared).length > 0) flushLocalChanges();
+      if (origin !== YjsEditor.origin(shared)) writeWaiting();
+      origin = YjsEditor.origin(shared);
+      waiting.push(operation);
+    } else {
+      writeWaiting();
+      storeLocalChange(operation);
+    }
+  };
+  shared.flushLocalChanges = () => {
+    writeWaiting();
+    flushLocalChanges();
+  };
+}
+
+const isElement = (node: object) => 'children' in node;
+
+function isBlockChange(operation: Operation): operation is InsertNodeOperation | RemoveNodeOperation {
+  const isChange = operation.type === 'insert_node' || operation.type === 'remove_node';
+  return isChange && operation.path.length === 1 && isElement(operation.node);
+}
+
+function writeBlock(root: XmlText, { type, path, node }: InsertNodeOperation | RemoveNodeOperation): void {
+  const index = path[0] as number;
+  if (type === 'remove_node') root.delete(index, 1);
+  else root.insertEmbed(index, slateNodesToInsertDelta([node])[0]?.insert as XmlText);
 }
 
 /** An editor needs a text on both sides of a link or a chip; the document doesn't keep empty ones. */

@@ -1,6 +1,7 @@
 import type { PathRef } from 'platejs';
 import type { OverrideEditor, PlateEditor } from 'platejs/react';
 import type { RichTextValue } from '#shared/rich-text/value.ts';
+import { lastUndoStep } from '../undo/last-step.ts';
 
 /** More blocks than this go in piece by piece, a frame after each: all at once they would stop the window. */
 const PIECE = 100;
@@ -57,7 +58,7 @@ export function insertPieces(editor: PlateEditor, pieces: readonly PastedPiece[]
     rest,
     // The caret is in the last block of the end.
     next: editor.api.pathRef([...caret.slice(0, -1), (caret.at(-1) as number) - end.length + 1]),
-    step: editor.history.undos.at(-1),
+    step: lastUndoStep(editor),
     frame: 0,
   });
   if (typeof requestAnimationFrame === 'function') insertNextPieces(editor);
@@ -83,7 +84,7 @@ function insertPiece(editor: PlateEditor, paste: LongPaste, size: number): void 
   if (at && piece.length > 0) {
     const insert = () => editor.tf.insertNodes(piece as never, { at });
     // One undo takes it all back, unless something else was written in between.
-    if (editor.history.undos.at(-1) === paste.step) editor.tf.withMerging(insert);
+    if (lastUndoStep(editor) === paste.step) editor.tf.withMerging(insert);
     else editor.tf.withNewBatch(insert);
   }
   if (at && paste.rest.length > 0) return;
