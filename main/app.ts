@@ -418,6 +418,8 @@ async function openMainWindow(app: Running): Promise<void> {
 /** What works beside the main window. One that fails is missed, but stops neither the others nor the program. */
 const services: Record<string, (app: Running) => unknown> = {
   strayErrors: surviveUncaughtErrors,
+  // The first note that is opened needs what takes longest to load.
+  liveDocuments: () => import('./note-ai/meeting-notes/collab-session.ts'),
   menu: ({ program, desktop }) => installApplicationMenu(program, desktop),
   async tray(app) {
     const tray = new TrayKeeper(app);

@@ -58,12 +58,12 @@ function createSharedUndoPlugin(config: NoteCollabConfig) {
       Object.assign(editor, { writeHistory: () => {} });
       const { apply } = shared;
       shared.apply = (operation) => {
-        if (editor.api.isMerging()) {
-          // However long ago the step began that this belongs to.
-          if (undoManager.lastChange > 0) undoManager.lastChange = Date.now();
-        } else if (editor.api.isSplittingOnce()) {
+        if (editor.api.isSplittingOnce()) {
           YjsEditor.flushLocalChanges(shared);
           undoManager.stopCapturing();
+        } else if (editor.api.isMerging() && undoManager.lastChange > 0) {
+          // However long ago the step began that this belongs to.
+          undoManager.lastChange = Date.now();
         }
         apply(operation);
       };

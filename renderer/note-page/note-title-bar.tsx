@@ -14,7 +14,7 @@ const COMPOSING_KEY_CODE = 229;
 /**
  * A new note gets the caret once its body can take it too: whoever types a title and goes on below it loses no letter.
  */
-const BODY_WAIT_MS = 2000;
+const BODY_WAIT_MS = 10_000;
 
 /** The note's title, typed in place. Enter leads on to the note's body. */
 export function NoteTitleBar({ noteId }: { noteId: string }) {

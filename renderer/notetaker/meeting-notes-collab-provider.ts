@@ -9,7 +9,6 @@ import {
   type XmlText,
 } from 'yjs';
 import type { AccountClient } from '#bridge/client/api.ts';
-import { api as windowApi } from '#bridge/client/window.ts';
 import type { MeetingNotesDebugPayload } from '#bridge/contract/meeting-notes.ts';
 import type { MeetingNotesCollabAck, MeetingNotesCollabBootstrap } from '#shared/notes/meeting-notes.ts';
 import { getMeetingNotesDocSnapshot } from '#shared/rich-text/document-snapshot.ts';
@@ -37,7 +36,7 @@ export interface MeetingNotesProviderOptions {
   instanceId: string;
   localOrigin: NoteCollabConfig['localOrigin'];
   known: KnownDocument;
-  api?: AccountClient['meetingNotes'];
+  api: AccountClient['meetingNotes'];
   onSaveError(error: Error, retry: () => void): void;
   onSaveSuccess(): void;
   onReadyStateChange(isReady: boolean): void;
@@ -97,7 +96,7 @@ export class MeetingNotesCollabProvider implements CollabProvider {
     this.options = input.options as MeetingNotesProviderOptions;
     this.document = input.doc;
     this.sharedRoot = this.document.get(SHARED_ROOT) as XmlText;
-    this.api = this.options.api ?? windowApi.meetingNotes;
+    this.api = this.options.api;
     this.unregisterPendingSave = registerPendingSave(
       () => this.resync(),
       async () =>

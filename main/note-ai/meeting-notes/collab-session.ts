@@ -7,6 +7,7 @@ import {
   getMeetingNotesDocSnapshot,
   type MeetingNotesDocSnapshot,
 } from '#shared/rich-text/document-snapshot.ts';
+import { joinTexts } from '#shared/rich-text/join-texts.ts';
 import { createSharedDocumentPlugin, SHARED_ROOT } from '#shared/rich-text/shared-document.ts';
 import {
   cloneRichTextValue,
@@ -19,7 +20,6 @@ import {
 import { insertBlocks, setBlocks } from '../document/block-changes.ts';
 import { DocumentTools } from '../document/document-tools.ts';
 import { createHeadlessEditor, tidyRichText } from '../document/editor-kit.ts';
-import { joinTexts } from '../document/join-texts.ts';
 
 /** Who made a change: the core's own editor, the session while it is made, or a window. */
 export type MeetingNotesCollabOrigin =

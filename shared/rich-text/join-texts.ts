@@ -5,7 +5,7 @@ import {
   type RichTextNode,
   type RichTextValue,
   serializeRichTextContentIdentity,
-} from '#shared/rich-text/value.ts';
+} from './value.ts';
 
 interface Texts {
   /** What both began with. */
