@@ -81,6 +81,7 @@ import { createLinkOpener } from './shell/links/external-links.ts';
 import { installApplicationMenu } from './shell/menus/application-menu.ts';
 import { setupContextMenuHandlers } from './shell/menus/context-menus.ts';
 import { offerTextMenu } from './shell/menus/text-menu.ts';
+import { askToQuit } from './shell/process/ask-to-quit.ts';
 import { cleanUpBeforeQuit } from './shell/process/quit.ts';
 import { restartApp } from './shell/process/restart.ts';
 import { answerSecondLaunches } from './shell/process/second-launch.ts';
@@ -123,7 +124,11 @@ import { ExpectedNetworkFailureError } from './telemetry/failure-reports.ts';
 import { setupAnalyticsHandlers } from './telemetry/operations.ts';
 import { shutdownPostHog } from './telemetry/posthog.ts';
 import { loadTelemetry, startTelemetry } from './telemetry/start-telemetry.ts';
-import { endBackgroundJob } from './transcription/jobs/background-job.ts';
+import {
+  endBackgroundJob,
+  isBackgroundJobActive,
+  onBackgroundJobEnded,
+} from './transcription/jobs/background-job.ts';
 import { setupKeywordHandlers } from './transcription/keyword-operations.ts';
 import { setupInstagramHandlers, setupYoutubeHandlers } from './transcription/links/operations.ts';
 import { createRecordingNeeds } from './transcription/live-recording.ts';
@@ -423,7 +428,14 @@ const services: Record<string, (app: Running) => unknown> = {
   menu: ({ program, desktop }) => installApplicationMenu(program, desktop),
   async tray(app) {
     const tray = new TrayKeeper(app);
-    app.mainWindow.setTrayState(() => tray.isShown());
+    // Without a tray a job goes on behind the closed window, and Orvo ends with it.
+    app.mainWindow.setTrayState(() => tray.isShown() || isBackgroundJobActive());
+    onBackgroundJobEnded(() => {
+      const windows = app.desktop.windows.all();
+      const isWithinReach =
+        tray.isShown() || windows.some((window) => window.isVisible() || window.isMinimised());
+      if (!isWithinReach && !isAppQuitting()) void askToQuit(app.program, app.desktop);
+    });
     app.shutdown.add('tray', () => tray.stop());
     await tray.look();
   },

@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { connectX11 } from '#platform/desktop/linux/x11.ts';
 import { parseTranscriptEntries } from '#shared/transcript/stored.ts';
 import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
 import { readLecture, textOf, wordErrorRate } from '#tests/lecture.ts';
@@ -69,13 +70,34 @@ test('a dropped recording of two people becomes a transcript that tells them apa
   expect(new Set(segments.map(({ speaker }) => speaker)).size).toBe(2);
 });
 
+/** A press on the window's cross; there is no tray to bring it back with. */
+async function closeWindow(): Promise<void> {
+  const x = await connectX11(session.display);
+  const [window = 0] = await x.numbers(x.root, '_NET_CLIENT_LIST');
+  await x.askWindowManager(window, '_NET_CLOSE_WINDOW', []);
+  x.close();
+}
+
+const importInto = (fileName: string) =>
+  program.page.evaluate((file) => window.api.transcription.transcribeAudioFile({ ...file, language: 'en' }), {
+    filePath: talk,
+    fileName,
+  });
+
+test('an import goes on behind the closed window, and Orvo ends with it', async () => {
+  expect(await importInto('Whole.m4a')).toMatchObject({ success: true });
+  await closeWindow();
+  expect(await program.ended).toBe(0);
+  program = await startProgram(session);
+  await program.page.getByRole('treeitem', { name: 'Whole' }).click();
+  await program.page
+    .getByText(/photosynthesis/)
+    .first()
+    .waitFor(LONG);
+});
+
 test('quitting waits for no import, and leaves nothing half done', async () => {
-  const answer = await program.page.evaluate(
-    (filePath) =>
-      window.api.transcription.transcribeAudioFile({ filePath, fileName: 'Half.m4a', language: 'en' }),
-    talk,
-  );
-  expect(answer).toMatchObject({ success: true });
+  expect(await importInto('Half.m4a')).toMatchObject({ success: true });
   await program.page.getByText('Half', { exact: true }).first().waitFor(LONG);
   const before = Date.now();
   expect(await program.quit()).toBe(0);
@@ -86,5 +108,5 @@ test('quitting waits for no import, and leaves nothing half done', async () => {
     (await window.api.lectureNotes.getAll()).map(({ title }) => title),
   );
   expect(titles).not.toContain('Half');
-  expect(titles).toHaveLength(1);
+  expect(titles).toHaveLength(2);
 });

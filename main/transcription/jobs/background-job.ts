@@ -3,6 +3,7 @@ import { safeBroadcast } from '#bridge/server/events.ts';
 import type { NoteWorkAccount } from '#main/database/note-work.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import { getPipelineService } from '#main/speech/pipeline-service.ts';
+import { Emitter } from '#shared/emitter.ts';
 import {
   type BackgroundJobStatus,
   type BackgroundJobType,
@@ -38,6 +39,8 @@ interface Cleanup {
 let job: BackgroundTranscriptionJob | null = null;
 let cleanup: Cleanup | null = null;
 const retained = new Map<string, RetainedWork>();
+
+const events = new Emitter<{ ended: undefined }>();
 
 const runningAccount = () => getAccountOperationContext()?.accountId;
 
@@ -80,6 +83,16 @@ export function updateBackgroundJob(
   if (isJobInProgress(job)) return;
   console.log(`[BackgroundTranscription] Job ${status}: ${jobId}`);
   setTimeout(() => void clearFinishedJob(jobId), FINISHED_JOB_SHOWN_MS).unref();
+  tellWhenEnded();
+}
+
+/** Hears when nothing of a job is left. */
+export function onBackgroundJobEnded(listener: () => void): () => void {
+  return events.on('ended', listener);
+}
+
+function tellWhenEnded(): void {
+  if (!isBackgroundJobActive()) events.emit('ended', undefined);
 }
 
 async function clearFinishedJob(jobId: string): Promise<void> {
@@ -179,6 +192,7 @@ function releaseIfDone(jobId: string, work: RetainedWork): void {
   retained.delete(jobId);
   work.release();
   work.released.resolve();
+  tellWhenEnded();
 }
 
 /** Whether any account's job runs, is being cleaned up after, or holds a note: nothing else may use the engine. */
