@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
 import { type Program, startProgram } from '#tests/program.ts';
 import { type Cloud, startCloud } from '#tests/services/cloud.ts';
+import { modelRefusal } from '#tests/services/model-endpoint.ts';
 import { type SoundServer, startSoundServer, type VirtualMicrophone } from '#tests/services/sound-server.ts';
 
 /** A student asks, the lecturer answers. */
@@ -99,9 +100,48 @@ test('a new summary is not overwritten by what was typed before it, and one that
   });
   expect(stored).toContain('Quite another one');
 
-  cloud.disturb('/ai/chat/completions', 'cut', 9);
+  cloud.models.answer = modelRefusal(400, 'Too long to read');
   await button('Summary options').click();
   await button('Regenerate summary').click();
-  await program.page.getByText("Couldn't connect. Check your internet connection.").waitFor(LONG);
+  await program.page.getByText('Too long to read').waitFor(LONG);
   await summary().getByText('Quite another one').waitFor();
+});
+
+test('a prompt of the user’s own makes the summary, and the next ones too', async () => {
+  const { page } = program;
+  const stored = () => page.evaluate(async () => await window.api.storage.get('customPrompts', 'prompts'));
+  const openDialog = async () => {
+    await button('Summary options').click();
+    await button(/^Template/).click();
+    await page.getByRole('menuitemradio', { name: 'Custom prompt' }).click();
+    await page.getByRole('dialog').getByRole('textbox', { name: 'Prompt' }).waitFor();
+  };
+  await openDialog();
+  await page.keyboard.type('Only the questions');
+  await page.keyboard.press('Escape');
+  await expect.poll(stored).toEqual({ summary: { text: '', useCustomMode: false } });
+
+  // What was typed is still there.
+  await openDialog();
+  await page.getByRole('dialog').getByRole('button', { name: 'Output language' }).click();
+  await page.getByRole('textbox', { name: 'Output language' }).fill('Korean');
+  await page.keyboard.press('Enter');
+  cloud.models.answer = ({ purpose }) => (purpose === 'transcript_summary' ? 'What is a leaf?' : '');
+  await page.getByRole('textbox', { name: 'Prompt' }).press('Control+Enter');
+  await summary().getByText('What is a leaf?').waitFor(LONG);
+  const call = cloud.models.calls.findLast(({ purpose }) => purpose === 'transcript_summary');
+  expect(JSON.stringify(call)).toMatch(/Korean/);
+  expect(JSON.stringify(call)).toMatch(/Only the questions/);
+  await expect.poll(stored).toMatchObject({
+    summary: {
+      text: 'Only the questions',
+      outputLanguage: 'Korean',
+      useCustomMode: true,
+      history: [{ text: 'Only the questions' }],
+    },
+  });
+  await button('Home').click();
+  await page.getByRole('treeitem').first().click();
+  await button('Summary options').click();
+  await button(/^Template.*Custom prompt/).waitFor();
 });
