@@ -11,7 +11,7 @@ export const SUMMARY: TextKind = {
   create: () => ({ component_type: 'summary', title: i18next.t('summaryTab', { ns: 'transcript' }) }),
   parse: parseSummaryContent,
   savePauseMs: 1000,
-  saveAtLeastMs: 3000,
+  saveAtLeastMs: 1000,
 };
 
 export const TEXT_KINDS: readonly TextKind[] = [SUMMARY];
