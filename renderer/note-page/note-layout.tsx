@@ -126,7 +126,7 @@ function NotePage({ noteId }: { noteId: string }) {
             {/* Always in sight, and below the text's last line where that is. */}
             <div
               ref={setControlsSlot}
-              className="pointer-events-none sticky z-10 flex justify-center pt-6 empty:hidden"
+              className="pointer-events-none sticky z-10 flex flex-col items-center gap-2 pt-6 empty:hidden"
               style={{ bottom: hasTranscriptPanel ? CONTROLS_GAP : RECORDING_BAR_HEIGHT }}
             />
           </NoteKeyboardNavigationProvider>

@@ -1,6 +1,7 @@
 import { memo, useCallback, useEffect, useEffectEvent, useState } from 'react';
 import { NoteBodyScope } from '../editor/note-keyboard-navigation.tsx';
 import { VoiceNoteView } from '../notetaker/voice-note-view.tsx';
+import { useTranscription } from '../recording/transcription-provider.tsx';
 import { isEditableTarget } from '../shell/editable-target.ts';
 import { useIsSummarizing } from '../summary/running-summaries.ts';
 import { NoteTabSummaryControls, SummaryView } from '../summary/summary-view.tsx';
@@ -39,6 +40,7 @@ export const VoiceNoteTabs = memo(function VoiceNoteTabs({
   summaryMenuSlot,
 }: VoiceNoteTabsProps) {
   const { status } = useVoiceNoteStatus(noteId);
+  const { isRecording, recordingNoteId } = useTranscription();
   const isSummarizing = useIsSummarizing(noteId);
   const showSummary = useEffectEvent(() => {
     // Nobody is taken away from what they are typing.
@@ -54,7 +56,14 @@ export const VoiceNoteTabs = memo(function VoiceNoteTabs({
       {/* It stays, with its caret and all that can be undone. */}
       <div hidden={!isNoteShown}>
         <NoteBodyScope isShown={isNoteShown}>
-          <VoiceNoteView key={noteId} noteId={noteId} onEditorEmptyChange={onEditorEmptyChange} />
+          <VoiceNoteView
+            key={noteId}
+            noteId={noteId}
+            inScrollColumn
+            isRecording={isRecording && recordingNoteId === noteId}
+            notetakerControlsSlot={isNoteShown ? summaryControlsSlot : null}
+            onEditorEmptyChange={onEditorEmptyChange}
+          />
         </NoteBodyScope>
       </div>
       {isNoteShown && status === 'transcribed' && (

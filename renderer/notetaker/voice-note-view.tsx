@@ -1,26 +1,7 @@
 import { memo } from 'react';
-import { useTranslation } from 'react-i18next';
-import { NoteEditor } from '../editor/note-editor.tsx';
-import { useMeetingNotesCollab } from './use-meeting-notes-collab.ts';
+import { NoteView, type NoteViewProps } from './note-view.tsx';
 
-export interface VoiceNoteViewProps {
-  noteId: string;
-  onEditorEmptyChange?: (isEmpty: boolean) => void;
-}
-
-export const VoiceNoteView = memo(function VoiceNoteView({
-  noteId,
-  onEditorEmptyChange,
-}: VoiceNoteViewProps) {
-  const { t } = useTranslation('slideViewer');
-  const { collab, beginning } = useMeetingNotesCollab(noteId);
-  return (
-    <NoteEditor
-      editorId={`note-body:${noteId}`}
-      collab={collab}
-      {...(beginning && { value: beginning })}
-      placeholder={t('meetingNotesPlaceholder')}
-      {...(onEditorEmptyChange && { onEmptyChange: onEditorEmptyChange })}
-    />
-  );
+/** The text of a note that may be recorded; it begins with what is said, not with a template. */
+export const VoiceNoteView = memo(function VoiceNoteView(props: Omit<NoteViewProps, 'hidesTemplates'>) {
+  return <NoteView {...props} hidesTemplates />;
 });

@@ -1,0 +1,133 @@
+import type { PlateEditor } from 'platejs/react';
+import { useCallback, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { NoteEditor } from '../editor/note-editor.tsx';
+import { ModelSelector } from '../models/model-selector.tsx';
+import { useModelCatalog } from '../shell/use-model-catalog.ts';
+import { useSettingsStorage } from '../shell/use-settings-storage.ts';
+import { type Place, Placed } from '../summary/controls/placed.tsx';
+import { NotetakerFloatingPanel } from './panel/notetaker-floating-panel.tsx';
+import { getTemplateContent, type TemplateType } from './templates/note-templates.ts';
+import { TemplateSelector } from './templates/template-selector.tsx';
+import { useMeetingNotesCollab } from './use-meeting-notes-collab.ts';
+import { useNotetaker } from './use-notetaker.ts';
+
+export interface NoteViewProps {
+  noteId: string;
+  /** The page scrolls; else the text does so by itself. */
+  inScrollColumn?: boolean;
+  hidesTemplates?: boolean;
+  /** For the notetaker's panel: undefined is over the end of the text, null nowhere. */
+  notetakerControlsSlot?: Place;
+  /** Whether the note is being recorded. */
+  isRecording?: boolean;
+  onEditorEmptyChange?: (isEmpty: boolean) => void;
+}
+
+/** What the user writes in a note, and the AI beside them. Another note needs another instance (`key`). */
+export function NoteView({
+  noteId,
+  inScrollColumn = false,
+  hidesTemplates = false,
+  notetakerControlsSlot,
+  isRecording = false,
+  onEditorEmptyChange,
+}: NoteViewProps) {
+  const { t, i18n } = useTranslation('slideViewer');
+  const { collab, beginning, reviewMode } = useMeetingNotesCollab(noteId);
+  const [editor, setEditor] = useState<PlateEditor | null>(null);
+  const [isEmpty, setIsEmpty] = useState(false);
+  const tellEmpty = useCallback(
+    (isEmptyNow: boolean) => {
+      setIsEmpty(isEmptyNow);
+      onEditorEmptyChange?.(isEmptyNow);
+    },
+    [onEditorEmptyChange],
+  );
+  const beginWith = useCallback(
+    (type: TemplateType) => {
+      if (editor) writeTemplate(editor, type, i18n.language);
+    },
+    [editor, i18n.language],
+  );
+  return (
+    <div
+      className={inScrollColumn ? 'relative' : 'relative h-full overflow-y-auto'}
+      {...(!inScrollColumn && { 'data-note-scroller': true })}
+    >
+      <NoteEditor
+        editorId={`note-body:${noteId}`}
+        collab={collab}
+        {...(beginning && { value: beginning })}
+        placeholder={t('meetingNotesPlaceholder')}
+        onEmptyChange={tellEmpty}
+        onEditorReady={setEditor}
+      />
+      {isEmpty && !hidesTemplates && <TemplateSelector onTemplateSelect={beginWith} />}
+      <NotetakerPanel
+        noteId={noteId}
+        isRecording={isRecording}
+        openedInReviewMode={reviewMode}
+        place={notetakerControlsSlot}
+      />
+    </div>
+  );
+}
+
+function writeTemplate(editor: PlateEditor, type: TemplateType, language: string): void {
+  editor.tf.withNewBatch(() => {
+    editor.tf.removeNodes({ at: [], children: true });
+    editor.tf.insertNodes(getTemplateContent(type, language) as never, { at: [0] });
+  });
+  editor.tf.focus({ edge: 'startEditor' });
+}
+
+/** By itself: what the AI does draws no text anew. */
+function NotetakerPanel({
+  noteId,
+  isRecording,
+  openedInReviewMode,
+  place,
+}: {
+  noteId: string;
+  isRecording: boolean;
+  openedInReviewMode: boolean;
+  place: Place;
+}) {
+  const notetaker = useNotetaker(noteId, openedInReviewMode);
+  if (!isRecording && notetaker.suggestionCount === 0) return null;
+  return (
+    <Placed place={place}>
+      <NotetakerFloatingPanel
+        agentPhase={notetaker.phase}
+        isAutoFillEnabled={notetaker.isEnabled}
+        isRecording={isRecording}
+        reviewMode={notetaker.reviewMode}
+        pendingSuggestionCount={notetaker.suggestionCount}
+        onToggleAutoFill={notetaker.toggleAutoFill}
+        onReviewModeChange={notetaker.changeReviewMode}
+        onAcceptAll={notetaker.acceptAll}
+        onRejectAll={notetaker.rejectAll}
+        modelSelector={<NotetakerModelSelector />}
+      />
+    </Placed>
+  );
+}
+
+function NotetakerModelSelector() {
+  const { getDefaultPreferenceModelId } = useModelCatalog();
+  const defaultModelId = getDefaultPreferenceModelId('meetingNotes');
+  const [{ modelId }, setPreference] = useSettingsStorage('modelPreferences', 'meetingNotes', {
+    modelId: defaultModelId,
+  });
+  return (
+    <ModelSelector
+      variant="ghost"
+      className="min-w-0 max-w-40 shrink rounded-full"
+      groupId="meeting_notes"
+      selectedModelId={modelId}
+      defaultModelId={defaultModelId}
+      onModelChange={(chosen) => setPreference({ modelId: chosen })}
+    />
+  );
+}
