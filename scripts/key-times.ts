@@ -23,3 +23,13 @@ export async function timeKeys(page: Page, keys: readonly string[]): Promise<num
   }
   return page.evaluate(() => (window as unknown as { takeTimes: () => number[] }).takeTimes());
 }
+
+/** What this machine can do now: the same keys in it show how much of the time isn't the program's. */
+export function addBareField(page: Page): Promise<void> {
+  return page.evaluate(() => {
+    const field = document.createElement('textarea');
+    field.id = 'bare-field';
+    Object.assign(field.style, { position: 'fixed', right: '0', bottom: '0', zIndex: '99' });
+    document.body.append(field);
+  });
+}

@@ -51,7 +51,7 @@ function Meetings({ snapshot }: { snapshot: CalendarSnapshot }) {
   );
   const group = { now, calendarColors: colors, onEventClick: open };
   return (
-    <section className="grid gap-2" aria-labelledby="upcoming-meetings">
+    <section className="grid grid-cols-1 gap-2" aria-labelledby="upcoming-meetings">
       <div className="flex items-center justify-between px-1">
         <h2 id="upcoming-meetings" className="font-semibold text-sm leading-7">
           {t('calendar.title')}

@@ -1,5 +1,5 @@
 import { startProgram } from '../../tests/program.ts';
-import { timeKeys } from '../key-times.ts';
+import { addBareField, timeKeys } from '../key-times.ts';
 import { makeLibrary } from '../library.ts';
 import { type Benchmark, median, percentile } from './benchmark.ts';
 
@@ -17,15 +17,21 @@ export const measure: Benchmark = async ({ session, print }) => {
 
   const openings: number[] = [];
   const keys: number[] = [];
+  const bareKeys: number[] = [];
+  await addBareField(page);
   for (const query of QUERIES) {
     openings.push(...(await timeKeys(page, ['Control+k'])));
     await page.getByRole('option').first().waitFor();
     keys.push(...(await timeKeys(page, [...query])));
     await page.keyboard.press('Escape');
     await page.getByRole('dialog').waitFor({ state: 'detached' });
+    await page.locator('#bare-field').click();
+    bareKeys.push(...(await timeKeys(page, [...query])));
   }
   print(`Open the search of ${NOTES} notes`, median(openings), 'ms');
   print('Key press to drawn results, median (50 or less)', median(keys), 'ms');
   print('  95th percentile', percentile(keys, 0.95), 'ms');
+  print('  in a bare text field, median', median(bareKeys), 'ms');
+  print('  in a bare text field, 95th percentile', percentile(bareKeys, 0.95), 'ms');
   await program.quit();
 };

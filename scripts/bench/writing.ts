@@ -3,7 +3,7 @@ import { NOTE_MEMO_COMPONENT_TYPE, NOTE_MEMO_TITLE } from '#shared/notes/note-me
 import { serializeStoredRichText } from '#shared/rich-text/stored.ts';
 import type { RichTextValue } from '#shared/rich-text/value.ts';
 import { startProgram } from '../../tests/program.ts';
-import { timeKeys } from '../key-times.ts';
+import { addBareField, timeKeys } from '../key-times.ts';
 import { type Benchmark, median, percentile } from './benchmark.ts';
 
 const LONG_NOTE_BLOCKS = 2000;
@@ -121,13 +121,4 @@ async function timeToOpen(page: Page, title: string): Promise<number> {
   }, title);
   await page.getByRole('treeitem', { name: title, exact: true }).click();
   return page.evaluate(() => (window as unknown as { timing: Promise<number> }).timing);
-}
-
-function addBareField(page: Page): Promise<void> {
-  return page.evaluate(() => {
-    const field = document.createElement('textarea');
-    field.id = 'bare-field';
-    Object.assign(field.style, { position: 'fixed', right: '0', bottom: '0', zIndex: '99' });
-    document.body.append(field);
-  });
 }
