@@ -14,7 +14,29 @@ import { ON_HOVER } from './note-row-menu.tsx';
 
 const INDENT_PX = 14;
 
-/** Says in which folder a note is, and moves it to another one. */
+const CHIP = 'flex h-7 min-w-0 shrink-0 items-center gap-1 rounded-md px-1.5 text-muted-foreground text-xs';
+
+/** Says in which folder a note is, with room for the menu that stands behind it once the row is pointed at. */
+export function FolderChip({ folder }: { folder: FolderOption | undefined }) {
+  return (
+    <span className={cn(CHIP, 'mr-8')}>
+      <FolderChipFace folder={folder} />
+    </span>
+  );
+}
+
+function FolderChipFace({ folder }: { folder: FolderOption | undefined }) {
+  const { t } = useTranslation('sidebar');
+  return (
+    <>
+      <FolderColorDot hue={folder?.colorHue ?? null} className="[&>span]:size-2.5" />
+      <span className="max-w-32 truncate">{folder?.name ?? t('noFolder')}</span>
+      <ChevronDown className="size-3 shrink-0" aria-hidden />
+    </>
+  );
+}
+
+/** The same, and moves the note to another one. */
 export function NoteFolderMenu({
   noteId,
   currentFolderId,
@@ -38,13 +60,12 @@ export function NoteFolderMenu({
       <DropdownMenuTrigger
         aria-label={t('moveToFolder')}
         className={cn(
-          'flex h-7 min-w-0 shrink-0 items-center gap-1 rounded-md px-1.5 text-muted-foreground text-xs outline-none hover:bg-foreground/8 hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring data-[state=open]:bg-foreground/8',
+          CHIP,
+          'outline-none hover:bg-foreground/8 hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring data-[state=open]:bg-foreground/8',
           !isPinned && ON_HOVER,
         )}
       >
-        <FolderColorDot hue={current?.colorHue ?? null} className="[&>span]:size-2.5" />
-        <span className="max-w-32 truncate">{current?.name ?? t('noFolder')}</span>
-        <ChevronDown className="size-3 shrink-0" aria-hidden />
+        <FolderChipFace folder={current} />
       </DropdownMenuTrigger>
       <DropdownMenuContent
         align="end"

@@ -11,9 +11,10 @@ import type { NoteNode, SidebarTreeNode } from '../sidebar/tree-model.ts';
 import { AppOnlyArea } from '../sidebar/view/app-only-area.tsx';
 import { collectFolderOptions, type FolderOption } from '../sidebar/view/folder-options.ts';
 import { RenameField } from '../sidebar/view/rename-field.tsx';
+import { useRowActivation } from '../sidebar/view/row-chrome.tsx';
 import { resolveNoteIcon } from '../sidebar/view/row-icons.tsx';
 import type { HomeNoteRowActions } from './home-note-row-actions.ts';
-import { NoteFolderMenu } from './note-folder-menu.tsx';
+import { FolderChip, NoteFolderMenu } from './note-folder-menu.tsx';
 import { NoteRowMenu } from './note-row-menu.tsx';
 
 const NO_NODES: readonly SidebarTreeNode[] = [];
@@ -49,7 +50,11 @@ export const NoteRow = memo(function NoteRow({
   const isSelected = useNotePart(({ selectedNoteId }) => selectedNoteId === noteId);
   const selectNote = useNotePart((note) => note.selectNote);
   const folderOptions = useSidebarPart((sidebar) => folderOptionsFor(node, sidebar));
+  const folderId = node.originalData.folder_id;
   const [isRenaming, setRenaming] = useState(false);
+  // Its menus are most of what a row draws, and quick scrolling draws many rows.
+  const [isTouched, setTouched] = useState(false);
+  const activation = useRowActivation(isTouched ? undefined : () => setTouched(true));
   const row = useRef<HTMLDivElement>(null);
   const data: DragData = { type: 'note', node };
   const { setNodeRef, listeners, isDragging } = useDraggable({
@@ -62,6 +67,7 @@ export const NoteRow = memo(function NoteRow({
     <div
       ref={row}
       tabIndex={-1}
+      {...activation}
       className={cn(
         'group/row flex h-10 items-center gap-1 rounded-md pr-1.5 outline-none hover:bg-accent/60 has-data-[state=open]:bg-accent/60',
         isSelected && 'bg-accent',
@@ -100,23 +106,28 @@ export const NoteRow = memo(function NoteRow({
           </span>
         </button>
       )}
-      <AppOnlyArea>
-        <NoteFolderMenu
-          noteId={noteId}
-          currentFolderId={node.originalData.folder_id}
-          folderOptions={folderOptions}
-          onMove={(id, folderId) => void actions.onMoveNote(id, folderId)}
-          pinFolderChip={pinFolderChip}
-        />
-        <NoteRowMenu
-          node={node}
-          noteId={noteId}
-          noteTitle={title}
-          lectureDate={node.originalData.lecture_date}
-          actions={actions}
-          onStartRename={() => setRenaming(true)}
-        />
-      </AppOnlyArea>
+      {isTouched ? (
+        <AppOnlyArea>
+          <NoteFolderMenu
+            noteId={noteId}
+            currentFolderId={folderId}
+            folderOptions={folderOptions}
+            onMove={(id, folderId) => void actions.onMoveNote(id, folderId)}
+            pinFolderChip={pinFolderChip}
+          />
+          <NoteRowMenu
+            node={node}
+            noteId={noteId}
+            noteTitle={title}
+            lectureDate={node.originalData.lecture_date}
+            actions={actions}
+            onStartRename={() => setRenaming(true)}
+          />
+        </AppOnlyArea>
+      ) : (
+        pinFolderChip &&
+        folderId !== null && <FolderChip folder={folderOptions.find(({ id }) => id === folderId)} />
+      )}
     </div>
   );
 });

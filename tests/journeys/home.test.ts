@@ -54,7 +54,7 @@ test('folders are made, entered, named and deleted, and notes are filed, from th
   // One note is filed with its menu, the other one by hand.
   await goHome();
   await button('Waves').hover();
-  await button('Move to a folder').nth(1).click();
+  await button('Move to a folder').click();
   await page.getByRole('menuitem', { name: 'Physics II' }).click();
   await button('Waves').waitFor({ state: 'detached' });
   await page.mouse.move(...(await centre(button('Optics'))));

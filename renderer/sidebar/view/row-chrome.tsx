@@ -1,8 +1,29 @@
-import { type ComponentProps, type MouseEvent, type ReactNode, useRef } from 'react';
+import {
+  type ComponentProps,
+  type HTMLAttributes,
+  type MouseEvent,
+  type ReactNode,
+  useEffect,
+  useRef,
+} from 'react';
 import { ContextMenu, ContextMenuTrigger } from '../../kit/context-menu.tsx';
 
 /** Rows that only scroll past under the pointer needn't wake. */
 const HOVER_MS = 60;
+
+/** For the frame of a row: tells once the pointer stays on it, or it gets a press or the keyboard. */
+export function useRowActivation(activate: (() => void) | undefined): HTMLAttributes<HTMLElement> {
+  const hovering = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(hovering.current), []);
+  return {
+    onMouseEnter: () => {
+      if (activate) hovering.current = setTimeout(activate, HOVER_MS);
+    },
+    onMouseLeave: () => clearTimeout(hovering.current),
+    onPointerDown: activate,
+    onFocus: activate,
+  };
+}
 
 /**
  * The frame of a row. Its context menu exists only once the row was touched: a long tree would be slow with one for
@@ -23,7 +44,7 @@ export function MaybeRowChrome({
   // trigger is a hidden element inside, which hears what the frame hears.
   const trigger = useRef<HTMLSpanElement>(null);
   const activate = active ? undefined : onActivate;
-  const hovering = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const activation = useRowActivation(activate);
   const openMenu = (event: MouseEvent<HTMLDivElement>) => {
     activate?.();
     const isOwn = event.currentTarget.contains(event.target as Node) && event.target !== trigger.current;
@@ -36,19 +57,7 @@ export function MaybeRowChrome({
   };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the caller gives it a role
-    <div
-      onMouseEnter={
-        activate &&
-        (() => {
-          hovering.current = setTimeout(activate, HOVER_MS);
-        })
-      }
-      onMouseLeave={() => clearTimeout(hovering.current)}
-      onPointerDown={activate}
-      onFocus={activate}
-      {...props}
-      onContextMenu={openMenu}
-    >
+    <div {...activation} {...props} onContextMenu={openMenu}>
       {children}
       {active && (
         <ContextMenu>
