@@ -125,6 +125,12 @@ import { setupAnalyticsHandlers } from './telemetry/operations.ts';
 import { shutdownPostHog } from './telemetry/posthog.ts';
 import { loadTelemetry, startTelemetry } from './telemetry/start-telemetry.ts';
 import {
+  configureTranscriptGapFill,
+  interruptTranscriptGapFill,
+  setupTranscriptGapHandlers,
+  stopTranscriptGapFill,
+} from './transcription/gaps/gap-requests.ts';
+import {
   endBackgroundJob,
   isBackgroundJobActive,
   onBackgroundJobEnded,
@@ -136,7 +142,6 @@ import {
   savedTranscriptHandlers,
   setupBackgroundTranscriptionHandlers,
 } from './transcription/saved-transcripts.ts';
-import { setupTranscriptGapHandlers } from './transcription/transcript-gap-state.ts';
 
 /** What is made before anything else, and used by everything in the shell. */
 interface Running extends App {
@@ -176,6 +181,13 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
     recordingAccount,
     endLongWork: endBackgroundJob,
     finishWriting: closeAccountMeetingNotes,
+    onSelectionChanged: () => void interruptTranscriptGapFill(),
+  });
+  configureTranscriptGapFill({
+    selectedAccountId: () => notes.selectedUserId,
+    runSelected: (work) => notes.runSelected(work),
+    isRecording: () => recorder.isRecording,
+    isOnline: () => desktop.system.isOnline(),
   });
   shutdown.add('sync', () => notes.close());
   relayLocalStoreWrites((accountId) => {
@@ -205,7 +217,7 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
   // Read before a new recording leaves its own.
   const killed = resolveSttSessionSentinel();
   shutdown.add('transcription', async () => {
-    await Promise.all([recorder.finishForQuit(), endBackgroundJob()]);
+    await Promise.all([recorder.finishForQuit(), endBackgroundJob(), stopTranscriptGapFill()]);
     await speech.closePipeline();
   });
 

@@ -161,6 +161,8 @@ export interface DiarizationEvents {
 
 export const transcriptGapsOperations = accountData({
   getState: operation([noteId]).answers<TranscriptGaps>(),
+  /** Has all that the note's recording has missed written down, in the background. */
+  fill: operation([noteId]).answers<void>(),
 });
 
 export interface TranscriptGapsEvents {

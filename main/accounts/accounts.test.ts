@@ -53,6 +53,7 @@ const needs = {
   recordingAccount: () => recording,
   endLongWork: async () => {},
   finishWriting: async () => {},
+  onSelectionChanged() {},
   onRecordingEnded(listener: () => void) {
     endRecording = () => {
       recording = undefined;

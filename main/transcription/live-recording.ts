@@ -2,6 +2,7 @@ import { getMeetingNotesService } from '#main/note-ai/meeting-notes/registry.ts'
 import { cancelAutoSummary } from '#main/note-ai/summaries/auto-summary.ts';
 import type { RecordingNeeds } from '#main/speech/recording/recording-needs.ts';
 import type { Desktop } from '#platform/desktop/desktop.ts';
+import { fillTranscriptGapAtStop } from './gaps/gap-requests.ts';
 import { isBackgroundJobActive } from './jobs/background-job.ts';
 import { describeRecordedNote } from './recorded-note.ts';
 import { createSessionTranslator } from './segment-translation.ts';
@@ -11,15 +12,15 @@ const nothing = async () => {};
 const notetaker = () => getMeetingNotesService().autoFill;
 
 /**
- * What a live recording asks of all that works with its text. What concerns automations and gaps does not
- * exist yet, so nobody listens there.
+ * What a live recording asks of all that works with its text. What concerns automations does not exist yet,
+ * so nobody listens there.
  */
 export function createRecordingNeeds(desktop: Desktop): RecordingNeeds {
   return {
     isOnline: () => desktop.system.isOnline(),
     createSessionTranslator: () => createSessionTranslator(),
     isBackgroundJobActive,
-    fillTranscriptGapAtStop: () => {},
+    fillTranscriptGapAtStop,
     onRecordingEnded(noteId, { isComplete, addedText }) {
       // Whoever fills the last gap of a note does the same.
       if (isComplete) describeRecordedNote(noteId, addedText);

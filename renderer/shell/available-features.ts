@@ -8,10 +8,6 @@ interface AvailableFeatures {
   /** Meetings of a connected calendar. */
   calendar: boolean;
   study: boolean;
-  /** Writing down later what a recording has missed. */
-  gapFilling: boolean;
-  /** Saved recordings written down again, and speakers told apart in saved transcripts. */
-  transcriptionJobs: boolean;
 }
 
 /** What there is: nothing in the window leads to a feature that is off. */
@@ -23,6 +19,4 @@ export const availableFeatures: AvailableFeatures = {
   wiki: false,
   calendar: false,
   study: false,
-  gapFilling: false,
-  transcriptionJobs: false,
 };

@@ -120,6 +120,12 @@ export function engineForLine(engines: unknown, lineCreatedAt?: number): string 
   return latest?.engine ?? UNKNOWN_ENGINE;
 }
 
+/** Of lines that one engine wrote. */
+export function engineForLines(engines: unknown, createdAt: readonly number[]): string {
+  const [engine = UNKNOWN_ENGINE, ...others] = new Set(createdAt.map((time) => engineForLine(engines, time)));
+  return others.length > 0 ? UNKNOWN_ENGINE : engine;
+}
+
 export function formatTimestamp(ms: number): string {
   const total = Math.floor(ms / 1000);
   const pad = (part: number) => String(part).padStart(2, '0');

@@ -80,8 +80,10 @@ export async function recordTranscriptGap(
 }
 
 /** A note's gaps from its beginning on, or all of them, the oldest first. */
-export async function listTranscriptGaps(noteId?: string): Promise<TranscriptGap[]> {
-  const store = getDataStore();
+export async function listTranscriptGaps(
+  noteId?: string,
+  store: DataStore = getDataStore(),
+): Promise<TranscriptGap[]> {
   if (!(await hasGaps(store))) return [];
   const columns =
     rawSql(`id, note_id AS noteId, component_id AS componentId, start_ms AS startMs, end_ms AS endMs,
@@ -104,16 +106,16 @@ export async function listTranscriptGapNoteIds(): Promise<string[]> {
 export async function updateTranscriptGap(
   id: string,
   { startMs, wait }: { startMs?: number; wait?: TranscriptGapWait | null },
+  store: DataStore = getDataStore(),
 ): Promise<void> {
-  const store = getDataStore();
   if (startMs !== undefined) {
     await write(store, sql`UPDATE transcript_gaps SET start_ms = ${Math.round(startMs)} WHERE id = ${id}`);
   }
   if (wait !== undefined) await write(store, sql`UPDATE transcript_gaps SET wait = ${wait} WHERE id = ${id}`);
 }
 
-export async function deleteTranscriptGap(id: string): Promise<void> {
-  await write(getDataStore(), sql`DELETE FROM transcript_gaps WHERE id = ${id}`);
+export async function deleteTranscriptGap(id: string, store: DataStore = getDataStore()): Promise<void> {
+  await write(store, sql`DELETE FROM transcript_gaps WHERE id = ${id}`);
 }
 
 /** Moves a note's gaps with their sound after `cut` was taken out of the recording. */

@@ -117,17 +117,22 @@ export function replaceEntries(
   });
 }
 
-/** Nothing is written when `update` answers the very list that it got. */
+/**
+ * Nothing is written when `update` answers the very list that it got. `writeAlong` writes what belongs to it in the same
+ * step, and may find that the transcript is whole now.
+ */
 export function updateEntries(
   noteId: string,
   update: (stored: readonly TranscriptEntry[]) => readonly TranscriptEntry[],
+  writeAlong?: (transaction: DataStore) => Promise<TranscriptCompletion | undefined>,
 ): Promise<TranscriptWriteResult> {
   return writeInNote(noteId, async (transaction) => {
     const stored = await readTranscript(transaction, noteId);
     const entries = entriesOf(stored);
     const updated = update(entries);
-    if (updated === entries) return;
-    await saveTranscriptComponent(noteId, stored, JSON.stringify(updated), undefined, transaction);
+    const completion = await writeAlong?.(transaction);
+    if (updated === entries && !completion) return;
+    await saveTranscriptComponent(noteId, stored, JSON.stringify(updated), completion, transaction);
   });
 }
 
@@ -212,6 +217,32 @@ export function setSpeakerColorHue(noteId: string, speakerId: string, hue: numbe
 export function setSpeakerSummaries(noteId: string, speakerSummaries: SpeakerSummaries): Promise<void> {
   return updateTranscriptMetadata(noteId, (metadata) =>
     JSON.stringify({ ...parseTranscriptComponentMetadata(metadata), speakerSummaries }),
+  );
+}
+
+/** By recording session. */
+export async function readTranscriptEngines(noteId: string): Promise<unknown> {
+  const metadata = sql`SELECT metadata FROM note_components WHERE ${transcriptOf(noteId)}`;
+  const stored = await readFirst<Pick<StoredTranscript, 'metadata'>>(getDataStore(), metadata);
+  return parseTranscriptComponentMetadata(stored?.metadata).transcriptionEngines;
+}
+
+/** Takes away all that was said about speakers who now have other ids. */
+export function clearSpeakerMaps(noteId: string): Promise<void> {
+  return updateTranscriptMetadata(noteId, (metadata) => {
+    const { speakerNames, speakerColors, speakerSummaries, ...rest } =
+      parseTranscriptComponentMetadata(metadata);
+    return JSON.stringify(rest);
+  });
+}
+
+/** Its text is older than its speakers. */
+export function markTranscriptSpeakerSplit(noteId: string): Promise<void> {
+  return updateTranscriptMetadata(noteId, (metadata) =>
+    JSON.stringify({
+      ...parseTranscriptComponentMetadata(metadata),
+      speakersSplitAt: new Date().toISOString(),
+    }),
   );
 }
 

@@ -27,6 +27,7 @@ export interface RangeOptions {
 /** Only text within it is wanted. */
 export interface KeepWindow {
   startMs: number;
+  /** May be endless. */
   endMs: number;
 }
 
@@ -54,7 +55,7 @@ export async function transcribeRecordingRange(
   return (
     (await transcribeRangeWithSoniox(filePath, options, range, keepMs, progress)) ??
     (await transcribeRangeWithWhisper(ownerId, filePath, options, range, progress)) ??
-    (await transcribeRecordingRangeWithPipeline(ownerId, filePath, options, range))
+    (await transcribeRecordingRangeWithPipeline(ownerId, filePath, options, range, progress?.onProgress))
   );
 }
 
@@ -108,9 +109,10 @@ export function transcribeRecordingRangeWithPipeline(
   filePath: string,
   { language, gpuDevice, prompt }: RangeOptions,
   range: RecordingRange,
+  onProgress?: RangeProgress['onProgress'],
 ): Promise<TranscriptSegment[]> {
   const config = { ownerId, language, gpuDevice, ...(prompt && { prompt }), transcriptionOnly: true };
-  return runPipelineOverRange(config, filePath, range);
+  return runPipelineOverRange(config, filePath, range, onProgress);
 }
 
 /** Segments without text that name their speakers. */
@@ -130,9 +132,11 @@ async function runPipelineOverRange(
   config: PipelineLoadConfig,
   filePath: string,
   range: RecordingRange,
+  onProgress?: RangeProgress['onProgress'],
 ): Promise<TranscriptSegment[]> {
   const { ownerId } = config;
   const pipeline = getPipelineService();
+  const samplesInRange = ((range.end - range.start) / 1000) * SAMPLE_RATE;
   try {
     await pipeline.loadPipeline(config);
     pipeline.createSession(ownerId, { emitSegments: false });
@@ -141,6 +145,7 @@ async function runPipelineOverRange(
       filePath,
       rangeMs: audioRange(range),
       onChunk: (samples) => pipeline.pushAudioSequentially(samples, SAMPLE_RATE, ownerId),
+      onProgress: ({ decodedSamples }) => onProgress?.(Math.min(1, decodedSamples / samplesInRange)),
     });
     const { segments } = await pipeline.finalizeSession(ownerId);
     return applyTimestampOffset(convertAlignedSegments(segments), range.start);

@@ -265,7 +265,9 @@ async function readStatus(
   const address = jobsAddress(`/${encodeURIComponent(id)}`);
   if (keepMs) {
     address.searchParams.set('keep_start_ms', String(keepMs.startMs - startMs));
-    address.searchParams.set('keep_end_ms', String(keepMs.endMs - startMs));
+    if (Number.isFinite(keepMs.endMs)) {
+      address.searchParams.set('keep_end_ms', String(keepMs.endMs - startMs));
+    }
   }
   const reply = await new AuthService().authenticatedFetch(
     address,

@@ -84,7 +84,7 @@ export function startSingleFileImport(
 }
 
 /** The job's failures end in the job. */
-async function runDetached(jobId: string, work: () => Promise<void>): Promise<void> {
+export async function runDetached(jobId: string, work: () => Promise<void>): Promise<void> {
   try {
     await runAccountBackgroundOperation(work);
   } catch (error) {

@@ -7,7 +7,6 @@ import { Button } from '../../kit/button.tsx';
 import { useConfirmDialog } from '../../kit/confirm-dialog.tsx';
 import { Spinner } from '../../kit/spinner.tsx';
 import { showToast } from '../../kit/toast.tsx';
-import { availableFeatures } from '../../shell/available-features.ts';
 import { useTextLookup } from '../../shell/use-text-lookup.ts';
 import { useBackgroundTranscription } from '../background-transcription.ts';
 
@@ -26,8 +25,6 @@ export function DiarizeTranscriptButton({
   const lookup = useTextLookup('transcript');
   const { activeJob, openMonitorDialog } = useBackgroundTranscription();
   const { confirm, confirmDialog } = useConfirmDialog();
-  if (!availableFeatures.transcriptionJobs) return null;
-
   const isBusy = isJobInProgress(activeJob);
   const running =
     isBusy && activeJob.noteId === noteId && activeJob.jobType === 'diarize-note' ? activeJob : null;

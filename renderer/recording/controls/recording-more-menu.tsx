@@ -15,7 +15,6 @@ import {
 import { showErrorToast, showSuccessToast, showToast } from '../../kit/toast.tsx';
 import { Tooltip, TooltipContent, TooltipTrigger } from '../../kit/tooltip.tsx';
 import { useAccountDataApi } from '../../shell/account-data.ts';
-import { availableFeatures } from '../../shell/available-features.ts';
 import { useNote } from '../../shell/note-provider.tsx';
 import { useTextLookup } from '../../shell/use-text-lookup.ts';
 import { useBackgroundTranscription } from '../background-transcription.ts';
@@ -77,15 +76,13 @@ export function RecordingMoreMenu({
             <Download aria-hidden />
             {t('exportRecording')}
           </DropdownMenuItem>
-          {availableFeatures.transcriptionJobs && (
-            <DropdownMenuItem
-              disabled={isRecording || isStopping || isJobInProgress(activeJob)}
-              onSelect={() => setLanguage(lectureLanguage)}
-            >
-              <RefreshCw aria-hidden />
-              {t('retranscribeAll')}
-            </DropdownMenuItem>
-          )}
+          <DropdownMenuItem
+            disabled={isRecording || isStopping || isJobInProgress(activeJob)}
+            onSelect={() => setLanguage(lectureLanguage)}
+          >
+            <RefreshCw aria-hidden />
+            {t('retranscribeAll')}
+          </DropdownMenuItem>
         </DropdownMenuContent>
       </DropdownMenu>
       <RetranscribeDialog language={language} onLanguageChange={setLanguage} />

@@ -2,15 +2,14 @@ import { CircleAlert, Info, LoaderCircle, WifiOff } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
+import { Button } from '#renderer/kit/button.tsx';
 import { cn } from '#renderer/kit/class-names.ts';
 import { showSuccessToast } from '#renderer/kit/toast.tsx';
-import {
-  type TranscriptGaps,
-  transcriptGapNotice,
-  transcriptGapRanges,
-} from '#shared/recording/transcript-gap-notice.ts';
+import { isJobInProgress } from '#shared/recording/background-job.ts';
+import { type TranscriptGaps, transcriptGapNotice } from '#shared/recording/transcript-gap-notice.ts';
+import { useBackgroundTranscription } from '../../recording/background-transcription.ts';
+import { useTranscription } from '../../recording/transcription-provider.tsx';
 import { useAccountDataApi } from '../../shell/account-data.ts';
-import { availableFeatures } from '../../shell/available-features.ts';
 import { useSettingsStorage } from '../../shell/use-settings-storage.ts';
 import { useTextLookup } from '../../shell/use-text-lookup.ts';
 
@@ -57,11 +56,28 @@ export function TranscriptGapNotice({
             value={Math.round(progress * 100)}
           />
         )}
-        <p className="text-muted-foreground text-xs tabular-nums">
-          {availableFeatures.gapFilling ? notice.line : transcriptGapRanges(state.gaps)}
-        </p>
+        <p className="text-muted-foreground text-xs tabular-nums">{notice.line}</p>
       </div>
+      {!isFilling && noteId !== null && <FillGapsButton noteId={noteId} />}
     </div>
+  );
+}
+
+function FillGapsButton({ noteId }: { noteId: string }) {
+  const { t } = useTranslation('transcript');
+  const { transcriptGaps } = useAccountDataApi();
+  const { activeJob } = useBackgroundTranscription();
+  const { isRecording, isStopping } = useTranscription();
+  return (
+    <Button
+      variant="outline"
+      size="sm"
+      // Both come first.
+      disabled={isRecording || isStopping || isJobInProgress(activeJob)}
+      onClick={() => void transcriptGaps.fill(noteId)}
+    >
+      {t('transcriptGapFillButton')}
+    </Button>
   );
 }
 

@@ -1,0 +1,186 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { connectPages } from '#bridge/server/events.ts';
+import { acquireNoteWork } from '#main/database/note-work.ts';
+import { settingsStorage } from '#main/foundation/settings/store.ts';
+import { listTranscriptGaps, recordTranscriptGap } from '#main/notes/transcripts/transcript-gaps.ts';
+import { getExistingEntries, replaceEntries } from '#main/notes/transcripts/transcript-store.ts';
+import { getPipelineService } from '#main/speech/pipeline-service.ts';
+import { parseTranscriptComponentMetadata } from '#shared/transcript/speaker-settings.ts';
+import { startAudioImport } from '../imports/audio-import.ts';
+import { createImportTest, type ImportTest } from '../test-import.ts';
+import { type GapRequest, TranscriptGapFiller } from './gap-filler.ts';
+
+const GAP_MS = { startMs: 2000, endMs: 7000 };
+
+let notes: ImportTest;
+let filler: TranscriptGapFiller;
+let program: { account: string | null; isRecording: boolean; isOnline: boolean };
+let told: string[];
+
+beforeAll(async () => {
+  for (const level of ['log', 'debug', 'error'] as const)
+    vi.spyOn(console, level).mockImplementation(() => {});
+  notes = await createImportTest({ inCloud: true });
+  notes.cloud.transcription.hasHighAccuracy = false;
+  const filePath = notes.makeSound('talk.wav', 8, [[0, 8]]);
+  await notes.library.addNote('talk');
+  const file = { filePath, fileName: 'talk' };
+  await notes.inNotes(() =>
+    startAudioImport({ files: [file], target: { kind: 'existing-note', noteId: 'talk' }, language: 'en' }),
+  );
+  await notes.jobEnds();
+});
+afterAll(() => notes.remove());
+beforeEach(async () => {
+  const account = notes.auth.getCurrentUserId();
+  program = { account, isRecording: false, isOnline: true };
+  filler = new TranscriptGapFiller({
+    selectedAccountId: () => program.account,
+    runSelected: (work) => notes.inNotes(work),
+    isRecording: () => program.isRecording,
+    isOnline: () => program.isOnline,
+  });
+  told = [];
+  notes.recogniser.tellsApart = false;
+  const send = (event: string) => {
+    told.push(event);
+    // Speakers are listened for once the text is there.
+    if (event === 'transcription:segmentSaved') notes.recogniser.tellsApart = true;
+  };
+  const page = { isDestroyed: () => false, send };
+  connectPages({ all: () => [page as never], main: () => null });
+  notes.recogniser.onSecond = () => {};
+  notes.cloud.transcription.secondsLeft = Number.POSITIVE_INFINITY;
+  useCloud(true);
+  notes.library.database.exec('DROP TABLE IF EXISTS transcript_gaps');
+  await replaceEntries('talk', [
+    { createdAt: 1_000_000, relativeStart: 0, segments: [{ start: 0, end: 2000, text: 'before' }] },
+    { createdAt: 1_007_000, relativeStart: 7000, segments: [{ start: 7000, end: 8000, text: 'after' }] },
+  ]);
+});
+
+const useCloud = (isOn: boolean) => settingsStorage.set('settings', 'cloudTranscriptionEnabled', isOn);
+const leaveGap = async (gap = GAP_MS) =>
+  (await notes.inNotes(() =>
+    recordTranscriptGap({ noteId: 'talk', ...gap, sessionId: null, wallClockBaseMs: 1_000_000, wait: null }),
+  )) ?? '';
+const texts = async () =>
+  (await getExistingEntries('talk')).flatMap(({ segments = [] }) => segments.map(({ text }) => text));
+const gaps = () => notes.inNotes(() => listTranscriptGaps('talk'));
+const metadata = () =>
+  parseTranscriptComponentMetadata(
+    notes.library.database
+      .prepare(`SELECT metadata FROM note_components WHERE component_type = 'transcript'`)
+      .get()?.metadata as string,
+  );
+const ends = () => vi.waitUntil(() => !filler.isActive, { timeout: 20_000, interval: 20 });
+async function fill(wanted: GapRequest): Promise<void> {
+  filler.request(program.account, wanted);
+  await ends();
+}
+
+test('the cloud fills a gap by itself, and the last one makes the note whole', async () => {
+  notes.cloud.transcription.write = () => 'missed';
+  const later = await leaveGap({ startMs: 7000, endMs: 8500 });
+  await fill({ gapId: await leaveGap() });
+  expect(await gaps()).toMatchObject([{ id: later }]);
+  expect(await texts()).toEqual(['before', 'missed', 'after']);
+  const [, filled] = await getExistingEntries('talk');
+  expect(filled).toMatchObject({ createdAt: 1_002_000, relativeStart: 2000, hasSpeakerLabels: false });
+  expect(metadata()).not.toHaveProperty('transcriptCompletedAt');
+  expect(told).toContain('transcription:segmentSaved');
+
+  await fill({ gapId: later });
+  expect(await gaps()).toEqual([]);
+  expect(metadata()).toMatchObject({ recordingSessionId: `gap-${later}` });
+});
+
+test('a gap says what it waits for, and the user may try again', async () => {
+  const { transcription } = notes.cloud;
+  const gapId = await leaveGap();
+  program.isOnline = false;
+  await fill({ gapId });
+  expect(await gaps()).toMatchObject([{ wait: 'network' }]);
+  program.isOnline = true;
+  transcription.secondsLeft = 0;
+  await fill({ gapId });
+  expect(await gaps()).toMatchObject([{ ...GAP_MS, wait: 'quota' }]);
+  // Only the user knows that there is more now.
+  transcription.secondsLeft = 100;
+  await fill({ gapId });
+  expect(transcription.secondsLeft).toBe(100);
+  await fill({ noteId: 'talk' });
+  expect(await gaps()).toEqual([]);
+});
+
+test('the device fills a gap only when the user asks, and gives its lines the speakers of the note', async () => {
+  useCloud(false);
+  const gapId = await leaveGap();
+  await fill({ gapId });
+  expect(await gaps()).toHaveLength(1);
+
+  await replaceEntries(
+    'talk',
+    (await getExistingEntries('talk')).map((entry) => ({ ...entry, speaker: 'SPEAKER_04' })),
+  );
+  await fill({ noteId: 'talk' });
+  expect(await gaps()).toEqual([]);
+  expect((await texts()).join()).toMatch(/^before,(word \d,){5}after$/);
+  const speakers = (await getExistingEntries('talk')).map(({ speaker }) => speaker);
+  expect(speakers.slice(1, 3)).toEqual(['SPEAKER_05', 'SPEAKER_04']);
+});
+
+test('whoever needs the speech engine, the note or the screen comes first', async () => {
+  useCloud(false);
+  await leaveGap();
+  const before = await texts();
+  const reach = async () => {
+    const reached = Promise.withResolvers<void>();
+    notes.recogniser.onSecond = (second) => {
+      if (second === 2) reached.resolve();
+      return second === 2 ? new Promise(() => {}) : undefined;
+    };
+    filler.request(program.account, { noteId: 'talk' });
+    await reached.promise;
+    expect(filler.progressFor('talk')).toBeGreaterThan(0);
+    notes.recogniser.onSecond = () => {};
+  };
+  await reach();
+  await getPipelineService().loadPipeline({ ownerId: 'recording' });
+  await getPipelineService().closePipeline('recording');
+  await ends();
+
+  await reach();
+  const { account } = program;
+  program.account = 'somebody else';
+  await filler.leaveAccount();
+  await ends();
+  program.account = account;
+
+  program.isRecording = true;
+  await fill({ noteId: 'talk' });
+  program.isRecording = false;
+
+  const release = acquireNoteWork(account, ['talk'], 'recording');
+  await fill({ noteId: 'talk' });
+  release();
+  expect(await texts()).toEqual(before);
+  expect(await gaps()).toMatchObject([{ ...GAP_MS, wait: null }]);
+
+  await fill({ noteId: 'talk' });
+  expect(await gaps()).toEqual([]);
+});
+
+test('lines and gap are written together or not at all', async () => {
+  await leaveGap();
+  const before = await texts();
+  const { database } = notes.library;
+  database.exec(
+    `CREATE TRIGGER full_disk BEFORE DELETE ON transcript_gaps BEGIN SELECT RAISE(ABORT, 'full'); END`,
+  );
+  await fill({ noteId: 'talk' });
+  expect(await texts()).toEqual(before);
+  database.exec('DROP TRIGGER full_disk');
+  await fill({ noteId: 'talk' });
+  expect((await texts()).length).toBeGreaterThan(before.length);
+});

@@ -1,0 +1,157 @@
+import { safeBroadcast } from '#bridge/server/events.ts';
+import { checkTranscriptionStoragePreflight } from '#main/audio/storage-preflight.ts';
+import { settingsStorage } from '#main/foundation/settings/store.ts';
+import { deleteTranscriptGap, listTranscriptGaps } from '#main/notes/transcripts/transcript-gaps.ts';
+import {
+  clearSpeakerMaps,
+  getExistingEntries,
+  readTranscriptEngines,
+  type TranscriptWriteResult,
+  updateEntries,
+} from '#main/notes/transcripts/transcript-store.ts';
+import { processFinalizedRecording } from '#main/speech/speakers/speaker-recognition.ts';
+import { currentTranscriptionMode } from '#main/speech/transcription-mode.ts';
+import { trackEvent } from '#main/telemetry/analytics.ts';
+import type { SessionSpeakerProfile } from '#platform/speech/speech.ts';
+import type { TranscriptEntry } from '#shared/transcript/entry.ts';
+import { transcriptOperationMetrics } from '#shared/transcript/operation-metrics.ts';
+import { transcriptEntryHasSpeakerLabels } from '#shared/transcript/speakers.ts';
+import { engineForLines, getOriginalText } from '#shared/transcript/text.ts';
+import { BACKGROUND_JOB_CANCELLED } from '../files/audio-decoder.ts';
+import { transcribeAudioFileToEntriesWithCloudAuthRetry } from '../files/file-entries.ts';
+import { finishRecordedNote } from '../gaps/gap-saving.ts';
+import { recordFileTranscriptionEngine } from '../imports/write-into-note.ts';
+import { isBackgroundJobRunning, updateBackgroundJob } from '../jobs/background-job.ts';
+import { backgroundJobFailureProps, isCancellationErrorMessage } from '../jobs/job-errors.ts';
+import { baseTimeOf } from './speakerless-lines.ts';
+
+/** Voices that were heard while a recording was listened to. */
+export interface HeardVoices {
+  profiles: SessionSpeakerProfile[];
+  model: string | undefined;
+}
+
+/** Writes the note's whole recording down anew, in place of its transcript. Never fails: the job tells. */
+export async function executeNoteRetranscription(
+  jobId: string,
+  noteId: string,
+  recordingFilePath: string,
+  language?: string,
+): Promise<void> {
+  const startedAt = Date.now();
+  const transcriptionMode = currentTranscriptionMode();
+  try {
+    const replaced = await getExistingEntries(noteId);
+    const useDiarization = replaced.some(transcriptEntryHasSpeakerLabels);
+    await checkTranscriptionStoragePreflight({ transcriptionMode, useDiarization });
+    // Those that come up now are about the new text.
+    const oldGaps = await listTranscriptGaps(noteId);
+
+    let voices: HeardVoices | null = null;
+    let engine: string | undefined;
+    const written = await transcribeAudioFileToEntriesWithCloudAuthRetry({
+      jobId,
+      noteId,
+      filePath: recordingFilePath,
+      language: language || settingsStorage.get('settings', 'transcription.lectureLanguage') || 'en',
+      useDiarization,
+      attachAudio: false,
+      onSpeakerProfiles: (profiles, model) => {
+        voices = { profiles, model };
+      },
+      onEngine: (label) => {
+        engine = label;
+      },
+    });
+    assertWanted(jobId);
+    updateBackgroundJob(jobId, { status: 'saving', progress: 90 });
+    const replacedEngines = await readTranscriptEngines(noteId);
+    const entries = placeInTime(written, replaced[0]);
+
+    let isWholeNow = false;
+    const write = await updateEntries(
+      noteId,
+      () => entries,
+      async (transaction) => {
+        for (const { id } of oldGaps) await deleteTranscriptGap(id, transaction);
+        isWholeNow = oldGaps.length > 0 && (await listTranscriptGaps(noteId, transaction)).length === 0;
+        if (!isWholeNow) return undefined;
+        return { recordingSessionId: jobId, transcriptCompletedAt: new Date().toISOString() };
+      },
+    );
+    assertSaved(write);
+    if (useDiarization) await clearSpeakerMaps(noteId);
+    if (engine) await recordFileTranscriptionEngine(noteId, jobId, engine, { wholeNote: true });
+    if (useDiarization) await recognizeVoices(noteId, voices, 'retranscription');
+    updateBackgroundJob(jobId, { status: 'completed', progress: 100 });
+    if (oldGaps.length > 0) safeBroadcast('transcriptGaps:changed', { noteId });
+    if (isWholeNow) finishRecordedNote(noteId);
+    reportRetranscription(replaced, entries, replacedEngines, startedAt);
+  } catch (thrown) {
+    const { message } = thrown as Error;
+    if (isCancellationErrorMessage(message)) {
+      updateBackgroundJob(jobId, { status: 'cancelled' });
+      return;
+    }
+    console.error('[Transcription IPC] Note retranscription error:', thrown);
+    updateBackgroundJob(jobId, {
+      status: 'error',
+      error: message,
+      ...backgroundJobFailureProps(message, transcriptionMode),
+    });
+  }
+}
+
+/** Asked before the first write: what has begun is written whole. */
+export function assertWanted(jobId: string): void {
+  if (!isBackgroundJobRunning(jobId)) throw new Error(BACKGROUND_JOB_CANCELLED);
+}
+
+/** The user or another device may have deleted the note. */
+export function assertSaved({ status }: TranscriptWriteResult): void {
+  if (status === 'skipped') throw new Error('노트를 찾을 수 없습니다.');
+}
+
+/** The lines keep the times at which they were said. */
+function placeInTime(entries: TranscriptEntry[], first: TranscriptEntry | undefined): TranscriptEntry[] {
+  const baseTime = first && baseTimeOf(first);
+  if (baseTime === undefined) return entries;
+  return entries.map((entry) => ({ ...entry, createdAt: baseTime + (entry.relativeStart ?? 0) }));
+}
+
+/** The text is there without it. */
+export async function recognizeVoices(
+  noteId: string,
+  voices: HeardVoices | null,
+  after: 'retranscription' | 'note diarization',
+): Promise<void> {
+  try {
+    await processFinalizedRecording(noteId, voices?.profiles, voices?.model, { wholeNote: true });
+  } catch (error) {
+    console.error(`[Transcription IPC] Speaker recognition after ${after} failed:`, error);
+  }
+}
+
+const entriesText = (entries: readonly TranscriptEntry[]) => entries.map(getOriginalText).join(' ');
+
+export function reportRetranscription(
+  replaced: readonly TranscriptEntry[],
+  entries: readonly TranscriptEntry[],
+  replacedEngines: unknown,
+  startedAt: number,
+): void {
+  try {
+    const engine = engineForLines(
+      replacedEngines,
+      replaced.map(({ createdAt }) => createdAt),
+    );
+    trackEvent('transcript_operation_completed', {
+      operation: 'retranscribe',
+      latency_ms: Date.now() - startedAt,
+      entry_count: entries.length,
+      ...transcriptOperationMetrics(engine, entriesText(replaced), entriesText(entries)),
+    });
+  } catch (error) {
+    console.warn('[Transcription IPC] Retranscription metric skipped:', error);
+  }
+}
