@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { mediaAddress } from '#shared/media-address.ts';
+import type { TranscriptEntry } from '#shared/transcript/entry.ts';
 import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
 import { type Program, startProgram } from '#tests/program.ts';
 import { type SoundServer, startSoundServer, type VirtualMicrophone } from '#tests/services/sound-server.ts';
@@ -128,4 +129,17 @@ test('a recording that died with the program is there up to its last second, wit
     return player.duration;
   }, mediaAddress(address));
   expect(length).toBeGreaterThan(recordedMs / 1000 - 1);
+
+  await button('Transcribe missed part').click();
+  await text('Missed part transcribed').waitFor(LONG);
+  // The new lines get their speakers after their text.
+  const whoAsked = () =>
+    program.page.evaluate(async () => {
+      const [note] = (await window.api.lectureNotes.getAll()).filter(({ title }) => title === 'Interrupted');
+      const [transcript] = await window.api.noteComponents.getByType(note?.id ?? '', 'transcript');
+      const entries: TranscriptEntry[] = JSON.parse(transcript?.content_text ?? '[]');
+      const questions = entries.filter(({ segments }) => segments?.some(({ text }) => /carbon/.test(text)));
+      return questions.map(({ speaker }) => speaker);
+    });
+  await expect.poll(whoAsked, LONG).toEqual(['SPEAKER_00', 'SPEAKER_00']);
 });

@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
 import { Button } from '#renderer/kit/button.tsx';
 import { cn } from '#renderer/kit/class-names.ts';
+import { Progress } from '#renderer/kit/progress.tsx';
 import { showSuccessToast } from '#renderer/kit/toast.tsx';
 import { isJobInProgress } from '#shared/recording/background-job.ts';
 import { type TranscriptGaps, transcriptGapNotice } from '#shared/recording/transcript-gap-notice.ts';
@@ -48,14 +49,7 @@ export function TranscriptGapNotice({
       <Icon className={cn('mt-0.5 size-4 shrink-0', isFilling && 'animate-spin')} aria-hidden />
       <div className="min-w-0 flex-1">
         <p className="font-medium">{notice.title}</p>
-        {isFilling && (
-          <progress
-            aria-label={notice.title}
-            className="my-1 h-1 w-full accent-primary"
-            max={100}
-            value={Math.round(progress * 100)}
-          />
-        )}
+        {isFilling && <Progress value={progress * 100} label={notice.title} className="my-1.5 h-1" />}
         <p className="text-muted-foreground text-xs tabular-nums">{notice.line}</p>
       </div>
       {!isFilling && noteId !== null && <FillGapsButton noteId={noteId} />}
