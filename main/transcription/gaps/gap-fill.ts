@@ -10,9 +10,9 @@ import {
   updateTranscriptGap,
 } from '#main/notes/transcripts/transcript-gaps.ts';
 import { getExistingEntries } from '#main/notes/transcripts/transcript-store.ts';
-import { classifyBackgroundTranscriptionError } from '#main/speech/transcription-errors.ts';
 import { gpuChoice } from '#main/speech/transcription-mode.ts';
 import { trackDiagnosticEvent } from '#main/telemetry/analytics.ts';
+import { classifyBackgroundTranscriptionError } from '#shared/recording/transcription-failure.ts';
 import { findCloudTranscriptionErrorCode } from '#shared/recording/transcription-job-error.ts';
 import type { TranscriptSegment } from '#shared/transcript/entry.ts';
 import { BACKGROUND_JOB_CANCELLED } from '../files/audio-decoder.ts';
