@@ -61,9 +61,12 @@ afterAll(() => {
 const ownHeaders = { host: PAGE_HOST, origin: PAGE_ORIGIN };
 
 function openSocket(token: string, headers: Record<string, string> = {}): Socket {
-  return new Socket(`ws://127.0.0.1:${server.port}/bridge`, token, {
+  const socket = new Socket(`ws://127.0.0.1:${server.port}/bridge`, token, {
     headers: { ...ownHeaders, ...headers },
   });
+  // A page goes on trying to connect when the server has closed behind the last test.
+  socket.on('error', () => {});
+  return socket;
 }
 
 interface Document {
@@ -80,7 +83,6 @@ function loadDocument(token: string): Document {
   const open = () => {
     if (hasLeft) return new EventTarget() as WebSocket;
     socket = openSocket(token);
-    socket.on('error', () => {});
     return socket as unknown as WebSocket;
   };
   return {
