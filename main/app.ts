@@ -138,6 +138,7 @@ import {
 import { setupKeywordHandlers } from './transcription/keyword-operations.ts';
 import { setupInstagramHandlers, setupYoutubeHandlers } from './transcription/links/operations.ts';
 import { createRecordingNeeds } from './transcription/live-recording.ts';
+import { setupMigrationHandlers } from './transcription/migration/operations.ts';
 import {
   savedTranscriptHandlers,
   setupBackgroundTranscriptionHandlers,
@@ -373,6 +374,7 @@ function registerOperations(app: Running): void {
   setupBackgroundTranscriptionHandlers();
   setupYoutubeHandlers();
   setupInstagramHandlers(app);
+  setupMigrationHandlers(app);
   setupSpeakerProfileHandlers();
   setupStorageHandlers();
   setupTranscriptGapHandlers();

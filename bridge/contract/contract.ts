@@ -38,6 +38,7 @@ import {
 import { type LectureNotesEvents, lectureNotesOperations, noteTrashOperations } from './lecture-notes.ts';
 import { instagramOperations, youtubeOperations } from './media-links.ts';
 import { type MeetingNotesEvents, meetingNotesOperations } from './meeting-notes.ts';
+import { migrationOperations } from './migration.ts';
 import { type AutoSummaryEvents, autoSummaryOperations, speakerSummariesOperations } from './note-ai.ts';
 import {
   type NoteComponentsEvents,
@@ -91,6 +92,7 @@ const declared = {
   lectureNotes: lectureNotesOperations,
   localModel: localModelOperations,
   meetingNotes: meetingNotesOperations,
+  migration: migrationOperations,
   modelCatalog: modelCatalogOperations,
   models: modelsOperations,
   noteComponents: noteComponentsOperations,

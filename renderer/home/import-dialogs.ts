@@ -12,4 +12,7 @@ export const importDialogs: {
   uploadRecording: lazy(async () => ({
     default: (await import('../recording/jobs/import-dialogs.tsx')).UploadRecordingDialog,
   })),
+  mediaImport: lazy(async () => ({
+    default: (await import('../recording/media-import/media-import-dialog.tsx')).MediaImportDialog,
+  })),
 };

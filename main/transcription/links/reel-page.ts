@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { serviceSetting } from '#main/foundation/settings/services.ts';
-import type { Desktop } from '#platform/desktop/desktop.ts';
+import type { Desktop, DesktopWindow } from '#platform/desktop/desktop.ts';
 import { InstagramReelError } from './reel-error.ts';
 
 /**
@@ -64,6 +64,7 @@ export async function resolveReelMedia(
   reelUrl: string,
 ): Promise<ReelMedia> {
   const window = await windows.create({
+    url: reelUrl,
     bounds: PAGE_SIZE,
     hidden: true,
     skipTaskbar: true,
@@ -74,10 +75,7 @@ export async function resolveReelMedia(
     },
   });
   try {
-    await Promise.race([window.load(reelUrl), failLater(PAGE_LOAD_TIMEOUT_MS)]).catch((error) => {
-      console.warn('[InstagramReel] The page does not load:', error);
-      throw new InstagramReelError('not_accessible');
-    });
+    await hasLoaded(window);
     const deadline = Date.now() + MEDIA_DEADLINE_MS;
     while (Date.now() < deadline) {
       // It fails while the site leads to another page.
@@ -94,9 +92,19 @@ export async function resolveReelMedia(
   }
 }
 
-async function failLater(ms: number): Promise<never> {
-  await sleep(ms, undefined, { ref: false });
-  throw new Error(`It took longer than ${ms} ms`);
+async function hasLoaded(window: DesktopWindow): Promise<void> {
+  const { promise, resolve, reject } = Promise.withResolvers<unknown>();
+  const timer = setTimeout(() => reject('It takes too long'), PAGE_LOAD_TIMEOUT_MS);
+  window.on('loaded', resolve);
+  window.on('loadFailed', ({ reason }) => reject(reason));
+  try {
+    await promise;
+  } catch (reason) {
+    console.warn('[InstagramReel] The page does not load:', reason);
+    throw new InstagramReelError('not_accessible');
+  } finally {
+    clearTimeout(timer);
+  }
 }
 
 function findMedia({ progressiveUrls, dashManifests }: PageFindings): string | undefined {

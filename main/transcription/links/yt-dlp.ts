@@ -38,6 +38,8 @@ export async function runYtDlp(
   const { child } = running;
   const stop = () => terminateProcessTree(child);
   signal?.addEventListener('abort', stop);
+  // It would go on without Orvo.
+  process.on('exit', stop);
   if (onOutput) for (const stream of [child.stdout, child.stderr]) stream?.on('data', onOutput);
   try {
     const output = await running;
@@ -45,5 +47,6 @@ export async function runYtDlp(
     return output;
   } finally {
     signal?.removeEventListener('abort', stop);
+    process.off('exit', stop);
   }
 }

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useId, useState } from 'react';
+import { useEffect, useId, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
 import {
@@ -21,6 +21,7 @@ import { LanguageCombobox } from '../languages/language-combobox.tsx';
 import { machine } from '../machine.ts';
 import { useTranscription } from '../transcription-provider.tsx';
 import { useTranscriptionSettings } from '../use-transcription-settings.ts';
+import { ChoiceRow } from './choice-row.tsx';
 import { AudioDropArea, type ImportMode, ImportModeChoice } from './file-choice.tsx';
 import { BatchResultView, CompletedView, JobErrorView, MonitoringView } from './job-views.tsx';
 import { NoteChoice } from './note-choice.tsx';
@@ -222,11 +223,11 @@ function ImportForm({
       {isForNewNotes && <ImportModeChoice value={mode} onChange={setMode} disabled={isStarting} />}
       <div className="grid gap-2.5 text-sm">
         {!noteId && (
-          <Row label={t('uploadTargetNote')}>
+          <ChoiceRow label={t('uploadTargetNote')}>
             <NoteChoice value={chosenNoteId} onChange={setChosenNoteId} disabled={isStarting} />
-          </Row>
+          </ChoiceRow>
         )}
-        <Row label={t('transcriptionLanguage')}>
+        <ChoiceRow label={t('transcriptionLanguage')}>
           <LanguageCombobox
             value={language}
             tooltip={t('transcriptionLanguage')}
@@ -237,15 +238,15 @@ function ImportForm({
               if (code !== null) setLanguage(code);
             }}
           />
-        </Row>
-        <Row label={<span id={speakersLabel}>{t('speakerDiarization')}</span>}>
+        </ChoiceRow>
+        <ChoiceRow label={<span id={speakersLabel}>{t('speakerDiarization')}</span>}>
           <Switch
             aria-labelledby={speakersLabel}
             checked={namesSpeakers}
             disabled={isStarting || isSpeakerModeFixed}
             onCheckedChange={setWantsSpeakers}
           />
-        </Row>
+        </ChoiceRow>
         {isMerged && namesSpeakers && (
           <p className="text-muted-foreground text-xs">{t('audioImportMergeSpeakersNotice')}</p>
         )}
@@ -265,14 +266,5 @@ function ImportForm({
         </Button>
       </DialogFooter>
     </>
-  );
-}
-
-function Row({ label, children }: { label: ReactNode; children: ReactNode }) {
-  return (
-    <div className="flex min-h-7 items-center justify-between gap-4">
-      <span className="shrink-0">{label}</span>
-      {children}
-    </div>
   );
 }

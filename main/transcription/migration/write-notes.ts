@@ -1,0 +1,79 @@
+import type { NotesImportAnswer } from '#bridge/contract/migration.ts';
+import { loadRichTextMarkdown } from '#main/foundation/rich-text-markdown.ts';
+import { DatabaseService } from '#main/notes/database-service.ts';
+import {
+  buildDiarizedEntries,
+  chunkSegmentsIntoEntries,
+} from '#main/notes/transcripts/transcript-entries.ts';
+import { replaceEntries, setSpeakerDisplayName } from '#main/notes/transcripts/transcript-store.ts';
+import { CREATED_LECTURE_NOTE_TYPE } from '#shared/notes/lecture-note.ts';
+import { getLocalDateString } from '#shared/texts/dates.ts';
+import type { TranscriptEntry } from '#shared/transcript/entry.ts';
+import type { MigratedNoteInput } from './migrated-note.ts';
+
+export async function writeMigratedNotes(inputs: readonly MigratedNoteInput[]): Promise<NotesImportAnswer> {
+  const counts = { imported: 0, skipped: 0, failed: 0 };
+  for (const input of inputs) {
+    if (!hasContent(input)) {
+      counts.skipped++;
+      continue;
+    }
+    try {
+      await writeMigratedNote(input);
+      counts.imported++;
+    } catch (error) {
+      console.error(`[migration] failed to import note "${input.title}":`, error);
+      counts.failed++;
+    }
+  }
+  return { ok: true, ...counts };
+}
+
+/** A title alone is no note. */
+function hasContent({ noteMarkdown, summaryMarkdown, segments, speakerTurns }: MigratedNoteInput): boolean {
+  return Boolean(noteMarkdown?.trim() || summaryMarkdown?.trim() || segments?.length || speakerTurns?.length);
+}
+
+export async function writeMigratedNote(input: MigratedNoteInput): Promise<void> {
+  const { dateMs, noteMarkdown, summaryMarkdown, speakerTurns = [], speakerNames = {} } = input;
+  const { lectureNotes } = DatabaseService.getInstance();
+  const { id } = await lectureNotes.createLectureNote({
+    title: input.title.trim() || null,
+    lecture_date: getLocalDateString(dateMs === null ? new Date() : new Date(dateMs)),
+    status: 'draft',
+    type: CREATED_LECTURE_NOTE_TYPE,
+  });
+  if (!id) throw new Error('Migration: note creation returned no id');
+  await addText(id, 'meeting_notes', 'Meeting Notes', noteMarkdown);
+  await addText(id, 'summary', 'Summary', summaryMarkdown);
+  if (speakerTurns.length > 0) {
+    await replaceEntries(id, buildDiarizedEntries(speakerTurns, undefined, dateMs ?? Date.now()));
+    for (const [speaker, name] of Object.entries(speakerNames))
+      await setSpeakerDisplayName(id, speaker, name);
+  } else if (input.segments?.length) {
+    await replaceEntries(id, transcriptEntriesFor(input));
+  }
+}
+
+async function addText(
+  noteId: string,
+  type: 'meeting_notes' | 'summary',
+  title: string,
+  markdown = '',
+): Promise<void> {
+  if (markdown.trim() === '') return;
+  const { markdownToStoredRichText } = await loadRichTextMarkdown();
+  await DatabaseService.getInstance().noteComponents.createNoteComponent({
+    note_id: noteId,
+    component_type: type,
+    title,
+    content_text: markdownToStoredRichText(markdown),
+  });
+}
+
+export function transcriptEntriesFor({ segments = [], dateMs }: MigratedNoteInput): TranscriptEntry[] {
+  const baseTime = dateMs ?? Date.now();
+  const hasTimes = segments.some(({ start, end }) => end > start);
+  if (hasTimes) return chunkSegmentsIntoEntries(segments, undefined, baseTime);
+  return [{ createdAt: baseTime, originalText: segments.map(({ text }) => text).join('\n') }];
+}
