@@ -32,6 +32,7 @@ import { isAppQuitting } from './foundation/process/quitting.ts';
 import { getAuthStartupDialogCopy } from './foundation/settings/dialog-copies.ts';
 import { getSupportedUserLanguage } from './foundation/settings/language.ts';
 import { settingsStorage } from './foundation/settings/store.ts';
+import { ShortcutPause } from './foundation/shortcut-pause.ts';
 import { setupAgentHandlers } from './models/agent-operations.ts';
 import { isExpectedAiUserActionError } from './models/ai-error.ts';
 import { connectClaude } from './models/claude/connection.ts';
@@ -94,6 +95,7 @@ import {
 } from './shell/recording-chip/recording-chip-service.ts';
 import { registerStorageNamespaces } from './shell/settings/namespaces.ts';
 import { setupStorageHandlers } from './shell/settings/operations.ts';
+import { setupShortcutHandlers } from './shell/shortcuts/operations.ts';
 import { startRecordingShortcut } from './shell/shortcuts/recording-shortcut.ts';
 import { toggleRecordingFromShortcut } from './shell/shortcuts/recording-toggle.ts';
 import { setupSupportLogHandlers } from './shell/support-logs/operations.ts';
@@ -117,13 +119,15 @@ import {
   setRecordingOrchestrator,
 } from './speech/recording/recording-orchestrator.ts';
 import { setupSpeakerProfileHandlers } from './speech/speakers/operations.ts';
-import { startSpeech } from './speech/start-speech.ts';
+import { startSpeech, startSpeechRecognition } from './speech/start-speech.ts';
+import { isCloudTranscriptionOnly } from './speech/transcription-mode.ts';
 import { relayLocalStoreWrites } from './sync/store-changes.ts';
 import { captureError, recordStartupIncident } from './telemetry/error-reports.ts';
 import { ExpectedNetworkFailureError } from './telemetry/failure-reports.ts';
 import { setupAnalyticsHandlers } from './telemetry/operations.ts';
 import { shutdownPostHog } from './telemetry/posthog.ts';
 import { loadTelemetry, startTelemetry } from './telemetry/start-telemetry.ts';
+import { setupSpeechInputHandlers } from './transcription/dictation/speech-input-operations.ts';
 import {
   configureTranscriptGapFill,
   interruptTranscriptGapFill,
@@ -150,6 +154,7 @@ interface Running extends App {
   readonly links: DeepLinkService;
   readonly pages: OpenPages;
   readonly updater: AppUpdater;
+  readonly shortcutPause: ShortcutPause;
   /** `shutdown.add('tray', () => …)`: the clean-up runs when its turn comes. */
   readonly shutdown: Shutdown;
 }
@@ -223,7 +228,7 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
   });
 
   markSupportStartupStage('window');
-  connectAudioSystem(createAudioSystem());
+  connectAudioSystem(createAudioSystem(isCloudTranscriptionOnly() ? undefined : startSpeechRecognition));
   registerOperations(app);
   registerAccountOperations(app, { accounts, notes, recorder });
   registerEditorMediaProtocol(windows.bridge);
@@ -262,6 +267,7 @@ function assemble(program: DesktopProcess, { desktop, bridge }: StartedWindows):
     mainWindow,
     links,
     updater: createAppUpdater(program),
+    shortcutPause: new ShortcutPause(desktop.shortcuts),
     onDeepLink: (listener) => links.subscribe(listener),
     flushPendingSaves: () => flushRendererPendingSaves(desktop.windows.all()),
   };
@@ -376,6 +382,8 @@ function registerOperations(app: Running): void {
   setupInstagramHandlers(app);
   setupMigrationHandlers(app);
   setupSpeakerProfileHandlers();
+  setupSpeechInputHandlers();
+  setupShortcutHandlers(app);
   setupStorageHandlers();
   setupTranscriptGapHandlers();
   setupSupportLogHandlers(app);
@@ -452,6 +460,11 @@ const services: Record<string, (app: Running) => unknown> = {
     });
     app.shutdown.add('tray', () => tray.stop());
     await tray.look();
+  },
+  async dictation({ desktop, shortcutPause, shutdown }) {
+    const { startDictation } = await import('./transcription/dictation/start-dictation.ts');
+    const dictation = startDictation({ desktop, pause: shortcutPause });
+    shutdown.add('dictation', () => dictation.stop());
   },
   recordingShortcut(app) {
     const recordingChip = new RecordingChipService(app.mainWindow);

@@ -3,3 +3,13 @@ export const SAMPLE_RATE = 16_000;
 
 /** A block of sound of any length. */
 export type AudioChunk = Float32Array;
+
+export function joinChunks(chunks: readonly AudioChunk[]): AudioChunk {
+  const sound = new Float32Array(chunks.reduce((sum, { length }) => sum + length, 0));
+  let place = 0;
+  for (const chunk of chunks) {
+    sound.set(chunk, place);
+    place += chunk.length;
+  }
+  return sound;
+}

@@ -69,7 +69,7 @@ export interface Settings {
   openAiCompatibleApiKey: string;
   transcription: TranscriptionSettings;
   /** The keys of dictation, written in the same way. */
-  quickTranscribe: { enabled: boolean; shortcut: string };
+  quickTranscribe: { enabled: boolean; shortcut: string; onDevice?: boolean };
   calendar: { visibleCalendarIds: string[] | null };
   codex: { enabled: boolean; cwd: string; fullAccess: boolean };
   claude: { enabled: boolean };

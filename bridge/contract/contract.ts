@@ -51,8 +51,10 @@ import { pdfToolkitOperations } from './pdf-toolkit.ts';
 import { pluginMarketplaceOperations, pluginsOperations } from './plugins.ts';
 import { recordingOperations } from './recording.ts';
 import { type ScreenRecordingEvents, screenRecordingOperations } from './screen-recording.ts';
+import { shortcutsOperations } from './shortcuts.ts';
 import { speakerProfilesOperations } from './speaker-profiles.ts';
 import { type ModelsEvents, modelsOperations } from './speech.ts';
+import { type SpeechInputEvents, speechInputOperations } from './speech-input.ts';
 import { type StorageEvents, storageOperations } from './storage.ts';
 import { supportOperations } from './support.ts';
 import { teamspacesOperations } from './teamspaces.ts';
@@ -105,10 +107,12 @@ const declared = {
   recording: recordingOperations,
   recordingChip: recordingChipOperations,
   screenRecording: screenRecordingOperations,
+  shortcuts: shortcutsOperations,
   sidebar: sidebarOperations,
   slideMemos: slideMemosOperations,
   speakerProfiles: speakerProfilesOperations,
   speakerSummaries: speakerSummariesOperations,
+  speechInput: speechInputOperations,
   storage: storageOperations,
   support: supportOperations,
   teamspaces: teamspacesOperations,
@@ -144,6 +148,7 @@ export interface Events {
   notifications: NotificationsEvents;
   recordingChip: RecordingChipEvents;
   screenRecording: ScreenRecordingEvents;
+  speechInput: SpeechInputEvents;
   storage: StorageEvents;
   transcriptGaps: TranscriptGapsEvents;
   transcription: TranscriptionEvents;
@@ -208,6 +213,8 @@ const PROGRAM_DOMAINS: ReadonlySet<string> = new Set<Domain>([
   'permissions',
   'pluginMarketplace',
   'plugins',
+  'shortcuts',
+  'speechInput',
   'storage',
   'support',
   'update',

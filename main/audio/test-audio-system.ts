@@ -74,6 +74,7 @@ export function createTestAudioSystem(): TestAudioSystem {
       createMicrophoneActivityMonitor() {
         throw new Error('Nobody else is there');
       },
+      isSpeechRecognitionAvailable: () => false,
       startSpeechRecognition: () => null,
     },
   };

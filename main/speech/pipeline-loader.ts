@@ -1,9 +1,9 @@
 import { speechPipelineModule } from '#platform/speech/module.ts';
-import type { GpuDevice, VadContext } from '#platform/speech/speech.ts';
+import type { GpuDevice, SpeechPipeline, VadContext } from '#platform/speech/speech.ts';
 import { GpuProbe } from './gpu-probe.ts';
 import { PipelineBackends } from './pipeline-backend.ts';
 import { loadPipelineGuarded } from './pipeline-safety.ts';
-import type { PipelineServiceParts } from './pipeline-service.ts';
+import { type PipelineServiceParts, resolvePipelineLanguage } from './pipeline-service.ts';
 import { SpeechModels } from './speech-models.ts';
 import type { SpeechNeeds } from './start-speech.ts';
 
@@ -40,6 +40,15 @@ export class PipelineLoader {
       whisperEncoderPath: needsEncoder ? await this.#models.resolveWhisperEncoderPath() : '',
     });
   };
+
+  /** A recogniser beside the pipeline, whatever that is busy with. */
+  async loadRecognizer(language: string): Promise<SpeechPipeline> {
+    const config = await this.#models.buildBasePipelineConfig(
+      { transcriptionOnly: true, diarizationOnly: false, useTranscriptionApi: false },
+      resolvePipelineLanguage(language, false),
+    );
+    return speechPipelineModule.Pipeline.load({ ...config, backend: { type: 'vulkan' } });
+  }
 
   getGpuDevices(): Promise<GpuDevice[]> {
     return this.#gpus.getGpuDevices();

@@ -1,6 +1,5 @@
 import { OPERATION_CANCELLED } from '#platform/speech/speech.ts';
-import type { AudioChunk } from '#shared/audio-chunk.ts';
-import { SAMPLE_RATE } from '#shared/audio-chunk.ts';
+import { type AudioChunk, joinChunks, SAMPLE_RATE } from '#shared/audio-chunk.ts';
 import { MAX_CONSECUTIVE_PUSH_FAILURES, PUSH_BATCH_SAMPLES, PUSH_RETRY_PAUSE_MS } from './constants.ts';
 
 export interface PushQueueOptions {
@@ -51,13 +50,7 @@ export class PushQueue {
 
   flush(): void {
     if (this.#pendingSamples > 0) {
-      const batch = new Float32Array(this.#pendingSamples);
-      let offset = 0;
-      for (const chunk of this.#pending) {
-        batch.set(chunk, offset);
-        offset += chunk.length;
-      }
-      this.#batches.push(batch);
+      this.#batches.push(joinChunks(this.#pending));
       this.#pending = [];
       this.#pendingSamples = 0;
     }

@@ -25,6 +25,12 @@ const VOICE_MODELS = {
   },
 };
 
+type ModelRequest = Pick<
+  PipelineLoadRequest,
+  'transcriptionOnly' | 'diarizationOnly' | 'useTranscriptionApi'
+> &
+  Partial<Pick<PipelineLoadRequest, 'cloudProvider' | 'prompt'>>;
+
 interface WhisperModel {
   path: string;
   digests: Record<string, string>;
@@ -84,7 +90,7 @@ export class SpeechModels {
   }
 
   async buildBasePipelineConfig(
-    request: PipelineLoadRequest,
+    request: ModelRequest,
     language: string | undefined,
   ): Promise<BasePipelineConfig> {
     const { useTranscriptionApi, cloudProvider, transcriptionOnly, diarizationOnly, prompt } = request;

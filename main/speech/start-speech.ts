@@ -1,5 +1,6 @@
 import { currentAccount } from '#main/accounts/current-account.ts';
 import type { ModelManager } from '#main/models/model-manager.ts';
+import type { SpeechRecognitionEvent, SpeechRecognitionSession } from '#platform/audio/audio.ts';
 import type { GpuDevice, VadContext } from '#platform/speech/speech.ts';
 import type { PipelineLoader } from './pipeline-loader.ts';
 import {
@@ -10,6 +11,7 @@ import {
   resolvePipelineLoadSentinel,
 } from './pipeline-safety.ts';
 import { PipelineService, setPipelineService } from './pipeline-service.ts';
+import { SpeechRecognition } from './speech-recognition.ts';
 import {
   resolveRequestedTranscription,
   resolveServerType,
@@ -65,4 +67,14 @@ export async function createLiveVadContext(): Promise<VadContext> {
   const loader = await whenLoading?.();
   if (!loader) throw new Error('Speech recognition has not started yet');
   return loader.createLiveVadContext();
+}
+
+/** Writes down what is said into a text field, also while the pipeline serves a recording. */
+export function startSpeechRecognition(
+  language: string,
+  onEvent: (event: SpeechRecognitionEvent) => void,
+): SpeechRecognitionSession | null {
+  if (!whenLoading) return null;
+  const loading = whenLoading().then((loader) => loader.loadRecognizer(language));
+  return new SpeechRecognition(loading, onEvent);
 }

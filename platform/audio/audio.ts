@@ -29,6 +29,7 @@ export interface AudioSystem {
   /** Records what the computer plays, wherever it plays it: also after headphones were plugged in. */
   createSystemAudioRecorder(options: SystemAudioRecorderOptions): AudioRecorder;
   createMicrophoneActivityMonitor(options: { scope: 'all' }): MicrophoneActivityMonitor;
+  isSpeechRecognitionAvailable(): boolean;
   /** The system's own speech recognition; null where it has none for this language. */
   startSpeechRecognition(
     language: string,

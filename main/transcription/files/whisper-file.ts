@@ -6,6 +6,7 @@ import {
   resolveTranscriptionApiEnabled,
   transcriptionApiUrl,
 } from '#main/speech/transcription-mode.ts';
+import { joinChunks } from '#shared/audio-chunk.ts';
 import type { TranscriptSegment } from '#shared/transcript/entry.ts';
 import { encodeWav } from '#shared/wave-file.ts';
 import { type AudioRange, BACKGROUND_JOB_CANCELLED, streamAudioFileToFloat32 } from './audio-decoder.ts';
@@ -138,13 +139,7 @@ async function decodePiece(
     rangeMs: { startMs, durationMs: endMs - startMs },
     onChunk: (samples) => void chunks.push(samples),
   });
-  const sound = new Float32Array(chunks.reduce((sum, { length }) => sum + length, 0));
-  let place = 0;
-  for (const chunk of chunks) {
-    sound.set(chunk, place);
-    place += chunk.length;
-  }
-  return sound;
+  return joinChunks(chunks);
 }
 
 interface Answer {

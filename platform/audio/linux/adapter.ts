@@ -6,8 +6,13 @@ import { MicrophoneRecorder } from './microphone-recorder.ts';
 import { openSoundSettings } from './settings.ts';
 import { SystemAudioRecorder } from './system-audio-recorder.ts';
 
-/** Sound by way of PulseAudio, or of PipeWire, which speaks its language. */
-export function createAudioSystem(): AudioSystem {
+/**
+ * Sound by way of PulseAudio, or of PipeWire, which speaks its language. No desktop recognises speech here: whoever has
+ * a recogniser brings it along.
+ */
+export function createAudioSystem(
+  startSpeechRecognition?: AudioSystem['startSpeechRecognition'],
+): AudioSystem {
   return {
     listAudioDevices,
     getDefaultInputDevice,
@@ -22,6 +27,7 @@ export function createAudioSystem(): AudioSystem {
     createMicrophoneRecorder: (options) => new MicrophoneRecorder(options),
     createSystemAudioRecorder: (options) => new SystemAudioRecorder(options),
     createMicrophoneActivityMonitor: () => new LinuxMicrophoneActivityMonitor(),
-    startSpeechRecognition: () => null,
+    isSpeechRecognitionAvailable: () => startSpeechRecognition !== undefined,
+    startSpeechRecognition: startSpeechRecognition ?? (() => null),
   };
 }

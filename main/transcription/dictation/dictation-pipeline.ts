@@ -1,0 +1,121 @@
+import { runWithoutAccount } from '#main/database/operation-context.ts';
+import type { PipelineService } from '#main/speech/pipeline-service.ts';
+import { convertAlignedSegments } from '#main/speech/segments.ts';
+import { gpuChoice } from '#main/speech/transcription-mode.ts';
+import { type AudioChunk, SAMPLE_RATE } from '#shared/audio-chunk.ts';
+import { DICTATION_LANGUAGE, DICTATION_OWNER_ID } from './constants.ts';
+import { resolveQuickTranscribeBackend } from './dictation-backend.ts';
+
+/** Starts a helper process that was ended for want of work while the user still speaks. */
+const WAKE_UP = new Float32Array(SAMPLE_RATE / 10);
+
+interface Needs {
+  readonly speech: PipelineService;
+  readonly isEnabled: () => boolean;
+  /** Nobody dictates, records or transcribes, so the pipeline may be loaded ahead of use. */
+  readonly isFree: () => boolean;
+  /** Somebody else wants the pipeline: ends the utterance under way. */
+  readonly giveWay: () => Promise<void>;
+}
+
+/** The speech pipeline as dictation uses it: loaded ahead, taken for one utterance, given back. */
+export class DictationPipeline {
+  readonly #needs: Needs;
+  readonly #stops: (() => void)[];
+  #warmingUp: Promise<void> | null = null;
+  #isWarmUpOwed = false;
+  #prepared: Promise<void> | null = null;
+  #isHeld = false;
+
+  constructor(needs: Needs) {
+    this.#needs = needs;
+    this.#stops = [
+      needs.speech.onPipelineStateChange((state) => {
+        if (state === 'idle' || state === 'ready') this.warmUpIfOwed();
+      }),
+      needs.speech.registerYieldingPipelineOwner(DICTATION_OWNER_ID, needs.giveWay),
+    ];
+  }
+
+  #load() {
+    return {
+      language: DICTATION_LANGUAGE,
+      transcriptionOnly: true,
+      gpuDevice: gpuChoice(),
+      transcriptionBackend: resolveQuickTranscribeBackend(),
+    };
+  }
+
+  /** Has the models ready before the first word; at once, or when the pipeline is free. */
+  scheduleWarmUp(): void {
+    const { speech, isEnabled, isFree } = this.#needs;
+    this.#isWarmUpOwed = isEnabled();
+    if (!this.#isWarmUpOwed || this.#warmingUp) return;
+    if (!isFree() || !['idle', 'ready'].includes(speech.getPipelineState())) return;
+    this.#isWarmUpOwed = false;
+    // The event that leads here may belong to anybody's recording.
+    this.#warmingUp = runWithoutAccount(() => speech.warmPipeline(this.#load()))
+      .catch((error) => console.error('[QuickTranscribe] Failed to warm pipeline:', error))
+      .finally(() => {
+        this.#warmingUp = null;
+        this.warmUpIfOwed();
+      });
+  }
+
+  warmUpIfOwed(): void {
+    if (this.#isWarmUpOwed) this.scheduleWarmUp();
+  }
+
+  /** Opens a session while the user speaks. Its failure shows in `write`. */
+  prepare(): Promise<void> {
+    this.#isHeld = true;
+    this.#prepared = this.#openSession();
+    this.#prepared.catch(() => {});
+    return this.#prepared;
+  }
+
+  async #openSession(): Promise<void> {
+    const { speech } = this.#needs;
+    await this.#warmingUp;
+    await speech.loadPipeline({ ...this.#load(), ownerId: DICTATION_OWNER_ID });
+    speech.createSession(DICTATION_OWNER_ID, { emitSegments: false });
+    await speech.pushAudioSequentially(WAKE_UP, WAKE_UP.length, DICTATION_OWNER_ID);
+  }
+
+  /** "" when nothing was said. */
+  async write(sound: AudioChunk): Promise<string> {
+    const { speech } = this.#needs;
+    await (this.#prepared ?? this.prepare());
+    await speech.pushAudioSequentially(sound, SAMPLE_RATE, DICTATION_OWNER_ID);
+    const { segments } = await speech.finalizeSession(DICTATION_OWNER_ID);
+    // The pipeline has let go of its owner, and stays loaded.
+    this.#isHeld = false;
+    this.#prepared = null;
+    const texts = convertAlignedSegments(segments).map(({ text }) => text);
+    return texts.filter(Boolean).join(' ').trim();
+  }
+
+  /** Gives up what was prepared. */
+  async release(): Promise<void> {
+    const prepared = this.#prepared;
+    this.#prepared = null;
+    await prepared?.catch(() => {});
+    if (!this.#isHeld) return;
+    this.#isHeld = false;
+    try {
+      await this.#needs.speech.closePipeline(DICTATION_OWNER_ID);
+    } catch (error) {
+      console.error('[QuickTranscribe] Failed to stop active pipeline:', error);
+    }
+    // The models went with it.
+    this.#isWarmUpOwed = true;
+  }
+
+  /** Nothing is loaded from now on. */
+  async close(): Promise<void> {
+    for (const stop of this.#stops) stop();
+    await this.release();
+    this.#isWarmUpOwed = false;
+    await this.#warmingUp;
+  }
+}

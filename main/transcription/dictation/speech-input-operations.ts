@@ -1,0 +1,13 @@
+import { createDomainHandlers } from '#bridge/server/registry.ts';
+import { getAudioSystem } from '#main/audio/audio-system.ts';
+import { SpeechInput } from './speech-input.ts';
+
+export function setupSpeechInputHandlers(): void {
+  const input = new SpeechInput(getAudioSystem());
+  createDomainHandlers('speechInput', {
+    isAvailable: () => input.isAvailable(),
+    start: ({ sender }) => input.start(sender),
+    finish: () => input.finish(),
+    cancel: () => input.cancel(),
+  });
+}

@@ -1,0 +1,30 @@
+import { getAudioSystem } from '#main/audio/audio-system.ts';
+import { getPipelineService } from '#main/speech/pipeline-service.ts';
+import { getRecordingOrchestrator } from '#main/speech/recording/recording-orchestrator.ts';
+import type { Desktop } from '#platform/desktop/desktop.ts';
+import { isBackgroundJobActive } from '../jobs/background-job.ts';
+import { QuickTranscribeOverlay } from './quick-transcribe-overlay.ts';
+import {
+  type DictationNeeds,
+  QuickTranscribeService,
+  setQuickTranscribeService,
+} from './quick-transcribe-service.ts';
+
+interface Needs extends Pick<DictationNeeds, 'pause'> {
+  readonly desktop: Desktop;
+}
+
+/** Listens for the shortcut of dictation as soon as, and as long as, the user has it on. */
+export function startDictation({ desktop, pause }: Needs): QuickTranscribeService {
+  const service = new QuickTranscribeService({
+    desktop,
+    pause,
+    overlay: new QuickTranscribeOverlay(desktop),
+    audio: getAudioSystem(),
+    speech: getPipelineService(),
+    isSpeechTaken: () => getRecordingOrchestrator().isLifecycleActive || isBackgroundJobActive(),
+  });
+  setQuickTranscribeService(service);
+  service.start();
+  return service;
+}

@@ -1,0 +1,69 @@
+import { execFileSync } from 'node:child_process';
+import path from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { createClipboard } from '#platform/desktop/linux/clipboard.ts';
+import { connectX11 } from '#platform/desktop/linux/x11.ts';
+import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
+import { type Hands, startHands, startOtherProgram } from '#tests/hands.ts';
+import { readLecture, wordErrorRate } from '#tests/lecture.ts';
+import { type Program, startProgram } from '#tests/program.ts';
+import { type SoundServer, startSoundServer, type VirtualMicrophone } from '#tests/services/sound-server.ts';
+
+let session: DesktopSession;
+let sound: SoundServer;
+let microphone: VirtualMicrophone;
+let program: Program;
+let hands: Hands;
+let sentence: string;
+let said: string;
+
+beforeAll(async () => {
+  sound = await startSoundServer();
+  microphone = await sound.addMicrophone('desk-mic', 'Desk microphone');
+  session = await startDesktopSession();
+  const lecture = path.join(import.meta.dirname, '../fixtures/lecture/lecture.flac');
+  const turn = readLecture().turns[2];
+  if (!turn) throw new Error('Nobody speaks');
+  said = turn.text;
+  sentence = path.join(session.folder, 'sentence.wav');
+  const part = ['-ss', String(turn.from), '-to', String(turn.to)];
+  execFileSync('ffmpeg', ['-v', 'error', '-i', lecture, ...part, sentence]);
+  program = await startProgram(session, { env: sound.env });
+  hands = await startHands();
+});
+afterAll(async () => {
+  hands?.leave();
+  await program?.kill();
+  await session?.stop();
+  await sound?.stop();
+});
+
+const shownStage = async () => {
+  const overlay = program.pages().find((page) => page.url().startsWith('data:'));
+  return overlay?.evaluate(() => document.getElementById('pill')?.className);
+};
+
+test('what is said while the keys are held stands in another program, and the clipboard is as it was', async () => {
+  const x = await connectX11();
+  const clipboard = createClipboard(x);
+  await clipboard.writeText('copied before');
+  await program.page.evaluate(() =>
+    window.api.storage.set('settings', 'quickTranscribe', {
+      enabled: true,
+      shortcut: 'Control+Alt+Space',
+      onDevice: true,
+    }),
+  );
+  await expect.poll(() => program.log(), { timeout: 20_000 }).toContain('Pipeline loaded successfully');
+
+  const other = await startOtherProgram();
+  for (const key of ['Control', 'Alt', 'Space']) await hands.press(key);
+  await expect.poll(shownStage, { timeout: 10_000 }).toBe('shown recording');
+  await microphone.play(sentence);
+  for (const key of ['Space', 'Alt', 'Control']) await hands.release(key);
+  await expect.poll(shownStage, { timeout: 20_000 }).toBe('shown copied');
+
+  expect(await clipboard.readText()).toBe('copied before');
+  expect(wordErrorRate(said, await other.finish(hands))).toBeLessThan(0.15);
+  x.close();
+});
