@@ -15,6 +15,7 @@ import { SAMPLE_RATE } from '#shared/audio-chunk.ts';
 import type { BackgroundTranscriptionJob } from '#shared/recording/background-job.ts';
 import { defaultTranscriptionSettings } from '#shared/recording/transcription-settings.ts';
 import { type Cloud, startCloud } from '#tests/services/cloud.ts';
+import { startAudioImport } from './imports/audio-import.ts';
 import { getActiveBackgroundJob, isBackgroundJobActive } from './jobs/background-job.ts';
 
 /** Hears "word N" in each second that has sound; two speakers take turns. */
@@ -56,6 +57,8 @@ export interface ImportTest {
   inNotes<T>(work: () => T): T;
   /** A file with a tone for each of the stretches, in seconds, and a quiet room around them. */
   makeSound(name: string, seconds: number, tones: [from: number, to: number][]): string;
+  /** A note with such a sound for its recording, written down already. */
+  addRecordedNote(noteId: string, seconds: number, tones: [from: number, to: number][]): Promise<void>;
   /** How the running job has ended, once nothing of it is left. */
   jobEnds(): Promise<BackgroundTranscriptionJob>;
   remove(): Promise<void>;
@@ -95,7 +98,7 @@ export async function createImportTest({ inCloud = false } = {}): Promise<Import
     auth,
     runBackground: async (work) => runWithAccountOperation(account, work),
   };
-  return {
+  const test: ImportTest = {
     cloud,
     library,
     recogniser,
@@ -109,6 +112,14 @@ export async function createImportTest({ inCloud = false } = {}): Promise<Import
       execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', source, '-y', file]);
       return file;
     },
+    async addRecordedNote(noteId, seconds, tones) {
+      await library.addNote(noteId);
+      const fileName = `${noteId}.wav`;
+      const files = [{ fileName, filePath: test.makeSound(fileName, seconds, tones) }];
+      const target = { kind: 'existing-note', noteId };
+      await test.inNotes(() => startAudioImport({ files, target, language: 'en' }));
+      await test.jobEnds();
+    },
     async jobEnds() {
       const { vi } = await import('vitest');
       await vi.waitUntil(() => !isBackgroundJobActive(), { timeout: 20_000, interval: 20 });
@@ -120,4 +131,5 @@ export async function createImportTest({ inCloud = false } = {}): Promise<Import
       await cloud.stop();
     },
   };
+  return test;
 }

@@ -6,7 +6,6 @@ import { listTranscriptGaps, recordTranscriptGap } from '#main/notes/transcripts
 import { getExistingEntries, replaceEntries } from '#main/notes/transcripts/transcript-store.ts';
 import { getPipelineService } from '#main/speech/pipeline-service.ts';
 import { parseTranscriptComponentMetadata } from '#shared/transcript/speaker-settings.ts';
-import { startAudioImport } from '../imports/audio-import.ts';
 import { createImportTest, type ImportTest } from '../test-import.ts';
 import { type GapRequest, TranscriptGapFiller } from './gap-filler.ts';
 
@@ -22,13 +21,7 @@ beforeAll(async () => {
     vi.spyOn(console, level).mockImplementation(() => {});
   notes = await createImportTest({ inCloud: true });
   notes.cloud.transcription.hasHighAccuracy = false;
-  const filePath = notes.makeSound('talk.wav', 8, [[0, 8]]);
-  await notes.library.addNote('talk');
-  const file = { filePath, fileName: 'talk' };
-  await notes.inNotes(() =>
-    startAudioImport({ files: [file], target: { kind: 'existing-note', noteId: 'talk' }, language: 'en' }),
-  );
-  await notes.jobEnds();
+  await notes.addRecordedNote('talk', 8, [[0, 8]]);
 });
 afterAll(() => notes.remove());
 beforeEach(async () => {
@@ -93,6 +86,39 @@ test('the cloud fills a gap by itself, and the last one makes the note whole', a
   await fill({ gapId: later });
   expect(await gaps()).toEqual([]);
   expect(metadata()).toMatchObject({ recordingSessionId: `gap-${later}` });
+});
+
+test('a long gap is saved as it is written down, each line once', async () => {
+  await notes.addRecordedNote('long', 16, [
+    [0, 2],
+    [5, 8],
+    [11, 15],
+  ]);
+  await replaceEntries('long', []);
+  const gap = {
+    noteId: 'long',
+    startMs: 0,
+    endMs: 16_000,
+    sessionId: null,
+    wallClockBaseMs: null,
+    wait: null,
+  };
+  await notes.inNotes(() => recordTranscriptGap(gap));
+  told = [];
+  vi.useFakeTimers({ toFake: ['Date'] });
+  notes.cloud.transcription.write = ({ seconds }) => {
+    vi.setSystemTime(Date.now() + 3000);
+    return `${Math.floor(seconds)} s`;
+  };
+  await fill({ noteId: 'long' });
+  vi.useRealTimers();
+  expect(told.filter((event) => event === 'transcription:segmentSaved').length).toBeGreaterThan(1);
+  const entries = await getExistingEntries('long');
+  expect(entries.flatMap(({ segments = [] }) => segments.map(({ text }) => text))).toEqual([
+    '2 s',
+    '3 s',
+    '4 s',
+  ]);
 });
 
 test('a gap says what it waits for, and the user may try again', async () => {

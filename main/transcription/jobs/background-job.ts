@@ -156,7 +156,8 @@ async function cleanUp(jobId: string, work: RetainedWork | undefined): Promise<v
           errorCode: 'PIPELINE_RESTART_REQUIRED',
           recoveryAction: 'restart_app',
         }
-      : { status: 'cancelled' },
+      : // It may have written its last word meanwhile.
+        { status: job?.status === 'completed' ? 'completed' : 'cancelled' },
   );
 }
 

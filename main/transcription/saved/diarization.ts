@@ -21,9 +21,15 @@ import {
 } from '../files/recording-range.ts';
 import { labelSegments } from '../files/speaker-labels.ts';
 import { isBackgroundJobRunning, updateBackgroundJob } from '../jobs/background-job.ts';
-import { backgroundJobFailureProps, isCancellationErrorMessage } from '../jobs/job-errors.ts';
+import { backgroundJobFailureProps } from '../jobs/job-errors.ts';
 import { type DiarizeJobResult, startDiarizeJobTelemetry } from '../jobs/job-telemetry.ts';
-import { assertSaved, assertWanted, type HeardVoices, recognizeVoices } from './retranscription.ts';
+import {
+  assertSaved,
+  assertWanted,
+  type HeardVoices,
+  recognizeVoices,
+  wasCancelled,
+} from './retranscription.ts';
 import {
   flattenTranscriptSegments,
   planRetranscriptionRegions,
@@ -69,7 +75,7 @@ export async function executeNoteDiarization(
     result.outcome = 'completed';
   } catch (thrown) {
     const error = thrown as Error;
-    if (isCancellationErrorMessage(error.message)) {
+    if (wasCancelled(jobId, error.message)) {
       result.outcome = 'aborted';
       updateBackgroundJob(jobId, { status: 'cancelled' });
       return;

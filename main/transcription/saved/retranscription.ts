@@ -89,7 +89,7 @@ export async function executeNoteRetranscription(
     reportRetranscription(replaced, entries, replacedEngines, startedAt);
   } catch (thrown) {
     const { message } = thrown as Error;
-    if (isCancellationErrorMessage(message)) {
+    if (wasCancelled(jobId, message)) {
       updateBackgroundJob(jobId, { status: 'cancelled' });
       return;
     }
@@ -100,6 +100,11 @@ export async function executeNoteRetranscription(
       ...backgroundJobFailureProps(message, transcriptionMode),
     });
   }
+}
+
+/** The speech engine has words of its own for what a cancel does to it. */
+export function wasCancelled(jobId: string, message: string): boolean {
+  return isCancellationErrorMessage(message) || !isBackgroundJobRunning(jobId);
 }
 
 /** Asked before the first write: what has begun is written whole. */

@@ -8,7 +8,6 @@ import {
   setSpeakerDisplayName,
 } from '#main/notes/transcripts/transcript-store.ts';
 import type { TranscriptEntry } from '#shared/transcript/entry.ts';
-import { startAudioImport } from '../imports/audio-import.ts';
 import { cancelBackgroundJob, getActiveBackgroundJob } from '../jobs/background-job.ts';
 import { createImportTest, type ImportTest } from '../test-import.ts';
 import { splitEntries } from './diarization.ts';
@@ -21,14 +20,8 @@ beforeAll(async () => {
   for (const level of ['log', 'debug', 'error'] as const)
     vi.spyOn(console, level).mockImplementation(() => {});
   notes = await createImportTest();
-  const filePath = notes.makeSound('talk.wav', 6, [[0, 6]]);
   await notes.library.addNote('empty');
-  await notes.library.addNote('talk');
-  const file = { filePath, fileName: 'talk' };
-  await notes.inNotes(() =>
-    startAudioImport({ files: [file], target: { kind: 'existing-note', noteId: 'talk' }, language: 'en' }),
-  );
-  await notes.jobEnds();
+  await notes.addRecordedNote('talk', 6, [[0, 6]]);
 });
 afterAll(() => notes.remove());
 beforeEach(() => {
