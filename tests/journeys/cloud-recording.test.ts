@@ -6,7 +6,7 @@ import type { TranscriptEntry } from '#shared/transcript/entry.ts';
 import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
 import { type Program, startProgram } from '#tests/program.ts';
 import { type Cloud, startCloud } from '#tests/services/cloud.ts';
-import { type SoundServer, startSoundServer } from '#tests/services/sound-server.ts';
+import { type SoundServer, startSoundServer, type VirtualMicrophone } from '#tests/services/sound-server.ts';
 
 const EMAIL = 'ann@example.com';
 
@@ -14,6 +14,8 @@ let session: DesktopSession;
 let sound: SoundServer;
 let cloud: Cloud;
 let program: Program;
+let microphone: VirtualMicrophone;
+let speech: string;
 
 beforeAll(async () => {
   sound = await startSoundServer();
@@ -22,6 +24,11 @@ beforeAll(async () => {
   const userData = path.join(session.env.XDG_CONFIG_HOME ?? '', 'orvo-dev', 'default');
   mkdirSync(userData, { recursive: true });
   writeFileSync(path.join(userData, 'storage-services.json'), JSON.stringify(cloud.settings));
+  microphone = await sound.addMicrophone('desk-mic', 'Desk microphone');
+  // A student asks, the lecturer answers.
+  speech = path.join(session.folder, 'speech.wav');
+  const lecture = path.join(import.meta.dirname, '../fixtures/lecture/lecture.flac');
+  execFileSync('ffmpeg', ['-v', 'error', '-i', lecture, '-ss', '18.2', '-to', '28.2', speech]);
   program = await startProgram(session, { env: sound.env });
 });
 afterAll(async () => {
@@ -33,12 +40,6 @@ afterAll(async () => {
 
 test('what a signed-in user records is written down, translated, noted along, summed up and named', async () => {
   const { page } = program;
-  const microphone = await sound.addMicrophone('desk-mic', 'Desk microphone');
-  // A student asks, the lecturer answers.
-  const speech = path.join(session.folder, 'speech.wav');
-  const lecture = path.join(import.meta.dirname, '../fixtures/lecture/lecture.flac');
-  execFileSync('ffmpeg', ['-v', 'error', '-i', lecture, '-ss', '18.2', '-to', '28.2', speech]);
-
   await page.evaluate((email) => window.api.auth.sendCode(email), EMAIL);
   const code = cloud.accounts.codeFor(EMAIL) ?? '';
   await page.evaluate(([email, token]) => window.api.auth.verifyCode(email, token), [EMAIL, code] as const);
@@ -102,6 +103,29 @@ test('what a signed-in user records is written down, translated, noted along, su
       return [(await window.api.lectureNotes.getById(id))?.title, summary?.content_text ?? ''];
     }, noteId);
   await expect.poll(describedAs).toEqual(['Biology: leaves', expect.stringContaining('Leaves')]);
+});
+
+test('a recording that was cut short is written down all the same', async () => {
+  const { page } = program;
+  const noteId = await page.evaluate(
+    async () => (await window.api.lectureNotes.create({ title: 'Cut short', lecture_date: '2026-03-02' })).id,
+  );
+  await page.evaluate((id) => window.api.transcription.startRecording({ noteId: id }), noteId);
+  cloud.disturb('/ai/transcribe', 'stall');
+  await microphone.play(speech);
+  const { heard } = cloud.transcription;
+  const heardBefore = heard.length;
+  await page.evaluate(() => window.api.transcription.forceStop());
+  const transcript = () =>
+    page.evaluate(async (id) => {
+      const [{ content_text = null } = {}] = await window.api.noteComponents.getByType(id, 'transcript');
+      const { gaps } = await window.api.transcriptGaps.getState(id);
+      return { text: content_text ?? '', gaps };
+    }, noteId);
+  await expect
+    .poll(transcript, { timeout: 20_000 })
+    .toEqual({ text: expect.stringContaining('Stretch'), gaps: [] });
+  expect(heard.slice(heardBefore).reduce((sum, { seconds }) => sum + seconds, 0)).toBeGreaterThan(8);
 });
 
 test('the menu of a note names it after what was said', async () => {
