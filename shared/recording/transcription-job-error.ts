@@ -58,6 +58,7 @@ export function getBackgroundTranscriptionErrorMessage(
 const FILE_ERROR_KEYS: readonly (readonly [RegExp, string])[] = [
   [/^Audio decode failed/, 'conversionFailed'],
   [/^음성 기록이 비어있습니다/, 'noSpeechFound'],
+  [/^화자를 찾지 못했습니다/, 'noSpeechFound'],
   // A video's has a code.
   [/^오디오를 가져오지 못했습니다/, 'instagramErrorAudioFailed'],
 ];

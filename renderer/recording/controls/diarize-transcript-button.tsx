@@ -2,13 +2,12 @@ import { Check, RefreshCw } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
 import { isJobInProgress } from '#shared/recording/background-job.ts';
-import { transcriptRefusalText } from '#shared/recording/transcript-refusal.ts';
 import { Button } from '../../kit/button.tsx';
 import { useConfirmDialog } from '../../kit/confirm-dialog.tsx';
 import { Spinner } from '../../kit/spinner.tsx';
 import { showToast } from '../../kit/toast.tsx';
-import { useTextLookup } from '../../shell/use-text-lookup.ts';
 import { useBackgroundTranscription } from '../background-transcription.ts';
+import { useRefusalText } from '../jobs/use-refusal-text.ts';
 
 /** Has the speakers told apart in a transcript that is already there, and shows how far that is. */
 export function DiarizeTranscriptButton({
@@ -22,7 +21,7 @@ export function DiarizeTranscriptButton({
   speakerlessOnly?: boolean;
 }) {
   const { t } = useTranslation('transcript');
-  const lookup = useTextLookup('transcript');
+  const refusalText = useRefusalText('separate-speakers');
   const { activeJob, openMonitorDialog } = useBackgroundTranscription();
   const { confirm, confirmDialog } = useConfirmDialog();
   const isBusy = isJobInProgress(activeJob);
@@ -43,7 +42,7 @@ export function DiarizeTranscriptButton({
     const answer = await api.transcription
       .diarizeNoteTranscript(noteId)
       .catch((error: Error) => ({ success: false as const, error: error.message }));
-    if (!answer.success) showToast(transcriptRefusalText('separate-speakers', answer, lookup));
+    if (!answer.success) showToast(refusalText(answer));
   };
 
   return (

@@ -3,7 +3,6 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
 import { isJobInProgress } from '#shared/recording/background-job.ts';
-import { transcriptRefusalText } from '#shared/recording/transcript-refusal.ts';
 import { Button } from '../../kit/button.tsx';
 import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
 import {
@@ -16,8 +15,8 @@ import { showErrorToast, showSuccessToast, showToast } from '../../kit/toast.tsx
 import { Tooltip, TooltipContent, TooltipTrigger } from '../../kit/tooltip.tsx';
 import { useAccountDataApi } from '../../shell/account-data.ts';
 import { useNote } from '../../shell/note-provider.tsx';
-import { useTextLookup } from '../../shell/use-text-lookup.ts';
 import { useBackgroundTranscription } from '../background-transcription.ts';
+import { useRefusalText } from '../jobs/use-refusal-text.ts';
 import { LanguageCombobox } from '../languages/language-combobox.tsx';
 import { useTranscription } from '../transcription-provider.tsx';
 
@@ -100,14 +99,14 @@ function RetranscribeDialog({
 }) {
   const { t } = useTranslation('transcript');
   const { t: tEmpty } = useTranslation('emptyState');
-  const lookup = useTextLookup('transcript');
+  const refusalText = useRefusalText('retranscribe');
   const { selectedNoteId } = useNote();
   const retranscribe = async () => {
     if (!selectedNoteId || !language) return;
     const answer = await api.transcription
       .retranscribeNote(selectedNoteId, language)
       .catch((error: Error) => ({ success: false as const, error: error.message }));
-    if (!answer.success) showErrorToast(transcriptRefusalText('retranscribe', answer, lookup));
+    if (!answer.success) showErrorToast(refusalText(answer));
   };
   return (
     <ConfirmDialog

@@ -1,24 +1,15 @@
 import { useEffect, useId, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
-import {
-  type BackgroundTranscriptionJob,
-  isJobInProgress,
-  RECORDING_BLOCKED_BY_BACKGROUND_JOB,
-} from '#shared/recording/background-job.ts';
-import { transcriptRefusalText } from '#shared/recording/transcript-refusal.ts';
-import { classifyBackgroundTranscriptionError } from '#shared/recording/transcription-failure.ts';
-import { getBackgroundTranscriptionErrorMessage } from '#shared/recording/transcription-job-error.ts';
+import { type BackgroundTranscriptionJob, isJobInProgress } from '#shared/recording/background-job.ts';
 import { Button } from '../../kit/button.tsx';
 import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '../../kit/dialog.tsx';
 import { Spinner } from '../../kit/spinner.tsx';
 import { Switch } from '../../kit/switch.tsx';
 import { useNote } from '../../shell/note-provider.tsx';
-import { useTextLookup } from '../../shell/use-text-lookup.ts';
 import { useBackgroundTranscription } from '../background-transcription.ts';
 import { useNoteSpeakerMode } from '../controls/note-speaker-mode.ts';
 import { LanguageCombobox } from '../languages/language-combobox.tsx';
-import { machine } from '../machine.ts';
 import { useTranscription } from '../transcription-provider.tsx';
 import { useTranscriptionSettings } from '../use-transcription-settings.ts';
 import { ChoiceRow } from './choice-row.tsx';
@@ -26,6 +17,7 @@ import { AudioDropArea, type ImportMode, ImportModeChoice } from './file-choice.
 import { BatchResultView, CompletedView, JobErrorView, MonitoringView } from './job-views.tsx';
 import { NoteChoice } from './note-choice.tsx';
 import { useAudioFileUpload } from './use-audio-file-upload.ts';
+import { useRefusalText } from './use-refusal-text.ts';
 
 interface DialogProps {
   open: boolean;
@@ -130,21 +122,6 @@ function Content({
   return <CompletedView job={job} onClose={close} onOpenNote={openNote} />;
 }
 
-/** Why an import didn't start, in the user's words. */
-function useRefusalText() {
-  const t = useTextLookup('emptyState');
-  const tTranscript = useTextLookup('transcript');
-  return (answer: { error?: string; errorCode?: string }): string => {
-    const { error = '' } = answer;
-    if (error === RECORDING_BLOCKED_BY_BACKGROUND_JOB) return t('alreadyTranscribing');
-    const code = classifyBackgroundTranscriptionError(error)?.code ?? '';
-    const known = getBackgroundTranscriptionErrorMessage(code, t, machine.isCloudTranscriptionOnly);
-    if (known) return known;
-    if (answer.errorCode || error) return transcriptRefusalText('upload', answer, tTranscript);
-    return t('transcriptionFailed');
-  };
-}
-
 function ImportForm({
   noteId,
   onSuccess,
@@ -158,7 +135,7 @@ function ImportForm({
 }) {
   const { t } = useTranslation('emptyState');
   const { t: tTranscript } = useTranslation('transcript');
-  const refusalText = useRefusalText();
+  const refusalText = useRefusalText('upload');
   const upload = useAudioFileUpload();
   const { files, step, setStep, setError } = upload;
   const { lectureLanguage } = useTranscription();
