@@ -196,6 +196,8 @@ export interface ContextMenuRequest {
 
 export interface DesktopWindow {
   readonly id: number;
+  /** Its page is untrusted content: what it answers may be anything. */
+  readonly isIsolated: boolean;
   bounds(): Rectangle;
   /** Bounds while neither maximised nor minimised. */
   normalBounds(): Rectangle;

@@ -17,7 +17,9 @@ export async function flushRendererPendingSaves(
   windows: readonly DesktopWindow[],
   timeoutMs = PENDING_SAVES_TIMEOUT_MS,
 ): Promise<UnsavedText[]> {
-  const live = windows.filter((window) => !window.isDestroyed() && window.isPageAlive());
+  const live = windows.filter(
+    (window) => !window.isIsolated && !window.isDestroyed() && window.isPageAlive(),
+  );
   if (live.length === 0) return [];
   const unsaved: UnsavedText[] = [];
   const flushes = live.map(async (window) => {
