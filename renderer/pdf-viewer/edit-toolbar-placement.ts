@@ -22,12 +22,14 @@ const PLACE = ['top', 'left'];
 export function useEditToolbarPlacement(
   viewerRef: RefObject<HTMLElement | null>,
   toolbarRef: RefObject<HTMLElement | null>,
+  isToolInUse: boolean,
 ): void {
   useEffect(() => {
     const [area, toolbar] = [viewerRef.current, toolbarRef.current];
-    if (!area || !toolbar) return;
+    // With the cursor no annotation can be selected, and reading on needn't be watched.
+    if (!isToolInUse || !area || !toolbar) return;
     return keepPlacing(area, toolbar);
-  }, [viewerRef, toolbarRef]);
+  }, [viewerRef, toolbarRef, isToolInUse]);
 }
 
 function keepPlacing(area: HTMLElement, toolbar: HTMLElement): () => void {

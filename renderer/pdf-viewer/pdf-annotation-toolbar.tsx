@@ -39,7 +39,7 @@ export function PdfAnnotationToolbar({
 }: PdfAnnotationToolbarProps) {
   const { t } = useTranslation('slideViewer');
   const toolbar = useRef<HTMLDivElement>(null);
-  useEditToolbarPlacement(viewerRef, toolbar);
+  useEditToolbarPlacement(viewerRef, toolbar, state.annotationEditorMode !== CURSOR);
   useLeavingTextBox(viewerRef, state.annotationEditorMode === FREE_TEXT, actions);
   const tool = commentMode ? undefined : state.annotationEditorMode;
   return (

@@ -24,6 +24,7 @@ import {
 const ZOOM_STEP = 1.1;
 /** Until the wheel rests, the drawn pages are only stretched. */
 const REDRAW_DELAY_MS = 200;
+const PAGE_PACE_MS = 150;
 
 export interface PdfViewerCallbacks {
   /** An annotation may have changed. */
@@ -74,6 +75,8 @@ export class PdfViewerController {
   #loadedKey: string | undefined;
   #isTextToolPinned = false;
   #isPointerDown = false;
+  #passingPage = 1;
+  #pageTimer: ReturnType<typeof setTimeout> | undefined;
 
   get bus() {
     return this.#parts?.bus ?? null;
@@ -139,10 +142,7 @@ export class PdfViewerController {
       showTextSize: (textFontSize) => this.#set({ textFontSize }),
     });
     const on = <Event>(name: string, listener: (event: Event) => void) => bus.on(name, listener, { signal });
-    on<{ pageNumber: number }>('pagechanging', ({ pageNumber }) => {
-      this.#set({ currentPage: pageNumber });
-      if (this.#loadedKey) localStorage.setItem(lastPageStorageKey(this.#loadedKey), String(pageNumber));
-    });
+    on<{ pageNumber: number }>('pagechanging', ({ pageNumber }) => this.#followPage(pageNumber));
     on<{ pagesCount: number }>('pagesloaded', ({ pagesCount }) =>
       this.#set({ numPages: pagesCount, isDocumentLoaded: true }),
     );
@@ -203,6 +203,23 @@ export class PdfViewerController {
       window.addEventListener(name, release, { signal });
     }
     window.addEventListener('keyup', worked, { signal });
+  }
+
+  /** While the user scrolls, pages pass many a second: what shows them, or what belongs to them, follows more calmly. */
+  #followPage(page: number): void {
+    this.#passingPage = page;
+    if (this.#pageTimer !== undefined) return;
+    this.#showPage();
+    this.#pageTimer = setTimeout(() => {
+      this.#pageTimer = undefined;
+      if (this.#passingPage !== this.state.currentPage) this.#followPage(this.#passingPage);
+    }, PAGE_PACE_MS);
+  }
+
+  #showPage(): void {
+    const page = this.#passingPage;
+    this.#set({ currentPage: page });
+    if (this.#loadedKey) localStorage.setItem(lastPageStorageKey(this.#loadedKey), String(page));
   }
 
   #zoomByWheel(event: WheelEvent, viewer: ViewerParts['viewer']): void {
@@ -347,6 +364,11 @@ export class PdfViewerController {
   }
 
   #detach(): void {
+    if (this.#pageTimer !== undefined) {
+      clearTimeout(this.#pageTimer);
+      this.#pageTimer = undefined;
+      this.#showPage();
+    }
     this.#loadedKey = undefined;
     const none = null as never;
     this.#parts?.viewer.setDocument(none);
