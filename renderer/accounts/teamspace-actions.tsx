@@ -1,4 +1,4 @@
-import { Ellipsis, FilePlus, FolderPlus, type LucideIcon, Users } from 'lucide-react';
+import { Ellipsis, FilePlus, FolderPlus, Users } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { channelRemovalTexts } from '#shared/accounts/workspace-texts.ts';
@@ -7,8 +7,8 @@ import { Button } from '../kit/button.tsx';
 import { cn } from '../kit/class-names.ts';
 import { useConfirmDialog } from '../kit/confirm-dialog.tsx';
 import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '../kit/dropdown-menu.tsx';
+import { IconButton } from '../kit/icon-button.tsx';
 import { NameDialog } from '../kit/name-dialog.tsx';
-import { Tooltip, TooltipContent, TooltipTrigger } from '../kit/tooltip.tsx';
 import { getAccountDataApi } from '../shell/account-data.ts';
 import { useCreateNote } from '../shell/use-create-note.ts';
 import { useTextLookup } from '../shell/use-text-lookup.ts';
@@ -135,25 +135,22 @@ export function TeamspaceActions({
     onLeave: appOnly(remove),
   };
   const close = () => setPending(null);
+  const button = { disabled: isBusy, className: 'size-7 text-muted-foreground' };
 
   return (
     <>
       {toolbar && (
         <>
-          <ToolbarButton icon={FilePlus} label={t('addNote')} disabled={isBusy} onClick={actions.onAddNote} />
-          <ToolbarButton
-            icon={FolderPlus}
-            label={t('addFolder')}
-            disabled={isBusy}
-            onClick={actions.onAddFolder}
-          />
+          <IconButton label={t('addNote')} {...button} onClick={actions.onAddNote}>
+            <FilePlus aria-hidden />
+          </IconButton>
+          <IconButton label={t('addFolder')} {...button} onClick={actions.onAddFolder}>
+            <FolderPlus aria-hidden />
+          </IconButton>
           <span aria-hidden className="mx-1 h-4 w-px bg-border" />
-          <ToolbarButton
-            icon={Users}
-            label={t('teamspaceMembers')}
-            disabled={isBusy}
-            onClick={actions.onMembers}
-          />
+          <IconButton label={t('teamspaceMembers')} {...button} onClick={actions.onMembers}>
+            <Users aria-hidden />
+          </IconButton>
         </>
       )}
       <DropdownMenu>
@@ -209,35 +206,5 @@ export function TeamspaceActions({
       <TeamspaceMembersDialog spaceId={space.id} open={pending === 'members'} onOpenChange={close} />
       {confirmDialog}
     </>
-  );
-}
-
-function ToolbarButton({
-  icon: Icon,
-  label,
-  disabled,
-  onClick,
-}: {
-  icon: LucideIcon;
-  label: string;
-  disabled: boolean;
-  onClick: () => void;
-}) {
-  return (
-    <Tooltip>
-      <TooltipTrigger asChild>
-        <Button
-          variant="ghost"
-          size="icon"
-          className="size-7 text-muted-foreground"
-          aria-label={label}
-          disabled={disabled}
-          onClick={onClick}
-        >
-          <Icon aria-hidden />
-        </Button>
-      </TooltipTrigger>
-      <TooltipContent>{label}</TooltipContent>
-    </Tooltip>
   );
 }

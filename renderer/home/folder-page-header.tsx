@@ -1,11 +1,11 @@
 import { Check, Ellipsis, Link, Upload } from 'lucide-react';
-import { type ComponentProps, useEffect, useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { ContentMoveMenuItems, type ContentMoves } from '../accounts/content-moves.tsx';
 import { Button } from '../kit/button.tsx';
 import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '../kit/dropdown-menu.tsx';
+import { IconButton } from '../kit/icon-button.tsx';
 import { showToast } from '../kit/toast.tsx';
-import { Tooltip, TooltipContent, TooltipTrigger } from '../kit/tooltip.tsx';
 import type { SidebarTreeController } from '../sidebar/tree-controller.tsx';
 import type { FolderNode } from '../sidebar/tree-model.ts';
 import { AppOnlyArea } from '../sidebar/view/app-only-area.tsx';
@@ -16,17 +16,6 @@ import { RenameField } from '../sidebar/view/rename-field.tsx';
 
 /** How long the button says that the link was copied. */
 const COPIED_MS = 2000;
-
-export function IconButton({ label, ...props }: { label: string } & ComponentProps<typeof Button>) {
-  return (
-    <Tooltip>
-      <TooltipTrigger asChild>
-        <Button variant="ghost" size="icon-sm" aria-label={label} {...props} />
-      </TooltipTrigger>
-      <TooltipContent>{label}</TooltipContent>
-    </Tooltip>
-  );
-}
 
 /** The folder's name and colour, what is in it, and what can be done with it. */
 export function FolderPageHeader({
@@ -52,12 +41,12 @@ export function FolderPageHeader({
   return (
     <header ref={frame} tabIndex={-1} className="flex items-start gap-4 outline-none">
       <div className="min-w-0 flex-1">
-        <div className="flex items-center gap-1">
+        <div className="flex items-start gap-1">
           <AppOnlyArea>
             <DropdownMenu>
               <DropdownMenuTrigger
                 aria-label={t('setFolderColor')}
-                className="-ml-1 grid size-7 shrink-0 place-items-center rounded-md outline-none hover:bg-foreground/5 focus-visible:ring-2 focus-visible:ring-ring data-[state=open]:bg-foreground/10"
+                className="mt-0.5 -ml-1 grid size-7 shrink-0 place-items-center rounded-md outline-none hover:bg-foreground/5 focus-visible:ring-2 focus-visible:ring-ring data-[state=open]:bg-foreground/10"
               >
                 <FolderColorDot hue={hue} />
               </DropdownMenuTrigger>

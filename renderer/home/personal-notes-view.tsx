@@ -1,11 +1,11 @@
 import { FolderPlus, Lock, NotebookText } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { IconButton } from '../kit/icon-button.tsx';
 import { PrivateNoteActions } from '../recording/private-note-actions.tsx';
 import { useSidebar } from '../sidebar/sidebar-provider.tsx';
 import { AddFolderDialog } from './add-folder-dialog.tsx';
 import { FolderPageContainer } from './folder-page.tsx';
-import { IconButton } from './folder-page-header.tsx';
 import { HomeBreadcrumb } from './home-breadcrumb.tsx';
 import { HomeNoteList } from './home-note-list.tsx';
 import { Page } from './page.tsx';
