@@ -45,7 +45,8 @@ export class InputListing {
       const devices = (await this.#audio.listAudioDevices()).filter(({ isInput }) => isInput);
       return { devices, defaultDeviceId: devices.find(({ isDefault }) => isDefault)?.id ?? null };
     } catch (error) {
-      console.error('[Audio Devices] Error listing devices:', error instanceof Error ? error.message : error);
+      // No error of Orvo's, and so none to report: the machine may have no sound at all.
+      console.warn('[Audio Devices] Error listing devices:', error instanceof Error ? error.message : error);
       return { devices: [], defaultDeviceId: null };
     }
   }

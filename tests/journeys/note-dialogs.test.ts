@@ -71,7 +71,7 @@ test('empty notes are listed, and deleted when that is confirmed', async () => {
   await vi.waitFor(
     async () => {
       await page.getByRole('button', { name: 'Hide notes' }).hover();
-      await page.getByRole('button', { name: 'List options' }).click();
+      await page.getByRole('button', { name: 'List options' }).first().click();
       await sleep(500);
       for (const key of ['ArrowDown', 'ArrowDown', 'Enter']) await page.keyboard.press(key);
       await dialog.waitFor({ timeout: 1000 });
