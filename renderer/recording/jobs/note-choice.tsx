@@ -44,10 +44,10 @@ export function NoteChoice({
   const untitled = tModal('titleDefault');
   const notes = useMemo(
     () =>
-      [...(data ?? [])].sort(latestFirst).map(({ id, title, folder_name }) => ({
+      [...(data ?? [])].sort(latestFirst).map(({ id, title, folder_id, folder_name }) => ({
         id,
         title: title?.trim() || untitled,
-        folder: folder_name,
+        folder: folder_id ? folder_name : null,
       })),
     [data, untitled],
   );
