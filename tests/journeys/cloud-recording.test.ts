@@ -116,15 +116,18 @@ test('a recording that was cut short is written down all the same', async () => 
   const { heard } = cloud.transcription;
   const heardBefore = heard.length;
   await page.evaluate(() => window.api.transcription.forceStop());
-  const transcript = () =>
+  const texts = () =>
     page.evaluate(async (id) => {
-      const [{ content_text = null } = {}] = await window.api.noteComponents.getByType(id, 'transcript');
+      const textOf = async (type: 'transcript' | 'summary') =>
+        (await window.api.noteComponents.getByType(id, type))[0]?.content_text ?? '';
       const { gaps } = await window.api.transcriptGaps.getState(id);
-      return { text: content_text ?? '', gaps };
+      return { gaps, transcript: await textOf('transcript'), summary: await textOf('summary') };
     }, noteId);
-  await expect
-    .poll(transcript, { timeout: 20_000 })
-    .toEqual({ text: expect.stringContaining('Stretch'), gaps: [] });
+  await expect.poll(texts, { timeout: 20_000 }).toEqual({
+    gaps: [],
+    transcript: expect.stringContaining('Stretch'),
+    summary: expect.stringContaining('Leaves'),
+  });
   expect(heard.slice(heardBefore).reduce((sum, { seconds }) => sum + seconds, 0)).toBeGreaterThan(8);
 });
 

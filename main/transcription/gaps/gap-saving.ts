@@ -79,13 +79,17 @@ export async function saveGapPiece(
     ),
   );
   tellOfLines(noteId, 'gap-fill');
-  if (!isDone) return;
+  if (isComplete) finishRecordedNote(noteId, entries);
+  else if (isDone) nameNote(noteId, entries);
+}
+
+function nameNote(noteId: string, entries: readonly TranscriptEntry[]): void {
   inBackground('Auto title', () => autoGenerateNoteTitle(noteId, entries));
-  if (isComplete) finishRecordedNote(noteId);
 }
 
 /** Its last gap is filled, so all that was recorded is written down. */
-export function finishRecordedNote(noteId: string): void {
+export function finishRecordedNote(noteId: string, entries: readonly TranscriptEntry[]): void {
+  nameNote(noteId, entries);
   inBackground('Automations', () => emitAutomationEvent('recording.ended', noteId));
   inBackground('Auto summary', () => scheduleAutoSummary(noteId));
 }

@@ -85,7 +85,7 @@ export async function executeNoteRetranscription(
     if (useDiarization) await recognizeVoices(noteId, voices, 'retranscription');
     updateBackgroundJob(jobId, { status: 'completed', progress: 100 });
     if (oldGaps.length > 0) safeBroadcast('transcriptGaps:changed', { noteId });
-    if (isWholeNow) finishRecordedNote(noteId);
+    if (isWholeNow) finishRecordedNote(noteId, entries);
     reportRetranscription(replaced, entries, replacedEngines, startedAt);
   } catch (thrown) {
     const { message } = thrown as Error;
