@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { lazy, Suspense, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { cn } from '#renderer/kit/class-names.ts';
 import { NoteKeyboardNavigationProvider } from '../editor/note-keyboard-navigation.tsx';
@@ -8,7 +8,7 @@ import { MeetingWaitingBanner } from '../recording/meetings/meeting-waiting-bann
 import { useSearchShortcut } from '../search/find-shortcut.ts';
 import { TranscriptSearchBar } from '../search/transcript-search-bar.tsx';
 import { AddPdfButton } from '../slides/add-pdf-button.tsx';
-import { NoteWithSlides, useHasSlides } from '../slides/note-with-slides.tsx';
+import { useHasSlides } from '../slides/use-has-slides.ts';
 import { useVoiceNoteStatus } from '../summary/use-voice-note-status.ts';
 import { FloatingVoiceTranscriptPanel } from '../transcript/panel/floating-voice-transcript-panel.tsx';
 import { VideoPlaybackProvider } from '../transcript/videos/video-playback.tsx';
@@ -22,22 +22,41 @@ import { type NoteTab, useNoteTab, VoiceNoteTabs } from './voice-note-tabs.tsx';
 const CONTROLS_GAP = 8;
 const RECORDING_BAR_HEIGHT = 84;
 
-/** A note as one centred column: its title, and what the user writes; over it the transcript, if there is one. */
-export function NoteLayout({ noteId }: { noteId: string }) {
+/** The desks and the viewer come only with a note that has slides. */
+const SlideNoteLayout = lazy(async () => ({
+  default: (await import('../slides/slide-note-layout.tsx')).SlideNoteLayout,
+}));
+
+interface NoteLayoutProps {
+  noteId: string;
+  sidebarCollapsed?: boolean;
+}
+
+export function NoteLayout({ noteId: wantedId, sidebarCollapsed = false }: NoteLayoutProps) {
+  const known = useHasSlides(wantedId);
+  // The last note stays for the moment until it is known how the next one looks: nothing flashes.
+  const [{ noteId, hasSlides }, show] = useState({ noteId: wantedId, hasSlides: known });
+  if (known !== undefined && (noteId !== wantedId || hasSlides !== known)) {
+    show({ noteId: wantedId, hasSlides: known });
+  }
   return (
     <div className="flex h-full flex-col">
       <MeetingWaitingBanner noteId={noteId} />
       <VideoPlaybackProvider scopeKey={noteId}>
-        <NoteWithSlides noteId={noteId}>
-          <NotePage noteId={noteId} />
-        </NoteWithSlides>
+        {hasSlides ? (
+          <Suspense fallback={null}>
+            <SlideNoteLayout key={noteId} noteId={noteId} sidebarCollapsed={sidebarCollapsed} />
+          </Suspense>
+        ) : (
+          hasSlides === false && <NotePage noteId={noteId} />
+        )}
       </VideoPlaybackProvider>
     </div>
   );
 }
 
+/** A note as one centred column: its title, and what the user writes; over it the transcript, if there is one. */
 function NotePage({ noteId }: { noteId: string }) {
-  const hasSlides = useHasSlides(noteId);
   const { t } = useTranslation('transcript');
   const panel = useRef<HTMLDivElement>(null);
   const search = useEditorSearch(panel);
@@ -80,7 +99,7 @@ function NotePage({ noteId }: { noteId: string }) {
       {!search.isSearchOpen && (
         <div className="absolute top-2 right-6 z-10 flex h-8 items-center gap-3">
           <EditedAgoLabel lastUpdated={lastUpdated} />
-          {hasSlides === false && <AddPdfButton noteId={noteId} />}
+          <AddPdfButton noteId={noteId} />
         </div>
       )}
       <div

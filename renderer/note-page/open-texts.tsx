@@ -1,16 +1,15 @@
 import { useQuery } from '@tanstack/react-query';
 import { useEffect, useMemo, useSyncExternalStore } from 'react';
-import { useTranslation } from 'react-i18next';
-import { dismissToast, showErrorToastWithAction } from '#renderer/kit/toast.tsx';
+import { dismissToast } from '#renderer/kit/toast.tsx';
 import type { UnsavedText } from '#shared/notes/unsaved-text.ts';
 import { richTextValueToMarkdown } from '#shared/rich-text/markdown.ts';
-import { saveFailureMessage } from '#shared/rich-text/save-failure.ts';
 import { parseStoredRichText, serializeStoredRichText } from '#shared/rich-text/stored.ts';
 import { registerPendingSave } from '../editor/pending-saves.ts';
 import { getAccountDataApi, useAccountId } from '../shell/account-data.ts';
 import type { AccountId } from '../shell/navigation/location.ts';
 import { keepRevision, revisionsRead } from './revisions-read.ts';
-import { TEXT_KINDS } from './text-kinds.ts';
+import { showSaveFailure } from './save-failure-toast.tsx';
+import { findTextKind } from './text-kinds.ts';
 import { type ShownText, type TextKind, WrittenText } from './written-text.ts';
 
 interface OpenText {
@@ -23,7 +22,7 @@ interface OpenText {
 const open = new Map<string, OpenText>();
 
 const keyOf = (kind: TextKind, accountId: AccountId, noteId: string) =>
-  JSON.stringify([accountId, noteId, kind.name]);
+  JSON.stringify([accountId, noteId, kind.name, kind.part]);
 
 /** One text of a note, the same for every screen that shows it. */
 function openText(kind: TextKind, accountId: AccountId, noteId: string): WrittenText {
@@ -35,8 +34,7 @@ function openText(kind: TextKind, accountId: AccountId, noteId: string): Written
     onFailure(error) {
       console.error(`[WrittenText] Could not save the ${kind.name} of note ${noteId}:`, error);
       keepForNextPage(key, text);
-      const retry = () => void text.flush().catch(() => {});
-      showErrorToastWithAction(<SaveFailure error={error} />, <Retry />, retry, { id: failureToast });
+      showSaveFailure(failureToast, error, () => void text.flush().catch(() => {}));
     },
     onRecovered() {
       sessionStorage.removeItem(UNSAVED_TEXT + key);
@@ -60,6 +58,15 @@ function forget(key: string): void {
 /** Saves one text now, if it is open; rejects when that fails. The user has been told then. */
 export async function flushText(kind: TextKind, accountId: AccountId, noteId: string): Promise<void> {
   await open.get(keyOf(kind, accountId, noteId))?.text.flush();
+}
+
+/** The same for all open texts of a name. */
+export async function flushTexts(name: string, accountId: AccountId, noteId: string): Promise<void> {
+  const wanted = [...open.values()].filter(
+    ({ text, ...place }) =>
+      text.kind.name === name && place.accountId === accountId && place.noteId === noteId,
+  );
+  await Promise.all(wanted.map(({ text }) => text.flush()));
 }
 
 /** Shows what the store holds now, if the text is open. */
@@ -108,16 +115,6 @@ async function readOrTell(text: WrittenText, noteId: string): Promise<void> {
   }
 }
 
-/** In the language of the moment, also after it has changed. */
-function SaveFailure({ error }: { error: unknown }) {
-  const { t } = useTranslation('memo');
-  return saveFailureMessage(error, t);
-}
-
-function Retry() {
-  return useTranslation('common').t('retry');
-}
-
 registerPendingSave(
   () => Promise.all([...open.values()].map(({ text }) => text.flush().catch(() => {}))),
   () => Promise.all([...open.values()].filter(({ text }) => text.draft).map(describe)),
@@ -145,7 +142,7 @@ function keepForNextPage(key: string, { draft }: WrittenText): void {
 /** Goes on saving what the page before this one couldn't. */
 for (const key of Object.keys(sessionStorage)) {
   if (!key.startsWith(UNSAVED_TEXT)) continue;
-  const [accountId, noteId, name] = JSON.parse(key.slice(UNSAVED_TEXT.length)) as [AccountId, string, string];
-  const kind = TEXT_KINDS.find((one) => one.name === name);
+  const [accountId, noteId, name, part] = JSON.parse(key.slice(UNSAVED_TEXT.length));
+  const kind = findTextKind(name, part);
   if (kind) openText(kind, accountId, noteId);
 }

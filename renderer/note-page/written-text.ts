@@ -15,11 +15,15 @@ const RETRY_MS = 5000;
 /** One of the texts that a note has. */
 export interface TextKind {
   name: string;
+  /** Tells it from others of its kind in the same note. */
+  part?: string;
   /** The components that it may be stored in, and the one of them that counts. */
   types: readonly NoteComponentType[];
   find(components: NoteComponent[]): NoteComponent | undefined;
   /** For a note that has none yet. */
-  create(): Pick<NewNoteComponent, 'component_type' | 'title'>;
+  create(): Pick<NewNoteComponent, 'component_type' | 'title' | 'metadata'>;
+  /** The component that it belongs to: without that one it isn't made any more. */
+  ownerId?: string;
   parse(stored: string): RichTextValue;
   /** A pause in typing saves. */
   savePauseMs: number;
@@ -29,7 +33,7 @@ export interface TextKind {
 
 interface Notes {
   lectureNotes: Pick<AccountClient['lectureNotes'], 'getById'>;
-  noteComponents: Pick<AccountClient['noteComponents'], 'getByType' | 'create' | 'saveText'>;
+  noteComponents: Pick<AccountClient['noteComponents'], 'getById' | 'getByType' | 'create' | 'saveText'>;
 }
 
 interface Listener {
@@ -57,7 +61,7 @@ export class NoteGoneError extends Error {
 export class WrittenText {
   /** How many screens show it; what was left behind is only kept until it is saved. */
   holders = 0;
-  private readonly kind: TextKind;
+  readonly kind: TextKind;
   private readonly notes: Notes;
   private readonly noteId: string;
   private readonly listener: Listener;
@@ -93,6 +97,11 @@ export class WrittenText {
   /** The text with all that was typed into it; none before it was read. */
   get value(): RichTextValue | undefined {
     return this.latest ?? this.shownText?.value;
+  }
+
+  /** The component that holds it; none before the first read or save. */
+  get storedIn(): string | undefined {
+    return this.componentId;
   }
 
   readonly getShown = (): ShownText | undefined => this.shownText;
@@ -220,6 +229,8 @@ export class WrittenText {
       // The text's place is gone. When the note is still there, it gets a new one.
       if (!(await lectureNotes.getById(this.noteId))) throw new NoteGoneError();
     }
+    const { ownerId } = this.kind;
+    if (ownerId && !(await noteComponents.getById(ownerId))) throw new NoteGoneError();
     const created = await noteComponents.create({
       note_id: this.noteId,
       ...this.kind.create(),

@@ -1,6 +1,7 @@
 import { getDocument, type PDFDocumentProxy, type PDFWorker, VerbosityLevel } from 'pdfjs-dist';
 import { AnnotationEditors } from './annotation-editors.ts';
 import { type AnnotationTool, CURSOR, FREE_TEXT } from './annotation-tools.ts';
+import { keepFitted } from './keep-fitted.ts';
 import { returnPdfWorker, takePdfWorker } from './pdf-workers.ts';
 import { drawCurtain } from './reload-curtain.ts';
 import { lastPageStorageKey, readLastPage, readStoredTextFontSize } from './remembered.ts';
@@ -203,6 +204,7 @@ export class PdfViewerController {
       window.addEventListener(name, release, { signal });
     }
     window.addEventListener('keyup', worked, { signal });
+    keepFitted(container, viewer, signal);
   }
 
   /** While the user scrolls, pages pass many a second: what shows them, or what belongs to them, follows more calmly. */

@@ -45,7 +45,7 @@ export function MainLayout() {
             )}
             <main className="min-w-0 flex-1">
               <AppErrorBoundary place={currentLocation}>
-                <SectionScreen />
+                <SectionScreen sidebarCollapsed={isCollapsed} />
               </AppErrorBoundary>
             </main>
           </div>

@@ -16,7 +16,7 @@ const PersonalNotesView = lazy(async () => ({
 }));
 
 /** The screen of the current place. */
-export function SectionScreen() {
+export function SectionScreen({ sidebarCollapsed }: { sidebarCollapsed: boolean }) {
   const { currentLocation } = useNavigation();
   const { isLoading } = useSidebar();
   useEffect(() => {
@@ -28,7 +28,7 @@ export function SectionScreen() {
   if (currentLocation.section === 'note') {
     return (
       <Suspense fallback={null}>
-        <NoteLayout noteId={currentLocation.noteId} />
+        <NoteLayout noteId={currentLocation.noteId} sidebarCollapsed={sidebarCollapsed} />
       </Suspense>
     );
   }

@@ -5,6 +5,7 @@ import { Tooltip, TooltipContent, TooltipTrigger } from '../kit/tooltip.tsx';
 export function ToolbarButton({
   onClick,
   active = false,
+  pressed = active || undefined,
   disabled = false,
   title,
   children,
@@ -12,6 +13,8 @@ export function ToolbarButton({
 }: {
   onClick: () => void;
   active?: boolean;
+  /** For a switch whose look doesn't change that much. */
+  pressed?: boolean | undefined;
   disabled?: boolean;
   title: string;
   children: ReactNode;
@@ -23,7 +26,7 @@ export function ToolbarButton({
         <button
           type="button"
           aria-label={title}
-          aria-pressed={active || undefined}
+          aria-pressed={pressed}
           aria-disabled={disabled || undefined}
           // Not `disabled`: the tooltip still tells what it is.
           onClick={disabled ? undefined : onClick}

@@ -3,8 +3,11 @@ import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
 import { useConfirmDialog } from '../kit/confirm-dialog.tsx';
 import { showErrorToast, showSuccessToast } from '../kit/toast.tsx';
+import { flushTexts } from '../note-page/open-texts.tsx';
+import { revisionsRead } from '../note-page/revisions-read.ts';
 import { findUnsavedPdf } from '../pdf-viewer/annotated-pdfs.ts';
-import { useAccountDataApi } from '../shell/account-data.ts';
+import { useAccountDataApi, useAccountId } from '../shell/account-data.ts';
+import { reads } from '../shell/reads.ts';
 import { notifyNoteSlidesChanged } from '../sidebar/change-notices.ts';
 
 interface DeleteSlidesNeeds {
@@ -21,12 +24,15 @@ export function useDeleteSlides({ noteId, hide, onSlideMemosMigrated }: DeleteSl
 } {
   const { t } = useTranslation('slideViewer');
   const { noteComponents } = useAccountDataApi();
+  const accountId = useAccountId();
   const { slideMemos } = api;
   const { confirm, confirmDialog } = useConfirmDialog();
 
   const moveMemos = async (componentId: string) => {
     try {
       await slideMemos.moveIntoNoteMemo(noteId, componentId, t('summaryTemplateSlide'));
+      // At once: what is typed into a memo that has left would make it anew.
+      void reads.invalidateQueries(revisionsRead(accountId, noteId));
       onSlideMemosMigrated?.();
     } catch (error) {
       console.error('Failed to move the memos of the slides:', error);
@@ -35,6 +41,8 @@ export function useDeleteSlides({ noteId, hide, onSlideMemosMigrated }: DeleteSl
   };
 
   const isWanted = async (componentId: string) => {
+    // What was typed a moment ago counts, and moves along.
+    await flushTexts('slide-memo', accountId, noteId);
     if (!(await slideMemos.hasMemos(noteId, componentId))) {
       return confirm({
         title: t('deleteSlide'),

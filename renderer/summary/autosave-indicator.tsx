@@ -4,21 +4,27 @@ import { revisionsRead } from '../note-page/revisions-read.ts';
 import { useAccountId } from '../shell/account-data.ts';
 import { useRelativeTime } from '../shell/use-relative-time.ts';
 
-/** When the summary was saved last; until then, that it saves itself. */
-export function AutosaveIndicator({ noteId }: { noteId: string }) {
-  const { t } = useTranslation('transcript');
-  const { t: tCommon } = useTranslation('common');
-  const { data: revisions } = useQuery(revisionsRead(useAccountId(), noteId));
-  const saved = revisions?.filter(({ component_type }) => component_type === 'summary') ?? [];
-  const time = useRelativeTime(
-    saved
-      .map(({ updated_at }) => updated_at)
-      .sort()
-      .at(-1),
-  );
+/** When a text was saved last; until then, that it saves itself. */
+export function AutosaveIndicator({
+  lastSaved,
+  activeText,
+}: {
+  lastSaved: string | undefined;
+  activeText: string;
+}) {
+  const { t } = useTranslation('common');
+  const time = useRelativeTime(lastSaved);
   return (
-    <p className="py-1 text-right text-muted-foreground text-xs">
-      {time === null ? t('autoSaveActive') : tCommon('editedAgo', { time })}
+    <p className="pointer-events-none py-1 text-right text-muted-foreground text-xs">
+      {time === null ? activeText : t('editedAgo', { time })}
     </p>
   );
+}
+
+export function SummaryAutosaveIndicator({ noteId }: { noteId: string }) {
+  const { t } = useTranslation('transcript');
+  const { data: revisions } = useQuery(revisionsRead(useAccountId(), noteId));
+  const saved = revisions?.filter(({ component_type }) => component_type === 'summary') ?? [];
+  const times = saved.map(({ updated_at }) => updated_at).sort();
+  return <AutosaveIndicator lastSaved={times.at(-1)} activeText={t('autoSaveActive')} />;
 }

@@ -4,7 +4,7 @@ import { NoteEditor } from '../editor/note-editor.tsx';
 import { StatusShimmer } from '../kit/status-shimmer.tsx';
 import { useWrittenText } from '../note-page/open-texts.tsx';
 import { SUMMARY } from '../note-page/text-kinds.ts';
-import { AutosaveIndicator } from './autosave-indicator.tsx';
+import { SummaryAutosaveIndicator } from './autosave-indicator.tsx';
 import type { Place } from './controls/placed.tsx';
 import { SummaryActions } from './controls/summary-actions.tsx';
 import { SummaryActionsMenu } from './controls/summary-actions-menu.tsx';
@@ -65,7 +65,7 @@ function SummaryScreen({
       ) : (
         <SummaryEditor noteId={noteId} />
       )}
-      {showAutosaveIndicator && <AutosaveIndicator noteId={noteId} />}
+      {showAutosaveIndicator && <SummaryAutosaveIndicator noteId={noteId} />}
       <SummaryStatusPill place={controlsPlace} />
       <SummaryActionsMenu place={menuPlace} />
     </>

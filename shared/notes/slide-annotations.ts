@@ -63,6 +63,33 @@ export function indexSlideMemosByPage<Component extends AnnotationComponent>(
   );
 }
 
+export function collectSlideMemoPages(
+  components: readonly AnnotationComponent[],
+  slidesComponentId: string,
+  hasContent: (contentText: string | null | undefined) => boolean,
+): Set<number> {
+  const memos = [...indexSlideMemosByPage(components, slidesComponentId)];
+  return new Set(memos.filter(([, { content_text }]) => hasContent(content_text)).map(([page]) => page));
+}
+
+/** A memo's place is written once; what the user writes there follows. */
+export function buildNewSlideMemo({ slidesComponentId, slideIndex }: SlideMemoKey) {
+  return {
+    component_type: 'slide_memo' as const,
+    title: `Slide ${slideIndex}`,
+    metadata: JSON.stringify({ slidesComponentId, slideIndex } satisfies SlideMemoKey),
+  };
+}
+
+export function buildNewSlideComment({ slidesComponentId, slideIndex, x, y }: SlideCommentKey) {
+  return {
+    component_type: 'slide_comment' as const,
+    title: 'Comment',
+    content_text: '',
+    metadata: JSON.stringify({ slidesComponentId, slideIndex, x, y } satisfies SlideCommentKey),
+  };
+}
+
 export function slideMemoIsWorthKeeping(contentText: string | null | undefined): boolean {
   return !richTextHasNothingToKeep(storedContentToRichText(contentText));
 }
@@ -78,6 +105,10 @@ export function collectSlideComments(
     return [{ id, slideIndex: key.slideIndex, x: key.x, y: key.y, text: content_text ?? '' }];
   });
 }
+
+/** As they are read: page by page, each from top to bottom. */
+export const compareComments = (a: SlideComment, b: SlideComment): number =>
+  a.slideIndex - b.slideIndex || a.y - b.y || a.x - b.x;
 
 /** The metadata of a copied memo or comment, tied to the copy of its slides when those were copied too. */
 export function repointSlidesReference(

@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { connectX11 } from '#platform/desktop/linux/x11.ts';
 import { parseTranscriptEntries } from '#shared/transcript/stored.ts';
 import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
+import { dropFiles } from '#tests/drop-files.ts';
 import { readLecture, textOf, wordErrorRate } from '#tests/lecture.ts';
 import { type Program, startProgram } from '#tests/program.ts';
 
@@ -29,25 +30,12 @@ afterAll(async () => {
 const LONG = { timeout: 60_000 };
 const button = (name: string | RegExp) => program.page.getByRole('button', { name });
 
-/** As from the file manager. */
-async function dropFiles(files: string[]): Promise<void> {
-  const { page } = program;
-  const area = await page.locator('[data-slot=audio-drop-area]').boundingBox();
-  const place = { x: (area?.x ?? 0) + 50, y: (area?.y ?? 0) + 40 };
-  const browser = await page.context().newCDPSession(page);
-  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
-    const data = { items: [], files, dragOperationsMask: 1 };
-    await browser.send('Input.dispatchDragEvent', { type, ...place, data });
-  }
-  await browser.detach();
-}
-
 test('a dropped recording of two people becomes a transcript that tells them apart', async () => {
   const { page } = program;
   await button('New note').first().click();
   await button('Recording options').first().click();
   await button('Add recording file').click();
-  await dropFiles([talk]);
+  await dropFiles(page.locator('[data-slot=audio-drop-area]'), [talk]);
   await page.getByText('Leaves.m4a').waitFor();
   await button('Start').click();
   await button('Cancel transcription').waitFor(LONG);

@@ -15,6 +15,12 @@ beforeAll(async () => {
   session = await startDesktopSession();
   program = await startProgram(session);
   program.page.setDefaultTimeout(20_000);
+  // All the room for the pages.
+  const closed = { open: false, tabs: [], activeTab: null };
+  await program.page.evaluate((layout) => localStorage.setItem('slide-note-panels', JSON.stringify(layout)), {
+    bottom: closed,
+    side: closed,
+  });
   slides = await program.page.evaluate(
     async (bytes) => {
       const { id: noteId } = await window.api.lectureNotes.create({

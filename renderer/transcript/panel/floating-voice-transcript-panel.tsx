@@ -1,9 +1,8 @@
 import { useCallback, useEffect, useLayoutEffect, useMemo, useReducer, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { cn } from '#renderer/kit/class-names.ts';
-import { useTranscriptWithAudio } from '../playback/use-transcript-with-audio.ts';
+import { usePlayedTranscript } from '../playback/use-played-transcript.ts';
 import { hasTranscriptFocus } from '../transcript-focus.ts';
-import { useVideoPlayback } from '../videos/video-playback.tsx';
 import { MinimizedVoiceRow } from './minimized-voice-row.tsx';
 import {
   clampFreeFrame,
@@ -58,13 +57,7 @@ export function FloatingVoiceTranscriptPanel({
   onDockedSpaceChange: (space: DockedSpace) => void;
 }) {
   const { t } = useTranslation('transcript');
-  const { deactivateVideo, registerCompetingMediaPause } = useVideoPlayback();
-  const transcript = useTranscriptWithAudio(noteId, { beforeAudioActivation: deactivateVideo });
-  const pause = transcript.audio?.pause;
-  useEffect(
-    () => (pause ? registerCompetingMediaPause(pause) : undefined),
-    [pause, registerCompetingMediaPause],
-  );
+  const transcript = usePlayedTranscript(noteId);
 
   const [unchosen] = useState(() => (readStoredState() ? undefined : defaultState()));
   const [chosen, setPlacement] = useState(() => unchosen ?? readStoredState() ?? defaultState());

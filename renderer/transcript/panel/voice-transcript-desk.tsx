@@ -1,16 +1,11 @@
 import { memo, useRef } from 'react';
-import { getTranscriptEntrySpeaker } from '#shared/transcript/speakers.ts';
-import { getTranslatedText } from '#shared/transcript/text.ts';
 import { InlineRecordingControls } from '../../recording/controls/inline-recording-controls.tsx';
 import { RecordingControls } from '../../recording/controls/recording-controls.tsx';
 import { TranscriptJobStatus } from '../../recording/controls/transcript-job-status.tsx';
-import { useTranscription } from '../../recording/transcription-provider.tsx';
 import { useSearchShortcut } from '../../search/find-shortcut.ts';
 import { TranscriptSearchBar } from '../../search/transcript-search-bar.tsx';
 import type { TranscriptWithAudio } from '../playback/use-transcript-with-audio.ts';
-import { TranscriptCopyMenuContent, useCopyIncludeTimestamps } from '../search/copy-menu.tsx';
-import { useCopyTranscript } from '../search/use-copy-transcript.ts';
-import { useTranscriptSearch } from '../search/use-transcript-search.ts';
+import { useTranscriptTools } from '../search/use-transcript-tools.tsx';
 import { MeetingVideoList } from '../videos/meeting-video-list.tsx';
 import type { TimestampStyle } from '../view/transcript-row.tsx';
 import { TranscriptView } from '../view/transcript-view.tsx';
@@ -37,17 +32,9 @@ export const VoiceTranscriptDesk = memo(function VoiceTranscriptDesk({
   onPopOut?: (() => void) | undefined;
 }) {
   const desk = useRef<HTMLDivElement>(null);
-  const scrollArea = useRef<HTMLDivElement>(null);
-  const { sections } = transcript;
-  const { targetTranslationLanguage } = useTranscription();
-  const translated = sections.find((entry) => getTranslatedText(entry)?.trim());
-  // Rows show a translation wherever there is one, also when nothing is translated any more.
-  const shownLanguage = translated?.targetLanguage ?? targetTranslationLanguage;
-  const search = useTranscriptSearch(sections, shownLanguage, scrollArea, noteId);
+  const { scrollArea, search, copyMenu } = useTranscriptTools(noteId, transcript);
   useSearchShortcut({ scope: desk, toggle: search.toggleSearch, close: search.closeSearch });
 
-  const [includeTimestamps, setIncludeTimestamps] = useCopyIncludeTimestamps();
-  const copy = useCopyTranscript(noteId, transcript, includeTimestamps);
   return (
     <div ref={desk} className="no-drag @container relative flex size-full flex-col">
       {search.isSearchOpen && (
@@ -92,15 +79,7 @@ export const VoiceTranscriptDesk = memo(function VoiceTranscriptDesk({
           </>
         }
         recordingId={transcript.recordingComponentId}
-        copyMenu={
-          <TranscriptCopyMenuContent
-            hasTranslations={translated !== undefined}
-            hasSpeakers={sections.some((entry) => getTranscriptEntrySpeaker(entry) !== undefined)}
-            includeTimestamps={includeTimestamps}
-            onToggleIncludeTimestamps={setIncludeTimestamps}
-            onCopyTranscript={copy}
-          />
-        }
+        copyMenu={copyMenu}
         isSearchOpen={search.isSearchOpen}
         onToggleSearch={search.toggleSearch}
         dragBindings={dragBindings}

@@ -1,0 +1,191 @@
+import { Copy, Search, Trash2 } from 'lucide-react';
+import type { ComponentProps, ReactNode } from 'react';
+import { useTranslation } from 'react-i18next';
+import { richTextValueToMarkdown } from '#shared/rich-text/markdown.ts';
+import { Button } from '../../kit/button.tsx';
+import { cn } from '../../kit/class-names.ts';
+import { useConfirmDialog } from '../../kit/confirm-dialog.tsx';
+import { DropdownMenu, DropdownMenuTrigger } from '../../kit/dropdown-menu.tsx';
+import { showErrorToast, showSuccessToast } from '../../kit/toast.tsx';
+import { RecordingMoreMenu } from '../../recording/controls/recording-more-menu.tsx';
+import { TranscriptJobStatus } from '../../recording/controls/transcript-job-status.tsx';
+import { useTranscription } from '../../recording/transcription-provider.tsx';
+import { TranscriptSearchBar } from '../../search/transcript-search-bar.tsx';
+import { useAccountId } from '../../shell/account-data.ts';
+import { trackProductEvent } from '../../shell/analytics.ts';
+import { clearTranscript } from '../../transcript/transcript-store.ts';
+import { useWrittenText } from '../open-texts.tsx';
+import { SUMMARY } from '../text-kinds.ts';
+
+/** The row below the tabs: what can be done with the view that is shown, or the search in it. */
+export function DeskTools({
+  search,
+  status,
+  children,
+}: {
+  search?: ReactNode;
+  status?: ReactNode;
+  children?: ReactNode;
+}) {
+  return (
+    <div className="flex min-h-9 shrink-0 items-center gap-0.5 border-t px-2 py-1">
+      <div className="flex min-w-0 flex-1 items-center">{search || status}</div>
+      {/* A narrow panel has room for one of them. */}
+      <div className={cn('flex items-center gap-0.5', search && 'hidden @md:flex')}>{children}</div>
+    </div>
+  );
+}
+
+function ToolButton({ label, ...props }: { label: string } & ComponentProps<typeof Button>) {
+  return (
+    <Button
+      variant="ghost"
+      size="icon"
+      title={label}
+      aria-label={label}
+      {...props}
+      className="size-7 text-muted-foreground"
+    />
+  );
+}
+
+export function SearchButton({ isOpen, onToggle }: { isOpen: boolean; onToggle: () => void }) {
+  const { t } = useTranslation('transcript');
+  return (
+    <ToolButton label={t('searchTooltip')} aria-pressed={isOpen} onClick={onToggle}>
+      <Search aria-hidden />
+    </ToolButton>
+  );
+}
+
+type SearchState = Omit<
+  ComponentProps<typeof TranscriptSearchBar>,
+  'onQueryChange' | 'onNext' | 'onPrev' | 'onClose' | 'className' | 'replace'
+> & {
+  setQuery: (query: string) => void;
+  goToNextMatch: () => void;
+  goToPrevMatch: () => void;
+  replace?: ComponentProps<typeof TranscriptSearchBar>['replace'] | undefined;
+};
+
+export function DeskSearchBar({
+  search,
+  onClose,
+  placeholder,
+}: {
+  search: SearchState;
+  onClose: () => void;
+  placeholder?: string;
+}) {
+  return (
+    <TranscriptSearchBar
+      query={search.query}
+      onQueryChange={search.setQuery}
+      totalMatchCount={search.totalMatchCount}
+      currentMatchIndex={search.currentMatchIndex}
+      onNext={search.goToNextMatch}
+      onPrev={search.goToPrevMatch}
+      onClose={onClose}
+      {...(placeholder && { placeholder })}
+      {...(search.replace && { replace: search.replace })}
+      className="w-full rounded-none bg-transparent p-0 shadow-none!"
+    />
+  );
+}
+
+/** For the transcript as a whole, and the recording that it was made from. */
+export function TranscriptTools({
+  noteId,
+  hasEntries,
+  recordingId,
+  copyMenu,
+  search,
+}: {
+  noteId: string;
+  hasEntries: boolean;
+  recordingId: string | null;
+  copyMenu: ReactNode;
+  search: SearchState & { isSearchOpen: boolean; toggleSearch: () => void; closeSearch: () => void };
+}) {
+  const { t } = useTranslation('transcript');
+  if (!hasEntries && recordingId === null) {
+    return (
+      <div className="shrink-0 border-t px-2 py-1 empty:hidden">
+        <TranscriptJobStatus noteId={noteId} />
+      </div>
+    );
+  }
+  return (
+    <DeskTools
+      search={search.isSearchOpen && <DeskSearchBar search={search} onClose={search.closeSearch} />}
+      status={<TranscriptJobStatus noteId={noteId} />}
+    >
+      {hasEntries && <SearchButton isOpen={search.isSearchOpen} onToggle={search.toggleSearch} />}
+      {hasEntries && <ClearTranscriptButton noteId={noteId} />}
+      <DropdownMenu>
+        <DropdownMenuTrigger asChild>
+          <ToolButton label={t('copy')} data-transcript-toolbar-action="copy">
+            <Copy aria-hidden />
+          </ToolButton>
+        </DropdownMenuTrigger>
+        {copyMenu}
+      </DropdownMenu>
+      <RecordingMoreMenu recordingId={recordingId} className="size-7 text-muted-foreground" />
+    </DeskTools>
+  );
+}
+
+function ClearTranscriptButton({ noteId }: { noteId: string }) {
+  const { t } = useTranslation(['transcript', 'common']);
+  const accountId = useAccountId();
+  const { isRecording } = useTranscription();
+  const { confirm, confirmDialog } = useConfirmDialog();
+  const clear = async () => {
+    const isWanted = await confirm({
+      title: t('clearTranscriptConfirmTitle'),
+      description: t('clearTranscriptConfirmDescription'),
+      confirmLabel: t('common:delete'),
+      variant: 'destructive',
+    });
+    if (!isWanted) return;
+    try {
+      await clearTranscript(accountId, noteId);
+    } catch (error) {
+      console.error('Failed to clear the transcript:', error);
+      return showErrorToast(t('common:unknownError'));
+    }
+    void trackProductEvent('transcript_deleted', { note_id: noteId });
+  };
+  return (
+    <>
+      {!isRecording && (
+        <ToolButton label={t('clearTranscriptTooltip')} onClick={clear}>
+          <Trash2 aria-hidden />
+        </ToolButton>
+      )}
+      {confirmDialog}
+    </>
+  );
+}
+
+export function CopySummaryButton({ noteId }: { noteId: string }) {
+  const { t } = useTranslation('transcript');
+  const { text } = useWrittenText(SUMMARY, noteId);
+  const copy = async () => {
+    const markdown = richTextValueToMarkdown(text.value);
+    if (!markdown.trim()) return showErrorToast(t('nothingToCopy'));
+    try {
+      await navigator.clipboard.writeText(markdown);
+    } catch (error) {
+      console.error('Failed to copy the summary:', error);
+      return showErrorToast(t('copyFailed'));
+    }
+    showSuccessToast(t('copySuccess'));
+    void trackProductEvent('text_copied', { note_id: noteId, content_type: 'summary', copy_type: 'summary' });
+  };
+  return (
+    <ToolButton label={t('copy')} data-transcript-toolbar-action="copy" onClick={copy}>
+      <Copy aria-hidden />
+    </ToolButton>
+  );
+}

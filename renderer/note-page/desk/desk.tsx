@@ -1,0 +1,146 @@
+import { Plus } from 'lucide-react';
+import { memo, type ReactNode, useEffect, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useEditorSearch } from '../../editor/search/use-editor-search.ts';
+import { Button } from '../../kit/button.tsx';
+import { useTranscription } from '../../recording/transcription-provider.tsx';
+import { useSearchShortcut } from '../../search/find-shortcut.ts';
+import type { AddableTab, PanelComponentKey } from '../../slides/slide-panel-layout.ts';
+import { SummaryView } from '../../summary/summary-view.tsx';
+import { usePlayedTranscript } from '../../transcript/playback/use-played-transcript.ts';
+import { useTranscriptTools } from '../../transcript/search/use-transcript-tools.tsx';
+import {
+  CopySummaryButton,
+  DeskSearchBar,
+  DeskTools,
+  SearchButton,
+  TranscriptTools,
+} from './desk-header.tsx';
+import { DeskText } from './desk-text.tsx';
+import { DeskTranscript } from './desk-transcript.tsx';
+import { AddableTabLabel, PanelTabBar } from './panel-tab-bar.tsx';
+
+/** Their texts are searched as a note's is. */
+const EDITOR_TABS: readonly (PanelComponentKey | null)[] = ['summary', 'memo', 'slideMemo'];
+
+export interface DeskProps {
+  noteId: string;
+  tabs: readonly PanelComponentKey[];
+  activeTab: PanelComponentKey | null;
+  onTabChange: (tab: PanelComponentKey) => void;
+  addableTabs: readonly AddableTab[];
+  onAddTab: (tab: PanelComponentKey) => void;
+  onRemoveTab: (tab: PanelComponentKey) => void;
+  /** Of the tabs that belong to the page; transcript and summary are the desk's own. */
+  views: Partial<Record<PanelComponentKey, ReactNode>>;
+}
+
+/** A panel with tabs, each of them one view of the note. */
+export const Desk = memo(function Desk(props: DeskProps) {
+  const { noteId, tabs, activeTab, onTabChange, addableTabs, onAddTab, onRemoveTab, views } = props;
+  const { t } = useTranslation('transcript');
+  const { isRecording } = useTranscription();
+  const desk = useRef<HTMLDivElement>(null);
+  const [summaryMenu, setSummaryMenu] = useState<HTMLElement | null>(null);
+
+  // The recording goes on playing while another tab is looked at.
+  const hostsTranscript = tabs.includes('transcript');
+  const transcript = usePlayedTranscript(noteId, { passive: !hostsTranscript });
+  const { scrollArea, search, copyMenu } = useTranscriptTools(noteId, transcript);
+  const editorSearch = useEditorSearch(desk);
+  const isEditorTab = EDITOR_TABS.includes(activeTab);
+  const { closeSearch: closeEditorSearch } = editorSearch;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a search belongs to the text it was begun in
+  useEffect(() => closeEditorSearch(), [activeTab, closeEditorSearch]);
+  useSearchShortcut({
+    scope: desk,
+    toggle() {
+      if (isEditorTab) editorSearch.toggleSearch();
+      else if (activeTab === 'transcript') search.toggleSearch();
+    },
+    close: isEditorTab ? editorSearch.closeSearch : search.closeSearch,
+    isFallback: hostsTranscript,
+  });
+
+  return (
+    <section
+      ref={desk}
+      data-surface="card"
+      className="@container flex size-full flex-col overflow-hidden rounded-lg border bg-card text-card-foreground"
+    >
+      <PanelTabBar
+        // What a running recording is stopped with must stay.
+        tabs={tabs.map((key) => ({ key, closable: key !== 'transcript' || !isRecording }))}
+        activeTab={activeTab}
+        onTabChange={onTabChange}
+        onTabClose={onRemoveTab}
+        addableTabs={addableTabs}
+        onAddTab={onAddTab}
+      />
+      {activeTab === 'transcript' && (
+        <TranscriptTools
+          noteId={noteId}
+          hasEntries={transcript.sections.length > 0}
+          recordingId={transcript.recordingComponentId}
+          copyMenu={copyMenu}
+          search={search}
+        />
+      )}
+      {(activeTab === 'summary' || (isEditorTab && editorSearch.isSearchOpen)) && (
+        <DeskTools
+          search={
+            editorSearch.isSearchOpen && (
+              <DeskSearchBar
+                search={editorSearch}
+                onClose={editorSearch.leaveSearch}
+                placeholder={t('noteSearchPlaceholder')}
+              />
+            )
+          }
+        >
+          {activeTab === 'summary' && (
+            <>
+              <SearchButton isOpen={editorSearch.isSearchOpen} onToggle={editorSearch.toggleSearch} />
+              <CopySummaryButton noteId={noteId} />
+              <div ref={setSummaryMenu} />
+            </>
+          )}
+        </DeskTools>
+      )}
+      {activeTab === 'transcript' ? (
+        <DeskTranscript noteId={noteId} transcript={transcript} search={search} scrollArea={scrollArea} />
+      ) : (
+        <div className="min-h-0 flex-1 overflow-y-auto border-t">
+          {activeTab === null && <EmptyDesk addableTabs={addableTabs} onAddTab={onAddTab} />}
+          {activeTab === 'summary' && (
+            <DeskText>
+              {(place) => <SummaryView noteId={noteId} controlsPlace={place} menuPlace={summaryMenu} />}
+            </DeskText>
+          )}
+          {activeTab !== null && views[activeTab]}
+        </div>
+      )}
+    </section>
+  );
+});
+
+function EmptyDesk({ addableTabs, onAddTab }: Pick<DeskProps, 'addableTabs' | 'onAddTab'>) {
+  const { t } = useTranslation('transcript');
+  return (
+    <div className="grid min-h-full place-content-center justify-items-stretch gap-1 p-4 text-sm">
+      <p className="mb-2 text-center text-muted-foreground">{t('addTabHint')}</p>
+      {addableTabs.map((tab) => (
+        <Button
+          key={tab.key}
+          variant="ghost"
+          size="sm"
+          className="justify-start"
+          onClick={() => onAddTab(tab.key)}
+        >
+          <Plus aria-hidden />
+          <AddableTabLabel tab={tab} />
+        </Button>
+      ))}
+    </div>
+  );
+}

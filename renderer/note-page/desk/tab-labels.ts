@@ -1,0 +1,11 @@
+import type { PanelComponentKey } from '../../slides/slide-panel-layout.ts';
+
+export const TAB_LABEL_KEYS = {
+  transcript: 'transcriptTab',
+  summary: 'summaryTab',
+  chat: 'chatTab',
+  memo: 'memoTab',
+  slideMemo: 'slideMemoTab',
+  slideComment: 'slideCommentTab',
+  study: 'studyTab',
+} as const satisfies Record<PanelComponentKey, string>;

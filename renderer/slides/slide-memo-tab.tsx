@@ -1,0 +1,91 @@
+import { useQuery } from '@tanstack/react-query';
+import { useEffect, useMemo, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { NoteEditor } from '../editor/note-editor.tsx';
+import { useWrittenText } from '../note-page/open-texts.tsx';
+import { revisionsRead } from '../note-page/revisions-read.ts';
+import { slideMemo } from '../note-page/text-kinds.ts';
+import { useAccountId } from '../shell/account-data.ts';
+import { AutosaveIndicator } from '../summary/autosave-indicator.tsx';
+import type { LoadedSlides } from './loaded-slides.ts';
+
+/** Whoever scrolls through the pages needs no editor for each. */
+const PAGE_SETTLE_MS = 150;
+
+/** What the user writes about the page on screen. */
+export function SlideMemoTab({
+  noteId,
+  slides,
+  currentPage,
+}: {
+  noteId: string;
+  slides: LoadedSlides | null;
+  currentPage: number;
+}) {
+  const { t } = useTranslation('memo');
+  const page = useSettled(currentPage);
+  if (!slides) {
+    // Late: a PDF that is being read is there in a moment.
+    return (
+      <p className="late grid min-h-full place-content-center p-4 text-center text-muted-foreground text-sm">
+        {t('slideMemoUnavailable')}
+      </p>
+    );
+  }
+  return (
+    <div className="flex min-h-full flex-col px-5 pt-2.5 pb-1">
+      <p className="text-muted-foreground text-xs">{t('slideMemoHeader', { page })}</p>
+      <SlideMemoEditor noteId={noteId} slidesComponentId={slides.componentId} slideIndex={page} />
+    </div>
+  );
+}
+
+function useSettled(page: number): number {
+  const [settled, setSettled] = useState(page);
+  useEffect(() => {
+    const timer = setTimeout(() => setSettled(page), PAGE_SETTLE_MS);
+    return () => clearTimeout(timer);
+  }, [page]);
+  return settled;
+}
+
+function SlideMemoEditor({
+  noteId,
+  slidesComponentId,
+  slideIndex,
+}: {
+  noteId: string;
+  slidesComponentId: string;
+  slideIndex: number;
+}) {
+  const { t } = useTranslation('memo');
+  const kind = useMemo(() => slideMemo(slidesComponentId, slideIndex), [slidesComponentId, slideIndex]);
+  const { text, shown } = useWrittenText(kind, noteId);
+  const { data: revisions } = useQuery(revisionsRead(useAccountId(), noteId));
+  useEffect(() => {
+    const saveWhenHidden = () => {
+      if (document.visibilityState === 'hidden') void text.flush().catch(() => {});
+    };
+    document.addEventListener('visibilitychange', saveWhenHidden);
+    return () => document.removeEventListener('visibilitychange', saveWhenHidden);
+  }, [text]);
+  if (!shown || !text.value) return null;
+  const editorId = `slide-memo-${noteId}-${slidesComponentId}-${slideIndex}`;
+  return (
+    <>
+      <NoteEditor
+        className="mt-1.5 flex-1"
+        editorId={editorId}
+        resetKey={`${editorId}-${shown.version}`}
+        value={text.value}
+        placeholder={t('slideMemoPlaceholder')}
+        onChange={(value) => text.change(value)}
+        onBlur={() => void text.flush().catch(() => {})}
+      />
+      <AutosaveIndicator
+        lastSaved={revisions?.find(({ id }) => id === text.storedIn)?.updated_at}
+        activeText={t('autoSaveActive')}
+      />
+    </>
+  );
+}

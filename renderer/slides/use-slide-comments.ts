@@ -1,0 +1,114 @@
+import { useQuery } from '@tanstack/react-query';
+import { useCallback, useEffect, useMemo, useSyncExternalStore } from 'react';
+import {
+  buildNewSlideComment,
+  collectSlideComments,
+  compareComments,
+  type SlideComment,
+} from '#shared/notes/slide-annotations.ts';
+import { registerPendingSave } from '../editor/pending-saves.ts';
+import { dismissToast } from '../kit/toast.tsx';
+import { showSaveFailure } from '../note-page/save-failure-toast.tsx';
+import { getAccountDataApi, useAccountId } from '../shell/account-data.ts';
+import type { AccountId } from '../shell/navigation/location.ts';
+import { accountRead, changeAnswer } from '../shell/reads.ts';
+import { SlideCommentEdits } from './slide-comment-edits.ts';
+
+interface NotePlace {
+  accountId: AccountId;
+  noteId: string;
+}
+
+const slideCommentsRead = ({ accountId, noteId }: NotePlace) =>
+  accountRead(accountId, {
+    key: ['slide-comments', noteId],
+    tables: ['note_components'],
+    noteId,
+    read: ({ noteComponents }) => noteComponents.getByType(noteId, 'slide_comment'),
+    failure: 'Failed to load the comments of a note:',
+  });
+
+const toastOf = (id: string) => `slide-comment-save-${id}`;
+
+const edits: SlideCommentEdits<NotePlace> = new SlideCommentEdits({
+  async save(place, id, text) {
+    // Null: it was deleted meanwhile, here or on another device.
+    const saved = await getAccountDataApi(place.accountId).noteComponents.saveText(id, text);
+    changeAnswer(slideCommentsRead(place), (rows) =>
+      saved
+        ? rows.map((row) => (row.id === id ? { ...row, ...saved, content_text: text } : row))
+        : rows.filter((row) => row.id !== id),
+    );
+  },
+  async remove(place, id) {
+    const { noteComponents } = getAccountDataApi(place.accountId);
+    // False also says that it was gone already.
+    const isGone = (await noteComponents.delete(id)) || !(await noteComponents.getById(id));
+    if (!isGone) throw new Error('The comment was not deleted');
+    changeAnswer(slideCommentsRead(place), (rows) => rows.filter((row) => row.id !== id));
+  },
+  onSaved: (id) => dismissToast(toastOf(id)),
+  onSaveFailure(id, error) {
+    console.error(`Failed to save the comment ${id}:`, error);
+    showSaveFailure(toastOf(id), error, () => void edits.flush(id));
+  },
+  onRemoveFailure(place, id, error) {
+    console.error(`Failed to delete the comment ${id}:`, error);
+    showSaveFailure(toastOf(id), error, () => void edits.remove(place, id));
+  },
+});
+
+registerPendingSave(
+  () => edits.flushAll(),
+  () => edits.unsaved.map(({ text }) => ({ title: '', markdown: text })),
+);
+
+export interface SlideComments {
+  /** As they are read. */
+  comments: readonly SlideComment[];
+  /** Answers the new comment's id, or nothing when it couldn't be made. */
+  createComment(place: Pick<SlideComment, 'slideIndex' | 'x' | 'y'>): Promise<string | undefined>;
+  updateCommentText(id: string, text: string): void;
+  deleteComment(id: string): void;
+}
+
+const NONE: readonly SlideComment[] = [];
+
+/** What is written on the pages of one of a note's PDFs. */
+export function useSlideComments(noteId: string, slidesComponentId: string | undefined): SlideComments {
+  const accountId = useAccountId();
+  const place = useMemo(() => ({ accountId, noteId }), [accountId, noteId]);
+  const { data } = useQuery(slideCommentsRead(place));
+  const version = useSyncExternalStore(edits.watch, edits.getVersion);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the version tells of other edits
+  const comments = useMemo(() => {
+    if (!data || !slidesComponentId) return NONE;
+    return edits.applyTo(collectSlideComments(data, slidesComponentId)).sort(compareComments);
+  }, [data, slidesComponentId, version]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whatever was typed is saved before another PDF comes
+  useEffect(() => () => void edits.flushAll(), [place, slidesComponentId]);
+
+  const createComment = useCallback<SlideComments['createComment']>(
+    async (point) => {
+      if (!slidesComponentId) return undefined;
+      const comment = buildNewSlideComment({ slidesComponentId, ...point });
+      try {
+        const { noteComponents } = getAccountDataApi(place.accountId);
+        const created = await noteComponents.create({ note_id: place.noteId, ...comment });
+        if (!created) throw new Error('The note is gone');
+        changeAnswer(slideCommentsRead(place), (rows) => [...rows, created]);
+        return created.id;
+      } catch (error) {
+        console.error('Failed to make a comment:', error);
+        return undefined;
+      }
+    },
+    [place, slidesComponentId],
+  );
+  const updateCommentText = useCallback((id: string, text: string) => edits.type(place, id, text), [place]);
+  const deleteComment = useCallback((id: string) => void edits.remove(place, id), [place]);
+  return useMemo(
+    () => ({ comments, createComment, updateCommentText, deleteComment }),
+    [comments, createComment, updateCommentText, deleteComment],
+  );
+}

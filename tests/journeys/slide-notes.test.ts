@@ -1,0 +1,88 @@
+import { writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { makePdf } from '#main/notes/slides/test-pdf.ts';
+import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
+import { dropFiles } from '#tests/drop-files.ts';
+import { type Program, startProgram } from '#tests/program.ts';
+
+let session: DesktopSession;
+let program: Program;
+
+beforeAll(async () => {
+  session = await startDesktopSession();
+  program = await startProgram(session);
+});
+afterAll(async () => {
+  await program?.kill();
+  await session?.stop();
+});
+
+const button = (name: string) => program.page.getByRole('button', { name, exact: true });
+const openNote = () => program.page.getByRole('treeitem', { name: 'Plants' }).click();
+const text = () => program.page.locator('[data-slate-editor]:visible');
+const comment = () => program.page.getByRole('textbox', { name: 'Comment' });
+const pageOfPdf = (page: number) => program.page.locator(`.page[data-page-number="${page}"]`);
+const memosOfNote = () =>
+  program.page.evaluate(async () => {
+    const [note] = await window.api.lectureNotes.getAll();
+    return (await window.api.noteComponents.getByNoteId(note?.id ?? ''))
+      .filter(({ component_type }) => component_type === 'slide_memo')
+      .map(({ title }) => title);
+  });
+
+test('what is written about the slides of a lecture stands there again the next day', async () => {
+  const file = path.join(session.folder, 'Plants.pdf');
+  writeFileSync(file, makePdf(['The leaf', 'The roots', 'The light']));
+  await button('Upload PDF').click();
+  await dropFiles(program.page.getByText('Drop a PDF here'), [file]);
+
+  await button('Slide memos').click();
+  await text().click();
+  await program.page.keyboard.type('Ask about pores');
+  // Sooner than the memo saves itself.
+  await button('Next slide').click();
+  await program.page.getByText('Memo for slide 2').waitFor();
+  await text().click();
+  await program.page.keyboard.type('Only water');
+  await button('Add tab').last().click();
+  await program.page.getByRole('menuitem', { name: 'Slide memos' }).click();
+
+  await pageOfPdf(2).hover();
+  await button('Comment (C)').click();
+  await pageOfPdf(2).click({ position: { x: 60, y: 60 } });
+  await comment().waitFor();
+  await program.page.keyboard.type('Is this in the exam?');
+  await program.quit();
+
+  program = await startProgram(session);
+  await openNote();
+  // The tab was moved to the panel at the side, and the PDF left on its second page.
+  await program.page.getByText('Memo for slide 2').waitFor();
+  await text().getByText('Only water').waitFor();
+  await button('Previous slide').click();
+  await text().getByText('Ask about pores').waitFor();
+  expect(await memosOfNote()).toEqual(['Slide 1', 'Slide 2']);
+
+  await pageOfPdf(2).getByRole('button', { name: 'Comment' }).click();
+  expect(await comment().inputValue()).toBe('Is this in the exam?');
+  await button('View all comments').click();
+  await program.page.keyboard.press('Escape');
+  await program.page.getByRole('button', { name: 'p.2 Is this in the exam?' }).click();
+  await expect
+    .poll(() => pageOfPdf(2).evaluate((page) => page.getBoundingClientRect().top))
+    .toBeLessThan(200);
+});
+
+test('a memo that was typed a moment ago moves into the note with the others', async () => {
+  await button('Slide memos').click();
+  await text().getByText('Only water').click();
+  await program.page.keyboard.press('End');
+  await program.page.keyboard.type(' and salts');
+  await button('Delete slide: Plants').click();
+  await button('Move to note memo').click();
+  await expect.poll(memosOfNote).toEqual([]);
+  // In the note's memo, and no longer in the slide's.
+  await text().first().getByText('Only water and salts').waitFor();
+  await expect.poll(() => text().last().getByText('Only water').count()).toBe(0);
+});
