@@ -3,6 +3,7 @@ import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { createClipboard } from '#platform/desktop/linux/clipboard.ts';
 import { connectX11 } from '#platform/desktop/linux/x11.ts';
+import type { SpeechInputUpdate } from '#shared/speech-input.ts';
 import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
 import { type Hands, startHands, startOtherProgram } from '#tests/hands.ts';
 import { readLecture, wordErrorRate } from '#tests/lecture.ts';
@@ -66,4 +67,28 @@ test('what is said while the keys are held stands in another program, and the cl
   expect(await clipboard.readText()).toBe('copied before');
   expect(wordErrorRate(said, await other.finish(hands))).toBeLessThan(0.15);
   x.close();
+});
+
+test('a text field of Orvo is filled by voice', async () => {
+  expect(await program.page.evaluate(() => window.api.speechInput.isAvailable())).toBe(true);
+  const listeners = () => sound.pactl('list', 'short', 'source-outputs');
+  const before = await listeners();
+  await program.page.evaluate(async () => {
+    const updates: SpeechInputUpdate[] = [];
+    Object.assign(window, { updates });
+    window.api.speechInput.onUpdate((update) => updates.push(update));
+    await window.api.speechInput.start();
+  });
+  const updates = () =>
+    program.page.evaluate(() => (window as unknown as { updates: SpeechInputUpdate[] }).updates);
+  // The microphone opens meanwhile.
+  await expect.poll(listeners, { timeout: 10_000 }).not.toBe(before);
+  await microphone.play(sentence);
+  // The first sentence is there before the end.
+  await expect.poll(updates, { timeout: 20_000 }).toContainEqual(expect.objectContaining({ kind: 'text' }));
+  await program.page.evaluate(() => window.api.speechInput.finish());
+  await expect.poll(async () => (await updates()).at(-1)?.kind, { timeout: 20_000 }).toBe('done');
+  const last = (await updates()).at(-1);
+  expect(wordErrorRate(said, last?.kind === 'done' ? last.text : '')).toBeLessThan(0.15);
+  expect(await listeners()).toBe(before);
 });

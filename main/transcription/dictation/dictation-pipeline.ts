@@ -2,12 +2,9 @@ import { runWithoutAccount } from '#main/database/operation-context.ts';
 import type { PipelineService } from '#main/speech/pipeline-service.ts';
 import { convertAlignedSegments } from '#main/speech/segments.ts';
 import { gpuChoice } from '#main/speech/transcription-mode.ts';
-import { type AudioChunk, SAMPLE_RATE } from '#shared/audio-chunk.ts';
+import type { AudioChunk } from '#shared/audio-chunk.ts';
 import { DICTATION_LANGUAGE, DICTATION_OWNER_ID } from './constants.ts';
 import { resolveQuickTranscribeBackend } from './dictation-backend.ts';
-
-/** Starts a helper process that was ended for want of work while the user still speaks. */
-const WAKE_UP = new Float32Array(SAMPLE_RATE / 10);
 
 interface Needs {
   readonly speech: PipelineService;
@@ -25,6 +22,8 @@ export class DictationPipeline {
   #warmingUp: Promise<void> | null = null;
   #isWarmUpOwed = false;
   #prepared: Promise<void> | null = null;
+  /** Sound from before the session was there; null while it is. */
+  #held: AudioChunk[] | null = null;
   #isHeld = false;
 
   constructor(needs: Needs) {
@@ -67,11 +66,11 @@ export class DictationPipeline {
   }
 
   /** Opens a session while the user speaks. Its failure shows in `write`. */
-  prepare(): Promise<void> {
+  prepare(): void {
     this.#isHeld = true;
+    this.#held = [];
     this.#prepared = this.#openSession();
     this.#prepared.catch(() => {});
-    return this.#prepared;
   }
 
   async #openSession(): Promise<void> {
@@ -79,15 +78,20 @@ export class DictationPipeline {
     await this.#warmingUp;
     await speech.loadPipeline({ ...this.#load(), ownerId: DICTATION_OWNER_ID });
     speech.createSession(DICTATION_OWNER_ID, { emitSegments: false });
-    await speech.pushAudioSequentially(WAKE_UP, WAKE_UP.length, DICTATION_OWNER_ID);
+    for (const chunk of this.#held ?? []) speech.pushAudio(chunk, DICTATION_OWNER_ID);
+    this.#held = null;
   }
 
-  /** "" when nothing was said. */
-  async write(sound: AudioChunk): Promise<string> {
-    const { speech } = this.#needs;
-    await (this.#prepared ?? this.prepare());
-    await speech.pushAudioSequentially(sound, SAMPLE_RATE, DICTATION_OWNER_ID);
-    const { segments } = await speech.finalizeSession(DICTATION_OWNER_ID);
+  /** Sentences that have ended are written down while the user goes on speaking, so that little is left for the end. */
+  hear(chunk: AudioChunk): void {
+    if (this.#held) this.#held.push(chunk);
+    else this.#needs.speech.pushAudio(chunk, DICTATION_OWNER_ID);
+  }
+
+  /** All that was heard; "" when nothing was said. */
+  async write(): Promise<string> {
+    await this.#prepared;
+    const { segments } = await this.#needs.speech.finalizeSession(DICTATION_OWNER_ID);
     // The pipeline has let go of its owner, and stays loaded.
     this.#isHeld = false;
     this.#prepared = null;

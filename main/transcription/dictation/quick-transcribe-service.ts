@@ -5,7 +5,6 @@ import type { PipelineService } from '#main/speech/pipeline-service.ts';
 import type { AudioSystem } from '#platform/audio/audio.ts';
 import type { Desktop, Stop } from '#platform/desktop/desktop.ts';
 import type { DictationStage } from '#resources/texts/dictation.ts';
-import { type AudioChunk, joinChunks } from '#shared/audio-chunk.ts';
 import { isMicMuted } from '#shared/recording/microphone.ts';
 import {
   MAX_HOLD_MS,
@@ -37,7 +36,7 @@ export class QuickTranscribeService {
   /** Its own: a recording keeps its device and its sound. */
   readonly #microphone: MicCaptureService;
   #state: DictationState = 'idle';
-  #chunks: AudioChunk[] = [];
+  #heardSamples = 0;
   #microphoneStart: Promise<void> | null = null;
   /** What follows the release of the keys. */
   #ending: Promise<void> | null = null;
@@ -50,7 +49,10 @@ export class QuickTranscribeService {
   constructor(needs: DictationNeeds) {
     this.#needs = needs;
     this.#microphone = new MicCaptureService(needs.audio);
-    this.#microphone.on('data', (chunk) => this.#chunks.push(chunk));
+    this.#microphone.on('data', (chunk) => {
+      this.#heardSamples += chunk.length;
+      this.#pipeline.hear(chunk);
+    });
     this.#microphone.on('error', (error) => {
       console.error('[QuickTranscribe] Audio capture error:', error);
       this.#fail();
@@ -137,10 +139,10 @@ export class QuickTranscribeService {
       return;
     }
     this.#state = 'recording';
-    this.#chunks = [];
+    this.#heardSamples = 0;
+    this.#pipeline.prepare();
     const chosen = settingsStorage.get('settings', 'transcription.selectedMicrophoneId');
     this.#microphoneStart = this.#microphone.start(isMicMuted(chosen) ? null : chosen);
-    void this.#pipeline.prepare();
     this.#microphoneStart.then(
       () => {
         if (this.#state !== 'recording') return;
@@ -160,10 +162,9 @@ export class QuickTranscribeService {
     this.#end(async () => {
       await this.#microphoneStart;
       await this.#stopMicrophone();
-      const sound = joinChunks(this.#chunks);
-      if (sound.length < MIN_UTTERANCE_SAMPLES) return this.#drop();
+      if (this.#heardSamples < MIN_UTTERANCE_SAMPLES) return this.#drop();
       this.#show('transcribing');
-      const text = await this.#pipeline.write(sound);
+      const text = await this.#pipeline.write();
       if (text === '') return this.#drop();
       this.#state = 'pasting';
       this.#show('pasting');
@@ -196,7 +197,6 @@ export class QuickTranscribeService {
         return this.#dropWithError();
       })
       .finally(() => {
-        this.#chunks = [];
         this.#ending = null;
         this.#state = 'idle';
         this.#pipeline.warmUpIfOwed();
