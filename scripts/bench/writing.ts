@@ -67,7 +67,7 @@ function firstLoad(page: Page): Promise<number> {
   });
 }
 
-async function addNote(page: Page, title: string, blocks: number): Promise<void> {
+export async function addNote(page: Page, title: string, blocks: number): Promise<void> {
   const text: RichTextValue = Array.from({ length: blocks }, (_, index) =>
     index % 20 === 0
       ? { type: 'h2', children: [{ text: `Chapter ${index / 20}` }] }
