@@ -9,12 +9,14 @@ import { type NoteCollabConfig, registerCollabProviderType } from '../editor/col
 import { FIRST_BLOCKS } from '../editor/constants.ts';
 import { getAccountDataApi } from '../shell/account-data.ts';
 import type { AccountId } from '../shell/navigation/location.ts';
-import { KnownDocument } from './known-document.ts';
+import { KnownDocument, textOfDocument } from './known-document.ts';
 import {
+  logCollabEvent,
   MEETING_NOTES_IPC_PROVIDER_TYPE,
   MeetingNotesCollabProvider,
   type MeetingNotesProviderOptions,
 } from './meeting-notes-collab-provider.ts';
+import { forgetForNextPage, keepForNextPage, sendLeftTexts } from './unsent-texts.ts';
 
 registerCollabProviderType(MEETING_NOTES_IPC_PROVIDER_TYPE, MeetingNotesCollabProvider);
 
@@ -69,6 +71,12 @@ export class LiveNote {
     this.known.saved();
   }
 
+  log(event: string, details: Record<string, unknown>): void {
+    const { doc, localOrigin } = this.state.config;
+    const { api, noteId } = this;
+    logCollabEvent({ api, noteId, instanceId: localOrigin.instanceId }, doc, event, { details });
+  }
+
   forget(): void {
     this.state.config.undoManager?.destroy();
     this.api.collabDisconnect(this.noteId).catch(() => {});
@@ -95,14 +103,25 @@ export class LiveNote {
     };
     const isCurrent = () => this.state.config.doc === doc;
     const failureToast = `note-save-${instanceId}`;
+    const { known } = this;
+    let hasFailed = false;
     const options: MeetingNotesProviderOptions = {
       noteId,
       instanceId,
       localOrigin,
-      known: this.known,
+      known,
       api: this.api,
-      onSaveError: (error, retry) => showSaveFailure(error.message, retry, failureToast),
-      onSaveSuccess: () => dismissToast(failureToast),
+      onSaveError: (error, retry) => {
+        keepForNextPage(accountId, noteId, { base: known.getStoredText(), content: textOfDocument(doc) });
+        showSaveFailure(error.message, retry, failureToast);
+        hasFailed = true;
+      },
+      onSaveSuccess: () => {
+        if (!hasFailed) return;
+        hasFailed = false;
+        forgetForNextPage(accountId, noteId);
+        dismissToast(failureToast);
+      },
       onReadyStateChange: (isReady) => {
         if (isCurrent() && isReady !== this.state.isReady) this.tell({ isReady });
       },
@@ -115,20 +134,21 @@ export class LiveNote {
         this.tell(this.begin());
       },
       staysJoined: () => isCurrent() && this.canUndo,
-      describeUnsent: async (text) => ({
-        title: await readTitle(accountId, noteId),
-        markdown: richTextValueToMarkdown(text),
-      }),
+      describeUnsent: (text) => describeText(accountId, noteId, text),
     };
     const provider = { type: MEETING_NOTES_IPC_PROVIDER_TYPE, options };
     return { config: { localOrigin, provider, doc }, isReady: false, reviewMode: false };
   }
 }
 
-async function readTitle(accountId: AccountId, noteId: string): Promise<string> {
-  const { lectureNotes } = getAccountDataApi(accountId);
-  return (await lectureNotes.getById(noteId).catch(() => null))?.title ?? '';
+async function describeText(accountId: AccountId, noteId: string, text: RichTextValue) {
+  const note = await getAccountDataApi(accountId)
+    .lectureNotes.getById(noteId)
+    .catch(() => null);
+  return { title: note?.title ?? '', markdown: richTextValueToMarkdown(text) };
 }
+
+sendLeftTexts(describeText);
 
 /** The notes that are shown, and those that were left last, in this order. */
 const notes = new Map<string, LiveNote>();
@@ -149,7 +169,9 @@ export function holdLiveNote(note: LiveNote): () => void {
   // The one that was left longest ago goes first.
   notes.delete(key);
   notes.set(key, note);
+  note.log('renderer_effect_started', { ready: false });
   return () => {
+    note.log('renderer_effect_cleanup', { disposed: true });
     note.holders--;
     // The editor hands in its last change, and may come back at once.
     setTimeout(forgetLeftNotes);

@@ -6,7 +6,7 @@ import {
   encodeStateVector,
   encodeStateVectorFromUpdate,
   mergeUpdates,
-  type XmlText,
+  XmlText,
 } from 'yjs';
 import type { AccountClient } from '#bridge/client/api.ts';
 import type { MeetingNotesDebugPayload } from '#bridge/contract/meeting-notes.ts';
@@ -95,7 +95,7 @@ export class MeetingNotesCollabProvider implements CollabProvider {
     this.binding = input;
     this.options = input.options as MeetingNotesProviderOptions;
     this.document = input.doc;
-    this.sharedRoot = this.document.get(SHARED_ROOT) as XmlText;
+    this.sharedRoot = this.document.get(SHARED_ROOT, XmlText);
     this.api = this.options.api;
     this.unregisterPendingSave = registerPendingSave(
       () => this.resync(),
@@ -355,12 +355,20 @@ export class MeetingNotesCollabProvider implements CollabProvider {
     return origin === REMOTE_ORIGIN ? 'main-remote' : 'unknown';
   }
 
-  private logCollabEvent(event: string, fields: LogFields = {}): void {
-    if (!isLogged) return;
-    const { noteId, instanceId } = this.options;
-    const doc = getMeetingNotesDocSnapshot(this.document, this.sharedRoot);
-    this.api.debugLogCollabEvent({ noteId, payload: { event, instanceId, ...fields, doc } }).catch(() => {});
+  private logCollabEvent(event: string, fields?: LogFields): void {
+    logCollabEvent(this.options, this.document, event, fields);
   }
+}
+
+export function logCollabEvent(
+  { api, noteId, instanceId }: Pick<MeetingNotesProviderOptions, 'api' | 'noteId' | 'instanceId'>,
+  document: Doc,
+  event: string,
+  fields: LogFields = {},
+): void {
+  if (!isLogged) return;
+  const doc = getMeetingNotesDocSnapshot(document, document.get(SHARED_ROOT, XmlText));
+  api.debugLogCollabEvent({ noteId, payload: { event, instanceId, ...fields, doc } }).catch(() => {});
 }
 
 /** Whether somebody's changes in the document go further than the state vector tells. */

@@ -184,6 +184,15 @@ test('texts stay in their notes however quickly the user changes between them', 
     await row(name).click();
     await expectLines([expected[name]]);
   }
+  // So does what can be undone.
+  for (const name of ['Left', 'Right'] as const) {
+    await row(name).click();
+    await body().click();
+    await soon(async () => {
+      await page.keyboard.press('Control+z');
+      expect(await lines()).toEqual(['']);
+    });
+  }
 });
 
 test('a text that cannot be saved is kept, through another note and a new page, until there is room', async () => {

@@ -1,0 +1,67 @@
+import type { RichTextValue } from '#shared/rich-text/value.ts';
+import { registerPendingSave } from '../editor/pending-saves.ts';
+import { getAccountDataApi } from '../shell/account-data.ts';
+import type { AccountId } from '../shell/navigation/location.ts';
+
+/**
+ * What the user wrote and the core would not take, for the page after this one: pages are loaded anew for another
+ * language, or after a crash.
+ */
+interface UnsentText {
+  /** The text that it was made from, so that what others write meanwhile stays. */
+  base: RichTextValue;
+  content: RichTextValue;
+}
+
+const UNSENT_TEXT = 'unsent-text:';
+const RETRY_MS = 5000;
+
+const keyOf = (accountId: AccountId, noteId: string) => UNSENT_TEXT + JSON.stringify([accountId, noteId]);
+
+export function keepForNextPage(accountId: AccountId, noteId: string, text: UnsentText): void {
+  try {
+    sessionStorage.setItem(keyOf(accountId, noteId), JSON.stringify(text));
+  } catch (error) {
+    console.error('[LiveNote] An unsent text is too long to outlive this page:', error);
+  }
+}
+
+export function forgetForNextPage(accountId: AccountId, noteId: string): void {
+  sessionStorage.removeItem(keyOf(accountId, noteId));
+}
+
+/** Hands over what the page before this one couldn't; `describe` tells of a text that would be lost with the window. */
+export function sendLeftTexts(
+  describe: (
+    accountId: AccountId,
+    noteId: string,
+    text: RichTextValue,
+  ) => Promise<{ title: string; markdown: string }>,
+): void {
+  for (const key of Object.keys(sessionStorage)) {
+    if (!key.startsWith(UNSENT_TEXT)) continue;
+    const [accountId, noteId] = JSON.parse(key.slice(UNSENT_TEXT.length)) as [AccountId, string];
+    const text = JSON.parse(sessionStorage.getItem(key) ?? '') as UnsentText;
+    let isSent = false;
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const send = async () => {
+      clearTimeout(timer);
+      try {
+        await getAccountDataApi(accountId).meetingNotes.userEdit({ noteId, ...text });
+      } catch (error) {
+        const isNoteGone = /\bnote_access_revoked\b/.test((error as Error).message);
+        if (!isNoteGone) {
+          timer = setTimeout(send, RETRY_MS);
+          return;
+        }
+      }
+      isSent = true;
+      sessionStorage.removeItem(key);
+      stop();
+    };
+    const stop = registerPendingSave(send, async () =>
+      isSent ? [] : [await describe(accountId, noteId, text.content)],
+    );
+    void send();
+  }
+}
