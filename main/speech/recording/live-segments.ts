@@ -78,11 +78,13 @@ export function addTranslations(
 
 /**
  * At its end a recording numbers its speakers anew. Where the user has named some already, everybody keeps the number
- * under which most of their speech was known; answers the number to use for each new one.
+ * under which most of their speech was known; answers the number to use for each new one. Those below `firstIndex`
+ * belong to earlier recordings.
  */
 export function keepSpeakerNumbers(
   final: readonly TranscriptSegment[],
   live: readonly TranscriptSegment[],
+  firstIndex: number,
 ): Map<string, string> {
   const liveSpeakers = new Map(live.map((segment) => [segmentKey(segment), segment.speaker]));
   const shared = new Map<string, { to: string; from: string; spoken: number }>();
@@ -101,7 +103,8 @@ export function keepSpeakerNumbers(
     numbers.set(from, to);
     taken.add(to);
   }
-  let next = Math.max(-1, ...[...liveSpeakers.values()].map((id) => (id ? parseSpeakerIndex(id) : -1))) + 1;
+  const used = [...liveSpeakers.values()].map((id) => (id ? parseSpeakerIndex(id) : -1));
+  let next = Math.max(firstIndex, ...used.map((index) => index + 1));
   for (const { speaker } of final) {
     if (speaker && !numbers.has(speaker)) numbers.set(speaker, speakerIdFromIndex(next++));
   }

@@ -105,6 +105,15 @@ test('speakers that the user has named keep their numbers at the end', async () 
   ]);
 });
 
+test('who is heard only at the end of a further recording gets no number of an earlier speaker', async () => {
+  await updateEntries('note', () => [{ createdAt: 1, speaker: 'SPEAKER_00', segments: said('0A before') }]);
+  await setSpeakerDisplayName('note', 'SPEAKER_00', 'Kim');
+  const transcript = createTranscript({ appendOffsetMs: 90_000, speakerOffset: 1 });
+  const end = await transcript.finish(said('1A a short word', '2B and another'));
+  expect(await lines()).toEqual(['0 before', '1 a short word', '2 and another']);
+  expect(end && [...end.speakers.values()]).toEqual(['SPEAKER_01', 'SPEAKER_02']);
+});
+
 test('with speakers, saves of a busy moment are made together', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const transcript = createTranscript({});

@@ -94,7 +94,7 @@ export class LiveTranscript {
     await this.flush();
     let final = this.#place(segments);
     const hasNames = this.#hasSpeakers && (await getSpeakerNames(this.#options.noteId)) !== null;
-    const numbers = hasNames ? keepSpeakerNumbers(final, this.#settled) : null;
+    const numbers = hasNames ? keepSpeakerNumbers(final, this.#settled, this.#options.speakerOffset) : null;
     if (numbers) {
       final = final.map((segment) => {
         const speaker = segment.speaker && numbers.get(segment.speaker);
