@@ -39,6 +39,8 @@ export interface PipelineLoadConfig {
   /** Nothing is written down. */
   diarizationOnly?: boolean;
   gpuDevice?: GpuChoice;
+  /** Somebody waits for each text, so the processor may work harder for it. */
+  isUrgent?: boolean;
   /** Keywords, separated by commas or lines. */
   prompt?: string;
   highAccuracy?: boolean;
@@ -52,6 +54,7 @@ export interface PipelineLoadRequest {
   language: string | undefined;
   transcriptionOnly: boolean;
   diarizationOnly: boolean;
+  isUrgent: boolean;
   serverType: WhisperServerType;
   useTranscriptionApi: boolean;
   cloudProvider: CloudTranscriptionProvider;
@@ -210,6 +213,7 @@ export class PipelineService {
       language: config.language,
       transcriptionOnly: config.transcriptionOnly ?? false,
       diarizationOnly: config.diarizationOnly ?? false,
+      isUrgent: config.isUrgent ?? false,
       serverType: this.#parts.resolveServerType(),
       ...this.#parts.resolveRequestedTranscription(config),
       gpuDevice: config.gpuDevice,
@@ -225,6 +229,7 @@ export class PipelineService {
       'serverType',
       'transcriptionOnly',
       'diarizationOnly',
+      'isUrgent',
       'useTranscriptionApi',
       'gpuDevice',
       'prompt',

@@ -29,7 +29,7 @@ type ModelRequest = Pick<
   PipelineLoadRequest,
   'transcriptionOnly' | 'diarizationOnly' | 'useTranscriptionApi'
 > &
-  Partial<Pick<PipelineLoadRequest, 'cloudProvider' | 'prompt'>>;
+  Partial<Pick<PipelineLoadRequest, 'cloudProvider' | 'prompt' | 'isUrgent'>>;
 
 interface WhisperModel {
   path: string;
@@ -93,7 +93,8 @@ export class SpeechModels {
     request: ModelRequest,
     language: string | undefined,
   ): Promise<BasePipelineConfig> {
-    const { useTranscriptionApi, cloudProvider, transcriptionOnly, diarizationOnly, prompt } = request;
+    const { useTranscriptionApi, cloudProvider, transcriptionOnly, diarizationOnly, isUrgent, prompt } =
+      request;
     const folder = await this.getModelDir();
     const writesHere = !useTranscriptionApi && !diarizationOnly;
     const whisper = writesHere ? await this.#resolveWhisperModel() : null;
@@ -117,6 +118,7 @@ export class SpeechModels {
       silenceDisposalEnabled: !(useTranscriptionApi && cloudProvider === 'soniox-async'),
       ...(prompt && { prompt }),
       ...(diarizationOnly && { diarizationOnly }),
+      ...(isUrgent && { isUrgent }),
       ...(transcriptionOnly
         ? { transcriptionOnly }
         : {

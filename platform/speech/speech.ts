@@ -50,6 +50,8 @@ export interface NativePipelineConfig {
   prompt?: string;
   diarizationOnly?: boolean;
   transcriptionOnly?: boolean;
+  /** Somebody waits for each text: more of the processor for less time. */
+  isUrgent?: boolean;
   backend: PipelineBackend;
 }
 

@@ -39,7 +39,7 @@ export async function loadModels(
   if (decoder) files.push(...Object.values(filesBeside(decoder)));
   for (const file of files) await checkFile(file, config.digests?.[file]);
 
-  const whisper = decoder ? await WhisperRecognizer.open(decoder, language) : undefined;
+  const whisper = decoder ? await WhisperRecognizer.open(decoder, language, config.isUrgent) : undefined;
   const cloud =
     isCloud && !config.diarizationOnly
       ? new CloudRecognizer({ backend, language: language || undefined, prompt, onWaiting })

@@ -1,6 +1,7 @@
 import { existsSync, statSync } from 'node:fs';
 import path from 'node:path';
 import sherpa, { type OfflineRecognizer, type RecognizerConfig } from 'sherpa-onnx-node';
+import { spareThreads } from '#platform/machine/spare-threads.ts';
 import { SAMPLE_RATE } from '#shared/audio-chunk.ts';
 
 /** What the model was taught; any other code would end the process. */
@@ -12,8 +13,12 @@ const LANGUAGES = new Set(
   ).split(' '),
 );
 
-/** A second thread is hardly quicker and costs half as much again; larger models need what they can get. */
+/**
+ * A second thread costs half as much again and is little quicker: only while somebody waits is that worth it. Larger
+ * models need what they can get.
+ */
 const SMALL_MODEL_THREADS = 1;
+const MOST_URGENT_THREADS = 4;
 const LARGE_MODEL_THREADS = 4;
 const LARGE_MODEL_BYTES = 300_000_000;
 
@@ -48,15 +53,16 @@ export class WhisperRecognizer {
     this.#language = config.modelConfig.whisper.language;
   }
 
-  static async open(decoderPath: string, language = ''): Promise<WhisperRecognizer> {
+  static async open(decoderPath: string, language = '', isUrgent = false): Promise<WhisperRecognizer> {
     const { encoder, decoder, tokens } = filesBeside(decoderPath);
     const isLarge = statSync(encoder).size > LARGE_MODEL_BYTES;
+    const threads = isUrgent ? Math.min(MOST_URGENT_THREADS, spareThreads()) : SMALL_MODEL_THREADS;
     const config: RecognizerConfig = {
       featConfig: { sampleRate: SAMPLE_RATE, featureDim: 80 },
       modelConfig: {
         whisper: { encoder, decoder, language: known(language), task: 'transcribe', tailPaddings: -1 },
         tokens,
-        numThreads: isLarge ? LARGE_MODEL_THREADS : SMALL_MODEL_THREADS,
+        numThreads: isLarge ? LARGE_MODEL_THREADS : threads,
         provider: 'cpu',
       },
     };

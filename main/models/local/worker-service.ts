@@ -1,5 +1,5 @@
-import { availableParallelism, loadavg } from 'node:os';
 import path from 'node:path';
+import { spareThreads } from '#platform/machine/spare-threads.ts';
 import { LOCAL_MODEL, supportsLocalLlm } from '#shared/models/model-catalog.ts';
 import { createAbortError } from '../abort-error.ts';
 import { ModelManager } from '../model-manager.ts';
@@ -161,12 +161,6 @@ export class LlamaWorkerService {
     this.#worker = null;
     clearInterval(this.#inactivityTimer);
   }
-}
-
-/** The model's threads wait for each other: with one more than there are free cores it all but stands still. */
-function spareThreads(): number {
-  const cores = availableParallelism();
-  return Math.max(1, Math.floor(Math.min(cores / 2, cores - (loadavg()[0] ?? 0))));
 }
 
 /** Waits for `work`, unless the wait is over before: by a failure when `dropped` aborts, without one when `left` does. */

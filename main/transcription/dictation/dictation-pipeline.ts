@@ -40,6 +40,7 @@ export class DictationPipeline {
     return {
       language: DICTATION_LANGUAGE,
       transcriptionOnly: true,
+      isUrgent: true,
       gpuDevice: gpuChoice(),
       transcriptionBackend: resolveQuickTranscribeBackend(),
     };
