@@ -8,7 +8,7 @@ import { MeetingWaitingBanner } from '../recording/meetings/meeting-waiting-bann
 import { useSearchShortcut } from '../search/find-shortcut.ts';
 import { TranscriptSearchBar } from '../search/transcript-search-bar.tsx';
 import { AddPdfButton } from '../slides/add-pdf-button.tsx';
-import { useHasSlides } from '../slides/use-has-slides.ts';
+import { useHasSlidesComponent } from '../slides/use-has-slides.ts';
 import { useVoiceNoteStatus } from '../summary/use-voice-note-status.ts';
 import { FloatingVoiceTranscriptPanel } from '../transcript/panel/floating-voice-transcript-panel.tsx';
 import { VideoPlaybackProvider } from '../transcript/videos/video-playback.tsx';
@@ -33,7 +33,7 @@ interface NoteLayoutProps {
 }
 
 export function NoteLayout({ noteId: wantedId, sidebarCollapsed = false }: NoteLayoutProps) {
-  const known = useHasSlides(wantedId);
+  const known = useHasSlidesComponent(wantedId);
   // The last note stays for the moment until it is known how the next one looks: nothing flashes.
   const [{ noteId, hasSlides }, show] = useState({ noteId: wantedId, hasSlides: known });
   if (known !== undefined && (noteId !== wantedId || hasSlides !== known)) {

@@ -117,14 +117,26 @@ async function readOrTell(text: WrittenText, noteId: string): Promise<void> {
 
 registerPendingSave(
   () => Promise.all([...open.values()].map(({ text }) => text.flush().catch(() => {}))),
-  () => Promise.all([...open.values()].filter(({ text }) => text.draft).map(describe)),
+  () => {
+    const unsaved = [...open.values()].filter(({ text }) => text.draft);
+    return Promise.all(
+      unsaved.map(({ accountId, noteId, text }) =>
+        describeUnsaved(accountId, noteId, richTextValueToMarkdown(text.draft)),
+      ),
+    );
+  },
 );
 
-async function describe({ accountId, noteId, text }: OpenText): Promise<UnsavedText> {
+/** What the core can still show the user of a text that no save has taken. */
+export async function describeUnsaved(
+  accountId: AccountId,
+  noteId: string,
+  markdown: string,
+): Promise<UnsavedText> {
   const note = await getAccountDataApi(accountId)
     .lectureNotes.getById(noteId)
     .catch(() => null);
-  return { title: note?.title ?? '', markdown: richTextValueToMarkdown(text.draft) };
+  return { title: note?.title ?? '', markdown };
 }
 
 const UNSAVED_TEXT = 'unsaved-text:';

@@ -10,7 +10,7 @@ import { AutosaveIndicator } from '../summary/autosave-indicator.tsx';
 import type { LoadedSlides } from './loaded-slides.ts';
 
 /** Whoever scrolls through the pages needs no editor for each. */
-const PAGE_SETTLE_MS = 150;
+const PAGE_SETTLE_MS = 250;
 
 /** What the user writes about the page on screen. */
 export function SlideMemoTab({

@@ -6,6 +6,7 @@ import { cn } from '../kit/class-names.ts';
 import { ResizableHandle, ResizablePanel, ResizablePanelGroup } from '../kit/resizable.tsx';
 import { ContentAreaShell } from '../note-page/content-area-shell.tsx';
 import type { CommentLayerPlace } from '../pdf-viewer/pdf-viewer.tsx';
+import { useTranscription } from '../recording/transcription-provider.tsx';
 import type { LoadedSlides, PageRequest } from './loaded-slides.ts';
 import { MainColumn } from './main-column.tsx';
 import { PanelDesk } from './panel-desk.tsx';
@@ -40,6 +41,12 @@ export function SlideNoteLayout({
     (page: number) => setRequestedPage((last) => ({ page, nonce: (last?.nonce ?? 0) + 1 })),
     [],
   );
+  const { isRecording, recordingNoteId } = useTranscription();
+  const isRecordingThis = isRecording && recordingNoteId === noteId;
+  useEffect(() => {
+    // There it is stopped.
+    if (isRecordingThis) reveal('transcript');
+  }, [isRecordingThis, reveal]);
   const slideComments = useSlideComments(noteId, slides?.componentId);
   const memoPages = useSlideMemoPages(noteId, slides);
   const onScreen = useMemo(

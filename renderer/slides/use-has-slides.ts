@@ -5,7 +5,7 @@ import { notifyNoteSlidesChanged } from '../sidebar/change-notices.ts';
 import { slidesRead } from './slides-read.ts';
 
 /** Undefined until it is known; a note whose slides can't be read is shown without them. */
-export function useHasSlides(noteId: string): boolean | undefined {
+export function useHasSlidesComponent(noteId: string): boolean | undefined {
   const { data, isError } = useQuery(slidesRead(useAccountId(), noteId));
   const hasSlides = data ? data.length > 0 : isError ? false : undefined;
 

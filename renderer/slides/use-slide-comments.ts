@@ -8,6 +8,7 @@ import {
 } from '#shared/notes/slide-annotations.ts';
 import { registerPendingSave } from '../editor/pending-saves.ts';
 import { dismissToast } from '../kit/toast.tsx';
+import { describeUnsaved } from '../note-page/open-texts.tsx';
 import { showSaveFailure } from '../note-page/save-failure-toast.tsx';
 import { getAccountDataApi, useAccountId } from '../shell/account-data.ts';
 import type { AccountId } from '../shell/navigation/location.ts';
@@ -60,7 +61,8 @@ const edits: SlideCommentEdits<NotePlace> = new SlideCommentEdits({
 
 registerPendingSave(
   () => edits.flushAll(),
-  () => edits.unsaved.map(({ text }) => ({ title: '', markdown: text })),
+  () =>
+    Promise.all(edits.unsaved.map(({ place, text }) => describeUnsaved(place.accountId, place.noteId, text))),
 );
 
 export interface SlideComments {
