@@ -2,6 +2,7 @@ import { ArrowRight, Square } from 'lucide-react';
 import { type ReactNode, useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '../kit/button.tsx';
+import { cn } from '../kit/class-names.ts';
 import { Separator } from '../kit/separator.tsx';
 import { Tooltip, TooltipContent, TooltipTrigger } from '../kit/tooltip.tsx';
 import { useNote } from '../shell/note-provider.tsx';
@@ -38,7 +39,15 @@ export function RecordingOverlay() {
       }}
     >
       <span className="mr-1.5 size-2 animate-pulse rounded-full bg-recording" aria-hidden />
-      <span className="max-w-40 truncate">{t('recordingInProgress')}</span>
+      <span
+        className={cn(
+          'max-w-40 truncate',
+          // In a narrow window there is no room for it beside what floats over the end of a note.
+          selectedNoteId !== null && 'max-[1080px]:sr-only',
+        )}
+      >
+        {t('recordingInProgress')}
+      </span>
       <Separator orientation="vertical" className="mx-1.5 data-[orientation=vertical]:h-4" />
       <OverlayButton
         label={t('goToRecordingNote')}

@@ -4,20 +4,20 @@ import { Button } from '../../kit/button.tsx';
 import { useTranscription } from '../transcription-provider.tsx';
 import { RecordingOptions } from './recording-options.tsx';
 
-/** Goes on with a note's recording. */
+/** Goes on with a note's recording, unless another note is being recorded. */
 export function InlineRecordingControls({ currentNoteId }: { currentNoteId: string | null }) {
   const { t } = useTranslation('transcript');
-  const { isStarting, startRecording } = useTranscription();
+  const { isRecording, isStarting, startRecording } = useTranscription();
   return (
     <div className="flex items-center">
       <Button
         variant="ghost"
         size="sm"
-        disabled={currentNoteId === null || isStarting}
+        disabled={currentNoteId === null || isStarting || isRecording}
         onClick={() => currentNoteId !== null && startRecording(currentNoteId)}
       >
         <AudioLines aria-hidden />
-        {t('continueRecording')}
+        {t(isRecording ? 'recordingInAnotherNote' : 'continueRecording')}
       </Button>
       <RecordingActionsMenu currentNoteId={currentNoteId} />
     </div>

@@ -10,6 +10,7 @@ import { isJobInProgress } from '#shared/recording/background-job.ts';
 import { type TranscriptGaps, transcriptGapNotice } from '#shared/recording/transcript-gap-notice.ts';
 import { useBackgroundTranscription } from '../../recording/background-transcription.ts';
 import { useTranscription } from '../../recording/transcription-provider.tsx';
+import { useTranscriptionSettings } from '../../recording/use-transcription-settings.ts';
 import { useAccountDataApi } from '../../shell/account-data.ts';
 import { useSettingsStorage } from '../../shell/use-settings-storage.ts';
 import { useTextLookup } from '../../shell/use-text-lookup.ts';
@@ -78,7 +79,8 @@ function FillGapsButton({ noteId }: { noteId: string }) {
 function useTranscriptGaps(noteId: string | null, isRecording: boolean): TranscriptGaps | undefined {
   const { t } = useTranslation('transcript');
   const { transcriptGaps } = useAccountDataApi();
-  const [isCloudOn] = useSettingsStorage('settings', 'cloudTranscriptionEnabled', false);
+  const [isCloudOffered] = useSettingsStorage('settings', 'cloudTranscriptionEnabled', false);
+  const isCloudOn = useTranscriptionSettings().useTranscriptionApi && isCloudOffered;
   const [state, setState] = useState<TranscriptGaps>();
   // biome-ignore lint/correctness/useExhaustiveDependencies: who transcribes decides what the gaps wait for
   useEffect(() => {

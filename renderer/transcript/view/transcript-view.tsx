@@ -124,7 +124,9 @@ export function TranscriptView({
             }}
           </RowList>
         ) : (
-          !transcript.isLoadingSections && (
+          !transcript.isLoadingSections &&
+          // The last words are being written down, and nobody listens any more.
+          !isStoppingThisNote && (
             <div className="grid h-full min-h-24 place-content-center justify-items-center gap-1 p-4 text-center text-muted-foreground text-sm">
               {isLive ? (
                 <>
