@@ -126,6 +126,15 @@ test('the account’s cloud writes everything down, whatever happens on the way 
   expect(segments.at(-1)).toMatchObject({ text: `Stretch ${heard().length}.` });
 }, 60_000);
 
+test('the last words are written down too when the cloud fails for a moment', async () => {
+  await begin();
+  say(0, 1.5);
+  cloud.disturb('/ai/transcribe', apiRefusal(503));
+  cloud.disturb('/ai/transcribe', 'cut');
+  cloud.accounts.expireTokens('ann@example.com');
+  expect((await service.finalizeSession('me')).segments).toMatchObject([{ text: 'Stretch 1.' }]);
+}, 60_000);
+
 test('high accuracy and the user’s own subscription have services of their own', async () => {
   await begin({ highAccuracy: true });
   say(0, 2.6);

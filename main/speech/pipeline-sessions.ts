@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import type {
   AlignedSegment,
   PipelineFinalizeResult,
@@ -10,9 +11,15 @@ import type { AudioChunk } from '#shared/audio-chunk.ts';
 import { SAMPLE_RATE } from '#shared/audio-chunk.ts';
 import { Emitter } from '#shared/emitter.ts';
 import type { PipelineState } from '#shared/recording/recording-status.ts';
+import { findCloudTranscriptionErrorCode } from '#shared/recording/transcription-job-error.ts';
 import type { TranscriptSegment } from '#shared/transcript/entry.ts';
 import { countSttChars } from '#shared/transcript/operation-metrics.ts';
-import { FINALIZE_DRAIN_CHECK_MS, FINALIZE_DRAIN_STALL_MS } from './constants.ts';
+import {
+  FINALIZE_DRAIN_CHECK_MS,
+  FINALIZE_DRAIN_STALL_MS,
+  MAX_CONSECUTIVE_PUSH_FAILURES,
+  PUSH_RETRY_PAUSE_MS,
+} from './constants.ts';
 import { PushQueue } from './push-queue.ts';
 import { convertAlignedSegments, isExclamationOnly } from './segments.ts';
 
@@ -93,10 +100,15 @@ export class PipelineSessions {
   }
 
   async #push(batch: AudioChunk): Promise<void> {
+    await this.#withFreshToken(this.#openSession().push(batch));
+  }
+
+  /** For work that is done again when it fails. */
+  async #withFreshToken<T>(work: Promise<T>): Promise<T> {
     try {
-      await this.#openSession().push(batch);
+      return await work;
     } catch (error) {
-      // As after a laptop has slept; the same sound is pushed again.
+      // As after a laptop has slept.
       if ((error as Error).message === 'CLOUD_TRANSCRIPTION_AUTH_FAILED')
         await this.#host.replaceRefusedToken();
       throw error;
@@ -192,7 +204,7 @@ export class PipelineSessions {
     try {
       await this.#drain();
       if (!isCurrent()) throw new Error(OWNER_MISMATCH);
-      const result = await session.finalize();
+      const result = await this.#writeLastWords(session);
       await session.close();
       if (this.#session === session) this.#release();
       console.log(`[PipelineService] Finalized with ${result.segments.length} segments`);
@@ -209,12 +221,28 @@ export class PipelineSessions {
     }
   }
 
+  /** A cloud that fails for a moment is asked again, as for all that was pushed. */
+  async #writeLastWords(session: SpeechSession): Promise<PipelineFinalizeResult> {
+    for (let failures = 1; ; failures++) {
+      try {
+        return await this.#withFreshToken(session.finalize());
+      } catch (error) {
+        const code = findCloudTranscriptionErrorCode((error as Error).message);
+        // The session itself waits for the network, as long as it is to.
+        const isPassing = code !== undefined && code !== 'CLOUD_TRANSCRIPTION_NETWORK_ERROR';
+        if (!isPassing || failures === MAX_CONSECUTIVE_PUSH_FAILURES) throw error;
+        console.error('[PipelineService] Finalization failed, trying again:', error);
+        await sleep(PUSH_RETRY_PAUSE_MS * 2 ** (failures - 1));
+      }
+    }
+  }
+
   async #drain(): Promise<void> {
     const started = performance.now();
     let hasTold = false;
     this.#queue.flush();
     while (!this.#queue.isEmpty) {
-      await new Promise((resolve) => setTimeout(resolve, FINALIZE_DRAIN_CHECK_MS));
+      await sleep(FINALIZE_DRAIN_CHECK_MS);
       const elapsed = Math.round(performance.now() - started);
       if (hasTold || elapsed < FINALIZE_DRAIN_STALL_MS) continue;
       hasTold = true;
