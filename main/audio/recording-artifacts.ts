@@ -38,7 +38,6 @@ export class RecordingArtifactService {
   #componentId: string | null = null;
   #stopping: Promise<RecordingSaveOutcome> | null = null;
   #abortRequested = false;
-  /** An imported recording is still being turned into one that can go on. */
   #isPreparing = false;
   #priorDurationMs: number | null = null;
   #removeMark = () => {};
@@ -157,6 +156,11 @@ export class RecordingArtifactService {
       this.#componentId = id;
     }
     return id;
+  }
+
+  /** An imported recording is still being turned into one that can go on: ten seconds for an hour of sound. */
+  get isPreparing(): boolean {
+    return this.#isPreparing;
   }
 
   isActive(): boolean {

@@ -107,6 +107,18 @@ test('when speech recognition fails, the recording goes on and the rest is writt
   expect(told('transcriptGaps:changed')).toEqual([{ noteId: 'note' }]);
 });
 
+test('without a file nothing can be written down later, and the note is as complete as it gets', async () => {
+  settingsStorage.set('settings', 'transcription.saveAudioRecording', false);
+  await start();
+  await vi.waitFor(() => expect(told('diarization:diarizationStateChange').at(-1)).toBe('recording'));
+  run.recogniser.settle([hello]);
+  await vi.waitFor(async () => expect(await texts()).toEqual(['Hello.']));
+  run.recogniser.final = Promise.reject(new Error('gone'));
+  run.recogniser.final.catch(() => {});
+  expect(await run.recorder.stopSession()).toMatchObject({ success: true });
+  expect(called('onRecordingEnded')).toEqual([['note', { isComplete: true, addedText: true }]]);
+});
+
 test('a stretch over which the recogniser died is written down later', async () => {
   await start();
   await run.speak(5);

@@ -14,7 +14,7 @@ import type { RecorderState, UntranscribedGap } from './recorder-state.ts';
 import type { RecordingSession } from './recording-session.ts';
 import { STT_HEALTH_SAMPLE_INTERVAL_MS } from './stt-health-monitor.ts';
 
-/** How often the recogniser is looked at while it writes down the rest. */
+/** How often it is looked at what a stop still waits for. */
 const PROGRESS_CHECK_MS = 500;
 /** The longest stretch of speech is half as long, and a machine that needs more than twice its time for it hangs. */
 const FINALIZE_PATIENCE_MS = 60_000;
@@ -136,6 +136,9 @@ export class SessionStop {
     const session = this.#session;
     const recorder = this.#recorder;
     if (!session.savedFile) return;
+    while (recorder.artifacts.isPreparing && !session.isCancelled) {
+      await settleWithTimeout(session.savedFile, PROGRESS_CHECK_MS);
+    }
     const outcome = await waitForStopStep(session.blockers, 'Recording file', session.savedFile);
     if (outcome.status === 'failed') recorder.tellPersistenceFailed(session, outcome.error);
     if (outcome.status !== 'saved') return;
@@ -159,7 +162,8 @@ export class SessionStop {
     const recorder = this.#recorder;
     const session = this.#session;
     const { noteId, transcriptionMode, identity } = session;
-    const isComplete = result !== null && (await this.#markComplete());
+    const isComplete = await this.#isAllWritten();
+    if (isComplete && result) await this.#markComplete();
     await waitForOptionalStopStep('Meeting notes stop', recorder.needs.stopMeetingNotesAutoFill(noteId));
     this.#assertNotCancelled();
     const segments = result?.segments ?? [];
@@ -173,27 +177,33 @@ export class SessionStop {
     recorder.broadcastStatus();
     const properties = { note_id: noteId, transcription_mode: transcriptionMode };
     trackEvent('recording_completed', { ...properties, duration_s: seconds });
-    if (isComplete) trackEvent('transcription_completed', { ...properties, context: 'live' });
+    if (isComplete && result) trackEvent('transcription_completed', { ...properties, context: 'live' });
     for (const gap of this.#gaps) recorder.needs.fillTranscriptGapAtStop(gap.id);
     recorder.needs.onRecordingEnded(noteId, { isComplete, addedText });
   }
 
-  /** A note with gaps, also earlier ones, is complete once they are filled. */
-  async #markComplete(): Promise<boolean> {
+  /** Also when something was missed: what has left no gap, can't be written down any more. */
+  async #isAllWritten(): Promise<boolean> {
+    try {
+      return (await listTranscriptGaps(this.#session.noteId)).length === 0;
+    } catch (error) {
+      console.error('[Orchestrator] The gaps of the transcript can’t be read:', error);
+      return false;
+    }
+  }
+
+  async #markComplete(): Promise<void> {
     const { noteId, identity } = this.#session;
     const completion = {
       recordingSessionId: identity?.id,
       transcriptCompletedAt: new Date().toISOString(),
     };
     try {
-      if ((await listTranscriptGaps(noteId)).length > 0) return false;
       await updateTranscriptMetadata(noteId, (metadata) =>
         JSON.stringify({ ...parseTranscriptComponentMetadata(metadata), ...completion }),
       );
-      return true;
     } catch (error) {
       console.error('[Orchestrator] The transcript could not be marked as complete:', error);
-      return false;
     }
   }
 }
