@@ -82,7 +82,7 @@ import { createLinkOpener } from './shell/links/external-links.ts';
 import { installApplicationMenu } from './shell/menus/application-menu.ts';
 import { setupContextMenuHandlers } from './shell/menus/context-menus.ts';
 import { offerTextMenu } from './shell/menus/text-menu.ts';
-import { askToQuit } from './shell/process/ask-to-quit.ts';
+import { askToQuit, settleTexts } from './shell/process/ask-to-quit.ts';
 import { cleanUpBeforeQuit } from './shell/process/quit.ts';
 import { restartApp } from './shell/process/restart.ts';
 import { answerSecondLaunches } from './shell/process/second-launch.ts';
@@ -343,6 +343,7 @@ function registerAccountOperations(app: Running, { accounts, notes, recorder }: 
         if (!recorder.isLifecycleActive) listener();
       }),
     flushWindows: app.flushPendingSaves,
+    settleTexts: (accountId) => settleTexts('signOut', app.program, app.desktop, accountId),
     cancelAutomaticSummaries,
     openExternal: app.openExternal,
   });

@@ -22,7 +22,12 @@ export interface AccountSyncOptions {
   /** Ends long work in notes that are about to close, which would otherwise wait for it. */
   endLongWork(accountId: string): Promise<void>;
   /** Stores what is still being written in an account whose notes are about to close; they stay open when it fails. */
-  finishWriting(accountId: string | null): Promise<void>;
+  finishWriting(accountId: string | null, options: LeaveOptions): Promise<void>;
+}
+
+export interface LeaveOptions {
+  /** The user knows what can't be saved, and has given it up. */
+  mayLoseText?: boolean;
 }
 
 type AccountId = string | null;
@@ -37,6 +42,7 @@ export class AccountSyncService {
   readonly #stores: AccountStoreRegistry;
   readonly #dataStores = new Map<AccountId, DataStore>();
   readonly #unopened = new Set<string>();
+  readonly #leaving = new Map<AccountId, LeaveOptions>();
   #tending: (() => Promise<void>) | null = null;
   #selectedAccountId: AccountId = null;
 
@@ -112,8 +118,16 @@ export class AccountSyncService {
 
   /** After a sign-in, which has selected the account. */
   async activateAuthenticatedProfile(): Promise<void> {
-    const { selectedUserId } = this.#accounts.store;
-    if (selectedUserId !== null) await this.selectAccount(selectedUserId);
+    const { store } = this.#accounts;
+    const { selectedUserId } = store;
+    if (selectedUserId === null) return;
+    try {
+      await this.selectAccount(selectedUserId);
+    } catch (error) {
+      // Else signing out would end the session of an account that isn't on screen.
+      store.selectAccount(this.#selectedAccountId);
+      throw error;
+    }
   }
 
   async leaveExpiredAccount(accountId: string): Promise<void> {
@@ -121,7 +135,7 @@ export class AccountSyncService {
   }
 
   /** Its notes stay on this device for the next sign-in. Never to be awaited from inside work of the account. */
-  async leaveAccount(accountId: string): Promise<void> {
+  async leaveAccount(accountId: string, options: LeaveOptions = {}): Promise<void> {
     if (accountId === this.#selectedAccountId) {
       await this.#open(null);
       if (accountId === this.#selectedAccountId) this.#show(null);
@@ -129,7 +143,8 @@ export class AccountSyncService {
       await this.#options.flushWindows();
     }
     await this.#options.endLongWork(accountId);
-    await this.#stores.closeAccount(accountId);
+    this.#leaving.set(accountId, options);
+    await this.#stores.closeAccount(accountId).finally(() => this.#leaving.delete(accountId));
   }
 
   async close(): Promise<void> {
@@ -167,7 +182,7 @@ export class AccountSyncService {
     this.#dataStores.set(accountId, handle.dataStore);
     return {
       ...handle,
-      finish: () => this.#options.finishWriting(accountId),
+      finish: () => this.#options.finishWriting(accountId, this.#leaving.get(accountId) ?? {}),
       close: async () => {
         await handle.close();
         this.#dataStores.delete(accountId);

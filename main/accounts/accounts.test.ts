@@ -39,6 +39,9 @@ let services: AccountAuthServices;
 let notes: AccountSyncService;
 let recording: string | null | undefined;
 let endRecording = () => {};
+let isDiskFull = false;
+/** What the user says of a text that can't be saved. */
+let settled: 'saved' | 'given-up' | 'stay' = 'saved';
 /** What a window still holds; it is saved when the core asks for it. */
 let unsaved: (() => Promise<unknown>) | null = null;
 const told: [event: string, payload: unknown][] = [];
@@ -52,7 +55,13 @@ const needs = {
   isRecordingActive: () => recording !== undefined,
   recordingAccount: () => recording,
   endLongWork: async () => {},
-  finishWriting: async () => {},
+  async finishWriting(_accountId: string | null, { mayLoseText = false } = {}) {
+    if (isDiskFull && !mayLoseText) throw new Error('No space left');
+  },
+  async settleTexts() {
+    await needs.flushWindows();
+    return settled;
+  },
   onSelectionChanged() {},
   onRecordingEnded(listener: () => void) {
     endRecording = () => {
@@ -183,6 +192,25 @@ test('an account whose session ends while it is recorded into stays until the re
   expect(await titles()).toEqual(['ann', 'last words']);
 });
 
+test('signing out leaves no text behind that can not be saved, unless the user gives it up', async () => {
+  const ann = notes.selectedUserId as string;
+  const state = () => [notes.selectedUserId, services.store.selectedUserId, cloud.accounts.sessionsOf(ANN)];
+  isDiskFull = true;
+  settled = 'stay';
+  expect(await call('auth:signOut')).toEqual({ success: false, error: 'unsaved_text' });
+  expect(state()).toEqual([ann, ann, 1]);
+  // Typed after the question.
+  settled = 'saved';
+  await expect(call('auth:signOut')).rejects.toThrow('No space left');
+  expect(state()).toEqual([ann, ann, 1]);
+  settled = 'given-up';
+  expect(await call('auth:signOut')).toEqual({ success: true });
+  expect(state()).toEqual([null, null, 0]);
+  isDiskFull = false;
+  settled = 'saved';
+  await signIn(ANN);
+});
+
 test('signing out keeps the notes for the next time, and tells the cloud', async () => {
   const ann = notes.selectedUserId as string;
   expect(await call('auth:signOut')).toEqual({ success: true });
@@ -215,6 +243,12 @@ test('notes that can not be opened stop neither the start nor the other accounts
   );
   expect([notes.selectedUserId, [...notes.unopenedAccounts]]).toEqual([null, [ann]]);
   expect(await notes.run(bob, titles)).toEqual(['bob']);
+
+  // Nor does signing in again, which must not leave another account selected than the one on screen.
+  await notes.selectAccount(bob);
+  services.store.selectAccount(ann);
+  await expect(notes.activateAuthenticatedProfile()).rejects.toThrow();
+  expect([notes.selectedUserId, services.store.selectedUserId]).toEqual([bob, bob]);
 
   writeFileSync(file, whole);
   await notes.selectAccount(ann);

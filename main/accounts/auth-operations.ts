@@ -19,6 +19,8 @@ export interface AuthNeeds {
   onRecordingEnded(listener: () => void): void;
   /** Lets windows save what the user typed last. */
   flushWindows(): Promise<unknown>;
+  /** Saves what is open in the account. What can't be saved the user gives up, or stays for. */
+  settleTexts(accountId: string): Promise<'saved' | 'given-up' | 'stay'>;
   cancelAutomaticSummaries(): void;
   openExternal(address: string): Promise<unknown>;
 }
@@ -62,8 +64,17 @@ export function setupAuthHandlers(auth: AuthService, sync: AccountSyncService, n
       // Another account may be selected by the time that this one is left.
       const account = auth.forAccount(userId);
       needs.cancelAutomaticSummaries();
-      await needs.flushWindows();
-      await sync.leaveAccount(userId);
+      const texts = await needs.settleTexts(userId);
+      if (texts === 'stay') return { success: false, error: 'unsaved_text' };
+      // The question may have stood there for long.
+      if (needs.isRecordingActive()) return { success: false, error: 'recording_active' };
+      try {
+        await sync.leaveAccount(userId, { mayLoseText: texts === 'given-up' });
+      } catch (error) {
+        // Its notes are still open, and so is the session: the user finds everything as it was.
+        await sync.selectAccount(userId).catch(() => {});
+        throw error;
+      }
       const result = await account.signOut();
       trackEvent('logged_out');
       identify();

@@ -43,7 +43,8 @@ function connectionError(error: APICallError, { noteId, purpose, source }: AiErr
   const cause = (error.cause ?? error) as NodeJS.ErrnoException;
   // Where several addresses were tried in vain, only the code says so.
   const text = `Cannot connect to API: ${cause.message || cause.code}`;
-  return new OrvoAIError('SERVER_ERROR', text, { noteId, purpose, source }, { cause });
+  // Never the error itself: it holds the whole request, and whoever logs this one would log the note with it.
+  return new OrvoAIError('SERVER_ERROR', text, { noteId, purpose, source }, { cause: error.cause });
 }
 
 export function normalizeFromApiCallError(error: APICallError, context: AiErrorContext): OrvoAIError {

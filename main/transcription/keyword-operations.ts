@@ -1,4 +1,5 @@
 import { createDomainHandlers } from '#bridge/server/registry.ts';
+import { currentAccount } from '#main/accounts/current-account.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import { captureDataStore } from '#main/database/swappable-data-store.ts';
 import type { App } from '#main/foundation/app.ts';
@@ -119,7 +120,7 @@ async function confirmRestoring(
   const account = getAccountOperationContext();
   const note = await DatabaseService.getInstance().lectureNotes.getLectureNoteById(noteId);
   const texts = getLegacyKeywordRecoveryCopy(program);
-  const label = account?.accountId === null ? texts.device : signedInEmail();
+  const label = account?.accountId === null ? texts.device : currentAccount()?.getEmail();
   if (!parent || !account || !note || !label) return false;
   const answer = await desktop.dialogs.messageBox({
     kind: 'question',
@@ -132,8 +133,4 @@ async function confirmRestoring(
     parent,
   });
   return answer === 1;
-}
-
-function signedInEmail(): string | undefined {
-  return settingsStorage.get('auth', 'user')?.email;
 }

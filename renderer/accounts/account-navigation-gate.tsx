@@ -93,7 +93,11 @@ export function AccountNavigationGate({
     const select = async () => {
       if (isSuperseded) return;
       try {
-        if (request.accountId !== selected.current) await accounts.select(request.accountId);
+        if (request.accountId !== selected.current) {
+          await accounts.select(request.accountId);
+          // The next request may come before this one's change has been drawn.
+          selected.current = request.accountId;
+        }
         if (!isSuperseded) setReady(request);
       } catch (error) {
         if (isSuperseded) return;

@@ -375,9 +375,9 @@ export class MeetingNotesService implements SessionOwner {
     );
   }
 
-  /** Fails, and closes nothing, while a text can't be stored. */
-  async dispose(): Promise<void> {
-    await this.flushAllPendingSaves({ strict: true });
+  /** Fails, and closes nothing, while a text can't be stored that may not be lost. */
+  async dispose({ mayLoseText = false } = {}): Promise<void> {
+    await this.flushAllPendingSaves({ strict: !mayLoseText });
     for (const session of [...this.sessions.values()]) this.#close(session);
   }
 

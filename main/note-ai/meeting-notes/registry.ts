@@ -32,10 +32,14 @@ export async function flushAllMeetingNotesServices(): Promise<void> {
   for (const service of allServices()) await service.flushAllPendingSaves();
 }
 
-/** Stores every open document, and answers those that can't be stored: the user decides what happens to them. */
-export async function saveOpenDocuments(): Promise<UnsavedText[]> {
+/**
+ * Stores every open document, or those of one account, and answers what can't be stored: the user decides what happens
+ * to it.
+ */
+export async function saveOpenDocuments(accountId?: string): Promise<UnsavedText[]> {
   const unsaved: UnsavedText[] = [];
   for (const service of allServices()) {
+    if (accountId !== undefined && service.accountContext?.accountId !== accountId) continue;
     for (const { noteId, content } of await service.saveAll()) {
       const { richTextValueToMarkdown } = await import('#shared/rich-text/markdown.ts');
       unsaved.push({ title: await titleOf(service, noteId), markdown: richTextValueToMarkdown(content) });
@@ -53,11 +57,17 @@ async function titleOf({ accountContext }: MeetingNotesService, noteId: string):
   return note?.title ?? '';
 }
 
-/** Before the account's store closes. Fails while a text can't be stored; the notes then stay open. */
-export async function closeAccountMeetingNotes(accountId: string | null): Promise<void> {
+/**
+ * Before the account's store closes. Fails while a text can't be stored, unless the user has given it up; the notes then
+ * stay open.
+ */
+export async function closeAccountMeetingNotes(
+  accountId: string | null,
+  { mayLoseText = false } = {},
+): Promise<void> {
   for (const [store, service] of services) {
     if (service.accountContext?.accountId !== accountId) continue;
-    await service.dispose();
+    await service.dispose({ mayLoseText });
     services.delete(store);
   }
 }

@@ -13,28 +13,47 @@ let isAsking = false;
 
 /** Quits as the user asks for it: not before they know what would be lost with the windows. */
 export async function askToQuit(program: DesktopProcess, desktop: Desktop): Promise<void> {
-  if (isAsking) return;
-  isAsking = true;
-  try {
-    const unsaved = await flushRendererPendingSaves(desktop.windows.all());
-    // What windows write into live documents, the core stores.
-    unsaved.push(...(await saveOpenDocuments()));
-    if (unsaved.length > 0 && !(await mayLose(unsaved, program, desktop))) return;
-  } finally {
-    isAsking = false;
-  }
+  if ((await settleTexts('quit', program, desktop)) === 'stay') return;
   setQuitting();
   program.quit();
 }
 
-async function mayLose(unsaved: UnsavedText[], program: DesktopProcess, desktop: Desktop): Promise<boolean> {
+/** The button that goes on without what can't be saved. */
+type Leaving = 'quit' | 'signOut';
+
+/** Saves what is open, in one account or in all. What can't be saved the user gives up, or stays for. */
+export async function settleTexts(
+  leaving: Leaving,
+  program: DesktopProcess,
+  desktop: Desktop,
+  accountId?: string,
+): Promise<'saved' | 'given-up' | 'stay'> {
+  if (isAsking) return 'stay';
+  isAsking = true;
+  try {
+    const unsaved = await flushRendererPendingSaves(desktop.windows.all());
+    // What windows write into live documents, the core stores.
+    unsaved.push(...(await saveOpenDocuments(accountId)));
+    if (unsaved.length === 0) return 'saved';
+    return (await mayLose(unsaved, leaving, program, desktop)) ? 'given-up' : 'stay';
+  } finally {
+    isAsking = false;
+  }
+}
+
+async function mayLose(
+  unsaved: UnsavedText[],
+  leaving: Leaving,
+  program: DesktopProcess,
+  desktop: Desktop,
+): Promise<boolean> {
   const texts = coreDialogTexts('unsavedText', getSupportedUserLanguage(program));
   const names = unsaved.map(({ title }) => title || texts.untitled);
   const choice = await desktop.dialogs.messageBox({
     kind: 'warning',
     message: texts.message,
     detail: `${names.join('\n')}\n\n${texts.detail}`,
-    buttons: [texts.saveAsFile, texts.quit, texts.goBack],
+    buttons: [texts.saveAsFile, texts[leaving], texts.goBack],
     defaultButton: 0,
     cancelButton: 2,
   });
@@ -45,12 +64,12 @@ async function mayLose(unsaved: UnsavedText[], program: DesktopProcess, desktop:
       suggestedPath: path.join(program.paths.documents, name),
       filters: [{ name: 'Markdown', extensions: ['md'] }],
     });
-    if (!target) return mayLose(unsaved, program, desktop);
+    if (!target) return mayLose(unsaved, leaving, program, desktop);
     try {
       await writeFile(target, markdown);
     } catch (error) {
       console.error('[Quit] The unsaved text could not be written to a file either:', error);
-      return mayLose(unsaved, program, desktop);
+      return mayLose(unsaved, leaving, program, desktop);
     }
   }
   return true;

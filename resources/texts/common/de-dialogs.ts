@@ -59,6 +59,7 @@ export const deCoreDialogs: Translation<typeof enCoreDialogs> = {
       'Vielleicht ist die Festplatte voll. Schaffe etwas Platz oder speichere den Text als Datei an einem anderen Ort.',
     saveAsFile: 'Als Datei speichern…',
     quit: 'Ohne Speichern beenden',
+    signOut: 'Ohne Speichern abmelden',
     goBack: 'Zurück',
     untitled: 'Notiz ohne Titel',
   },

@@ -62,6 +62,7 @@ export const enCoreDialogs = {
     detail: 'The disk may be full. Free up some space, or save the text as a file somewhere else.',
     saveAsFile: 'Save as a file…',
     quit: 'Quit without saving',
+    signOut: 'Sign out without saving',
     goBack: 'Go back',
     untitled: 'Untitled note',
   },

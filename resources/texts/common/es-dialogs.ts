@@ -58,6 +58,7 @@ export const esCoreDialogs: Translation<typeof enCoreDialogs> = {
       'Es posible que el disco esté lleno. Libera espacio o guarda el texto como archivo en otro lugar.',
     saveAsFile: 'Guardar como archivo…',
     quit: 'Salir sin guardar',
+    signOut: 'Cerrar sesión sin guardar',
     goBack: 'Volver',
     untitled: 'Nota sin título',
   },

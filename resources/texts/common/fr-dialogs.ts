@@ -58,6 +58,7 @@ export const frCoreDialogs: Translation<typeof enCoreDialogs> = {
       "Le disque est peut-être plein. Libérez de l'espace ou enregistrez le texte dans un fichier ailleurs.",
     saveAsFile: 'Enregistrer dans un fichier…',
     quit: 'Quitter sans enregistrer',
+    signOut: 'Se déconnecter sans enregistrer',
     goBack: 'Revenir',
     untitled: 'Note sans titre',
   },

@@ -56,6 +56,7 @@ export const itCoreDialogs: Translation<typeof enCoreDialogs> = {
     detail: 'Il disco potrebbe essere pieno. Libera spazio o salva il testo come file in un altro posto.',
     saveAsFile: 'Salva come file…',
     quit: 'Esci senza salvare',
+    signOut: 'Disconnettiti senza salvare',
     goBack: 'Torna indietro',
     untitled: 'Nota senza titolo',
   },

@@ -56,6 +56,7 @@ export const jaCoreDialogs: Translation<typeof enCoreDialogs> = {
       'ディスクがいっぱいの可能性があります。空き容量を増やすか、テキストを別の場所にファイルとして保存してください。',
     saveAsFile: 'ファイルとして保存…',
     quit: '保存せずに終了',
+    signOut: '保存せずにログアウト',
     goBack: '戻る',
     untitled: '無題のノート',
   },

@@ -61,6 +61,7 @@ export const koCoreDialogs: Translation<typeof enCoreDialogs> = {
     detail: '디스크가 가득 찼을 수 있습니다. 공간을 확보하거나 텍스트를 다른 곳에 파일로 저장하세요.',
     saveAsFile: '파일로 저장…',
     quit: '저장하지 않고 종료',
+    signOut: '저장하지 않고 로그아웃',
     goBack: '돌아가기',
     untitled: '제목 없는 노트',
   },

@@ -51,6 +51,7 @@ export const zhHansCoreDialogs: Translation<typeof enCoreDialogs> = {
     detail: '磁盘可能已满。请释放空间，或将文字另存为其他位置的文件。',
     saveAsFile: '另存为文件…',
     quit: '不保存并退出',
+    signOut: '不保存并退出登录',
     goBack: '返回',
     untitled: '无标题笔记',
   },

@@ -51,6 +51,7 @@ export const zhHantCoreDialogs: Translation<typeof enCoreDialogs> = {
     detail: '磁碟可能已滿。請釋放空間，或將文字另存為其他位置的檔案。',
     saveAsFile: '另存為檔案…',
     quit: '不儲存並結束',
+    signOut: '不儲存並登出',
     goBack: '返回',
     untitled: '未命名筆記',
   },
