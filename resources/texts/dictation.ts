@@ -24,7 +24,7 @@ const stages: Record<SupportedUiLanguage, Record<DictationStage, string>> = {
     transcribing: 'Schreibt',
     pasting: 'Fügt ein',
     copied: 'Fertig',
-    error: 'Diktat fehlgeschlagen',
+    error: 'Fehlgeschlagen',
   },
   es: {
     recording: 'Escuchando',
@@ -38,14 +38,14 @@ const stages: Record<SupportedUiLanguage, Record<DictationStage, string>> = {
     transcribing: 'Transcription',
     pasting: 'Collage',
     copied: 'Terminé',
-    error: 'Échec de la dictée',
+    error: 'Dictée échouée',
   },
   it: {
     recording: 'In ascolto',
     transcribing: 'Trascrizione',
     pasting: 'Incolla',
     copied: 'Fatto',
-    error: 'Dettatura non riuscita',
+    error: 'Non riuscita',
   },
   ja: {
     recording: '聞き取り中',

@@ -55,7 +55,8 @@ export class DictationPipeline {
     this.#isWarmUpOwed = false;
     // The event that leads here may belong to anybody's recording.
     this.#warmingUp = runWithoutAccount(() => speech.warmPipeline(this.#load()))
-      .catch((error) => console.error('[QuickTranscribe] Failed to warm pipeline:', error))
+      // Often because nobody is signed in, which is no fault of the program.
+      .catch((error) => console.warn('[QuickTranscribe] Failed to warm pipeline:', error))
       .finally(() => {
         this.#warmingUp = null;
         this.warmUpIfOwed();

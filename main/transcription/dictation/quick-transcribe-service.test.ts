@@ -7,6 +7,7 @@ import {
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { ShortcutPause } from '#main/foundation/shortcut-pause.ts';
 import { createTestProgram, type TestProgram } from '#main/foundation/test-program.ts';
+import type { PipelineService } from '#main/speech/pipeline-service.ts';
 import { createTestPipelineService } from '#main/speech/test-pipeline.ts';
 import type { ClipboardContent, Desktop, DesktopWindow, Shortcuts } from '#platform/desktop/desktop.ts';
 import type { SpeechPipeline, SpeechSession } from '#platform/speech/speech.ts';
@@ -51,6 +52,7 @@ let audio: TestAudioSystem;
 let recogniser: WordPipeline;
 let service: QuickTranscribeService;
 let pause: ShortcutPause;
+let speech: PipelineService;
 let keys: Parameters<Shortcuts['register']>[1] | null;
 let isTaken: boolean;
 let isRecording: boolean;
@@ -115,14 +117,15 @@ beforeEach(async () => {
     },
   } satisfies Partial<Desktop>;
   pause = new ShortcutPause(shortcuts);
+  speech = createTestPipelineService(async () => {
+    recogniser = new WordPipeline();
+    return recogniser;
+  });
   service = new QuickTranscribeService({
     desktop,
     pause,
     audio: audio.system,
-    speech: createTestPipelineService(async () => {
-      recogniser = new WordPipeline();
-      return recogniser;
-    }),
+    speech,
     isSpeechTaken: () => isRecording,
     overlay: {
       show: async (stage) => void stages.push(stage),
@@ -220,6 +223,15 @@ it('shows what went wrong, and works again the next time', async () => {
   keys?.onRelease?.();
   await ended();
   expect(typed).toBe('word');
+});
+
+it('ends with what was said so far when a recording begins', async () => {
+  await hold(600);
+  await speech.loadPipeline({ ownerId: 'recording', language: 'en' });
+  speech.createSession('recording');
+  await ended();
+  expect(typed).toBe('word');
+  await speech.closePipeline('recording');
 });
 
 it('listens only while it is on, its keys are free, and no window records new ones', async () => {

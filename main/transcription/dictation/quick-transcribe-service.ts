@@ -151,7 +151,7 @@ export class QuickTranscribeService {
       },
       (error) => {
         if (this.#state !== 'recording') return;
-        console.error('[QuickTranscribe] Failed to start recording:', error);
+        console.warn('[QuickTranscribe] Failed to start recording:', error);
         this.#fail();
       },
     );
@@ -193,7 +193,8 @@ export class QuickTranscribeService {
     clearTimeout(this.#holdTimer);
     this.#ending = work()
       .catch((error) => {
-        console.error('[QuickTranscribe] Failed:', error);
+        const isOfCloud = String(error?.message).startsWith('CLOUD_TRANSCRIPTION_');
+        console[isOfCloud ? 'warn' : 'error']('[QuickTranscribe] Failed:', error);
         return this.#dropWithError();
       })
       .finally(() => {
