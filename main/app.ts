@@ -411,7 +411,7 @@ function tellOfSummaries({ program, desktop, mainWindow, shutdown }: Running): S
     program,
     desktop,
     isMainWindowInFront: () => chip.isMainWindowInFront(),
-    openNote: (noteId) => chip.openNote(noteId),
+    openNote: (noteId, accountId) => chip.openNote(noteId, accountId),
   });
   summaries.on('saved', (noteId) => {
     notifications

@@ -34,4 +34,6 @@ export const recordingChipOperations = {
 export interface RecordingChipEvents {
   /** "start": the window starts the recording. "handBack": it counts down itself from now on. */
   meetingStartCardResult: 'start' | 'cancel' | 'handBack';
+  /** The user wants to see a note that the core has told of, as in a notification. Without an account: the current one. */
+  openNote: { noteId: string; accountId?: string | null };
 }

@@ -26,8 +26,14 @@ export function GemmaLocalDownloadDialog({
 }) {
   const { t } = useTranslation('transcript');
   const [status, setStatus] = useState<Status>('idle');
+  const close = () => {
+    if (status === 'downloading') return;
+    onOpenChange(false);
+    // Whoever doesn't wait for the dialog to close by itself has chosen the model all the same.
+    if (status === 'completed' && modelId !== undefined) onDownloadComplete(modelId);
+  };
   return (
-    <Dialog open={open} onOpenChange={(next) => status !== 'downloading' && onOpenChange(next)}>
+    <Dialog open={open} onOpenChange={(next) => (next ? onOpenChange(true) : close())}>
       <DialogContent className="max-w-[420px]" showCloseButton={status !== 'downloading'}>
         <DialogHeader>
           <DialogTitle>{t('modelDownload.title')}</DialogTitle>

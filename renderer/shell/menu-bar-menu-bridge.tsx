@@ -2,14 +2,16 @@ import { useEffect, useEffectEvent } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
 import { showErrorToast } from '../kit/toast.tsx';
+import { useNote } from './note-provider.tsx';
 import { useCreateNote } from './use-create-note.ts';
 import { useOpenCalendarEventNote } from './use-open-calendar-event-note.ts';
 
-/** Does in the window what was chosen in the tray's menu. Draws nothing. */
+/** Does in the window what was chosen in the tray's menu or in a notification. Draws nothing. */
 export function MenuBarMenuBridge(): null {
   const { t } = useTranslation('layout');
   const { createNote } = useCreateNote();
   const openEvent = useEffectEvent(useOpenCalendarEventNote());
+  const openNote = useEffectEvent(useNote().selectNote);
   const newNote = useEffectEvent(async () => {
     try {
       await createNote({ title: null });
@@ -23,6 +25,7 @@ export function MenuBarMenuBridge(): null {
     const stops = [
       api.app.onNewNote(() => newNote()),
       api.app.onOpenCalendarEvent((event) => openEvent(event)),
+      api.recordingChip.onOpenNote(({ noteId, accountId }) => openNote(noteId, accountId)),
     ];
     return () => {
       for (const stop of stops) stop();

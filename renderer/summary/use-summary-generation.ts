@@ -46,7 +46,8 @@ export function useSummaryGeneration(noteId: string, modelId: string) {
 
   const failure = useSyncExternalStore(summaryRuns.subscribe, () => summaryRuns.failureOf(accountId, noteId));
   const tellFailure = useEffectEvent((error: string) => {
-    const isOffline = classifyAnalyticsError(error) === 'network';
+    // Without a connection since its first start, Orvo doesn't even know which models there are.
+    const isOffline = error === 'model_catalog_not_ready' || classifyAnalyticsError(error) === 'network';
     const message = isOffline ? tSidebar('networkError') : summaryStreamErrorText(error, t);
     if (message) showErrorToast(message);
   });

@@ -1,10 +1,11 @@
+import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import type { App } from '#main/foundation/app.ts';
 import { getSupportedUserLanguage } from '#main/foundation/settings/language.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
 
 interface Needs extends Pick<App, 'program' | 'desktop'> {
   readonly isMainWindowInFront: () => boolean;
-  readonly openNote: (noteId: string) => Promise<void>;
+  readonly openNote: (noteId: string, accountId: string | null | undefined) => Promise<void>;
 }
 
 interface Notification {
@@ -24,13 +25,14 @@ export class SummaryNotifications {
   async notifySummaryDone(noteId: string): Promise<void> {
     const { program, desktop, isMainWindowInFront, openNote } = this.#needs;
     if (isMainWindowInFront() || !(await desktop.notifications.isSupported())) return;
+    const accountId = getAccountOperationContext()?.accountId;
     const note = await DatabaseService.getInstance().lectureNotes.getLectureNoteById(noteId);
     const { englishTexts, loadTexts } = await import('#resources/texts/resources.ts');
     const { transcript } = await loadTexts(getSupportedUserLanguage(program));
     const notification = await desktop.notifications.show({
       title: transcript?.summaryDone ?? englishTexts.transcript.summaryDone,
       body: note?.title ?? '',
-      onClick: () => void openNote(noteId),
+      onClick: () => void openNote(noteId, accountId),
     });
     if (notification) this.#notificationsByNoteId.set(noteId, notification);
   }

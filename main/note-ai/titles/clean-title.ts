@@ -6,8 +6,9 @@ import { MAX_NOTE_TITLE_LENGTH } from './title-prompt.ts';
 /** "<|channel|>", "<end_of_turn>" and their like. */
 const SPECIAL_TOKEN = /<\|[^|>]*\|?>|<\/?[a-z]+_[a-z_]+>|<\/?s>/gi;
 const HEADING = /^#{1,6}\s+/;
-const EMPHASIS = /^(\*{1,3}|_{1,3}|`)(.+)\1$/;
-const QUOTES = /^(?:"(.*)"|'(.*)'|“(.*)”|‘(.*)’|„(.*)[“”]|«(.*)»|「(.*)」|『(.*)』|《(.*)》)$/;
+/** Around the whole title or a part of it, such as the subject before a colon; the stars of "2 * 3 * 4" are none. */
+const EMPHASIS = /(?<![\w*])(\*{1,3}|_{1,3}|`)(?=\S)(.+?)(?<=\S)\1(?![\w*])/g;
+const QUOTES = /^(?:"([^"]*)"|'(.*)'|“(.*)”|‘(.*)’|„(.*)[“”]|«(.*)»|「(.*)」|『(.*)』|《(.*)》)$/;
 const LABEL =
   /^\**(?:title|note title|제목|タイトル|标题|標題|titel|título|titre|titolo)\**\s*[:：]\s*\**\s*/i;
 const TRAILING_PUNCTUATION = /[\s.,;:!…。、，；：]+$/;

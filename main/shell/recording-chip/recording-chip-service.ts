@@ -23,9 +23,12 @@ export class RecordingChipService {
     return this.#mainWindow.get()?.isFocused() ?? false;
   }
 
-  /** Windows can't be told yet which note to open, so it is the one that was open last. */
-  async openNote(_noteId: string): Promise<void> {
+  async openNote(noteId: string, accountId?: string | null): Promise<void> {
     await this.#mainWindow.showOrCreate();
+    this.#mainWindow.tell('recordingChip:openNote', {
+      noteId,
+      ...(accountId !== undefined && { accountId }),
+    });
   }
 }
 

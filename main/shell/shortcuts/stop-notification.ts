@@ -17,10 +17,11 @@ export function notifyWhenShortcutStopsRecording(needs: Needs): void {
   const recorder = getRecordingOrchestrator();
   const { phase, noteId } = recorder.getStatus();
   if (phase !== 'recording' || noteId === null) return;
+  const accountId = recorder.getSessionAccountId();
   const stopWaiting = recorder.onStatusChanged((status) => {
     if (status.phase === 'recording') return;
     end();
-    notifyRecordingStopped(needs, noteId, 'shortcut').catch((error) =>
+    notifyRecordingStopped(needs, { noteId, accountId }, 'shortcut').catch((error) =>
       console.warn('[RecordingShortcut] The notification was not shown:', error),
     );
   });
@@ -33,7 +34,7 @@ export function notifyWhenShortcutStopsRecording(needs: Needs): void {
 
 export async function notifyRecordingStopped(
   { program, desktop, recordingChip }: Needs,
-  noteId: string,
+  { noteId, accountId }: { noteId: string; accountId: string | null | undefined },
   cause: RecordingStopCause,
 ): Promise<void> {
   const { notifications } = desktop;
@@ -42,6 +43,6 @@ export async function notifyRecordingStopped(
   await notifications.show({
     title: recordingStoppedTitle(cause, getSupportedUserLanguage(program)),
     body: note?.title ?? '',
-    onClick: () => void recordingChip.openNote(noteId),
+    onClick: () => void recordingChip.openNote(noteId, accountId),
   });
 }

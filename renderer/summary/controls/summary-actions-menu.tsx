@@ -72,7 +72,7 @@ function MenuRows({ onDone }: { onDone: () => void }) {
           <SummaryMenuRow title={t('summaryModeLabel')} value={mode} disabled={isSummarizing} />
         </DropdownMenuTrigger>
         <DropdownMenuContent side="left" align="start" className="max-w-64">
-          {team.spaceId === null ? <SummaryModeItems /> : <TeamTemplateItems />}
+          {team.spaceId === null ? <SummaryModeItems reopensDialog /> : <TeamTemplateItems />}
         </DropdownMenuContent>
       </DropdownMenu>
       {availableSources.length > 0 && (

@@ -36,11 +36,13 @@ export function SummaryModeSelector() {
   );
 }
 
-export function SummaryModeItems() {
+/** `reopensDialog`: also the mode that is on already leads to the user's prompt. */
+export function SummaryModeItems({ reopensDialog = false }) {
   const { t } = useTranslation('transcript');
   const { isCustomMode, setIsCustomMode } = useSummaryControls();
   const choose = (mode: string) => {
-    if ((mode === 'custom') !== isCustomMode) setIsCustomMode(mode === 'custom');
+    const isCustom = mode === 'custom';
+    if (isCustom !== isCustomMode || (isCustom && reopensDialog)) setIsCustomMode(isCustom);
   };
   return (
     <DropdownMenuRadioGroup value={isCustomMode ? 'custom' : 'default'} onValueChange={choose}>
