@@ -19,6 +19,9 @@ export function ensurePdfWorker(): Promise<void> {
     })
     .then((location) => {
       GlobalWorkerOptions.workerSrc = location;
+      // Beside it: draws pages outside of the window's own thread, so that scrolling stays even.
+      const besideWorker = new URL(location, window.location.href);
+      GlobalWorkerOptions.rendererSrc = new URL('pdf.renderer.min.mjs', besideWorker).href;
       askingForWorker = undefined;
     });
   return askingForWorker;

@@ -201,7 +201,8 @@ export class PdfViewerController {
         this.#isPointerDown = false;
         worked();
       };
-      window.addEventListener(name, release, { signal });
+      // First of all: whoever drags something keeps the event to himself.
+      window.addEventListener(name, release, { capture: true, signal });
     }
     window.addEventListener('keyup', worked, { signal });
     keepFitted(container, viewer, signal);

@@ -86,9 +86,12 @@ async function drawLine(from: [number, number], to: [number, number]): Promise<v
 async function write(x: number, y: number, text: string): Promise<void> {
   const { page } = program;
   await page.mouse.click(...(await place(x, y)));
-  await page.locator('.freeTextEditor .internal:focus').waitFor();
+  await hasCaret();
   await page.keyboard.type(text);
 }
+
+/** The toolkit takes the caret out of a text for a moment when it makes or moves the box. */
+const hasCaret = () => program.page.locator('.freeTextEditor .internal:focus').waitFor();
 
 /** What another program draws at a part of the first page: how many of its points aren't white. */
 function inkAt(left: number, top: number, width: number, height: number): number {
@@ -120,6 +123,8 @@ test('what is drawn and written on a page is in the file a moment later, for oth
   await take('Text (T)');
   await write(110, 200, 'Remember this');
   await page.keyboard.press('Control+Shift+Period');
+  await page.waitForTimeout(50);
+  await hasCaret();
   await page.keyboard.press('Escape');
   await soon(() => expect(inkAt(100, 180, 300, 60)).toBeGreaterThan(50));
 
