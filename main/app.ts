@@ -239,7 +239,7 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
   serveFirstNotes(windows.bridge, desktop.windows.mayBeBusy, () => notes.runSelected(readFirstNotes));
   await openMainWindow(app);
   await startServices(app);
-  void notes.tendStores(() => finishWhatWasLeft(meetingVideos));
+  void notes.tendStores(() => finishWhatWasLeft(app, meetingVideos));
   if (killed) await recorder.recover(killed, (accountId, work) => notes.run(accountId, work));
 }
 
@@ -350,12 +350,24 @@ function registerAccountOperations(app: Running, { accounts, notes, recorder }: 
 }
 
 /** What a crash has left half done in the notes of one account. */
-async function finishWhatWasLeft(films: { finishLeftFilms(): Promise<void> }): Promise<void> {
+async function finishWhatWasLeft(
+  { program, mainWindow }: Running,
+  films: { finishLeftFilms(): Promise<void> },
+): Promise<void> {
   const { finishInterruptedRecordings } = await import('./audio/interrupted-recordings.ts');
+  const { finishInterruptedImports } = await import('./transcription/imports/interrupted-import.ts');
   await normalizeNoteMemosAndReport(captureDataStore(), 'store_open');
   await removeUnrecordedFiles();
   await forgetOldSummaryResults(captureDataStore());
   await finishInterruptedRecordings();
+  for (const name of await finishInterruptedImports()) {
+    const { troubleTexts } = await import('#resources/texts/trouble.ts');
+    const { interruptedImport } = troubleTexts[getSupportedUserLanguage(program)];
+    mainWindow.tell(
+      'app:notice',
+      interruptedImport.replace('{{name}}', () => name),
+    );
+  }
   // They are joined to the sound of their recordings.
   await films.finishLeftFilms();
 }

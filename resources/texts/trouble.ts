@@ -33,6 +33,7 @@ const en = {
     openAgain: 'Open it again',
   },
   reopenedWindow: 'The window failed and was opened again. Everything that was saved is still there.',
+  interruptedImport: 'The import of {{name}} was interrupted. Import it again to have all of it.',
   unwritableFolder: {
     title: "Orvo can't save anything",
     message: "Orvo can't write to the folder of your notes:",
@@ -78,6 +79,7 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
       openAgain: '다시 열기',
     },
     reopenedWindow: '창에 문제가 생겨 다시 열었습니다. 저장된 내용은 그대로 있습니다.',
+    interruptedImport: '{{name}} 가져오기가 중단되었습니다. 전체 내용을 보려면 다시 가져오세요.',
     unwritableFolder: {
       title: '저장할 수 없습니다',
       message: '노트 폴더에 쓸 수 없습니다:',
@@ -119,6 +121,8 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
       openAgain: 'Wieder öffnen',
     },
     reopenedWindow: 'Das Fenster ist abgestürzt und wurde wieder geöffnet. Alles Gespeicherte ist noch da.',
+    interruptedImport:
+      'Der Import von {{name}} wurde unterbrochen. Importiere die Aufnahme noch einmal, um alles zu haben.',
     unwritableFolder: {
       title: 'Orvo kann nichts speichern',
       message: 'Orvo kann nicht in den Ordner deiner Notizen schreiben:',
@@ -161,6 +165,7 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
       openAgain: 'Abrirla de nuevo',
     },
     reopenedWindow: 'La ventana falló y se abrió de nuevo. Todo lo guardado sigue ahí.',
+    interruptedImport: 'Se interrumpió la importación de {{name}}. Impórtalo de nuevo para tenerlo completo.',
     unwritableFolder: {
       title: 'Orvo no puede guardar nada',
       message: 'Orvo no puede escribir en la carpeta de tus notas:',
@@ -204,6 +209,8 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
     },
     reopenedWindow:
       "La fenêtre s'est arrêtée et a été rouverte. Tout ce qui a été enregistré est toujours là.",
+    interruptedImport:
+      "L'importation de {{name}} a été interrompue. Importez-le à nouveau pour l'avoir en entier.",
     unwritableFolder: {
       title: 'Orvo ne peut rien enregistrer',
       message: 'Orvo ne peut pas écrire dans le dossier de vos notes :',
@@ -247,6 +254,7 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
     },
     reopenedWindow:
       'La finestra si è interrotta ed è stata riaperta. Tutto ciò che è stato salvato è ancora lì.',
+    interruptedImport: "L'importazione di {{name}} si è interrotta. Importalo di nuovo per averlo completo.",
     unwritableFolder: {
       title: 'Orvo non può salvare nulla',
       message: 'Orvo non può scrivere nella cartella delle tue note:',
@@ -287,6 +295,8 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
       openAgain: 'もう一度開く',
     },
     reopenedWindow: 'ウィンドウに問題が起きたため、開き直しました。保存済みの内容は残っています。',
+    interruptedImport:
+      '{{name}} の取り込みが中断されました。すべてを取り込むには、もう一度取り込んでください。',
     unwritableFolder: {
       title: '保存できません',
       message: 'ノートのフォルダーに書き込めません:',
@@ -328,6 +338,7 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
       openAgain: '再次打开',
     },
     reopenedWindow: '窗口出错后已重新打开。已保存的内容都还在。',
+    interruptedImport: '{{name}} 的导入已中断。请重新导入以获得全部内容。',
     unwritableFolder: {
       title: 'Orvo 无法保存任何内容',
       message: 'Orvo 无法写入你的笔记文件夹：',
@@ -368,6 +379,7 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
       openAgain: '再次開啟',
     },
     reopenedWindow: '視窗發生錯誤後已重新開啟。已儲存的內容都還在。',
+    interruptedImport: '{{name}} 的匯入已中斷。請重新匯入以取得全部內容。',
     unwritableFolder: {
       title: 'Orvo 無法儲存任何內容',
       message: 'Orvo 無法寫入你的筆記資料夾：',

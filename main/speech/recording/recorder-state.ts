@@ -41,7 +41,8 @@ export interface SessionCompletion {
   gapS: number | null;
 }
 
-const GAP_WAITS: Readonly<Record<string, TranscriptGapWait>> = {
+/** What a gap waits for that a cloud's failure has left. */
+export const GAP_WAITS: Readonly<Record<string, TranscriptGapWait>> = {
   CLOUD_TRANSCRIPTION_QUOTA_EXCEEDED: 'quota',
   CLOUD_TRANSCRIPTION_AUTH_FAILED: 'auth',
 };

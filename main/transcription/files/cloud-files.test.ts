@@ -1,7 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { apiRefusal } from '#tests/services/cloud.ts';
-import { createBackgroundJob, isBackgroundJobRunning, updateBackgroundJob } from '../jobs/background-job.ts';
+import {
+  cancelBackgroundJob,
+  createBackgroundJob,
+  isBackgroundJobRunning,
+  updateBackgroundJob,
+} from '../jobs/background-job.ts';
 import { InterruptedFileTranscriptionError } from '../jobs/job-errors.ts';
 import { createImportTest, type ImportTest } from '../test-import.ts';
 import {
@@ -105,6 +110,16 @@ test('a quota that ends keeps what it has paid for; a session that has ended is 
   expect(failure.partialEntries).toHaveLength(1);
   expect(files.inNotes(() => isBackgroundJobRunning(jobId))).toBe(true);
 }, 30_000);
+
+test('a cancel ends an upload that hangs', async () => {
+  files.cloud.disturb('/ai/transcribe/async', 'stall');
+  const uploads = () => files.cloud.received('POST', '/ai/transcribe/async');
+  const writing = writeDown(files.makeSound('talk.wav', 5, [[0, 5]]));
+  const ended = expect(writing).rejects.toThrow('BACKGROUND_JOB_CANCELLED');
+  await vi.waitFor(() => expect(uploads()).toHaveLength(1), 5000);
+  await files.inNotes(() => cancelBackgroundJob(jobId));
+  await ended;
+});
 
 test('a stretch of a recording goes to the first engine that takes it', async () => {
   const file = files.makeSound('talk.wav', 40, [[0, 40]]);

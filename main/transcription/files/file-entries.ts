@@ -5,9 +5,9 @@ import {
   buildDiarizedEntries,
   chunkSegmentsIntoEntries,
 } from '#main/notes/transcripts/transcript-entries.ts';
-import { recordTranscriptGap } from '#main/notes/transcripts/transcript-gaps.ts';
+import { recordTranscriptGap, type TranscriptGapWait } from '#main/notes/transcripts/transcript-gaps.ts';
 import { getPipelineService } from '#main/speech/pipeline-service.ts';
-import { describePipelineEngine } from '#main/speech/recording/recorder-state.ts';
+import { describePipelineEngine, GAP_WAITS } from '#main/speech/recording/recorder-state.ts';
 import { getRecordingOrchestrator } from '#main/speech/recording/recording-orchestrator.ts';
 import { applySpeakerOffset, applyTimestampOffset, convertAlignedSegments } from '#main/speech/segments.ts';
 import {
@@ -145,6 +145,8 @@ class FileTranscription {
   #speakers: Promise<TranscriptSegment[]> | null = null;
   #timeline: TranscriptSegment[] | null = null;
   #gaps: { startMs: number; endMs: number }[] = [];
+  /** All that can be made of the sound is in the checkpoint. */
+  #isHeard = false;
 
   constructor(params: FileTranscriptionParams) {
     this.#params = params;
@@ -220,6 +222,7 @@ class FileTranscription {
     const { jobId, useDiarization, onEngine, onAudioSeconds } = this.#params;
     onEngine?.(engine);
     this.#checkpoint = segments;
+    this.#isHeard = !error;
     const streamingText = joinTexts(segments);
     updateBackgroundJob(jobId, { streamingText });
     if (this.#recording) {
@@ -305,6 +308,7 @@ class FileTranscription {
         await pipeline.finalizeSession(jobId);
       if (speakerProfiles) onSpeakerProfiles?.(speakerProfiles, speakerEmbeddingModel);
       this.#checkpoint = convertAlignedSegments(segments);
+      this.#isHeard = true;
       this.#gaps = (gaps ?? []).map(({ start, duration }) => ({
         startMs: start * 1000,
         endMs: (start + duration) * 1000,
@@ -361,7 +365,7 @@ class FileTranscription {
   }
 
   /** Stretches over which the speech engine died again and again can still be written down later. */
-  async #recordGaps(): Promise<void> {
+  async #recordGaps(wait: TranscriptGapWait | null = null): Promise<void> {
     const { noteId, initialOffsetMs = 0, diarizationOnly } = this.#params;
     if (diarizationOnly || this.#gaps.length === 0) return;
     for (const { startMs, endMs } of this.#gaps) {
@@ -371,10 +375,22 @@ class FileTranscription {
         endMs: endMs + initialOffsetMs,
         sessionId: null,
         wallClockBaseMs: null,
-        wait: null,
+        wait,
       });
     }
     safeBroadcast('transcriptGaps:changed', { noteId });
+  }
+
+  /** After a failure: the sound that the note has got without text. */
+  async #recordRest({ message }: Error): Promise<void> {
+    if (!this.#recording || this.#isHeard) return;
+    const startMs = Math.max(0, ...this.#checkpoint.map(({ end }) => end));
+    this.#gaps = [{ startMs, endMs: (this.#capturedSamples / SAMPLE_RATE) * 1000 }];
+    try {
+      await this.#recordGaps(GAP_WAITS[message]);
+    } catch (error) {
+      console.error('[Transcription IPC] The rest can only be transcribed with the whole recording:', error);
+    }
   }
 
   // ── Failure ──────────────────────────────────────────────────────────────────────────────────────────────────
@@ -388,8 +404,10 @@ class FileTranscription {
     const isCancelled = isCancellationErrorMessage(error.message) || !this.#isWanted;
     const isFresh = this.#checkpoint.length === 0 && isRetrySafe(error);
     const keepsAudio = !isCancelled && !isFresh && this.#capturedSamples > 0;
-    if (keepsAudio) await this.#recording?.keep();
-    else await this.#recording?.undo();
+    if (keepsAudio) {
+      await this.#recording?.keep();
+      await this.#recordRest(error);
+    } else await this.#recording?.undo();
 
     const pipeline = getPipelineService();
     const closed = await pipeline.closePipeline(jobId).catch(() => ({ restartRequired: false }));

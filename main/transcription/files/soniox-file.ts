@@ -15,6 +15,7 @@ import {
   streamAudioFileToFloat32,
 } from './audio-decoder.ts';
 import {
+  CANCEL_CHECK_MS,
   CUT_FRAME_MS,
   CUT_WINDOW_MS,
   MAX_PIECE_MS,
@@ -70,33 +71,50 @@ export async function isSonioxFileTranscriptionEnabled(language: string): Promis
 
 /** Null when the service doesn't take the file: then another engine shall. */
 export async function transcribeFileWithSoniox(options: SonioxFileOptions): Promise<SonioxFileResult | null> {
-  const { filePath, rangeMs, onProgress } = options;
-  const pieces = await planPieces(
-    filePath,
-    rangeMs?.startMs ?? 0,
-    rangeMs ? rangeMs.durationMs : await probeAudioDurationMs(filePath),
-  );
-  const result: SonioxFileResult = { segments: [], engine: 'soniox' };
-  for (const [index, piece] of pieces.entries()) {
-    let written: PieceResult | null;
-    try {
-      written = await transcribePiece(options, piece, (fraction) =>
-        onProgress?.((index + fraction) / pieces.length),
-      );
-    } catch (thrown) {
-      const error = thrown as Error;
-      if (error.message === BACKGROUND_JOB_CANCELLED) throw error;
-      console.error(`[SonioxFile] Transcription failed: ${error.message}`);
-      return index === 0 ? null : { ...result, error };
-    }
-    if (!written) {
-      if (index === 0) return null;
-      return { ...result, error: new Error('Soniox refused a later piece of the file') };
-    }
-    result.segments.push(...written.segments);
-    result.engine = written.engine;
+  // An upload may take minutes, and whoever cancels doesn't wait for it.
+  const abort = new AbortController();
+  const cancelCheck = setInterval(() => {
+    if (options.isCancelled?.()) abort.abort(new Error(BACKGROUND_JOB_CANCELLED));
+  }, CANCEL_CHECK_MS);
+  try {
+    return await transcribePieces(options, abort.signal);
+  } finally {
+    clearInterval(cancelCheck);
   }
-  return result;
+}
+
+async function transcribePieces(
+  options: SonioxFileOptions,
+  signal: AbortSignal,
+): Promise<SonioxFileResult | null> {
+  const { filePath, rangeMs, onProgress } = options;
+  const result: SonioxFileResult = { segments: [], engine: 'soniox' };
+  let done = 0;
+  try {
+    const pieces = await planPieces(
+      filePath,
+      rangeMs?.startMs ?? 0,
+      rangeMs ? rangeMs.durationMs : await probeAudioDurationMs(filePath),
+    );
+    for (const piece of pieces) {
+      const written = await transcribePiece(options, piece, signal, (fraction) =>
+        onProgress?.((done + fraction) / pieces.length),
+      );
+      if (!written) {
+        if (done === 0) return null;
+        return { ...result, error: new Error('Soniox refused a later piece of the file') };
+      }
+      result.segments.push(...written.segments);
+      result.engine = written.engine;
+      done++;
+    }
+    return result;
+  } catch (thrown) {
+    const error = thrown as Error;
+    if (error.message === BACKGROUND_JOB_CANCELLED) throw error;
+    console.error(`[SonioxFile] Transcription failed: ${error.message}`);
+    return done === 0 ? null : { ...result, error };
+  }
 }
 
 async function planPieces(filePath: string, baseMs: number, totalMs: number | null): Promise<Piece[]> {
@@ -141,23 +159,29 @@ async function findQuietestMs(filePath: string, windowStartMs: number): Promise<
 async function transcribePiece(
   options: SonioxFileOptions,
   piece: Piece,
+  signal: AbortSignal,
   onProgress: (fraction: number) => void,
 ): Promise<PieceResult | null> {
   const assertWanted = () => {
+    signal.throwIfAborted();
     if (options.isCancelled?.()) throw new Error(BACKGROUND_JOB_CANCELLED);
   };
   assertWanted();
   let sound: Uint8Array<ArrayBuffer>;
   try {
-    sound = await encodeOpus(options.filePath, piece);
+    sound = await encodeOpus(options.filePath, piece, signal);
   } catch (error) {
+    assertWanted();
     console.error(`[SonioxFile] Encoding failed: ${(error as Error).message}`);
     return null;
   }
   assertWanted();
   onProgress(0.1);
-  const job = await startJob(options, sound);
-  if (!job) return null;
+  const job = await startJob(options, sound, signal);
+  if (!job) {
+    assertWanted();
+    return null;
+  }
   onProgress(0.3);
 
   const startedAt = Date.now();
@@ -202,6 +226,7 @@ async function transcribePiece(
 async function encodeOpus(
   filePath: string,
   { startMs, durationMs }: Piece,
+  signal: AbortSignal,
 ): Promise<Uint8Array<ArrayBuffer>> {
   const encoder = spawn(
     getFFmpegPath(),
@@ -210,7 +235,7 @@ async function encodeOpus(
       ...['-i', filePath, '-vn', '-ac', '1', '-ar', String(SAMPLE_RATE)],
       ...['-c:a', 'libopus', '-b:a', OPUS_BIT_RATE, '-f', 'ogg', 'pipe:1'],
     ],
-    { stdio: ['ignore', 'pipe', 'pipe'], windowsHide: true },
+    { stdio: ['ignore', 'pipe', 'pipe'], windowsHide: true, signal },
   );
   let diagnostics = '';
   encoder.stderr.on('data', (text) => {
@@ -230,13 +255,14 @@ const jobsAddress = (path = '') => new URL(`${serviceSetting('aiUrl')}/transcrib
 async function startJob(
   { language, context }: SonioxFileOptions,
   sound: Uint8Array<ArrayBuffer>,
+  signal: AbortSignal,
 ): Promise<{ id: string; model?: string } | null> {
   try {
     const address = jobsAddress();
     address.search = String(new URLSearchParams({ language, diarization: '0', ...(context && { context }) }));
     const reply = await new AuthService().authenticatedFetch(
       address,
-      { method: 'POST', headers: { 'Content-Type': 'audio/ogg' }, body: sound },
+      { method: 'POST', headers: { 'Content-Type': 'audio/ogg' }, body: sound, signal },
       { timeoutMs: UPLOAD_TIMEOUT_MS, includesBody: true },
     );
     if (!reply.ok) {
@@ -246,7 +272,7 @@ async function startJob(
     const job = (await reply.json()) as { provider?: string; id?: string; model?: string };
     return job.provider === 'soniox' && job.id ? { ...job, id: job.id } : null;
   } catch (error) {
-    console.error(`[SonioxFile] Upload failed: ${(error as Error).message}`);
+    if (!signal.aborted) console.error(`[SonioxFile] Upload failed: ${(error as Error).message}`);
     return null;
   }
 }
@@ -265,9 +291,8 @@ async function readStatus(
   const address = jobsAddress(`/${encodeURIComponent(id)}`);
   if (keepMs) {
     address.searchParams.set('keep_start_ms', String(keepMs.startMs - startMs));
-    if (Number.isFinite(keepMs.endMs)) {
-      address.searchParams.set('keep_end_ms', String(keepMs.endMs - startMs));
-    }
+    // The service knows "Infinity".
+    address.searchParams.set('keep_end_ms', String(keepMs.endMs - startMs));
   }
   const reply = await new AuthService().authenticatedFetch(
     address,

@@ -17,7 +17,7 @@ export interface FileToAppend extends AudioImportFile {
 /** The file goes on where the note's recording and transcript end. Never fails. */
 export async function appendFileTranscriptionToNote(
   jobId: string,
-  { noteId, filePath, language }: FileToAppend,
+  { noteId, filePath, fileName, language }: FileToAppend,
   useDiarization: boolean,
   appendToExistingTranscript: boolean,
 ): Promise<FileOutcome> {
@@ -41,8 +41,8 @@ export async function appendFileTranscriptionToNote(
   }
   return writeFileIntoNote(
     {
-      ...{ jobId, noteId, filePath, language, useDiarization, source, transcriptionMode, diskFreeBytes },
-      ...{ initialOffsetMs, speakerOffset },
+      ...{ jobId, noteId, isNewNote: false, filePath, fileName, language, useDiarization },
+      ...{ source, transcriptionMode, diskFreeBytes, initialOffsetMs, speakerOffset },
     },
     async () => {},
   );

@@ -1,15 +1,21 @@
-import { existsSync, readdirSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { acquireNoteWork } from '#main/database/note-work.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
+import { listTranscriptGaps } from '#main/notes/transcripts/transcript-gaps.ts';
 import { getRecordingDurationMs } from '#main/notes/transcripts/transcript-offset.ts';
-import { appendEntries, getExistingEntries } from '#main/notes/transcripts/transcript-store.ts';
+import {
+  appendEntries,
+  getExistingEntries,
+  replaceEntries,
+} from '#main/notes/transcripts/transcript-store.ts';
 import { MAX_AUDIO_IMPORT_FILES } from '#shared/recording/audio-import.ts';
 import type { TranscriptEntry } from '#shared/transcript/entry.ts';
 import { cancelBackgroundJob } from '../jobs/background-job.ts';
 import { createImportTest, type ImportTest } from '../test-import.ts';
 import { resolveExistingNoteUploadMode, startAudioImport } from './audio-import.ts';
 import { parseTranscribeAudioFilesRequest } from './import-request.ts';
+import { finishInterruptedImports } from './interrupted-import.ts';
 
 let imports: ImportTest;
 let noteIds: string[];
@@ -138,6 +144,39 @@ test('what a file had said before the speech engine failed stays in the note', a
   const [note] = newNotes();
   expect(wordsOf(await getExistingEntries(note?.id ?? ''))).toEqual([[0, 'first words']]);
   expect(await getRecordingDurationMs(note?.id ?? '')).toBeGreaterThan(1500);
+  // The rest of the sound can still be written down.
+  expect(await listTranscriptGaps(note?.id)).toMatchObject([{ startMs: 1000, wait: 'quota' }]);
+});
+
+test('a crash leaves no empty note behind, and a way to the text of what was imported', async () => {
+  const folder = imports.library.path('unfinished-imports');
+  const marks: string[] = [];
+  imports.recogniser.onSecond = () => {
+    for (const name of readdirSync(folder)) marks[0] = readFileSync(`${folder}/${name}`, 'utf8');
+  };
+  await begin(['one.mp3'], { kind: 'new-note', mode: 'separate' });
+  await imports.jobEnds();
+  const noteId = newNotes()[0]?.id ?? '';
+  expect(readdirSync(folder)).toEqual([]);
+  const startAgain = (markedNote: string) => {
+    writeFileSync(`${folder}/mark`, marks[0]?.replace(noteId, markedNote) ?? '');
+    return imports.inNotes(finishInterruptedImports);
+  };
+
+  // The crash came after the last write.
+  expect(await startAgain(noteId)).toEqual([]);
+  expect(await listTranscriptGaps(noteId)).toEqual([]);
+
+  await replaceEntries(noteId, []);
+  expect(await startAgain(noteId)).toEqual(['one.mp3']);
+  const [gap] = await listTranscriptGaps(noteId);
+  expect(gap?.startMs).toBe(0);
+  expect(Math.abs((gap?.endMs ?? 0) - 3000)).toBeLessThan(100);
+
+  await imports.library.addNote('bare');
+  expect(await startAgain('bare')).toEqual(['one.mp3']);
+  expect(newNotes().map(({ id }) => id)).toEqual([noteId]);
+  expect(await startAgain('bare')).toEqual([]);
 });
 
 test('a note takes only what goes with its transcript, and never its own recording', async () => {

@@ -67,7 +67,10 @@ export async function transcribeFileIntoNewNote(
     return fileImportFailure(error.message, transcriptionMode);
   }
   return writeFileIntoNote(
-    { jobId, noteId, filePath, language, useDiarization, source, transcriptionMode, diskFreeBytes },
+    {
+      ...{ jobId, noteId, isNewNote: true, filePath, fileName, language, useDiarization },
+      ...{ source, transcriptionMode, diskFreeBytes },
+    },
     async () => {
       try {
         await deleteLectureNoteSafely(noteId, { fileDisposition: 'delete', ownsNoteWork: true });

@@ -22,12 +22,16 @@ import {
   trackImportFailure,
 } from '../jobs/job-telemetry.ts';
 import type { FileOutcome } from './batch-run.ts';
+import { markImport } from './interrupted-import.ts';
 
 /** One file on its way into a note: what is the same for a new note and for one that is there already. */
 export interface FileForNote {
   jobId: string;
   noteId: string;
+  /** Made for this file. */
+  isNewNote: boolean;
   filePath: string;
+  fileName: string;
   language: string;
   useDiarization: boolean;
   source: ImportSource;
@@ -49,6 +53,7 @@ export async function writeFileIntoNote(
   const startedAt = Date.now();
   let entries: TranscriptEntry[] | null = null;
   let isSaved = false;
+  const removeMark = await markImport(file);
   try {
     let voices: { profiles: SessionSpeakerProfile[]; model: string | undefined } | null = null;
     let engine: string | undefined;
@@ -115,6 +120,8 @@ export async function writeFileIntoNote(
       ...failureAnalyticsProps(error, transcriptionMode, useDiarization, diskFreeBytes),
     });
     return fileImportFailure(error.message, transcriptionMode);
+  } finally {
+    await removeMark();
   }
 }
 

@@ -1,0 +1,86 @@
+import { randomUUID } from 'node:crypto';
+import { mkdir, readdir, readFile, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { safeBroadcast } from '#bridge/server/events.ts';
+import { findCanonicalRecordingFile, readRecordingDurationMs } from '#main/audio/recording-file.ts';
+import { getStoragePath } from '#main/database/paths.ts';
+import { replaceFile } from '#main/foundation/files/replace-file.ts';
+import { DatabaseService } from '#main/notes/database-service.ts';
+import { deleteLectureNoteSafely } from '#main/notes/library/safe-delete.ts';
+import { recordTranscriptGap } from '#main/notes/transcripts/transcript-gaps.ts';
+import { getRecordingDurationMs } from '#main/notes/transcripts/transcript-offset.ts';
+import { getExistingEntries } from '#main/notes/transcripts/transcript-store.ts';
+
+/**
+ * A mark for each file that is being written into a note. One that is still there at a start tells of a crash: the note
+ * has a part of the sound, or none, and no text of it.
+ */
+interface Mark {
+  noteId: string;
+  fileName: string;
+  isNewNote: boolean;
+  /** What the note had before. */
+  recordedMs: number;
+  lines: number;
+}
+
+const marksFolder = () => getStoragePath('unfinished-imports');
+const running = new Set<string>();
+
+/** The result takes the mark away. */
+export async function markImport(
+  file: Pick<Mark, 'noteId' | 'fileName' | 'isNewNote'>,
+): Promise<() => Promise<void>> {
+  const path = join(marksFolder(), randomUUID());
+  running.add(path);
+  try {
+    const recordedMs = file.isNewNote ? 0 : await getRecordingDurationMs(file.noteId);
+    const { length: lines } = await getExistingEntries(file.noteId);
+    const mark: Mark = { ...file, recordedMs, lines };
+    await mkdir(marksFolder(), { recursive: true });
+    replaceFile(path, JSON.stringify(mark));
+  } catch (error) {
+    console.warn('[Transcription IPC] A crash during this import would not be noticed:', error);
+  }
+  return async () => {
+    await rm(path, { force: true }).catch((error) =>
+      console.warn('[Transcription IPC] The mark of an import stays:', error),
+    );
+    running.delete(path);
+  };
+}
+
+/** Answers the names of the files that have to be imported again. */
+export async function finishInterruptedImports(): Promise<string[]> {
+  const names: string[] = [];
+  for (const name of await readdir(marksFolder()).catch(() => [])) {
+    const path = join(marksFolder(), name);
+    if (running.has(path)) continue;
+    try {
+      const mark: Mark = JSON.parse(await readFile(path, 'utf8'));
+      if (await finishImport(mark)) names.push(mark.fileName);
+    } catch (error) {
+      console.error('[Transcription IPC] An interrupted import stays as it is:', error);
+    }
+    await rm(path, { force: true });
+  }
+  return names;
+}
+
+/** False where all was written, or the note is gone. */
+async function finishImport({ noteId, isNewNote, recordedMs, lines }: Mark): Promise<boolean> {
+  const { lectureNotes, noteComponents } = DatabaseService.getInstance();
+  if (!(await lectureNotes.getLectureNoteById(noteId))) return false;
+  if ((await getExistingEntries(noteId)).length > lines) return false;
+  const filePath = await findCanonicalRecordingFile(noteId);
+  const endMs = filePath && (await readRecordingDurationMs(filePath));
+  if (endMs) {
+    const gap = { sessionId: null, wallClockBaseMs: null, wait: null };
+    await recordTranscriptGap({ ...gap, noteId, startMs: recordedMs, endMs });
+    safeBroadcast('transcriptGaps:changed', { noteId });
+  } else if (isNewNote && (await noteComponents.getNoteComponentsByNoteId(noteId)).length === 0) {
+    // Nobody has written anything into it.
+    await deleteLectureNoteSafely(noteId, { fileDisposition: 'delete' });
+  }
+  return true;
+}
