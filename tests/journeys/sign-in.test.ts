@@ -1,5 +1,6 @@
-import { mkdirSync, renameSync, rmdirSync, writeFileSync } from 'node:fs';
+import { globSync, mkdirSync, renameSync, rmdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
 import { focusedWindow, startHands } from '#tests/hands.ts';
@@ -165,6 +166,47 @@ test('a recording goes on when the session ends, and everything is there after t
     return window.api.noteComponents.getByType(note?.id ?? '', 'recording');
   });
   expect(files).toHaveLength(1);
+});
+
+test('signing out asks about a text that can not be saved', async () => {
+  const { page, userData } = program;
+  await signIn();
+  const [file = ''] = globSync(path.join(userData, '**/synced_notes.account-*.db'));
+  const changeStore = (...statements: string[]) => {
+    using notes = new DatabaseSync(file, { timeout: 5000 });
+    for (const statement of statements) notes.exec(statement);
+  };
+  await writeNote('Lecture', 'Early words. ');
+  changeStore(
+    ...['INSERT', 'UPDATE'].map(
+      (change) => `CREATE TRIGGER full_${change} BEFORE ${change} ON note_components
+        BEGIN SELECT RAISE(ABORT, 'database or disk is full'); END`,
+    ),
+  );
+  await page.keyboard.type('Last words.');
+  let answer: unknown;
+  void page
+    .evaluate(() => window.api.auth.signOut())
+    .then((result) => {
+      answer = result;
+    });
+  const hands = await startHands();
+  await soon(async () => {
+    // Back to the note, once the question is there.
+    await hands.type('Escape');
+    expect(answer).toEqual({ success: false, error: 'unsaved_text' });
+  });
+  hands.leave();
+  expect(await body().innerText()).toBe('Early words. Last words.');
+  expect(cloud.accounts.sessionsOf(EMAIL)).toBe(1);
+
+  changeStore('DROP TRIGGER full_INSERT', 'DROP TRIGGER full_UPDATE');
+  await button(EMAIL).click();
+  await item('Sign out').click();
+  await button('This device').waitFor();
+  await signIn();
+  await row('Lecture').click();
+  await soon(async () => expect(await body().innerText()).toBe('Early words. Last words.'));
 });
 
 test('sessions that can not be unlocked for the moment are waited for', async () => {
