@@ -1,7 +1,11 @@
 import type { PlateEditor } from 'platejs/react';
-import { useCallback, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { NoteEditor } from '../editor/note-editor.tsx';
+import {
+  addRecordingTimestamp,
+  registerNoteTimestampInserter,
+} from '../editor/timestamps/recording-timestamps.ts';
 import { ModelSelector } from '../models/model-selector.tsx';
 import { useModelCatalog } from '../shell/use-model-catalog.ts';
 import { useSettingsStorage } from '../shell/use-settings-storage.ts';
@@ -43,6 +47,12 @@ export function NoteView({
       onEditorEmptyChange?.(isEmptyNow);
     },
     [onEditorEmptyChange],
+  );
+  // The transcript puts its moments here.
+  useEffect(
+    () =>
+      editor ? registerNoteTimestampInserter(noteId, (ms) => addRecordingTimestamp(editor, ms)) : undefined,
+    [noteId, editor],
   );
   const beginWith = useCallback(
     (type: TemplateType) => {

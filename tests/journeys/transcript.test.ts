@@ -75,6 +75,13 @@ test('a student corrects a line while the next is being said, and hears it again
     )?.split(' of ')[1],
   );
   expect(await panel().locator('mark').count()).toBe(total);
+
+  // A moment that is noted down leads back to it.
+  await program.page.keyboard.press('Escape');
+  await rows().first().hover();
+  await rows().first().getByRole('button', { name: 'Add timestamp to note' }).click();
+  await program.page.locator('[data-slate-editor]').getByRole('button').click();
+  await rows().first().locator('[aria-current]').waitFor();
 });
 
 /** Leaves the line that is being edited, as a click anywhere else does. */

@@ -13,6 +13,14 @@ export function insertRecordingTimestamp(editor: SlateEditor, ms: number, option
   editor.tf.insertNodes([createRecordingTimestamp(ms), { text: ' ' }], options);
 }
 
+/** Where the user last wrote, or at the end of the note; what they have selected stays. */
+export function addRecordingTimestamp(editor: SlateEditor, ms: number): void {
+  const { selection } = editor;
+  // A picture has the caret, but no text.
+  const at = selection && !editor.api.void() ? editor.api.end(selection) : editor.api.end([]);
+  insertRecordingTimestamp(editor, ms, { select: true, ...(at && { at }) });
+}
+
 /** Inserts the current moment of the recording; false, and no change, when there is none. */
 export function insertRecordingTimestampNow(editor: SlateEditor, options?: InsertOptions): boolean {
   const ms = getCurrentMs();
