@@ -20,6 +20,7 @@ import {
   measureFrames,
   type RecordingContainer,
   type WrittenFrames,
+  writeSilentFrames,
 } from './recording-format.ts';
 import { newRecordingPath } from './recording-names.ts';
 
@@ -29,6 +30,8 @@ export interface RecorderStartConfig {
   readonly existingFilePath?: string;
   /** Its length in samples of the recorder. */
   readonly existingDurationSamples?: number;
+  /** A new file begins with at least so much silence. */
+  readonly silentSamples?: number;
 }
 
 export interface RecorderStartResult {
@@ -53,7 +56,8 @@ interface Session extends RecorderStartResult {
   readonly noteId: string;
   /** Null for a new file. */
   readonly previousFileSize: number | null;
-  readonly previousSamples: number;
+  /** What the file held before, and where this recording's sound begins in it. */
+  readonly previous: WrittenFrames;
   readonly container: RecordingContainer;
   readonly file: FileHandle;
   readonly recent: RecentSound;
@@ -105,7 +109,7 @@ export class AudioRecordingService {
       session = await openSession(config);
       assertCurrent();
       this.#session = session;
-      this.#startEncoder(session, session.previousFileSize ?? 0);
+      this.#startEncoder(session, session.previous.end);
       this.#phase = 'recording';
       console.log(`Recording started ${session.isAppending ? '(appending)' : '(new file)'}`);
       const { filePath, fileName, isAppending } = session;
@@ -183,7 +187,7 @@ export class AudioRecordingService {
 
   /** Seconds in the file. */
   getTotalDuration(): number {
-    const before = this.isActive() && this.#session ? this.#session.previousSamples / SAMPLE_RATE : 0;
+    const before = this.isActive() && this.#session ? this.#session.previous.samples / SAMPLE_RATE : 0;
     return before + this.getCurrentDuration();
   }
 
@@ -195,7 +199,7 @@ export class AudioRecordingService {
   /** What the file held before, while the note is being recorded. */
   getPriorDurationMs(noteId: string): number | null {
     if (this.#phase !== 'recording' || this.#session?.noteId !== noteId) return null;
-    return (this.#session.previousSamples / SAMPLE_RATE) * 1000;
+    return (this.#session.previous.samples / SAMPLE_RATE) * 1000;
   }
 
   /** Hears during the recording that its sound can't be written; the recorder goes on trying. */
@@ -204,10 +208,10 @@ export class AudioRecordingService {
     return () => this.#failureListeners.delete(listener);
   }
 
-  #moveAnchor({ noteId, previousSamples, samples }: Session, isFirst: boolean): void {
+  #moveAnchor({ noteId, previous, samples }: Session, isFirst: boolean): void {
     if (samples > ANCHOR_SETTLES_SAMPLES) return;
     // No sound comes before it was made, so the earliest beginning that a chunk allows is the true one.
-    const fileStartEpochMs = Date.now() - ((previousSamples + samples) / SAMPLE_RATE) * 1000;
+    const fileStartEpochMs = Date.now() - ((previous.samples + samples) / SAMPLE_RATE) * 1000;
     if (isFirst || !this.#anchor || fileStartEpochMs < this.#anchor.fileStartEpochMs) {
       this.#anchor = { noteId, fileStartEpochMs };
     }
@@ -284,14 +288,14 @@ export class AudioRecordingService {
   }
 
   async #resultOf(session: Session, written: WrittenFrames): Promise<RecordingFileResult | null> {
-    const { filePath, fileName, isAppending, previousSamples, samples } = session;
+    const { filePath, fileName, isAppending, previous, samples } = session;
     if (!existsSync(filePath)) {
       console.error('Output file not found');
       return null;
     }
     const { size: fileSize } = await stat(filePath);
     const isPartial = session.hasLostSound || written.samples < samples;
-    const duration = (previousSamples + Math.min(samples, written.samples)) / SAMPLE_RATE;
+    const duration = (previous.samples + Math.min(samples, written.samples)) / SAMPLE_RATE;
     console.log(
       `Recording complete: ${duration.toFixed(2)}s total (session: ${(samples / SAMPLE_RATE).toFixed(2)}s), ${(fileSize / 1024).toFixed(2)} KB`,
     );
@@ -339,27 +343,39 @@ export class AudioRecordingService {
 }
 
 async function openSession(config: RecorderStartConfig): Promise<Session> {
-  const { noteId, existingFilePath, existingDurationSamples = 0 } = config;
+  const { noteId, existingFilePath, existingDurationSamples = 0, silentSamples = 0 } = config;
   const isAppending = existingFilePath !== undefined && existsSync(existingFilePath);
   const filePath = isAppending ? existingFilePath : newRecordingPath(noteId);
   console.log(isAppending ? 'Appending to existing file:' : 'Creating new recording:', filePath);
-  return {
-    noteId,
-    filePath,
-    fileName: basename(filePath),
-    isAppending,
-    previousFileSize: isAppending ? (await stat(filePath)).size : null,
-    previousSamples: isAppending ? existingDurationSamples : 0,
-    container: isAppending ? await containerToContinue(filePath) : MP3,
-    file: await open(filePath, 'a+'),
-    recent: new RecentSound(RECENT_SOUND_SECONDS),
-    samples: 0,
-    encoder: null,
-    recovery: Promise.resolve(),
-    hasLostSound: false,
-    vainEncoders: 0,
-    isFailing: false,
-  };
+  const previousFileSize = isAppending ? (await stat(filePath)).size : null;
+  const container = isAppending ? await containerToContinue(filePath) : MP3;
+  const file = await open(filePath, 'a+');
+  try {
+    return {
+      noteId,
+      filePath,
+      fileName: basename(filePath),
+      isAppending,
+      previousFileSize,
+      previous:
+        previousFileSize === null
+          ? await writeSilentFrames(file, silentSamples)
+          : { samples: existingDurationSamples, end: previousFileSize },
+      container,
+      file,
+      recent: new RecentSound(RECENT_SOUND_SECONDS),
+      samples: 0,
+      encoder: null,
+      recovery: Promise.resolve(),
+      hasLostSound: false,
+      vainEncoders: 0,
+      isFailing: false,
+    };
+  } catch (error) {
+    await file.close();
+    if (!isAppending) await rm(filePath, { force: true });
+    throw error;
+  }
 }
 
 const MP3: RecordingContainer = { kind: 'mp3' };
@@ -376,8 +392,8 @@ async function containerToContinue(filePath: string): Promise<RecordingContainer
 }
 
 /** An encoder that was killed may have left half a frame, after which a player would stumble. */
-async function cutToWholeFrames({ file, previousFileSize, container }: Session): Promise<WrittenFrames> {
-  const written = await measureFrames(file, previousFileSize ?? 0, container);
+async function cutToWholeFrames({ file, previous, container }: Session): Promise<WrittenFrames> {
+  const written = await measureFrames(file, previous.end, container);
   await file.truncate(written.end);
   return written;
 }

@@ -82,6 +82,22 @@ test('a note’s sessions share one file, and a cancelled one leaves no trace', 
   expect(await service.stopRecording()).toEqual({ status: 'not_recording' });
 });
 
+test('the first recording of a note that has text already is silent up to its own sound', async () => {
+  const started = await service.startRecording('note', 75_000);
+  const offsetMs = started?.offsetMs ?? 0;
+  expect(offsetMs - 75_000).toBeLessThan(40);
+  expect(started?.startResult.isAppending).toBe(false);
+  expect(service.getPriorDurationMs('note')).toBe(offsetMs);
+  for (let index = 0; index < 3 * CHUNKS_PER_SECOND; index++) void service.addChunk(beepChunk(index));
+  const outcome = await service.stopRecording();
+  expect(outcome).toMatchObject({ status: 'saved', recording: { duration: offsetMs / 1000 + 3 } });
+  const path = (await findCanonicalRecordingFile('note')) as string;
+  expect(await readRecordingDurationMs(path)).toBeCloseTo(offsetMs + 3000, -2);
+  const beeps = findBeeps(path);
+  expect(beeps).toHaveLength(3);
+  expect(beeps.at(-1)).toBeCloseTo(offsetMs + 2000, -1);
+});
+
 test('after the whole program was killed the note has its recording, which goes on', async () => {
   const program = spawn(
     process.execPath,

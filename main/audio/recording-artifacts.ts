@@ -1,7 +1,7 @@
 import { basename } from 'node:path';
 import { NoteComponentsRepository } from '#main/notes/components/note-components-repository.ts';
 import { refreshFileArtifactsAfterWrite } from '#main/notes/files/file-artifacts.ts';
-import type { AudioChunk } from '#shared/audio-chunk.ts';
+import { type AudioChunk, SAMPLE_RATE } from '#shared/audio-chunk.ts';
 import { markRecording } from './interrupted-recordings.ts';
 import {
   type AudioRecordingService,
@@ -43,8 +43,13 @@ export class RecordingArtifactService {
   #removeMark = () => {};
   readonly #failureListeners = new Set<(error: Error) => void>();
 
+  /**
+   * Places in the file are places in time for the whole note. So where the note has text but no file yet, the new one is
+   * silent up to `silentUntilMs`; the sound begins at `offsetMs`.
+   */
   async startRecording(
     noteId: string,
+    silentUntilMs = 0,
   ): Promise<{ startResult: RecorderStartResult; offsetMs: number } | null> {
     if (this.#recorder) {
       console.error('[RecordingArtifactService] Another recording still has its file');
@@ -66,6 +71,7 @@ export class RecordingArtifactService {
         assertWanted();
         const startResult = await recorder.start({
           noteId,
+          silentSamples: Math.round((silentUntilMs * SAMPLE_RATE) / 1000),
           ...(existingFilePath &&
             target && { existingFilePath, existingDurationSamples: target.durationSamples }),
         });
@@ -79,12 +85,13 @@ export class RecordingArtifactService {
         found?.convert && target
           ? this.#beginLater(target.filePath, found.convert().then(begin))
           : await begin();
+      const offsetMs = target?.durationMs ?? recorder.getPriorDurationMs(noteId) ?? 0;
       this.#noteId = noteId;
       this.#startResult = startResult;
-      this.#priorDurationMs = target?.durationMs ?? 0;
+      this.#priorDurationMs = offsetMs;
       this.#componentId = null;
       this.#abortRequested = false;
-      return { startResult, offsetMs: target?.durationMs ?? 0 };
+      return { startResult, offsetMs };
     } catch (error) {
       console.error('[RecordingArtifactService] Failed to start recording:', error);
       if (operationId === this.#operationId) this.#recorder = null;

@@ -154,6 +154,20 @@ export interface WrittenFrames {
   readonly end: number;
 }
 
+const SILENT_MP3_FRAME = Buffer.alloc(MP3_FRAME_BYTES);
+SILENT_MP3_FRAME.set([0xff, 0xf3, 0xa8, 0xc0]);
+const SILENT_FRAMES_AT_ONCE = 2000;
+
+/** Begins a new MP3 file with at least so much silence. */
+export async function writeSilentFrames(file: FileHandle, samples: number): Promise<WrittenFrames> {
+  const frames = Math.ceil(samples / MP3_FRAME_SAMPLES);
+  for (let rest = frames; rest > 0; rest -= SILENT_FRAMES_AT_ONCE) {
+    const length = Math.min(rest, SILENT_FRAMES_AT_ONCE) * MP3_FRAME_BYTES;
+    await file.appendFile(Buffer.alloc(length, SILENT_MP3_FRAME));
+  }
+  return { samples: frames * MP3_FRAME_SAMPLES, end: frames * MP3_FRAME_BYTES };
+}
+
 /** What encoders have written from `start` on. */
 export async function measureFrames(
   file: FileHandle,

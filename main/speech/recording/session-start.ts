@@ -202,14 +202,14 @@ class SessionStart {
     const session = this.#session;
     const { artifacts } = this.#recorder;
     if (settingsStorage.get('settings', 'transcription.saveAudioRecording') === false) return null;
-    const file = await artifacts.startRecording(session.noteId);
+    const file = await artifacts.startRecording(session.noteId, session.appendOffsetMs);
     this.#assertPhase('starting');
     if (!file) {
       this.#recorder.tellPersistenceFailed(session, 'RECORDING_PERSISTENCE_FAILED');
       return null;
     }
     session.savesAudio = true;
-    if (file.startResult.isAppending) session.appendOffsetMs = file.offsetMs;
+    session.appendOffsetMs = file.offsetMs;
     const tellFailure = session.bind((error: Error) => this.#recorder.tellPersistenceFailed(session, error));
     session.cleanups.push(artifacts.onPersistenceFailed(tellFailure));
     return file.startResult;

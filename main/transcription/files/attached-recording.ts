@@ -19,10 +19,10 @@ export class AttachedRecording {
   readonly #artifacts = new RecordingArtifactService();
   #isOpen = true;
 
-  static async start(noteId: string): Promise<AttachedRecording> {
+  static async start(noteId: string, startsAtMs: number): Promise<AttachedRecording> {
     const recording = new AttachedRecording();
     // The note gets a new file once it is whole: until then windows would try to play it.
-    if (await recording.#artifacts.startRecording(noteId)) return recording;
+    if (await recording.#artifacts.startRecording(noteId, startsAtMs)) return recording;
     throw new Error('RECORDING_PERSISTENCE_FAILED');
   }
 

@@ -162,7 +162,7 @@ class FileTranscription {
       if (cloudText?.error && cloudText.segments.length === 0 && isRetrySafe(cloudText.error)) {
         throw cloudText.error;
       }
-      if (attachAudio) this.#recording = await AttachedRecording.start(noteId);
+      if (attachAudio) this.#recording = await AttachedRecording.start(noteId, initialOffsetMs);
       const segments = cloudText
         ? await this.#completeCloudText(cloudText)
         : await this.#listenOnDevice(prompt);
