@@ -58,6 +58,7 @@ export class AccountSession {
   #revision = 0;
   #refresh: { readonly revision: number; readonly result: Promise<AuthRefreshResult> } | null = null;
   #userRefreshedAt = 0;
+  #awaitsRenewal = false;
 
   constructor(store: AccountSessionStore, userId: string) {
     if (userId.trim() === '') throw new Error('Account user ID is required');
@@ -67,6 +68,14 @@ export class AccountSession {
 
   get revision(): number {
     return this.#revision;
+  }
+
+  /**
+   * The last refresh failed for a passing reason. A service that refuses the old access token meanwhile says nothing of
+   * the session.
+   */
+  get awaitsRenewal(): boolean {
+    return this.#awaitsRenewal;
   }
 
   getSession(): AuthSession | null {
@@ -115,7 +124,10 @@ export class AccountSession {
     const refresh = { revision: this.#revision, result: this.#requestRefresh(refreshToken) };
     this.#refresh = refresh;
     try {
-      return await refresh.result;
+      const result = await refresh.result;
+      const { failureKind } = result.success ? {} : result;
+      this.#awaitsRenewal = failureKind === 'server' || failureKind === 'network';
+      return result;
     } finally {
       if (this.#refresh === refresh) this.#refresh = null;
     }
@@ -242,6 +254,7 @@ export class AccountSession {
 
   #changeSession(): number {
     this.#userRefreshedAt = 0;
+    this.#awaitsRenewal = false;
     this.#revision += 1;
     return this.#revision;
   }

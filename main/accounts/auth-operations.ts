@@ -155,7 +155,10 @@ function watchSessions(auth: AuthService, sync: AccountSyncService, needs: AuthN
     keptForRecording = null;
     if (!notice?.userId || notice.userId !== sync.selectedUserId) return;
     // Told once more: the recording may have gone on for long since the first time.
-    const tell = () => safeBroadcast('auth:sessionExpired', notice);
+    const tell = () => {
+      pending = notice;
+      safeBroadcast('auth:sessionExpired', notice);
+    };
     void runWithoutAccount(() => leave(notice.userId as string)).then(tell);
   });
 

@@ -123,6 +123,11 @@ export class AuthService {
     return this.#account()?.isTokenExpiringSoon() ?? false;
   }
 
+  /** The session is good, but could not be renewed the last time. */
+  awaitsRenewal(): boolean {
+    return this.#account()?.awaitsRenewal ?? false;
+  }
+
   async refreshSession(): Promise<AuthRefreshResult> {
     const account = this.#account();
     return account

@@ -2,6 +2,7 @@ import { generateText } from 'ai';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { connectPages } from '#bridge/server/events.ts';
 import { type AccountAuthServices, setAccountAuthServices } from '#main/accounts/auth-service.ts';
+import { signInForTest } from '#main/accounts/test-sign-in.ts';
 import { runWithAccountOperation } from '#main/database/operation-context.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { createTestProgram, type TestProgram } from '#main/foundation/test-program.ts';
@@ -138,6 +139,17 @@ test('the account on screen is asked to sign in again, and only for its own requ
   await as('ann');
   await failureOf({ purpose: 'translate' });
   expect(notices).toMatchObject([['ai:signInRequired', { code: 'LOGIN_REQUIRED', purpose: 'translate' }]]);
+});
+
+test('nobody is signed out because their session can not be renewed for the moment', async () => {
+  signInForTest(cloud, program.userData);
+  cloud.models.answer = modelRefusal(401, 'invalid_api_key');
+  cloud.disturb('/api/auth/refresh', 'drop');
+  expect(await failureOf()).toMatchObject({ code: 'SERVER_ERROR', rawCode: 'invalid_api_key' });
+  expect(notices).toEqual([]);
+  // Once it is renewed, a refusal is one.
+  expect(await failureOf()).toMatchObject({ code: 'LOGIN_REQUIRED' });
+  expect(notices).toHaveLength(1);
 });
 
 test("the codes of the user's own endpoint are about its own keys and limits", async () => {

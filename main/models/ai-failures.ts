@@ -1,5 +1,5 @@
 import { APICallError } from '@ai-sdk/provider';
-import { currentAccountId, selectedAccountId } from '#main/accounts/current-account.ts';
+import { currentAccount, currentAccountId, selectedAccountId } from '#main/accounts/current-account.ts';
 import type { UsageQuota } from '#shared/models/usage-quota.ts';
 import { type AiErrorCode, type AiErrorContext, isQuotaExceededError, OrvoAIError } from './ai-error.ts';
 import { aiQuotaService, aiSignInNoticeService } from './ai-notices.ts';
@@ -91,13 +91,23 @@ export async function confirmQuotaExceeded(error: Error, confirmation: QuotaConf
   return new OrvoAIError('RATE_LIMITED', 'Rate limit exceeded. Please try again later.', details);
 }
 
+/** Nobody has to sign in again because the cloud can't renew their session for the moment. */
+function confirmSignInRequired(error: Error): Error {
+  const isRefused = error instanceof OrvoAIError && error.code === 'LOGIN_REQUIRED';
+  if (!isRefused || !currentAccount()?.awaitsRenewal()) return error;
+  const { noteId, purpose, rawCode, source, statusCode } = error;
+  const text = 'Cannot connect to API: the session could not be renewed';
+  return new OrvoAIError('SERVER_ERROR', text, { noteId, purpose, rawCode, source, statusCode });
+}
+
 /** Answers what the caller is to throw. */
 export async function normalizeAndNotifyOrvoAiError(
   error: unknown,
   context: AiErrorContext,
   confirmation: QuotaConfirmation,
 ): Promise<Error> {
-  const result = await confirmQuotaExceeded(normalizeOrvoAiError(error, context), confirmation);
+  const normalized = confirmSignInRequired(normalizeOrvoAiError(error, context));
+  const result = await confirmQuotaExceeded(normalized, confirmation);
   if (!(result instanceof OrvoAIError) || context.quotaHandling === 'silent') return result;
   const { code, noteId, purpose, resetAt, source } = result;
   if (code === 'RATE_LIMIT_EXCEEDED') {

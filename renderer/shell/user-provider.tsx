@@ -99,7 +99,8 @@ export function UserProvider({ children }: { children: ReactNode }) {
         }
       }),
       api.auth.onSessionExpired((notice) => {
-        expire(notice);
+        // While the device's own notes are on screen it may be about any account; the core keeps what concerns them.
+        if (heldUser.current || !notice.userId) expire(notice);
         void takePendingNotice();
       }),
     ];
