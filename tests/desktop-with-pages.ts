@@ -1,8 +1,10 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
 import http from 'node:http';
 import type { AddressInfo } from 'node:net';
 import path from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { Desktop, DesktopWindow, WindowEvents, WindowOptions } from '#platform/desktop/desktop.ts';
-import { startDesktop } from '#platform/desktop/linux/adapter.ts';
+import { connectToScreen, startDesktop } from '#platform/desktop/linux/adapter.ts';
 import { connectX11 } from '#platform/desktop/linux/x11.ts';
 import { type DesktopSession, startDesktopSession } from './desktop-session.ts';
 
@@ -18,12 +20,19 @@ export interface DesktopWithPages {
   stop(): Promise<void>;
 }
 
+interface DesktopTrouble {
+  dotsPerInch?: number;
+  networkLog?: string;
+  /** The machine lets the browser run, but not us: for so long nobody watches what windows it opens. */
+  busyMs?: number;
+}
+
 const resources = path.resolve(import.meta.dirname, '../resources');
 
 /** `pages` holds the page of each path; its body is enough. Texts have 96 dots an inch if nothing else is said. */
 export async function startDesktopWithPages(
   pages: Record<string, string>,
-  { dotsPerInch, networkLog }: { dotsPerInch?: number; networkLog?: string } = {},
+  { dotsPerInch, networkLog, busyMs }: DesktopTrouble = {},
 ): Promise<DesktopWithPages> {
   const session = await startDesktopSession();
   if (dotsPerInch) {
@@ -46,7 +55,13 @@ export async function startDesktopWithPages(
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   const { port } = server.address() as AddressInfo;
   const browserData = path.join(session.folder, 'browser');
+  if (busyMs) {
+    mkdirSync(browserData);
+    // As at every start but the first: the browser doesn't wait for what the X server knows.
+    writeFileSync(path.join(browserData, 'scale-factor'), '1');
+  }
   const desktop = await startDesktop({
+    ...(busyMs && { screen: sleep(busyMs).then(connectToScreen) }),
     browserData,
     loopbackPort: port,
     languages: ['en-GB', 'ko'],

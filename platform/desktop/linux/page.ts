@@ -51,6 +51,8 @@ export class Page {
   /** Where the page wants to go, between its request and the question whether it may leave. */
   #wantedUrl: string | undefined;
   #failedUrl: string | undefined;
+  /** Loads are asked for in the order in which they were wanted: the last one wins. */
+  #mayLoad: Promise<void> = Promise.resolve();
   #isReady = false;
   /** False while the blank page stands with which a window starts. */
   #hasDocument = false;
@@ -65,7 +67,12 @@ export class Page {
   }
 
   /** Everything that has to be there before the first document. The page may be waiting for the debugger. */
-  async prepare(url: string): Promise<void> {
+  prepare(url: string): Promise<void> {
+    this.#mayLoad = this.#prepare(url);
+    return this.#mayLoad;
+  }
+
+  async #prepare(url: string): Promise<void> {
     const { session } = this;
     session.tell('Page.enable');
     session.tell('Page.setLifecycleEventsEnabled', { enabled: true });
@@ -84,7 +91,9 @@ export class Page {
 
   /** Resolves once the new document is there, or rejects with the reason why it isn't. */
   async load(url: string): Promise<void> {
-    await this.#setStartScript(url);
+    const turn = this.#mayLoad.catch(() => {}).then(() => this.#setStartScript(url));
+    this.#mayLoad = turn;
+    await turn;
     await this.#leaving(async () => {
       const { errorText } = await this.session.send('Page.navigate', { url });
       if (!errorText) return;

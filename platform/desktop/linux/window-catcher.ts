@@ -1,6 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { XEvent } from 'x11';
 import type { Browser } from './browser.ts';
+import { findWindowsOf, HELPER_SIZE, parentOf, withdraw } from './stray-windows.ts';
 import { eventMask, type X11 } from './x11.ts';
 
 /**
@@ -10,38 +11,47 @@ import { eventMask, type X11 } from './x11.ts';
  * for never appears.
  */
 export interface WindowCatcher {
-  /** The X window of a page; it stays caught until `X11.client.ReparentWindow` sets it free. */
+  /** The X window of a page; it stays caught until it is set free. */
   windowOf(targetId: string): Promise<number>;
+  /** From now on the window may stand elsewhere. */
+  setFree(window: number): void;
   /** Settled once the window is caught with which the browser starts. Until then nothing may keep this process busy. */
   readonly firstIsCaught: Promise<void>;
   close(): void;
 }
 
-/** The browser's own helpers stand far outside of the screen, its toolkit's first window is this small. */
+/** The browser's own helpers stand far outside of the screen. */
 const HELPER_PLACE = -10000;
-const HELPER_SIZE = 10;
 
 /**
  * A caught window without a page is one of the browser's own dialogs: the user has to see it. On a busy machine also a
  * page takes seconds to claim its window.
  */
 const DIALOG_AFTER_MS = 10_000;
-const ARRIVAL_PATIENCE_MS = 20_000;
+/** A window that isn't seen to move within this time may stand where nobody looks. */
+const ARRIVAL_PATIENCE_MS = 1000;
+const RETRY_AFTER_MS = 50;
+const SEARCH_PATIENCE_MS = 60_000;
 
 export async function createWindowCatcher(
   x: X11,
   browser: Browser,
   scaleFactor: number,
 ): Promise<WindowCatcher> {
-  const limbo = x.client.AllocID();
+  const { client, root } = x;
+  const limbo = client.AllocID();
   // At the screen's corner, so that a caught window, by its place in here, knows where it will stand.
-  x.client.CreateWindow(limbo, x.root, 0, 0, 1, 1, 0, 0, 0, 0, { overrideRedirect: true });
+  client.CreateWindow(limbo, root, 0, 0, 1, 1, 0, 0, 0, 0, { overrideRedirect: true });
   const resources = await x.extension('res');
   /** The browser's connection to the X server: the part of a window's id that they all share. */
   let browserClient: number | undefined;
   /** Created windows of which it isn't known yet whether they are the browser's. */
   const catching = new Map<number, Promise<void>>();
-  const caught = new Map<number, NodeJS.Timeout | undefined>();
+  const caught = new Set<number>();
+  /** When those are let go that no page has claimed. */
+  const releases = new Map<number, NodeJS.Timeout>();
+  /** Windows whose page is known, caught or free. */
+  const claimed = new Set<number>();
   const firstCaught = Promise.withResolvers<void>();
   const clientOf = (window: number) => window & ~x.display.resource_mask;
 
@@ -55,28 +65,71 @@ export async function createWindowCatcher(
 
   const onCreated = async (event: XEvent) => {
     if (event.overrideRedirect || event.x === HELPER_PLACE) return;
-    const isFirst = browserClient === undefined;
-    if (isFirst) {
+    if (browserClient === undefined) {
       if ((event.width ?? 0) <= HELPER_SIZE) return;
       const pid = await processOf(event.wid);
       if (pid === undefined || pid !== browser.pid) return;
-      browserClient ??= clientOf(event.wid);
-    }
-    if (clientOf(event.wid) !== browserClient) return;
-    x.client.ReparentWindow(event.wid, limbo, 0, 0);
-    firstCaught.resolve();
-    const release = () => x.client.ReparentWindow(event.wid, x.root, 0, 0);
-    // The window that the browser starts with waits for its page, however busy the machine is.
-    caught.set(event.wid, isFirst ? undefined : setTimeout(release, DIALOG_AFTER_MS).unref());
+    } else if (clientOf(event.wid) !== browserClient) return;
+    take(event.wid);
   };
 
-  const forget = (window: number) => {
-    clearTimeout(caught.get(window));
+  const take = (window: number) => {
+    const isFirst = browserClient === undefined;
+    browserClient = clientOf(window);
+    client.ReparentWindow(window, limbo, 0, 0);
+    caught.add(window);
+    firstCaught.resolve();
+    // The window that the browser starts with waits for its page, however busy the machine is.
+    if (isFirst) return;
+    const release = () => {
+      setFree(window);
+      client.ReparentWindow(window, root, 0, 0);
+    };
+    clearTimeout(releases.get(window));
+    releases.set(window, setTimeout(release, DIALOG_AFTER_MS).unref());
+  };
+
+  const setFree = (window: number) => {
+    clearTimeout(releases.get(window));
+    releases.delete(window);
     caught.delete(window);
   };
 
+  /**
+   * The window manager may have got hold of a window before it was caught, and on a busy machine notices only later
+   * that it is gone: it then puts the window onto the screen, and leaves it unshown, so that its page would never draw.
+   */
+  const holding = new Set<number>();
+  const hold = async (window: number) => {
+    if (holding.has(window)) return;
+    holding.add(window);
+    while (caught.has(window)) {
+      const parent = await parentOf(x, window);
+      if (parent === undefined || parent === limbo) break;
+      if (parent !== root) await withdraw(x, window);
+      if (caught.has(window)) client.ReparentWindow(window, limbo, 0, 0);
+    }
+    holding.delete(window);
+    if (caught.has(window)) client.MapWindow(window);
+  };
+
+  /**
+   * The browser may be faster than this process, which then never hears of a window's creation, or a page so slow that its
+   * window was let go. The window manager has it, and it is seen too early: it goes back to where it would have been.
+   */
+  const takeStrays = async () => {
+    for (const window of await findWindowsOf(x, browser.pid, limbo)) {
+      if (claimed.has(window)) continue;
+      if ((await parentOf(x, window)) !== root) await withdraw(x, window);
+      take(window);
+      client.MapWindow(window);
+    }
+  };
+
   const stopWatching = [
-    x.watch(x.root, eventMask.SubstructureNotify, (event) => {
+    x.watch(root, eventMask.SubstructureNotify, (event) => {
+      if (event.name === 'ReparentNotify' && event.parent !== limbo && caught.has(event.wid))
+        void hold(event.wid);
       if (event.name !== 'CreateNotify') return;
       catching.set(
         event.wid,
@@ -84,7 +137,10 @@ export async function createWindowCatcher(
       );
     }),
     x.watch(limbo, eventMask.SubstructureNotify, (event) => {
-      if (event.name === 'DestroyNotify') forget(event.wid);
+      if (event.name === 'DestroyNotify') {
+        setFree(event.wid);
+        claimed.delete(event.wid);
+      }
     }),
   ];
 
@@ -93,36 +149,73 @@ export async function createWindowCatcher(
    * other one stands, and the X window that arrives there is it.
    */
   let lastMark = 0;
-  const windowOf = async (targetId: string): Promise<number> => {
-    const { cdp } = browser;
-    const { windowId } = await cdp.browser.send('Browser.getWindowForTarget', { targetId });
+  const findByPlace = async (windowId: number): Promise<number | undefined> => {
     lastMark = (lastMark + 1) % 100;
     const mark = { left: 100 + lastMark, top: 200 - lastMark };
     const [left, top] = [Math.round(mark.left * scaleFactor), Math.round(mark.top * scaleFactor)];
+    const stops: (() => void)[] = [];
     const arrived = new Promise<number>((resolve) => {
       // A window that was created a moment ago may not be caught yet, and then moves on the screen itself.
-      const stops = [limbo, x.root].map((parent) =>
-        x.watch(parent, eventMask.SubstructureNotify, (event) => {
+      for (const parent of [limbo, root]) {
+        const stop = x.watch(parent, eventMask.SubstructureNotify, (event) => {
           if (event.name !== 'ConfigureNotify' || event.x !== left || event.y !== top) return;
-          for (const stop of stops) stop();
-          resolve(event.wid1 ?? event.wid);
-        }),
-      );
+          const window = event.wid1 ?? event.wid;
+          // A window manager's frame may come to stand there too.
+          if (clientOf(window) === browserClient || catching.has(window)) resolve(window);
+        });
+        stops.push(stop);
+      }
     });
-    await cdp.browser.send('Browser.setWindowBounds', { windowId, bounds: mark });
-    const window = await Promise.race([arrived, sleep(ARRIVAL_PATIENCE_MS, undefined, { ref: false })]);
-    if (window === undefined) throw new Error('A window of the browser was not found on the display');
-    await catching.get(window);
-    forget(window);
-    return window;
+    try {
+      await browser.cdp.browser.send('Browser.setWindowBounds', { windowId, bounds: mark });
+      return await Promise.race([arrived, sleep(ARRIVAL_PATIENCE_MS, undefined, { ref: false })]);
+    } finally {
+      for (const stop of stops) stop();
+    }
+  };
+
+  /** A page may be known before its window is. */
+  const browserWindowOf = async (targetId: string): Promise<number | undefined> => {
+    try {
+      return (await browser.cdp.browser.send('Browser.getWindowForTarget', { targetId })).windowId;
+    } catch (error) {
+      if (!(error as Error).message.includes('Browser window not found')) throw error;
+      return undefined;
+    }
+  };
+
+  const windowOf = async (targetId: string): Promise<number> => {
+    const end = Date.now() + SEARCH_PATIENCE_MS;
+    while (Date.now() < end) {
+      const windowId = await browserWindowOf(targetId);
+      if (windowId === undefined) {
+        await sleep(RETRY_AFTER_MS);
+        continue;
+      }
+      const window = await findByPlace(windowId);
+      if (window === undefined) {
+        await takeStrays();
+        continue;
+      }
+      await catching.get(window);
+      if (!caught.has(window)) take(window);
+      clearTimeout(releases.get(window));
+      releases.delete(window);
+      claimed.add(window);
+      // Whoever asked the window manager to show it may have been overheard; what isn't shown never draws.
+      client.MapWindow(window);
+      return window;
+    }
+    throw new Error('A window of the browser was not found on the display');
   };
 
   return {
     windowOf,
+    setFree,
     firstIsCaught: firstCaught.promise,
     close: () => {
       for (const stop of stopWatching) stop();
-      for (const timer of caught.values()) clearTimeout(timer);
+      for (const timer of releases.values()) clearTimeout(timer);
     },
   };
 }

@@ -4,6 +4,7 @@ import type { CdpSession } from './cdp.ts';
 import { readIcon } from './icon.ts';
 import { Page } from './page.ts';
 import { createSeeThroughWindow, type SeeThroughWindow } from './see-through.ts';
+import type { WindowCatcher } from './window-catcher.ts';
 import { XWindow } from './x-window.ts';
 import type { X11 } from './x11.ts';
 
@@ -13,7 +14,7 @@ export interface WindowParts {
   id: number;
   session: CdpSession;
   targetId: string;
-  xWindow: Promise<number>;
+  catcher: WindowCatcher;
   x: X11;
   scaleFactor: number;
   options: WindowOptions;
@@ -28,6 +29,7 @@ export class AppWindow implements DesktopWindow {
   /** Settled once the window is known to the X server and dressed; null when it went before that. */
   readonly #frame: Promise<XWindow | null>;
   #knownFrame: XWindow | null = null;
+  #failure: unknown;
   #seeThrough: SeeThroughWindow | undefined;
   /** Counts the calls to show and to hide: the last one holds. */
   #lastWish = 0;
@@ -45,14 +47,14 @@ export class AppWindow implements DesktopWindow {
     this.page = new Page(parts.session, parts.targetId, pageOptions, this.events);
     this.page.isSeen = () => this.isVisible();
     this.#frame = this.#findFrame(parts).catch((error: unknown) => {
-      if (!this.#destroyed) console.error('[Desktop] A window could not be set up:', error);
+      if (!this.#destroyed) this.#failure = error;
       return null;
     });
   }
 
-  async #findFrame({ xWindow, x, options, scaleFactor }: WindowParts): Promise<XWindow> {
+  async #findFrame({ targetId, catcher, x, options, scaleFactor }: WindowParts): Promise<XWindow> {
     const parent = (options.parent as AppWindow | undefined)?.frameId;
-    const pageWindow = await xWindow;
+    const pageWindow = await catcher.windowOf(targetId);
     if (options.transparent) this.#seeThrough = createSeeThroughWindow(x, this.page.session, scaleFactor);
     const frame = new XWindow(
       x,
@@ -69,6 +71,7 @@ export class AppWindow implements DesktopWindow {
         parent,
         scaleFactor,
         pageWindow: this.#seeThrough && pageWindow,
+        beforeFirstShow: () => catcher.setFree(pageWindow),
       },
       {
         boundsChanged: (bounds, before) => {
@@ -97,9 +100,10 @@ export class AppWindow implements DesktopWindow {
     return this.#knownFrame?.id;
   }
 
-  /** Settled when the window can be shown at once. */
+  /** Settled when the window can be shown at once; rejects when it never will. */
   async isSetUp(): Promise<void> {
     await this.#frame;
+    if (this.#failure) throw new Error('A window could not be set up', { cause: this.#failure });
   }
 
   bounds(): Rectangle {

@@ -25,12 +25,17 @@ interface OpenedPage {
   /** Where the page goes by itself once it may. */
   url: string;
   targetId: string;
+  /** The browser's id of the profile that is open in it. */
+  context: string | undefined;
 }
 
 type Attached = Protocol.Target.AttachedToTargetEvent;
 
 /** A second start of the browser hands over its request within half a second; a busy machine needs longer. */
 const OPEN_TIMEOUT_MS = 20_000;
+const MOST_ATTEMPTS = 3;
+/** On a busy machine, with a large profile, on a slow disk: the browser's own start takes this long at most. */
+const START_TIMEOUT_MS = 120_000;
 
 /** All windows of Orvo, by which way ever their pages came to be. */
 export class AppWindows implements Windows {
@@ -54,6 +59,8 @@ export class AppWindows implements Windows {
     | undefined;
   /** A window that nobody has seen yet, for the next who needs one: at first the one that the browser started with. */
   #spare: Promise<OpenedPage> | undefined;
+  /** Of the profiles that are open. */
+  readonly #contexts = new Map<string, string | undefined>();
   readonly #closing = new Set<AppWindow>();
   #theme: 'light' | 'dark' | 'system' = 'system';
   #lastId = 0;
@@ -79,10 +86,15 @@ export class AppWindows implements Windows {
     );
     session.on('Target.detachedFromTarget', ({ sessionId }) => this.#onDetached(sessionId));
     this.#spare = this.#expect(
-      (page) => page.targetInfo.url === browser.firstPage,
+      (page) => !page.targetInfo.openerId,
+      () => {},
+      START_TIMEOUT_MS,
+    );
+    this.#contexts.clear();
+    this.#spare.then(
+      ({ context }) => this.#contexts.set(MAIN_PROFILE, context),
       () => {},
     );
-    this.#spare.catch(() => {});
     session.tell('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] });
     session.tell('Target.setAutoAttach', {
       autoAttach: true,
@@ -100,12 +112,11 @@ export class AppWindows implements Windows {
     });
     this.#opening = turn.catch(() => {});
     const { session, targetId, url: ownUrl } = await turn;
-    const xWindow = this.#catcher.windowOf(targetId);
     const window = new AppWindow({
       id: ++this.#lastId,
       session,
       targetId,
-      xWindow,
+      catcher: this.#catcher,
       x: this.#x,
       scaleFactor: this.#scaleFactor,
       options: { icon: this.#icon, ...options },
@@ -117,7 +128,7 @@ export class AppWindows implements Windows {
     if (this.#theme !== 'system') window.page.setTheme(this.#theme);
     if (isolation?.allowedOrigins.includes('*')) keepFromThisMachine(this.#browser.cdp, session);
     const url = options.url ?? 'about:blank';
-    const loading = window.page.prepare(url).then(() => (ownUrl === url ? undefined : window.load(url)));
+    const loading = Promise.all([window.page.prepare(url), ownUrl === url ? undefined : window.load(url)]);
     this.#events.emit('created', window);
     // A failed load has its event; the window stands all the same.
     loading.catch((error: Error) => console.warn('[Desktop]', error.message));
@@ -125,6 +136,10 @@ export class AppWindows implements Windows {
       await window.isSetUp();
       if (!options.hidden) await window.show();
       return window;
+    } catch (error) {
+      // A page that nobody can ever see would go on by itself.
+      void window.destroy();
+      throw error;
     } finally {
       setImmediate(() => window.events.release());
     }
@@ -229,18 +244,38 @@ export class AppWindows implements Windows {
     return this.#startPage(this.#partitions.profileOf(isolation));
   }
 
-  #startPage(profile: string): Promise<OpenedPage> {
-    return this.#expect(
-      (page) => page.targetInfo.url === BLANK_PAGE && !page.targetInfo.openerId,
-      () => this.#browser.openBlankWindow(profile),
-    );
+  async #startPage(profile: string): Promise<OpenedPage> {
+    // The browser may still be starting, and its first page would be taken for this one.
+    await this.#spare?.catch(() => {});
+    const isOfProfile = ({ browserContextId: context }: Attached['targetInfo']) =>
+      this.#contexts.has(profile)
+        ? this.#contexts.get(profile) === context
+        : ![...this.#contexts.values()].includes(context);
+    for (let attempt = 1; ; attempt++) {
+      try {
+        const page = await this.#expect(
+          ({ targetInfo }) =>
+            targetInfo.url === BLANK_PAGE && !targetInfo.openerId && isOfProfile(targetInfo),
+          () => this.#browser.openBlankWindow(profile),
+        );
+        this.#contexts.set(profile, page.context);
+        return page;
+      } catch (error) {
+        if (this.#hasEnded || attempt === MOST_ATTEMPTS) throw error;
+        console.warn('[Desktop] Asking the browser for a window again:', error);
+      }
+    }
   }
 
-  async #expect(isIt: (page: Attached) => boolean, open: () => Promise<void> | void): Promise<OpenedPage> {
+  async #expect(
+    isIt: (page: Attached) => boolean,
+    open: () => Promise<void> | void,
+    patienceMs = OPEN_TIMEOUT_MS,
+  ): Promise<OpenedPage> {
     let timer: NodeJS.Timeout | undefined;
     const opened = new Promise<OpenedPage>((resolve, reject) => {
       this.#expected = { isIt, resolve, reject };
-      timer = setTimeout(() => reject(new Error('The browser opened no window')), OPEN_TIMEOUT_MS);
+      timer = setTimeout(() => reject(new Error('The browser opened no window')), patienceMs);
     });
     try {
       // The page that opens a window may leave its document right after, which fails its answer but not the window.
@@ -252,9 +287,9 @@ export class AppWindows implements Windows {
   }
 
   #onAttached(page: Attached): void {
-    const { targetId, url } = page.targetInfo;
+    const { targetId, url, browserContextId: context } = page.targetInfo;
     if (this.#expected?.isIt(page)) {
-      this.#expected.resolve({ session: this.#browser.cdp.session(page.sessionId), targetId, url });
+      this.#expected.resolve({ session: this.#browser.cdp.session(page.sessionId), targetId, url, context });
       this.#expected = undefined;
       return;
     }

@@ -16,6 +16,8 @@ export interface XWindowOptions {
   scaleFactor: number;
   /** The browser's window, when it isn't this one: it stays out of sight and has the same place and size. */
   pageWindow?: number;
+  /** Lets whoever holds the window until then know. */
+  beforeFirstShow(): void;
 }
 
 export interface XWindowListener {
@@ -132,6 +134,7 @@ export class XWindow {
       const mapped = this.#next((event) => event.name === 'MapNotify');
       if (this.#presence === 'held') {
         const { x, y } = this.#inPixels(this.bounds);
+        this.#options.beforeFirstShow();
         client.ReparentWindow(this.id, root, x, y);
       }
       // Also after being set free: the browser may be slow and not have shown its window yet.
