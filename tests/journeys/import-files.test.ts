@@ -98,3 +98,22 @@ test('quitting waits for no import, and leaves nothing half done', async () => {
   expect(titles).not.toContain('Half');
   expect(titles).toHaveLength(2);
 });
+
+test('an import that Orvo did not survive is told of, and its sound can be written down', async () => {
+  expect(await importInto('Torn.m4a')).toMatchObject({ success: true });
+  await expect
+    .poll(
+      () =>
+        program.page.evaluate(async () => (await window.api.backgroundTranscription.getActive())?.progress),
+      LONG,
+    )
+    .toBeGreaterThan(30);
+  await program.kill();
+
+  program = await startProgram(session);
+  const { page } = program;
+  await page.getByText('The import of Torn.m4a was interrupted').waitFor(LONG);
+  await page.getByRole('treeitem', { name: 'Torn' }).click();
+  await button('Transcribe missed part').click();
+  await page.getByText('Missed part transcribed').waitFor(LONG);
+});
