@@ -1,13 +1,12 @@
 import { checkTranscriptionStoragePreflight } from '#main/audio/storage-preflight.ts';
-import { calculateInitialOffset } from '#main/notes/transcripts/transcript-offset.ts';
+import { calculateInitialOffset, getRecordingDurationMs } from '#main/notes/transcripts/transcript-offset.ts';
 import { getExistingEntries } from '#main/notes/transcripts/transcript-store.ts';
 import { currentTranscriptionMode } from '#main/speech/transcription-mode.ts';
 import { trackEvent } from '#main/telemetry/analytics.ts';
 import { calculateSpeakerOffset } from '#shared/transcript/speakers.ts';
-import { trackImportFailure } from '../jobs/job-telemetry.ts';
 import type { FileOutcome } from './batch-run.ts';
 import type { AudioImportFile } from './import-request.ts';
-import { fileImportFailure, writeFileIntoNote } from './write-into-note.ts';
+import { fileImportFailure, trackFailedFile, writeFileIntoNote } from './write-into-note.ts';
 
 export interface FileToAppend extends AudioImportFile {
   noteId: string;
@@ -23,6 +22,7 @@ export async function appendFileTranscriptionToNote(
 ): Promise<FileOutcome> {
   const source = 'audio_upload';
   const transcriptionMode = currentTranscriptionMode();
+  const startedAt = Date.now();
   let diskFreeBytes: number | undefined;
   let initialOffsetMs = 0;
   let speakerOffset = 0;
@@ -33,10 +33,14 @@ export async function appendFileTranscriptionToNote(
     if (appendToExistingTranscript) {
       initialOffsetMs = await calculateInitialOffset(noteId);
       if (useDiarization) speakerOffset = calculateSpeakerOffset(await getExistingEntries(noteId));
+    } else {
+      // There may be sound without text, and the file's own goes on after it.
+      initialOffsetMs = await getRecordingDurationMs(noteId);
     }
   } catch (error) {
     console.error('[Transcription IPC] Background file transcription to note error:', error);
-    trackImportFailure(error, 'transcription', source, transcriptionMode, useDiarization, diskFreeBytes);
+    const file = { noteId, useDiarization, source, transcriptionMode, diskFreeBytes };
+    trackFailedFile(file, error as Error, startedAt);
     return fileImportFailure((error as Error).message, transcriptionMode);
   }
   return writeFileIntoNote(

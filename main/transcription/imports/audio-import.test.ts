@@ -152,7 +152,7 @@ test('a crash leaves no empty note behind, and a way to the text of what was imp
   const folder = imports.library.path('unfinished-imports');
   const marks: string[] = [];
   imports.recogniser.onSecond = () => {
-    for (const name of readdirSync(folder)) marks[0] = readFileSync(`${folder}/${name}`, 'utf8');
+    for (const name of readdirSync(folder)) marks[0] ??= readFileSync(`${folder}/${name}`, 'utf8');
   };
   await begin(['one.mp3'], { kind: 'new-note', mode: 'separate' });
   await imports.jobEnds();
@@ -172,6 +172,10 @@ test('a crash leaves no empty note behind, and a way to the text of what was imp
   const [gap] = await listTranscriptGaps(noteId);
   expect(gap?.startMs).toBe(0);
   expect(Math.abs((gap?.endMs ?? 0) - 3000)).toBeLessThan(100);
+  // What comes after the sound without text stands where it is heard.
+  await begin(['two.final.wav'], { kind: 'existing-note', noteId });
+  await imports.jobEnds();
+  expect(Math.abs(Number(wordsOf(await getExistingEntries(noteId))[0]?.[0]) - 3000)).toBeLessThan(100);
 
   await imports.library.addNote('bare');
   expect(await startAgain('bare')).toEqual(['one.mp3']);

@@ -48,7 +48,7 @@ export async function writeFileIntoNote(
   file: FileForNote,
   onNothingKept: () => Promise<void>,
 ): Promise<FileOutcome> {
-  const { jobId, noteId, useDiarization, source, transcriptionMode, diskFreeBytes } = file;
+  const { jobId, noteId, useDiarization, source, transcriptionMode } = file;
   const { speakerOffset = 0 } = file;
   const startedAt = Date.now();
   let entries: TranscriptEntry[] | null = null;
@@ -109,20 +109,29 @@ export async function writeFileIntoNote(
       });
       return { status: 'cancelled' };
     }
-    trackImportFailure(error, 'transcription', source, transcriptionMode, useDiarization, diskFreeBytes);
-    trackEvent('transcription_failed', {
-      note_id: noteId,
-      transcription_mode: transcriptionMode,
-      context: 'import',
-      stage: 'transcription',
-      error_kind: classifyAnalyticsError(error),
-      duration_ms: Date.now() - startedAt,
-      ...failureAnalyticsProps(error, transcriptionMode, useDiarization, diskFreeBytes),
-    });
+    trackFailedFile(file, error, startedAt);
     return fileImportFailure(error.message, transcriptionMode);
   } finally {
     await removeMark();
   }
+}
+
+export function trackFailedFile(
+  file: Pick<FileForNote, 'noteId' | 'useDiarization' | 'source' | 'transcriptionMode' | 'diskFreeBytes'>,
+  error: Error,
+  startedAt: number,
+): void {
+  const { noteId, useDiarization, source, transcriptionMode, diskFreeBytes } = file;
+  trackImportFailure(error, 'transcription', source, transcriptionMode, useDiarization, diskFreeBytes);
+  trackEvent('transcription_failed', {
+    note_id: noteId,
+    transcription_mode: transcriptionMode,
+    context: 'import',
+    stage: 'transcription',
+    error_kind: classifyAnalyticsError(error),
+    duration_ms: Date.now() - startedAt,
+    ...failureAnalyticsProps(error, transcriptionMode, useDiarization, diskFreeBytes),
+  });
 }
 
 export function fileImportFailure(error: string, mode: TranscriptionMode): FileOutcome {
