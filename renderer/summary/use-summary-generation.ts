@@ -9,7 +9,7 @@ import {
   summaryStartErrorText,
   summaryStreamErrorText,
 } from '#shared/texts/summary-texts.ts';
-import { showErrorToast, showToast, showToastWithAction } from '../kit/toast.tsx';
+import { dismissToast, showErrorToast, showToast, showToastWithAction } from '../kit/toast.tsx';
 import { flushText } from '../note-page/open-texts.tsx';
 import { SUMMARY } from '../note-page/text-kinds.ts';
 import { getAccountDataApi, useAccountId } from '../shell/account-data.ts';
@@ -45,7 +45,9 @@ export function useSummaryGeneration(noteId: string, modelId: string) {
   const languageName = (code: string | undefined) => recognitionLanguageName(code, currentLanguage);
 
   const failure = useSyncExternalStore(summaryRuns.subscribe, () => summaryRuns.failureOf(accountId, noteId));
+  const begunToast = `summary-begun:${noteId}`;
   const tellFailure = useEffectEvent((error: string) => {
+    dismissToast(begunToast);
     // Without a connection since its first start, Orvo doesn't even know which models there are.
     const isOffline = error === 'model_catalog_not_ready' || classifyAnalyticsError(error) === 'network';
     const message = isOffline ? tSidebar('networkError') : summaryStreamErrorText(error, t);
@@ -90,6 +92,7 @@ export function useSummaryGeneration(noteId: string, modelId: string) {
       void generateSpeakerSummariesAlongside(accountId, noteId);
     } catch (error) {
       console.error('[Summary] Summarization failed:', error);
+      dismissToast(begunToast);
       const text = error instanceof Error ? error.message : String(error);
       const message = summaryStartErrorText(text, languageName, t);
       const needsTime = text.includes('SLIDE_TEXT_LANGUAGE_UNAVAILABLE');
@@ -99,7 +102,7 @@ export function useSummaryGeneration(noteId: string, modelId: string) {
 
   function tellThatItTakesAWhile(): void {
     if (bootstrap.platform !== 'darwin' || localStorage.getItem(NOTIFICATION_PROMPTED) === 'true') {
-      showToast(t('summarizingWarning'), { duration: NOTICE_TOAST_MS });
+      showToast(t('summarizingWarning'), { id: begunToast, duration: NOTICE_TOAST_MS });
       return;
     }
     localStorage.setItem(NOTIFICATION_PROMPTED, 'true');
@@ -110,6 +113,7 @@ export function useSummaryGeneration(noteId: string, modelId: string) {
       showToast(t('summaryNotifyAllowHint'), { duration: HINT_TOAST_MS });
     };
     showToastWithAction(t('summarizingWarning'), t('summaryNotifyAction'), allow, {
+      id: begunToast,
       duration: LONG_TOAST_MS,
     });
   }

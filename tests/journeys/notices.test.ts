@@ -2,6 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
+import { startPanel } from '#tests/panel.ts';
 import { type Program, startProgram } from '#tests/program.ts';
 import { type Cloud, startCloud } from '#tests/services/cloud.ts';
 import { modelRefusal } from '#tests/services/model-endpoint.ts';
@@ -84,27 +85,40 @@ test('keywords of a folder are written in its dialog, below those of the folders
   expect(await keywords()).toBe('chlorophyll, xylem');
 });
 
-test('refused AI work leads to the sign-in, and tells when a spent allowance is renewed', async () => {
-  const { page } = program;
-  const summarize = async () => {
-    const noteId = await page.evaluate(async () => {
-      const note = await window.api.lectureNotes.create({ title: 'Leaves', lecture_date: '2026-03-02' });
-      await window.api.noteComponents.create({
-        note_id: note.id,
-        component_type: 'transcript',
-        title: '',
-        content_text: JSON.stringify([{ createdAt: 0, originalText: 'Leaves are green.' }]),
-      });
-      return note.id;
+/** A new note, which is summarised without being opened. */
+async function summarize(): Promise<void> {
+  await program.page.evaluate(async () => {
+    const note = await window.api.lectureNotes.create({ title: 'Leaves', lecture_date: '2026-03-02' });
+    await window.api.noteComponents.create({
+      note_id: note.id,
+      component_type: 'transcript',
+      title: '',
+      content_text: JSON.stringify([{ createdAt: 0, originalText: 'Leaves are green.' }]),
     });
     const contexts = { transcript: true, memo: false, slide: false, meeting_notes: false };
-    await page.evaluate(
-      ([id, sources]) =>
-        window.api.noteComponents.streamSummary({ noteId: id, contexts: sources }).catch(() => {}),
-      [noteId, contexts] as const,
-    );
-  };
+    await window.api.noteComponents.streamSummary({ noteId: note.id, contexts }).catch(() => {});
+  });
+}
 
+test('who looks at another program is told that a summary is ready, and led to it', async () => {
+  const { page } = program;
+  const panel = await startPanel();
+  try {
+    const browser = await page.context().newCDPSession(page);
+    const { windowId } = await browser.send('Browser.getWindowForTarget');
+    await browser.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } });
+    cloud.models.answer = () => 'They live on light.';
+    await summarize();
+    await expect.poll(() => panel.notifications).toMatchObject([{ title: 'Summary ready', body: 'Leaves' }]);
+    panel.clickNotification(panel.notifications[0]?.id ?? 0);
+    await page.locator('[data-slate-editor]:visible').getByText('They live on light.').waitFor();
+  } finally {
+    await panel.stop();
+  }
+});
+
+test('refused AI work leads to the sign-in, and tells when a spent allowance is renewed', async () => {
+  const { page } = program;
   cloud.models.answer = modelRefusal(401, 'missing_auth');
   await summarize();
   await page.getByPlaceholder('Email address').fill(EMAIL);

@@ -144,4 +144,11 @@ test('a prompt of the user’s own makes the summary, and the next ones too', as
   await page.getByRole('treeitem').first().click();
   await button('Summary options').click();
   await button(/^Template.*Custom prompt/).waitFor();
+  await page.keyboard.press('Escape');
+
+  // It can be changed for the next one.
+  await openDialog();
+  await expect
+    .poll(() => page.getByRole('textbox', { name: 'Prompt' }).inputValue())
+    .toBe('Only the questions');
 });
