@@ -87,10 +87,12 @@ export class AccountSession {
   }
 
   saveSession(session: AuthSession, user: AuthUser | null): void {
-    if (user?.id !== this.userId) {
-      throw new Error('Authentication response does not match the requested account');
-    }
-    this.store.saveSession(user, session);
+    this.store.saveSession(this.#requireOwn(user), session);
+  }
+
+  #requireOwn(user: AuthUser | null): AuthUser {
+    if (user?.id === this.userId) return user;
+    throw new Error('Authentication response does not match the requested account');
   }
 
   acceptLogin(user: AuthUser, session: AuthSession): void {
@@ -149,7 +151,7 @@ export class AccountSession {
       if (!session) {
         return { success: false, error: 'No session returned from refresh', failureKind: 'server' };
       }
-      this.saveSession(session, user ?? this.getUser());
+      this.store.renewSession(this.#requireOwn(user ?? this.getUser()), session);
       return { success: true, session };
     } catch (error) {
       reportNetworkException(REFRESH, error);

@@ -70,15 +70,15 @@ export function setupAuthHandlers(auth: AuthService, sync: AccountSyncService, n
       if (needs.isRecordingActive()) return { success: false, error: 'recording_active' };
       try {
         await sync.leaveAccount(userId, { mayLoseText: texts === 'given-up' });
+        const result = await account.signOut();
+        trackEvent('logged_out');
+        identify();
+        return result;
       } catch (error) {
-        // Its notes are still open, and so is the session: the user finds everything as it was.
+        // The session is still there: the user finds everything as it was.
         await sync.selectAccount(userId).catch(() => {});
         throw error;
       }
-      const result = await account.signOut();
-      trackEvent('logged_out');
-      identify();
-      return result;
     },
 
     getSession: () => ({

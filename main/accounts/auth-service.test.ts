@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, renameSync, rmdirSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -120,6 +120,20 @@ test('only the refusal of the API itself ends a session', async () => {
   expect(expired).toEqual([{ userId: expect.any(String), email: 'ann@example.com' }]);
   expect([ann.isAuthenticated(), services.store.selectedUserId]).toEqual([false, null]);
   expect(cloud.received('POST', '/api/auth/refresh')).toHaveLength(5);
+});
+
+test('a full disk costs nobody the session', async () => {
+  const ann = await signIn();
+  const [name = ''] = readdirSync(folder).filter((file) => file.startsWith('account-sessions-'));
+  const file = path.join(folder, name);
+  renameSync(file, `${file}.away`);
+  mkdirSync(file);
+  expect(await ann.refreshSession()).toMatchObject({ success: true });
+  expect(await ann.refreshSession()).toMatchObject({ success: true });
+  rmdirSync(file);
+  await ann.refreshUser();
+  start();
+  expect(await auth.refreshSession()).toMatchObject({ success: true });
 });
 
 test('requests of the signed-in user go out with a token that counts, or fail by name', async () => {

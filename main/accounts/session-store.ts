@@ -85,7 +85,8 @@ export class AccountSessionStore {
   selectAccount(userId: string | null): void {
     if (userId !== null && !this.getSession(userId)) throw new Error('Cannot select a signed-out account');
     invalidateRecordingPlayback();
-    this.#write({ selectedUserId: userId });
+    // Coming back to it has to work on a full disk too.
+    if (userId !== this.selectedUserId) this.#write({ selectedUserId: userId });
     this.#onChange();
   }
 
@@ -113,6 +114,21 @@ export class AccountSessionStore {
   saveSession(user: AuthUser, session: AuthSession): void {
     if (this.#maintenance.has(user.id)) throw new Error('local_data_removal_active');
     this.#writeEntry(user.id, { user, encryptedSession: this.#seal(user.id, session) });
+    this.#onChange();
+  }
+
+  /**
+   * A refresh has used up the old tokens, so the new ones are kept in memory even where the disk is full; the next write
+   * takes them along.
+   */
+  renewSession(user: AuthUser, session: AuthSession): void {
+    const entry = { user, encryptedSession: this.#seal(user.id, session) };
+    try {
+      this.#writeEntry(user.id, entry);
+    } catch (error) {
+      console.error('[Accounts] The renewed session could not be stored yet:', error);
+      this.#document = { ...this.#document, ...this.#withEntry(user.id, entry) };
+    }
     this.#onChange();
   }
 

@@ -150,6 +150,10 @@ test('nobody is signed out because their session can not be renewed for the mome
   // Once it is renewed, a refusal is one.
   expect(await failureOf()).toMatchObject({ code: 'LOGIN_REQUIRED' });
   expect(notices).toHaveLength(1);
+  // The end of the session is told by itself.
+  cloud.accounts.endSessions('ann@example.com');
+  expect(await failureOf()).toMatchObject({ code: 'LOGIN_REQUIRED' });
+  expect(notices).toHaveLength(1);
 });
 
 test("the codes of the user's own endpoint are about its own keys and limits", async () => {

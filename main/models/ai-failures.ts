@@ -1,4 +1,5 @@
 import { APICallError } from '@ai-sdk/provider';
+import { AUTH_FETCH_ERROR } from '#main/accounts/account-session.ts';
 import { currentAccount, currentAccountId, selectedAccountId } from '#main/accounts/current-account.ts';
 import type { UsageQuota } from '#shared/models/usage-quota.ts';
 import { type AiErrorCode, type AiErrorContext, isQuotaExceededError, OrvoAIError } from './ai-error.ts';
@@ -23,6 +24,10 @@ const GATEWAY_CODES: Readonly<Record<string, AiErrorCode>> = {
 
 export function normalizeOrvoAiError(error: unknown, context: AiErrorContext): Error {
   if (error instanceof OrvoAIError) return error;
+  if (error instanceof Error && error.message === AUTH_FETCH_ERROR.sessionExpired) {
+    const { noteId, purpose, source } = context;
+    return new OrvoAIError('LOGIN_REQUIRED', error.message, { noteId, purpose, source });
+  }
   if (APICallError.isInstance(error)) {
     return isConnectionFailure(error)
       ? connectionError(error, context)
