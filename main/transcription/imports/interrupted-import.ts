@@ -8,7 +8,6 @@ import { replaceFile } from '#main/foundation/files/replace-file.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
 import { deleteLectureNoteSafely } from '#main/notes/library/safe-delete.ts';
 import { recordTranscriptGap } from '#main/notes/transcripts/transcript-gaps.ts';
-import { getRecordingDurationMs } from '#main/notes/transcripts/transcript-offset.ts';
 import { getExistingEntries } from '#main/notes/transcripts/transcript-store.ts';
 
 /**
@@ -19,8 +18,9 @@ interface Mark {
   noteId: string;
   fileName: string;
   isNewNote: boolean;
+  /** Where it begins on the note's audio timeline. */
+  startMs: number;
   /** What the note had before. */
-  recordedMs: number;
   lines: number;
 }
 
@@ -28,15 +28,12 @@ const marksFolder = () => getStoragePath('unfinished-imports');
 const running = new Set<string>();
 
 /** The result takes the mark away. */
-export async function markImport(
-  file: Pick<Mark, 'noteId' | 'fileName' | 'isNewNote'>,
-): Promise<() => Promise<void>> {
+export async function markImport(file: Omit<Mark, 'lines'>): Promise<() => Promise<void>> {
   const path = join(marksFolder(), randomUUID());
   running.add(path);
   try {
-    const recordedMs = file.isNewNote ? 0 : await getRecordingDurationMs(file.noteId);
     const { length: lines } = await getExistingEntries(file.noteId);
-    const mark: Mark = { ...file, recordedMs, lines };
+    const mark: Mark = { ...file, lines };
     await mkdir(marksFolder(), { recursive: true });
     replaceFile(path, JSON.stringify(mark));
   } catch (error) {
@@ -68,7 +65,7 @@ export async function finishInterruptedImports(): Promise<string[]> {
 }
 
 /** False where all was written, or the note is gone. */
-async function finishImport({ noteId, isNewNote, recordedMs, lines }: Mark): Promise<boolean> {
+async function finishImport({ noteId, isNewNote, startMs, lines }: Mark): Promise<boolean> {
   const { lectureNotes, noteComponents } = DatabaseService.getInstance();
   if (!(await lectureNotes.getLectureNoteById(noteId))) return false;
   if ((await getExistingEntries(noteId)).length > lines) return false;
@@ -76,7 +73,7 @@ async function finishImport({ noteId, isNewNote, recordedMs, lines }: Mark): Pro
   const endMs = filePath && (await readRecordingDurationMs(filePath));
   if (endMs) {
     const gap = { sessionId: null, wallClockBaseMs: null, wait: null };
-    await recordTranscriptGap({ ...gap, noteId, startMs: recordedMs, endMs });
+    await recordTranscriptGap({ ...gap, noteId, startMs, endMs });
     safeBroadcast('transcriptGaps:changed', { noteId });
   } else if (isNewNote && (await noteComponents.getNoteComponentsByNoteId(noteId)).length === 0) {
     // Nobody has written anything into it.

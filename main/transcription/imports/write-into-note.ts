@@ -53,7 +53,8 @@ export async function writeFileIntoNote(
   const startedAt = Date.now();
   let entries: TranscriptEntry[] | null = null;
   let isSaved = false;
-  const removeMark = await markImport(file);
+  const { fileName, isNewNote, initialOffsetMs = 0 } = file;
+  const removeMark = await markImport({ noteId, fileName, isNewNote, startMs: initialOffsetMs });
   try {
     let voices: { profiles: SessionSpeakerProfile[]; model: string | undefined } | null = null;
     let engine: string | undefined;
@@ -64,7 +65,7 @@ export async function writeFileIntoNote(
       filePath: file.filePath,
       language: file.language,
       useDiarization,
-      initialOffsetMs: file.initialOffsetMs ?? 0,
+      initialOffsetMs,
       onSpeakerProfiles: (profiles, model) => {
         voices = { profiles: applySpeakerOffsetToProfiles(profiles, speakerOffset), model };
       },
