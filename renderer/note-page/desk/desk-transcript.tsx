@@ -21,7 +21,7 @@ export function DeskTranscript(props: {
   const { noteId, transcript } = props;
   return (
     <>
-      <div className="flex min-h-0 flex-1 flex-col border-t pt-3 @2xl:flex-row">
+      <div className="flex min-h-0 flex-1 flex-col border-t pt-3 @lg:flex-row">
         <MeetingVideoList noteId={noteId} />
         <TranscriptView key={noteId} {...props} />
       </div>

@@ -14,7 +14,7 @@ export function SummaryActions({ place }: { place?: Place }) {
   return (
     <>
       <Placed place={place}>
-        <div className="summary-bar pointer-events-auto max-w-full rounded-3xl bg-popover p-2 shadow-overlay">
+        <div className="summary-bar pointer-events-auto min-w-min max-w-full rounded-3xl bg-popover p-2 shadow-overlay">
           {isInstructionVisible && !isCustomMode ? (
             <div className="grid w-[560px] max-w-full gap-1">
               <InstructionField />

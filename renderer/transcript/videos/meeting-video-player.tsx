@@ -66,7 +66,7 @@ export function MeetingVideoPlayer({
     capturedAt &&
     new Date(capturedAt).toLocaleString(i18n.language, { dateStyle: 'medium', timeStyle: 'short' });
   return (
-    <figure className="overflow-hidden rounded-lg bg-muted">
+    <figure className="shrink-0 overflow-hidden rounded-lg bg-muted">
       {/* biome-ignore lint/a11y/useMediaCaption: what is said stands in the transcript beside it */}
       <video
         ref={element}

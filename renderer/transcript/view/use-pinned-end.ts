@@ -77,12 +77,18 @@ export function usePinnedEnd(
     const leave = ({ deltaY }: WheelEvent) => {
       if (deltaY < 0) isStuck.current = false;
     };
+    // In another size the same lines end elsewhere, though nobody has left their end.
+    const resized = new ResizeObserver(() => {
+      if (isStuck.current && !isHeld) pin();
+    });
+    resized.observe(area);
     area.addEventListener('scroll', follow, { passive: true });
     area.addEventListener('wheel', leave, { passive: true });
     return () => {
       clearTimeout(timer);
+      resized.disconnect();
       area.removeEventListener('scroll', follow);
       area.removeEventListener('wheel', leave);
     };
-  }, [scroller, isLive]);
+  }, [scroller, isLive, isHeld, pin]);
 }

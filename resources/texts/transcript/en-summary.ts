@@ -42,8 +42,8 @@ export const enTranscriptSummary = {
   recordingStopFailed: "Couldn't stop the recording. Try again.",
   recordingInterrupted:
     'The recording ended because of a problem. What was recorded until then is in the note.',
-  recordingBlockedByDiarization: 'You can record once the speakers of another recording are separated.',
-  recordingBlockedByTranscription: 'You can record once another recording is transcribed.',
+  recordingBlockedByDiarization: 'You can record once the speakers have been separated.',
+  recordingBlockedByTranscription: 'You can record once the transcription under way is finished.',
   recordingBlockedByBackgroundJob: 'You can record once the background job is finished.',
   systemAudioCaptureFailed: "Couldn't record computer audio.",
   microphoneMissing: 'No microphone is connected. Connect one, then try again.',
