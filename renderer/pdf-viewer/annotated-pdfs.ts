@@ -50,7 +50,8 @@ export async function findUnsavedPdf(componentId: string): Promise<Uint8Array | 
   return unsaved.get(componentId)?.bytes;
 }
 
-export const isClosing = (componentId: string) => closing.has(componentId);
+/** Whether what was last drawn isn't in the file yet, so that bytes read earlier are too old to show. */
+export const isBeingSaved = (componentId: string) => closing.has(componentId) || unsaved.has(componentId);
 
 export async function retryUnsavedPdf(componentId: string): Promise<void> {
   const left = unsaved.get(componentId);

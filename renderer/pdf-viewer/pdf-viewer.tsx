@@ -82,8 +82,12 @@ export function PdfViewer(props: PdfViewerProps) {
   useEffect(() => {
     if (isDocumentLoaded) onCurrentPageChange?.(currentPage);
   }, [currentPage, isDocumentLoaded, onCurrentPageChange]);
+  const answered = useRef<PageRequest>(null);
   useEffect(() => {
-    if (requestedPage && isDocumentLoaded) actions.setPage(requestedPage.page);
+    // Once: another PDF, or this one opened again, has a page of its own.
+    if (!requestedPage || !isDocumentLoaded || answered.current === requestedPage) return;
+    answered.current = requestedPage;
+    actions.setPage(requestedPage.page);
   }, [requestedPage, isDocumentLoaded, actions]);
 
   const toggleCommentMode = props.commentLayer
@@ -126,7 +130,7 @@ export function PdfViewer(props: PdfViewerProps) {
       <div className="flex min-h-0 flex-1">
         {hasThumbnails && isOpen && (
           <PdfThumbnailSidebar
-            pdfDocument={actions.getDocument()}
+            pdfDocument={state.pdfDocument}
             currentPage={currentPage}
             onPageClick={actions.setPage}
             memoPages={memoPages}
@@ -243,12 +247,16 @@ function useAnnotationSaving({ place, onSaved }: PdfViewerProps, commentMode: bo
           return save;
         },
       },
-      /** All of it, also a text that still has the caret. */
-      async saveNow() {
+      /** All of it, also a text that still has the caret. Answers whether the file has it. */
+      async saveNow(): Promise<boolean> {
         viewer?.finishEditing();
-        await autosave.flushAnnotationsBeforeUnload()?.catch((error) => {
+        try {
+          await autosave.flushAnnotationsBeforeUnload();
+          return true;
+        } catch (error) {
           console.error('Failed to save the annotations:', error);
-        });
+          return false;
+        }
       },
       reopenSaved,
     };

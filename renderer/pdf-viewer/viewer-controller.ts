@@ -1,4 +1,5 @@
 import { getDocument, type PDFDocumentProxy, type PDFWorker, VerbosityLevel } from 'pdfjs-dist';
+import { COMMENT_LAYER_CLASS } from '../slides/page-overlay.ts';
 import { AnnotationEditors } from './annotation-editors.ts';
 import { type AnnotationTool, CURSOR, FREE_TEXT } from './annotation-tools.ts';
 import { keepFitted } from './keep-fitted.ts';
@@ -74,6 +75,8 @@ export class PdfViewerController {
   #worker: PDFWorker | null = null;
   #document: PDFDocumentProxy | null = null;
   #loadedKey: string | undefined;
+  /** Counts what was opened or closed: only the last counts, however long an earlier one takes. */
+  #turn = 0;
   #isTextToolPinned = false;
   #isPointerDown = false;
   #passingPage = 1;
@@ -182,14 +185,6 @@ export class PdfViewerController {
       },
       { signal },
     );
-    // "As wide as the page area" stays so when the area changes.
-    const resizes = new ResizeObserver(() => {
-      const { currentScaleValue } = viewer;
-      if (currentScaleValue && Number.isNaN(Number(currentScaleValue)))
-        viewer.currentScaleValue = currentScaleValue;
-    });
-    resizes.observe(container);
-    signal.addEventListener('abort', () => resizes.disconnect());
     // The toolkit doesn't tell of everything that is moved, drawn further or undone.
     const worked = () => {
       if (this.#tools.applied !== CURSOR) changed();
@@ -284,8 +279,10 @@ export class PdfViewerController {
     const place = preserveView ? this.#placeInPage(viewer) : undefined;
     const openCurtain = preserveView && this.#container ? drawCurtain(this.#container) : undefined;
 
-    await this.unloadCurrentDocument({ flushPendingSave });
-    const isGone = () => isCancelled() || this.#parts !== parts;
+    const unloading = this.unloadCurrentDocument({ flushPendingSave, preserveView });
+    const turn = this.#turn;
+    await unloading;
+    const isGone = () => isCancelled() || this.#parts !== parts || this.#turn !== turn;
     if (isGone()) return undefined;
     try {
       const [cMapUrl, wasmUrl, standardFontDataUrl] = await Promise.all([
@@ -315,6 +312,7 @@ export class PdfViewerController {
       // Before the viewer draws: at another scale it would draw everything twice.
       const restore = () => {
         if (isGone() || this.#document !== document) return;
+        this.#set({ pdfDocument: document });
         viewer.currentScaleValue = scale;
         if (scrollMode !== CONTINUOUS) viewer.scrollMode = scrollMode;
         viewer.currentPageNumber = Math.min(page, document.numPages);
@@ -331,7 +329,7 @@ export class PdfViewerController {
       if (isGone()) return undefined;
       console.error('Failed to load PDF document:', error);
       this.#set({
-        isDocumentLoaded: false,
+        ...NO_DOCUMENT,
         loadError: error instanceof Error ? error.message : String(error),
       });
       return undefined;
@@ -350,10 +348,17 @@ export class PdfViewerController {
   }
 
   /** The document stays alive, without its viewer, until its pending save has ended. */
-  async unloadCurrentDocument({ flushPendingSave = true }: LoadOptions = {}): Promise<void> {
+  async unloadCurrentDocument({
+    flushPendingSave = true,
+    preserveView = false,
+  }: LoadOptions = {}): Promise<void> {
+    this.#turn++;
     const document = this.#document;
     if (flushPendingSave) this.finishEditing();
     this.#detach();
+    // What is opened again in a moment stays in the toolbars, the thumbnails and the comments.
+    if (preserveView) this.#resetTools();
+    else this.resetDocumentState();
     if (!document) return;
     try {
       if (flushPendingSave) await waitFor(this.callbacks.onBeforeDocumentUnload?.());
@@ -377,13 +382,17 @@ export class PdfViewerController {
     this.#parts?.viewer.setDocument(none);
     this.#parts?.links.setDocument(none);
     this.#parts?.finder.setDocument(none);
-    this.resetDocumentState();
   }
 
   resetDocumentState(): void {
+    this.#resetTools();
+    this.#set(NO_DOCUMENT);
+  }
+
+  #resetTools(): void {
     this.#tools.reset();
     this.#isTextToolPinned = false;
-    this.#set(NO_DOCUMENT);
+    this.#set({ annotationEditorMode: CURSOR });
   }
 
   /** The key under which a document was opened. */
@@ -408,6 +417,8 @@ export class PdfViewerController {
     if (this.#isPointerDown || this.state.annotationEditorMode !== CURSOR || this.#tools.applied !== CURSOR)
       return true;
     if (this.state.findMatchCount > 0) return true;
+    // A comment that is being written goes with its page.
+    if (this.#container?.querySelector(`.${COMMENT_LAYER_CLASS} [data-state="open"]`)) return true;
     const isInPages = (node: Node | null) => !!node && !!this.#container?.contains(node);
     const selection = window.getSelection();
     if (selection && !selection.isCollapsed && isInPages(selection.anchorNode)) return true;

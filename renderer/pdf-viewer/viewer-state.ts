@@ -18,6 +18,8 @@ export interface PdfViewerState {
   readonly annotationEditorMode: AnnotationTool;
   readonly textFontSize: number;
   readonly isDocumentLoaded: boolean;
+  /** Changes when the same PDF is opened again. */
+  readonly pdfDocument: PDFDocumentProxy | null;
   readonly loadError?: string | undefined;
   readonly findMatchCount: number;
   readonly findCurrentMatch: number;
@@ -28,6 +30,7 @@ export const NO_DOCUMENT = {
   numPages: 0,
   annotationEditorMode: CURSOR,
   isDocumentLoaded: false,
+  pdfDocument: null,
   loadError: undefined,
   findMatchCount: 0,
   findCurrentMatch: 0,

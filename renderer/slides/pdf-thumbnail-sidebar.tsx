@@ -149,9 +149,9 @@ function drawThumbnail(
     if (!isCurrent) return;
     const scale = THUMBNAIL_WIDTH / page.getViewport({ scale: 1 }).width;
     const viewport = page.getViewport({ scale });
-    // Sets its size, which clears it.
-    canvas.width = THUMBNAIL_WIDTH;
-    canvas.height = Math.round(viewport.height);
+    // Setting its size clears it: one that is drawn again stays until then.
+    const height = Math.round(viewport.height);
+    if (canvas.height !== height) canvas.height = height;
     rendering = page.render({ canvas, viewport });
     try {
       await rendering.promise;

@@ -28,6 +28,7 @@ import {
   DropdownMenuTrigger,
 } from '../kit/dropdown-menu.tsx';
 import { Spinner } from '../kit/spinner.tsx';
+import { showErrorToast } from '../kit/toast.tsx';
 import type { SlidesPlace } from '../pdf-viewer/annotated-pdfs.ts';
 import type { AnnotationSaveStatus } from '../pdf-viewer/annotation-save.ts';
 import { isTextEditingTarget } from '../pdf-viewer/viewer-keys.ts';
@@ -62,7 +63,8 @@ interface PdfToolbarProps {
   isFinding: boolean;
   onToggleFind: () => void;
   saveStatus: AnnotationSaveStatus;
-  onSave: () => void;
+  /** Answers whether all is in the file. */
+  onSave: () => Promise<boolean>;
 }
 
 interface Item {
@@ -102,7 +104,7 @@ export function PdfToolbar(props: PdfToolbarProps) {
       id: 'save',
       title: t(annotationSaveStatusText[saveStatus]),
       icon: SAVE_ICONS[saveStatus],
-      press: props.onSave,
+      press: () => void props.onSave(),
     },
     scrollMode: {
       id: 'scrollMode',
@@ -111,6 +113,8 @@ export function PdfToolbar(props: PdfToolbarProps) {
       press: () => actions.setScrollMode(isContinuous ? SINGLE_PAGE : CONTINUOUS),
     },
   } satisfies Record<ToolbarItem, Item>;
+  /** The button that would show it has moved into the menu. */
+  const hasHiddenFailure = saveStatus === 'error' && collapsed.has('save');
   const button = (item: Item, className?: string) =>
     !collapsed.has(item.id) && (
       <ToolbarButton
@@ -176,12 +180,15 @@ export function PdfToolbar(props: PdfToolbarProps) {
       {button(items.search)}
       <DropdownMenu>
         <DropdownMenuTrigger
-          aria-label={t('common:more')}
+          aria-label={hasHiddenFailure ? `${t('common:more')}: ${items.save.title}` : t('common:more')}
+          title={hasHiddenFailure ? items.save.title : undefined}
           disabled={!isEnabled}
           className="grid size-7 shrink-0 place-content-center rounded-md outline-none hover:bg-accent focus-visible:ring-2 focus-visible:ring-ring disabled:opacity-40"
         >
           {extraction.isExtracting ? (
             <Spinner className="size-4" />
+          ) : hasHiddenFailure ? (
+            <CircleAlert className="size-4 text-destructive" aria-hidden />
           ) : (
             <Ellipsis className="size-4" aria-hidden />
           )}
@@ -202,8 +209,9 @@ export function PdfToolbar(props: PdfToolbarProps) {
           </DropdownMenuItem>
           <DropdownMenuItem
             onSelect={async () => {
-              await props.onSave();
-              await exportPdf();
+              // A copy without what was last drawn would pass for a whole one.
+              if (await props.onSave()) await exportPdf();
+              else showErrorToast(t('saveFailed'));
             }}
           >
             <FileDown aria-hidden />

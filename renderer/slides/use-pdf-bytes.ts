@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from 'react';
-import { findUnsavedPdf, isClosing } from '../pdf-viewer/annotated-pdfs.ts';
+import { findUnsavedPdf, isBeingSaved } from '../pdf-viewer/annotated-pdfs.ts';
 import { getAccountDataApi } from '../shell/account-data.ts';
 import type { AccountId } from '../shell/navigation/location.ts';
 import { PdfCache } from './pdf-cache.ts';
@@ -17,7 +17,7 @@ export function usePdfBytes(accountId: AccountId, noteId: string, componentId: s
 
   useEffect(() => {
     if (!componentId) return;
-    const cached = isClosing(componentId) ? undefined : cache.takeCachedPdf(componentId);
+    const cached = isBeingSaved(componentId) ? undefined : cache.takeCachedPdf(componentId);
     if (cached) {
       setRead({ componentId, bytes: cached });
       return;
