@@ -30,7 +30,7 @@ export interface RecorderStartConfig {
   readonly existingFilePath?: string;
   /** Its length in samples of the recorder. */
   readonly existingDurationSamples?: number;
-  /** A new file begins with at least so much silence. */
+  /** A new file begins with so much silence. */
   readonly silentSamples?: number;
 }
 
@@ -109,7 +109,8 @@ export class AudioRecordingService {
       session = await openSession(config);
       assertCurrent();
       this.#session = session;
-      this.#startEncoder(session, session.previous.end);
+      const encoder = this.#startEncoder(session, session.previous.end);
+      if (!session.isAppending) beginInSilence(session, encoder, config.silentSamples ?? 0);
       this.#phase = 'recording';
       console.log(`Recording started ${session.isAppending ? '(appending)' : '(new file)'}`);
       const { filePath, fileName, isAppending } = session;
@@ -376,6 +377,16 @@ async function openSession(config: RecorderStartConfig): Promise<Session> {
     if (!isAppending) await rm(filePath, { force: true });
     throw error;
   }
+}
+
+/** The last of the silence is shorter than a frame. */
+function beginInSilence(session: Session, encoder: EncoderProcess, silentSamples: number): void {
+  const rest = silentSamples - session.previous.samples;
+  if (rest <= 0) return;
+  const pcm = float32ToPcm16(new Float32Array(rest));
+  session.samples = rest;
+  session.recent.add(pcm);
+  encoder.prefill([pcm]);
 }
 
 const MP3: RecordingContainer = { kind: 'mp3' };

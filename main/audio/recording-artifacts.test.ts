@@ -83,10 +83,9 @@ test('a note’s sessions share one file, and a cancelled one leaves no trace', 
 });
 
 test('the first recording of a note that has text already is silent up to its own sound', async () => {
-  const started = await service.startRecording('note', 75_000);
-  const offsetMs = started?.offsetMs ?? 0;
-  expect(offsetMs - 75_000).toBeLessThan(40);
-  expect(started?.startResult.isAppending).toBe(false);
+  const offsetMs = 75_010;
+  const started = await service.startRecording('note', offsetMs);
+  expect(started).toMatchObject({ offsetMs, startResult: { isAppending: false } });
   expect(service.getPriorDurationMs('note')).toBe(offsetMs);
   for (let index = 0; index < 3 * CHUNKS_PER_SECOND; index++) void service.addChunk(beepChunk(index));
   const outcome = await service.stopRecording();

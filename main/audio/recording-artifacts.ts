@@ -45,7 +45,7 @@ export class RecordingArtifactService {
 
   /**
    * Places in the file are places in time for the whole note. So where the note has text but no file yet, the new one is
-   * silent up to `silentUntilMs`; the sound begins at `offsetMs`.
+   * silent up to `silentUntilMs`. The sound begins at `offsetMs`.
    */
   async startRecording(
     noteId: string,
@@ -85,7 +85,7 @@ export class RecordingArtifactService {
         found?.convert && target
           ? this.#beginLater(target.filePath, found.convert().then(begin))
           : await begin();
-      const offsetMs = target?.durationMs ?? recorder.getPriorDurationMs(noteId) ?? 0;
+      const offsetMs = target?.durationMs ?? silentUntilMs;
       this.#noteId = noteId;
       this.#startResult = startResult;
       this.#priorDurationMs = offsetMs;

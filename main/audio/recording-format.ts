@@ -158,9 +158,9 @@ const SILENT_MP3_FRAME = Buffer.alloc(MP3_FRAME_BYTES);
 SILENT_MP3_FRAME.set([0xff, 0xf3, 0xa8, 0xc0]);
 const SILENT_FRAMES_AT_ONCE = 2000;
 
-/** Begins a new MP3 file with at least so much silence. */
+/** Begins a new MP3 file with as many silent frames as fit into so much time. */
 export async function writeSilentFrames(file: FileHandle, samples: number): Promise<WrittenFrames> {
-  const frames = Math.ceil(samples / MP3_FRAME_SAMPLES);
+  const frames = Math.floor(samples / MP3_FRAME_SAMPLES);
   for (let rest = frames; rest > 0; rest -= SILENT_FRAMES_AT_ONCE) {
     const length = Math.min(rest, SILENT_FRAMES_AT_ONCE) * MP3_FRAME_BYTES;
     await file.appendFile(Buffer.alloc(length, SILENT_MP3_FRAME));
