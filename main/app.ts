@@ -451,6 +451,8 @@ async function openMainWindow(app: Running): Promise<void> {
   links.checkLaunchDeepLink();
   followThemeSetting(desktop.windows);
   offerTextMenu(program, desktop);
+  // Before the first key: Ctrl+Q would be the browser's own, and only close the window.
+  await installApplicationMenu(program, desktop);
   await mainWindow.showOrCreate();
   await mainWindow.whenShown();
 }
@@ -460,7 +462,6 @@ const services: Record<string, (app: Running) => unknown> = {
   strayErrors: surviveUncaughtErrors,
   // The first note that is opened needs what takes longest to load.
   liveDocuments: () => import('./note-ai/meeting-notes/collab-session.ts'),
-  menu: ({ program, desktop }) => installApplicationMenu(program, desktop),
   async tray(app) {
     const tray = new TrayKeeper(app);
     // Without a tray a job goes on behind the closed window, and Orvo ends with it.

@@ -70,6 +70,8 @@ export interface DesktopProcess {
   takeSingleInstanceLock(): Promise<boolean>;
   onSecondInstance(listener: (commandLine: string[], workingDirectory: string) => void): Stop;
 
+  /** Later launches wait for the decision: they start by themselves when the program goes. */
+  mayQuit(decision: Promise<boolean>): void;
   /** Asks to quit: raises before-quit, and exits unless a listener holds it. */
   quit(): void;
   /** `hold()` cancels the exit; the holder later calls `exit`. SIGTERM, SIGINT and the session's end come here. */

@@ -13,7 +13,9 @@ let isAsking = false;
 
 /** Quits as the user asks for it: not before they know what would be lost with the windows. */
 export async function askToQuit(program: DesktopProcess, desktop: Desktop): Promise<void> {
-  if ((await settleTexts('quit', program, desktop)) === 'stay') return;
+  const isAgreed = settleTexts('quit', program, desktop).then((texts) => texts !== 'stay');
+  program.mayQuit(isAgreed);
+  if (!(await isAgreed)) return;
   setQuitting();
   program.quit();
 }

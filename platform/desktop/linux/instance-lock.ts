@@ -17,6 +17,9 @@ export interface Launch {
   workingDirectory: string;
 }
 
+/** Answers whether the launch was taken on; one that wasn't tries for the lock itself. */
+type OnLaunch = (launch: Launch) => Promise<boolean>;
+
 const LOCK_FILE = 'instance.lock';
 const SOCKET_FILE = 'instance.sock';
 
@@ -32,7 +35,7 @@ const LONGEST_LAUNCH_BYTES = 4 * 1024 * 1024;
 export async function takeInstanceLock(
   folder: string,
   launch: Launch,
-  onLaunch: (launch: Launch) => void,
+  onLaunch: OnLaunch,
 ): Promise<Stop | null> {
   const deadline = Date.now() + PATIENCE_MS;
   for (;;) {
@@ -82,7 +85,7 @@ function withSocketPath<T>(folder: string, use: (path: string) => T): { result: 
   };
 }
 
-function answerLaunches(folder: string, onLaunch: (launch: Launch) => void): Promise<Stop> {
+function answerLaunches(folder: string, onLaunch: OnLaunch): Promise<Stop> {
   // Left by a program that crashed; nobody else can be listening, as the lock is ours.
   rmSync(join(folder, SOCKET_FILE), { force: true });
   const server = createServer({ allowHalfOpen: true }, (socket) => {
@@ -95,10 +98,9 @@ function answerLaunches(folder: string, onLaunch: (launch: Launch) => void): Pro
       if (size > LONGEST_LAUNCH_BYTES) socket.destroy();
       else parts.push(part);
     });
-    socket.on('end', () => {
+    socket.on('end', async () => {
       const launch = readLaunch(Buffer.concat(parts).toString('utf8'));
-      socket.end(launch ? 'ok' : 'unreadable');
-      if (launch) onLaunch(launch);
+      socket.end(launch && (await onLaunch(launch)) ? 'ok' : 'refused');
     });
   });
   return new Promise((resolve, reject) => {

@@ -31,6 +31,7 @@ program.onBeforeQuit((event) => {
   setTimeout(() => { note(name + ' cleaned up'); program.exit(3); }, 500);
 });
 if (plan === 'restart') { program.relaunch(['again', 'end']); program.quit(); }
+if (plan === 'ask') program.mayQuit(new Promise((decide) => setTimeout(() => { decide(true); program.quit(); }, 1500)));
 if (plan === 'end') program.exit(0);
 setTimeout(() => {}, 30_000);
 `;
@@ -84,6 +85,14 @@ test('a lock that something else wrote into still lets one program run', async (
   for (const name of ['a', 'b', 'c']) start(name);
   await vi.waitFor(() => expect(notes()).toHaveLength(3), 10_000);
   expect(notes().filter((line) => line.endsWith('runs'))).toHaveLength(1);
+}, 20_000);
+
+test('a launch while it is asked whether to quit runs by itself after that', async () => {
+  const first = start('first', 'ask');
+  await vi.waitFor(() => expect(notes()).toEqual(['first runs']), 5000);
+  start('second');
+  expect(await first.ended).toBe(0);
+  await vi.waitFor(() => expect(notes()).toEqual(['first runs', 'second runs']), 5000);
 }, 20_000);
 
 test('a launch during the clean-up waits for it, then runs', async () => {

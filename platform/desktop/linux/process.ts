@@ -34,6 +34,7 @@ export function createProcess(environment: NodeJS.ProcessEnv = process.env): Des
   const waitingLaunches: { commandLine: string[]; workingDirectory: string }[] = [];
   let stopAnsweringLaunches: Stop | null = null;
   let quitting = false;
+  let isLeaving = Promise.resolve(false);
   let restartArguments: string[] | null = null;
 
   function quit(): void {
@@ -104,11 +105,13 @@ export function createProcess(environment: NodeJS.ProcessEnv = process.env): Des
       const stop = await takeInstanceLock(
         userData,
         { commandLine: process.argv, workingDirectory: process.cwd() },
-        (launch) => {
+        async (launch) => {
+          if ((await isLeaving) || quitting) return false;
           if (secondInstanceListeners.size === 0) waitingLaunches.push(launch);
           for (const listener of [...secondInstanceListeners]) {
             listener(launch.commandLine, launch.workingDirectory);
           }
+          return true;
         },
       );
       if (!stop) return false;
@@ -121,6 +124,12 @@ export function createProcess(environment: NodeJS.ProcessEnv = process.env): Des
       return () => secondInstanceListeners.delete(listener);
     },
 
+    mayQuit(decision) {
+      isLeaving = Promise.all([isLeaving, decision]).then(
+        (answers) => answers.includes(true),
+        () => false,
+      );
+    },
     quit,
     onBeforeQuit(listener) {
       if (quitListeners.size === 0) for (const signal of QUIT_SIGNALS) process.on(signal, quit);
