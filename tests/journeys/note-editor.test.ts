@@ -78,8 +78,14 @@ test('a click on the empty page leads to the end of the text, one in a toolbar o
   await soon(async () => expect(await timestamp.getAttribute('aria-disabled')).toBe('true'));
   await page.keyboard.press('Enter');
   for (const _ of 'time/') await page.keyboard.press('Backspace');
-  await page.keyboard.type('/table');
-  await page.keyboard.press('Enter');
+  // All of it is typed before a busy machine has drawn the menu.
+  await page.evaluate(() => {
+    setTimeout(() => {
+      for (const end = performance.now() + 1000; performance.now() < end; );
+    });
+  });
+  await Promise.all([...'/table', 'Enter', 'x'].map((key) => page.keyboard.press(key)));
+  await soon(async () => expect(await body().locator('td, th').first().textContent()).toContain('x'));
   await page.getByRole('button', { name: 'Insert row after' }).click();
   await soon(async () => expect(await body().locator('tr').count()).toBe(3));
   expect(await body().locator('> *').last().locator('table').count()).toBe(1);

@@ -53,7 +53,7 @@ export function useEquationInput({
     before.current = current.current.texExpression ?? '';
     setValue(before.current);
     const timer = setTimeout(() => {
-      const typed = takeTypedAhead();
+      const { text: typed } = takeTypedAhead();
       if (typed) {
         flushSync(() => setValue(typed));
         write(typed);

@@ -99,8 +99,10 @@ export function InlineCombobox({
     if (!isOwn) return;
     // The editor is still placing its caret, and would take it out of the field again.
     const timer = setTimeout(() => {
-      flushSync(() => setSearch(takeTypedAhead()));
+      const { text, keys } = takeTypedAhead();
+      flushSync(() => setSearch(text));
       input.current?.focus();
+      for (const key of keys) pressAgain(editor, input.current, key);
     }, 0);
     return () => clearTimeout(timer);
   }, [isOwn]);
@@ -177,6 +179,18 @@ export function InlineComboboxInput() {
       </span>
     </>
   );
+}
+
+/** A key that came before the field had the focus. Once the menu has closed, the rest belongs to the text. */
+function pressAgain(editor: PlateEditor, field: HTMLInputElement | null, key: string): void {
+  const isLetter = key.length === 1;
+  if (field?.isConnected && document.activeElement === field) {
+    const press = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true });
+    flushSync(
+      () => void (isLetter ? document.execCommand('insertText', false, key) : field.dispatchEvent(press)),
+    );
+  } else if (isLetter) editor.tf.insertText(key);
+  else if (key === 'Enter') editor.tf.insertBreak();
 }
 
 function returnToText(editor: PlateEditor): void {

@@ -7,6 +7,7 @@ import { withoutUndo } from '../collab-binding.ts';
 import { addTypedAhead, expectTypedAhead } from './typed-ahead.ts';
 
 const INPUT_TYPE = 'slash_input';
+const MENU_KEYS = ['Enter', 'ArrowDown', 'ArrowUp'];
 
 const openMenu: OverrideEditor = ({ editor, tf: { insertNodes } }) => ({
   transforms: {
@@ -35,8 +36,10 @@ export const GfmSlashKit = [
     handlers: {
       onKeyDown: ({ editor, event }) => {
         const isLetter = event.key.length === 1 && !event.ctrlKey && !event.metaKey;
-        if (!isLetter || event.target !== event.currentTarget) return;
-        if (!editor.api.above({ match: { type: [INPUT_TYPE, 'equation'] } })) return;
+        const isForMenu = MENU_KEYS.includes(event.key);
+        if (!(isLetter || isForMenu) || event.target !== event.currentTarget) return;
+        const fields = isForMenu ? [INPUT_TYPE] : [INPUT_TYPE, 'equation'];
+        if (!editor.api.above({ match: { type: fields } })) return;
         if (addTypedAhead(event.key)) event.preventDefault();
       },
     },
