@@ -185,7 +185,10 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
   const notes = await startAccounts(accounts, {
     flushWindows: app.flushPendingSaves,
     recordingAccount,
-    endLongWork: endBackgroundJob,
+    async endLongWork(accountId) {
+      abortSummaries(accountId);
+      await endBackgroundJob(accountId);
+    },
     finishWriting: closeAccountMeetingNotes,
     onSelectionChanged: () => void interruptTranscriptGapFill(),
   });

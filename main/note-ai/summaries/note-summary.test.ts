@@ -5,7 +5,12 @@ import { contextStore } from '#main/notes/keywords/context-store.ts';
 import { extractPlainTextFromStoredRichText } from '#shared/rich-text/plain-text.ts';
 import { modelRefusal } from '#tests/services/model-endpoint.ts';
 import { createNoteAiTest, type NoteAiTest } from '../test-note-ai.ts';
-import { isNoteSummaryRunning, type SummaryOptions, startNoteSummary } from './note-summary.ts';
+import {
+  abortSummaries,
+  isNoteSummaryRunning,
+  type SummaryOptions,
+  startNoteSummary,
+} from './note-summary.ts';
 import { forgetOldSummaryResults } from './summary-recovery.ts';
 import { emitSummaryEvent } from './summary-writer.ts';
 
@@ -149,15 +154,21 @@ test('after a month nobody expects a text back', async () => {
   notes.library.database.exec('DELETE FROM local_summary_results');
 });
 
-test('an aborted summary is not saved', async () => {
+test('a summary that is aborted, or whose account is left, is not saved', async () => {
   const controller = new AbortController();
-  notes.cloud.models.answer = async function* () {
-    yield 'Half a';
-    controller.abort();
-    await new Promise(() => {});
-  };
-  expect(await summarize({}, { signal: controller.signal, automatic: true })).toMatchObject({ saved: false });
-  expect(errors()).toEqual(['SUMMARY_ABORTED']);
+  for (const stop of [() => abortSummaries(), () => controller.abort()]) {
+    notes.events.length = 0;
+    notes.cloud.models.answer = async function* () {
+      yield 'Half a';
+      abortSummaries('another account');
+      stop();
+      await new Promise(() => {});
+    };
+    expect(await summarize({}, { signal: controller.signal, automatic: true })).toMatchObject({
+      saved: false,
+    });
+    expect(errors()).toEqual(['SUMMARY_ABORTED']);
+  }
 });
 
 test('a detailed summary has a purpose of its own and is asked of the chosen model', async () => {

@@ -44,9 +44,13 @@ export interface SummaryOptions {
 /** "saved", with the note's id: runs in the account of the note. */
 export const summaries = new Emitter<{ saved: string }>();
 
+interface ActiveSummary {
+  readonly accountId: string | null;
+  readonly stop: AbortController;
+}
+
 /** Summaries that are being prepared or written. */
-const activeSummaries = new Set<string>();
-let quitting = new AbortController();
+const activeSummaries = new Map<string, ActiveSummary>();
 
 export const summaryOperationKey = (noteId: string): string =>
   JSON.stringify([getAccountOperationContext()?.accountId ?? null, noteId]);
@@ -54,10 +58,14 @@ export const summaryOperationKey = (noteId: string): string =>
 export const isNoteSummaryRunning = (noteId: string): boolean =>
   activeSummaries.has(summaryOperationKey(noteId));
 
-/** For the quit: models write for minutes. Stored summaries stay as they are. */
-export function abortSummaries(): void {
-  quitting.abort();
-  quitting = new AbortController();
+/**
+ * For the quit, or for leaving one account: models write for minutes, and whoever signs in again would wait for them too.
+ * Stored summaries stay as they are.
+ */
+export function abortSummaries(accountId?: string): void {
+  for (const summary of activeSummaries.values()) {
+    if (accountId === undefined || summary.accountId === accountId) summary.stop.abort();
+  }
 }
 
 /** Fails with the reason when the summary can't begin. */
@@ -68,9 +76,10 @@ export async function startNoteSummary(
   const { noteId } = request;
   const key = summaryOperationKey(noteId);
   if (activeSummaries.has(key)) throw new Error('SUMMARY_ALREADY_RUNNING');
-  activeSummaries.add(key);
-
   const note = { accountId: getAccountOperationContext()?.accountId ?? null, noteId };
+  const stop = new AbortController();
+  activeSummaries.set(key, { accountId: note.accountId, stop });
+
   let hasStatus = false;
   const tellStatus = (status: SummaryStreamEvents['summaryStatus']['status']) => {
     hasStatus = true;
@@ -95,7 +104,7 @@ export async function startNoteSummary(
       note,
       automatic,
       emit,
-      signal: AbortSignal.any([quitting.signal, ...(signal ? [signal] : [])]),
+      signal: AbortSignal.any([stop.signal, ...(signal ? [signal] : [])]),
       onSaved: () => summaries.emit('saved', noteId),
     });
     const completion = runForNoPage(() => runAccountBackgroundOperation(() => writer.run()))
