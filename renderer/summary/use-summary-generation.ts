@@ -42,12 +42,15 @@ export function useSummaryGeneration(noteId: string, modelId: string) {
   const { requireModelType } = useModelAvailability();
   const accountId = useAccountId();
   const status = useSummaryRun(noteId);
+  const begunToast = `summary-begun:${noteId}`;
+  useEffect(() => {
+    // It asks to wait for the end.
+    if (status === undefined) dismissToast(begunToast);
+  }, [status, begunToast]);
   const languageName = (code: string | undefined) => recognitionLanguageName(code, currentLanguage);
 
   const failure = useSyncExternalStore(summaryRuns.subscribe, () => summaryRuns.failureOf(accountId, noteId));
-  const begunToast = `summary-begun:${noteId}`;
   const tellFailure = useEffectEvent((error: string) => {
-    dismissToast(begunToast);
     // Without a connection since its first start, Orvo doesn't even know which models there are.
     const isOffline = error === 'model_catalog_not_ready' || classifyAnalyticsError(error) === 'network';
     const message = isOffline ? tSidebar('networkError') : summaryStreamErrorText(error, t);
@@ -92,7 +95,6 @@ export function useSummaryGeneration(noteId: string, modelId: string) {
       void generateSpeakerSummariesAlongside(accountId, noteId);
     } catch (error) {
       console.error('[Summary] Summarization failed:', error);
-      dismissToast(begunToast);
       const text = error instanceof Error ? error.message : String(error);
       const message = summaryStartErrorText(text, languageName, t);
       const needsTime = text.includes('SLIDE_TEXT_LANGUAGE_UNAVAILABLE');
