@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
+import type { TranscriptEntry } from '#shared/transcript/entry.ts';
 import { apiRefusal } from '#tests/services/cloud.ts';
 import {
   cancelBackgroundJob,
@@ -109,6 +110,15 @@ test('a quota that ends keeps what it has paid for; a session that has ended is 
   expect(failure.message).toBe('CLOUD_TRANSCRIPTION_QUOTA_EXCEEDED');
   expect(failure.partialEntries).toHaveLength(1);
   expect(files.inNotes(() => isBackgroundJobRunning(jobId))).toBe(true);
+}, 30_000);
+
+test('text whose speakers can’t be found out stays, in lines of a readable length', async () => {
+  files.recogniser.failure = new Error('Out of memory');
+  const file = files.makeSound('talk.wav', 50, [[0, 50]]);
+  const failure = await writeDown(file, { useDiarization: true }).catch((error) => error);
+  expect(failure.message).toBe('Out of memory');
+  const lines: TranscriptEntry[] = failure.partialEntries;
+  expect(lines.map(({ segments }) => segments?.length)).toEqual([3, 3]);
 }, 30_000);
 
 test('a cancel ends an upload that hangs', async () => {

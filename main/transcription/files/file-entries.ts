@@ -440,7 +440,8 @@ export function buildFileTranscriptEntries(
   initialOffsetMs: number,
 ): TranscriptEntry[] {
   const placed = initialOffsetMs > 0 ? applyTimestampOffset(segments, initialOffsetMs) : segments;
-  return useDiarization
+  // Before anybody was told apart, all would be one turn, however long.
+  return useDiarization && placed.some(({ speaker }) => speaker)
     ? buildDiarizedEntries(groupSegmentsByTurn(placed))
     : chunkSegmentsIntoEntries(placed);
 }
