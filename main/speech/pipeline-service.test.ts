@@ -120,6 +120,13 @@ it('belongs to one owner at a time, and is loaded once for equal wishes', async 
     'ready',
     'idle',
   ]);
+
+  // What is loaded is no longer what is installed.
+  await load('two');
+  service.replaceModels();
+  await load('two');
+  await load('two');
+  expect(loaded.map(({ isClosed }) => isClosed)).toEqual([true, true, true, false]);
 });
 
 it('makes those give way who said how, and lets a warm-up go first', async () => {

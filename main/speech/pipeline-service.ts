@@ -126,7 +126,7 @@ export class PipelineService {
   /** A load whose number is no longer this one was given up, and closes what it brings. */
   #epoch = 0;
   #isRestartRequired = false;
-  #isBackendSwitchPending = false;
+  #isReloadPending = false;
   #idleSince: number | null = null;
   #reusedAfterIdleMs: number | null = null;
 
@@ -149,7 +149,7 @@ export class PipelineService {
       replaceRefusedToken: () => this.#tokens.replaceRefused(),
       describeBackend: () => this.#backend,
       handleExclamationOnlyOutput: (count) => {
-        if (parts.reportExclamationOnlyOutput(this.#backend, count)) this.#isBackendSwitchPending = true;
+        if (parts.reportExclamationOnlyOutput(this.#backend, count)) this.#isReloadPending = true;
       },
     });
   }
@@ -202,6 +202,11 @@ export class PipelineService {
     this.#tokens.follow(account, target);
   }
 
+  /** Other models are installed now, and those that are loaded may be gone from the disk. */
+  replaceModels(): void {
+    this.#isReloadPending = true;
+  }
+
   /** Gives the loaded pipeline the newest token of the account, if it works for this one. */
   syncApiToken(account: AuthService): Promise<void> {
     return this.#tokens.sync(account);
@@ -224,7 +229,7 @@ export class PipelineService {
   /** A change of language or token is applied in place. */
   #needsReload(request: PipelineLoadRequest): boolean {
     const loaded = this.#loaded;
-    if (!loaded || this.#isBackendSwitchPending) return true;
+    if (!loaded || this.#isReloadPending) return true;
     const compared = [
       'serverType',
       'transcriptionOnly',
@@ -250,7 +255,7 @@ export class PipelineService {
     console.log('[PipelineService] Reloading pipeline:', {
       from: describe(this.#loaded),
       to: describe(request),
-      backendSwitch: this.#isBackendSwitchPending,
+      isReloadPending: this.#isReloadPending,
     });
   }
 
@@ -271,7 +276,7 @@ export class PipelineService {
   }
 
   async #loadAnew(request: PipelineLoadRequest, target: TranscriptionApiTarget | null): Promise<void> {
-    this.#isBackendSwitchPending = false;
+    this.#isReloadPending = false;
     this.#reusedAfterIdleMs = null;
     this.#setState('loading');
     const abort = new AbortController();

@@ -50,6 +50,7 @@ export function startSpeech(needs: SpeechNeeds): PipelineService {
       return true;
     },
   });
+  needs.models.events.on('downloadCompleted', () => service.replaceModels());
   setPipelineService(service);
   resolvePipelineLoadSentinel().catch((error) => {
     console.error('[PipelineSafety] The last run’s load could not be looked at:', error);
