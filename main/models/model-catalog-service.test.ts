@@ -96,6 +96,10 @@ test('without the cloud everything else is still there', async () => {
   expect(custom()).toEqual(Array(4).fill('llama,a/b'));
   expect(service.getState().codexModels).toEqual([codex]);
 
+  cloud.disturb('/v2/model-catalog', 'drop');
+  cloud.disturb('/own/models', () => new Response(null, { status: 401, statusText: 'Wrong key' }));
+  expect((await service.refreshCatalog()).lastError).toBe('HTTP 401: Wrong key');
+
   await service.refreshCatalog();
   const { lastFetchedAt, cloudCatalog } = service.getState();
   cloud.disturb('/v2/model-catalog', () => new Response(null, { status: 503, statusText: 'Busy' }));

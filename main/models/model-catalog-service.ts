@@ -80,7 +80,8 @@ export class ModelCatalogService {
       cloudCatalog,
       ...(customModels && { customModels }),
       ...(cloud.value && { lastFetchedAt: Date.now() }),
-      lastError: cloud.error ?? own.error,
+      // The endpoint is the user's to mend; the cloud comes back by itself.
+      lastError: own.error ?? cloud.error,
       status: catalog ? 'ready' : 'error',
     });
     if (cloud.value) repairStoredModelPreferences(cloudCatalog);

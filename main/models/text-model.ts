@@ -8,7 +8,7 @@ import type {
   LanguageModelV3Usage,
   SharedV3Warning,
 } from '@ai-sdk/provider';
-import { createAbortError, isAbortError } from './abort-error.ts';
+import { createAbortError, isAbortError, throwIfAborted } from './abort-error.ts';
 
 const STOP_FINISH_REASON = { raw: 'stop', unified: 'stop' } as const;
 
@@ -38,7 +38,7 @@ export abstract class TextModel implements LanguageModelV3 {
 
   async doGenerate(options: LanguageModelV3CallOptions): Promise<LanguageModelV3GenerateResult> {
     this.#checkOptions(options);
-    const text = await this.write(options);
+    const text = await this.#writeUntilAborted(options);
     return {
       content: text === '' ? [] : [{ type: 'text', text }],
       finishReason: STOP_FINISH_REASON,
@@ -64,7 +64,7 @@ export abstract class TextModel implements LanguageModelV3 {
         if (!abortSignal.aborted) controller.enqueue({ type: 'text-delta', id, delta });
       };
       try {
-        await this.write({ ...options, abortSignal }, onDelta);
+        await this.#writeUntilAborted({ ...options, abortSignal }, onDelta);
         controller.enqueue({ type: 'text-end', id });
         controller.enqueue({ type: 'finish', finishReason: STOP_FINISH_REASON, usage: createEmptyUsage() });
         controller.close();
@@ -80,6 +80,23 @@ export abstract class TextModel implements LanguageModelV3 {
       cancel: () => reader.abort(),
     });
     return { request: this.describe(options), stream };
+  }
+
+  /** A program that hangs, or a model of gigabytes that is being loaded, would hold a caller who has given up. */
+  async #writeUntilAborted(
+    options: LanguageModelV3CallOptions,
+    onDelta?: (delta: string) => void,
+  ): Promise<string> {
+    const { abortSignal } = options;
+    throwIfAborted(abortSignal);
+    const aborted = Promise.withResolvers<never>();
+    const abort = () => aborted.reject(createAbortError());
+    abortSignal?.addEventListener('abort', abort);
+    try {
+      return await Promise.race([this.write(options, onDelta), aborted.promise]);
+    } finally {
+      abortSignal?.removeEventListener('abort', abort);
+    }
   }
 
   protected describe({ prompt }: LanguageModelV3CallOptions) {
