@@ -1,11 +1,12 @@
 import { Check, Ellipsis, Link, Upload } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { ContentMoveMenuItems, type ContentMoves } from '../accounts/content-moves.tsx';
 import { Button } from '../kit/button.tsx';
 import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '../kit/dropdown-menu.tsx';
 import { IconButton } from '../kit/icon-button.tsx';
 import { showToast } from '../kit/toast.tsx';
+import { useCopied } from '../kit/use-copied.ts';
 import type { SidebarTreeController } from '../sidebar/tree-controller.tsx';
 import type { FolderNode } from '../sidebar/tree-model.ts';
 import { AppOnlyArea } from '../sidebar/view/app-only-area.tsx';
@@ -13,9 +14,6 @@ import { FolderColorDot } from '../sidebar/view/folder-color-dot.tsx';
 import { FolderColorGrid } from '../sidebar/view/folder-color-grid.tsx';
 import { FolderActionMenuItems } from '../sidebar/view/folder-menu.tsx';
 import { RenameField } from '../sidebar/view/rename-field.tsx';
-
-/** How long the button says that the link was copied. */
-const COPIED_MS = 2000;
 
 /** The folder's name and colour, what is in it, and what can be done with it. */
 export function FolderPageHeader({
@@ -112,16 +110,11 @@ export function FolderPageHeader({
 
 function CopyLinkButton({ url }: { url: string }) {
   const { t } = useTranslation('share');
-  const [isCopied, setCopied] = useState(false);
-  useEffect(() => {
-    if (!isCopied) return;
-    const timer = setTimeout(() => setCopied(false), COPIED_MS);
-    return () => clearTimeout(timer);
-  }, [isCopied]);
+  const [isCopied, tellCopied] = useCopied();
   const copy = async () => {
     try {
       await navigator.clipboard.writeText(url);
-      setCopied(true);
+      tellCopied();
       showToast(t('copySuccess'));
     } catch (error) {
       console.error('Failed to copy folder share link:', error);

@@ -6,9 +6,11 @@ import {
   type ModelDefinition,
   VESK_MODEL_ID,
 } from '#shared/models/model-catalog.ts';
+import { featuredModelsText } from '#shared/texts/model-texts.ts';
 import { cn } from '../kit/class-names.ts';
 import { DropdownMenuRadioItem } from '../kit/dropdown-menu.tsx';
 import { Tooltip, TooltipContent, TooltipTrigger } from '../kit/tooltip.tsx';
+import { useTextLookup } from '../shell/use-text-lookup.ts';
 import { isConnectedModelId } from './model-choice.ts';
 
 /** What works behind the model that picks the best one by itself. */
@@ -22,30 +24,26 @@ function descriptionKey(id: string) {
 
 export function ModelRow({ model }: { model: ModelDefinition }) {
   const { t } = useTranslation('transcript');
+  const lookup = useTextLookup('transcript');
   const description = descriptionKey(model.id);
   const featured = model.id === VESK_MODEL_ID ? VESK_FEATURED_MODELS : (model.featuredModels ?? []);
-  // A line ends between two names, not inside one.
-  const names = featured.map((name) => name.replaceAll(' ', '\u00A0')).join(', ');
+  const featuredText = featuredModelsText(featured, lookup);
   return (
     <DropdownMenuRadioItem value={model.id} className="items-start *:data-[state=checked]:top-3">
       <span className="min-w-0">
         <span className={cn('block', isConnectedModelId(model.id) && 'font-medium')}>{model.name}</span>
-        {(description || names) && (
+        {(description || featuredText) && (
           <span className="block break-keep text-muted-foreground text-xs leading-snug">
             {description && t(description)}
-            {names && (
+            {featuredText && (
               <Tooltip>
                 <TooltipTrigger asChild>
-                  <span
-                    role="img"
-                    aria-label={t('modelPicker.featuredModels', { models: names })}
-                    className="ml-1 inline-block align-[-2px]"
-                  >
+                  <span role="img" aria-label={featuredText} className="ml-1 inline-block align-[-2px]">
                     <Info className="size-3!" aria-hidden />
                   </span>
                 </TooltipTrigger>
                 <TooltipContent side="right" className="whitespace-pre-line">
-                  {t('modelPicker.featuredModels', { models: `\n${names}` })}
+                  {featuredText}
                 </TooltipContent>
               </Tooltip>
             )}

@@ -20,6 +20,7 @@ import {
   type ModelDefinition,
   VESK_MODEL_ID,
 } from '#shared/models/model-catalog.ts';
+import { selectedModelName } from '#shared/texts/model-texts.ts';
 import { Button } from '../kit/button.tsx';
 import { cn } from '../kit/class-names.ts';
 import {
@@ -33,6 +34,7 @@ import {
   DropdownMenuTrigger,
 } from '../kit/dropdown-menu.tsx';
 import { useModelCatalog } from '../shell/use-model-catalog.ts';
+import { useTextLookup } from '../shell/use-text-lookup.ts';
 import { GemmaLocalDownloadDialog } from './gemma-local-download-dialog.tsx';
 import {
   groupModels,
@@ -87,6 +89,7 @@ export function ModelSelector({
 }: ModelSelectorProps) {
   const { t } = useTranslation('transcript');
   const { t: tCommon } = useTranslation('common');
+  const lookup = useTextLookup('transcript');
   const { catalogState, getModelsForGroup, refreshCatalog } = useModelCatalog();
   const { settings, toggle } = useAiSettings();
   const source = givenModels ?? getModelsForGroup(groupId);
@@ -129,7 +132,7 @@ export function ModelSelector({
 
   const nameOf = (id: string) => models.find((model) => model.id === id)?.name ?? SHORT_NAMES[id] ?? id;
   const name = nameOf(currentId);
-  const displayName = `${name}${isMax ? ' MAX' : ''}${isDetailed ? ` · ${t('modelPicker.detailedShort')}` : ''}`;
+  const displayName = selectedModelName(name, { maxMode: isMax, detailedSummary: isDetailed }, lookup);
   const displayLabel = (
     <span className="flex min-w-0 items-center gap-1">
       <span className="truncate">{name || tCommon('selectModel')}</span>

@@ -1,39 +1,34 @@
-import { useEffect, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { bootstrap } from '#bridge/client/window.ts';
 import type { SlideTextRecognition } from '#bridge/contract/note-components.ts';
 import { recognitionLanguageName } from '#shared/texts/language-name.ts';
+import { slideTextNotice } from '#shared/texts/slide-texts.ts';
 import { dismissToast, showErrorToast, showToast } from '../kit/toast.tsx';
+import { useCopied } from '../kit/use-copied.ts';
 import type { SlidesPlace } from '../pdf-viewer/annotated-pdfs.ts';
 import { getAccountDataApi } from '../shell/account-data.ts';
+import { useTextLookup } from '../shell/use-text-lookup.ts';
 
 const EXTRACTING_TOAST_ID = 'slide-extract-text';
 /** What is done sooner needs no notice. */
 const EXTRACTING_TOAST_DELAY_MS = 400;
 /** Long enough to read where a language is installed. */
 const EXTRACT_NOTICE_TOAST_MS = 10_000;
-const COPIED_MS = 2000;
 
 /** Reads the text of the PDF on screen, and of its pages that are only pictures. */
 export function useExtractText(place: SlidesPlace | undefined) {
   const { t, i18n } = useTranslation('slideViewer');
+  const lookup = useTextLookup('slideViewer');
   const latestRun = useRef(0);
   const [isExtracting, setExtracting] = useState(false);
   const [isOpen, onOpenChange] = useState(false);
   const [extractedText, setText] = useState('');
-  const [isCopied, setCopied] = useState(false);
-  useEffect(() => {
-    if (!isCopied) return;
-    const timer = setTimeout(() => setCopied(false), COPIED_MS);
-    return () => clearTimeout(timer);
-  }, [isCopied]);
+  const [isCopied, tellCopied] = useCopied();
 
-  const noticeOf = (answer: SlideTextRecognition) => {
-    if (answer.languageUnavailable) {
-      const language = recognitionLanguageName(answer.unavailableLanguage, i18n.language);
-      return t('extractTextLanguageUnavailable', { language });
-    }
-    return answer.skippedWhileRecording ? t('extractTextSkippedWhileRecording') : undefined;
-  };
+  const languageName = (code: string | undefined) => recognitionLanguageName(code, i18n.language);
+  const noticeOf = (answer: SlideTextRecognition) =>
+    slideTextNotice({ ...answer, platform: bootstrap.platform }, languageName, lookup);
 
   const extract = async () => {
     if (!place) return;
@@ -73,7 +68,7 @@ export function useExtractText(place: SlidesPlace | undefined) {
   const onCopy = async () => {
     try {
       await navigator.clipboard.writeText(extractedText);
-      setCopied(true);
+      tellCopied();
     } catch (error) {
       console.error('Failed to copy the text of the slides:', error);
       showErrorToast(t('copyFailed'));

@@ -1,5 +1,6 @@
 import { type ChangeEvent, type RefObject, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { isPdfFile } from '#shared/texts/slide-texts.ts';
 import { showErrorToast } from '../kit/toast.tsx';
 import { useAccountDataApi } from '../shell/account-data.ts';
 import { notifyNoteSlidesChanged } from '../sidebar/change-notices.ts';
@@ -23,7 +24,7 @@ export function useSlidesUpload(noteId: string, onUploaded?: (componentId?: stri
 
   const uploadFile = async (file: File) => {
     if (!noteId) return;
-    if (file.type !== 'application/pdf' && !/\.pdf$/i.test(file.name)) {
+    if (!isPdfFile(file)) {
       showErrorToast(t('pdfOnlyError'));
       return;
     }

@@ -17,7 +17,7 @@ test.each([
   [24 * HOUR + 30 * MINUTE, 'Resets in 1d 0h'],
   [25 * HOUR, 'Resets in 1d 1h'],
 ])('a quota that resets in %i ms', (left, text) => {
-  expect(usageResetText(now + left, now, common)).toBe(text);
+  expect(usageResetText(new Date(now + left).toISOString(), now, common)).toBe(text);
 });
 
 test.each([

@@ -3,17 +3,26 @@ import type { TextLookup } from './text-lookup.ts';
 const MINUTE_MS = 60_000;
 const DAY_MS = 24 * 60 * MINUTE_MS;
 
-/** When a used-up quota comes back: days and hours, hours and minutes, or minutes. */
-export function usageResetText(resetAt: number, now: number, t: TextLookup): string {
-  const total = Math.floor((resetAt - now) / MINUTE_MS);
-  if (total < 1) return t('usageResetsSoon');
+export type ResetCountdown =
+  'soon' | { days: number; hours: number } | { hours: number; minutes: number } | { minutes: number };
 
+/** How long until the allowance is renewed, in its two largest units. */
+export function resetCountdown(resetAt: string, now: number): ResetCountdown {
+  const total = Math.floor((Date.parse(resetAt) - now) / MINUTE_MS);
+  if (!(total >= 1)) return 'soon';
   const days = Math.floor(total / 1440);
   const hours = Math.floor((total % 1440) / 60);
   const minutes = total % 60;
-  if (days > 0) return t('usageResetsIn', { duration: t('usageDurationDaysHours', { days, hours }) });
-  if (hours > 0) return t('usageResetsIn', { duration: t('usageDurationHoursMinutes', { hours, minutes }) });
-  return t('usageResetsIn', { duration: t('usageDurationMinutes', { minutes }) });
+  if (days > 0) return { days, hours };
+  return hours > 0 ? { hours, minutes } : { minutes };
+}
+
+export function usageResetText(resetAt: string, now: number, t: TextLookup): string {
+  const left = resetCountdown(resetAt, now);
+  if (left === 'soon') return t('usageResetsSoon');
+  if ('days' in left) return t('usageResetsIn', { duration: t('usageDurationDaysHours', left) });
+  const key = 'hours' in left ? 'usageDurationHoursMinutes' : 'usageDurationMinutes';
+  return t('usageResetsIn', { duration: t(key, left) });
 }
 
 /** How long an automation or an answer took; never nothing. */

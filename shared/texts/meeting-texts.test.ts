@@ -7,9 +7,7 @@ const t = textsOf('layout');
 
 test('the banner counts down to one, never to zero', () => {
   const meeting = { startTime: '10:00', hasBegun: true, startsByItself: true };
-  const bodies = [9400, 400, 0].map(
-    (countdownMs) => waitingMeetingTexts({ ...meeting, countdownMs }, t).body,
-  );
+  const bodies = [9400, 400, 0].map((countdownMs) => waitingMeetingTexts({ countdownMs }, t).body);
   expect(bodies).toEqual(['Recording starts in 10s.', 'Recording starts in 1s.', 'Recording starts in 1s.']);
   expect(waitingMeetingTexts(meeting, t).title).toBe('The meeting has started');
   expect(waitingMeetingTexts({ ...meeting, hasBegun: false }, t).body).toBe(

@@ -1,23 +1,22 @@
 import type { TextLookup } from './text-lookup.ts';
 
-export interface WaitingMeeting {
-  /** The meeting's start as the user reads a clock. */
-  startTime: string;
-  hasBegun: boolean;
-  startsByItself: boolean;
-  /** Set while the recording is about to start by itself. */
-  countdownMs?: number | undefined;
-}
+export type WaitingMeeting =
+  /** The recording is about to start by itself. */
+  | { countdownMs: number }
+  | {
+      /** The meeting's start as the user reads a clock. */
+      startTime: string;
+      hasBegun: boolean;
+      startsByItself: boolean;
+    };
 
 /** What the banner of a note says while it waits for its meeting. */
-export function waitingMeetingTexts(
-  { startTime, hasBegun, startsByItself, countdownMs }: WaitingMeeting,
-  t: TextLookup,
-): { title: string; body: string } {
-  if (countdownMs !== undefined) {
-    const seconds = Math.max(1, Math.ceil(countdownMs / 1000));
+export function waitingMeetingTexts(meeting: WaitingMeeting, t: TextLookup): { title: string; body: string } {
+  if ('countdownMs' in meeting) {
+    const seconds = Math.max(1, Math.ceil(meeting.countdownMs / 1000));
     return { title: t('calendar.countdownTitle'), body: t('calendar.countdownBody', { seconds }) };
   }
+  const { startTime, hasBegun, startsByItself } = meeting;
   if (hasBegun) return { title: t('calendar.inProgressTitle'), body: t('calendar.inProgressBody') };
   const bodyKey = startsByItself ? 'calendar.waitingBody' : 'calendar.waitingBodyManual';
   return { title: t('calendar.waitingTitle'), body: t(bodyKey, { time: startTime }) };

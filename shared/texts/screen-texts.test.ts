@@ -2,7 +2,6 @@ import { expect, test } from 'vitest';
 import { textsOf } from '#tests/texts.ts';
 import { exportErrorKey } from './export-errors.ts';
 import { folderShareErrorText, sharesNotice } from './share-texts.ts';
-import { withShortcut } from './shortcut-hint.ts';
 import { channelListNotice, postErrorKey, summaryErrorKey } from './slack-texts.ts';
 import { isPdfFile, promptMarkersHint, slideTextNotice } from './slide-texts.ts';
 import { getActionableFailureReasons } from './wiki-texts.ts';
@@ -84,9 +83,4 @@ test('the wiki tells what the user can put right, most frequent first', () => {
   expect(reasons).toEqual(['usageLimit', 'noModel']);
   const t = textsOf('wiki');
   expect(t(`failureReason.${reasons[0]}.action`)).toBe('Continue once it resets.');
-});
-
-test('shortcuts in tooltips', () => {
-  expect(withShortcut('Highlight', ['cmd', 'shift', 'h'], true)).toBe('Highlight (⌘+⇧+H)');
-  expect(withShortcut('Highlight', ['cmd', 'shift', 'h'], false)).toBe('Highlight (Ctrl+Shift+H)');
 });

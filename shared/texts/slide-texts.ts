@@ -40,19 +40,6 @@ export function annotationSaveStatusText(status: keyof typeof SAVE_STATUS_KEYS, 
   return t(SAVE_STATUS_KEYS[status]);
 }
 
-const NOTETAKER_PHASE_KEYS: Readonly<Record<string, string>> = {
-  idle: 'aiPhaseWaiting',
-  reading: 'aiPhaseReading',
-  thinking: 'aiPhaseThinking',
-  writing: 'aiPhaseWriting',
-};
-
-/** What Notetaker AI is doing; nothing for a phase that is not told. */
-export function notetakerPhaseText(phase: string, t: TextLookup): string | undefined {
-  const key = NOTETAKER_PHASE_KEYS[phase];
-  return key && t(key);
-}
-
 /** Some systems give a dropped PDF no type, so its name counts as well. */
 export function isPdfFile({ type, name }: { type: string; name: string }): boolean {
   return type === 'application/pdf' || name.toLowerCase().endsWith('.pdf');

@@ -11,6 +11,7 @@ import {
   CommandList,
 } from '#renderer/kit/command.tsx';
 import { Popover, PopoverContent, PopoverTrigger } from '#renderer/kit/popover.tsx';
+import { useCopied } from '#renderer/kit/use-copied.ts';
 import type { RichTextElement } from '#shared/rich-text/value.ts';
 import type { ElementViewProps } from '../views/element-view.ts';
 import { languageLabel, languages } from './code-languages.ts';
@@ -108,22 +109,15 @@ export function CodeBlockCombobox({ element }: { element: RichTextElement }) {
   );
 }
 
-const COPIED_MS = 2000;
-
 interface CopyButtonProps extends Omit<ComponentProps<'button'>, 'value'> {
   value: string | (() => string);
 }
 
 export function CopyButton({ value, ...props }: CopyButtonProps) {
-  const [copied, setCopied] = useState(false);
-  useEffect(() => {
-    if (!copied) return;
-    const timer = setTimeout(() => setCopied(false), COPIED_MS);
-    return () => clearTimeout(timer);
-  }, [copied]);
+  const [copied, tellCopied] = useCopied();
   const copy = async () => {
     await navigator.clipboard.writeText(typeof value === 'function' ? value() : value);
-    setCopied(true);
+    tellCopied();
   };
   return (
     <button {...props} aria-label="Copy" onClick={() => copy().catch(console.error)} type="button">

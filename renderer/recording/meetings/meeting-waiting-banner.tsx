@@ -3,10 +3,12 @@ import { CalendarClock, Mic } from 'lucide-react';
 import { useEffect, useReducer, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
+import { waitingMeetingTexts } from '#shared/texts/meeting-texts.ts';
 import { Button } from '../../kit/button.tsx';
 import { useAccountId } from '../../shell/account-data.ts';
 import type { AccountId } from '../../shell/navigation/location.ts';
 import { accountRead } from '../../shell/reads.ts';
+import { useTextLookup } from '../../shell/use-text-lookup.ts';
 import { useTranscription } from '../transcription-provider.tsx';
 import { mayAutoRecordHere, turnAutoRecordOff } from './auto-record-choice.ts';
 import {
@@ -95,6 +97,7 @@ function useMeetingWait(note: LoadedNote): { view: MeetingWaitView | null; wait:
 
 function MeetingBanner({ note }: { note: LoadedNote }) {
   const { t, i18n } = useTranslation('layout');
+  const lookup = useTextLookup('layout');
   const { startRecording } = useTranscription();
   const { view, wait } = useMeetingWait(note);
   const [isDismissed, setDismissed] = useState(false);
@@ -102,17 +105,16 @@ function MeetingBanner({ note }: { note: LoadedNote }) {
 
   const time = (startsAt: number) =>
     new Intl.DateTimeFormat(i18n.language, { hour: 'numeric', minute: '2-digit' }).format(startsAt);
-  const [title, body] =
+  const { title, body } = waitingMeetingTexts(
     view.kind === 'countdown'
-      ? [t('calendar.countdownTitle'), t('calendar.countdownBody', { seconds: view.seconds })]
-      : view.kind === 'in-progress'
-        ? [t('calendar.inProgressTitle'), t('calendar.inProgressBody')]
-        : [
-            t('calendar.waitingTitle'),
-            t(view.recordsByItself ? 'calendar.waitingBody' : 'calendar.waitingBodyManual', {
-              time: time(view.startsAt),
-            }),
-          ];
+      ? { countdownMs: view.seconds * 1000 }
+      : {
+          startTime: time(view.startsAt),
+          hasBegun: view.kind === 'in-progress',
+          startsByItself: view.recordsByItself,
+        },
+    lookup,
+  );
   return (
     <div
       role="status"

@@ -6,13 +6,12 @@ import { api } from '#bridge/client/window.ts';
 import type { NoteTrashItem } from '#shared/notes/lecture-note.ts';
 import { getNoteDisplayName } from '#shared/notes/note-title.ts';
 import { formatDateFull, getLocalDateString } from '#shared/texts/dates.ts';
+import { trashDaysLeft } from '#shared/texts/durations.ts';
 import { Button } from '../../kit/button.tsx';
 import { useConfirmDialog } from '../../kit/confirm-dialog.tsx';
 import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '../../kit/dialog.tsx';
 import { showErrorToast } from '../../kit/toast.tsx';
 import { useSidebar } from '../sidebar-provider.tsx';
-
-const DAY_MS = 24 * 60 * 60 * 1000;
 
 const trashRead = queryOptions({
   queryKey: ['noteTrash'],
@@ -134,7 +133,7 @@ function DeletedNote({
   const { t: tModal } = useTranslation('modal');
   const title = getNoteDisplayName(item.title, tModal('titleDefault'));
   const date = formatDateFull(getLocalDateString(new Date(item.deletedAt)));
-  const days = Math.max(0, Math.ceil((Date.parse(item.expiresAt) - Date.now()) / DAY_MS));
+  const days = trashDaysLeft(item.expiresAt);
   return (
     <li aria-label={title} className="flex items-center gap-2 rounded-md px-3 py-2 hover:bg-accent/50">
       <div className="min-w-0 flex-1">
