@@ -4,7 +4,13 @@ export interface SummaryTemplate {
   name: string;
   prompt: string;
   createdBy?: string;
+  /** ISO times. */
+  createdAt?: string;
+  updatedAt?: string;
 }
+
+/** Whoever writes these settings keeps to them; lengths in characters. */
+export const TEAM_SUMMARY_LIMITS = { maxTemplates: 20, nameMax: 50, promptMax: 4000, keywordsMax: 600 };
 
 export interface TeamSummarySettings {
   templates: SummaryTemplate[];

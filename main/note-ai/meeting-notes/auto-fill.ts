@@ -59,7 +59,7 @@ export class AutoFill {
       return;
     }
     let next: TranscriptWindow | undefined = window;
-    while (next) next = await this.#runAiCycle(noteId, session, next);
+    while (next && this.isAutoFillEnabled(noteId)) next = await this.#runAiCycle(noteId, session, next);
   }
 
   /** Answers what has come meanwhile. */
@@ -87,12 +87,13 @@ export class AutoFill {
     cycle.log.end(noteId);
     // Stopped by the user, who may have started it again since: then another run has the document.
     if (session.abortController !== controller) return undefined;
-    release(session);
     const pending = this.#pending.get(noteId) ?? [];
     this.#pending.delete(noteId);
     // Whoever else ended this run, such as the end of the program, wants no other.
     const next = outcome === 'aborted' ? undefined : mergeTranscriptWindows(pending);
+    // The session stays taken until then: what comes in this moment has to wait like the rest.
     if (next?.latest) return next;
+    release(session);
     this.#service.updateStatus(noteId, 'idle');
     return undefined;
   }
