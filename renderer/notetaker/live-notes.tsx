@@ -15,6 +15,7 @@ import {
   MEETING_NOTES_IPC_PROVIDER_TYPE,
   MeetingNotesCollabProvider,
   type MeetingNotesProviderOptions,
+  NOTE_GONE_ERROR,
 } from './meeting-notes-collab-provider.ts';
 import { forgetForNextPage, keepForNextPage, sendLeftTexts } from './unsent-texts.ts';
 
@@ -133,7 +134,8 @@ export class LiveNote {
         this.known = new KnownDocument();
         this.tell(this.begin());
       },
-      staysJoined: () => isCurrent() && this.canUndo,
+      // An editor ends a moment after the one that takes its place has joined.
+      staysJoined: () => this.holders > 0 || this.canUndo,
       describeUnsent: (text) => describeText(accountId, noteId, text),
     };
     const provider = { type: MEETING_NOTES_IPC_PROVIDER_TYPE, options };
@@ -207,6 +209,8 @@ const sessionToast = (noteId: string) => `note-session-save-${noteId}`;
 
 // Also of notes that aren't shown any more: their text isn't safe either.
 api.meetingNotes.onSaveFailed(({ accountId, noteId, error = '' }) => {
+  // Deleted a moment after its last words: there is nothing that trying again could do.
+  if (NOTE_GONE_ERROR.test(error)) return;
   const retry = () => void getAccountDataApi(accountId).meetingNotes.flushPendingSave(noteId);
   showSaveFailure(error, retry, sessionToast(noteId));
 });

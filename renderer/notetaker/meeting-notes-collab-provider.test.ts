@@ -99,9 +99,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-async function join() {
-  const known = new KnownDocument();
-  const doc = new Doc();
+async function join({ known, doc } = { known: new KnownDocument(), doc: new Doc() }) {
   const ignored = () => {};
   const provider = new MeetingNotesCollabProvider({
     doc,
@@ -126,7 +124,7 @@ async function join() {
   });
   open.push(provider);
   provider.connect();
-  await vi.waitFor(() => expect(provider.isSynced).toBe(true));
+  await vi.waitFor(() => expect(provider.isConnecting).toBe(false));
   const type = (line: number, text: string) => {
     const block = doc.get(SHARED_ROOT, XmlText).toDelta()[line].insert as XmlText;
     block.insert(block.length, text);
@@ -184,6 +182,16 @@ test('a text that is not taken stays, is told of and tried again, also when its 
   failures.at(-1)?.retry();
   await vi.waitFor(() => expect(linesOf(core.doc)).toEqual(['one!', 'two']));
   expect(await flushAllPendingSaves()).toEqual([]);
+});
+
+test('what is deleted in a note that was opened again, while the core refuses the connection, is deleted', async () => {
+  const first = await join();
+  first.provider.destroy();
+  vi.spyOn(core.api, 'collabConnect').mockRejectedValue(new Error('busy'));
+  const { provider, doc } = await join(first);
+  (doc.get(SHARED_ROOT, XmlText).toDelta()[0].insert as XmlText).delete(0, 2);
+  provider.destroy();
+  await vi.waitFor(() => expect(linesOf(core.doc)).toEqual(['e', 'two']));
 });
 
 test('nobody hears of the last words of a note that is gone', async () => {

@@ -25,7 +25,7 @@ const REMOTE_ORIGIN = Symbol('meeting-notes-remote-origin');
 
 /** The note was moved to another account, or is no longer there for this one. */
 const NOTE_LEFT_STORE_ERROR = /\b(transfer_in_progress|note_access_revoked)\b/;
-const NOTE_GONE_ERROR = /\bnote_access_revoked\b/;
+export const NOTE_GONE_ERROR = /\bnote_access_revoked\b/;
 
 /** A connection or a send that has failed is tried again by itself. */
 const RETRY_MS = 5000;
@@ -38,6 +38,7 @@ export interface MeetingNotesProviderOptions {
   known: KnownDocument;
   api: AccountClient['meetingNotes'];
   onSaveError(error: Error, retry: () => void): void;
+  /** Nothing is left that waits to be sent. */
   onSaveSuccess(): void;
   onReadyStateChange(isReady: boolean): void;
   onReviewModeChange(reviewMode: boolean): void;
@@ -84,7 +85,8 @@ export class MeetingNotesCollabProvider implements CollabProvider {
   private sendLoop: Promise<void> | null = null;
   /** Answers to an earlier connection change nothing any more. */
   private connectionId = 0;
-  private retryTimer: ReturnType<typeof setTimeout> | undefined;
+  private reconnectTimer: ReturnType<typeof setTimeout> | undefined;
+  private resendTimer: ReturnType<typeof setTimeout> | undefined;
   private isDestroyed = false;
   /** The core has another document than the one that this is a copy of. */
   private isReplaced = false;
@@ -178,13 +180,16 @@ export class MeetingNotesCollabProvider implements CollabProvider {
     this.options.onReadyStateChange(false);
     this.binding.onError(error);
     this.disconnect();
-    if (!NOTE_GONE_ERROR.test(error.message)) this.retryLater(() => this.connect());
+    if (NOTE_GONE_ERROR.test(error.message)) return;
+    // A copy that was open before is written in meanwhile.
+    this.document.on('update', this.handleDocUpdate);
+    this.reconnectTimer = setTimeout(() => this.connect(), RETRY_MS);
   }
 
   disconnect(): void {
     const { isConnected, isSynced } = this;
     this.connectionId++;
-    clearTimeout(this.retryTimer);
+    clearTimeout(this.reconnectTimer);
     this.isConnecting = false;
     this.isConnected = false;
     this.isSynced = false;
@@ -192,9 +197,9 @@ export class MeetingNotesCollabProvider implements CollabProvider {
     this.cleanupCollabUpdate?.();
     this.cleanupCollabUpdate = null;
     this.document.off('update', this.handleDocUpdate);
+    // Its first send goes out before the request below.
+    void this.resync();
     if (isConnected) {
-      // Its first send goes out before the request below.
-      void this.resync();
       if (!this.options.staysJoined()) this.api.collabDisconnect(this.options.noteId).catch(() => {});
       this.binding.onDisconnect();
     }
@@ -239,7 +244,7 @@ export class MeetingNotesCollabProvider implements CollabProvider {
   drain(): Promise<void> {
     if (this.sendLoop) return this.sendLoop;
     if (this.pendingUpdates.length === 0 && !this.isReplaced) return Promise.resolve();
-    clearTimeout(this.retryTimer);
+    clearTimeout(this.resendTimer);
     this.sendLoop = this.sendQueued().finally(() => {
       this.sendLoop = null;
       this.unregisterOnceSent();
@@ -290,9 +295,11 @@ export class MeetingNotesCollabProvider implements CollabProvider {
     } else if (NOTE_GONE_ERROR.test(error.message)) {
       // There is nothing left that it could be written into.
       this.pendingUpdates = [];
+      this.options.onSaveSuccess();
       return;
     }
-    this.retryLater(() => void this.drain());
+    clearTimeout(this.resendTimer);
+    this.resendTimer = setTimeout(() => void this.drain(), RETRY_MS);
     if (!isConnected && NOTE_LEFT_STORE_ERROR.test(error.message)) return;
     this.options.onSaveError(error, () => void this.drain());
   }
@@ -341,11 +348,6 @@ export class MeetingNotesCollabProvider implements CollabProvider {
     this.pendingUpdates.push(encodeStateAsUpdate(this.document, this.mainStateVector));
     await this.drain();
     if (!this.lastSendFailed && this.pendingUpdates.length === 0) this.resyncedChangeSeq = changes;
-  }
-
-  private retryLater(act: () => void): void {
-    clearTimeout(this.retryTimer);
-    this.retryTimer = setTimeout(act, RETRY_MS);
   }
 
   // ── Log ─────────────────────────────────────────────────────────────────────────────────────────────────────

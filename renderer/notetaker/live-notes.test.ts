@@ -1,0 +1,46 @@
+import { expect, test, vi } from 'vitest';
+import type { CollabProviderInput } from '../editor/collab-binding.ts';
+import { holdLiveNote, openLiveNote } from './live-notes.tsx';
+import { MeetingNotesCollabProvider } from './meeting-notes-collab-provider.ts';
+
+const core = vi.hoisted(() => {
+  vi.stubGlobal('sessionStorage', {});
+  const calls: string[] = [];
+  const meetingNotes = {
+    onSaveFailed: () => {},
+    onSaved: () => {},
+    onCollabUpdate: () => () => {},
+    getContent: async () => [],
+    collabConnect: async () => {
+      calls.push('join');
+      return { sessionId: 's', bootstrap: new Uint8Array([0, 0]), revision: 0, reviewMode: false };
+    },
+    collabDisconnect: async () => calls.push('leave'),
+  };
+  return { calls, api: { meetingNotes, forAccount: () => ({ meetingNotes }) } };
+});
+vi.mock('#bridge/client/window.ts', () => core);
+
+test('a note whose editor makes way for another one goes on hearing what others write', async () => {
+  const note = openLiveNote('ann', 'n');
+  const openEditor = async () => {
+    const { doc, provider } = note.getState().config;
+    const ignored = () => {};
+    const callbacks = { onConnect: ignored, onDisconnect: ignored, onError: ignored, onSyncChange: ignored };
+    const input: CollabProviderInput = { doc, options: provider.options as never, ...callbacks };
+    const connection = new MeetingNotesCollabProvider(input);
+    connection.connect();
+    await vi.waitFor(() => expect(connection.isConnected).toBe(true));
+    return connection;
+  };
+  const leave = holdLiveNote(note);
+  const first = await openEditor();
+  leave();
+  const leaveAgain = holdLiveNote(note);
+  const second = await openEditor();
+  first.destroy();
+  expect(core.calls).toEqual(['join', 'join']);
+  leaveAgain();
+  second.destroy();
+  expect(core.calls).toContain('leave');
+});
