@@ -14,6 +14,14 @@ export interface SlidesPlace {
 /** What the core hasn't taken: nothing else has these annotations. */
 const unsaved = new Map<string, { place: SlidesPlace; bytes: Uint8Array }>();
 const closing = new Map<string, Promise<unknown>>();
+type SavedListener = (componentId: string, bytes: Uint8Array) => void;
+const listeners = new Set<SavedListener>();
+
+/** Tells what a file now holds, whoever had it saved: its viewer, or a notice after the viewer has gone. */
+export function onPdfSaved(listener: SavedListener): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}
 
 export async function writeAnnotatedPdf(
   place: SlidesPlace,
@@ -28,6 +36,7 @@ export async function writeAnnotatedPdf(
     const answer = await getAccountDataApi(accountId).noteComponents.saveAnnotatedPdf(request);
     if (!answer.success) throw new Error(answer.error);
     if (unsaved.get(componentId)?.bytes === bytes) unsaved.delete(componentId);
+    for (const listener of listeners) listener(componentId, bytes);
   } catch (error) {
     unsaved.set(componentId, { place, bytes });
     throw error;

@@ -89,6 +89,17 @@ export class AnnotationAutosave<Document extends object, Place> {
     });
   };
 
+  /** Of the PDF that has just been opened: what became of the one before is told elsewhere. */
+  showOpened(isUnsaved: boolean): void {
+    this.#show(isUnsaved ? 'error' : 'idle');
+  }
+
+  /** What couldn't be saved is in the file after all. */
+  showSavedLater(): void {
+    const document = this.#needs.getDocument();
+    if (this.#status === 'error' && document && !this.#isChanged(document)) this.#show('saved');
+  }
+
   /** The user has put the tool away: what was saved meanwhile can become part of the pages. */
   async reopenSaved(): Promise<void> {
     const saved = this.#toReopen;

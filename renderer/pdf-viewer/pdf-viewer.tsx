@@ -10,13 +10,20 @@ import type { PageRequest } from '../slides/loaded-slides.ts';
 import { PdfFindBar } from '../slides/pdf-find-bar.tsx';
 import { PdfThumbnailSidebar } from '../slides/pdf-thumbnail-sidebar.tsx';
 import { PdfToolbar } from '../slides/pdf-toolbar.tsx';
-import { rememberClosing, type SlidesPlace, writeAnnotatedPdf } from './annotated-pdfs.ts';
+import {
+  isBeingSaved,
+  onPdfSaved,
+  rememberClosing,
+  retryUnsavedPdf,
+  type SlidesPlace,
+  writeAnnotatedPdf,
+} from './annotated-pdfs.ts';
 import { AnnotationAutosave, type AnnotationSaveStatus } from './annotation-save.ts';
 import { CURSOR } from './annotation-tools.ts';
 import { PdfAnnotationToolbar } from './pdf-annotation-toolbar.tsx';
 import './pdf-viewer.css';
 import { getImagesPathCached } from './toolkit-files.ts';
-import { dismissSaveFailure, offerToSaveAgain } from './unsaved-pdf-notice.tsx';
+import { offerToSaveAgain } from './unsaved-pdf-notice.tsx';
 import { usePdfViewer } from './use-pdf-viewer.ts';
 import type { PdfViewerController } from './viewer-controller.ts';
 import { useOtherTextsLeftAlone, useViewerKeys } from './viewer-keys.ts';
@@ -40,8 +47,6 @@ export interface PdfViewerProps {
   onCurrentPageChange?: ((page: number) => void) | undefined;
   /** Pages with a memo of their own. */
   memoPages?: ReadonlySet<number> | undefined;
-  /** The file now has these bytes. */
-  onSaved?: (componentId: string, bytes: Uint8Array) => void;
   /** Comments on the pages; without them there is no comment tool. */
   commentLayer?: ((place: CommentLayerPlace) => ReactNode) | undefined;
 }
@@ -79,6 +84,10 @@ export function PdfViewer(props: PdfViewerProps) {
   useEffect(() => {
     if (!commentMode) saving.reopenSaved();
   }, [commentMode, saving]);
+  useEffect(() => {
+    if (isDocumentLoaded) saving.showOpened();
+  }, [isDocumentLoaded, saving.showOpened]);
+  useEffect(() => saving.followLaterSaves(), [saving.followLaterSaves]);
   useEffect(() => {
     if (isDocumentLoaded) onCurrentPageChange?.(currentPage);
   }, [currentPage, isDocumentLoaded, onCurrentPageChange]);
@@ -201,10 +210,10 @@ function openLink(event: React.MouseEvent): void {
 }
 
 /** The annotations' way into the file. */
-function useAnnotationSaving({ place, onSaved }: PdfViewerProps, commentMode: boolean) {
+function useAnnotationSaving({ place }: PdfViewerProps, commentMode: boolean) {
   const [status, setStatus] = useState<AnnotationSaveStatus>('idle');
-  const latest = useRef({ onSaved, commentMode });
-  latest.current = { onSaved, commentMode };
+  const latest = useRef({ commentMode });
+  latest.current = { commentMode };
   const places = useRef(new Map<string, SlidesPlace>());
   if (place) places.current.set(place.componentId, place);
 
@@ -216,16 +225,16 @@ function useAnnotationSaving({ place, onSaved }: PdfViewerProps, commentMode: bo
       placeOf,
       getHash: (document) => viewer?.actions.getAnnotationStorageHash(document) ?? '',
       savePdf: async (document) => viewer?.actions.savePdf(document),
-      async write(target, bytes, uploadImmediately) {
-        await writeAnnotatedPdf(target, bytes, uploadImmediately);
-        dismissSaveFailure(target.componentId);
-        latest.current.onSaved?.(target.componentId, bytes);
-      },
+      write: writeAnnotatedPdf,
       reload: async (bytes) => viewer?.actions.reloadDocument(bytes),
       isInUse: () => latest.current.commentMode || (viewer?.isInUse() ?? false),
       finishStrokes: () => viewer?.finishStrokes() ?? true,
       onStatus: setStatus,
     });
+    const placeOfOpen = () => {
+      const document = viewer?.actions.getDocument();
+      return document ? placeOf(document) : undefined;
+    };
     const reopenSaved = () =>
       void autosave
         .reopenSaved()
@@ -238,8 +247,7 @@ function useAnnotationSaving({ place, onSaved }: PdfViewerProps, commentMode: bo
         onAnnotationChange: autosave.onAnnotationChange,
         onToolPutAway: reopenSaved,
         onBeforeDocumentUnload() {
-          const document = viewer?.actions.getDocument();
-          const target = document && placeOf(document);
+          const target = placeOfOpen();
           const save = autosave.flushAnnotationsBeforeUnload();
           if (!save || !target) return save;
           save.catch(() => offerToSaveAgain(target.componentId));
@@ -250,8 +258,11 @@ function useAnnotationSaving({ place, onSaved }: PdfViewerProps, commentMode: bo
       /** All of it, also a text that still has the caret. Answers whether the file has it. */
       async saveNow(): Promise<boolean> {
         viewer?.finishEditing();
+        const target = placeOfOpen();
         try {
           await autosave.flushAnnotationsBeforeUnload();
+          // The PDF may have been opened with drawings that its file doesn't have yet.
+          if (target) await retryUnsavedPdf(target.componentId);
           return true;
         } catch (error) {
           console.error('Failed to save the annotations:', error);
@@ -259,6 +270,14 @@ function useAnnotationSaving({ place, onSaved }: PdfViewerProps, commentMode: bo
         }
       },
       reopenSaved,
+      showOpened() {
+        const target = placeOfOpen();
+        if (target) autosave.showOpened(isBeingSaved(target.componentId));
+      },
+      followLaterSaves: () =>
+        onPdfSaved((componentId) => {
+          if (componentId === placeOfOpen()?.componentId) autosave.showSavedLater();
+        }),
     };
   }, []);
   return useMemo(() => ({ ...saving, status }), [saving, status]);

@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { registerPendingSave } from '../editor/pending-saves.ts';
 import { dismissToast, showErrorToastWithAction } from '../kit/toast.tsx';
-import { listUnsavedPdfs, retryUnsavedPdf, saveLeftPdfs } from './annotated-pdfs.ts';
+import { listUnsavedPdfs, onPdfSaved, retryUnsavedPdf, saveLeftPdfs } from './annotated-pdfs.ts';
 
 const noticeId = (componentId: string) => `pdf-save-failed:${componentId}`;
 
@@ -15,7 +15,7 @@ export function offerToSaveAgain(componentId: string): void {
   showErrorToastWithAction(<SaveFailed />, <Retry />, () => void retry(), { id: noticeId(componentId) });
 }
 
-export const dismissSaveFailure = (componentId: string) => dismissToast(noticeId(componentId));
+onPdfSaved((componentId) => dismissToast(noticeId(componentId)));
 
 /** In the language of the moment, also after it has changed. */
 const SaveFailed = () => useTranslation('slideViewer').t('saveFailed');

@@ -53,7 +53,7 @@ export function SlideView({
   const [hidden, hide] = useState<string>();
   const slides = (all ?? []).filter(({ componentId }) => componentId !== hidden);
   const [active, choose] = useActiveSlides(slides);
-  const { bytes, hasFailed, keepSaved } = usePdfBytes(accountId, noteId, active?.componentId);
+  const { bytes, hasFailed } = usePdfBytes(accountId, noteId, active?.componentId);
   const { deleteSlides, confirmDialog } = useDeleteSlides({ noteId, hide, onSlideMemosMigrated });
 
   const shown = bytes && active;
@@ -100,7 +100,7 @@ export function SlideView({
         </p>
       ) : (
         <Suspense fallback={<span className="flex-1" />}>
-          <PdfViewer {...viewer} pdfData={bytes} place={place} onSaved={keepSaved} />
+          <PdfViewer {...viewer} pdfData={bytes} place={place} />
         </Suspense>
       )}
       {confirmDialog}

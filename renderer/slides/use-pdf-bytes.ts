@@ -1,5 +1,5 @@
-import { useCallback, useEffect, useState } from 'react';
-import { findUnsavedPdf, isBeingSaved } from '../pdf-viewer/annotated-pdfs.ts';
+import { useEffect, useState } from 'react';
+import { findUnsavedPdf, isBeingSaved, onPdfSaved } from '../pdf-viewer/annotated-pdfs.ts';
 import { getAccountDataApi } from '../shell/account-data.ts';
 import type { AccountId } from '../shell/navigation/location.ts';
 import { PdfCache } from './pdf-cache.ts';
@@ -14,6 +14,7 @@ interface ReadPdf {
 export function usePdfBytes(accountId: AccountId, noteId: string, componentId: string | undefined) {
   const [cache] = useState(() => new PdfCache());
   const [read, setRead] = useState<ReadPdf>();
+  useEffect(() => onPdfSaved((id, bytes) => cache.cachePdf(id, bytes)), [cache]);
 
   useEffect(() => {
     if (!componentId) return;
@@ -35,9 +36,8 @@ export function usePdfBytes(accountId: AccountId, noteId: string, componentId: s
     };
   }, [accountId, noteId, componentId, cache]);
 
-  const keepSaved = useCallback((id: string, bytes: Uint8Array) => cache.cachePdf(id, bytes), [cache]);
   const isRead = read !== undefined && read.componentId === componentId;
-  return { bytes: isRead ? read.bytes : undefined, hasFailed: isRead && !read.bytes, keepSaved };
+  return { bytes: isRead ? read.bytes : undefined, hasFailed: isRead && !read.bytes };
 }
 
 async function readPdf(

@@ -154,6 +154,50 @@ test('a drawing that the disk refuses is offered to be saved again, and shown un
   await soon(() => expect(inkAt(290, 225, 220, 30)).toBeGreaterThan(50));
 });
 
+test('a drawing that could not be saved is there after a look at the other PDF of the note', async () => {
+  const { page } = program;
+  const folder = path.dirname(slides.filePath);
+  const other = await page.evaluate(
+    async ([noteId, bytes]) => {
+      const fileData = new Uint8Array(bytes);
+      const saved = await window.api.noteComponents.saveSlidesFile({
+        noteId,
+        fileName: 'Heat.pdf',
+        fileData,
+      });
+      return saved.success ? saved.component.id : '';
+    },
+    [slides.noteId, [...makePdf(['Heat'])]] as const,
+  );
+  const lookAtTheOther = async () => {
+    await tool('Heat').click();
+    await pages().nth(1).waitFor({ state: 'detached' });
+    // The notice of a failed save may lie over it.
+    await tool('Forces').press('Enter');
+    await pages().nth(2).waitFor();
+  };
+  await tool('Forces').click();
+  await pages().nth(2).waitFor();
+  const drawings = page.locator('.inkAnnotation');
+  await drawings.first().waitFor({ state: 'attached' });
+  const before = await drawings.count();
+  await page.locator('.orvo-pdf-area').hover();
+  await take('Draw (P)');
+  renameSync(folder, `${folder}-gone`);
+  await drawLine([300, 330], [500, 350]);
+  await tool('Save failed').waitFor();
+  await lookAtTheOther();
+  await drawings.nth(before).waitFor({ state: 'attached' });
+
+  renameSync(`${folder}-gone`, folder);
+  await tool('Save failed').click();
+  await tool('Saved').waitFor();
+  expect(inkAt(290, 325, 220, 30)).toBeGreaterThan(50);
+  await lookAtTheOther();
+  await drawings.nth(before).waitFor({ state: 'attached' });
+  await page.evaluate((id) => window.api.noteComponents.delete(id), other);
+});
+
 test('leaving a note a moment after the last stroke keeps it, and so does the end of the program', async () => {
   await note('Other').click();
   await openSlides();
