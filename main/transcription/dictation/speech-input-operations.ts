@@ -7,7 +7,7 @@ export function setupSpeechInputHandlers(): void {
   createDomainHandlers('speechInput', {
     isAvailable: () => input.isAvailable(),
     start: ({ sender }) => input.start(sender),
-    finish: () => input.finish(),
-    cancel: () => input.cancel(),
+    finish: ({ sender }) => input.finish(sender),
+    cancel: ({ sender }) => input.cancel(sender),
   });
 }

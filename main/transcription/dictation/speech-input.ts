@@ -20,10 +20,15 @@ export class SpeechInput {
     return this.#audio.isSpeechRecognitionAvailable();
   }
 
-  /** `receiver` hears what is said. While another field is spoken into, nothing happens. */
+  /** `receiver` hears what is said, or that it can't be heard now because another page is spoken into. */
   start(receiver: Sender): void {
-    if (this.#listening) return;
     const send = (update: SpeechInputUpdate) => void safeSend(receiver, 'speechInput:update', update);
+    // A page that was loaded anew comes back sooner than the next sound.
+    if (this.#listening?.receiver.isDestroyed()) this.#listening.cancel();
+    if (this.#listening) {
+      if (this.#listening.receiver.id !== receiver.id) send({ kind: 'error', reason: 'failed' });
+      return;
+    }
     const listening = new Listening(this.#audio, receiver, send, () => {
       if (this.#listening === listening) this.#listening = null;
     });
@@ -31,18 +36,22 @@ export class SpeechInput {
     else send({ kind: 'error', reason: 'failed' });
   }
 
-  finish(): void {
-    this.#listening?.finish();
+  finish(receiver: Sender): void {
+    this.#listeningFor(receiver)?.finish();
   }
 
-  cancel(): void {
-    this.#listening?.cancel();
+  cancel(receiver: Sender): void {
+    this.#listeningFor(receiver)?.cancel();
+  }
+
+  #listeningFor({ id }: Sender): Listening | null {
+    return this.#listening?.receiver.id === id ? this.#listening : null;
   }
 }
 
 class Listening {
   readonly #audio: AudioSystem;
-  readonly #receiver: Sender;
+  readonly receiver: Sender;
   readonly #send: (update: SpeechInputUpdate) => void;
   readonly #onEnded: () => void;
   /** Its own: a recording or a dictation goes on beside it. */
@@ -63,7 +72,7 @@ class Listening {
     onEnded: () => void,
   ) {
     this.#audio = audio;
-    this.#receiver = receiver;
+    this.receiver = receiver;
     this.#send = send;
     this.#onEnded = onEnded;
     this.#microphone = new MicCaptureService(audio);
@@ -82,7 +91,7 @@ class Listening {
   async #openMicrophone(): Promise<void> {
     this.#microphone.on('data', (chunk) => {
       // Nobody would end it any more.
-      if (this.#receiver.isDestroyed()) this.cancel();
+      if (this.receiver.isDestroyed()) this.cancel();
       else this.#recognition?.push(chunk);
     });
     this.#microphone.on('error', (error) => this.#failMicrophone(error));
