@@ -67,6 +67,10 @@ export class LiveNote {
     return undoManager !== undefined && undoManager.undoStack.length + undoManager.redoStack.length > 0;
   }
 
+  get isInUse(): boolean {
+    return this.holders > 0 || this.canUndo;
+  }
+
   /** The core has stored the note. */
   saved(): void {
     this.known.saved();
@@ -135,7 +139,7 @@ export class LiveNote {
         this.tell(this.begin());
       },
       // An editor ends a moment after the one that takes its place has joined.
-      staysJoined: () => this.holders > 0 || this.canUndo,
+      staysJoined: () => notes.get(keyOf(accountId, noteId))?.isInUse === true,
       describeUnsent: (text) => describeText(accountId, noteId, text),
     };
     const provider = { type: MEETING_NOTES_IPC_PROVIDER_TYPE, options };

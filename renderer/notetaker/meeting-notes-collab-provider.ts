@@ -44,7 +44,7 @@ export interface MeetingNotesProviderOptions {
   onReviewModeChange(reviewMode: boolean): void;
   /** The core has begun with another document, which holds all of this one's text by now. */
   onReplaced(): void;
-  /** The copy is kept, so the core's document must not be closed. */
+  /** The note is shown, or its copy kept, so the core's document must not be closed. */
   staysJoined(): boolean;
   /** What the user wrote and the core hasn't taken is lost with this window. */
   describeUnsent(text: RichTextValue): Promise<{ title: string; markdown: string }>;
@@ -132,6 +132,8 @@ export class MeetingNotesCollabProvider implements CollabProvider {
     this.api.collabConnect(noteId).then(
       (reply) => {
         if (id === this.connectionId) this.join(reply);
+        // Left sooner than the document was open: the core took the page in afterwards.
+        else this.leave();
       },
       (thrown: unknown) => {
         if (id === this.connectionId) this.handleConnectFailure(toError(thrown));
@@ -200,10 +202,14 @@ export class MeetingNotesCollabProvider implements CollabProvider {
     // Its first send goes out before the request below.
     void this.resync();
     if (isConnected) {
-      if (!this.options.staysJoined()) this.api.collabDisconnect(this.options.noteId).catch(() => {});
+      this.leave();
       this.binding.onDisconnect();
     }
     if (isSynced) this.binding.onSyncChange(false);
+  }
+
+  private leave(): void {
+    if (!this.options.staysJoined()) this.api.collabDisconnect(this.options.noteId).catch(() => {});
   }
 
   /** What isn't sent by now is still asked for before the window closes. */
