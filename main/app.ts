@@ -20,6 +20,7 @@ import { setupSystemAudioHandlers } from './audio/device-operations.ts';
 import { setupRecordingHandlers } from './audio/recording-file-operations.ts';
 import { setupScreenRecordingHandlers } from './audio/screen-recording-operations.ts';
 import { setupCalendarHandlers } from './calendar/google-calendar-service.ts';
+import type { CareOptions } from './database/care.ts';
 import { StartRefusedError } from './database/damage.ts';
 import { startDatabase } from './database/database.ts';
 import { configureRecordingPlayback } from './database/recording-playback.ts';
@@ -191,6 +192,7 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
     },
     finishWriting: closeAccountMeetingNotes,
     onSelectionChanged: () => void interruptTranscriptGapFill(),
+    care: notesCare(app),
   });
   configureTranscriptGapFill({
     selectedAccountId: () => notes.selectedUserId,
@@ -275,6 +277,13 @@ function assemble(program: DesktopProcess, { desktop, bridge }: StartedWindows):
     flushPendingSaves: () => flushRendererPendingSaves(desktop.windows.all()),
   };
 }
+
+/** Whom the notes ask, and how a copy gets into their place. */
+const notesCare = ({ program, desktop }: Pick<App, 'program' | 'desktop'>): CareOptions => ({
+  dialogs: desktop.dialogs,
+  language: () => getSupportedUserLanguage(program),
+  restart: () => restartApp(program),
+});
 
 async function openNotes({ program, desktop, shutdown }: Running): Promise<void> {
   const language = () => getSupportedUserLanguage(program);
@@ -513,11 +522,7 @@ const services: Record<string, (app: Running) => unknown> = {
   },
   async notesCare({ program, desktop, shutdown }) {
     const { careForNotes } = await import('./database/care.ts');
-    const stop = careForNotes({
-      dialogs: desktop.dialogs,
-      language: () => getSupportedUserLanguage(program),
-      restart: () => restartApp(program),
-    });
+    const stop = careForNotes(notesCare({ program, desktop }));
     shutdown.add('database', stop);
   },
 };

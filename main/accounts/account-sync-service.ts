@@ -2,6 +2,7 @@ import { mkdirSync } from 'node:fs';
 import path from 'node:path';
 import { safeBroadcast } from '#bridge/server/events.ts';
 import { openAccountDatabase } from '#main/database/account-database.ts';
+import type { CareOptions } from '#main/database/care.ts';
 import type { DataStore } from '#main/database/data-store.ts';
 import { getDatabasePaths, STORED_FILE_KINDS } from '#main/database/paths.ts';
 import { invalidateRecordingPlayback } from '#main/database/recording-playback.ts';
@@ -23,6 +24,8 @@ export interface AccountSyncOptions {
   endLongWork(accountId: string): Promise<void>;
   /** Stores what is still being written in an account whose notes are about to close; they stay open when it fails. */
   finishWriting(accountId: string | null, options: LeaveOptions): Promise<void>;
+  /** Looks after the notes while they are open. */
+  readonly care?: CareOptions;
 }
 
 export interface LeaveOptions {
@@ -196,7 +199,7 @@ export class AccountSyncService {
     const storageRoot = path.join(storageDir, 'stores', key);
     for (const kind of STORED_FILE_KINDS) mkdirSync(path.join(storageRoot, kind), { recursive: true });
     const file = path.join(dbDir, accountStoreFilename(DEFAULT_ACCOUNT_STORE_FILENAME, accountId));
-    return { ...(await openAccountDatabase(file, accountId)), storageRoot };
+    return { ...(await openAccountDatabase(file, accountId, this.#options.care)), storageRoot };
   }
 }
 

@@ -1,7 +1,17 @@
+import { mkdirSync } from 'node:fs';
+import path from 'node:path';
 import type { DatabaseSync } from 'node:sqlite';
+import type { Stop } from '#platform/desktop/desktop.ts';
+import { finishRestore } from './backups.ts';
+import type { CareOptions } from './care.ts';
 import { connectDatabase } from './connection.ts';
+import { isDamage } from './damage.ts';
+import type { NotesPlace } from './paths.ts';
 import { isUpToDate } from './schema-stamp.ts';
 import { SqliteDataStore } from './sqlite-data-store.ts';
+
+/** The start belongs to the window. */
+const CARE_DELAY_MS = 10_000;
 
 export interface AccountDatabase {
   readonly dataStore: SqliteDataStore;
@@ -9,25 +19,76 @@ export interface AccountDatabase {
   close(): Promise<void>;
 }
 
-/** Opens the notes of one account, and makes the file when it isn't there. */
-export async function openAccountDatabase(file: string, accountId: string): Promise<AccountDatabase> {
-  const database: DatabaseSync = connectDatabase(file);
+/**
+ * Opens the notes of one account, and makes the file when it isn't there. With `care` they are checked and copied while
+ * they are open, and a copy is offered when they turn out to be damaged.
+ */
+export async function openAccountDatabase(
+  file: string,
+  accountId: string,
+  care?: CareOptions,
+): Promise<AccountDatabase> {
+  const place = accountNotesPlace(file);
+  const open = () => {
+    finishRestore(file);
+    return openUpToDate(file);
+  };
+  const database = await open().catch(async (error) => {
+    if (!care || !isDamage(error)) throw error;
+    console.error('[Database] The notes of an account are damaged:', error);
+    const [{ listNotesCopies }, { helpWithDamagedNotes }] = await Promise.all([
+      import('./copies.ts'),
+      import('./rescue.ts'),
+    ]);
+    // Without a choice there is nothing to ask; the window tells of notes that can't be opened.
+    if (listNotesCopies(place.backupDir).length === 0) throw error;
+    if (!(await helpWithDamagedNotes(place, care, { areOpen: true }))) throw error;
+    return open();
+  });
+  const stopCare = care && careLater(place, care);
+  const dataStore = new SqliteDataStore(() => database, accountId);
+  return {
+    dataStore,
+    async close() {
+      stopCare?.();
+      await dataStore.writesSettled();
+      database.close();
+    },
+  };
+}
+
+/** Copies of each account's notes lie in a folder of their own. */
+export function accountNotesPlace(file: string): NotesPlace {
+  const { dir, name } = path.parse(file);
+  return { dbPath: file, backupDir: path.join(dir, 'account-copies', name) };
+}
+
+async function openUpToDate(file: string): Promise<DatabaseSync> {
+  const database = connectDatabase(file);
   try {
     // Loading the migrations takes longer than all the rest.
     if (!isUpToDate(database)) {
       const { updateAccountDatabase } = await import('./update.ts');
       await updateAccountDatabase(database);
     }
+    return database;
   } catch (error) {
     database.close();
     throw error;
   }
-  const dataStore = new SqliteDataStore(() => database, accountId);
-  return {
-    dataStore,
-    async close() {
-      await dataStore.writesSettled();
-      database.close();
-    },
+}
+
+function careLater(place: NotesPlace, care: CareOptions): Stop {
+  let stop: Stop | undefined;
+  let isWanted = true;
+  const timer = setTimeout(async () => {
+    const { careForNotes } = await import('./care.ts');
+    mkdirSync(place.backupDir, { recursive: true });
+    if (isWanted) stop = careForNotes(care, place);
+  }, CARE_DELAY_MS).unref();
+  return () => {
+    isWanted = false;
+    clearTimeout(timer);
+    stop?.();
   };
 }

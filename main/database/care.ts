@@ -1,6 +1,6 @@
 import type { Stop } from '#platform/desktop/desktop.ts';
 import { copyNotesWhenDue, findDamage } from './copies.ts';
-import { getDatabasePaths } from './paths.ts';
+import { getDatabasePaths, type NotesPlace } from './paths.ts';
 import { helpWithDamagedNotes, type RescueShell } from './rescue.ts';
 
 const MINUTE_MS = 60 * 1000;
@@ -10,14 +10,13 @@ const CHECK_DELAY_MS = 2000;
 const FIRST_COPY_MS = MINUTE_MS;
 const NEXT_COPY_MS = 30 * MINUTE_MS;
 
-interface CareOptions extends RescueShell {
+export interface CareOptions extends RescueShell {
   /** Ends Orvo and starts it again, with the copy that was put ready. */
   readonly restart: () => void;
 }
 
 /** Looks through the notes once they are open, and copies them now and then while nobody writes. */
-export function careForNotes(options: CareOptions): Stop {
-  const paths = getDatabasePaths();
+export function careForNotes(options: CareOptions, paths: NotesPlace = getDatabasePaths()): Stop {
   let timer: NodeJS.Timeout | undefined;
   let isStopped = false;
 

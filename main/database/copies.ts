@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { Worker } from 'node:worker_threads';
 import { fileTime, pruneDatabaseBackups } from './backups.ts';
 import type { CopiesJob, CopiesResult } from './copies-worker.ts';
-import type { DatabasePaths } from './paths.ts';
+import type { NotesPlace } from './paths.ts';
 
 /** Copies of the notes that are made now and then, for the day on which the database is damaged or gone. */
 
@@ -32,14 +32,12 @@ export function listNotesCopies(backupDir: string): NotesCopy[] {
 }
 
 /** What is wrong with the database, or null. Looks at it from a thread of its own, while it is in use. */
-export async function findDamage({ dbPath }: Pick<DatabasePaths, 'dbPath'>): Promise<string | null> {
+export async function findDamage({ dbPath }: Pick<NotesPlace, 'dbPath'>): Promise<string | null> {
   return (await run({ database: dbPath })).damage;
 }
 
 /** 'later' while somebody writes, 'none' when no copy is due. */
-export async function copyNotesWhenDue(
-  paths: DatabasePaths,
-): Promise<'copied' | 'later' | 'none' | 'damaged'> {
+export async function copyNotesWhenDue(paths: NotesPlace): Promise<'copied' | 'later' | 'none' | 'damaged'> {
   const newest = listNotesCopies(paths.backupDir).find(({ path }) => path.includes(COPY_PREFIX));
   const now = Date.now();
   const lastWrite = Math.max(...[paths.dbPath, `${paths.dbPath}-wal`].map(changedAt));

@@ -13,6 +13,9 @@ export interface DatabasePaths {
   readonly storageDir: string;
 }
 
+/** A database of notes, and where its copies are. */
+export type NotesPlace = Pick<DatabasePaths, 'dbPath' | 'backupDir'>;
+
 export const STORED_FILE_KINDS = ['files', 'slides', 'recordings', 'videos', 'wiki'];
 
 export function getDatabasePaths(): DatabasePaths {

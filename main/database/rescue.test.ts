@@ -1,10 +1,19 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { locateUserData } from '#main/foundation/process/user-data.ts';
 import type { Desktop, MessageBoxOptions } from '#platform/desktop/desktop.ts';
+import { accountNotesPlace, openAccountDatabase } from './account-database.ts';
 import { copyNotesWhenDue, findDamage, listNotesCopies } from './copies.ts';
 import { StartRefusedError } from './damage.ts';
 import { startDatabase } from './database.ts';
@@ -148,4 +157,25 @@ test('a copy is made once a day when something was written and nobody writes; th
   // Nothing was written since the last copy.
   for (const suffix of ['', '-wal']) letTimePass(paths.dbPath + suffix, 3 * DAY_MS);
   expect(await copyNotesWhenDue(paths)).toBe('none');
+});
+
+test('damaged notes of an account are replaced by their copy when the user wants it', async () => {
+  const file = join(folder, 'synced_notes.account-1.db');
+  const place = accountNotesPlace(file);
+  mkdirSync(place.backupDir, { recursive: true });
+  const ask = async ({ buttons }: MessageBoxOptions) => buttons?.indexOf(answer) ?? -1;
+  const care = { dialogs: { messageBox: ask }, language: () => 'en' as const, restart() {} };
+  const first = await openAccountDatabase(file, 'ann', care);
+  await first.dataStore.execute("INSERT INTO folders (id, name, path) VALUES ('kept', 'kept', '/')", []);
+  await first.close();
+  utimesSync(file, new Date(Date.now() - DAY_MS), new Date(Date.now() - DAY_MS));
+  expect(await copyNotesWhenDue(place)).toBe('copied');
+
+  writeFileSync(file, 'no database '.repeat(1000));
+  answer = 'Not now';
+  await expect(openAccountDatabase(file, 'ann', care)).rejects.toThrow('not a database');
+  answer = 'Put the copy back';
+  const again = await openAccountDatabase(file, 'ann', care);
+  expect(await again.dataStore.getAll('SELECT id FROM folders')).toEqual([{ id: 'kept' }]);
+  await again.close();
 });

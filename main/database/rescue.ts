@@ -4,7 +4,7 @@ import type { SupportedUiLanguage } from '#shared/ui-language.ts';
 import { prepareRescue } from './backups.ts';
 import { listNotesCopies } from './copies.ts';
 import { StartRefusedError } from './damage.ts';
-import type { DatabasePaths } from './paths.ts';
+import type { NotesPlace } from './paths.ts';
 
 /** What the user is told, and offered, when the notes are damaged or gone. */
 
@@ -14,7 +14,7 @@ export interface RescueShell {
 }
 
 /** Done when the start may go on: with the copy in place, or without any notes. */
-export async function helpWithMissingNotes(paths: DatabasePaths, shell: RescueShell): Promise<void> {
+export async function helpWithMissingNotes(paths: NotesPlace, shell: RescueShell): Promise<void> {
   const { notesMissing, copy, quit } = troubleTexts[shell.language()];
   const newest = listNotesCopies(paths.backupDir)[0];
   const choice = await ask(shell, {
@@ -29,7 +29,7 @@ export async function helpWithMissingNotes(paths: DatabasePaths, shell: RescueSh
 
 /** Whether a copy takes the place of the damaged notes, at their next opening. */
 export async function helpWithDamagedNotes(
-  paths: DatabasePaths,
+  paths: NotesPlace,
   shell: RescueShell,
   { areOpen }: { areOpen: boolean },
 ): Promise<boolean> {
@@ -53,7 +53,7 @@ export async function helpWithDamagedNotes(
 }
 
 /** A copy that is damaged itself is passed over. */
-function restoreNewest({ dbPath, backupDir }: DatabasePaths): void {
+function restoreNewest({ dbPath, backupDir }: NotesPlace): void {
   const failures: unknown[] = [];
   for (const { path } of listNotesCopies(backupDir)) {
     try {
