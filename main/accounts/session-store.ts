@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import { readFileSync, renameSync } from 'node:fs';
 import path from 'node:path';
 import * as v from 'valibot';
@@ -71,7 +71,7 @@ export class AccountSessionStore {
 
   constructor(apiBaseUrl: string, onChange: () => void, { folder, secrets }: SessionsPlace) {
     this.apiBaseUrl = apiBaseUrl === '' ? '' : new URL(apiBaseUrl).toString().replace(/\/$/, '');
-    this.#file = path.join(folder, `account-sessions-${sha256(this.apiBaseUrl)}.json`);
+    this.#file = path.join(folder, `account-sessions-${hash('sha256', this.apiBaseUrl)}.json`);
     this.#secrets = secrets;
     this.#onChange = onChange;
     this.#document = readDocument(this.#file);
@@ -171,7 +171,7 @@ export class AccountSessionStore {
     if (!entry?.encryptedSession || !this.getSession(userId)) return null;
     // Reading may have sealed it anew.
     const encryptedSession = this.#entryOf(userId)?.encryptedSession ?? entry.encryptedSession;
-    const id = sha256(encryptedSession);
+    const id = hash('sha256', encryptedSession);
     this.#write({
       ...this.#withEntry(userId, { user: entry.user, encryptedSession: null, signedOut: true }),
       pendingRevocations: { ...this.#document.pendingRevocations, [id]: { userId, encryptedSession } },
@@ -287,7 +287,7 @@ export class AccountSessionStore {
 
 function accountKey(userId: string): string {
   if (userId.trim() === '') throw new Error('Account user ID is required');
-  return sha256(userId);
+  return hash('sha256', userId);
 }
 
 function readDocument(file: string): SessionsDocument {
@@ -315,8 +315,4 @@ function parse(text: string): unknown {
   } catch {
     return undefined;
   }
-}
-
-function sha256(text: string): string {
-  return createHash('sha256').update(text).digest('hex');
 }

@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 
 /** The store of the signed-out device, in the folder of databases; each account's store stands beside it. */
 export const DEFAULT_ACCOUNT_STORE_FILENAME = 'synced_notes.db';
@@ -6,16 +6,12 @@ export const DEFAULT_ACCOUNT_STORE_FILENAME = 'synced_notes.db';
 /** `notes.db` becomes `notes.account-ba7816bf8f01cfea.db`; without a user it stays. */
 export function accountStoreFilename(base: string, userId: string | null | undefined): string {
   if (!userId) return base;
-  const mark = `.account-${sha256(userId).slice(0, 16)}`;
+  const mark = `.account-${hash('sha256', userId).slice(0, 16)}`;
   const dot = base.lastIndexOf('.');
   return dot > 0 ? base.slice(0, dot) + mark + base.slice(dot) : base + mark;
 }
 
 /** The folder of an account's stored files: its own for every account of every cloud; null is the signed-out device. */
 export function accountStorageKey(apiBaseUrl: string, accountId: string | null): string {
-  return sha256(JSON.stringify([apiBaseUrl.replace(/\/+$/, ''), accountId])).slice(0, 32);
-}
-
-function sha256(text: string): string {
-  return createHash('sha256').update(text).digest('hex');
+  return hash('sha256', JSON.stringify([apiBaseUrl.replace(/\/+$/, ''), accountId])).slice(0, 32);
 }

@@ -1,9 +1,7 @@
-import { createHash } from 'node:crypto';
-import { createReadStream } from 'node:fs';
 import { access, mkdir, readlink, rename, rm, stat, symlink, writeFile } from 'node:fs/promises';
 import path from 'node:path';
-import { pipeline } from 'node:stream/promises';
 import type { ModelCatalogue, ModelInfo, ModelsEvents } from '#bridge/contract/speech.ts';
+import { hashFile } from '#main/foundation/files/hash-file.ts';
 import { Emitter } from '#shared/emitter.ts';
 import { getCurrentPlatform, isPlatformMatch, pathInside, readCatalogue } from './catalogue.ts';
 import { ModelDownloadError } from './download-error.ts';
@@ -362,9 +360,7 @@ async function checkDigest(
 ): Promise<void> {
   const expected = digests?.[fileName] ?? listed;
   if (expected === undefined) return;
-  const hash = createHash('sha256');
-  await pipeline(createReadStream(file), hash);
-  const digest = hash.digest('hex');
+  const digest = await hashFile(file);
   if (digest === expected) return;
   throw new ModelDownloadError(
     'DOWNLOAD_FAILED',

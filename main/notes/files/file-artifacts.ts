@@ -3,7 +3,7 @@ import { activeRowSql } from '#main/database/access-filters.ts';
 import { readAll, sql, write } from '#main/database/sql.ts';
 import { getDataStore } from '#main/database/swappable-data-store.ts';
 import { buildLocalSyncBlobR2Key } from '#main/foundation/records/blob-keys.ts';
-import { hashFile, inodeOf } from './file-metadata-repository.ts';
+import { hashSmallFile, inodeOf } from './file-metadata-repository.ts';
 
 interface LinkedFileRef {
   id: string;
@@ -17,7 +17,7 @@ export async function refreshFileArtifactsAfterWrite(filePath: string): Promise<
     const stats = await stat(filePath, { bigint: true });
     const inode = inodeOf(stats);
     const size = Number(stats.size);
-    const hash = await hashFile(filePath, stats.size);
+    const hash = await hashSmallFile(filePath, stats.size);
 
     await getDataStore().writeTransaction(async (transaction) => {
       await write(

@@ -1,13 +1,12 @@
-import { createHash } from 'node:crypto';
-import { type BigIntStats, createReadStream } from 'node:fs';
+import type { BigIntStats } from 'node:fs';
 import { readdir, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import { pipeline } from 'node:stream/promises';
 import { activeRowSql } from '#main/database/access-filters.ts';
 import type { DataStore } from '#main/database/data-store.ts';
 import { getStoragePath } from '#main/database/paths.ts';
 import { rawSql, readAll, readFirst, sql, write } from '#main/database/sql.ts';
 import { getDataStore } from '#main/database/swappable-data-store.ts';
+import { hashFile } from '#main/foundation/files/hash-file.ts';
 
 /** A file on this device, found again by its inode after it was renamed or moved. */
 export interface FileMetadata {
@@ -40,11 +39,8 @@ export function inodeOf(stats: BigIntStats): string {
   return BigInt.asIntN(64, stats.ino).toString();
 }
 
-export async function hashFile(filePath: string, size: bigint): Promise<string | null> {
-  if (size >= HASHABLE_BYTES) return null;
-  const hash = createHash('sha256');
-  await pipeline(createReadStream(filePath), hash);
-  return hash.digest('hex');
+export async function hashSmallFile(filePath: string, size: bigint): Promise<string | null> {
+  return size < HASHABLE_BYTES ? hashFile(filePath) : null;
 }
 
 export async function readFileFacts(filePath: string, mimeType?: string | null): Promise<FileFacts> {
@@ -56,7 +52,7 @@ export async function readFileFacts(filePath: string, mimeType?: string | null):
     file_name: basename(filePath),
     file_size: Number(stats.size),
     mime_type: mimeType ?? null,
-    hash_sha256: await hashFile(filePath, stats.size),
+    hash_sha256: await hashSmallFile(filePath, stats.size),
   };
 }
 

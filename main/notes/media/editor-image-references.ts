@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import crypto from 'node:crypto';
 import { readdir, readFile, realpath, stat } from 'node:fs/promises';
 import { basename, join, sep } from 'node:path';
 import { assertNoteWorkNotReserved } from '#main/accounts/transfer-reservations.ts';
@@ -106,7 +106,7 @@ export async function registerEditorImageReference(
 ): Promise<{ fileRefId: string; fileUrl: string }> {
   const inode = inodeOf(await stat(path, { bigint: true }));
   const fileRefId = createUuidV7();
-  const hash = sha256(bytes);
+  const hash = crypto.hash('sha256', bytes);
   await context.dataStore.writeTransaction(async (transaction) => {
     if (noteId === null) assertSignedIn(context);
     else if ((await writableNote(transaction, context, noteId)) !== spaceId) {
@@ -156,10 +156,6 @@ async function forgetVanishedFile(transaction: DataStore, inode: string): Promis
         SELECT 1 FROM file_ref_local_files AS link JOIN file_refs AS ref ON ref.id = link.file_ref_id
         WHERE link.file_inode = ${inode} AND ${activeRowSql('ref')})`,
   );
-}
-
-function sha256(bytes: Uint8Array): string {
-  return createHash('sha256').update(bytes).digest('hex');
 }
 
 const healed = new Set<string>();
@@ -237,7 +233,7 @@ export async function healMissingImageMetadata(
     const path = join(folder, name);
     const stats = await stat(path, { bigint: true }).catch(() => null);
     if (!stats?.isFile() || inodeOf(stats) !== lost.inode) continue;
-    if (sha256(await readFile(path)) !== lost.content_hash) return;
+    if (crypto.hash('sha256', await readFile(path)) !== lost.content_hash) return;
     await write(
       dataStore,
       sql`INSERT INTO file_metadata (inode, file_path, file_name, file_size, mime_type, hash_sha256)

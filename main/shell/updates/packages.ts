@@ -1,9 +1,10 @@
-import { createHash, createPublicKey, verify } from 'node:crypto';
-import { createReadStream, createWriteStream } from 'node:fs';
+import { createPublicKey, verify } from 'node:crypto';
+import { createWriteStream } from 'node:fs';
 import { mkdir, readFile, rm } from 'node:fs/promises';
 import path from 'node:path';
 import { Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
+import { hashFile } from '#main/foundation/files/hash-file.ts';
 import { replaceFile } from '#main/foundation/files/replace-file.ts';
 import { networkFetch } from '#main/foundation/network/network-fetch.ts';
 
@@ -50,9 +51,7 @@ function checkSignature({ version, sha256, signature }: PublishedUpdate, key: st
 /** Throws unless the file is the very package that was signed. Files can change while they wait on the disk. */
 export async function verifyUpdate(update: DownloadedUpdate, key: string): Promise<void> {
   checkSignature(update, key);
-  const hash = createHash('sha256');
-  await pipeline(createReadStream(update.file), hash);
-  if (hash.digest('hex') !== update.sha256.toLowerCase()) throw new Error('The update is damaged');
+  if ((await hashFile(update.file)) !== update.sha256.toLowerCase()) throw new Error('The update is damaged');
 }
 
 /** The package is in `folder` afterwards, which is this function's own, and is found there by later starts. */

@@ -1,12 +1,12 @@
 import { execFile } from 'node:child_process';
-import { createHash } from 'node:crypto';
-import { createReadStream, createWriteStream } from 'node:fs';
+import { createWriteStream } from 'node:fs';
 import { access, chmod, copyFile, mkdir, readdir, rename, rm } from 'node:fs/promises';
 import path from 'node:path';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { ReadableStream as NodeStream } from 'node:stream/web';
 import { promisify } from 'node:util';
+import { hashFile } from '#main/foundation/files/hash-file.ts';
 import { networkFetch } from '#main/foundation/network/network-fetch.ts';
 import { userDataPath } from '#main/foundation/process/user-data.ts';
 import { serviceSetting } from '#main/foundation/settings/services.ts';
@@ -150,9 +150,7 @@ async function isPublished(file: string): Promise<boolean> {
     .split('\n')
     .map((line) => line.trim().split(/\s+\*?/))
     .find(([, name]) => name === releaseName())?.[0];
-  const digest = createHash('sha256');
-  await pipeline(createReadStream(file), digest);
-  return published !== undefined && digest.digest('hex') === published.toLowerCase();
+  return published !== undefined && (await hashFile(file)) === published.toLowerCase();
 }
 
 async function downloadCurrentRelease(): Promise<void> {
