@@ -23,6 +23,13 @@ export function readLecture(): Lecture {
   return { samples, ...JSON.parse(readFileSync(path.join(folder, 'lecture.json'), 'utf8')) };
 }
 
+/** Writes the part between two seconds as a sound file, and answers where it is. */
+export function cutLecture(file: string, from: number, to: number): string {
+  const lecture = path.join(folder, 'lecture.flac');
+  execFileSync('ffmpeg', ['-v', 'error', '-i', lecture, '-ss', String(from), '-to', String(to), file]);
+  return file;
+}
+
 const model = (name: string) => path.resolve(import.meta.dirname, '../resources/models', name);
 
 /** The program's own models, for speech in English. */

@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { readFileSync, rmSync } from 'node:fs';
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { type Browser, chromium, type Page } from 'playwright-core';
@@ -36,6 +36,14 @@ export interface Program {
   kill(): Promise<void>;
   /** The exit code, once it ends by itself. */
   readonly ended: Promise<number | null>;
+}
+
+/** Leads an Orvo that hasn't started yet to a test's own services, and answers where its user data is. */
+export function writeServices(session: DesktopSession, services: object, profile = 'default'): string {
+  const userData = path.join(session.env.XDG_CONFIG_HOME ?? '', 'orvo-dev', profile);
+  mkdirSync(userData, { recursive: true });
+  writeFileSync(path.join(userData, 'storage-services.json'), JSON.stringify(services));
+  return userData;
 }
 
 export interface ProgramOptions {

@@ -1,10 +1,9 @@
-import { execFileSync } from 'node:child_process';
-import { mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { TranscriptEntry } from '#shared/transcript/entry.ts';
 import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
-import { type Program, startProgram } from '#tests/program.ts';
+import { cutLecture } from '#tests/lecture.ts';
+import { type Program, startProgram, writeServices } from '#tests/program.ts';
 import { type Cloud, startCloud } from '#tests/services/cloud.ts';
 import { type SoundServer, startSoundServer, type VirtualMicrophone } from '#tests/services/sound-server.ts';
 
@@ -21,14 +20,10 @@ beforeAll(async () => {
   sound = await startSoundServer();
   cloud = await startCloud();
   session = await startDesktopSession();
-  const userData = path.join(session.env.XDG_CONFIG_HOME ?? '', 'orvo-dev', 'default');
-  mkdirSync(userData, { recursive: true });
-  writeFileSync(path.join(userData, 'storage-services.json'), JSON.stringify(cloud.settings));
+  writeServices(session, cloud.settings);
   microphone = await sound.addMicrophone('desk-mic', 'Desk microphone');
   // A student asks, the lecturer answers.
-  speech = path.join(session.folder, 'speech.wav');
-  const lecture = path.join(import.meta.dirname, '../fixtures/lecture/lecture.flac');
-  execFileSync('ffmpeg', ['-v', 'error', '-i', lecture, '-ss', '18.2', '-to', '28.2', speech]);
+  speech = cutLecture(path.join(session.folder, 'speech.wav'), 18.2, 28.2);
   program = await startProgram(session, { env: sound.env });
 });
 afterAll(async () => {

@@ -1,11 +1,10 @@
-import { execFileSync } from 'node:child_process';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { connectX11 } from '#platform/desktop/linux/x11.ts';
 import { parseTranscriptEntries } from '#shared/transcript/stored.ts';
 import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
 import { dropFiles } from '#tests/drop-files.ts';
-import { readLecture, textOf, wordErrorRate } from '#tests/lecture.ts';
+import { cutLecture, readLecture, textOf, wordErrorRate } from '#tests/lecture.ts';
 import { type Program, startProgram } from '#tests/program.ts';
 
 /** The lecturer is asked by a student, and answers. */
@@ -17,9 +16,7 @@ let talk: string;
 
 beforeAll(async () => {
   session = await startDesktopSession();
-  talk = path.join(session.folder, 'Leaves.m4a');
-  const lecture = path.join(import.meta.dirname, '../fixtures/lecture/lecture.flac');
-  execFileSync('ffmpeg', ['-v', 'error', '-i', lecture, '-ss', String(FROM), '-to', String(TO), talk]);
+  talk = cutLecture(path.join(session.folder, 'Leaves.m4a'), FROM, TO);
   program = await startProgram(session);
 });
 afterAll(async () => {

@@ -1,11 +1,10 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { parseTranscriptEntries } from '#shared/transcript/stored.ts';
 import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
 import { type Lecture, readLecture, wordErrorRate } from '#tests/lecture.ts';
-import { type Program, startProgram } from '#tests/program.ts';
+import { type Program, startProgram, writeServices } from '#tests/program.ts';
 import { type Cloud, startCloud } from '#tests/services/cloud.ts';
 
 /** The lecturer alone. */
@@ -37,11 +36,9 @@ beforeAll(async () => {
     },
   };
 
-  const userData = path.join(session.env.XDG_CONFIG_HOME ?? '', 'orvo-dev', 'default');
-  mkdirSync(userData, { recursive: true });
   const { youtubeUrl, instagramUrl, ytDlpReleasesUrl } = cloud.settings;
   const services = { youtubeUrl, instagramUrl, ytDlpReleasesUrl };
-  writeFileSync(path.join(userData, 'storage-services.json'), JSON.stringify(services));
+  writeServices(session, services);
   program = await startProgram(session);
 });
 afterAll(async () => {

@@ -1,9 +1,8 @@
-import { execFileSync } from 'node:child_process';
-import { mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
-import { type Program, startProgram } from '#tests/program.ts';
+import { cutLecture } from '#tests/lecture.ts';
+import { type Program, startProgram, writeServices } from '#tests/program.ts';
 import { type Cloud, startCloud } from '#tests/services/cloud.ts';
 import { type SoundServer, startSoundServer } from '#tests/services/sound-server.ts';
 
@@ -18,9 +17,7 @@ beforeAll(async () => {
   sound = await startSoundServer();
   cloud = await startCloud();
   session = await startDesktopSession();
-  const userData = path.join(session.env.XDG_CONFIG_HOME ?? '', 'orvo-dev', 'default');
-  mkdirSync(userData, { recursive: true });
-  writeFileSync(path.join(userData, 'storage-services.json'), JSON.stringify(cloud.settings));
+  writeServices(session, cloud.settings);
   await start();
 });
 afterAll(async () => {
@@ -52,9 +49,7 @@ const focused = (name: string) =>
 test('while a lecture is recorded the AI writes along, and the user between its lines', async () => {
   const { page } = program;
   const microphone = await sound.addMicrophone('desk-mic', 'Desk microphone');
-  const speech = path.join(session.folder, 'speech.wav');
-  const lecture = path.join(import.meta.dirname, '../fixtures/lecture/lecture.flac');
-  execFileSync('ffmpeg', ['-v', 'error', '-i', lecture, '-ss', '18.2', '-to', '28.2', speech]);
+  const speech = cutLecture(path.join(session.folder, 'speech.wav'), 18.2, 28.2);
   await page.evaluate((email) => window.api.auth.sendCode(email), EMAIL);
   const code = cloud.accounts.codeFor(EMAIL) ?? '';
   await page.evaluate(([email, token]) => window.api.auth.verifyCode(email, token), [EMAIL, code] as const);

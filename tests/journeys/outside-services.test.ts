@@ -6,7 +6,7 @@ import { databasePathsIn } from '#main/database/paths.ts';
 import { startupLogDialogTexts } from '#resources/texts/core-dialogs.ts';
 import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
 import { focusedWindow, type Hands, startHands } from '#tests/hands.ts';
-import { launchProgram, startProgram } from '#tests/program.ts';
+import { launchProgram, startProgram, writeServices } from '#tests/program.ts';
 import { type Cloud, startCloud } from '#tests/services/cloud.ts';
 
 let session: DesktopSession;
@@ -23,9 +23,7 @@ beforeEach(async () => {
   cloud = await startCloud();
   // The browser of an ended start may still be writing: each start has notes and settings of its own.
   env = { ORVO_DEV_PROFILE: `services-${cloud.port}` };
-  userData = path.join(session.env.XDG_CONFIG_HOME ?? '', 'orvo-dev', env.ORVO_DEV_PROFILE);
-  mkdirSync(userData, { recursive: true });
-  writeFileSync(path.join(userData, 'storage-services.json'), JSON.stringify(cloud.settings));
+  userData = writeServices(session, cloud.settings, env.ORVO_DEV_PROFILE);
 });
 afterEach(() => cloud.stop());
 afterAll(async () => {

@@ -3,7 +3,7 @@ import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { NoteComponent } from '#shared/notes/note-component.ts';
 import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
-import { type Program, startProgram } from '#tests/program.ts';
+import { type Program, startProgram, writeServices } from '#tests/program.ts';
 import { type ClaudeService, startClaude } from '#tests/services/claude.ts';
 import { type ScriptedCodex, startCodex } from '#tests/services/codex.ts';
 
@@ -16,9 +16,7 @@ beforeAll(async () => {
   session = await startDesktopSession();
   codex = await startCodex();
   claude = await startClaude();
-  const userData = path.join(session.env.XDG_CONFIG_HOME ?? '', 'orvo-dev', 'default');
-  mkdirSync(userData, { recursive: true });
-  writeFileSync(path.join(userData, 'storage-services.json'), JSON.stringify(claude.settings));
+  writeServices(session, claude.settings);
   // A browser whose user agrees to everything.
   const programs = path.join(session.folder, 'programs');
   mkdirSync(programs);

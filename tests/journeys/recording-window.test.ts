@@ -1,9 +1,9 @@
-import { execFileSync } from 'node:child_process';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { mediaAddress } from '#shared/media-address.ts';
 import type { TranscriptEntry } from '#shared/transcript/entry.ts';
 import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
+import { cutLecture } from '#tests/lecture.ts';
 import { type Program, startProgram } from '#tests/program.ts';
 import { type SoundServer, startSoundServer, type VirtualMicrophone } from '#tests/services/sound-server.ts';
 
@@ -20,9 +20,7 @@ beforeAll(async () => {
   sound = await startSoundServer();
   microphone = await sound.addMicrophone('desk-mic', 'Desk microphone');
   session = await startDesktopSession();
-  speech = path.join(session.folder, 'speech.wav');
-  const lecture = path.join(import.meta.dirname, '../fixtures/lecture/lecture.flac');
-  execFileSync('ffmpeg', ['-v', 'error', '-i', lecture, '-ss', String(FROM), '-to', String(TO), speech]);
+  speech = cutLecture(path.join(session.folder, 'speech.wav'), FROM, TO);
   program = await startProgram(session, { env: sound.env });
 });
 afterAll(async () => {

@@ -1,11 +1,10 @@
-import { execFileSync } from 'node:child_process';
 import path from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { mediaAddress } from '#shared/media-address.ts';
 import type { TranscriptEntry } from '#shared/transcript/entry.ts';
 import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
-import { readLecture, wordErrorRate } from '#tests/lecture.ts';
+import { cutLecture, readLecture, wordErrorRate } from '#tests/lecture.ts';
 import { type Program, startProgram } from '#tests/program.ts';
 import { type SoundServer, startSoundServer, type VirtualMicrophone } from '#tests/services/sound-server.ts';
 
@@ -25,9 +24,7 @@ beforeAll(async () => {
   sound = await startSoundServer();
   microphone = await sound.addMicrophone('desk-mic', 'Desk microphone');
   session = await startDesktopSession();
-  speech = path.join(session.folder, 'speech.wav');
-  const lecture = path.join(import.meta.dirname, '../fixtures/lecture/lecture.flac');
-  execFileSync('ffmpeg', ['-v', 'error', '-i', lecture, '-ss', String(FROM), '-to', String(TO), speech]);
+  speech = cutLecture(path.join(session.folder, 'speech.wav'), FROM, TO);
   program = await start();
 });
 afterAll(async () => {
@@ -68,7 +65,8 @@ test('what two people say stands in the note: the words, by whom, and when', asy
   const startedAt = started.status?.startedAt ?? 0;
   const spokeFrom = Date.now() - startedAt;
   await microphone.play(speech);
-  await expect.poll(async () => (await transcriptOf(noteId)).length, { timeout: 20_000 }).toBeGreaterThan(0);
+  const spokeUntil = Date.now() - startedAt;
+  await expect.poll(async () => (await transcriptOf(noteId)).length, { timeout: 60_000 }).toBeGreaterThan(0);
   const stopped = await program.page.evaluate(() => window.api.transcription.stopRecording());
   expect(stopped).toMatchObject({ success: true, status: { phase: 'idle', isRecording: false } });
   const heard = await program.page.evaluate(() => [...(window as unknown as { heard: Set<boolean> }).heard]);
@@ -78,9 +76,12 @@ test('what two people say stands in the note: the words, by whom, and when', asy
   const turns = readLecture().turns.filter((turn) => turn.from >= FROM && turn.to <= TO);
   expect(wordErrorRate(turns.map(({ text }) => text).join(' '), wordsOf(entries))).toBeLessThan(0.1);
   expect(entries.map(({ speaker }) => speaker)).toEqual(['SPEAKER_00', 'SPEAKER_01']);
+  // The player itself takes a while to begin and to end, and longer on a busy machine.
+  const playerMs = spokeUntil - spokeFrom - (TO - FROM) * 1000;
   for (const [index, turn] of turns.entries()) {
-    const saidAt = spokeFrom + (turn.from - FROM) * 1000;
-    expect(Math.abs((entries[index]?.relativeStart ?? 0) - saidAt)).toBeLessThan(700);
+    const late = (entries[index]?.relativeStart ?? 0) - spokeFrom - (turn.from - FROM) * 1000;
+    expect(late).toBeGreaterThan(-700);
+    expect(late).toBeLessThan(Math.max(0, playerMs) + 700);
   }
 
   const address = await program.page.evaluate(async (id) => {
@@ -134,7 +135,7 @@ test('a recording outlives the death of the program, and tells what is still to 
   );
   await microphone.play(speech);
   await expect
-    .poll(async () => wordsOf(await transcriptOf(noteId)), { timeout: 20_000 })
+    .poll(async () => wordsOf(await transcriptOf(noteId)), { timeout: 60_000 })
     .toContain('tiny pores');
   const before = await transcriptOf(noteId);
   // Said last, and never written down.

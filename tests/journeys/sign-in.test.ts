@@ -1,10 +1,10 @@
-import { globSync, mkdirSync, renameSync, rmdirSync, writeFileSync } from 'node:fs';
+import { globSync, mkdirSync, renameSync, rmdirSync } from 'node:fs';
 import path from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
 import { focusedWindow, startHands } from '#tests/hands.ts';
-import { type Program, startProgram } from '#tests/program.ts';
+import { type Program, startProgram, writeServices } from '#tests/program.ts';
 import { type Cloud, startCloud } from '#tests/services/cloud.ts';
 import { type SoundServer, startSoundServer } from '#tests/services/sound-server.ts';
 
@@ -26,9 +26,7 @@ afterAll(async () => {
 });
 beforeEach(async () => {
   cloud = await startCloud();
-  const userData = path.join(session.env.XDG_CONFIG_HOME ?? '', 'orvo-dev', `cloud-${cloud.port}`);
-  mkdirSync(userData, { recursive: true });
-  writeFileSync(path.join(userData, 'storage-services.json'), JSON.stringify({ apiUrl: cloud.url }));
+  writeServices(session, { apiUrl: cloud.url }, `cloud-${cloud.port}`);
   await start();
 });
 afterEach(async () => {

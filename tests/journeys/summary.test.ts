@@ -1,10 +1,9 @@
-import { execFileSync } from 'node:child_process';
-import { mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
-import { type Program, startProgram } from '#tests/program.ts';
+import { cutLecture } from '#tests/lecture.ts';
+import { type Program, startProgram, writeServices } from '#tests/program.ts';
 import { type Cloud, startCloud } from '#tests/services/cloud.ts';
 import { modelRefusal } from '#tests/services/model-endpoint.ts';
 import { type SoundServer, startSoundServer, type VirtualMicrophone } from '#tests/services/sound-server.ts';
@@ -25,12 +24,8 @@ beforeAll(async () => {
   microphone = await sound.addMicrophone('desk-mic', 'Desk microphone');
   session = await startDesktopSession();
   cloud = await startCloud();
-  const userData = path.join(session.env.XDG_CONFIG_HOME ?? '', 'orvo-dev', 'default');
-  mkdirSync(userData, { recursive: true });
-  writeFileSync(path.join(userData, 'storage-services.json'), JSON.stringify(cloud.settings));
-  speech = path.join(session.folder, 'speech.wav');
-  const lecture = path.join(import.meta.dirname, '../fixtures/lecture/lecture.flac');
-  execFileSync('ffmpeg', ['-v', 'error', '-i', lecture, '-ss', String(FROM), '-to', String(TO), speech]);
+  writeServices(session, cloud.settings);
+  speech = cutLecture(path.join(session.folder, 'speech.wav'), FROM, TO);
   program = await startProgram(session, { env: sound.env });
 });
 afterAll(async () => {

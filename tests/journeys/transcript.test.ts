@@ -1,7 +1,7 @@
-import { execFileSync } from 'node:child_process';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
+import { cutLecture } from '#tests/lecture.ts';
 import { type Program, startProgram } from '#tests/program.ts';
 import { type SoundServer, startSoundServer } from '#tests/services/sound-server.ts';
 
@@ -26,10 +26,8 @@ const openNote = () => program.page.getByRole('treeitem', { name: 'Biology' }).c
 
 test('a student corrects a line while the next is being said, and hears it again the next day', async () => {
   const microphone = await sound.addMicrophone('desk-mic', 'Desk microphone');
-  const speech = path.join(session.folder, 'speech.wav');
-  const lecture = path.join(import.meta.dirname, '../fixtures/lecture/lecture.flac');
   // Two questions and their answers.
-  execFileSync('ffmpeg', ['-v', 'error', '-i', lecture, '-ss', '18.2', '-to', '45', speech]);
+  const speech = cutLecture(path.join(session.folder, 'speech.wav'), 18.2, 45);
   const noteId = await program.page.evaluate(
     async () => (await window.api.lectureNotes.create({ title: 'Biology', lecture_date: '2026-03-02' })).id,
   );
