@@ -30,6 +30,8 @@ export class DictationPipeline {
     this.#needs = needs;
     this.#stops = [
       needs.speech.onPipelineStateChange((state) => {
+        // Whoever had the pipeline has closed it, and the models went with it.
+        if (state === 'idle' && !this.#warmingUp) this.#isWarmUpOwed = true;
         if (state === 'idle' || state === 'ready') this.warmUpIfOwed();
       }),
       needs.speech.registerYieldingPipelineOwner(DICTATION_OWNER_ID, needs.giveWay),
@@ -113,8 +115,6 @@ export class DictationPipeline {
     } catch (error) {
       console.error('[QuickTranscribe] Failed to stop active pipeline:', error);
     }
-    // The models went with it.
-    this.#isWarmUpOwed = true;
   }
 
   /** Nothing is loaded from now on. */

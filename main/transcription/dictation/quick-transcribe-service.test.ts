@@ -56,6 +56,7 @@ let speech: PipelineService;
 let keys: Parameters<Shortcuts['register']>[1] | null;
 let isTaken: boolean;
 let isRecording: boolean;
+let endRecording: () => void;
 let canPaste: boolean;
 let clipboard: string;
 let typed: string;
@@ -127,6 +128,13 @@ beforeEach(async () => {
     audio: audio.system,
     speech,
     isSpeechTaken: () => isRecording,
+    onSpeechGivenBack(listener) {
+      endRecording = () => {
+        isRecording = false;
+        listener();
+      };
+      return () => {};
+    },
     overlay: {
       show: async (stage) => void stages.push(stage),
       hide: async (ms) => void stages.push(`hide ${ms ?? 0}`),
@@ -225,13 +233,17 @@ it('shows what went wrong, and works again the next time', async () => {
   expect(typed).toBe('word');
 });
 
-it('ends with what was said so far when a recording begins', async () => {
+it('ends with what was said so far when a recording begins, and is ready again after it', async () => {
   await hold(600);
+  isRecording = true;
   await speech.loadPipeline({ ownerId: 'recording', language: 'en' });
   speech.createSession('recording');
   await ended();
   expect(typed).toBe('word');
   await speech.closePipeline('recording');
+  expect(speech.getPipelineState()).toBe('idle');
+  endRecording();
+  await soon(() => expect(speech.getPipelineState()).toBe('ready'));
 });
 
 it('listens only while it is on, its keys are free, and no window records new ones', async () => {

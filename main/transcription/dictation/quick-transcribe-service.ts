@@ -25,6 +25,8 @@ export interface DictationNeeds {
   readonly pause: Pick<ShortcutPause, 'isPaused' | 'onChanged'>;
   /** A recording or a transcription job runs: dictation keeps out of its way. */
   readonly isSpeechTaken: () => boolean;
+  /** Hears when one of them may have ended. */
+  readonly onSpeechGivenBack: (listener: () => void) => Stop;
 }
 
 type DictationState = 'idle' | 'recording' | 'transcribing' | 'pasting';
@@ -79,6 +81,7 @@ export class QuickTranscribeService {
       settingsStorage.watch('settings', ['quickTranscribe'], settle),
       settingsStorage.watch('settings', ['transcription', 'codex'], () => this.#pipeline.scheduleWarmUp()),
       this.#needs.pause.onChanged(settle),
+      this.#needs.onSpeechGivenBack(() => this.#pipeline.warmUpIfOwed()),
     ];
     settle();
   }
