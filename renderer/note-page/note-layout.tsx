@@ -66,8 +66,8 @@ function NotePage({ noteId }: { noteId: string }) {
   const { bounds, reserve, onDockedSpaceChange } = useTranscriptPlace({ page: panel, column, title });
   const hasTranscriptPanel = useHasTranscriptPanel(noteId);
   const [isBodyEmpty, tellEmpty] = useNoteEmpty(noteId);
-  const { hasSummary } = useVoiceNoteStatus(noteId);
-  const { activeTab, setActiveTab } = useNoteTab(noteId, hasSummary);
+  const { hasSummary, isSummaryCurrent } = useVoiceNoteStatus(noteId);
+  const { activeTab, setActiveTab } = useNoteTab(noteId, isSummaryCurrent ? hasSummary : undefined);
   const [controlsSlot, setControlsSlot] = useState<HTMLElement | null>(null);
   const [menuSlot, setMenuSlot] = useState<HTMLElement | null>(null);
   useSearchShortcut({

@@ -22,19 +22,23 @@ const hasSummaryRead = (accountId: AccountId, noteId: string, revision: string) 
     failure: 'Failed to load the summary:',
   });
 
-function useHasSummary(noteId: string): boolean | undefined {
+function useHasSummary(noteId: string): { hasSummary: boolean | undefined; isCurrent: boolean } {
   const accountId = useAccountId();
-  const { data: revisions, isError: isUnknown } = useQuery(revisionsRead(accountId, noteId));
+  const { data: revisions, isError: isUnknown, isStale } = useQuery(revisionsRead(accountId, noteId));
   const revision = revisions
     ?.filter(({ component_type }) => component_type === 'summary')
     .map(({ updated_hlc }) => updated_hlc)
     .join();
-  const { data, isError } = useQuery({
+  const { data, isError, isPlaceholderData } = useQuery({
     ...hasSummaryRead(accountId, noteId, revision ?? ''),
     enabled: Boolean(revision),
     placeholderData: (held, previous) => (previous?.queryKey[2] === noteId ? held : undefined),
   });
-  return revision === '' || isError || isUnknown ? false : data;
+  const isWithout = revision === '' || isError || isUnknown;
+  return {
+    hasSummary: isWithout ? false : data,
+    isCurrent: isUnknown || (!isStale && (isWithout || !isPlaceholderData)),
+  };
 }
 
 export type VoiceNoteStatus = 'transcribing' | 'summarized' | 'transcribed' | 'empty';
@@ -42,7 +46,7 @@ export type VoiceNoteStatus = 'transcribing' | 'summarized' | 'transcribed' | 'e
 /** How far a note is on the way from its recording to its summary. */
 export function useVoiceNoteStatus(noteId: string) {
   const { sections, isLoading: isLoadingTranscript } = useTranscriptData(noteId);
-  const hasSummary = useHasSummary(noteId);
+  const { hasSummary, isCurrent } = useHasSummary(noteId);
   const { recordingNoteId } = useTranscription();
   const { activeJob } = useBackgroundTranscription();
 
@@ -58,6 +62,8 @@ export function useVoiceNoteStatus(noteId: string) {
     hasTranscript,
     /** Undefined until it is known. */
     hasSummary,
+    /** False while `hasSummary` may be what it was when the note was last on screen. */
+    isSummaryCurrent: isCurrent,
     isTranscribing,
     isLoading: isLoadingTranscript || hasSummary === undefined,
   };

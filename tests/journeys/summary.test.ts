@@ -146,4 +146,34 @@ test('a prompt of the user’s own makes the summary, and the next ones too', as
   await expect
     .poll(() => page.getByRole('textbox', { name: 'Prompt' }).inputValue())
     .toBe('Only the questions');
+  await page.keyboard.press('Escape');
+});
+
+test('a note opens with the summary that came while another screen was open', async () => {
+  const { page } = program;
+  const noteId = await page.evaluate(async () => {
+    const note = await window.api.lectureNotes.create({ title: 'Roots', lecture_date: '2026-03-02' });
+    await window.api.noteComponents.create({
+      note_id: note.id,
+      component_type: 'transcript',
+      title: '',
+      content_text: JSON.stringify([{ createdAt: 0, originalText: 'Roots drink.' }]),
+    });
+    return note.id;
+  });
+  await page.getByRole('treeitem', { name: 'Roots' }).click();
+  await button('Generate summary').waitFor(LONG);
+  await button('Home').click();
+  cloud.models.answer = () => 'They drink water.';
+  await page.evaluate(async (id) => {
+    const { noteComponents } = window.api;
+    const done = new Promise((resolve) => noteComponents.onSummaryDone(resolve));
+    const contexts = { transcript: true, memo: false, slide: false, meeting_notes: false };
+    await noteComponents.streamSummary({ noteId: id, contexts });
+    await done;
+  }, noteId);
+  // The window hears of writes a moment later.
+  await sleep(500);
+  await page.getByRole('treeitem', { name: 'Roots' }).click();
+  await summary().getByText('They drink water.').waitFor(LONG);
 });
