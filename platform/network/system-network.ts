@@ -9,8 +9,12 @@ const DirectAgent: typeof Agent = load('undici/lib/dispatcher/agent.js');
 const { setGlobalDispatcher }: { setGlobalDispatcher(dispatcher: Dispatcher): void } =
   load('undici/lib/global.js');
 
-/** How long to wait is each caller's business: some answers take longer than the five minutes that are usual here. */
-const PATIENCE = { headersTimeout: 0, bodyTimeout: 0 };
+/**
+ * How long to wait is each caller's business: some answers take longer than the five minutes that are usual here. But
+ * who has said nothing for this long is gone, and whoever waits without a limit of his own must hear of it.
+ */
+const LONGEST_SILENCE_MS = 15 * 60_000;
+const PATIENCE = { headersTimeout: LONGEST_SILENCE_MS, bodyTimeout: LONGEST_SILENCE_MS };
 
 /** A laptop leaves an office with a proxy while Orvo runs, and comes home to a network without one. */
 const SETTINGS_AGE_MS = 60_000;
