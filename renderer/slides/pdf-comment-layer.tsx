@@ -4,6 +4,7 @@ import type { SlideComment } from '#shared/notes/slide-annotations.ts';
 import type { CommentLayerPlace } from '../pdf-viewer/pdf-viewer.tsx';
 import { PageComments } from './page-comments.tsx';
 import { ensurePageOverlays } from './page-overlay.ts';
+import { useNewComments } from './use-new-comments.ts';
 import type { SlideComments } from './use-slide-comments.ts';
 
 const NO_OVERLAYS: ReadonlyMap<number, HTMLElement> = new Map();
@@ -21,7 +22,7 @@ export function PdfCommentLayer({
   slideComments,
   onViewAllComments,
 }: CommentLayerPlace & { slideComments: SlideComments; onViewAllComments: () => void }) {
-  const { comments, createComment, updateCommentText, deleteComment } = slideComments;
+  const { comments, placeComment, updateCommentText, deleteComment, leave } = useNewComments(slideComments);
   const [overlays, setOverlays] = useState(NO_OVERLAYS);
   const [openCommentId, setOpenCommentId] = useState<string>();
 
@@ -42,14 +43,14 @@ export function PdfCommentLayer({
       for (const name of PAGE_CHANGES) bus.off(name, refresh);
       setOverlays(NO_OVERLAYS);
       setOpenCommentId(undefined);
+      leave();
     };
-  }, [eventBusRef, viewerDivRef, isDocumentLoaded]);
+  }, [eventBusRef, viewerDivRef, isDocumentLoaded, leave]);
 
   const commentsByPage = useMemo(() => Map.groupBy(comments, ({ slideIndex }) => slideIndex), [comments]);
   const place = useCallback(
-    async (slideIndex: number, x: number, y: number) =>
-      setOpenCommentId(await createComment({ slideIndex, x, y })),
-    [createComment],
+    (slideIndex: number, x: number, y: number) => setOpenCommentId(placeComment({ slideIndex, x, y })),
+    [placeComment],
   );
   return [...overlays].map(([page, overlay]) => {
     const own = commentsByPage.get(page) ?? NO_COMMENTS;

@@ -68,7 +68,7 @@ registerPendingSave(
 export interface SlideComments {
   /** As they are read. */
   comments: readonly SlideComment[];
-  /** Answers the new comment's id, or nothing when it couldn't be made. */
+  /** Answers the new comment's id, or nothing where there is no PDF. */
   createComment(place: Pick<SlideComment, 'slideIndex' | 'x' | 'y'>): Promise<string | undefined>;
   updateCommentText(id: string, text: string): void;
   deleteComment(id: string): void;
@@ -94,16 +94,11 @@ export function useSlideComments(noteId: string, slidesComponentId: string | und
     async (point) => {
       if (!slidesComponentId) return undefined;
       const comment = buildNewSlideComment({ slidesComponentId, ...point });
-      try {
-        const { noteComponents } = getAccountDataApi(place.accountId);
-        const created = await noteComponents.create({ note_id: place.noteId, ...comment });
-        if (!created) throw new Error('The note is gone');
-        changeAnswer(slideCommentsRead(place), (rows) => [...rows, created]);
-        return created.id;
-      } catch (error) {
-        console.error('Failed to make a comment:', error);
-        return undefined;
-      }
+      const { noteComponents } = getAccountDataApi(place.accountId);
+      const created = await noteComponents.create({ note_id: place.noteId, ...comment });
+      if (!created) throw new Error('The note is gone');
+      changeAnswer(slideCommentsRead(place), (rows) => [...rows, created]);
+      return created.id;
     },
     [place, slidesComponentId],
   );

@@ -51,7 +51,7 @@ test('what is written about the slides of a lecture stands there again the next 
   await pageOfPdf(2).hover();
   await button('Comment (C)').click();
   await pageOfPdf(2).click({ position: { x: 60, y: 60 } });
-  await comment().waitFor();
+  // At once, while it is still being stored.
   await program.page.keyboard.type('Is this in the exam?');
   await program.quit();
 
