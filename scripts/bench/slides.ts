@@ -2,12 +2,12 @@ import { readFileSync } from 'node:fs';
 import { PDFDocument, StandardFonts } from 'pdf-lib';
 import type { Page } from 'playwright-core';
 import { type Program, startProgram } from '../../tests/program.ts';
+import { longestFrameOfScroll } from '../frame-times.ts';
 import { type Benchmark, median } from './benchmark.ts';
 
 const PAGES = 300;
 const OPENINGS = 7;
 const SCROLLS = 5;
-const WHEEL_TURNS = 80;
 const PIXELS_A_TURN = 400;
 
 /** Reading a long PDF in the real window, beside the bare toolkit in the same window at the same time. */
@@ -34,8 +34,8 @@ export const measure: Benchmark = async ({ session, print }) => {
 
   const before = await memory(program);
   for (let run = 0; run < SCROLLS; run++) {
-    const direction = run % 2 ? -1 : 1;
-    scrolls?.push(await longestFrameOfScroll(page, '.orvo-pdf-area', direction));
+    await page.locator('.orvo-pdf-area').hover();
+    scrolls?.push(await longestFrameOfScroll(page, run % 2 ? -PIXELS_A_TURN : PIXELS_A_TURN));
   }
   await pageThrough(page);
   const after = await memory(program);
@@ -44,7 +44,8 @@ export const measure: Benchmark = async ({ session, print }) => {
 
   await page.evaluate(() => window.bareViewer.open());
   for (let run = 0; run < SCROLLS; run++) {
-    bareScrolls?.push(await longestFrameOfScroll(page, '#bare-viewer', run % 2 ? -1 : 1));
+    await page.locator('#bare-viewer').hover();
+    bareScrolls?.push(await longestFrameOfScroll(page, run % 2 ? -PIXELS_A_TURN : PIXELS_A_TURN));
   }
   print('Longest frame while it scrolls (50 or less)', median(scrolls ?? []), 'ms');
   print('  in the calmest run', Math.min(...(scrolls ?? [])), 'ms');
@@ -165,31 +166,6 @@ async function timeToOpen(page: Page, title: string): Promise<number> {
   const time = await page.evaluate(() => (window as unknown as { timing: Promise<number> }).timing);
   await page.waitForTimeout(500);
   return time;
-}
-
-async function longestFrameOfScroll(page: Page, place: string, direction: 1 | -1): Promise<number> {
-  await page.locator(place).hover();
-  await page.evaluate(() => {
-    const frameTimes: number[] = [];
-    let last = performance.now();
-    const next = (now: number) => {
-      frameTimes.push(now - last);
-      last = now;
-      if ((window as unknown as { frameTimes?: number[] }).frameTimes === frameTimes)
-        requestAnimationFrame(next);
-    };
-    Object.assign(window, { frameTimes });
-    requestAnimationFrame(next);
-  });
-  for (let turn = 0; turn < WHEEL_TURNS; turn++) {
-    await page.mouse.wheel(0, direction * PIXELS_A_TURN);
-    await page.waitForTimeout(16);
-  }
-  return page.evaluate(() => {
-    const { frameTimes } = window as unknown as { frameTimes: number[] };
-    Object.assign(window, { frameTimes: undefined });
-    return Math.max(...frameTimes.slice(1));
-  });
 }
 
 async function pageThrough(page: Page): Promise<void> {

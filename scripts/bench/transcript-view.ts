@@ -4,12 +4,12 @@ import type { Page } from 'playwright-core';
 import type { TranscriptEntry, TranscriptSegment } from '#shared/transcript/entry.ts';
 import { startProgram } from '../../tests/program.ts';
 import { DICTATION_SOCKET, type Dictation } from '../dictated-core.ts';
+import { longestFrameOfScroll } from '../frame-times.ts';
 import { type Benchmark, median } from './benchmark.ts';
 
 const ROWS = 10_000;
 const OPENINGS = 7;
 const SCROLLS = 5;
-const WHEEL_TURNS = 80;
 const PIXELS_A_TURN = 700;
 const THREE_HOURS_MS = 3 * 3_600_000;
 const SEGMENT_MS = 4000;
@@ -52,8 +52,9 @@ export const measure: Benchmark = async ({ session, print }) => {
   const frames: number[] = [];
   const atRest: number[] = [];
   for (let run = 0; run < SCROLLS; run++) {
+    await page.locator('[data-transcript-panel]').hover();
     atRest.push(await longestFrameOfScroll(page, 0));
-    frames.push(await longestFrameOfScroll(page, run % 2 ? -1 : 1));
+    frames.push(await longestFrameOfScroll(page, run % 2 ? -PIXELS_A_TURN : PIXELS_A_TURN));
   }
   if ((await countLines(page, longNote)) <= rowsBefore) throw new Error('No line came while it scrolled');
   print('Longest frame while it scrolls and lines arrive (50 or less)', median(frames), 'ms');
@@ -174,33 +175,6 @@ function countLines(page: Page, noteId: string): Promise<number> {
     const [transcript] = await window.api.noteComponents.getByType(id, 'transcript');
     return JSON.parse(transcript?.content_text ?? '[]').length;
   }, noteId);
-}
-
-async function longestFrameOfScroll(page: Page, direction: 1 | 0 | -1): Promise<number> {
-  const { x = 0, y = 0 } = (await page.locator('[data-transcript-row]').first().boundingBox()) ?? {};
-  await page.mouse.move(x + 200, Math.max(y, 0) + 20);
-  await page.locator('[data-transcript-panel]').hover();
-  await page.evaluate(() => {
-    const frameTimes: number[] = [];
-    let last = performance.now();
-    const next = (now: number) => {
-      frameTimes.push(now - last);
-      last = now;
-      if ((window as unknown as { frameTimes?: number[] }).frameTimes === frameTimes)
-        requestAnimationFrame(next);
-    };
-    Object.assign(window, { frameTimes });
-    requestAnimationFrame(next);
-  });
-  for (let turn = 0; turn < WHEEL_TURNS; turn++) {
-    await page.mouse.wheel(0, direction * PIXELS_A_TURN);
-    await page.waitForTimeout(16);
-  }
-  return page.evaluate(() => {
-    const { frameTimes } = window as unknown as { frameTimes: number[] };
-    Object.assign(window, { frameTimes: undefined });
-    return Math.max(...frameTimes.slice(1));
-  });
 }
 
 async function heapAfterCollection(page: Page): Promise<number> {

@@ -1,3 +1,5 @@
+import { formatTimestamp } from '../transcript/text.ts';
+
 export const RECORDING_TIMESTAMP_KEY = 'recording_timestamp';
 
 /** A chip in the text that points at a moment of the note's recording. */
@@ -18,11 +20,7 @@ export function getRecordingTimestampMs(element: Readonly<Record<string, unknown
 
 /** 0:05, 59:59, 1:02:03 */
 export function formatRecordingTimestamp(ms: number): string {
-  const total = Number.isFinite(ms) && ms > 0 ? Math.floor(ms / 1000) : 0;
-  const hours = Math.floor(total / 3600);
-  const minutes = Math.floor((total % 3600) / 60);
-  const seconds = String(total % 60).padStart(2, '0');
-  return hours > 0 ? `${hours}:${String(minutes).padStart(2, '0')}:${seconds}` : `${minutes}:${seconds}`;
+  return formatTimestamp(Number.isFinite(ms) && ms > 0 ? ms : 0);
 }
 
 /** A time that ends the text and stands at its start or after a blank. */

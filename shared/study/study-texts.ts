@@ -1,4 +1,5 @@
 import type { TextLookup } from '../texts/text-lookup.ts';
+import { formatTimestamp } from '../transcript/text.ts';
 
 /** Quizzes of a newer format can't be opened until the program is updated. */
 export const STUDY_SUPPORTED_SCHEMA_VERSION = 2;
@@ -65,11 +66,7 @@ export function studyQuizMetaLine(t: TextLookup, quiz: StudyQuizMeta): string {
 
 /** A place in a recording: minutes and seconds, with hours from one hour on. */
 export function formatStudyTimestamp(ms: number): string {
-  const total = Math.max(0, Math.floor(ms / 1000));
-  const hours = Math.floor(total / 3600);
-  const minutes = Math.floor((total % 3600) / 60);
-  const seconds = String(total % 60).padStart(2, '0');
-  return hours > 0 ? `${hours}:${String(minutes).padStart(2, '0')}:${seconds}` : `${minutes}:${seconds}`;
+  return formatTimestamp(Math.max(0, ms));
 }
 
 /** Where in a note an answer comes from. */

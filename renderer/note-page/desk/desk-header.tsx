@@ -1,16 +1,16 @@
 import { Copy, Search, Trash2 } from 'lucide-react';
-import type { ComponentProps, ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { richTextValueToMarkdown } from '#shared/rich-text/markdown.ts';
-import { Button } from '../../kit/button.tsx';
 import { cn } from '../../kit/class-names.ts';
 import { useConfirmDialog } from '../../kit/confirm-dialog.tsx';
 import { DropdownMenu, DropdownMenuTrigger } from '../../kit/dropdown-menu.tsx';
 import { showErrorToast, showSuccessToast } from '../../kit/toast.tsx';
+import { ToolButton } from '../../kit/tool-button.tsx';
 import { RecordingMoreMenu } from '../../recording/controls/recording-more-menu.tsx';
 import { TranscriptJobStatus } from '../../recording/controls/transcript-job-status.tsx';
 import { useTranscription } from '../../recording/transcription-provider.tsx';
-import { TranscriptSearchBar } from '../../search/transcript-search-bar.tsx';
+import { DeskSearchBar, type SearchState } from '../../search/desk-search-bar.tsx';
 import { useAccountId } from '../../shell/account-data.ts';
 import { trackProductEvent } from '../../shell/analytics.ts';
 import { clearTranscript } from '../../transcript/transcript-store.ts';
@@ -36,60 +36,12 @@ export function DeskTools({
   );
 }
 
-function ToolButton({ label, ...props }: { label: string } & ComponentProps<typeof Button>) {
-  return (
-    <Button
-      variant="ghost"
-      size="icon"
-      title={label}
-      aria-label={label}
-      {...props}
-      className="size-7 text-muted-foreground"
-    />
-  );
-}
-
 export function SearchButton({ isOpen, onToggle }: { isOpen: boolean; onToggle: () => void }) {
   const { t } = useTranslation('transcript');
   return (
     <ToolButton label={t('searchTooltip')} aria-pressed={isOpen} onClick={onToggle}>
       <Search aria-hidden />
     </ToolButton>
-  );
-}
-
-type SearchState = Omit<
-  ComponentProps<typeof TranscriptSearchBar>,
-  'onQueryChange' | 'onNext' | 'onPrev' | 'onClose' | 'className' | 'replace'
-> & {
-  setQuery: (query: string) => void;
-  goToNextMatch: () => void;
-  goToPrevMatch: () => void;
-  replace?: ComponentProps<typeof TranscriptSearchBar>['replace'] | undefined;
-};
-
-export function DeskSearchBar({
-  search,
-  onClose,
-  placeholder,
-}: {
-  search: SearchState;
-  onClose: () => void;
-  placeholder?: string;
-}) {
-  return (
-    <TranscriptSearchBar
-      query={search.query}
-      onQueryChange={search.setQuery}
-      totalMatchCount={search.totalMatchCount}
-      currentMatchIndex={search.currentMatchIndex}
-      onNext={search.goToNextMatch}
-      onPrev={search.goToPrevMatch}
-      onClose={onClose}
-      {...(placeholder && { placeholder })}
-      {...(search.replace && { replace: search.replace })}
-      className="w-full rounded-none bg-transparent p-0 shadow-none!"
-    />
   );
 }
 

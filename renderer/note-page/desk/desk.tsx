@@ -4,18 +4,13 @@ import { useTranslation } from 'react-i18next';
 import { useEditorSearch } from '../../editor/search/use-editor-search.ts';
 import { Button } from '../../kit/button.tsx';
 import { useTranscription } from '../../recording/transcription-provider.tsx';
+import { DeskSearchBar } from '../../search/desk-search-bar.tsx';
 import { useSearchShortcut } from '../../search/find-shortcut.ts';
 import type { AddableTab, PanelComponentKey } from '../../slides/slide-panel-layout.ts';
 import { SummaryView } from '../../summary/summary-view.tsx';
 import { usePlayedTranscript } from '../../transcript/playback/use-played-transcript.ts';
 import { useTranscriptTools } from '../../transcript/search/use-transcript-tools.tsx';
-import {
-  CopySummaryButton,
-  DeskSearchBar,
-  DeskTools,
-  SearchButton,
-  TranscriptTools,
-} from './desk-header.tsx';
+import { CopySummaryButton, DeskTools, SearchButton, TranscriptTools } from './desk-header.tsx';
 import { DeskText } from './desk-text.tsx';
 import { DeskTranscript } from './desk-transcript.tsx';
 import { AddableTabLabel, PanelTabBar } from './panel-tab-bar.tsx';

@@ -1,24 +1,11 @@
 import { ChevronsDownUp, ChevronsUpDown, Copy, GripVertical, PictureInPicture2, Search } from 'lucide-react';
-import type { ComponentProps, ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Button } from '#renderer/kit/button.tsx';
 import { cn } from '#renderer/kit/class-names.ts';
 import { DropdownMenu, DropdownMenuTrigger } from '#renderer/kit/dropdown-menu.tsx';
+import { ToolButton } from '#renderer/kit/tool-button.tsx';
 import { RecordingMoreMenu } from '../../recording/controls/recording-more-menu.tsx';
 import type { DragBindings } from './use-panel-gestures.ts';
-
-function HeaderButton({ label, ...props }: { label: string } & ComponentProps<typeof Button>) {
-  return (
-    <Button
-      variant="ghost"
-      size="icon"
-      title={label}
-      aria-label={label}
-      {...props}
-      className="size-7 text-muted-foreground"
-    />
-  );
-}
 
 /** What can be done with the whole transcript, and with the panel that shows it. */
 export function VoiceTranscriptDeskHeader({
@@ -68,32 +55,32 @@ export function VoiceTranscriptDeskHeader({
         {recording}
       </span>
       <span className="flex-1 @2xl:hidden" />
-      <HeaderButton label={t('searchTooltip')} aria-pressed={isSearchOpen} onClick={onToggleSearch}>
+      <ToolButton label={t('searchTooltip')} aria-pressed={isSearchOpen} onClick={onToggleSearch}>
         <Search aria-hidden />
-      </HeaderButton>
+      </ToolButton>
       <DropdownMenu>
         <DropdownMenuTrigger asChild>
-          <HeaderButton label={t('copy')}>
+          <ToolButton label={t('copy')}>
             <Copy aria-hidden />
-          </HeaderButton>
+          </ToolButton>
         </DropdownMenuTrigger>
         {copyMenu}
       </DropdownMenu>
       <RecordingMoreMenu recordingId={recordingId} className="size-7 text-muted-foreground" />
       {onPopOut && (
-        <HeaderButton label={t('popOutPanel')} onClick={onPopOut}>
+        <ToolButton label={t('popOutPanel')} onClick={onPopOut}>
           <PictureInPicture2 aria-hidden />
-        </HeaderButton>
+        </ToolButton>
       )}
       {onGrow && (
-        <HeaderButton label={t('expandPanel')} onClick={onGrow}>
+        <ToolButton label={t('expandPanel')} onClick={onGrow}>
           <ChevronsUpDown aria-hidden />
-        </HeaderButton>
+        </ToolButton>
       )}
       {onShrink && (
-        <HeaderButton label={t('collapsePanel')} onClick={onShrink}>
+        <ToolButton label={t('collapsePanel')} onClick={onShrink}>
           <ChevronsDownUp aria-hidden />
-        </HeaderButton>
+        </ToolButton>
       )}
     </div>
   );

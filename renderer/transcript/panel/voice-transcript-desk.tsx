@@ -2,8 +2,8 @@ import { memo, useRef } from 'react';
 import { InlineRecordingControls } from '../../recording/controls/inline-recording-controls.tsx';
 import { RecordingControls } from '../../recording/controls/recording-controls.tsx';
 import { TranscriptJobStatus } from '../../recording/controls/transcript-job-status.tsx';
+import { DeskSearchBar } from '../../search/desk-search-bar.tsx';
 import { useSearchShortcut } from '../../search/find-shortcut.ts';
-import { TranscriptSearchBar } from '../../search/transcript-search-bar.tsx';
 import type { TranscriptWithAudio } from '../playback/use-transcript-with-audio.ts';
 import { useTranscriptTools } from '../search/use-transcript-tools.tsx';
 import { MeetingVideoList } from '../videos/meeting-video-list.tsx';
@@ -40,17 +40,7 @@ export const VoiceTranscriptDesk = memo(function VoiceTranscriptDesk({
       {search.isSearchOpen && (
         // Not over the text: the match may be the first word of all.
         <div className="border-b px-3 pt-2 pb-1">
-          <TranscriptSearchBar
-            query={search.query}
-            onQueryChange={search.setQuery}
-            totalMatchCount={search.totalMatchCount}
-            currentMatchIndex={search.currentMatchIndex}
-            onNext={search.goToNextMatch}
-            onPrev={search.goToPrevMatch}
-            onClose={search.closeSearch}
-            replace={search.replace}
-            className="w-full rounded-none bg-transparent p-0 shadow-none!"
-          />
+          <DeskSearchBar search={search} onClose={search.closeSearch} />
         </div>
       )}
       <div className="flex min-h-0 flex-1 flex-col pt-3 @lg:flex-row">

@@ -1,35 +1,12 @@
 import { BookmarkPlus, Check, Languages, Pencil, Play, Trash2 } from 'lucide-react';
-import type { ReactNode } from 'react';
+import type { ComponentProps } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#renderer/kit/button.tsx';
 import { cn } from '#renderer/kit/class-names.ts';
+import { ToolButton } from '#renderer/kit/tool-button.tsx';
 
-function RowButton({
-  label,
-  onClick,
-  disabled,
-  className,
-  children,
-}: {
-  label: string;
-  onClick: () => void;
-  disabled?: boolean;
-  className?: string;
-  children: ReactNode;
-}) {
-  return (
-    <Button
-      variant="ghost"
-      size="icon"
-      title={label}
-      aria-label={label}
-      disabled={disabled}
-      onClick={onClick}
-      className={cn("size-6 text-muted-foreground [&_svg:not([class*='size-'])]:size-3.5", className)}
-    >
-      {children}
-    </Button>
-  );
+function RowButton({ className, ...props }: ComponentProps<typeof ToolButton>) {
+  return <ToolButton {...props} className={cn("size-6 [&_svg:not([class*='size-'])]:size-3.5", className)} />;
 }
 
 export function AddToNoteButton({ onClick }: { onClick: () => void }) {

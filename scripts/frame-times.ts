@@ -1,0 +1,28 @@
+import type { Page } from 'playwright-core';
+
+const WHEEL_TURNS = 80;
+
+/** In milliseconds, while the wheel turns over what the pointer rests on; with no pixels it only stands there. */
+export async function longestFrameOfScroll(page: Page, pixelsATurn: number): Promise<number> {
+  await page.evaluate(() => {
+    const frameTimes: number[] = [];
+    let last = performance.now();
+    const next = (now: number) => {
+      frameTimes.push(now - last);
+      last = now;
+      if ((window as unknown as { frameTimes?: number[] }).frameTimes === frameTimes)
+        requestAnimationFrame(next);
+    };
+    Object.assign(window, { frameTimes });
+    requestAnimationFrame(next);
+  });
+  for (let turn = 0; turn < WHEEL_TURNS; turn++) {
+    await page.mouse.wheel(0, pixelsATurn);
+    await page.waitForTimeout(16);
+  }
+  return page.evaluate(() => {
+    const { frameTimes } = window as unknown as { frameTimes: number[] };
+    Object.assign(window, { frameTimes: undefined });
+    return Math.max(...frameTimes.slice(1));
+  });
+}
