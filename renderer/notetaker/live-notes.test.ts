@@ -21,7 +21,7 @@ const core = vi.hoisted(() => {
 });
 vi.mock('#bridge/client/window.ts', () => core);
 
-test('a note whose editor makes way for another one goes on hearing what others write', async () => {
+test('a note whose editor makes way for another one stays open and hears what others write', async () => {
   const note = openLiveNote('ann', 'n');
   const openEditor = async () => {
     const { doc, provider } = note.getState().config;
@@ -40,6 +40,7 @@ test('a note whose editor makes way for another one goes on hearing what others 
   const second = await openEditor();
   first.destroy();
   expect(core.calls).toEqual(['join', 'join']);
+  expect(note.getState().isReady).toBe(true);
   leaveAgain();
   second.destroy();
   expect(core.calls).toContain('leave');

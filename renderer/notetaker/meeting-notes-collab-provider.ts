@@ -195,7 +195,8 @@ export class MeetingNotesCollabProvider implements CollabProvider {
     this.isConnecting = false;
     this.isConnected = false;
     this.isSynced = false;
-    this.options.onReadyStateChange(false);
+    // Another editor may have joined already.
+    if (!this.options.staysJoined()) this.options.onReadyStateChange(false);
     this.cleanupCollabUpdate?.();
     this.cleanupCollabUpdate = null;
     this.document.off('update', this.handleDocUpdate);
