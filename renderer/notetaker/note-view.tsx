@@ -73,7 +73,15 @@ export function NoteView({
         onEmptyChange={tellEmpty}
         onEditorReady={setEditor}
       />
-      {isEmpty && !hidesTemplates && <TemplateSelector onTemplateSelect={beginWith} />}
+      {isEmpty && !hidesTemplates && (
+        <div className="pointer-events-none absolute inset-x-0 top-0 z-10 grid gap-5">
+          {/* As high as the text's own hint, which takes several lines in a narrow panel. */}
+          <p aria-hidden className="invisible py-1 text-base leading-relaxed">
+            {t('meetingNotesPlaceholder')}
+          </p>
+          <TemplateSelector onTemplateSelect={beginWith} />
+        </div>
+      )}
       <NotetakerPanel
         noteId={noteId}
         isRecording={isRecording}

@@ -11,7 +11,7 @@ export const TemplateSelector = memo(function TemplateSelector({
 }) {
   const { t } = useTranslation('slideViewer');
   return (
-    <div className="pointer-events-none absolute inset-x-0 top-14 z-10 grid justify-items-start gap-2.5">
+    <div className="pointer-events-none grid justify-items-start gap-2.5">
       <p className="text-muted-foreground text-sm">{t('templateDescription')}</p>
       <div className="pointer-events-auto flex flex-wrap gap-2">
         {TEMPLATE_TYPES.map((type) => (
