@@ -32,12 +32,13 @@ export function useSlidesUpload(noteId: string, onUploaded?: (componentId?: stri
     try {
       const fileData = new Uint8Array(await file.arrayBuffer());
       const answer = await noteComponents.saveSlidesFile({ noteId, fileName: file.name, fileData });
-      if (!answer.success) throw new Error(answer.error || t('saveError'));
+      if (!answer.success) throw new Error(answer.error);
       notifyNoteSlidesChanged(noteId);
       onUploaded?.(answer.component.id);
     } catch (error) {
       console.error('Slide upload error:', error);
-      showErrorToast(error instanceof Error ? error.message : t('uploadError'));
+      // What the core says is for the log: it knows one language.
+      showErrorToast(t('saveError'));
     } finally {
       setUploading(false);
     }
