@@ -25,7 +25,7 @@ declare global {
   }
 }
 
-export function readBootstrap(given: Partial<Record<keyof Bootstrap, unknown>> = {}): Bootstrap {
+function readBootstrap(given: Partial<Record<keyof Bootstrap, unknown>> = {}): Bootstrap {
   return {
     theme: given.theme === 'dark' ? 'dark' : 'light',
     platform: typeof given.platform === 'string' ? given.platform : 'linux',

@@ -124,7 +124,7 @@ function writeWithoutRange(source: string, target: string, range: Cut): Promise<
   ]);
 }
 
-export function buildCutFilter({ startMs, endMs, durationMs }: Cut): string {
+function buildCutFilter({ startMs, endMs, durationMs }: Cut): string {
   const head = `[0:a]atrim=end=${startMs / 1000},asetpts=PTS-STARTPTS`;
   const tail = `[0:a]atrim=start=${endMs / 1000},asetpts=PTS-STARTPTS`;
   // Else each cut would move all sound by the silence with which an encoder begins.

@@ -130,7 +130,7 @@ async function makeContinuable(
 }
 
 /** The old file goes only when the new one is stored and nothing else shows the old one. */
-export async function giveFile(componentId: string, filePath: string): Promise<boolean> {
+async function giveFile(componentId: string, filePath: string): Promise<boolean> {
   const updated = await new NoteComponentsRepository().updateNoteComponentFile(componentId, filePath);
   return Boolean(updated?.file_inode);
 }

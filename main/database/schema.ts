@@ -336,7 +336,7 @@ export const COLUMNS_WITHOUT_REVISION: ReadonlySet<string> = new Set([
 /**
  * Gives an edited row a new revision, unless the edit brought its own (as a download does) or changed no value.
  */
-export function createRevisionTriggerSql(table: string): string {
+function createRevisionTriggerSql(table: string): string {
   const definition = DESKTOP_SYNC_TABLE_DEFINITIONS.find((candidate) => candidate.table === table);
   if (!definition) throw new Error(`No desktop sync definition for table: ${table}`);
 

@@ -31,7 +31,7 @@ interface TurnRoute {
 const routes = new Map<string, TurnRoute>();
 
 /** Null for a request whose route holds for no longer than the object that sends it. */
-export function readTurnRequest({ body, headers }: ModelRequest): TurnRequest | null {
+function readTurnRequest({ body, headers }: ModelRequest): TurnRequest | null {
   if (typeof body !== 'string') return null;
   try {
     const { model, messages, input, metadata, previous_response_id: previous } = JSON.parse(body);

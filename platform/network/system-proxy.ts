@@ -125,7 +125,7 @@ async function readScript(address: string): Promise<string> {
 }
 
 /** The network's own script decides for each address; it runs apart from everything of Orvo. */
-export async function proxyFromScript(script: string): Promise<FindProxy> {
+async function proxyFromScript(script: string): Promise<FindProxy> {
   const [{ createPacResolver }, { QuickJS }] = await Promise.all([
     import('pac-resolver'),
     import('quickjs-wasi'),

@@ -50,7 +50,7 @@ export interface ShownText {
 }
 
 /** The note was deleted, or taken away from this account: there is nothing left to save into. */
-export class NoteGoneError extends Error {
+class NoteGoneError extends Error {
   override name = 'NoteGoneError';
 }
 

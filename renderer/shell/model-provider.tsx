@@ -25,7 +25,7 @@ export function useModelAvailability(): ModelContext {
 }
 
 /** "stt" takes both halves of a model that comes in two: "stt-encoder" and "stt-decoder". */
-export function isTypeInstalled({ models, installedModels }: ModelState, type: string): boolean {
+function isTypeInstalled({ models, installedModels }: ModelState, type: string): boolean {
   const ofType = models.filter((model) => model.type === type || model.type.startsWith(`${type}-`));
   return ofType.length > 0 && ofType.every((model) => installedModels[model.id]);
 }

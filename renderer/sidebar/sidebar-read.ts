@@ -62,7 +62,7 @@ if (first?.answer) {
 }
 
 /** The list with these notes as they are now: changed, new or gone. */
-export function withNotes(
+function withNotes(
   held: readonly ListedNote[],
   noteIds: readonly string[],
   notes: readonly ListedNote[],

@@ -48,11 +48,11 @@ export interface DateSortedData {
 const FOLDER_ID_PREFIX = 'folder-';
 export const FLAT_NOTE_ID_SUFFIX = '-flat';
 
-export function makeFolderNodeId(folderId: string): string {
+function makeFolderNodeId(folderId: string): string {
   return FOLDER_ID_PREFIX + folderId;
 }
 
-export function makeNoteNodeId(noteId: string): string {
+function makeNoteNodeId(noteId: string): string {
   return `note-${noteId}`;
 }
 

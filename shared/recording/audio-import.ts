@@ -16,12 +16,12 @@ export function isSupportedAudioImportFileName(fileName: string): boolean {
   return hasExtension(fileName, SUPPORTED_AUDIO_IMPORT_EXTENSIONS);
 }
 
-export function hasExtension(fileName: string, extensions: readonly string[]): boolean {
+function hasExtension(fileName: string, extensions: readonly string[]): boolean {
   const name = fileName.toLowerCase();
   return extensions.some((extension) => name.endsWith(`.${extension}`));
 }
 
-export function unsupportedAudioText(extensions: readonly string[], t: TextLookup): string {
+function unsupportedAudioText(extensions: readonly string[], t: TextLookup): string {
   return t('unsupportedAudioFormat', { formats: extensions.join(', ') });
 }
 

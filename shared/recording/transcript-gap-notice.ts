@@ -17,7 +17,7 @@ const WAIT_TEXT_KEYS = {
   manual: 'transcriptGapWaitManual',
 } as const;
 
-export function transcriptGapRanges(gaps: TranscriptGaps['gaps']): string {
+function transcriptGapRanges(gaps: TranscriptGaps['gaps']): string {
   return gaps
     .map(({ startMs, endMs }) => `${formatRelativeTime(startMs)} – ${formatRelativeTime(endMs)}`)
     .join(', ');

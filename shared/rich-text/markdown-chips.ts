@@ -29,7 +29,7 @@ export function readChipLink(link: Link, text: string): RichTextElement | undefi
   return createMention(text || key, key);
 }
 
-export function createMention(value: string, key: string): RichTextElement {
+function createMention(value: string, key: string): RichTextElement {
   return { type: 'mention', value, ...(key !== value && { key }), children: [{ text: '' }] };
 }
 

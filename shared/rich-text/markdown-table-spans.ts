@@ -15,7 +15,7 @@ interface CellSpan {
   rowSpan?: number;
 }
 
-export function readSpan(cell: RichTextElement): { columns: number; rows: number } {
+function readSpan(cell: RichTextElement): { columns: number; rows: number } {
   return { columns: spanOf(cell.colSpan), rows: spanOf(cell.rowSpan) };
 }
 

@@ -50,9 +50,9 @@ import { WAVY_UNDERLINE_KEY } from './value.ts';
 const HEADINGS = ['h1', 'h2', 'h3', 'h4', 'h5', 'h6'];
 
 /** The kinds of block that can be indented and become list items. */
-export const INDENTABLE_TYPES = [...HEADINGS, 'p', 'blockquote', 'code_block', 'toggle', 'img'];
+const INDENTABLE_TYPES = [...HEADINGS, 'p', 'blockquote', 'code_block', 'toggle', 'img'];
 
-export const ALIGNMENTS = ['start', 'left', 'center', 'right', 'end', 'justify'];
+const ALIGNMENTS = ['start', 'left', 'center', 'right', 'end', 'justify'];
 export const LINE_HEIGHTS = [1, 1.2, 1.5, 2, 3];
 
 /** A red wavy underline: text flagged for attention. */

@@ -6,7 +6,7 @@ const REQUEST_TIMEOUT_MS = 60_000;
 /** A network that is back is noticed within seconds, and one that is gone costs little. */
 const RETRY_PAUSE_MS = 2_000;
 
-export class CloudTranscriptionError extends Error {
+class CloudTranscriptionError extends Error {
   override readonly name = 'CloudTranscriptionError';
 }
 

@@ -122,7 +122,7 @@ const isStartOf = (word: string, keyword: string) =>
 const isHangul = (text: string) => /\p{Script=Hangul}/u.test(text);
 
 /** Roughly how a word is spoken, one sign a sound. Scripts other than Latin are written as they sound already. */
-export function soundOf(text: string): string {
+function soundOf(text: string): string {
   const letters = text
     .toLowerCase()
     .normalize('NFD')
@@ -146,7 +146,7 @@ export function soundOf(text: string): string {
 }
 
 /** Changes that turn one word's sound into the other's; those that are easily misheard count less. */
-export function soundDistance(from: string, to: string): number {
+function soundDistance(from: string, to: string): number {
   let above = [0];
   for (const sign of to) above.push((above.at(-1) as number) + weight(sign));
   for (const sign of from) {

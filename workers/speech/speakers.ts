@@ -4,7 +4,7 @@ import { speakerIdFromIndex } from '#shared/transcript/speakers.ts';
 /**
  * The print of a shorter stretch is unreliable: it may join a speaker, but never founds one.
  */
-export const FOUNDING_SECONDS = 1.5;
+const FOUNDING_SECONDS = 1.5;
 /** Prints as alike as this are one voice beyond doubt, and kept as one from then on. */
 const SAME_PRINT = 0.75;
 /**

@@ -21,7 +21,7 @@ export interface NoteTrashEntry {
 }
 
 /** Parents before the rows that refer to them, as they are restored. The last two tables may be missing in a store. */
-export const TRASHED_TABLES = [
+const TRASHED_TABLES = [
   'file_refs',
   'lecture_notes',
   'note_components',
@@ -57,7 +57,7 @@ export function getNoteTrashRoot(): string | null {
   return context && !context.storageRoot ? null : getStoragePath('note-trash');
 }
 
-export function isTrashEntryId(id: unknown): id is string {
+function isTrashEntryId(id: unknown): id is string {
   return typeof id === 'string' && PLAIN_ID.test(id);
 }
 

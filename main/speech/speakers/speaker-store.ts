@@ -149,7 +149,7 @@ export async function replaceVoiceprintsForNote(
   });
 }
 
-export function readEmbedding(blob: Uint8Array): Float32Array {
+function readEmbedding(blob: Uint8Array): Float32Array {
   // A copy begins where numbers may begin.
   return new Float32Array(Uint8Array.from(blob).buffer);
 }

@@ -14,7 +14,7 @@ export interface SoundObject {
   readonly properties: Readonly<Record<string, string | undefined>>;
 }
 
-export async function askSoundServer(...question: string[]): Promise<string> {
+async function askSoundServer(...question: string[]): Promise<string> {
   try {
     const { stdout } = await run('pactl', question, {
       env: toolEnvironment(),
@@ -38,7 +38,7 @@ export async function listSoundObjects(kind: 'sources' | 'sinks' | 'source-outpu
 }
 
 /** Reads the listing for people: the one in JSON has no name for a device that isn't named in English letters. */
-export function parseSoundObjects(listing: string): SoundObject[] {
+function parseSoundObjects(listing: string): SoundObject[] {
   return listing
     .split(/^(?=\S.* #\d+$)/m)
     .filter((block) => block.trim() !== '')

@@ -19,7 +19,7 @@ export function preferredLanguagesFromEnvironment(environment: NodeJS.ProcessEnv
 }
 
 /** Null for `C`, `POSIX` and what isn't a language at all. */
-export function languageTag(posixName: string): string | null {
+function languageTag(posixName: string): string | null {
   const [, language, region, modifier] =
     /^([a-z]{2,3})(?:[_-]([a-z]{2}|\d{3}))?(?:\.[^@]*)?(?:@(\w+))?$/i.exec(posixName.trim()) ?? [];
   if (!language) return null;

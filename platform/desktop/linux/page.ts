@@ -7,8 +7,8 @@ import { type CdpSession, TargetGoneError } from './cdp.ts';
 import { pageScript } from './page-script.ts';
 
 /** The world of the layer's own scripts in a page: it sees the document, and the page's scripts don't see it. */
-export const SHELL_WORLD = 'orvo-desktop';
-export const SHELL_BINDING = 'orvoDesktop';
+const SHELL_WORLD = 'orvo-desktop';
+const SHELL_BINDING = 'orvoDesktop';
 
 const shellScript = `(() => {${pageScript('menu')}\n${pageScript('shell')}})()`;
 

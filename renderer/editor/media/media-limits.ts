@@ -11,7 +11,7 @@ interface Limit {
 }
 
 const MIN_FILE_COUNT = 1;
-export const MAX_FILE_COUNT = 5;
+const MAX_FILE_COUNT = 5;
 
 const LIMITS: Readonly<Record<FileKind, Limit>> = {
   image: { mediaType: 'img', maxFileCount: 3, maxFileSize: '4MB' },
@@ -51,7 +51,7 @@ const KINDS_BY_EXTENSION: Readonly<Record<FileKind, RegExp>> = {
   blob: /$/,
 };
 
-export function fileKind({ type, name }: File): FileKind {
+function fileKind({ type, name }: File): FileKind {
   const kinds = Object.keys(LIMITS) as FileKind[];
   if (type === '') return kinds.find((kind) => KINDS_BY_EXTENSION[kind].test(name)) ?? 'blob';
   if (type.toLowerCase() === 'application/pdf') return 'pdf';

@@ -91,7 +91,7 @@ function readCode(element: HTMLElement): RichTextElement {
 const HOLDS_TEXT = /^(?:p|h[1-6])$/;
 
 /** A page has pictures inside its paragraphs; in a note they stand between them. */
-export function liftBlocks(blocks: RichTextValue): RichTextValue {
+function liftBlocks(blocks: RichTextValue): RichTextValue {
   return blocks.flatMap((block) => {
     const { children, type } = block;
     if (!HOLDS_TEXT.test(type) || !children.some(isBlockElement)) return [block];

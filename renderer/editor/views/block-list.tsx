@@ -13,7 +13,7 @@ const UNORDERED_STYLES = new Set([
   'todo',
 ]);
 
-export function isOrderedStyle(listStyleType: string): boolean {
+function isOrderedStyle(listStyleType: string): boolean {
   return !UNORDERED_STYLES.has(listStyleType);
 }
 

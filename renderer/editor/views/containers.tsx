@@ -2,7 +2,7 @@ import { ChevronRight } from 'lucide-react';
 import { blockStyle } from './block-style.ts';
 import type { ElementViewProps } from './element-view.ts';
 
-export const DEFAULT_CALLOUT_ICON = '💡';
+const DEFAULT_CALLOUT_ICON = '💡';
 
 export function CalloutElementStatic({ element, attributes, children }: ElementViewProps) {
   const { backgroundColor, icon } = element;

@@ -105,7 +105,7 @@ export function BlockList({ element, attributes, children }: ElementViewProps) {
 }
 
 /** Follows the headings while they are written. */
-export function TocElement(props: ElementViewProps) {
+function TocElement(props: ElementViewProps) {
   const editor = useEditorRef();
   useEditorVersion();
   return (

@@ -25,7 +25,7 @@ export function mediaMargins(align: string | undefined): CSSProperties {
   return MARGINS.get(align ?? '') ?? { marginInline: 'auto' };
 }
 
-export function MediaFigure({ element, children }: { element: RichTextElement; children: ReactNode }) {
+function MediaFigure({ element, children }: { element: RichTextElement; children: ReactNode }) {
   const caption = captionText(element);
   const width =
     typeof element.width === 'number' || typeof element.width === 'string' ? element.width : undefined;

@@ -10,7 +10,7 @@ export function setTranslating(noteId: string, on: boolean): void {
   for (const listener of listeners) listener();
 }
 
-export function subscribeToTranslating(listener: () => void): () => void {
+function subscribeToTranslating(listener: () => void): () => void {
   listeners.add(listener);
   return () => listeners.delete(listener);
 }

@@ -1,7 +1,7 @@
 import type { CaptionLanguage } from '#bridge/contract/media-links.ts';
 
 /** "en" of "en-GB". */
-export function baseLanguage(code: string): string {
+function baseLanguage(code: string): string {
   return (code.split(/[-_]/)[0] ?? '').toLowerCase();
 }
 

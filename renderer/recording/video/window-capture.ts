@@ -2,7 +2,7 @@ import { api } from '#bridge/client/window.ts';
 import { ScreenRecordingController } from './screen-recording-controller.ts';
 
 /** Told within the window once a note has a new meeting video; the detail carries the note's id. */
-export const SCREEN_RECORDINGS_CHANGED_EVENT = 'orvo:screen-recordings-changed';
+const SCREEN_RECORDINGS_CHANGED_EVENT = 'orvo:screen-recordings-changed';
 
 let controller: ScreenRecordingController | undefined;
 
