@@ -76,13 +76,15 @@ test('what two people say stands in the note: the words, by whom, and when', asy
   const turns = readLecture().turns.filter((turn) => turn.from >= FROM && turn.to <= TO);
   expect(wordErrorRate(turns.map(({ text }) => text).join(' '), wordsOf(entries))).toBeLessThan(0.1);
   expect(entries.map(({ speaker }) => speaker)).toEqual(['SPEAKER_00', 'SPEAKER_01']);
-  // The player itself takes a while to begin and to end, and longer on a busy machine.
-  const playerMs = spokeUntil - spokeFrom - (TO - FROM) * 1000;
-  for (const [index, turn] of turns.entries()) {
-    const late = (entries[index]?.relativeStart ?? 0) - spokeFrom - (turn.from - FROM) * 1000;
-    expect(late).toBeGreaterThan(-700);
-    expect(late).toBeLessThan(Math.max(0, playerMs) + 700);
-  }
+  // The recording's time begins with its first sound, which a busy machine hears late, as it plays late. What is said
+  // keeps its distances all the same.
+  const playerMs = Math.max(0, spokeUntil - spokeFrom - (TO - FROM) * 1000);
+  const [first = 0, ...others] = turns.map(
+    (turn, index) => (entries[index]?.relativeStart ?? 0) - (turn.from - FROM) * 1000,
+  );
+  expect(first).toBeGreaterThan(-700);
+  expect(first).toBeLessThan(spokeFrom + playerMs + 700);
+  for (const other of others) expect(Math.abs(other - first)).toBeLessThan(700);
 
   const address = await program.page.evaluate(async (id) => {
     const [recording] = await window.api.noteComponents.getByType(id, 'recording');
