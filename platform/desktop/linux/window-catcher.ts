@@ -186,6 +186,8 @@ export async function createWindowCatcher(
 
   const windowOf = async (targetId: string): Promise<number> => {
     const end = Date.now() + SEARCH_PATIENCE_MS;
+    // There is a window, or there would be no page.
+    if (browserClient === undefined) await takeStrays();
     while (Date.now() < end) {
       const windowId = await browserWindowOf(targetId);
       if (windowId === undefined) {
