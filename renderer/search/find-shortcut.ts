@@ -33,8 +33,10 @@ function resolveOwner(): FindShortcutOwner | undefined {
   return registered.find((owner) => owner.isFallback) ?? registered[0];
 }
 
-const remember = (event: Event) => {
-  lastInteracted = findOwnerContaining(event.target);
+const remember = ({ target }: Event) => {
+  // What floats over a part, such as a comment on a slide, was opened from there.
+  if (target instanceof Element && target.closest('[data-radix-popper-content-wrapper]')) return;
+  lastInteracted = findOwnerContaining(target);
 };
 
 const press = (event: KeyboardEvent) => {
