@@ -47,7 +47,8 @@ async function typesOf(stream: AsyncIterable<{ type: string }>, onPart = (_type:
 
 const LONG = 'Tell me a long story of a mouse.';
 
-describe.skipIf(!hasSmallModel)(`with the small model of ${SMALL_MODEL}`, () => {
+// Loading and writing take ten times as long where all processors are busy.
+describe.skipIf(!hasSmallModel)(`with the small model of ${SMALL_MODEL}`, { timeout: 180_000 }, () => {
   let file: string;
   beforeEach(() => {
     file = installLocalModel(running.userData);
