@@ -89,16 +89,16 @@ export function NotetakerReviewActions({
 }) {
   const { t } = useTranslation('slideViewer');
   return (
-    <>
-      <span className="whitespace-nowrap px-1 text-muted-foreground tabular-nums">
+    <div className="flex min-w-0 items-center gap-0.5">
+      <span className="truncate px-1 text-muted-foreground tabular-nums">
         {t('pendingSuggestions', { count: suggestionCount })}
       </span>
-      <Button variant="ghost" size="sm" className="rounded-full" onClick={onRejectAll}>
+      <Button variant="ghost" size="sm" className="rounded-full px-2.5" onClick={onRejectAll}>
         {t('undoChanges')}
       </Button>
-      <Button size="sm" className="rounded-full" onClick={onAcceptAll}>
+      <Button size="sm" className="rounded-full px-2.5" onClick={onAcceptAll}>
         {t('acceptAll')}
       </Button>
-    </>
+    </div>
   );
 }

@@ -22,7 +22,7 @@ interface NotetakerFloatingPanelProps {
   modelSelector: ReactNode;
 }
 
-const CARD = 'pointer-events-auto flex items-center gap-1 rounded-full bg-popover p-1 text-sm shadow-overlay';
+const CARD = 'pointer-events-auto flex items-center gap-1 rounded-3xl bg-popover p-1 text-sm shadow-overlay';
 
 /** Over a note while it is recorded, and for as long as the AI's edits wait for the user's word. */
 export function NotetakerFloatingPanel({
@@ -48,7 +48,8 @@ export function NotetakerFloatingPanel({
     );
   }
   return (
-    <div className={`${CARD} max-w-full`}>
+    // In a narrow panel it takes several lines.
+    <div className={`${CARD} max-w-full flex-wrap justify-end`}>
       {/* As wide for every word, so that the buttons stay where they are. */}
       <div className="min-w-26 flex-1 px-3 empty:hidden">
         <AgentPhaseIndicator phase={agentPhase} />
@@ -61,14 +62,14 @@ export function NotetakerFloatingPanel({
           onRejectAll={onRejectAll}
         />
       )}
-      {hasPendingReview && isAutoFillEnabled && (
-        <Separator orientation="vertical" className="mx-1 data-[orientation=vertical]:h-5" />
-      )}
       {isAutoFillEnabled && (
-        <>
+        <div className="flex items-center gap-1">
+          {hasPendingReview && (
+            <Separator orientation="vertical" className="mx-1 data-[orientation=vertical]:h-5" />
+          )}
           <ReviewModeMenu reviewMode={reviewMode} onReviewModeChange={onReviewModeChange} />
           <NotetakerOffButton onTurnOff={() => onToggleAutoFill(false)} />
-        </>
+        </div>
       )}
     </div>
   );
