@@ -3,7 +3,6 @@ import { operation, unchecked } from './operation.ts';
 
 /** Of the asking window's page. */
 export const menuPosition = v.object({ x: v.number(), y: v.number() });
-export type MenuPosition = v.InferInput<typeof menuPosition>;
 
 /** For rows of a named account; it comes back with the choice. */
 const accountId = v.optional(unchecked<string | null>());

@@ -147,7 +147,3 @@ export function invokeAccountDataHandler(caller: Caller, name: string, args: rea
   if (!handler) throw new Error('Unknown account operation');
   return handler.handle(caller, args);
 }
-
-export function registeredOperationNames(): string[] {
-  return [...handlers.keys()];
-}

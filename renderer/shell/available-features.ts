@@ -1,7 +1,4 @@
 interface AvailableFeatures {
-  /** Without it a press on a folder opens and closes it in the tree. */
-  folderPage: boolean;
-  search: boolean;
   plugins: boolean;
   chat: boolean;
   wiki: boolean;
@@ -12,8 +9,6 @@ interface AvailableFeatures {
 
 /** What there is: nothing in the window leads to a feature that is off. */
 export const availableFeatures: AvailableFeatures = {
-  folderPage: true,
-  search: true,
   plugins: false,
   chat: false,
   wiki: false,

@@ -63,12 +63,10 @@ export function SidebarPinnedButtons({
     <AppOnlyArea>
       <SidebarGroup className="pt-2">
         <SidebarMenu>
-          {availableFeatures.search && (
-            <PinnedButton icon={Search} onClick={onOpenSearch}>
-              {t('search')}
-              <KeyboardShortcut keys={['cmd', 'k']} variant="ghost" className="ml-auto" />
-            </PinnedButton>
-          )}
+          <PinnedButton icon={Search} onClick={onOpenSearch}>
+            {t('search')}
+            <KeyboardShortcut keys={['cmd', 'k']} variant="ghost" className="ml-auto" />
+          </PinnedButton>
           {availableFeatures.plugins && (
             <PinnedButton
               icon={Puzzle}

@@ -4,7 +4,6 @@ import { useConfirmDialog } from '../../kit/confirm-dialog.tsx';
 import { showErrorToast } from '../../kit/toast.tsx';
 import { getAccountDataApi } from '../../shell/account-data.ts';
 import { trackProductEvent } from '../../shell/analytics.ts';
-import { availableFeatures } from '../../shell/available-features.ts';
 import { useNavigation } from '../../shell/navigation/navigation-provider.tsx';
 import { useNoteRowActions } from '../note-row-actions.tsx';
 import { useSidebar } from '../sidebar-provider.tsx';
@@ -198,7 +197,6 @@ export function useSidebarTree({
       onAddNoteToFolder: (nodeId: string) => void addNoteToFolder(nodeId),
       onOpenFolder: (nodeId: string) => {
         const { sidebar, navigate } = latest.current;
-        if (!availableFeatures.folderPage) return sidebar.toggleFolderExpanded(nodeId);
         const folderPathIds = findFolderPathIds(sidebar.treeData, nodeId);
         if (folderPathIds) navigate({ section: 'home', folderPathIds });
       },
