@@ -18,8 +18,10 @@ export default defineConfig({
           name: 'journeys',
           include: ['tests/journeys/**/*.test.ts'],
           pool: 'forks',
-          // Each journey opens the real program; side by side they would fight over focus and time.
-          fileParallelism: false,
+          // Each journey opens the real program on a screen of its own, and waits for most of its time: two fit on any
+          // machine, more would only make each other late.
+          maxWorkers: 2,
+          sequence: { groupOrder: 1 },
           testTimeout: 120_000,
           hookTimeout: 120_000,
         },
