@@ -247,10 +247,9 @@ export class AppWindows implements Windows {
   async #startPage(profile: string): Promise<OpenedPage> {
     // The browser may still be starting, and its first page would be taken for this one.
     await this.#spare?.catch(() => {});
+    // Not asked for by its own id: a profile whose last window has closed gets a new one when it is opened again.
     const isOfProfile = ({ browserContextId: context }: Attached['targetInfo']) =>
-      this.#contexts.has(profile)
-        ? this.#contexts.get(profile) === context
-        : ![...this.#contexts.values()].includes(context);
+      [...this.#contexts].every(([other, known]) => other === profile || known !== context);
     for (let attempt = 1; ; attempt++) {
       try {
         const page = await this.#expect(
