@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { connectX11, type X11 } from '#platform/desktop/linux/x11.ts';
 import { browsersBelow, type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
@@ -194,10 +195,10 @@ test('Orvo starts again when it is asked to, and ends by its own keys', async ()
   asked.catch(() => {});
   expect(await program.ended).toBe(0);
   await soon(async () => expect(await shownWindows()).toHaveLength(1));
-  await soon(async () => {
-    await hands.type('Control+Q');
-    expect(await shownWindows()).toEqual([]);
-  });
+  // Until its first picture stands, a page gets no keys: the browser takes them.
+  await sleep(2000);
+  await hands.type('Control+Q');
+  await soon(() => expect(browsersBelow(program.userData)).toEqual([]));
 });
 
 test('a hidden window whose browser is killed is there again, still hidden, for whoever wants it', async () => {

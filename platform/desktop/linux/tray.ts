@@ -29,17 +29,22 @@ export function createTrayHost(buses: Buses): TrayHost {
     );
   }
 
-  async function look(): Promise<void> {
-    const now = await isAvailable();
+  function tell(now: boolean): void {
     if (now === known) return;
     known = now;
     for (const listener of [...listeners]) listener(now);
   }
 
+  const look = async () => tell(await isAvailable());
+
   async function watch(): Promise<void> {
     const bus = await buses.session();
     if (!bus) return;
-    await onOwnerChanged(bus, WATCHER.destination, look);
+    await onOwnerChanged(bus, WATCHER.destination, (isPresent) => {
+      // A panel that is back before anybody could look knows nothing of the items that the one before it had.
+      if (!isPresent) tell(false);
+      void look();
+    });
     for (const member of ['StatusNotifierHostRegistered', 'StatusNotifierHostUnregistered']) {
       await onSignal(bus, { ...WATCHER, member }, look);
     }
