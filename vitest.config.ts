@@ -22,9 +22,6 @@ export default defineConfig({
           // machine, more would only make each other late.
           maxWorkers: 2,
           sequence: { groupOrder: 1 },
-          // They play a person's hand against a running program, and now and then the hand is the quicker one. What
-          // fails twice is broken.
-          retry: 1,
           testTimeout: 120_000,
           hookTimeout: 120_000,
         },

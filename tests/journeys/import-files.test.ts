@@ -30,6 +30,8 @@ const button = (name: string | RegExp) => program.page.getByRole('button', { nam
 test('a dropped recording of two people becomes a transcript that tells them apart', async () => {
   const { page } = program;
   await button('New note').first().click();
+  // The home screen has recording options as well, until the note takes its place.
+  await page.getByPlaceholder('New note').waitFor();
   await button('Recording options').first().click();
   await button('Add recording file').click();
   await dropFiles(page.locator('[data-slot=audio-drop-area]'), [talk]);
