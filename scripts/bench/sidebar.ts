@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { type Program, startProgram } from '../../tests/program.ts';
+import { longestFrame } from '../frame-times.ts';
 import { makeLibrary } from '../library.ts';
 import { type Benchmark, median } from './benchmark.ts';
 
@@ -19,27 +20,11 @@ export const measure: Benchmark = async ({ session, print }) => {
 };
 
 async function measureScrolling({ page }: Program, print: Parameters<Benchmark>[0]['print']): Promise<void> {
-  const longestFrames = async (act: () => Promise<void>) => {
-    await page.evaluate(() => {
-      const frameTimes: number[] = [];
-      let last = performance.now();
-      const next = (now: number) => {
-        frameTimes.push(now - last);
-        last = now;
-        requestAnimationFrame(next);
-      };
-      requestAnimationFrame(next);
-      Object.assign(window, { frameTimes });
-    });
-    await act();
-    const times = await page.evaluate(() => (window as unknown as { frameTimes: number[] }).frameTimes);
-    return Math.max(...times.slice(1));
-  };
   await page.mouse.move(120, 300);
   const atRest: number[] = [];
   const scrolling: number[] = [];
   for (let run = 0; run < RUNS; run++) {
-    atRest.push(await longestFrames(() => page.waitForTimeout(1000)));
+    atRest.push(await longestFrame(page, () => page.waitForTimeout(1000)));
     const scroll = async () => {
       for (let turn = 0; turn < WHEEL_TURNS; turn++) {
         await page.mouse.wheel(0, run % 2 ? -PIXELS_A_TURN : PIXELS_A_TURN);
@@ -47,7 +32,7 @@ async function measureScrolling({ page }: Program, print: Parameters<Benchmark>[
       }
     };
     const before = await scrolledBy(page);
-    scrolling.push(await longestFrames(scroll));
+    scrolling.push(await longestFrame(page, scroll));
     if ((await scrolledBy(page)) === before) throw new Error('The tree did not scroll');
   }
   print(`Longest frame while the tree of ${NOTES} notes scrolls (50 or less)`, median(scrolling), 'ms');

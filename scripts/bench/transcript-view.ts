@@ -5,9 +5,11 @@ import type { TranscriptEntry, TranscriptSegment } from '#shared/transcript/entr
 import { startProgram } from '../../tests/program.ts';
 import { DICTATION_SOCKET, type Dictation } from '../dictated-core.ts';
 import { longestFrameOfScroll } from '../frame-times.ts';
+import { timeToOpenNote } from '../opening-times.ts';
 import { type Benchmark, median } from './benchmark.ts';
 
 const ROWS = 10_000;
+const ROW = '[data-transcript-row]';
 const OPENINGS = 7;
 const SCROLLS = 5;
 const PIXELS_A_TURN = 700;
@@ -28,13 +30,13 @@ export const measure: Benchmark = async ({ session, print }) => {
   let longNote = '';
   // The first one also loads the note page.
   await addNote(page, 'Short', 10);
-  await timeToOpen(page, 'Short');
+  await timeToOpenNote(page, 'Short', ROW);
   for (let round = 0; round < OPENINGS; round++) {
     // A note of its own each time: nothing of it is held in the window yet.
     longNote = await addNote(page, `Long ${round}`, ROWS);
-    openings.push(await timeToOpen(page, `Long ${round}`));
+    openings.push(await timeToOpenNote(page, `Long ${round}`, ROW));
     // In turns with one that any machine opens at once: what this one can do now.
-    shortOpenings.push(await timeToOpen(page, 'Short'));
+    shortOpenings.push(await timeToOpenNote(page, 'Short', ROW));
   }
   await page.getByRole('treeitem', { name: `Long ${OPENINGS - 1}` }).click();
   print(`Open a transcript of ${ROWS} rows (under 300)`, median(openings), 'ms');
@@ -131,32 +133,6 @@ async function addNote(page: Page, title: string, rows: number): Promise<string>
   );
   await page.getByRole('treeitem', { name: title, exact: true }).waitFor();
   return id;
-}
-
-/** From the press on the note's row until its first lines are drawn. */
-async function timeToOpen(page: Page, title: string): Promise<number> {
-  await page.evaluate((name) => {
-    const heading = () => document.querySelector<HTMLTextAreaElement>('article textarea')?.value;
-    const timing = new Promise<number>((resolve) => {
-      addEventListener(
-        'pointerdown',
-        ({ timeStamp }) => {
-          const look = () => {
-            if (heading() !== name || !document.querySelector('[data-transcript-row]')) {
-              return requestAnimationFrame(look);
-            }
-            // The frame that shows it ends before the next task.
-            requestAnimationFrame(() => setTimeout(() => resolve(performance.now() - timeStamp)));
-          };
-          look();
-        },
-        { capture: true, once: true },
-      );
-    });
-    Object.assign(window, { timing });
-  }, title);
-  await page.getByRole('treeitem', { name: title, exact: true }).click();
-  return page.evaluate(() => (window as unknown as { timing: Promise<number> }).timing);
 }
 
 function dictate(socketPath: string, dictation: Dictation): Promise<void> {

@@ -4,6 +4,7 @@ import { serializeStoredRichText } from '#shared/rich-text/stored.ts';
 import type { RichTextValue } from '#shared/rich-text/value.ts';
 import { startProgram } from '../../tests/program.ts';
 import { addBareField, timeKeys } from '../key-times.ts';
+import { timeToOpenNote } from '../opening-times.ts';
 import { type Benchmark, median, percentile } from './benchmark.ts';
 
 const LONG_NOTE_BLOCKS = 2000;
@@ -27,7 +28,7 @@ export const measure: Benchmark = async ({ session, print }) => {
   const openings = { Short: [] as number[], Long: [] as number[] };
   for (let round = 0; round <= OPENINGS; round++) {
     for (const name of ['Short', 'Long'] as const) {
-      const time = await timeToOpen(page, name);
+      const time = await timeToOpenNote(page, name, 'article h2');
       // The first time also loads the editor.
       if (round > 0) openings[name].push(time);
     }
@@ -94,31 +95,4 @@ export async function addNote(page: Page, title: string, blocks: number): Promis
     { title, component },
   );
   await page.getByRole('treeitem', { name: title, exact: true }).waitFor();
-}
-
-/** From the press on its row until the note's text is drawn. */
-async function timeToOpen(page: Page, title: string): Promise<number> {
-  await page.evaluate((name) => {
-    const heading = () => document.querySelector<HTMLTextAreaElement>('article textarea')?.value;
-    const timing = new Promise<number>((resolve) => {
-      addEventListener(
-        'pointerdown',
-        ({ timeStamp }) => {
-          const look = () => {
-            const isThere = heading() === name && document.querySelector('article h2');
-            if (!isThere) return requestAnimationFrame(look);
-            // The task after this frame, before the editor of a long note is made.
-            const { port1, port2 } = new MessageChannel();
-            port1.onmessage = () => resolve(performance.now() - timeStamp);
-            port2.postMessage(null);
-          };
-          look();
-        },
-        { capture: true, once: true },
-      );
-    });
-    Object.assign(window, { timing });
-  }, title);
-  await page.getByRole('treeitem', { name: title, exact: true }).click();
-  return page.evaluate(() => (window as unknown as { timing: Promise<number> }).timing);
 }
