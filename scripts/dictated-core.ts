@@ -9,7 +9,7 @@ import { runWithAccountOperation } from '#main/database/operation-context.ts';
 import { getStoragePath } from '#main/database/paths.ts';
 import { deviceDataStore } from '#main/database/sqlite-data-store.ts';
 import { LiveTranscript } from '#main/speech/recording/live-transcript.ts';
-import type { RecordingMode, RecordingStatus } from '#shared/recording/recording-status.ts';
+import { IDLE_RECORDING_STATUS, type RecordingMode } from '#shared/recording/recording-status.ts';
 import type { TranscriptSegment } from '#shared/transcript/entry.ts';
 
 export interface Dictation {
@@ -25,21 +25,6 @@ export interface Dictation {
 /** The address at which dictations are taken; the answer comes when all of one is saved. */
 export const DICTATION_SOCKET = 'ORVO_DICTATION_SOCKET';
 
-const IDLE: RecordingStatus = {
-  phase: 'idle',
-  isRecording: false,
-  noteId: null,
-  mode: null,
-  startedAt: null,
-  sessionId: null,
-  timelineAnchorMs: null,
-  transcriptionPause: null,
-  networkCatchUp: null,
-  micDisconnection: null,
-  lectureLanguage: null,
-  includesSystemAudio: false,
-};
-
 async function dictate({ noteId, mode, offsetMs, segments, pauseMs }: Dictation): Promise<void> {
   const startedAt = Date.now();
   const transcript = new LiveTranscript({
@@ -54,7 +39,7 @@ async function dictate({ noteId, mode, offsetMs, segments, pauseMs }: Dictation)
     onSaved: () => safeBroadcast('transcription:segmentSaved', { noteId, sectionId: `live-${Date.now()}` }),
   });
   safeBroadcast('transcription:recordingStatusChanged', {
-    ...IDLE,
+    ...IDLE_RECORDING_STATUS,
     phase: 'recording',
     isRecording: true,
     noteId,
@@ -68,7 +53,7 @@ async function dictate({ noteId, mode, offsetMs, segments, pauseMs }: Dictation)
   }
   await transcript.flush();
   transcript.close();
-  safeBroadcast('transcription:recordingStatusChanged', IDLE);
+  safeBroadcast('transcription:recordingStatusChanged', IDLE_RECORDING_STATUS);
 }
 
 if (process.env[DICTATION_SOCKET]) {

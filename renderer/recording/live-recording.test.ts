@@ -1,25 +1,11 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { RecordingStatus } from '#shared/recording/recording-status.ts';
+import { IDLE_RECORDING_STATUS, type RecordingStatus } from '#shared/recording/recording-status.ts';
 import { LiveRecording, type LiveRecordingNeeds } from './live-recording.ts';
 import { ScreenRecordingController } from './video/screen-recording-controller.ts';
 
-const IDLE: RecordingStatus = {
-  phase: 'idle',
-  isRecording: false,
-  noteId: null,
-  mode: null,
-  startedAt: null,
-  sessionId: null,
-  timelineAnchorMs: null,
-  transcriptionPause: null,
-  networkCatchUp: null,
-  micDisconnection: null,
-  lectureLanguage: null,
-  includesSystemAudio: false,
-};
 const running = (change: Partial<RecordingStatus> = {}): RecordingStatus => ({
-  ...IDLE,
+  ...IDLE_RECORDING_STATUS,
   phase: 'recording',
   isRecording: true,
   noteId: 'biology',
@@ -29,7 +15,7 @@ const running = (change: Partial<RecordingStatus> = {}): RecordingStatus => ({
 
 /** Answers as the core does, with the order and the refusals that a test sets. */
 function createCore() {
-  let status = IDLE;
+  let status = IDLE_RECORDING_STATUS;
   const listeners = {
     status: new Set<(status: RecordingStatus) => void>(),
     error: new Set<(message: string) => void>(),
@@ -55,11 +41,11 @@ function createCore() {
     stopRecording: vi.fn(async (): Promise<unknown> => {
       tell(running({ phase: 'stopping' }));
       await sleep(5);
-      tell(IDLE);
+      tell(IDLE_RECORDING_STATUS);
       return { success: true, status };
     }),
     forceStop: vi.fn(async (): Promise<unknown> => {
-      tell(IDLE);
+      tell(IDLE_RECORDING_STATUS);
       return { success: true, status };
     }),
     onSegmentSaved: () => () => {},
@@ -127,7 +113,7 @@ test('two quick presses start one recording, which goes on when the window knows
   await sleep(5);
   core.tell(running({ phase: 'stopping', networkCatchUp: { waiting: true, backlogSeconds: 4 } }));
   expect(recording.getState()).toMatchObject({ isStopping: true, stoppingStartTime });
-  core.tell(IDLE);
+  core.tell(IDLE_RECORDING_STATUS);
   expect(recording.getState()).toMatchObject({ isRecording: false, isStopping: false, networkCatchUp: null });
 });
 
@@ -142,7 +128,7 @@ test('what is left of an earlier recording is ended once; a second refusal is to
   core.transcription.startRecording.mockResolvedValue({
     success: false,
     error: 'Already recording',
-    status: { ...IDLE, phase: 'stopping' },
+    status: { ...IDLE_RECORDING_STATUS, phase: 'stopping' },
   });
   await recording.start({ config });
   expect(core.transcription.startRecording).toHaveBeenCalledTimes(2);
@@ -154,14 +140,18 @@ test('what is left of an earlier recording is ended once; a second refusal is to
 });
 
 test('a failure tells whether the start, the recording or its stop went wrong', async () => {
-  core.transcription.startRecording.mockResolvedValueOnce({ success: false, error: 'busy', status: IDLE });
+  core.transcription.startRecording.mockResolvedValueOnce({
+    success: false,
+    error: 'busy',
+    status: IDLE_RECORDING_STATUS,
+  });
   await recording.start({ config });
   expect(recording.getState().error).toEqual({ raw: 'busy', during: 'start' });
 
   core.transcription.startRecording.mockResolvedValueOnce({
     success: false,
     error: 'Recording start cancelled',
-    status: IDLE,
+    status: IDLE_RECORDING_STATUS,
   });
   await recording.start({ config });
   expect(recording.getState().error).toBeNull();
@@ -187,7 +177,7 @@ test('a stop that hangs can be forced, and is forgotten when the next recording 
   const stop = recording.stop();
   await recording.forceStop();
   await recording.start({ config });
-  hanging.resolve({ success: false, error: 'force stopped', status: IDLE });
+  hanging.resolve({ success: false, error: 'force stopped', status: IDLE_RECORDING_STATUS });
   await stop;
   expect(core.transcription.forceStop).toHaveBeenCalledTimes(1);
   expect(recording.getState().isRecording).toBe(true);
@@ -207,7 +197,7 @@ test('the window or screen of the user is filmed from where the sound stands unt
 
   // Ended by the tray.
   await recording.start({ config, video });
-  core.tell(IDLE);
+  core.tell(IDLE_RECORDING_STATUS);
   await vi.waitFor(() => expect(core.screenRecording.finish).toHaveBeenCalledTimes(2));
 
   core.screenRecording.listSources.mockResolvedValueOnce([]);

@@ -49,6 +49,21 @@ export interface RecordingStatus {
   includesSystemAudio: boolean;
 }
 
+export const IDLE_RECORDING_STATUS: RecordingStatus = {
+  phase: 'idle',
+  isRecording: false,
+  noteId: null,
+  mode: null,
+  startedAt: null,
+  sessionId: null,
+  timelineAnchorMs: null,
+  transcriptionPause: null,
+  networkCatchUp: null,
+  micDisconnection: null,
+  lectureLanguage: null,
+  includesSystemAudio: false,
+};
+
 export interface RecordingSessionResult {
   success: boolean;
   status: RecordingStatus;

@@ -5,10 +5,11 @@ import { RecordingArtifactService } from '#main/audio/recording-artifacts.ts';
 import { recordTranscriptGap, type TranscriptGapWait } from '#main/notes/transcripts/transcript-gaps.ts';
 import { classifyAnalyticsError, trackEvent } from '#main/telemetry/analytics.ts';
 import { Emitter } from '#shared/emitter.ts';
-import type {
-  RecordingLifecyclePhase,
-  RecordingSessionResult,
-  RecordingStatus,
+import {
+  IDLE_RECORDING_STATUS,
+  type RecordingLifecyclePhase,
+  type RecordingSessionResult,
+  type RecordingStatus,
 } from '#shared/recording/recording-status.ts';
 import { classifyBackgroundTranscriptionError } from '#shared/recording/transcription-failure.ts';
 import { findCloudTranscriptionErrorCode } from '#shared/recording/transcription-job-error.ts';
@@ -72,20 +73,21 @@ export class RecorderState {
 
   getStatus(): RecordingStatus {
     const { session, phase } = this;
-    const pause = session?.pause;
+    if (!session) return { ...IDLE_RECORDING_STATUS, phase };
+    const { identity, pause } = session;
     return {
       phase,
-      isRecording: session !== null,
-      noteId: session?.noteId ?? null,
-      mode: session?.identity?.mode ?? null,
-      startedAt: session?.identity?.startedAt ?? null,
-      sessionId: session?.identity?.id ?? null,
+      isRecording: true,
+      noteId: session.noteId,
+      mode: identity?.mode ?? null,
+      startedAt: identity?.startedAt ?? null,
+      sessionId: identity?.id ?? null,
       timelineAnchorMs: this.#timelineAnchorMs(),
-      transcriptionPause: session && pause ? { ...pause, gapStartMs: gapStartOf(session) } : null,
-      networkCatchUp: session?.network.shown ?? null,
-      micDisconnection: session ? getMicCaptureService().getDisconnection() : null,
-      lectureLanguage: session?.identity ? languageOf(session) : null,
-      includesSystemAudio: session?.identity ? (session.config.includeSystemAudio ?? false) : false,
+      transcriptionPause: pause ? { ...pause, gapStartMs: gapStartOf(session) } : null,
+      networkCatchUp: session.network.shown,
+      micDisconnection: getMicCaptureService().getDisconnection(),
+      lectureLanguage: identity ? languageOf(session) : null,
+      includesSystemAudio: identity ? (session.config.includeSystemAudio ?? false) : false,
     };
   }
 
