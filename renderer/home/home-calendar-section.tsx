@@ -10,23 +10,12 @@ import {
 import { Button } from '../kit/button.tsx';
 import { Spinner } from '../kit/spinner.tsx';
 import { showErrorToast } from '../kit/toast.tsx';
+import { useNow } from '../kit/use-now.ts';
 import { useCalendar } from '../recording/meetings/use-calendar.ts';
 import { openSettingsDialog } from '../shell/open-settings.ts';
 import { useOpenCalendarEventNote } from '../shell/use-open-calendar-event-note.ts';
 import { useUser } from '../shell/user-provider.tsx';
 import { GoogleCalendarIcon } from './google-calendar-icon.tsx';
-
-/** Meetings appear, begin and end this late at the most. */
-const TICK_MS = 60_000;
-
-function useNow(): number {
-  const [now, setNow] = useState(Date.now);
-  useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), TICK_MS);
-    return () => clearInterval(timer);
-  }, []);
-  return now;
-}
 
 /** What comes next: the meetings of today and tomorrow, or the way to have them here. */
 export function HomeCalendarSection() {
