@@ -1,9 +1,10 @@
-import { useCallback, useMemo, useState } from 'react';
+import { useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '../../kit/button.tsx';
 import { Scroller } from '../../kit/scroller.ts';
 import { openSearch } from '../../search/open-search.ts';
 import { useNavigation } from '../../shell/navigation/navigation-provider.tsx';
+import { useTextLookup } from '../../shell/use-text-lookup.ts';
 import { RootDropZone } from '../drag-and-drop.tsx';
 import { useSidebar } from '../sidebar-provider.tsx';
 import { SidebarTreeControllerProvider, useSidebarTreeController } from '../tree-controller.tsx';
@@ -73,7 +74,7 @@ function PersonalTree() {
     return buildFileTree(folders, notes, true, accountId);
   }, [treeData, sortOption, flattenFolderNotes, accountId]);
   const [viewByDate] = useState(createDateView);
-  const lookup = useCallback((key: string) => t(key as 'today'), [t]);
+  const lookup = useTextLookup('sidebar');
   const byDate = useMemo(
     () => (sortOption === 'date' ? viewByDate(treeData, lookup, flattenFolderNotes, accountId) : null),
     [treeData, sortOption, flattenFolderNotes, accountId, lookup, viewByDate],
