@@ -1,7 +1,7 @@
 import type { Folder, Teamspace } from '#shared/notes/folder.ts';
 import type { ListedNote } from '#shared/notes/lecture-note.ts';
 import type { AccountId } from '../shell/navigation/location.ts';
-import { isSameRecord } from '../shell/same-record.ts';
+import { isSameList, isSameRecord } from '../shell/same-record.ts';
 import type { SidebarLists } from './sidebar-read.ts';
 import {
   buildFileTree,
@@ -89,14 +89,6 @@ function groupBySpace({ folders, notes }: SidebarLists): Map<string | null, Spac
   for (const folder of folders) rowsOf(folder).folders.push(folder);
   for (const note of notes) rowsOf(note).notes.push(note);
   return spaces;
-}
-
-function isSameList<T>(
-  a: readonly T[],
-  b: readonly T[],
-  isSame: (a: T, b: T) => boolean = Object.is,
-): boolean {
-  return a.length === b.length && a.every((entry, index) => isSame(entry, b[index] as T));
 }
 
 function isSameRows(a: SpaceRows, b: SpaceRows): boolean {

@@ -3,7 +3,7 @@ import type { Folder } from '#shared/notes/folder.ts';
 import type { ListedNote } from '#shared/notes/lecture-note.ts';
 import { getDateLabel, parseSqliteDatetime, toDateOnly } from '#shared/texts/dates.ts';
 import type { TextLookup } from '#shared/texts/text-lookup.ts';
-import { isSameRecord } from '../shell/same-record.ts';
+import { isSameList, isSameRecord } from '../shell/same-record.ts';
 
 interface TreeNode {
   /** Unique within one forest; also what dragging knows the row by. */
@@ -252,9 +252,8 @@ export function keepUnchanged<N extends SidebarTreeNode>(before: readonly N[], n
       old !== undefined &&
       old.name === node.name &&
       old.parentId === node.parentId &&
-      old.children.length === node.children.length &&
       isSameRecord<object>(old.originalData, node.originalData) &&
-      old.children.every((child, index) => child === node.children[index]);
+      isSameList(old.children, node.children);
     return isSame ? old : node;
   };
   return now.map((node) => keep(node) as N);

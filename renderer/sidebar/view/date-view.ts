@@ -1,6 +1,7 @@
 import type { Folder } from '#shared/notes/folder.ts';
 import type { ListedNote } from '#shared/notes/lecture-note.ts';
 import type { TextLookup } from '#shared/texts/text-lookup.ts';
+import { isSameList } from '../../shell/same-record.ts';
 import {
   buildDateSortedData,
   type DateSortedData,
@@ -33,10 +34,8 @@ export function createDateView() {
   ): DateSortedData => {
     const { folders, notes } = rowsOfTree(treeData);
     const options = [t, flattenFolderNotes, accountId];
-    const isSame = (a: readonly unknown[], b: readonly unknown[]) =>
-      a.length === b.length && a.every((entry, index) => entry === b[index]);
     const retitled =
-      last && isSame(last.options, options) && isSame(last.folders, folders)
+      last && isSameList(last.options, options) && isSameList(last.folders, folders)
         ? findRetitled(last.notes, notes)
         : undefined;
     const data =
