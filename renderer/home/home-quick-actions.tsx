@@ -1,12 +1,17 @@
 import { FilePlus, Gamepad2, type LucideIcon, Presentation, SquarePlay, Upload } from 'lucide-react';
-import { type ComponentProps, lazy, Suspense, useState } from 'react';
+import { type ComponentType, lazy, Suspense, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Dialog, DialogContent, DialogHeader, DialogTitle } from '../kit/dialog.tsx';
 import { hasGame } from '../shell/game-web-view.tsx';
 import { useNavigation } from '../shell/navigation/navigation-provider.tsx';
-import { type ImportDialog, importDialogs } from './import-dialogs.ts';
 
 const SlideDropzone = lazy(async () => ({ default: (await import('./slide-dropzone.tsx')).SlideDropzone }));
+const UploadRecordingDialog = lazy(async () => ({
+  default: (await import('../recording/jobs/import-dialogs.tsx')).UploadRecordingDialog,
+}));
+const MediaImportDialog = lazy(async () => ({
+  default: (await import('../recording/media-import/media-import-dialog.tsx')).MediaImportDialog,
+}));
 
 function QuickActionChip({
   icon: Icon,
@@ -34,8 +39,7 @@ export function HomeQuickActions({ onCreateNote }: { onCreateNote: () => void })
   const { t } = useTranslation('emptyState');
   const { t: tCommon } = useTranslation('common');
   const { navigate } = useNavigation();
-  const [opened, setOpened] = useState<'slides' | keyof typeof importDialogs | null>(null);
-  const { uploadRecording: UploadRecordingDialog, mediaImport: MediaImportDialog } = importDialogs;
+  const [opened, setOpened] = useState<'slides' | 'uploadRecording' | 'mediaImport' | null>(null);
   const dialogOf = (name: NonNullable<typeof opened>) => ({
     open: opened === name,
     onOpenChange: (open: boolean) => setOpened(open ? name : null),
@@ -48,20 +52,16 @@ export function HomeQuickActions({ onCreateNote }: { onCreateNote: () => void })
       <div className="mt-1 flex flex-wrap gap-2">
         <QuickActionChip icon={Presentation} label={t('uploadPdf')} onClick={() => setOpened('slides')} />
         <QuickActionChip icon={FilePlus} label={t('createNote')} onClick={onCreateNote} />
-        {UploadRecordingDialog && (
-          <QuickActionChip
-            icon={Upload}
-            label={t('uploadRecording')}
-            onClick={() => setOpened('uploadRecording')}
-          />
-        )}
-        {MediaImportDialog && (
-          <QuickActionChip
-            icon={SquarePlay}
-            label={t('mediaImport')}
-            onClick={() => setOpened('mediaImport')}
-          />
-        )}
+        <QuickActionChip
+          icon={Upload}
+          label={t('uploadRecording')}
+          onClick={() => setOpened('uploadRecording')}
+        />
+        <QuickActionChip
+          icon={SquarePlay}
+          label={t('mediaImport')}
+          onClick={() => setOpened('mediaImport')}
+        />
         {hasGame && (
           <QuickActionChip
             icon={Gamepad2}
@@ -84,16 +84,19 @@ export function HomeQuickActions({ onCreateNote }: { onCreateNote: () => void })
           </Suspense>
         </DialogContent>
       </Dialog>
-      {UploadRecordingDialog && (
-        <OnceOpened dialog={UploadRecordingDialog} {...dialogOf('uploadRecording')} />
-      )}
-      {MediaImportDialog && <OnceOpened dialog={MediaImportDialog} {...dialogOf('mediaImport')} />}
+      <OnceOpened dialog={UploadRecordingDialog} {...dialogOf('uploadRecording')} />
+      <OnceOpened dialog={MediaImportDialog} {...dialogOf('mediaImport')} />
     </section>
   );
 }
 
+interface OpenState {
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+}
+
 /** Loads a dialog when it is first wanted, and keeps it, so that it can fade when it closes. */
-function OnceOpened({ dialog: Dialog, ...props }: { dialog: ImportDialog } & ComponentProps<ImportDialog>) {
+function OnceOpened({ dialog: Dialog, ...props }: OpenState & { dialog: ComponentType<OpenState> }) {
   const [isWanted, setWanted] = useState(false);
   if (props.open && !isWanted) setWanted(true);
   return isWanted ? (
