@@ -1,6 +1,6 @@
 import type { DataStore } from '#main/database/data-store.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
-import { readAll, readFirst, sql } from '#main/database/sql.ts';
+import { hasTable, readAll, readFirst, sql } from '#main/database/sql.ts';
 
 /** Notes that are on their way from one account to another: nobody may write into them meanwhile. */
 
@@ -28,10 +28,4 @@ export async function assertNoteWorkNotReserved(
   if (reservation) throw new Error('transfer_in_progress');
 }
 
-async function hasReservations(store: DataStore): Promise<boolean> {
-  const table = await readFirst(
-    store,
-    sql`SELECT 1 FROM sqlite_schema WHERE type = 'table' AND name = 'account_transfer_reservations'`,
-  );
-  return table !== null;
-}
+const hasReservations = (store: DataStore) => hasTable(store, 'account_transfer_reservations');

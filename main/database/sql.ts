@@ -69,6 +69,15 @@ export function readAll<Row = SqlRow>(store: DataStore, query: SqlFragment): Pro
   return store.getAll<Row>(query.sql, query.params);
 }
 
+/** Some tables come into a store only with their first row. */
+export async function hasTable(store: DataStore, table: string): Promise<boolean> {
+  const found = await readFirst(
+    store,
+    sql`SELECT 1 FROM sqlite_schema WHERE type = 'table' AND name = ${table}`,
+  );
+  return found !== null;
+}
+
 export function write(store: DataStore, statement: SqlFragment): Promise<WriteResult> {
   return store.execute(statement.sql, statement.params);
 }

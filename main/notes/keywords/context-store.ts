@@ -4,7 +4,7 @@ import { isDatabaseOpen } from '#main/database/connection.ts';
 import type { DataStore } from '#main/database/data-store.ts';
 import { acquireNoteWork } from '#main/database/note-work.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
-import { readAll, readFirst, type SqlFragment, sql, write } from '#main/database/sql.ts';
+import { hasTable, readAll, readFirst, type SqlFragment, sql, write } from '#main/database/sql.ts';
 import { deviceDataStore } from '#main/database/sqlite-data-store.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { addEarlierKeywords } from '#shared/notes/keywords.ts';
@@ -29,10 +29,7 @@ export type RestoredKeywords = { status: 'missing' | 'cancelled' } | { status: '
 /** The store of the running account; undefined outside any. */
 const accountStore = () => getAccountOperationContext()?.dataStore;
 
-async function hasTable(store: DataStore): Promise<boolean> {
-  const table = sql`SELECT 1 FROM sqlite_master WHERE type = 'table' AND name = 'note_transcription_context'`;
-  return (await readFirst(store, table)) !== null;
-}
+const hasContexts = (store: DataStore) => hasTable(store, 'note_transcription_context');
 
 const refuseContext = (): never => {
   throw new Error('invalid_note_context');
@@ -44,7 +41,7 @@ async function assertNoteLives(store: DataStore, noteId: string): Promise<void> 
 }
 
 async function readContext(store: DataStore, noteId: string): Promise<string> {
-  if (!(await hasTable(store))) return '';
+  if (!(await hasContexts(store))) return '';
   const row = await readFirst<{ context: string }>(
     store,
     sql`SELECT context FROM note_transcription_context JOIN lecture_notes ON id = note_id
@@ -70,9 +67,7 @@ function earlierContext(key: string): string {
 }
 
 async function readMigratedId(query: SqlFragment): Promise<string | null> {
-  if (!isDatabaseOpen()) return null;
-  const table = sql`SELECT 1 FROM sqlite_master WHERE type = 'table' AND name = 'migrated_entity_ids'`;
-  if (!(await readFirst(deviceDataStore, table))) return null;
+  if (!isDatabaseOpen() || !(await hasTable(deviceDataStore, 'migrated_entity_ids'))) return null;
   const row = await readFirst<{ id: string | number }>(deviceDataStore, query);
   return row === null ? null : String(row.id);
 }
@@ -134,7 +129,7 @@ async function saveContext(noteId: string, context: string): Promise<void> {
 async function deleteContext(noteId: string): Promise<void> {
   const store = accountStore();
   if (!store) settingsStorage.delete(NAMESPACE, noteId);
-  else if (await hasTable(store)) {
+  else if (await hasContexts(store)) {
     await write(store, sql`DELETE FROM note_transcription_context WHERE note_id = ${noteId}`);
   }
 }
@@ -143,7 +138,7 @@ async function deleteContext(noteId: string): Promise<void> {
 async function getAllContexts(): Promise<Record<string, string>> {
   const store = accountStore();
   if (!store) return getAllEarlierContexts();
-  if (!(await hasTable(store))) return {};
+  if (!(await hasContexts(store))) return {};
   const rows = await readAll<{ note_id: string; context: string }>(
     store,
     sql`SELECT note_id, context FROM note_transcription_context JOIN lecture_notes ON id = note_id

@@ -1,5 +1,5 @@
 import type { DataStore } from '#main/database/data-store.ts';
-import { insertSql, rawSql, readAll, readFirst, sql, write } from '#main/database/sql.ts';
+import { hasTable, insertSql, rawSql, readAll, sql, write } from '#main/database/sql.ts';
 import { getDataStore } from '#main/database/swappable-data-store.ts';
 import { createUuidV7 } from '#main/foundation/records/row-id.ts';
 import { NoteComponentsRepository } from '../components/note-components-repository.ts';
@@ -42,10 +42,7 @@ const TABLE = `CREATE TABLE IF NOT EXISTS transcript_gaps (
 CREATE INDEX IF NOT EXISTS idx_transcript_gaps_note ON transcript_gaps (note_id, start_ms);
 CREATE INDEX IF NOT EXISTS idx_transcript_gaps_created ON transcript_gaps (created_at, start_ms)`;
 
-async function hasGaps(store: DataStore): Promise<boolean> {
-  const table = sql`SELECT 1 FROM sqlite_schema WHERE type = 'table' AND name = 'transcript_gaps'`;
-  return (await readFirst(store, table)) !== null;
-}
+const hasGaps = (store: DataStore) => hasTable(store, 'transcript_gaps');
 
 /** The new gap's id; null for one that is too short, or in a note without a recording. */
 export async function recordTranscriptGap(

@@ -3,7 +3,7 @@ import { copyFile, mkdir, rm } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { activeRowSql } from '#main/database/access-filters.ts';
 import type { DataStore, SqlRow } from '#main/database/data-store.ts';
-import { rawSql, readAll, readFirst, type SqlFragment, sql, valuesSql, write } from '#main/database/sql.ts';
+import { hasTable, rawSql, readAll, type SqlFragment, sql, valuesSql, write } from '#main/database/sql.ts';
 import { replaceFile } from '#main/foundation/files/replace-file.ts';
 import { readableEditorMediaReferenceIds } from '#shared/notes/editor-media.ts';
 import { isNoteEmptyForCleanup } from '#shared/notes/empty-note.ts';
@@ -59,11 +59,8 @@ export async function readNoteRows(
 }
 
 async function rowsIfTable(store: DataStore, table: string, noteId: string): Promise<SqlRow[]> {
-  const exists = await readFirst(
-    store,
-    sql`SELECT 1 FROM sqlite_schema WHERE type = 'table' AND name = ${table}`,
-  );
-  return exists ? readAll(store, sql`SELECT * FROM ${rawSql(table)} WHERE note_id = ${noteId}`) : [];
+  if (!(await hasTable(store, table))) return [];
+  return readAll(store, sql`SELECT * FROM ${rawSql(table)} WHERE note_id = ${noteId}`);
 }
 
 /**
