@@ -168,8 +168,9 @@ export class MicCaptureService extends EventEmitter<MicCaptureEvents> {
       if (attempt > 1) await new Promise((resolve) => setTimeout(resolve, START_RETRY_DELAY_MS));
       this.#assertCurrent(session);
       try {
-        const id = candidate ?? (await this.#audio.getDefaultInputDevice()) ?? undefined;
-        const name = (await this.#listed()).find((device) => device.id === id)?.name ?? null;
+        const inputs = await this.#listed();
+        const id = candidate ?? inputs.find(({ isDefault }) => isDefault)?.id;
+        const name = inputs.find((device) => device.id === id)?.name ?? null;
         await this.#startRecorder(session, id);
         session.device = id ? { id, name } : null;
         return;

@@ -1,17 +1,16 @@
 import type { AudioDeviceInfo } from '#shared/recording/microphone.ts';
-import { defaultDevice, isMonitor, listSoundObjects, type SoundObject } from './pactl.ts';
+import { defaultDevices, isMonitor, listSoundObjects, type SoundObject } from './pactl.ts';
 
 export async function listAudioDevices(): Promise<AudioDeviceInfo[]> {
-  const [sources, sinks, defaultSource, defaultSink] = await Promise.all([
+  const [sources, sinks, defaults] = await Promise.all([
     listSoundObjects('sources'),
     listSoundObjects('sinks'),
-    defaultDevice('Source'),
-    defaultDevice('Sink'),
+    defaultDevices(),
   ]);
   const microphones = sources.filter((source) => !isMonitor(source));
   return [
-    ...microphones.map((source) => describe(source, true, defaultSource)),
-    ...sinks.map((sink) => describe(sink, false, defaultSink)),
+    ...microphones.map((source) => describe(source, true, defaults.source)),
+    ...sinks.map((sink) => describe(sink, false, defaults.sink)),
   ];
 }
 

@@ -51,10 +51,14 @@ function parseSoundObjects(listing: string): SoundObject[] {
     }));
 }
 
-export async function defaultDevice(kind: 'Sink' | 'Source'): Promise<string | undefined> {
-  const name = new RegExp(`^Default ${kind}: (.*)$`, 'm').exec(await askSoundServer('info'))?.[1];
-  // While its session manager starts, PipeWire answers with a placeholder ("@DEFAULT_SINK@").
-  return name && !name.startsWith('@') && name !== 'n/a' ? name : undefined;
+export async function defaultDevices(): Promise<{ source: string | undefined; sink: string | undefined }> {
+  const info = await askSoundServer('info');
+  const nameOf = (kind: 'Sink' | 'Source') => {
+    const name = new RegExp(`^Default ${kind}: (.*)$`, 'm').exec(info)?.[1];
+    // While its session manager starts, PipeWire answers with a placeholder ("@DEFAULT_SINK@").
+    return name && !name.startsWith('@') && name !== 'n/a' ? name : undefined;
+  };
+  return { source: nameOf('Source'), sink: nameOf('Sink') };
 }
 
 /** A monitor hears what an output plays; everything else that can be recorded is a microphone. */

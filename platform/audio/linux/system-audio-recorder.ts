@@ -2,7 +2,7 @@ import { EventEmitter } from 'node:events';
 import type { AudioRecorder, AudioRecorderEvents, SystemAudioRecorderOptions } from '../audio.ts';
 import { onSoundChange } from './changes.ts';
 import { OUTPUT_CHANGE_TIMEOUT_MS } from './constants.ts';
-import { defaultDevice } from './pactl.ts';
+import { defaultDevices } from './pactl.ts';
 import { formatOf, SoundStream } from './sound-stream.ts';
 import { SteadySound } from './steady-sound.ts';
 
@@ -46,9 +46,9 @@ export class SystemAudioRecorder extends EventEmitter<AudioRecorderEvents> imple
   }
 
   async #hearDefaultOutput(): Promise<void> {
-    const output = await defaultDevice('Sink');
-    if (!output) throw new Error('The computer has no sound output');
-    const source = `${output}.monitor`;
+    const { sink } = await defaultDevices();
+    if (!sink) throw new Error('The computer has no sound output');
+    const source = `${sink}.monitor`;
     if (this.#isStopped || this.#next?.source === source) return;
     void this.#next?.stop();
     this.#next = undefined;
