@@ -3,6 +3,7 @@ import { basename } from 'node:path';
 import { NoteComponentsRepository } from '#main/notes/components/note-components-repository.ts';
 import { disposeFile } from '#main/notes/files/file-disposal.ts';
 import { createEditorMediaUrl } from '#main/notes/media/editor-media-path.ts';
+import { parsePlainObject } from '#shared/plain-object.ts';
 import type { MeetingVideo } from '#shared/recording/meeting-video.ts';
 
 /** The videos that a note has. They stay on this device. */
@@ -48,20 +49,12 @@ export async function listVideos(noteId: string): Promise<MeetingVideo[]> {
 }
 
 export function readVideoMetadata(text: string | null | undefined): VideoMetadata {
-  const { sourceName, capturedAt, timelineOffsetMs } = parseRecord(text);
+  const { sourceName, capturedAt, timelineOffsetMs } = parsePlainObject(text) ?? {};
   return {
     sourceName: typeof sourceName === 'string' ? sourceName : '',
     capturedAt: typeof capturedAt === 'string' ? capturedAt : null,
     timelineOffsetMs: Number.isFinite(timelineOffsetMs) ? Math.max(0, timelineOffsetMs as number) : 0,
   };
-}
-
-function parseRecord(text: string | null | undefined): Record<string, unknown> {
-  try {
-    return (JSON.parse(text ?? '') as Record<string, unknown> | null) ?? {};
-  } catch {
-    return {};
-  }
 }
 
 /** Moves the file to the system's trash; the list leaves out what has no file. */

@@ -1,3 +1,4 @@
+import { parsePlainObject } from '../plain-object.ts';
 import { storedContentToRichText } from '../rich-text/stored.ts';
 import { richTextHasNothingToKeep } from '../rich-text/value.ts';
 
@@ -28,7 +29,7 @@ interface AnnotationComponent {
 }
 
 export function parseSlideMemoMetadata(metadata: string | null | undefined): SlideMemoKey | null {
-  const { slidesComponentId, slideIndex } = parseObject(metadata) ?? {};
+  const { slidesComponentId, slideIndex } = parsePlainObject(metadata) ?? {};
   return typeof slidesComponentId === 'string' && typeof slideIndex === 'number'
     ? { slidesComponentId, slideIndex }
     : null;
@@ -36,7 +37,7 @@ export function parseSlideMemoMetadata(metadata: string | null | undefined): Sli
 
 export function parseSlideCommentMetadata(metadata: string | null | undefined): SlideCommentKey | null {
   const key = parseSlideMemoMetadata(metadata);
-  const { x, y } = parseObject(metadata) ?? {};
+  const { x, y } = parsePlainObject(metadata) ?? {};
   return key && typeof x === 'number' && typeof y === 'number' ? { ...key, x, y } : null;
 }
 
@@ -115,19 +116,8 @@ export function repointSlidesReference(
   metadata: string | null,
   copies: ReadonlyMap<string, string>,
 ): string | null {
-  const values = parseObject(metadata);
+  const values = parsePlainObject(metadata);
   const { slidesComponentId } = values ?? {};
   const copy = typeof slidesComponentId === 'string' ? copies.get(slidesComponentId) : undefined;
   return copy ? JSON.stringify({ ...values, slidesComponentId: copy }) : metadata;
-}
-
-function parseObject(text: string | null | undefined): Record<string, unknown> | null {
-  try {
-    const value: unknown = JSON.parse(text ?? 'null');
-    return value && typeof value === 'object' && !Array.isArray(value)
-      ? (value as Record<string, unknown>)
-      : null;
-  } catch {
-    return null;
-  }
 }

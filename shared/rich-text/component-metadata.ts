@@ -1,3 +1,4 @@
+import { parsePlainObject } from '../plain-object.ts';
 import { isRichTextComponentType } from './stored.ts';
 
 /** Tells every program that reads a component, older ones too, how its text is stored. */
@@ -14,19 +15,8 @@ export function metadataForNoteComponent(
   if (!isRichTextComponentType(componentType)) return metadata ?? null;
   if (!metadata?.trim()) return JSON.stringify(RICH_TEXT_FORMAT);
 
-  const values = parseMetadataObject(metadata);
+  const values = parsePlainObject(metadata);
   if (!values) return metadata;
   const isMarked = Object.entries(RICH_TEXT_FORMAT).every(([key, value]) => values[key] === value);
   return isMarked ? metadata : JSON.stringify({ ...values, ...RICH_TEXT_FORMAT });
-}
-
-export function parseMetadataObject(text: string): Record<string, unknown> | undefined {
-  try {
-    const value: unknown = JSON.parse(text);
-    return typeof value === 'object' && value !== null && !Array.isArray(value)
-      ? (value as Record<string, unknown>)
-      : undefined;
-  } catch {
-    return undefined;
-  }
 }

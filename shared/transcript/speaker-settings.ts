@@ -1,3 +1,4 @@
+import { isPlainObject, parsePlainObject } from '../plain-object.ts';
 import type { SpeakerNames, TranscriptComponentMetadata } from './entry.ts';
 import { canonicalSpeakerId } from './speakers.ts';
 
@@ -9,16 +10,7 @@ type Metadata = TranscriptComponentMetadata & Record<string, unknown>;
 
 /** Empty when the text is no JSON object. */
 export function parseTranscriptComponentMetadata(metadata: string | null | undefined): Metadata {
-  try {
-    const values: unknown = JSON.parse(metadata ?? '{}');
-    return isPlainObject(values) ? values : {};
-  } catch {
-    return {};
-  }
-}
-
-export function isPlainObject(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
+  return parsePlainObject(metadata) ?? {};
 }
 
 /** One value for each speaker: the canonical spelling of an id wins over others that mean the same one. */

@@ -2,6 +2,7 @@ import { mkdirSync, readFileSync, renameSync } from 'node:fs';
 import path from 'node:path';
 import type { StorageChangeEvent } from '#bridge/contract/storage.ts';
 import type { Secrets } from '#platform/secrets/secrets.ts';
+import { isPlainObject } from '#shared/plain-object.ts';
 import type { SettingKey, SettingsNamespaces, SettingValue } from '#shared/settings.ts';
 import { replaceFile } from '../files/replace-file.ts';
 
@@ -280,7 +281,7 @@ export class SettingsStorageService<Namespaces extends object = SettingsNamespac
     } catch {
       settings = null;
     }
-    if (!isRecord(settings)) {
+    if (!isPlainObject(settings)) {
       const kept = `${file}.damaged-${Date.now()}`;
       renameSync(file, kept);
       console.error(
@@ -330,16 +331,13 @@ function withFolder<T>(file: string, operation: () => T): T {
   return operation();
 }
 
-const isRecord = (value: unknown): value is Values =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
-
 /** Nothing to hide, and easier to read unsealed. */
 const isEmpty = (value: unknown) => value === null || value === '' || value === undefined;
 
 function valueAt(settings: Values, key: string): unknown {
   let value: unknown = settings;
   for (const step of key.split('.')) {
-    if (!isRecord(value) || !Object.hasOwn(value, step)) return undefined;
+    if (!isPlainObject(value) || !Object.hasOwn(value, step)) return undefined;
     value = value[step];
   }
   return value;
@@ -351,7 +349,7 @@ function setOwn(target: Values, key: string, value: unknown): void {
 }
 
 function withValueAt(target: unknown, [step = '', ...rest]: string[], value: unknown): Values {
-  const copy = isRecord(target) ? { ...target } : {};
+  const copy = isPlainObject(target) ? { ...target } : {};
   const next =
     rest.length === 0 ? value : withValueAt(Object.hasOwn(copy, step) ? copy[step] : {}, rest, value);
   if (next === undefined) delete copy[step];

@@ -11,7 +11,7 @@ import {
 import { trackEvent } from '#main/telemetry/analytics.ts';
 import type { NoteComponentRow } from '#shared/notes/note-component.ts';
 import type { SummaryStreamEvents } from '#shared/notes/summary.ts';
-import { parseMetadataObject } from '#shared/rich-text/component-metadata.ts';
+import { parsePlainObject } from '#shared/plain-object.ts';
 import { serializeStoredRichText } from '#shared/rich-text/stored.ts';
 import type { ModelPrompt } from './summary-prompt.ts';
 import { SummaryRecovery } from './summary-recovery.ts';
@@ -182,7 +182,7 @@ export class SummaryWriter {
     const current = await components.getNoteComponentById(component.id);
     if (!current) throw new Error('SUMMARY_COMPONENT_MISSING');
     const metadata = {
-      ...parseMetadataObject(current.metadata ?? ''),
+      ...parsePlainObject(current.metadata),
       summaryCompletedAt: new Date().toISOString(),
     };
     // The cloud's first receipt for a new row changes its revision and nothing else.

@@ -1,6 +1,6 @@
+import { isPlainObject } from '#shared/plain-object.ts';
 import { cutText } from '#shared/texts/cut-text.ts';
 import {
-  isPlainObject,
   isStoredSpeakerHue,
   isStoredSpeakerName,
   MAX_SPEAKER_NAME_LENGTH,

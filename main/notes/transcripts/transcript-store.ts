@@ -3,9 +3,9 @@ import type { DataStore } from '#main/database/data-store.ts';
 import { readAll, readFirst, type SqlFragment, sql, write } from '#main/database/sql.ts';
 import { getDataStore } from '#main/database/swappable-data-store.ts';
 import { createUuidV7 } from '#main/foundation/records/row-id.ts';
+import { isPlainObject } from '#shared/plain-object.ts';
 import type { SpeakerNames, TranscriptEntry } from '#shared/transcript/entry.ts';
 import {
-  isPlainObject,
   parseSpeakerNames,
   parseTranscriptComponentMetadata,
   type SpeakerSummaries,

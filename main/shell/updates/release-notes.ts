@@ -1,6 +1,7 @@
 import type { ReleaseNotesEntry } from '#bridge/contract/update.ts';
 import { networkFetch } from '#main/foundation/network/network-fetch.ts';
 import { serviceSetting } from '#main/foundation/settings/services.ts';
+import { isPlainObject } from '#shared/plain-object.ts';
 import { RELEASE_NOTES_CACHE_MS } from '../constants.ts';
 
 let known: { entries: ReleaseNotesEntry[]; readAt: number } | null = null;
@@ -40,5 +41,4 @@ function isEntry(value: unknown): value is ReleaseNotesEntry {
 
 const isText = (value: unknown) => typeof value === 'string';
 
-const isTextRecord = (value: unknown) =>
-  typeof value === 'object' && value !== null && !Array.isArray(value) && Object.values(value).every(isText);
+const isTextRecord = (value: unknown) => isPlainObject(value) && Object.values(value).every(isText);
