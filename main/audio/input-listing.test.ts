@@ -3,6 +3,7 @@ import { expect, it, vi } from 'vitest';
 import { createAudioSystem } from '#platform/audio/linux/adapter.ts';
 import { startSoundServer } from '#tests/services/sound-server.ts';
 import { InputListing } from './input-listing.ts';
+import { createTestAudioSystem } from './test-audio-system.ts';
 
 it('asks the sound server again only when a device came or went', async () => {
   const sound = await startSoundServer();
@@ -25,5 +26,20 @@ it('asks the sound server again only when a device came or went', async () => {
     await vi.waitFor(async () => expect(await names()).toEqual(['Desk microphone']), { timeout: 10_000 });
   } finally {
     await sound.stop();
+  }
+});
+
+it('looks again after a sound server that gave no answer, which announces nothing when it does so again', async () => {
+  vi.useFakeTimers();
+  try {
+    const { system } = createTestAudioSystem();
+    const inputs = new InputListing(system);
+    await inputs.list();
+    vi.advanceTimersByTime(5000);
+    vi.spyOn(system, 'listAudioDevices').mockRejectedValueOnce(new Error('It hangs'));
+    expect((await inputs.list()).devices).toEqual([]);
+    expect((await inputs.list()).devices).toHaveLength(2);
+  } finally {
+    vi.useRealTimers();
   }
 });

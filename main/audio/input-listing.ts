@@ -47,6 +47,8 @@ export class InputListing {
     } catch (error) {
       // No error of Orvo's, and so none to report: the machine may have no sound at all.
       console.warn('[Audio Devices] Error listing devices:', error instanceof Error ? error.message : error);
+      // A sound server that only hung tells of no change once it answers again.
+      this.#kept = null;
       return { devices: [], defaultDeviceId: null };
     }
   }
