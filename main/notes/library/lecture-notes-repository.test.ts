@@ -66,6 +66,18 @@ test('a search knows texts as they are now, and each by itself', async () => {
   expect([await find('warm'), await find('cold'), await find('wa')]).toEqual([[], ['One'], ['Two']]);
 });
 
+test('a search finds texts too where there is no place to keep them', async () => {
+  await addText((await newNote('One')).id, 'summary', paragraph('warm'));
+  vi.resetModules();
+  vi.stubEnv('TMPDIR', '/nowhere');
+  try {
+    const { searchNotes } = await import('./note-search.ts');
+    expect(titles(await searchNotes(notes.store, 'warm'))).toEqual(['One']);
+  } finally {
+    vi.unstubAllEnvs();
+  }
+});
+
 test('a note whose day was stored as a number shows up under the day on which it was made', async () => {
   const odd = await newNote('Odd', { lecture_date: 12 });
   const today = odd.created_at.slice(0, 10);

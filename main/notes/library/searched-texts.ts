@@ -95,7 +95,8 @@ class SearchedTexts {
 /** So many bytes at once: others want their turn. */
 const BATCH_BYTES = 2_000_000;
 
-let kept: Promise<SearchedTexts> | undefined;
+/** Null where there is no place for the file. */
+let kept: Promise<SearchedTexts | null> | undefined;
 let searches = 0;
 let forgetting: NodeJS.Timeout | undefined;
 
@@ -106,12 +107,15 @@ export async function findInTexts(
   wanted: string,
 ): Promise<ReadonlySet<string>> {
   clearTimeout(forgetting);
-  kept ??= SearchedTexts.open();
+  kept ??= SearchedTexts.open().catch((error) => {
+    console.warn('[Search] The texts of notes can’t be kept:', error);
+    return null;
+  });
   searches++;
   try {
     const texts = await kept;
     const found = await readNew(store, components, texts, wanted);
-    return found.union(await texts.find(wanted));
+    return texts ? found.union(await texts.find(wanted)) : found;
   } finally {
     searches--;
     if (searches === 0) {
@@ -122,20 +126,20 @@ export async function findInTexts(
 
 function forget(): void {
   kept
-    ?.then((texts) => texts.close())
+    ?.then((texts) => texts?.close())
     .catch((error) => console.error('[Search] The texts of notes were not let go:', error));
   kept = undefined;
 }
 
-/** Answers what it has found itself, in texts for which a full disk has no room. */
+/** Answers what it has found itself, in texts that can't be kept: a full disk has no room for them. */
 async function readNew(
   store: DataStore,
   components: readonly SearchedComponent[],
-  texts: SearchedTexts,
+  texts: SearchedTexts | null,
   wanted: string,
 ): Promise<Set<string>> {
   const found = new Set<string>();
-  const unread = components.filter((component) => component.length && !texts.has(component));
+  const unread = components.filter((component) => component.length && !texts?.has(component));
   for (let start = 0; start < unread.length; ) {
     const batch = new Map<string, SearchedComponent>();
     for (let bytes = 0; start < unread.length && bytes < BATCH_BYTES; start++) {
@@ -151,9 +155,13 @@ async function readNew(
       component: batch.get(row.id) as SearchedComponent,
       text: getNoteComponentPlainText(row).toLowerCase(),
     }));
-    await texts.add(read).catch(() => {
+    const areKept = await texts?.add(read).then(
+      () => true,
+      () => false,
+    );
+    if (!areKept) {
       for (const { component, text } of read) if (text.includes(wanted)) found.add(component.id);
-    });
+    }
     await letOthersWork();
   }
   return found;
