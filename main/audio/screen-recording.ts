@@ -122,10 +122,6 @@ export class ScreenRecordingService {
   }
 
   /** Completes when this piece and all before it are written. */
-  async appendChunk(sessionId: string, chunk: Uint8Array): Promise<void> {
-    await this.#append(this.#find(sessionId), chunk);
-  }
-
   #append(session: Session, chunk: Uint8Array): Promise<void> {
     if (chunk.length === 0) return session.writes;
     session.writes = session.writes.then(async () => {
@@ -225,15 +221,10 @@ export class ScreenRecordingService {
     return (this.#use.now ?? Date.now)();
   }
 
-  #find(sessionId: string): Session {
-    const session = this.#sessions.get(sessionId);
-    if (!session) throw new Error(`Unknown screen recording session: ${sessionId}`);
-    return session;
-  }
-
   /** Each session ends once. */
   #take(sessionId: string): Session {
-    const session = this.#find(sessionId);
+    const session = this.#sessions.get(sessionId);
+    if (!session) throw new Error(`Unknown screen recording session: ${sessionId}`);
     this.#sessions.delete(sessionId);
     return session;
   }
