@@ -78,6 +78,36 @@ export function calculateSpeakerOffset(entries: readonly TranscriptEntry[]): num
   return speakersOf(entries).reduce((next, speaker) => Math.max(next, parseSpeakerIndex(speaker) + 1), 0);
 }
 
+/** Speech that one numbering of speakers gives to `from`, and another to `to`. */
+export interface SharedSpeech<From, To> {
+  from: From;
+  to: To;
+  length: number;
+}
+
+/**
+ * Two numberings of the same speakers: tells under which number of the other each one goes on. Those who share most
+ * speech find each other first, and nobody is given twice. Who shares less than `shortest` with everybody is left out.
+ */
+export function matchSpeakers<From extends string | number, To extends string | number>(
+  speech: Iterable<SharedSpeech<From, To>>,
+  shortest = 0,
+): Map<From, To> {
+  const pairs = new Map<string, SharedSpeech<From, To>>();
+  for (const { from, to, length } of speech) {
+    const key = `${from} ${to}`;
+    pairs.set(key, { from, to, length: length + (pairs.get(key)?.length ?? 0) });
+  }
+  const matches = new Map<From, To>();
+  const taken = new Set<To>();
+  for (const { from, to, length } of [...pairs.values()].sort((one, other) => other.length - one.length)) {
+    if (length < shortest || matches.has(from) || taken.has(to)) continue;
+    matches.set(from, to);
+    taken.add(to);
+  }
+  return matches;
+}
+
 export function countTranscriptSpeakers(entries: readonly TranscriptEntry[]): number | undefined {
   return new Set(speakersOf(entries)).size || undefined;
 }

@@ -1,5 +1,5 @@
 import type { SessionSpeakerProfile } from '#platform/speech/speech.ts';
-import { speakerIdFromIndex } from '#shared/transcript/speakers.ts';
+import { matchSpeakers, speakerIdFromIndex } from '#shared/transcript/speakers.ts';
 
 /**
  * The print of a shorter stretch is unreliable: it may join a speaker, but never founds one.
@@ -90,20 +90,13 @@ export class SpeakerSorter {
 
   /** A voice keeps the number under which most of its speech was known before. */
   #numbered(sorted: number[]): number[] {
-    const shared = new Map<string, { voice: number; label: number; seconds: number }>();
-    this.#labels.forEach((label, index) => {
-      const voice = sorted[index] as number;
-      const entry = shared.get(`${voice} ${label}`) ?? { voice, label, seconds: 0 };
-      entry.seconds += this.#stretches[index]?.seconds ?? 0;
-      shared.set(`${voice} ${label}`, entry);
-    });
-    const labelOf = new Map<number, number>();
-    const taken = new Set<number>();
-    for (const { voice, label } of [...shared.values()].sort((a, b) => b.seconds - a.seconds)) {
-      if (labelOf.has(voice) || taken.has(label)) continue;
-      labelOf.set(voice, label);
-      taken.add(label);
-    }
+    const labelOf = matchSpeakers(
+      this.#labels.map((label, index) => ({
+        from: sorted[index] as number,
+        to: label,
+        length: this.#stretches[index]?.seconds ?? 0,
+      })),
+    );
     return sorted.map((voice) => {
       const label = labelOf.get(voice) ?? this.#nextLabel++;
       labelOf.set(voice, label);

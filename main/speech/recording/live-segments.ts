@@ -1,5 +1,5 @@
 import type { TranscriptEntry, TranscriptSegment } from '#shared/transcript/entry.ts';
-import { parseSpeakerIndex, speakerIdFromIndex } from '#shared/transcript/speakers.ts';
+import { matchSpeakers, parseSpeakerIndex, speakerIdFromIndex } from '#shared/transcript/speakers.ts';
 
 /** Nothing else of a recording has the same times: they name a segment for as long as it lasts. */
 export function segmentKey({ start, end }: Pick<TranscriptSegment, 'start' | 'end'>): string {
@@ -87,22 +87,14 @@ export function keepSpeakerNumbers(
   firstIndex: number,
 ): Map<string, string> {
   const liveSpeakers = new Map(live.map((segment) => [segmentKey(segment), segment.speaker]));
-  const shared = new Map<string, { to: string; from: string; spoken: number }>();
-  for (const segment of final) {
-    const from = segment.speaker;
-    const to = liveSpeakers.get(segmentKey(segment));
-    if (!from || !to) continue;
-    const pair = shared.get(`${from} ${to}`) ?? { from, to, spoken: 0 };
-    pair.spoken += segment.end - segment.start;
-    shared.set(`${from} ${to}`, pair);
-  }
-  const numbers = new Map<string, string>();
-  const taken = new Set<string>();
-  for (const { from, to } of [...shared.values()].sort((one, other) => other.spoken - one.spoken)) {
-    if (numbers.has(from) || taken.has(to)) continue;
-    numbers.set(from, to);
-    taken.add(to);
-  }
+  const numbers = matchSpeakers(
+    final.flatMap((segment) => {
+      const to = liveSpeakers.get(segmentKey(segment));
+      return segment.speaker && to
+        ? [{ from: segment.speaker, to, length: segment.end - segment.start }]
+        : [];
+    }),
+  );
   const used = [...liveSpeakers.values()].map((id) => (id ? parseSpeakerIndex(id) : -1));
   let next = Math.max(firstIndex, ...used.map((index) => index + 1));
   for (const { speaker } of final) {

@@ -4,6 +4,7 @@ import {
   calculateSpeakerOffset,
   getTranscriptEntrySpeaker,
   groupSegmentsByTurn,
+  matchSpeakers,
   speakerIdFromIndex,
 } from '#shared/transcript/speakers.ts';
 import { diarizeRecordingRange, type RangeOptions } from '../files/recording-range.ts';
@@ -128,25 +129,13 @@ export function renameToNoteSpeakers(
   labeled: readonly TranscriptSegment[],
   nextIndex: number,
 ): NamedTimeline {
-  const shared = new Map<string, { heard: string; known: string; ms: number }>();
-  for (const { speaker: heard = '', ...turn } of timeline) {
-    for (const { speaker: known = '', ...line } of labeled) {
-      const overlap = Math.min(turn.end, line.end) - Math.max(turn.start, line.start);
-      if (overlap <= 0) continue;
-      const key = `${heard}|${known}`;
-      const pair = shared.get(key) ?? { heard, known, ms: 0 };
-      pair.ms += overlap;
-      shared.set(key, pair);
-    }
-  }
-  const names = new Map<string, string>();
-  const taken = new Set<string>();
-  for (const { heard, known, ms } of [...shared.values()].sort((one, other) => other.ms - one.ms)) {
-    if (ms < SPEAKER_MATCH_MIN_MS) break;
-    if (names.has(heard) || taken.has(known)) continue;
-    names.set(heard, known);
-    taken.add(known);
-  }
+  const shared = timeline.flatMap(({ speaker: from = '', ...turn }) =>
+    labeled.flatMap(({ speaker: to = '', ...line }) => {
+      const length = Math.min(turn.end, line.end) - Math.max(turn.start, line.start);
+      return length > 0 ? [{ from, to, length }] : [];
+    }),
+  );
+  const names = matchSpeakers(shared, SPEAKER_MATCH_MIN_MS);
   const matched = names.size;
   let next = nextIndex;
   const nameOf = (heard: string) => {
