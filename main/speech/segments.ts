@@ -34,12 +34,13 @@ export function applyTimestampOffset(
 }
 
 /** Numbers the speakers of a second recording after those of the first. */
-export function applySpeakerOffset(segments: TranscriptSegment[], offset: number): TranscriptSegment[] {
-  if (offset === 0) return segments;
-  return segments.map((segment) =>
-    segment.speaker
-      ? { ...segment, speaker: speakerIdFromIndex(parseSpeakerIndex(segment.speaker) + offset) }
-      : segment,
+export function applySpeakerOffset<Spoken extends { speaker?: string }>(
+  spoken: Spoken[],
+  offset: number,
+): Spoken[] {
+  if (offset === 0) return spoken;
+  return spoken.map((one) =>
+    one.speaker ? { ...one, speaker: speakerIdFromIndex(parseSpeakerIndex(one.speaker) + offset) } : one,
   );
 }
 

@@ -9,7 +9,7 @@ import {
 import type { RecordingMode } from '#shared/recording/recording-status.ts';
 import type { TranscriptSegment } from '#shared/transcript/entry.ts';
 import { groupSegmentsByTurn } from '#shared/transcript/speakers.ts';
-import { applySpeakerOffset } from '../segments.ts';
+import { applySpeakerOffset, applyTimestampOffset } from '../segments.ts';
 import { RECOVERY_STEP_TIMEOUT_MS } from './bounded-steps.ts';
 import { addTranslations, keepSpeakerNumbers, mergeLiveEntries, segmentKey } from './live-segments.ts';
 import type { SegmentTranslator } from './recording-needs.ts';
@@ -124,11 +124,8 @@ export class LiveTranscript {
 
   #place(segments: readonly TranscriptSegment[]): TranscriptSegment[] {
     const { appendOffsetMs, speakerOffset } = this.#options;
-    return applySpeakerOffset([...segments], this.#hasSpeakers ? speakerOffset : 0).map((segment) => ({
-      ...segment,
-      start: segment.start + appendOffsetMs,
-      end: segment.end + appendOffsetMs,
-    }));
+    const placed = applyTimestampOffset(segments, appendOffsetMs);
+    return this.#hasSpeakers ? applySpeakerOffset(placed, speakerOffset) : placed;
   }
 
   #saveSoon(): void {

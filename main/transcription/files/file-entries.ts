@@ -18,7 +18,7 @@ import {
 import type { SessionSpeakerProfile } from '#platform/speech/speech.ts';
 import { type AudioChunk, SAMPLE_RATE } from '#shared/audio-chunk.ts';
 import type { TranscriptEntry, TranscriptSegment } from '#shared/transcript/entry.ts';
-import { groupSegmentsByTurn, parseSpeakerIndex, speakerIdFromIndex } from '#shared/transcript/speakers.ts';
+import { groupSegmentsByTurn } from '#shared/transcript/speakers.ts';
 import { isBackgroundJobRunning, updateBackgroundJob } from '../jobs/background-job.ts';
 import {
   classifyCloudTranscriptionFailure,
@@ -452,9 +452,8 @@ export function applySpeakerOffsetToTranscriptEntries(
   speakerOffset: number,
 ): TranscriptEntry[] {
   if (speakerOffset <= 0) return entries;
-  return entries.map((entry) => ({
+  return applySpeakerOffset(entries, speakerOffset).map((entry) => ({
     ...entry,
-    ...(entry.speaker && { speaker: speakerIdFromIndex(parseSpeakerIndex(entry.speaker) + speakerOffset) }),
     ...(entry.segments && { segments: applySpeakerOffset(entry.segments, speakerOffset) }),
   }));
 }

@@ -1,9 +1,9 @@
 import { appendEntries, recordTranscriptionEngine } from '#main/notes/transcripts/transcript-store.ts';
+import { applySpeakerOffset } from '#main/speech/segments.ts';
 import { processFinalizedRecording } from '#main/speech/speakers/speaker-recognition.ts';
 import { classifyAnalyticsError, trackEvent } from '#main/telemetry/analytics.ts';
 import type { SessionSpeakerProfile } from '#platform/speech/speech.ts';
 import type { TranscriptEntry } from '#shared/transcript/entry.ts';
-import { parseSpeakerIndex, speakerIdFromIndex } from '#shared/transcript/speakers.ts';
 import {
   applySpeakerOffsetToTranscriptEntries,
   transcribeAudioFileToEntriesWithCloudAuthRetry,
@@ -67,7 +67,7 @@ export async function writeFileIntoNote(
       useDiarization,
       initialOffsetMs,
       onSpeakerProfiles: (profiles, model) => {
-        voices = { profiles: applySpeakerOffsetToProfiles(profiles, speakerOffset), model };
+        voices = { profiles: applySpeakerOffset(profiles, speakerOffset), model };
       },
       onEngine: (label) => {
         engine = label;
@@ -169,17 +169,6 @@ export function recordFileTranscriptionEngine(
   return 'wholeNote' in scope
     ? recordTranscriptionEngine(noteId, jobId, engine, scope)
     : recordTranscriptionEngine(noteId, `${jobId}-${scope.startedAt}`, engine);
-}
-
-export function applySpeakerOffsetToProfiles(
-  profiles: SessionSpeakerProfile[],
-  offset: number,
-): SessionSpeakerProfile[] {
-  if (offset === 0) return profiles;
-  return profiles.map((profile) => ({
-    ...profile,
-    speaker: speakerIdFromIndex(parseSpeakerIndex(profile.speaker) + offset),
-  }));
 }
 
 /** The text is there without it. */
