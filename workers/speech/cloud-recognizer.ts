@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { PipelineBackend } from '#platform/speech/speech.ts';
 import { encodeWav } from '#shared/wave-file.ts';
 
@@ -46,7 +47,7 @@ export class CloudRecognizer {
           throw error;
         }
         this.#setWaiting(this.#waitingSince ?? Date.now());
-        await pause(RETRY_PAUSE_MS, signal);
+        await sleep(RETRY_PAUSE_MS, undefined, { signal });
       }
     }
   }
@@ -70,9 +71,6 @@ export class CloudRecognizer {
     let reply: Response;
     let body: string;
     try {
-      // Helpers without a cloud have no use for it.
-      const { joinSystemNetwork } = await import('#platform/network/system-network.ts');
-      await joinSystemNetwork();
       reply = await fetch(backend.apiEndpoint ?? '', {
         method: 'POST',
         headers: { ...backend.apiHeaders, Authorization: `Bearer ${this.authToken}` },
@@ -102,18 +100,4 @@ function codeOf(status: number): string {
   if (status === 401 || status === 403) return 'CLOUD_TRANSCRIPTION_AUTH_FAILED';
   if (status === 402 || status === 429) return 'CLOUD_TRANSCRIPTION_QUOTA_EXCEEDED';
   return status >= 500 ? 'CLOUD_TRANSCRIPTION_SERVER_ERROR' : 'CLOUD_TRANSCRIPTION_REQUEST_REJECTED';
-}
-
-function pause(milliseconds: number, signal: AbortSignal): Promise<void> {
-  return new Promise((resolve, reject) => {
-    const stop = () => {
-      clearTimeout(timer);
-      reject(signal.reason);
-    };
-    const timer = setTimeout(() => {
-      signal.removeEventListener('abort', stop);
-      resolve();
-    }, milliseconds);
-    signal.addEventListener('abort', stop, { once: true });
-  });
 }

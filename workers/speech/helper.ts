@@ -28,6 +28,7 @@ const handlers: {
   async load(config) {
     models = await loadModels(config, (waitingSince) => send({ event: 'network', waitingSince }));
     const { whisper, cloud } = models;
+    // Helpers without a cloud have no use for it.
     if (cloud) {
       const network = await import('#platform/network/system-network.ts');
       await network.joinSystemNetwork();
