@@ -172,3 +172,21 @@ it('has a cloud write, waits for the network while it may, and tells what went w
   expect(new Set(segments.map(({ start }) => start)).size).toBe(segments.length);
   expect(requests).toHaveLength(segments.length + 2);
 });
+
+it('takes sound once when a helper dies over it and the cloud then refuses it', async () => {
+  service = await startServiceServer();
+  const refuse = () => new Response(null, { status: 503 });
+  const troubles = [() => process.kill(pipeline?.pid as number, 'SIGKILL'), refuse, refuse];
+  service.on('POST', '/transcribe', async () => {
+    const answer = troubles.shift()?.();
+    return answer instanceof Response ? answer : Response.json({ text: 'Some words' });
+  });
+  const backend = { type: 'vulkan-api', apiEndpoint: `${service.url}/transcribe` } as const;
+  const session = await open({ backend, whisperModelPath: undefined, transcriptionOnly: true });
+  const sentences = lecture.samples.slice(0, 9 * 16_000);
+  // Whoever pushes live sound does it again after a failure.
+  await session.push(sentences).catch(() => session.push(sentences));
+  const { segments } = await session.finalize();
+  expect(segments.length).toBeGreaterThan(2);
+  expect(segments.at(-1)?.start).toBeLessThan(9);
+});

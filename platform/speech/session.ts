@@ -72,8 +72,8 @@ export class HelperSession implements SpeechSession {
           this.#sound.forgetFrom(start);
           throw error;
         }
-        // It is among what the next helper hears first.
-        await this.#ready();
+        // It is among what the next helper hears first. A failure then belongs to the next push: this sound is in.
+        await this.#ready().catch(() => {});
       }
     });
   }
