@@ -62,14 +62,16 @@ async function cut(
   line: TranscriptLine | undefined,
 ): Promise<RecordingAudioCutResult> {
   const components = new NoteComponentsRepository();
-  const [component] = await components.getNoteComponentsByType(noteId, 'recording');
-  if (!component) return failure('No recording component found');
+  if ((await components.getNoteComponentsByType(noteId, 'recording')).length === 0) {
+    return failure('No recording component found');
+  }
   if (line && !(await getExistingEntries(noteId)).some((entry) => isTranscriptLine(entry, line))) {
     return failure(LINE_IS_GONE);
   }
-  const filePath = (await isolateRecording(noteId))?.filePath;
-  const durationMs = filePath && (await readRecordingDurationMs(filePath));
-  if (!filePath || !durationMs) return failure('Recording file not available');
+  const recording = await isolateRecording(noteId);
+  const durationMs = recording && (await readRecordingDurationMs(recording.filePath));
+  if (!durationMs) return failure('Recording file not available');
+  const { componentId, filePath } = recording;
 
   const range: Cut = {
     startMs: Math.max(0, Math.floor(startMs)),
@@ -83,7 +85,7 @@ async function cut(
     if (line) await updateEntries(noteId, (entries) => withoutLine(entries, line, range));
   };
   if (range.startMs <= FULL_FILE_EPSILON_MS && range.endMs >= durationMs - FULL_FILE_EPSILON_MS) {
-    const isDeleted = await components.deleteNoteComponent(component.id, { alsoWrite: removeLine });
+    const isDeleted = await components.deleteNoteComponent(componentId, { alsoWrite: removeLine });
     return isDeleted
       ? { success: true, recordingDeleted: true }
       : failure('Failed to delete recording component');
@@ -98,7 +100,7 @@ async function cut(
       console.error('[RecordingAudioCut] Failed to cut audio range:', error);
       return failure('Failed to cut audio file');
     }
-    const updated = await components.updateNoteComponentFile(component.id, target, async (transaction) => {
+    const updated = await components.updateNoteComponentFile(componentId, target, async (transaction) => {
       await shiftTranscriptGapsForRemovedAudio(noteId, range);
       await removeLine(transaction);
     });

@@ -1,6 +1,6 @@
 import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { acquireNoteWork } from '#main/database/note-work.ts';
@@ -14,6 +14,7 @@ import { finishInterruptedRecordings } from './interrupted-recordings.ts';
 import { getAudioRecordingService } from './live-encoder.ts';
 import { RecordingArtifactService } from './recording-artifacts.ts';
 import { findCanonicalRecordingFile, readRecordingDurationMs } from './recording-file.ts';
+import { resolvePlayableRecording } from './recording-file-operations.ts';
 import { beepChunk, CHUNKS_PER_SECOND, findBeeps, writerOf } from './test-sound.ts';
 
 let library: TestLibrary;
@@ -95,6 +96,24 @@ test('the first recording of a note that has text already is silent up to its ow
   const beeps = findBeeps(path);
   expect(beeps).toHaveLength(3);
   expect(beeps.at(-1)).toBeCloseTo(offsetMs + 2000, -1);
+});
+
+test('after the loss of its file a note gets one new one, in which later sessions go on and can be played', async () => {
+  const lost = await record(1);
+  await service.stopRecording();
+  renameSync(lost.startResult.filePath, library.path('../elsewhere.mp3'));
+
+  const { startResult } = await record(2);
+  expect(startResult.isAppending).toBe(false);
+  await service.stopRecording();
+  expect((await record(2)).startResult).toMatchObject({ isAppending: true, filePath: startResult.filePath });
+  await service.stopRecording();
+  const [first] = await new NoteComponentsRepository().getNoteComponentsByType('note', 'recording');
+  const played = await resolvePlayableRecording(first?.id ?? '');
+  expect(played).toMatchObject({ fileMetadata: { file_path: startResult.filePath }, exists: true });
+
+  expect(await deleteRecordingAudioRange('note', 0, 99_999)).toMatchObject({ recordingDeleted: true });
+  expect(await findCanonicalRecordingFile('note')).toBeNull();
 });
 
 test('after the whole program was killed the note has its recording, which goes on', async () => {

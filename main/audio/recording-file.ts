@@ -12,7 +12,10 @@ import type { RecorderStartResult } from './live-encoder.ts';
 import { canBeContinued, convertToMp3 } from './recording-format.ts';
 import { assertSafeNoteId, newRecordingPath } from './recording-names.ts';
 
-/** A note has one recording file: the one of its first recording component. Later sessions go on in it. */
+/**
+ * A note has one recording file: that of its first recording component whose file is on this device. Later sessions go
+ * on in it, and it is the one that is played.
+ */
 export interface RecordingAppendTarget {
   readonly filePath: string;
   /** Where new sound goes on, on the note's audio timeline. */
@@ -34,11 +37,12 @@ export async function findCanonicalRecordingFile(noteId: string): Promise<string
 async function findRecording(noteId: string): Promise<StoredRecording | null> {
   assertSafeNoteId(noteId);
   const components = new NoteComponentsRepository();
-  const [component] = await components.getNoteComponentsByType(noteId, 'recording');
-  const inode = component?.file_inode;
-  if (!component || !inode) return null;
-  const file = await components.fileMetadata.getFileByInode(inode);
-  return file && existsSync(file.file_path) ? { component, inode, filePath: file.file_path } : null;
+  for (const component of await components.getNoteComponentsByType(noteId, 'recording')) {
+    const inode = component.file_inode;
+    const file = inode && (await components.fileMetadata.getFileByInode(inode));
+    if (file && existsSync(file.file_path)) return { component, inode, filePath: file.file_path };
+  }
+  return null;
 }
 
 /**
