@@ -38,10 +38,11 @@ export function useNotetaker(noteId: string, openedInReviewMode: boolean) {
       try {
         if (wanted.get(noteId) === false) {
           await meetingNotes.stopAutoFill(noteId);
-          return;
+        } else {
+          const { enabled, status } = await meetingNotes.getAutoFillStatus(noteId);
+          change({ isEnabled: enabled, phase: status });
         }
-        const { enabled, status } = await meetingNotes.getAutoFillStatus(noteId);
-        change({ isEnabled: enabled, phase: status });
+        // What the AI wrote before it was switched off waits for the user's word too.
         change({ suggestionCount: (await meetingNotes.getSuggestions(noteId)).length });
       } catch (error) {
         console.error('Failed to load meeting notes status:', error);

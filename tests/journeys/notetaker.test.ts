@@ -81,6 +81,11 @@ test('while a lecture is recorded the AI writes along, and the user between its 
   await page.keyboard.press('End');
   await page.keyboard.press('Enter');
   await page.keyboard.type('as I said');
+  // Switched off and left, the AI's lines still wait for the user's word.
+  await button('Turn off Notetaker AI').click();
+  await button('New note').first().click();
+  await button('Accept').waitFor({ state: 'detached' });
+  await page.getByRole('treeitem', { name: 'Biology' }).click();
   await button('Accept').click();
   await button('Accept').waitFor({ state: 'detached' });
   await said;
