@@ -1,12 +1,12 @@
 import { useQuery } from '@tanstack/react-query';
 import { useEffect, useMemo, useSyncExternalStore } from 'react';
 import { dismissToast } from '#renderer/kit/toast.tsx';
-import type { UnsavedText } from '#shared/notes/unsaved-text.ts';
 import { richTextValueToMarkdown } from '#shared/rich-text/markdown.ts';
 import { parseStoredRichText, serializeStoredRichText } from '#shared/rich-text/stored.ts';
 import { registerPendingSave } from '../editor/pending-saves.ts';
 import { getAccountDataApi, useAccountId } from '../shell/account-data.ts';
 import type { AccountId } from '../shell/navigation/location.ts';
+import { describeUnsaved } from './describe-unsaved.ts';
 import { keepRevision, revisionsRead } from './revisions-read.ts';
 import { showSaveFailure } from './save-failure-toast.tsx';
 import { findTextKind } from './text-kinds.ts';
@@ -126,18 +126,6 @@ registerPendingSave(
     );
   },
 );
-
-/** What the core can still show the user of a text that no save has taken. */
-export async function describeUnsaved(
-  accountId: AccountId,
-  noteId: string,
-  markdown: string,
-): Promise<UnsavedText> {
-  const note = await getAccountDataApi(accountId)
-    .lectureNotes.getById(noteId)
-    .catch(() => null);
-  return { title: note?.title ?? '', markdown };
-}
 
 const UNSAVED_TEXT = 'unsaved-text:';
 

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { CollabProviderInput } from '../editor/collab-binding.ts';
-import { holdLiveNote, openLiveNote } from './live-notes.tsx';
+import { holdLiveNote, openLiveNote } from './live-notes.ts';
 import { MeetingNotesCollabProvider } from './meeting-notes-collab-provider.ts';
 
 const core = vi.hoisted(() => {

@@ -1,7 +1,10 @@
+import { richTextValueToMarkdown } from '#shared/rich-text/markdown.ts';
 import type { RichTextValue } from '#shared/rich-text/value.ts';
 import { registerPendingSave } from '../editor/pending-saves.ts';
+import { describeUnsaved } from '../note-page/describe-unsaved.ts';
 import { getAccountDataApi } from '../shell/account-data.ts';
 import type { AccountId } from '../shell/navigation/location.ts';
+import { NOTE_GONE_ERROR } from './meeting-notes-collab-provider.ts';
 
 /**
  * What the user wrote and the core would not take, for the page after this one: pages are loaded anew for another
@@ -30,14 +33,8 @@ export function forgetForNextPage(accountId: AccountId, noteId: string): void {
   sessionStorage.removeItem(keyOf(accountId, noteId));
 }
 
-/** Hands over what the page before this one couldn't; `describe` tells of a text that would be lost with the window. */
-export function sendLeftTexts(
-  describe: (
-    accountId: AccountId,
-    noteId: string,
-    text: RichTextValue,
-  ) => Promise<{ title: string; markdown: string }>,
-): void {
+/** Hands over what the page before this one couldn't. */
+export function sendLeftTexts(): void {
   for (const key of Object.keys(sessionStorage)) {
     if (!key.startsWith(UNSENT_TEXT)) continue;
     const [accountId, noteId] = JSON.parse(key.slice(UNSENT_TEXT.length)) as [AccountId, string];
@@ -49,8 +46,7 @@ export function sendLeftTexts(
       try {
         await getAccountDataApi(accountId).meetingNotes.userEdit({ noteId, ...text });
       } catch (error) {
-        const isNoteGone = /\bnote_access_revoked\b/.test((error as Error).message);
-        if (!isNoteGone) {
+        if (!NOTE_GONE_ERROR.test((error as Error).message)) {
           timer = setTimeout(send, RETRY_MS);
           return;
         }
@@ -60,7 +56,7 @@ export function sendLeftTexts(
       stop();
     };
     const stop = registerPendingSave(send, async () =>
-      isSent ? [] : [await describe(accountId, noteId, text.content)],
+      isSent ? [] : [await describeUnsaved(accountId, noteId, richTextValueToMarkdown(text.content))],
     );
     void send();
   }

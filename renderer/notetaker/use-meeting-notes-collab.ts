@@ -2,7 +2,7 @@ import { useEffect, useMemo, useSyncExternalStore } from 'react';
 import type { RichTextValue } from '#shared/rich-text/value.ts';
 import type { NoteCollabConfig } from '../editor/collab-binding.ts';
 import { useAccountId } from '../shell/account-data.ts';
-import { holdLiveNote, openLiveNote } from './live-notes.tsx';
+import { holdLiveNote, openLiveNote } from './live-notes.ts';
 
 export interface MeetingNotesCollab {
   /** The document is there and can be written in. */

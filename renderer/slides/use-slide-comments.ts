@@ -8,7 +8,7 @@ import {
 } from '#shared/notes/slide-annotations.ts';
 import { registerPendingSave } from '../editor/pending-saves.ts';
 import { dismissToast } from '../kit/toast.tsx';
-import { describeUnsaved } from '../note-page/open-texts.tsx';
+import { describeUnsaved } from '../note-page/describe-unsaved.ts';
 import { showSaveFailure } from '../note-page/save-failure-toast.tsx';
 import { getAccountDataApi, useAccountId } from '../shell/account-data.ts';
 import type { AccountId } from '../shell/navigation/location.ts';

@@ -1,12 +1,12 @@
-import { useTranslation } from 'react-i18next';
 import { Doc } from 'yjs';
 import { api } from '#bridge/client/window.ts';
-import { dismissToast, showErrorToastWithAction } from '#renderer/kit/toast.tsx';
+import { dismissToast } from '#renderer/kit/toast.tsx';
 import { richTextValueToMarkdown } from '#shared/rich-text/markdown.ts';
-import { saveFailureMessage } from '#shared/rich-text/save-failure.ts';
 import type { RichTextValue } from '#shared/rich-text/value.ts';
 import { type NoteCollabConfig, registerCollabProviderType } from '../editor/collab-binding.ts';
 import { FIRST_BLOCKS } from '../editor/constants.ts';
+import { describeUnsaved } from '../note-page/describe-unsaved.ts';
+import { showSaveFailure } from '../note-page/save-failure-toast.tsx';
 import { getAccountDataApi } from '../shell/account-data.ts';
 import type { AccountId } from '../shell/navigation/location.ts';
 import { KnownDocument, textOfDocument } from './known-document.ts';
@@ -118,7 +118,7 @@ export class LiveNote {
       api: this.api,
       onSaveError: (error, retry) => {
         keepForNextPage(accountId, noteId, { base: known.getStoredText(), content: textOfDocument(doc) });
-        showSaveFailure(error.message, retry, failureToast);
+        showSaveFailure(failureToast, error, retry);
         hasFailed = true;
       },
       onSaveSuccess: () => {
@@ -140,21 +140,14 @@ export class LiveNote {
       },
       // An editor ends a moment after the one that takes its place has joined.
       staysJoined: () => notes.get(keyOf(accountId, noteId))?.isInUse === true,
-      describeUnsent: (text) => describeText(accountId, noteId, text),
+      describeUnsent: (text) => describeUnsaved(accountId, noteId, richTextValueToMarkdown(text)),
     };
     const provider = { type: MEETING_NOTES_IPC_PROVIDER_TYPE, options };
     return { config: { localOrigin, provider, doc }, isReady: false, reviewMode: false };
   }
 }
 
-async function describeText(accountId: AccountId, noteId: string, text: RichTextValue) {
-  const note = await getAccountDataApi(accountId)
-    .lectureNotes.getById(noteId)
-    .catch(() => null);
-  return { title: note?.title ?? '', markdown: richTextValueToMarkdown(text) };
-}
-
-sendLeftTexts(describeText);
+sendLeftTexts();
 
 /** The notes that are shown, and those that were left last, in this order. */
 const notes = new Map<string, LiveNote>();
@@ -195,20 +188,6 @@ function forgetLeftNotes(): void {
 
 // ── Messages about text that isn't saved ────────────────────────────────────────────────────────────────────────
 
-function showSaveFailure(error: string, retry: () => void, id: string): void {
-  showErrorToastWithAction(<SaveFailure error={error} />, <Retry />, retry, { id });
-}
-
-/** In the language of the moment, also after it has changed. */
-function SaveFailure({ error }: { error: string }) {
-  const { t } = useTranslation('memo');
-  return saveFailureMessage(error, t);
-}
-
-function Retry() {
-  return useTranslation('common').t('retry');
-}
-
 const sessionToast = (noteId: string) => `note-session-save-${noteId}`;
 
 // Also of notes that aren't shown any more: their text isn't safe either.
@@ -216,7 +195,7 @@ api.meetingNotes.onSaveFailed(({ accountId, noteId, error = '' }) => {
   // Deleted a moment after its last words: there is nothing that trying again could do.
   if (NOTE_GONE_ERROR.test(error)) return;
   const retry = () => void getAccountDataApi(accountId).meetingNotes.flushPendingSave(noteId);
-  showSaveFailure(error, retry, sessionToast(noteId));
+  showSaveFailure(sessionToast(noteId), error, retry);
 });
 api.meetingNotes.onSaved(({ accountId, noteId }) => {
   dismissToast(sessionToast(noteId));
