@@ -1,8 +1,7 @@
 import {
   isEmptyRichTextValue,
-  isRichTextElement,
+  lettersOf,
   type RichTextElement,
-  type RichTextNode,
   type RichTextValue,
   serializeRichTextContentIdentity,
 } from './value.ts';
@@ -56,9 +55,6 @@ function isSame(one: RichTextElement | undefined, other: RichTextElement): boole
 }
 
 const identityOf = (block: RichTextElement) => serializeRichTextContentIdentity([block]);
-
-const lettersOf = (node: RichTextNode): string =>
-  isRichTextElement(node) ? node.children.map(lettersOf).join('') : node.text;
 
 /** Whether all letters of the second stand in the first, in their order. */
 function holds(letters: string, others: string): boolean {

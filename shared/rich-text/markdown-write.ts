@@ -13,6 +13,7 @@ import {
   isBlockElement,
   isRichTextElement,
   isRichTextLeaf,
+  lettersOf,
   type RichTextElement,
   type RichTextLeaf,
   type RichTextNode,
@@ -76,7 +77,7 @@ function writeBlock(node: RichTextNode): RootContent[] {
     case 'hr':
       return [{ type: 'thematicBreak' }];
     case 'code_block':
-      return [{ type: 'code', lang: node.lang || null, value: children.map(plainText).join('\n') }];
+      return [{ type: 'code', lang: node.lang || null, value: children.map(lettersOf).join('\n') }];
     case 'equation':
       return [{ type: 'math', value: node.texExpression ?? '' }];
     case 'table':
@@ -127,7 +128,7 @@ function writeParagraph(children: readonly RichTextNode[]): Paragraph {
 }
 
 function writeImage(node: RichTextElement): Paragraph {
-  const caption = Array.isArray(node.caption) ? node.caption.map(plainText).join('') : '';
+  const caption = Array.isArray(node.caption) ? node.caption.map(lettersOf).join('') : '';
   return {
     type: 'paragraph',
     children: [{ type: 'image', url: node.url ?? '', alt: caption, title: caption || null }],
@@ -215,12 +216,8 @@ function writeCellBlock(block: RichTextNode): PhrasingContent[] {
   if (isRichTextLeaf(block)) return writeInline([block]);
   if (block.type === 'img') return writeImage(block).children;
   if (block.type === 'equation') return [{ type: 'inlineMath', value: block.texExpression ?? '' }];
-  if (block.type === 'code_line') return writeInline([{ text: plainText(block), code: true }]);
+  if (block.type === 'code_line') return writeInline([{ text: lettersOf(block), code: true }]);
   return hasBlocks(block.children) ? writeCell(block.children) : writeInline(block.children);
-}
-
-function plainText(node: RichTextNode): string {
-  return isRichTextLeaf(node) ? String(node.text ?? '') : node.children.map(plainText).join('');
 }
 
 function writeInline(nodes: readonly RichTextNode[]): PhrasingContent[] {

@@ -67,6 +67,11 @@ export function isBlockElement(node: RichTextNode): node is RichTextElement {
   return isRichTextElement(node) && !INLINE_TYPES.has(node.type);
 }
 
+/** The letters of a node and all that is in it, as they follow each other. */
+export function lettersOf(node: RichTextNode): string {
+  return isRichTextLeaf(node) ? String(node.text ?? '') : node.children.map(lettersOf).join('');
+}
+
 export function createEmptyRichTextValue(): RichTextValue {
   return [{ type: 'p', children: [{ text: '' }] }];
 }

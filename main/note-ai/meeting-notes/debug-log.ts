@@ -3,12 +3,7 @@ import path from 'node:path';
 import type { MeetingNotesDebugPayload } from '#bridge/contract/meeting-notes.ts';
 import { getDatabasePaths } from '#main/database/paths.ts';
 import { shorten } from '#shared/rich-text/plain-text.ts';
-import {
-  isRichTextLeaf,
-  type RichTextElement,
-  type RichTextNode,
-  type RichTextValue,
-} from '#shared/rich-text/value.ts';
+import { lettersOf, type RichTextElement, type RichTextValue } from '#shared/rich-text/value.ts';
 
 /**
  * Logs of how a note's document came to be what it is, for those who look for a fault in it: what every window and the
@@ -181,19 +176,19 @@ export function summarizeDocDiff(key: string, next: string): string {
 const COMPACT_BLOCKS = 8;
 
 export function formatCompactEditorState(blocks: RichTextValue): string {
-  const text = (block: RichTextElement) => shorten(textOf(block).replaceAll(/\s+/g, ' ').trim(), 120);
+  const text = (block: RichTextElement) => shorten(lettersOf(block).replaceAll(/\s+/g, ' ').trim(), 120);
   const lines = formatBlocks(blocks.slice(0, COMPACT_BLOCKS), text);
   const more = blocks.length - COMPACT_BLOCKS;
   return more > 0 ? `${lines}\n  … (+${more} more nodes)` : lines;
 }
 
 export function formatFullEditorState(blocks: RichTextValue): string {
-  return formatBlocks(blocks, textOf);
+  return formatBlocks(blocks, lettersOf);
 }
 
 /** For the log of a run of the AI. */
 export function formatEditorState(blocks: RichTextValue): string {
-  return formatBlocks(blocks, textOf, true);
+  return formatBlocks(blocks, lettersOf, true);
 }
 
 function formatBlocks(
@@ -213,8 +208,4 @@ function formatBlocks(
     return `  [${index}] <${type ?? 'unknown'}> ${properties.join(' ')}`;
   });
   return lines.join('\n') || '  (empty document)';
-}
-
-function textOf(node: RichTextNode): string {
-  return isRichTextLeaf(node) ? node.text : node.children.map(textOf).join('');
 }

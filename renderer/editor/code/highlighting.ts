@@ -1,5 +1,5 @@
 import type { createLowlight } from 'lowlight';
-import type { RichTextElement, RichTextNode } from '#shared/rich-text/value.ts';
+import { lettersOf, type RichTextElement, type RichTextNode } from '#shared/rich-text/value.ts';
 
 type Highlighter = ReturnType<typeof createLowlight>;
 
@@ -42,11 +42,7 @@ export function tokenizeCode(block: RichTextElement): CodeToken[][] {
 }
 
 export function codeText(block: { children: readonly RichTextNode[] }): string {
-  return block.children.map(lineText).join('\n');
-}
-
-function lineText(node: RichTextNode): string {
-  return Array.isArray(node.children) ? node.children.map(lineText).join('') : String(node.text ?? '');
+  return block.children.map(lettersOf).join('\n');
 }
 
 function highlight(lowlight: Highlighter, lang: string, code: string): CodeToken[][] {

@@ -1,5 +1,5 @@
 import { createContext, useContext } from 'react';
-import { isRichTextElement, type RichTextNode } from '#shared/rich-text/value.ts';
+import { isRichTextElement, lettersOf, type RichTextNode } from '#shared/rich-text/value.ts';
 import type { ElementViewProps } from './element-view.ts';
 
 export interface HeadingEntry {
@@ -22,14 +22,10 @@ function collectHeadings(nodes: readonly RichTextNode[], parent: readonly number
     if (!isRichTextElement(node)) return [];
     const path = [...parent, index];
     if (!/^h[1-6]$/.test(node.type)) return collectHeadings(node.children, path);
-    const title = textOf(node);
+    const title = lettersOf(node);
     if (title === '') return [];
     return [{ id: node.id ?? '', depth: Number(node.type[1]), path, title, type: node.type }];
   });
-}
-
-function textOf(node: RichTextNode): string {
-  return isRichTextElement(node) ? node.children.map(textOf).join('') : node.text;
 }
 
 /** Where a table of contents finds the headings: the document around it. */
