@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process';
+import { type ChildProcess, spawn } from 'node:child_process';
 import { accessSync, constants } from 'node:fs';
 import { constants as osConstants, setPriority } from 'node:os';
 import { delimiter, join } from 'node:path';
@@ -25,7 +25,21 @@ export interface FFmpegOptions {
   readonly failure?: string;
 }
 
+/** A damaged file may have something to say about each of its packets. */
 const KEPT_DIAGNOSTICS = 2000;
+
+/** How an ffmpeg ends that was just started, and the last that it said. Fails when it can't be run. */
+export async function endOfFFmpeg(program: ChildProcess): Promise<{ code: number | null; said: string }> {
+  let diagnostics = '';
+  program.stderr?.setEncoding('utf8').on('data', (text: string) => {
+    diagnostics = (diagnostics + text).slice(-KEPT_DIAGNOSTICS);
+  });
+  const code = await new Promise<number | null>((resolve, reject) => {
+    program.once('error', reject);
+    program.once('close', resolve);
+  });
+  return { code, said: diagnostics.trim() };
+}
 
 /** Runs ffmpeg to its end; fails with its exit code and the last that it said. */
 export async function runFFmpeg(args: readonly string[], options: FFmpegOptions = {}): Promise<void> {
@@ -41,15 +55,7 @@ export async function runFFmpeg(args: readonly string[], options: FFmpegOptions 
       // It only runs faster than it needs to.
     }
   }
-  let diagnostics = '';
-  program.stderr.setEncoding('utf8').on('data', (text: string) => {
-    diagnostics = (diagnostics + text).slice(-KEPT_DIAGNOSTICS);
-  });
-  const code = await new Promise<number | null>((resolve, reject) => {
-    program.once('error', reject);
-    program.once('close', resolve);
-  });
+  const { code, said } = await endOfFFmpeg(program);
   if (code === 0) return;
-  const said = diagnostics.trim();
   throw new Error(`${failure} with code ${code ?? 'unknown'}${said ? `: ${said}` : ''}`);
 }

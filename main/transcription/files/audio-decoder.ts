@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { getFFmpegPath } from '#main/audio/ffmpeg.ts';
+import { endOfFFmpeg, getFFmpegPath } from '#main/audio/ffmpeg.ts';
 import { readAudioDurationMs } from '#main/notes/files/audio-duration.ts';
 import { type AudioChunk, SAMPLE_RATE } from '#shared/audio-chunk.ts';
 
@@ -7,7 +7,6 @@ import { type AudioChunk, SAMPLE_RATE } from '#shared/audio-chunk.ts';
 
 export const BACKGROUND_JOB_CANCELLED = 'BACKGROUND_JOB_CANCELLED';
 
-const KEPT_DIAGNOSTICS = 2000;
 const BYTES_PER_SAMPLE = Float32Array.BYTES_PER_ELEMENT;
 
 /** A stretch of a file, on its own timeline. */
@@ -83,20 +82,8 @@ export async function streamAudioFileToFloat32(options: DecodeOptions): Promise<
     [
       ...['-hide_banner', '-loglevel', 'error', '-nostdin'],
       ...(rangeMs ? rangeArguments(rangeMs.startMs, rangeMs.durationMs) : []),
-      ...[
-        '-i',
-        filePath,
-        '-vn',
-        '-sn',
-        '-dn',
-        '-ar',
-        String(SAMPLE_RATE),
-        '-ac',
-        '1',
-        '-f',
-        'f32le',
-        'pipe:1',
-      ],
+      ...['-i', filePath, '-vn', '-sn', '-dn'],
+      ...['-ar', String(SAMPLE_RATE), '-ac', '1', '-f', 'f32le', 'pipe:1'],
     ],
   );
   let isCancelled = false;
@@ -128,22 +115,13 @@ export async function streamAudioFileToFloat32(options: DecodeOptions): Promise<
       decoder.stdout?.resume();
     });
   });
-  let diagnostics = '';
-  decoder.stderr?.on('data', (text) => {
-    // A damaged file may have something to say about each of its packets.
-    diagnostics = (diagnostics + text).slice(-KEPT_DIAGNOSTICS);
-  });
 
   try {
-    const code = await new Promise<number | null>((resolve, reject) => {
-      decoder.once('error', reject);
-      decoder.once('close', resolve);
-    });
+    const { code, said } = await endOfFFmpeg(decoder);
     await taking;
     if (failure) throw (failure as { error: unknown }).error;
     if (isCancelled) throw new Error(BACKGROUND_JOB_CANCELLED);
     if (code !== 0) {
-      const said = diagnostics.trim();
       throw new Error(said ? `Audio decode failed: ${said}` : `Audio decode failed with code ${code}`);
     }
     assembler.finish();

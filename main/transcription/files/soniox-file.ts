@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 import { buffer } from 'node:stream/consumers';
 import { setTimeout as wait } from 'node:timers/promises';
 import { AuthService } from '#main/accounts/auth-service.ts';
-import { getFFmpegPath } from '#main/audio/ffmpeg.ts';
+import { endOfFFmpeg, getFFmpegPath } from '#main/audio/ffmpeg.ts';
 import { serviceSetting } from '#main/foundation/settings/services.ts';
 import { isSonioxAvailable, resolveTranscriptionApiEnabled } from '#main/speech/transcription-mode.ts';
 import { SAMPLE_RATE } from '#shared/audio-chunk.ts';
@@ -63,7 +63,6 @@ type PieceResult = Pick<SonioxFileResult, 'segments' | 'engine'>;
 
 const EXPECTED_BASE_MS = 90_000;
 const EXPECTED_SHARE = 0.06;
-const KEPT_DIAGNOSTICS = 2000;
 
 export async function isSonioxFileTranscriptionEnabled(language: string): Promise<boolean> {
   return resolveTranscriptionApiEnabled() && (await isSonioxAvailable(language));
@@ -237,16 +236,8 @@ async function encodeOpus(
     ],
     { stdio: ['ignore', 'pipe', 'pipe'], windowsHide: true, signal },
   );
-  let diagnostics = '';
-  encoder.stderr.on('data', (text) => {
-    diagnostics = (diagnostics + text).slice(-KEPT_DIAGNOSTICS);
-  });
-  const ended = new Promise<number | null>((resolve, reject) => {
-    encoder.once('error', reject);
-    encoder.once('close', resolve);
-  });
-  const [sound, code] = await Promise.all([buffer(encoder.stdout), ended]);
-  if (code !== 0) throw new Error(`ffmpeg exited ${code}: ${diagnostics.trim()}`);
+  const [sound, { code, said }] = await Promise.all([buffer(encoder.stdout), endOfFFmpeg(encoder)]);
+  if (code !== 0) throw new Error(`ffmpeg exited ${code}: ${said}`);
   return new Uint8Array(sound);
 }
 
