@@ -43,6 +43,12 @@ export interface FileForNote {
   speakerOffset?: number;
 }
 
+/** Voices that were heard while a file or a saved recording was listened to. */
+export interface HeardVoices {
+  profiles: SessionSpeakerProfile[];
+  model: string | undefined;
+}
+
 /** Never fails. `onNothingKept` runs when the note got neither text nor sound. */
 export async function writeFileIntoNote(
   file: FileForNote,
@@ -56,7 +62,7 @@ export async function writeFileIntoNote(
   const { fileName, isNewNote, initialOffsetMs = 0 } = file;
   const removeMark = await markImport({ noteId, fileName, isNewNote, startMs: initialOffsetMs });
   try {
-    let voices: { profiles: SessionSpeakerProfile[]; model: string | undefined } | null = null;
+    let voices: HeardVoices | null = null;
     let engine: string | undefined;
     let audioSeconds: number | undefined;
     const written = await transcribeAudioFileToEntriesWithCloudAuthRetry({
@@ -82,7 +88,7 @@ export async function writeFileIntoNote(
     await saveEntries(noteId, entries);
     isSaved = true;
     if (engine) await recordFileTranscriptionEngine(noteId, jobId, engine, { startedAt });
-    if (useDiarization && voices) await recognizeImportedSpeakers(noteId, voices);
+    if (useDiarization) await recognizeImportedSpeakers(noteId, voices, 'import');
     console.log('[Transcription IPC] File transcription completed');
     trackEvent('transcription_completed', {
       note_id: noteId,
@@ -171,14 +177,16 @@ export function recordFileTranscriptionEngine(
     : recordTranscriptionEngine(noteId, `${jobId}-${scope.startedAt}`, engine);
 }
 
-/** The text is there without it. */
+/** The text is there without it. After anything but an import, all of the note's lines are new. */
 export async function recognizeImportedSpeakers(
   noteId: string,
-  { profiles, model }: { profiles: SessionSpeakerProfile[]; model: string | undefined },
+  voices: HeardVoices | null,
+  after: 'import' | 'retranscription' | 'note diarization',
 ): Promise<void> {
   try {
-    await processFinalizedRecording(noteId, profiles, model);
+    const options = { wholeNote: after !== 'import' };
+    await processFinalizedRecording(noteId, voices?.profiles, voices?.model, options);
   } catch (error) {
-    console.error('[Transcription IPC] Speaker recognition after import failed:', error);
+    console.error(`[Transcription IPC] Speaker recognition after ${after} failed:`, error);
   }
 }

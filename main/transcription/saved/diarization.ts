@@ -20,16 +20,11 @@ import {
   transcribeRecordingRangeWithPipeline,
 } from '../files/recording-range.ts';
 import { labelSegments } from '../files/speaker-labels.ts';
+import { type HeardVoices, recognizeImportedSpeakers } from '../imports/write-into-note.ts';
 import { isBackgroundJobRunning, updateBackgroundJob } from '../jobs/background-job.ts';
 import { backgroundJobFailureProps } from '../jobs/job-errors.ts';
 import { type DiarizeJobResult, startDiarizeJobTelemetry } from '../jobs/job-telemetry.ts';
-import {
-  assertSaved,
-  assertWanted,
-  type HeardVoices,
-  recognizeVoices,
-  wasCancelled,
-} from './retranscription.ts';
+import { assertSaved, assertWanted, wasCancelled } from './retranscription.ts';
 import {
   flattenTranscriptSegments,
   planRetranscriptionRegions,
@@ -129,7 +124,7 @@ async function splitTranscriptBySpeaker(
   assertSaved(await updateEntries(noteId, (stored) => splitEntries(stored, timeline, plan, fresh)));
   await clearSpeakerMaps(noteId);
   await markTranscriptSpeakerSplit(noteId);
-  await recognizeVoices(noteId, voices, 'note diarization');
+  await recognizeImportedSpeakers(noteId, voices, 'note diarization');
 }
 
 /** `fresh`: the new text of each of the plan's chunks. */

@@ -9,10 +9,8 @@ import {
   type TranscriptWriteResult,
   updateEntries,
 } from '#main/notes/transcripts/transcript-store.ts';
-import { processFinalizedRecording } from '#main/speech/speakers/speaker-recognition.ts';
 import { currentTranscriptionMode } from '#main/speech/transcription-mode.ts';
 import { trackEvent } from '#main/telemetry/analytics.ts';
-import type { SessionSpeakerProfile } from '#platform/speech/speech.ts';
 import type { TranscriptEntry } from '#shared/transcript/entry.ts';
 import { transcriptOperationMetrics } from '#shared/transcript/operation-metrics.ts';
 import { transcriptEntryHasSpeakerLabels } from '#shared/transcript/speakers.ts';
@@ -20,16 +18,14 @@ import { engineForLines, getOriginalText } from '#shared/transcript/text.ts';
 import { BACKGROUND_JOB_CANCELLED } from '../files/audio-decoder.ts';
 import { transcribeAudioFileToEntriesWithCloudAuthRetry } from '../files/file-entries.ts';
 import { finishRecordedNote } from '../gaps/gap-saving.ts';
-import { recordFileTranscriptionEngine } from '../imports/write-into-note.ts';
+import {
+  type HeardVoices,
+  recognizeImportedSpeakers,
+  recordFileTranscriptionEngine,
+} from '../imports/write-into-note.ts';
 import { isBackgroundJobRunning, updateBackgroundJob } from '../jobs/background-job.ts';
 import { backgroundJobFailureProps, isCancellationErrorMessage } from '../jobs/job-errors.ts';
 import { baseTimeOf } from './speakerless-lines.ts';
-
-/** Voices that were heard while a recording was listened to. */
-export interface HeardVoices {
-  profiles: SessionSpeakerProfile[];
-  model: string | undefined;
-}
 
 /** Writes the note's whole recording down anew, in place of its transcript. Never fails: the job tells. */
 export async function executeNoteRetranscription(
@@ -82,7 +78,7 @@ export async function executeNoteRetranscription(
     assertSaved(write);
     if (useDiarization) await clearSpeakerMaps(noteId);
     if (engine) await recordFileTranscriptionEngine(noteId, jobId, engine, { wholeNote: true });
-    if (useDiarization) await recognizeVoices(noteId, voices, 'retranscription');
+    if (useDiarization) await recognizeImportedSpeakers(noteId, voices, 'retranscription');
     updateBackgroundJob(jobId, { status: 'completed', progress: 100 });
     if (oldGaps.length > 0) safeBroadcast('transcriptGaps:changed', { noteId });
     if (isWholeNow) finishRecordedNote(noteId, entries);
@@ -122,19 +118,6 @@ function placeInTime(entries: TranscriptEntry[], first: TranscriptEntry | undefi
   const baseTime = first && baseTimeOf(first);
   if (baseTime === undefined) return entries;
   return entries.map((entry) => ({ ...entry, createdAt: baseTime + (entry.relativeStart ?? 0) }));
-}
-
-/** The text is there without it. */
-export async function recognizeVoices(
-  noteId: string,
-  voices: HeardVoices | null,
-  after: 'retranscription' | 'note diarization',
-): Promise<void> {
-  try {
-    await processFinalizedRecording(noteId, voices?.profiles, voices?.model, { wholeNote: true });
-  } catch (error) {
-    console.error(`[Transcription IPC] Speaker recognition after ${after} failed:`, error);
-  }
 }
 
 const entriesText = (entries: readonly TranscriptEntry[]) => entries.map(getOriginalText).join(' ');
