@@ -45,6 +45,11 @@ function cpuSupportsCoreML(): boolean {
   return process.platform === 'darwin' && /apple m[2-9]/i.test(cpus()[0]?.model ?? '');
 }
 
+/** What is spoken in recordings, as the user has set it. */
+export function lectureLanguage(): string {
+  return settingsStorage.get('settings', 'transcription.lectureLanguage') || 'en';
+}
+
 /** Settings keep the number of a card as text. */
 export function gpuChoice(): GpuChoice {
   const chosen = Number(settingsStorage.get('settings', 'transcription.selectedGpuDevice') ?? Number.NaN);

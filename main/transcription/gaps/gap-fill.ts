@@ -1,6 +1,5 @@
 import { safeBroadcast } from '#bridge/server/events.ts';
 import { findCanonicalRecordingFile } from '#main/audio/recording-file.ts';
-import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { NoteComponentsRepository } from '#main/notes/components/note-components-repository.ts';
 import { readMergedKeywordPrompt } from '#main/notes/keywords/keyword-prompt.ts';
 import {
@@ -10,7 +9,7 @@ import {
   updateTranscriptGap,
 } from '#main/notes/transcripts/transcript-gaps.ts';
 import { getExistingEntries } from '#main/notes/transcripts/transcript-store.ts';
-import { gpuChoice } from '#main/speech/transcription-mode.ts';
+import { gpuChoice, lectureLanguage } from '#main/speech/transcription-mode.ts';
 import { trackDiagnosticEvent } from '#main/telemetry/analytics.ts';
 import { classifyBackgroundTranscriptionError } from '#shared/recording/transcription-failure.ts';
 import { findCloudTranscriptionErrorCode } from '#shared/recording/transcription-job-error.ts';
@@ -139,7 +138,7 @@ export class GapFill {
       const sound = await this.#pass.inAccount(() => this.#findSound());
       if (!sound) return await this.#drop();
       const { filePath, prompt } = sound;
-      const language = settingsStorage.get('settings', 'transcription.lectureLanguage') || 'en';
+      const language = lectureLanguage();
       const options = { language, gpuDevice: gpuChoice(), ...(prompt && { prompt }) };
       for (let isDone = false; !isDone; ) {
         if (this.#pass.mustGiveWay()) return 'yielded';

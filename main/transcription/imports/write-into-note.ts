@@ -54,12 +54,11 @@ export async function writeFileIntoNote(
   file: FileForNote,
   onNothingKept: () => Promise<void>,
 ): Promise<FileOutcome> {
-  const { jobId, noteId, useDiarization, source, transcriptionMode } = file;
-  const { speakerOffset = 0 } = file;
+  const { jobId, noteId, fileName, isNewNote, useDiarization, source, transcriptionMode } = file;
+  const { initialOffsetMs = 0, speakerOffset = 0 } = file;
   const startedAt = Date.now();
   let entries: TranscriptEntry[] | null = null;
   let isSaved = false;
-  const { fileName, isNewNote, initialOffsetMs = 0 } = file;
   const removeMark = await markImport({ noteId, fileName, isNewNote, startMs: initialOffsetMs });
   try {
     let voices: HeardVoices | null = null;

@@ -1,5 +1,4 @@
 import { checkTranscriptionStoragePreflight } from '#main/audio/storage-preflight.ts';
-import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { buildDiarizedEntries } from '#main/notes/transcripts/transcript-entries.ts';
 import {
   clearSpeakerMaps,
@@ -9,7 +8,12 @@ import {
   updateEntries,
 } from '#main/notes/transcripts/transcript-store.ts';
 import { getPipelineService } from '#main/speech/pipeline-service.ts';
-import { currentTranscriptionMode, gpuChoice, resolveServerType } from '#main/speech/transcription-mode.ts';
+import {
+  currentTranscriptionMode,
+  gpuChoice,
+  lectureLanguage,
+  resolveServerType,
+} from '#main/speech/transcription-mode.ts';
 import { classifyAnalyticsError } from '#main/telemetry/analytics.ts';
 import type { TranscriptEntry, TranscriptSegment } from '#shared/transcript/entry.ts';
 import { groupSegmentsByTurn } from '#shared/transcript/speakers.ts';
@@ -22,9 +26,8 @@ import {
 import { labelSegments } from '../files/speaker-labels.ts';
 import { type HeardVoices, recognizeImportedSpeakers } from '../imports/write-into-note.ts';
 import { isBackgroundJobRunning, updateBackgroundJob } from '../jobs/background-job.ts';
-import { backgroundJobFailureProps } from '../jobs/job-errors.ts';
 import { type DiarizeJobResult, startDiarizeJobTelemetry } from '../jobs/job-telemetry.ts';
-import { assertSaved, assertWanted, wasCancelled } from './retranscription.ts';
+import { assertSaved, assertWanted, endFailedJob } from './retranscription.ts';
 import {
   flattenTranscriptSegments,
   planRetranscriptionRegions,
@@ -42,8 +45,7 @@ const NO_SPEAKERS = '화자를 찾지 못했습니다.';
 /** The service takes minutes for each; more of them at once would hold up its other users. */
 const SONIOX_SPAN_CONCURRENCY = 4;
 
-const languageOption = () => settingsStorage.get('settings', 'transcription.lectureLanguage') || 'en';
-const rangeOptions = (): RangeOptions => ({ language: languageOption(), gpuDevice: gpuChoice() });
+const rangeOptions = (): RangeOptions => ({ language: lectureLanguage(), gpuDevice: gpuChoice() });
 
 /** Tells in a transcript who said what. Never fails: the job tells. */
 export async function executeNoteDiarization(
@@ -68,20 +70,10 @@ export async function executeNoteDiarization(
     await label(jobId, noteId, recordingFilePath, result);
     updateBackgroundJob(jobId, { status: 'completed', progress: 100 });
     result.outcome = 'completed';
-  } catch (thrown) {
-    const error = thrown as Error;
-    if (wasCancelled(jobId, error.message)) {
-      result.outcome = 'aborted';
-      updateBackgroundJob(jobId, { status: 'cancelled' });
-      return;
-    }
-    result.errorKind = classifyAnalyticsError(error);
-    console.error('[Transcription IPC] Note diarization error:', error);
-    updateBackgroundJob(jobId, {
-      status: 'error',
-      error: error.message,
-      ...backgroundJobFailureProps(error.message, transcriptionMode),
-    });
+  } catch (error) {
+    const ending = endFailedJob(jobId, error as Error, transcriptionMode, 'Note diarization');
+    if (ending === 'cancelled') result.outcome = 'aborted';
+    else result.errorKind = classifyAnalyticsError(error);
   } finally {
     telemetry.finish(result);
   }
@@ -102,7 +94,7 @@ async function splitTranscriptBySpeaker(
 ): Promise<void> {
   let voices: HeardVoices | null = null;
   const heard = await transcribeAudioFileToEntriesWithCloudAuthRetry({
-    ...{ jobId, noteId, filePath, language: languageOption() },
+    ...{ jobId, noteId, filePath, language: lectureLanguage() },
     ...{ useDiarization: true, attachAudio: false, diarizationOnly: true },
     onSpeakerProfiles: (profiles, model) => {
       voices = { profiles, model };

@@ -1,6 +1,5 @@
 import { safeBroadcast } from '#bridge/server/events.ts';
 import { checkTranscriptionStoragePreflight } from '#main/audio/storage-preflight.ts';
-import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { deleteTranscriptGap, listTranscriptGaps } from '#main/notes/transcripts/transcript-gaps.ts';
 import {
   clearSpeakerMaps,
@@ -9,7 +8,7 @@ import {
   type TranscriptWriteResult,
   updateEntries,
 } from '#main/notes/transcripts/transcript-store.ts';
-import { currentTranscriptionMode } from '#main/speech/transcription-mode.ts';
+import { currentTranscriptionMode, lectureLanguage } from '#main/speech/transcription-mode.ts';
 import { trackEvent } from '#main/telemetry/analytics.ts';
 import type { TranscriptEntry } from '#shared/transcript/entry.ts';
 import { transcriptOperationMetrics } from '#shared/transcript/operation-metrics.ts';
@@ -24,7 +23,11 @@ import {
   recordFileTranscriptionEngine,
 } from '../imports/write-into-note.ts';
 import { isBackgroundJobRunning, updateBackgroundJob } from '../jobs/background-job.ts';
-import { backgroundJobFailureProps, isCancellationErrorMessage } from '../jobs/job-errors.ts';
+import {
+  backgroundJobFailureProps,
+  isCancellationErrorMessage,
+  type TranscriptionMode,
+} from '../jobs/job-errors.ts';
 import { baseTimeOf } from './speakerless-lines.ts';
 
 /** Writes the note's whole recording down anew, in place of its transcript. Never fails: the job tells. */
@@ -49,7 +52,7 @@ export async function executeNoteRetranscription(
       jobId,
       noteId,
       filePath: recordingFilePath,
-      language: language || settingsStorage.get('settings', 'transcription.lectureLanguage') || 'en',
+      language: language || lectureLanguage(),
       useDiarization,
       attachAudio: false,
       onSpeakerProfiles: (profiles, model) => {
@@ -83,24 +86,28 @@ export async function executeNoteRetranscription(
     if (oldGaps.length > 0) safeBroadcast('transcriptGaps:changed', { noteId });
     if (isWholeNow) finishRecordedNote(noteId, entries);
     reportRetranscription(replaced, entries, replacedEngines, startedAt);
-  } catch (thrown) {
-    const { message } = thrown as Error;
-    if (wasCancelled(jobId, message)) {
-      updateBackgroundJob(jobId, { status: 'cancelled' });
-      return;
-    }
-    console.error('[Transcription IPC] Note retranscription error:', thrown);
-    updateBackgroundJob(jobId, {
-      status: 'error',
-      error: message,
-      ...backgroundJobFailureProps(message, transcriptionMode),
-    });
+  } catch (error) {
+    endFailedJob(jobId, error as Error, transcriptionMode, 'Note retranscription');
   }
 }
 
-/** The speech engine has words of its own for what a cancel does to it. */
-export function wasCancelled(jobId: string, message: string): boolean {
-  return isCancellationErrorMessage(message) || !isBackgroundJobRunning(jobId);
+/** Tells the job how its work has ended, which is also the answer. */
+export function endFailedJob(
+  jobId: string,
+  error: Error,
+  transcriptionMode: TranscriptionMode,
+  work: string,
+): 'cancelled' | 'error' {
+  const { message } = error;
+  // The speech engine has words of its own for what a cancel does to it.
+  if (isCancellationErrorMessage(message) || !isBackgroundJobRunning(jobId)) {
+    updateBackgroundJob(jobId, { status: 'cancelled' });
+    return 'cancelled';
+  }
+  console.error(`[Transcription IPC] ${work} error:`, error);
+  const failure = backgroundJobFailureProps(message, transcriptionMode);
+  updateBackgroundJob(jobId, { status: 'error', error: message, ...failure });
+  return 'error';
 }
 
 /** Asked before the first write: what has begun is written whole. */
