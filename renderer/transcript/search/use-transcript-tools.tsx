@@ -1,5 +1,5 @@
-import { useRef } from 'react';
-import { getTranscriptEntrySpeaker } from '#shared/transcript/speakers.ts';
+import { useMemo, useRef } from 'react';
+import { transcriptEntryHasSpeakerLabels } from '#shared/transcript/speakers.ts';
 import { getTranslatedText } from '#shared/transcript/text.ts';
 import { useTranscription } from '../../recording/transcription-provider.tsx';
 import type { TranscriptWithAudio } from '../playback/use-transcript-with-audio.ts';
@@ -12,7 +12,14 @@ export function useTranscriptTools(noteId: string | null, transcript: Transcript
   const scrollArea = useRef<HTMLDivElement>(null);
   const { sections } = transcript;
   const { targetTranslationLanguage } = useTranscription();
-  const translated = sections.find((entry) => getTranslatedText(entry)?.trim());
+  // While the recording plays, this is drawn again several times a second.
+  const { translated, hasSpeakers } = useMemo(
+    () => ({
+      translated: sections.find((entry) => getTranslatedText(entry)?.trim()),
+      hasSpeakers: sections.some(transcriptEntryHasSpeakerLabels),
+    }),
+    [sections],
+  );
   // Rows show a translation wherever there is one, also when nothing is translated any more.
   const shownLanguage = translated?.targetLanguage ?? targetTranslationLanguage;
   const search = useTranscriptSearch(sections, shownLanguage, scrollArea, noteId);
@@ -22,7 +29,7 @@ export function useTranscriptTools(noteId: string | null, transcript: Transcript
   const copyMenu = (
     <TranscriptCopyMenuContent
       hasTranslations={translated !== undefined}
-      hasSpeakers={sections.some((entry) => getTranscriptEntrySpeaker(entry) !== undefined)}
+      hasSpeakers={hasSpeakers}
       includeTimestamps={includeTimestamps}
       onToggleIncludeTimestamps={setIncludeTimestamps}
       onCopyTranscript={copy}
