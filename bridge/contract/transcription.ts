@@ -7,6 +7,7 @@ import type {
   RecordingSessionResult,
   RecordingStatus,
 } from '#shared/recording/recording-status.ts';
+import type { NoteDiarizationMode } from '#shared/recording/speaker-mode.ts';
 import type { TranscriptGaps } from '#shared/recording/transcript-gap-notice.ts';
 import { accountData, operation, unchecked } from './operation.ts';
 
@@ -33,9 +34,6 @@ export interface RecordingOperationFailure {
   status?: undefined;
 }
 export type RecordingAnswer = RecordingSessionResult | RecordingOperationFailure;
-
-/** "mixed": some lines name their speakers. A note that isn't empty keeps its mode when more is recorded. */
-export type NoteDiarizationMode = 'empty' | 'standard' | 'diarized' | 'mixed';
 
 /** A graphics card that speech recognition could run on. */
 export interface GpuDevice {

@@ -1,3 +1,4 @@
+import type { NoteDiarizationMode } from '#shared/recording/speaker-mode.ts';
 import type { TranscriptEntry, TranscriptSegment } from '#shared/transcript/entry.ts';
 import { type SpeakerTurn, transcriptEntryHasSpeakerLabels } from '#shared/transcript/speakers.ts';
 
@@ -52,9 +53,7 @@ export function chunkSegmentsIntoEntries(
   return entries;
 }
 
-export type DiarizationMode = 'empty' | 'standard' | 'diarized' | 'mixed';
-
-export function getNoteDiarizationMode(entries: readonly TranscriptEntry[]): DiarizationMode {
+export function getNoteDiarizationMode(entries: readonly TranscriptEntry[]): NoteDiarizationMode {
   if (entries.length === 0) return 'empty';
   const withSpeakers = entries.filter(transcriptEntryHasSpeakerLabels).length;
   if (withSpeakers === 0) return 'standard';

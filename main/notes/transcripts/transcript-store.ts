@@ -4,6 +4,7 @@ import { readAll, readFirst, type SqlFragment, sql, write } from '#main/database
 import { getDataStore } from '#main/database/swappable-data-store.ts';
 import { createUuidV7 } from '#main/foundation/records/row-id.ts';
 import { isPlainObject } from '#shared/plain-object.ts';
+import type { NoteDiarizationMode } from '#shared/recording/speaker-mode.ts';
 import type { SpeakerNames, TranscriptEntry } from '#shared/transcript/entry.ts';
 import {
   parseSpeakerNames,
@@ -12,7 +13,7 @@ import {
 } from '#shared/transcript/speaker-settings.ts';
 import { tryParseTranscriptEntries } from '#shared/transcript/stored.ts';
 import { componentTypeSql } from '../components/component-rows.ts';
-import { type DiarizationMode, getNoteDiarizationMode } from './transcript-entries.ts';
+import { getNoteDiarizationMode } from './transcript-entries.ts';
 import {
   findSpeakersShownAs,
   setSpeakerColorInMetadata,
@@ -172,7 +173,7 @@ export async function getExistingEntries(noteId: string): Promise<TranscriptEntr
   return entriesOf(await readTranscript(getDataStore(), noteId));
 }
 
-export async function queryNoteDiarizationMode(noteId: string): Promise<DiarizationMode> {
+export async function queryNoteDiarizationMode(noteId: string): Promise<NoteDiarizationMode> {
   try {
     return getNoteDiarizationMode(await getExistingEntries(noteId));
   } catch (error) {

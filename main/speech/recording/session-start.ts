@@ -16,6 +16,7 @@ import { trackEvent } from '#main/telemetry/analytics.ts';
 import type { VadContext } from '#platform/speech/speech.ts';
 import { RECORDING_BLOCKED_BY_BACKGROUND_JOB } from '#shared/recording/background-job.ts';
 import type { RecordingMode, RecordingSessionResult } from '#shared/recording/recording-status.ts';
+import { fixedSpeakerChoice } from '#shared/recording/speaker-mode.ts';
 import { calculateSpeakerOffset } from '#shared/transcript/speakers.ts';
 import { DiarizationEngine, StandardEngine } from '../engines.ts';
 import { getPipelineService } from '../pipeline-service.ts';
@@ -160,13 +161,11 @@ class SessionStart {
     if (!isCurrent || this.#recorder.phase !== phase) throw new RecordingStartCancelledError();
   }
 
-  /** A transcript with speakers goes on with them, and one without stays without. */
   async #chooseMode(): Promise<RecordingMode> {
     const { noteId } = this.#session;
     const noteMode = await queryNoteDiarizationMode(noteId);
     const wanted = settingsStorage.get('settings', 'transcription.diarizationEnabled') ?? true;
-    const isFixed = noteMode === 'diarized' || noteMode === 'standard';
-    const diarizes = isFixed ? noteMode === 'diarized' : wanted;
+    const diarizes = fixedSpeakerChoice(noteMode) ?? wanted;
     if (diarizes !== wanted) {
       const what = diarizes ? 'forced' : 'disabled';
       console.log(`[Orchestrator] Diarization ${what} for note ${noteId}: its transcript is ${noteMode}`);

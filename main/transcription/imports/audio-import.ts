@@ -7,11 +7,11 @@ import {
   runAccountBackgroundOperation,
 } from '#main/database/operation-context.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
-import type { DiarizationMode } from '#main/notes/transcripts/transcript-entries.ts';
 import { queryNoteDiarizationMode } from '#main/notes/transcripts/transcript-store.ts';
 import { getPipelineService } from '#main/speech/pipeline-service.ts';
 import { currentTranscriptionMode } from '#main/speech/transcription-mode.ts';
 import { RECORDING_BLOCKED_BY_BACKGROUND_JOB } from '#shared/recording/background-job.ts';
+import type { NoteDiarizationMode } from '#shared/recording/speaker-mode.ts';
 import { getRecordingLifecycleBlockedError } from '../files/file-entries.ts';
 import {
   createBackgroundJob,
@@ -134,7 +134,7 @@ export interface ExistingNoteUploadMode {
 
 /** A transcript names all of its speakers or none. */
 export function resolveExistingNoteUploadMode(
-  noteMode: DiarizationMode,
+  noteMode: NoteDiarizationMode,
   requestedDiarization: boolean,
 ): ExistingNoteUploadMode {
   switch (noteMode) {

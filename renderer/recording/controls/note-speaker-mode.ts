@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useEffect } from 'react';
 import { api } from '#bridge/client/window.ts';
-import type { NoteDiarizationMode } from '#bridge/contract/transcription.ts';
+import type { NoteDiarizationMode } from '#shared/recording/speaker-mode.ts';
 import { useTranscription } from '../transcription-provider.tsx';
 
 /** Whether the lines of the note's transcript name their speakers: what is recorded next does the same. */

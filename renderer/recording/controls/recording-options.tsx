@@ -1,8 +1,8 @@
 import { type ReactElement, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api, bootstrap } from '#bridge/client/window.ts';
-import type { NoteDiarizationMode } from '#bridge/contract/transcription.ts';
 import type { ScreenCaptureSource } from '#shared/recording/meeting-video.ts';
+import { fixedSpeakerChoice, type NoteDiarizationMode } from '#shared/recording/speaker-mode.ts';
 import { getTranslationTargets } from '#shared/recording/spoken-languages.ts';
 import { useConfirmDialog } from '../../kit/confirm-dialog.tsx';
 import {
@@ -129,6 +129,7 @@ function TranscriptionOptions({
   const [isCloudOffered] = useSettingsStorage('settings', 'cloudTranscriptionEnabled', false);
   const transcription = useTranscription();
   const speakerMode = useNoteSpeakerMode(currentNoteId);
+  const fixedChoice = fixedSpeakerChoice(speakerMode);
   const switchCloud = useCloudTranscriptionSwitch();
   const onTranslationChosen = useTranslationChosen(currentNoteId, confirm);
   const { devices } = useGpuDevices();
@@ -140,8 +141,8 @@ function TranscriptionOptions({
         fullRowToggle
         title={t('diarization')}
         description={t(SPEAKER_DESCRIPTIONS[speakerMode] ?? 'diarizationDescription')}
-        checked={speakerMode === 'diarized' || (speakerMode !== 'standard' && settings.diarizationEnabled)}
-        disabled={isRecording || speakerMode === 'diarized' || speakerMode === 'standard'}
+        checked={fixedChoice ?? settings.diarizationEnabled}
+        disabled={isRecording || fixedChoice !== undefined}
         onCheckedChange={(diarizationEnabled) => changeTranscriptionSettings({ diarizationEnabled })}
       />
       <TranslationLanguageSelector

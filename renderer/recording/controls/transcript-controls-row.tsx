@@ -1,6 +1,7 @@
 import { BookOpen, Languages, Leaf, X } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
+import { fixedSpeakerChoice } from '#shared/recording/speaker-mode.ts';
 import { Button } from '../../kit/button.tsx';
 import { cn } from '../../kit/class-names.ts';
 import { Separator } from '../../kit/separator.tsx';
@@ -150,9 +151,8 @@ function ActiveSettings({
   const speakerMode = useNoteSpeakerMode(currentNoteId);
   const translation = recordingSettings.getTranslationLanguageName();
   const savesEnergy = machine.supportsCoreML && whisperServerType !== 'metal';
-  const isLocked = speakerMode === 'diarized';
-  // A transcript without speakers goes on without them.
-  const separatesSpeakers = isLocked || (diarizationEnabled && speakerMode !== 'standard');
+  const fixedChoice = fixedSpeakerChoice(speakerMode);
+  const separatesSpeakers = fixedChoice ?? diarizationEnabled;
   if (!translation && !savesEnergy && !separatesSpeakers) return null;
   return (
     <div className="flex flex-wrap justify-center gap-1.5">
@@ -180,7 +180,7 @@ function ActiveSettings({
         <SettingChip
           disabled={disabled}
           clearLabel={t('diarizationClear')}
-          onClear={isLocked ? undefined : () => changeTranscriptionSettings({ diarizationEnabled: false })}
+          onClear={fixedChoice ? undefined : () => changeTranscriptionSettings({ diarizationEnabled: false })}
         >
           {t('diarization')}
         </SettingChip>

@@ -2,6 +2,7 @@ import { useEffect, useId, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
 import { type BackgroundTranscriptionJob, isJobInProgress } from '#shared/recording/background-job.ts';
+import { fixedSpeakerChoice } from '#shared/recording/speaker-mode.ts';
 import { Button } from '../../kit/button.tsx';
 import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '../../kit/dialog.tsx';
 import { Spinner } from '../../kit/spinner.tsx';
@@ -145,9 +146,8 @@ function ImportForm({
   const [mode, setMode] = useState<ImportMode>('separate');
   const [chosenNoteId, setChosenNoteId] = useState<string | null>(noteId ?? null);
   const speakerMode = useNoteSpeakerMode(chosenNoteId);
-  // A transcript names all of its speakers or none.
-  const isSpeakerModeFixed = speakerMode === 'diarized' || speakerMode === 'standard';
-  const namesSpeakers = isSpeakerModeFixed ? speakerMode === 'diarized' : wantsSpeakers;
+  const fixedChoice = fixedSpeakerChoice(speakerMode);
+  const namesSpeakers = fixedChoice ?? wantsSpeakers;
   const speakersLabel = useId();
   const isStarting = step === 'converting';
   useEffect(() => {
@@ -220,7 +220,7 @@ function ImportForm({
           <Switch
             aria-labelledby={speakersLabel}
             checked={namesSpeakers}
-            disabled={isStarting || isSpeakerModeFixed}
+            disabled={isStarting || fixedChoice !== undefined}
             onCheckedChange={setWantsSpeakers}
           />
         </ChoiceRow>
