@@ -11,8 +11,18 @@ export interface NewRecordingDestination {
   folderId?: string | null | undefined;
 }
 
+interface StartOptions {
+  /** Comes between the two. */
+  prepareNote?: (noteId: string) => Promise<void>;
+  failureText?: string;
+}
+
 /** Makes a note and records into it at once. */
-export function useStartRecording(accountId?: AccountId, destination: NewRecordingDestination = {}) {
+export function useStartRecording(
+  accountId?: AccountId,
+  destination: NewRecordingDestination = {},
+  { prepareNote, failureText }: StartOptions = {},
+) {
   const { t } = useTranslation('layout');
   const { createNote } = useCreateNote(accountId);
   const { isRecording, isStarting, canStartRecording, startRecording } = useTranscription();
@@ -26,10 +36,11 @@ export function useStartRecording(accountId?: AccountId, destination: NewRecordi
     try {
       if (!(await canStartRecording())) return;
       const note = await createNote({ title: null, ...destination });
+      await prepareNote?.(note.id);
       await startRecording(note.id, accountId === undefined ? {} : { accountId });
     } catch (error) {
       console.error('Failed to start recording:', error);
-      showErrorToast(t('privateNotes.createFailed'));
+      showErrorToast(failureText ?? t('privateNotes.createFailed'));
     } finally {
       isUnderWay.current = false;
       setCreating(false);
