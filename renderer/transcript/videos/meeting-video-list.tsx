@@ -3,10 +3,8 @@ import { useCallback, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
 import type { MeetingVideo } from '#shared/recording/meeting-video.ts';
+import { onMeetingVideoSaved } from '../../recording/video/window-capture.ts';
 import { MeetingVideoPlayer } from './meeting-video-player.tsx';
-
-/** A capture has been finished in this window. */
-const SCREEN_RECORDINGS_CHANGED = 'orvo:screen-recordings-changed';
 
 /** What was filmed beside the note's recording; nothing without videos. */
 export function MeetingVideoList({ noteId }: { noteId: string | null }) {
@@ -51,21 +49,21 @@ function useMeetingVideos(noteId: string | null): [readonly MeetingVideo[], (com
       if (own === latestLoad.current) setList({ noteId, videos });
     };
     void load();
-    const loadFor = (changedId: unknown) => {
+    const loadFor = (changedId: string) => {
       if (changedId === noteId) void load();
     };
-    const hearCapture = (event: Event) => loadFor((event as CustomEvent<{ noteId?: string }>).detail?.noteId);
     const loadWhenVisible = () => {
       if (document.visibilityState === 'visible') void load();
     };
-    const stop = api.screenRecording.onVideosChanged((change) => loadFor(change.noteId));
-    addEventListener(SCREEN_RECORDINGS_CHANGED, hearCapture);
+    const stops = [
+      api.screenRecording.onVideosChanged((change) => loadFor(change.noteId)),
+      onMeetingVideoSaved(loadFor),
+    ];
     addEventListener('focus', load);
     document.addEventListener('visibilitychange', loadWhenVisible);
     return () => {
       latestLoad.current++;
-      stop();
-      removeEventListener(SCREEN_RECORDINGS_CHANGED, hearCapture);
+      for (const stop of stops) stop();
       removeEventListener('focus', load);
       document.removeEventListener('visibilitychange', loadWhenVisible);
     };
