@@ -1,4 +1,4 @@
-import { useEffect, useId, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
 import { type BackgroundTranscriptionJob, isJobInProgress } from '#shared/recording/background-job.ts';
@@ -6,17 +6,16 @@ import { fixedSpeakerChoice } from '#shared/recording/speaker-mode.ts';
 import { Button } from '../../kit/button.tsx';
 import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '../../kit/dialog.tsx';
 import { Spinner } from '../../kit/spinner.tsx';
-import { Switch } from '../../kit/switch.tsx';
 import { useNote } from '../../shell/note-provider.tsx';
 import { useBackgroundTranscription } from '../background-transcription.ts';
 import { useNoteSpeakerMode } from '../controls/note-speaker-mode.ts';
-import { LanguageCombobox } from '../languages/language-combobox.tsx';
 import { useTranscription } from '../transcription-provider.tsx';
 import { useTranscriptionSettings } from '../use-transcription-settings.ts';
 import { ChoiceRow } from './choice-row.tsx';
 import { AudioDropArea, type ImportMode, ImportModeChoice } from './file-choice.tsx';
 import { BatchResultView, CompletedView, JobErrorView, MonitoringView } from './job-views.tsx';
 import { NoteChoice } from './note-choice.tsx';
+import { TranscriptionChoices } from './transcription-choices.tsx';
 import { useAudioFileUpload } from './use-audio-file-upload.ts';
 import { useRefusalText } from './use-refusal-text.ts';
 
@@ -148,7 +147,6 @@ function ImportForm({
   const speakerMode = useNoteSpeakerMode(chosenNoteId);
   const fixedChoice = fixedSpeakerChoice(speakerMode);
   const namesSpeakers = fixedChoice ?? wantsSpeakers;
-  const speakersLabel = useId();
   const isStarting = step === 'converting';
   useEffect(() => {
     onBusyChange(isStarting);
@@ -204,26 +202,14 @@ function ImportForm({
             <NoteChoice value={chosenNoteId} onChange={setChosenNoteId} disabled={isStarting} />
           </ChoiceRow>
         )}
-        <ChoiceRow label={t('transcriptionLanguage')}>
-          <LanguageCombobox
-            value={language}
-            tooltip={t('transcriptionLanguage')}
-            disabled={isStarting}
-            align="end"
-            popoverModal
-            onSelect={(code) => {
-              if (code !== null) setLanguage(code);
-            }}
-          />
-        </ChoiceRow>
-        <ChoiceRow label={<span id={speakersLabel}>{t('speakerDiarization')}</span>}>
-          <Switch
-            aria-labelledby={speakersLabel}
-            checked={namesSpeakers}
-            disabled={isStarting || fixedChoice !== undefined}
-            onCheckedChange={setWantsSpeakers}
-          />
-        </ChoiceRow>
+        <TranscriptionChoices
+          language={language}
+          onLanguageChange={setLanguage}
+          namesSpeakers={namesSpeakers}
+          onNamesSpeakersChange={setWantsSpeakers}
+          isSpeakerChoiceFixed={fixedChoice !== undefined}
+          disabled={isStarting}
+        />
         {isMerged && namesSpeakers && (
           <p className="text-muted-foreground text-xs">{t('audioImportMergeSpeakersNotice')}</p>
         )}

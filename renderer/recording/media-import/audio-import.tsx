@@ -1,12 +1,9 @@
-import { useEffect, useId, useState } from 'react';
-import { useTranslation } from 'react-i18next';
+import { useEffect, useState } from 'react';
 import { bootstrap } from '#bridge/client/window.ts';
 import type { LinkAudioRequest } from '#bridge/contract/media-links.ts';
 import { isJobInProgress } from '#shared/recording/background-job.ts';
-import { Switch } from '../../kit/switch.tsx';
 import { useBackgroundTranscription } from '../background-transcription.ts';
-import { ChoiceRow } from '../jobs/choice-row.tsx';
-import { LanguageCombobox } from '../languages/language-combobox.tsx';
+import { TranscriptionChoices } from '../jobs/transcription-choices.tsx';
 import { changeTranscriptionSettings, useTranscriptionSettings } from '../use-transcription-settings.ts';
 
 /** What both sites need to have a link's sound written down. */
@@ -29,32 +26,15 @@ export function AudioChoiceRows({
   choices: AudioChoices;
   disabled: boolean;
 }) {
-  const { t } = useTranslation('emptyState');
-  const speakersLabel = useId();
   return (
     <div className="grid gap-2.5 text-sm">
-      <ChoiceRow label={t('transcriptionLanguage')}>
-        <LanguageCombobox
-          value={language}
-          tooltip={t('transcriptionLanguage')}
-          disabled={disabled}
-          align="end"
-          popoverModal
-          onSelect={(code) => {
-            if (code !== null) changeTranscriptionSettings({ lectureLanguage: code });
-          }}
-        />
-      </ChoiceRow>
-      {canChooseSpeakers && (
-        <ChoiceRow label={<span id={speakersLabel}>{t('speakerDiarization')}</span>}>
-          <Switch
-            aria-labelledby={speakersLabel}
-            checked={wantsSpeakers}
-            disabled={disabled}
-            onCheckedChange={setWantsSpeakers}
-          />
-        </ChoiceRow>
-      )}
+      <TranscriptionChoices
+        language={language}
+        onLanguageChange={(code) => changeTranscriptionSettings({ lectureLanguage: code })}
+        namesSpeakers={wantsSpeakers}
+        onNamesSpeakersChange={canChooseSpeakers ? setWantsSpeakers : undefined}
+        disabled={disabled}
+      />
     </div>
   );
 }
