@@ -207,15 +207,21 @@ test('the window or screen of the user is filmed from where the sound stands unt
   expect(core.screenRecording.abort).not.toHaveBeenCalled();
 });
 
-test('nothing films on when the recording ends while the camera is being set up', async () => {
-  const opening = Promise.withResolvers<{ sessionId: string }>();
-  core.screenRecording.prepare.mockReturnValueOnce(opening.promise);
-  const start = recording.start({ config, video });
-  await vi.waitFor(() => expect(core.screenRecording.prepare).toHaveBeenCalled());
-  const stop = recording.stop();
-  opening.resolve({ sessionId: 'late' });
-  await Promise.all([start, stop]);
-  expect(core.screenRecording.abort).toHaveBeenCalledWith('late');
-  expect(core.screenRecording.finish).not.toHaveBeenCalled();
-  expect(videoFailures).toEqual([]);
-});
+test.each(['a patient', 'a forced'])(
+  'nothing films on when %s stop comes while the camera is being set up',
+  async (kind) => {
+    const opening = Promise.withResolvers<{ sessionId: string }>();
+    core.screenRecording.prepare.mockReturnValueOnce(opening.promise);
+    const start = recording.start({ config, video });
+    await vi.waitFor(() => expect(core.screenRecording.prepare).toHaveBeenCalled());
+    if (kind === 'a forced') core.transcription.stopRecording.mockReturnValueOnce(new Promise(() => {}));
+    const asked = recording.stop();
+    const stop = kind === 'a forced' ? recording.forceStop() : asked;
+    await sleep(10);
+    opening.resolve({ sessionId: 'late' });
+    await Promise.all([start, stop]);
+    expect(core.screenRecording.abort).toHaveBeenCalledWith('late');
+    expect(core.screenRecording.finish).not.toHaveBeenCalled();
+    expect(videoFailures).toEqual([]);
+  },
+);

@@ -66,7 +66,7 @@ export class ScreenRecordingController {
   /** The recording is about to end. One that is still opening won't film; otherwise the core films until the finish. */
   async stopCapture(): Promise<void> {
     const capture = this.#capture;
-    if (!capture || capture.isStopped) return;
+    if (!capture) return;
     capture.isStopped = true;
     await capture.opening;
   }
