@@ -9,21 +9,17 @@ import {
 } from 'react';
 import { type TimelineSnapshot, VideoRegistry } from './video-registry.ts';
 
-export interface VideoPlayback
-  extends Pick<
-    VideoRegistry,
-    | 'registerVideo'
-    | 'registerCompetingMediaPause'
-    | 'reportVideoState'
-    | 'seekVideoToTimeline'
-    | 'deactivateVideo'
-  > {
+/** What a registry lets others do, by functions that need no `this`. */
+type Registry = Omit<VideoRegistry, 'clear'>;
+
+export interface VideoPlayback extends Registry {
   activeVideo: TimelineSnapshot | undefined;
 }
 
 const nothing = () => {};
-const none = () => undefined;
-const WITHOUT_VIDEOS = {
+const WITHOUT_VIDEOS: Registry = {
+  getActive: () => undefined,
+  subscribe: () => nothing,
   registerVideo: () => nothing,
   registerCompetingMediaPause: () => nothing,
   reportVideoState: nothing,
@@ -31,35 +27,14 @@ const WITHOUT_VIDEOS = {
   deactivateVideo: nothing,
 };
 
-const Context = createContext<VideoRegistry | undefined>(undefined);
+const Context = createContext(WITHOUT_VIDEOS);
 
 /** The videos of the note in view, and which of them plays. */
 export function useVideoPlayback(): VideoPlayback {
   const registry = useContext(Context);
-  const activeVideo = useSyncExternalStore(
-    registry?.subscribe ?? subscribeToNothing,
-    registry?.getActive ?? none,
-  );
-  return useMemo(() => {
-    const {
-      registerVideo,
-      registerCompetingMediaPause,
-      reportVideoState,
-      seekVideoToTimeline,
-      deactivateVideo,
-    } = registry ?? WITHOUT_VIDEOS;
-    return {
-      activeVideo,
-      registerVideo,
-      registerCompetingMediaPause,
-      reportVideoState,
-      seekVideoToTimeline,
-      deactivateVideo,
-    };
-  }, [registry, activeVideo]);
+  const activeVideo = useSyncExternalStore(registry.subscribe, registry.getActive);
+  return useMemo(() => ({ ...registry, activeVideo }), [registry, activeVideo]);
 }
-
-const subscribeToNothing = () => nothing;
 
 /** `scopeKey` is the note's id: with another one nothing of the last note plays on. */
 export function VideoPlaybackProvider({ scopeKey, children }: { scopeKey: string; children: ReactNode }) {
