@@ -1,8 +1,9 @@
 import { ChevronDown, ChevronUp, Replace, X } from 'lucide-react';
-import { type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react';
+import { type ComponentProps, type KeyboardEvent, useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#renderer/kit/button.tsx';
 import { cn } from '#renderer/kit/class-names.ts';
+import { ToolButton } from '#renderer/kit/tool-button.tsx';
 
 export interface ReplaceState {
   isOpen: boolean;
@@ -15,33 +16,8 @@ export interface ReplaceState {
 
 const FIELD = 'h-7 min-w-0 flex-1 bg-transparent text-[13px] outline-none placeholder:text-muted-foreground';
 
-function BarButton({
-  label,
-  onClick,
-  disabled,
-  pressed,
-  children,
-}: {
-  label: string;
-  onClick: () => void;
-  disabled?: boolean;
-  pressed?: boolean;
-  children: ReactNode;
-}) {
-  return (
-    <Button
-      variant="ghost"
-      size="icon"
-      title={label}
-      aria-label={label}
-      aria-pressed={pressed}
-      disabled={disabled}
-      onClick={onClick}
-      className={cn('size-6 disabled:opacity-40', pressed && 'bg-accent')}
-    >
-      {children}
-    </Button>
-  );
+function BarButton(props: Omit<ComponentProps<typeof ToolButton>, 'className'>) {
+  return <ToolButton {...props} className="size-6 text-inherit disabled:opacity-40 aria-pressed:bg-accent" />;
 }
 
 /** The find bar of transcripts, and of notes too. */
@@ -99,7 +75,7 @@ export function TranscriptSearchBar({
     >
       <div className="flex items-center gap-0.5">
         {replace && (
-          <BarButton label={t('toggleReplace')} onClick={replace.toggle} pressed={replace.isOpen}>
+          <BarButton label={t('toggleReplace')} onClick={replace.toggle} aria-pressed={replace.isOpen}>
             <Replace className="size-4" aria-hidden />
           </BarButton>
         )}

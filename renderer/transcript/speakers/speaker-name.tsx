@@ -1,8 +1,8 @@
 import { AudioLines, Check, X } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import type { SpeakerRecognitionState } from '#bridge/contract/speaker-profiles.ts';
-import { Button } from '#renderer/kit/button.tsx';
 import { showErrorToast } from '#renderer/kit/toast.tsx';
+import { ToolButton } from '#renderer/kit/tool-button.tsx';
 import { parseSpeakerIndex } from '#shared/transcript/speakers.ts';
 import type { SpeakerTint } from './speaker-color.ts';
 import { SpeakerRenamePopover } from './speaker-rename-popover.tsx';
@@ -21,6 +21,8 @@ export interface SpeakerView {
   rename(speakerId: string, name: string | null): Promise<void>;
   recognition: Pick<SpeakerRecognition, 'accept' | 'dismiss' | 'refresh'>;
 }
+
+const CHIP_BUTTON = "size-5 rounded-full [&_svg:not([class*='size-'])]:size-3";
 
 /** Who speaks; a press names them. */
 export function SpeakerName({ speaker }: { speaker: SpeakerView }) {
@@ -65,26 +67,20 @@ export function SpeakerName({ speaker }: { speaker: SpeakerView }) {
           <span className="truncate" title={t('speakerSuggestionChip')}>
             {suggestion.profileName}?
           </span>
-          <Button
-            variant="ghost"
-            size="icon"
-            className="size-5 rounded-full [&_svg:not([class*='size-'])]:size-3"
-            title={t('speakerSuggestionAccept')}
-            aria-label={t('speakerSuggestionAccept')}
+          <ToolButton
+            label={t('speakerSuggestionAccept')}
+            className={CHIP_BUTTON}
             onClick={() => orTell(recognition.accept(id, suggestion.profileId))}
           >
             <Check aria-hidden />
-          </Button>
-          <Button
-            variant="ghost"
-            size="icon"
-            className="size-5 rounded-full [&_svg:not([class*='size-'])]:size-3"
-            title={t('speakerSuggestionDismiss')}
-            aria-label={t('speakerSuggestionDismiss')}
+          </ToolButton>
+          <ToolButton
+            label={t('speakerSuggestionDismiss')}
+            className={CHIP_BUTTON}
             onClick={() => orTell(recognition.dismiss(id))}
           >
             <X aria-hidden />
-          </Button>
+          </ToolButton>
         </span>
       )}
     </>

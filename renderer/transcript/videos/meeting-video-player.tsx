@@ -13,6 +13,7 @@ import {
 } from '#renderer/kit/alert-dialog.tsx';
 import { Button } from '#renderer/kit/button.tsx';
 import { showErrorToast, showSuccessToast } from '#renderer/kit/toast.tsx';
+import { ToolButton } from '#renderer/kit/tool-button.tsx';
 import { mediaAddress } from '#shared/media-address.ts';
 import type { MeetingVideo } from '#shared/recording/meeting-video.ts';
 import { useVideoPlayback } from './video-playback.tsx';
@@ -92,12 +93,9 @@ export function MeetingVideoPlayer({
             {captured ? `${size} · ${captured}` : size}
           </span>
         </span>
-        <Button
-          variant="ghost"
-          size="icon-sm"
-          className="text-muted-foreground"
-          title={t('deleteMeetingVideo')}
-          aria-label={t('deleteMeetingVideo')}
+        <ToolButton
+          label={t('deleteMeetingVideo')}
+          className="size-8"
           disabled={deletion.isRunning}
           onClick={() => setIsAsking(true)}
         >
@@ -106,7 +104,7 @@ export function MeetingVideoPlayer({
           ) : (
             <Trash2 aria-hidden />
           )}
-        </Button>
+        </ToolButton>
       </figcaption>
       <AlertDialog open={isAsking} onOpenChange={setIsAsking}>
         <AlertDialogContent size="sm">
