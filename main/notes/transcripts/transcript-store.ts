@@ -35,6 +35,22 @@ export interface TranscriptCompletion {
   transcriptCompletedAt: string;
 }
 
+/** What a write of the entries changes in the record beside them; an undefined value is taken away. */
+export interface TranscriptRecordChange extends Partial<TranscriptCompletion> {
+  speakerNames?: undefined;
+  speakerColors?: undefined;
+  speakerSummaries?: undefined;
+  /** ISO time at which the text was given its speakers, where it is older than they are. */
+  speakersSplitAt?: string;
+}
+
+/** For entries whose speakers have other ids than those before: what was said of those would name the wrong ones. */
+export const WITH_NEW_SPEAKERS = {
+  speakerNames: undefined,
+  speakerColors: undefined,
+  speakerSummaries: undefined,
+} satisfies TranscriptRecordChange;
+
 interface StoredTranscript {
   id: string;
   content_text: string | null;
@@ -62,16 +78,16 @@ export async function saveTranscriptComponent(
   noteId: string,
   component: Pick<StoredTranscript, 'id' | 'metadata'> | null,
   contentText: string,
-  completion?: TranscriptCompletion,
+  change?: TranscriptRecordChange,
   store: DataStore = getDataStore(),
 ): Promise<void> {
-  const metadata = completion
-    ? JSON.stringify({ ...parseTranscriptComponentMetadata(component?.metadata), ...completion })
+  const metadata = change
+    ? JSON.stringify({ ...parseTranscriptComponentMetadata(component?.metadata), ...change })
     : null;
   if (component) {
     await write(
       store,
-      sql`UPDATE note_components SET content_text = ${contentText} ${completion ? sql`, metadata = ${metadata}` : sql``}
+      sql`UPDATE note_components SET content_text = ${contentText} ${change ? sql`, metadata = ${metadata}` : sql``}
         WHERE id = ${component.id} AND deleted_at IS NULL`,
     );
     return;
@@ -120,20 +136,20 @@ export function replaceEntries(
 
 /**
  * Nothing is written when `update` answers the very list that it got. `writeAlong` writes what belongs to it in the same
- * step, and may find that the transcript is whole now.
+ * step, and answers what changes in the record beside the entries.
  */
 export function updateEntries(
   noteId: string,
   update: (stored: readonly TranscriptEntry[]) => readonly TranscriptEntry[],
-  writeAlong?: (transaction: DataStore) => Promise<TranscriptCompletion | undefined>,
+  writeAlong?: (transaction: DataStore) => Promise<TranscriptRecordChange | undefined>,
 ): Promise<TranscriptWriteResult> {
   return writeInNote(noteId, async (transaction) => {
     const stored = await readTranscript(transaction, noteId);
     const entries = entriesOf(stored);
     const updated = update(entries);
-    const completion = await writeAlong?.(transaction);
-    if (updated === entries && !completion) return;
-    await saveTranscriptComponent(noteId, stored, JSON.stringify(updated), completion, transaction);
+    const change = await writeAlong?.(transaction);
+    if (updated === entries && !change) return;
+    await saveTranscriptComponent(noteId, stored, JSON.stringify(updated), change, transaction);
   });
 }
 
@@ -226,25 +242,6 @@ export async function readTranscriptEngines(noteId: string): Promise<unknown> {
   const metadata = sql`SELECT metadata FROM note_components WHERE ${transcriptOf(noteId)}`;
   const stored = await readFirst<Pick<StoredTranscript, 'metadata'>>(getDataStore(), metadata);
   return parseTranscriptComponentMetadata(stored?.metadata).transcriptionEngines;
-}
-
-/** Takes away all that was said about speakers who now have other ids. */
-export function clearSpeakerMaps(noteId: string): Promise<void> {
-  return updateTranscriptMetadata(noteId, (metadata) => {
-    const { speakerNames, speakerColors, speakerSummaries, ...rest } =
-      parseTranscriptComponentMetadata(metadata);
-    return JSON.stringify(rest);
-  });
-}
-
-/** Its text is older than its speakers. */
-export function markTranscriptSpeakerSplit(noteId: string): Promise<void> {
-  return updateTranscriptMetadata(noteId, (metadata) =>
-    JSON.stringify({
-      ...parseTranscriptComponentMetadata(metadata),
-      speakersSplitAt: new Date().toISOString(),
-    }),
-  );
 }
 
 /** `wholeNote` forgets the engines of other sessions: all lines are from this one now. */

@@ -1,11 +1,10 @@
 import { checkTranscriptionStoragePreflight } from '#main/audio/storage-preflight.ts';
 import { buildDiarizedEntries } from '#main/notes/transcripts/transcript-entries.ts';
 import {
-  clearSpeakerMaps,
   getExistingEntries,
-  markTranscriptSpeakerSplit,
   queryNoteDiarizationMode,
   updateEntries,
+  WITH_NEW_SPEAKERS,
 } from '#main/notes/transcripts/transcript-store.ts';
 import { getPipelineService } from '#main/speech/pipeline-service.ts';
 import {
@@ -113,9 +112,12 @@ async function splitTranscriptBySpeaker(
   const fresh = await retranscribeSpans(jobId, filePath, rangeOptions(), plan.chunks);
   assertWanted(jobId);
   updateBackgroundJob(jobId, { status: 'saving', progress: 90 });
-  assertSaved(await updateEntries(noteId, (stored) => splitEntries(stored, timeline, plan, fresh)));
-  await clearSpeakerMaps(noteId);
-  await markTranscriptSpeakerSplit(noteId);
+  const write = await updateEntries(
+    noteId,
+    (stored) => splitEntries(stored, timeline, plan, fresh),
+    async () => ({ ...WITH_NEW_SPEAKERS, speakersSplitAt: new Date().toISOString() }),
+  );
+  assertSaved(write);
   await recognizeImportedSpeakers(noteId, voices, 'note diarization');
 }
 

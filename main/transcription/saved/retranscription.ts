@@ -2,11 +2,11 @@ import { safeBroadcast } from '#bridge/server/events.ts';
 import { checkTranscriptionStoragePreflight } from '#main/audio/storage-preflight.ts';
 import { deleteTranscriptGap, listTranscriptGaps } from '#main/notes/transcripts/transcript-gaps.ts';
 import {
-  clearSpeakerMaps,
   getExistingEntries,
   readTranscriptEngines,
   type TranscriptWriteResult,
   updateEntries,
+  WITH_NEW_SPEAKERS,
 } from '#main/notes/transcripts/transcript-store.ts';
 import { currentTranscriptionMode, lectureLanguage } from '#main/speech/transcription-mode.ts';
 import { trackEvent } from '#main/telemetry/analytics.ts';
@@ -74,12 +74,13 @@ export async function executeNoteRetranscription(
       async (transaction) => {
         for (const { id } of oldGaps) await deleteTranscriptGap(id, transaction);
         isWholeNow = oldGaps.length > 0 && (await listTranscriptGaps(noteId, transaction)).length === 0;
-        if (!isWholeNow) return undefined;
-        return { recordingSessionId: jobId, transcriptCompletedAt: new Date().toISOString() };
+        return {
+          ...(useDiarization && WITH_NEW_SPEAKERS),
+          ...(isWholeNow && { recordingSessionId: jobId, transcriptCompletedAt: new Date().toISOString() }),
+        };
       },
     );
     assertSaved(write);
-    if (useDiarization) await clearSpeakerMaps(noteId);
     if (engine) await recordFileTranscriptionEngine(noteId, jobId, engine, { wholeNote: true });
     if (useDiarization) await recognizeImportedSpeakers(noteId, voices, 'retranscription');
     updateBackgroundJob(jobId, { status: 'completed', progress: 100 });

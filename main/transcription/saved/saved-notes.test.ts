@@ -61,6 +61,11 @@ test('a transcript with speakers gets new ones, whom nobody has named yet', asyn
   await write(line(0, 1000, 'one'), line(1000, 2000, 'two', 'SPEAKER_01'));
   await setSpeakerDisplayName('talk', 'SPEAKER_01', 'Ben');
   notes.recogniser.tellsApart = true;
+  // Whatever a crash, or a window that reads just then, would find.
+  const { database } = notes.library;
+  database.exec(`CREATE TABLE written (text, metadata);
+    CREATE TRIGGER watch AFTER UPDATE ON note_components
+      BEGIN INSERT INTO written VALUES (new.content_text, new.metadata); END`);
   await retranscribe();
   await notes.jobEnds();
   expect((await lines()).slice(0, 2)).toEqual([
@@ -68,6 +73,9 @@ test('a transcript with speakers gets new ones, whom nobody has named yet', asyn
     [1000, 'SPEAKER_01', 'word 1'],
   ]);
   expect(await getSpeakerNames('talk')).toBeNull();
+  const misnamed = "SELECT * FROM written WHERE text LIKE '%word 1%' AND metadata LIKE '%Ben%'";
+  expect(database.prepare(misnamed).all()).toEqual([]);
+  database.exec('DROP TRIGGER watch');
 });
 
 test('speakers are found in a saved text, and what was corrected meanwhile stays', async () => {
