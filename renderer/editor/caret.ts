@@ -1,12 +1,6 @@
 import { RangeApi, type SlateEditor } from 'platejs';
 import { IS_NODE_MAP_DIRTY } from 'slate-dom';
-
-/** The code that a key carries while an input method composes text. */
-const COMPOSING_KEY_CODE = 229;
-
-export function isComposing({ isComposing, keyCode }: KeyboardEvent): boolean {
-  return isComposing || keyCode === COMPOSING_KEY_CODE;
-}
+import { isComposing } from '#renderer/kit/composing.ts';
 
 /** The editor's own way waits until the caret is drawn: letters typed meanwhile would be lost. */
 export function focusAtOnce(editor: SlateEditor): void {

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { isComposing } from '#renderer/kit/composing.ts';
 import { showErrorToast } from '#renderer/kit/toast.tsx';
 import { useNoteKeyboardNavigation } from '../editor/note-keyboard-navigation.tsx';
 import { usePendingSave } from '../editor/pending-saves.ts';
@@ -7,9 +8,6 @@ import { useAccountDataApi } from '../shell/account-data.ts';
 import { takeNewNote } from '../shell/new-note.ts';
 import { useSidebar } from '../sidebar/sidebar-provider.tsx';
 import { TitleEditing } from './title-editing.ts';
-
-/** Older input methods say it only by this code that a key belongs to a syllable that is still being composed. */
-const COMPOSING_KEY_CODE = 229;
 
 /**
  * A new note gets the caret once its body can take it too: whoever types a title and goes on below it loses no letter.
@@ -94,8 +92,7 @@ export function NoteTitleBar({ noteId }: { noteId: string }) {
       }}
       onBlur={() => void editing.finish()}
       onKeyDown={(event) => {
-        const isComposing = event.nativeEvent.isComposing || event.keyCode === COMPOSING_KEY_CODE;
-        if (event.key !== 'Enter' || isComposing) return;
+        if (event.key !== 'Enter' || isComposing(event.nativeEvent)) return;
         event.preventDefault();
         event.currentTarget.blur();
         navigation?.focusBodyRef.current?.();

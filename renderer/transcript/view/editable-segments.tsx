@@ -1,11 +1,9 @@
 import { Fragment, type KeyboardEvent, useCallback, useEffect, useRef } from 'react';
 import type { TranscriptSegment } from '#shared/transcript/entry.ts';
 import { usePendingSave } from '../../editor/pending-saves.ts';
+import { isComposing } from '../../kit/composing.ts';
 
 export type SaveSegments = (segments: TranscriptSegment[]) => Promise<void>;
-
-/** Some input methods say it only by this code that a key belongs to a syllable that is still being composed. */
-const COMPOSING_KEY_CODE = 229;
 
 const keyOf = ({ start, end }: TranscriptSegment) => `${start}|${end}`;
 
@@ -56,7 +54,7 @@ export function EditableSegments({
       if (target instanceof Node && !own?.contains(target)) latest.current.onDone();
     };
     const endByKey = (event: globalThis.KeyboardEvent) => {
-      if (event.isComposing || event.keyCode === COMPOSING_KEY_CODE) return;
+      if (isComposing(event)) return;
       if (event.key === 'Escape' || event.key === 'Enter') latest.current.onDone();
     };
     // Not for the press that began the edit.
@@ -100,8 +98,7 @@ function EditableText({
     if (element && element !== document.activeElement) element.textContent = text.trim() || '\u00a0';
   }, [text]);
   const onKeyDown = (event: KeyboardEvent<HTMLSpanElement>) => {
-    const isComposing = event.nativeEvent.isComposing || event.keyCode === COMPOSING_KEY_CODE;
-    if (event.key !== 'Enter' || isComposing) return;
+    if (event.key !== 'Enter' || isComposing(event.nativeEvent)) return;
     event.preventDefault();
     event.currentTarget.blur();
   };
