@@ -72,6 +72,13 @@ export function lettersOf(node: RichTextNode): string {
   return isRichTextLeaf(node) ? String(node.text ?? '') : node.children.map(lettersOf).join('');
 }
 
+const LINE_OF_TEXT = /^(?:p|h[1-6])$/;
+
+/** Whether a block is a paragraph, an item of a list or a heading, which hold nothing but text. */
+export function isLineOfText({ type }: Pick<RichTextElement, 'type'>): boolean {
+  return LINE_OF_TEXT.test(type);
+}
+
 export function createEmptyRichTextValue(): RichTextValue {
   return [{ type: 'p', children: [{ text: '' }] }];
 }

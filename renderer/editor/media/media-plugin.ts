@@ -1,7 +1,7 @@
 import { nanoid, type Path, type TElement } from 'platejs';
 import { createPlatePlugin, type PlateEditor } from 'platejs/react';
 import { BaseMediaKit } from '#shared/rich-text/plugins.ts';
-import type { RichTextElement } from '#shared/rich-text/value.ts';
+import { isLineOfText, type RichTextElement } from '#shared/rich-text/value.ts';
 import { withoutUndo } from '../collab-binding.ts';
 import { findUploadError, type MediaType, mediaTypeOf, type UploadError } from './media-limits.ts';
 import type { UploadedEditorFile } from './use-upload-file.ts';
@@ -70,12 +70,10 @@ export const MediaPlugin = createPlatePlugin({
 
 export const MediaKit = [...BaseMediaKit, MediaPlugin];
 
-const HOLDS_TEXT = /^(?:p|h[1-6])$/;
-
 /** In place of the empty block at the caret, else right there. */
 function insertMediaAtCaret(editor: PlateEditor, files: File[]): void {
   const block = editor.api.block<TElement>({ highest: true });
-  const isFree = block && HOLDS_TEXT.test(block[0].type) && editor.api.isEmpty(block[0]);
+  const isFree = block && isLineOfText(block[0]) && editor.api.isEmpty(block[0]);
   insertMedia(editor, files, isFree ? { at: block[1], replaces: true } : {});
 }
 

@@ -3,6 +3,7 @@ import { createPlatePlugin } from 'platejs/react';
 import { normalizeRichTextValue } from '#shared/rich-text/normalize.ts';
 import {
   isBlockElement,
+  isLineOfText,
   type RichTextElement,
   type RichTextNode,
   type RichTextValue,
@@ -88,13 +89,11 @@ function readCode(element: HTMLElement): RichTextElement {
   };
 }
 
-const HOLDS_TEXT = /^(?:p|h[1-6])$/;
-
 /** A page has pictures inside its paragraphs; in a note they stand between them. */
 function liftBlocks(blocks: RichTextValue): RichTextValue {
   return blocks.flatMap((block) => {
-    const { children, type } = block;
-    if (!HOLDS_TEXT.test(type) || !children.some(isBlockElement)) return [block];
+    const { children } = block;
+    if (!isLineOfText(block) || !children.some(isBlockElement)) return [block];
     const lifted: RichTextValue = [];
     let line: RichTextNode[] = [];
     const endLine = () => {

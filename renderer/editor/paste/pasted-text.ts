@@ -9,6 +9,7 @@ import {
 } from '#shared/rich-text/pasted-text.ts';
 import {
   createEmptyRichTextValue,
+  isLineOfText,
   type RichTextElement,
   type RichTextValue,
 } from '#shared/rich-text/value.ts';
@@ -117,12 +118,10 @@ function isPlainParagraph(block: RichTextElement | undefined): boolean {
   return block?.type === 'p' && !block.listStyleType;
 }
 
-const HOLDS_TEXT = /^(?:p|h[1-6])$/;
-
 /** An empty heading or item stays one when text is put into it; in a list each line is an item. */
 function fillBlock(editor: SlateEditor, fragment: RichTextElement[]): RichTextElement[] {
   const block = editor.api.block()?.[0] as RichTextElement | undefined;
-  if (!block || !HOLDS_TEXT.test(block.type) || !fragment.every(isPlainParagraph)) return fragment;
+  if (!block || !isLineOfText(block) || !fragment.every(isPlainParagraph)) return fragment;
   const { children: _children, id: _id, ...kind } = block;
   const item = block.checked === undefined ? kind : { ...kind, checked: false };
   return fragment.map((line, index) => (index === 0 || block.listStyleType ? { ...line, ...item } : line));
