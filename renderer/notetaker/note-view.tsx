@@ -7,8 +7,7 @@ import {
   registerNoteTimestampInserter,
 } from '../editor/timestamps/recording-timestamps.ts';
 import { ModelSelector } from '../models/model-selector.tsx';
-import { useModelCatalog } from '../shell/use-model-catalog.ts';
-import { useSettingsStorage } from '../shell/use-settings-storage.ts';
+import { useModelPreference } from '../models/use-model-preference.ts';
 import { type Place, Placed } from '../summary/controls/placed.tsx';
 import { NotetakerFloatingPanel } from './panel/notetaker-floating-panel.tsx';
 import { getTemplateContent, type TemplateType } from './templates/note-templates.ts';
@@ -133,11 +132,7 @@ function NotetakerPanel({
 }
 
 function NotetakerModelSelector() {
-  const { getDefaultPreferenceModelId } = useModelCatalog();
-  const defaultModelId = getDefaultPreferenceModelId('meetingNotes');
-  const [{ modelId }, setPreference] = useSettingsStorage('modelPreferences', 'meetingNotes', {
-    modelId: defaultModelId,
-  });
+  const { modelId, defaultModelId, setModelId } = useModelPreference('meetingNotes');
   return (
     <ModelSelector
       variant="ghost"
@@ -145,7 +140,7 @@ function NotetakerModelSelector() {
       groupId="meeting_notes"
       selectedModelId={modelId}
       defaultModelId={defaultModelId}
-      onModelChange={(chosen) => setPreference({ modelId: chosen })}
+      onModelChange={setModelId}
     />
   );
 }

@@ -4,11 +4,10 @@ import type { NoteComponent } from '#shared/notes/note-component.ts';
 import { ALL_SUMMARY_CONTEXTS } from '#shared/notes/summary-choices.ts';
 import { extractPlainTextFromStoredRichText } from '#shared/rich-text/plain-text.ts';
 import type { SummarySource } from '#shared/texts/summary-texts.ts';
+import { useModelPreference } from '../models/use-model-preference.ts';
 import { useAccountId } from '../shell/account-data.ts';
 import type { AccountId } from '../shell/navigation/location.ts';
 import { accountRead } from '../shell/reads.ts';
-import { useModelCatalog } from '../shell/use-model-catalog.ts';
-import { useSettingsStorage } from '../shell/use-settings-storage.ts';
 import { useTranscriptData } from '../transcript/use-transcript-data.ts';
 
 const hasText = ({ content_text }: Pick<NoteComponent, 'content_text'>) =>
@@ -37,18 +36,12 @@ const NO_SOURCES: SummarySource[] = [];
 
 /** The model that writes summaries, and what they are made from. */
 export function useSummaryConfig(noteId: string) {
-  const { getDefaultPreferenceModelId } = useModelCatalog();
-  const defaultModelId = getDefaultPreferenceModelId('summary');
-  const [preference, setPreference] = useSettingsStorage('modelPreferences', 'summary', {
-    modelId: defaultModelId,
-  });
+  const model = useModelPreference('summary');
   const { data: otherSources = NO_SOURCES } = useQuery(sourcesRead(useAccountId(), noteId));
   const { sections } = useTranscriptData(noteId);
   const [contexts, setContexts] = useState<Record<SummarySource, boolean>>(ALL_SUMMARY_CONTEXTS);
   return {
-    modelId: preference.modelId,
-    defaultModelId,
-    setModelId: (modelId: string) => setPreference({ modelId }),
+    ...model,
     availableSources: sections.length > 0 ? (['transcript', ...otherSources] as const) : otherSources,
     /** Sources that the note lacks are named too: they may come until the summary is made. */
     contexts,
