@@ -5,7 +5,7 @@ import { richTextValueToMarkdown } from '#shared/rich-text/markdown.ts';
 import { cn } from '../../kit/class-names.ts';
 import { useConfirmDialog } from '../../kit/confirm-dialog.tsx';
 import { DropdownMenu, DropdownMenuTrigger } from '../../kit/dropdown-menu.tsx';
-import { showErrorToast, showSuccessToast } from '../../kit/toast.tsx';
+import { showErrorToast } from '../../kit/toast.tsx';
 import { ToolButton } from '../../kit/tool-button.tsx';
 import { RecordingMoreMenu } from '../../recording/controls/recording-more-menu.tsx';
 import { TranscriptJobStatus } from '../../recording/controls/transcript-job-status.tsx';
@@ -13,6 +13,7 @@ import { useTranscription } from '../../recording/transcription-provider.tsx';
 import { DeskSearchBar, type SearchState } from '../../search/desk-search-bar.tsx';
 import { useAccountId } from '../../shell/account-data.ts';
 import { trackProductEvent } from '../../shell/analytics.ts';
+import { useCopyText } from '../../shell/use-copy-text.ts';
 import { clearTranscript } from '../../transcript/transcript-store.ts';
 import { useWrittenText } from '../open-texts.tsx';
 import { SUMMARY } from '../text-kinds.ts';
@@ -123,16 +124,9 @@ function ClearTranscriptButton({ noteId }: { noteId: string }) {
 export function CopySummaryButton({ noteId }: { noteId: string }) {
   const { t } = useTranslation('transcript');
   const { text } = useWrittenText(SUMMARY, noteId);
+  const copyText = useCopyText();
   const copy = async () => {
-    const markdown = richTextValueToMarkdown(text.value);
-    if (!markdown.trim()) return showErrorToast(t('nothingToCopy'));
-    try {
-      await navigator.clipboard.writeText(markdown);
-    } catch (error) {
-      console.error('Failed to copy the summary:', error);
-      return showErrorToast(t('copyFailed'));
-    }
-    showSuccessToast(t('copySuccess'));
+    if (!(await copyText(richTextValueToMarkdown(text.value)))) return;
     void trackProductEvent('text_copied', { note_id: noteId, content_type: 'summary', copy_type: 'summary' });
   };
   return (

@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next';
-import { showErrorToast, showSuccessToast } from '#renderer/kit/toast.tsx';
 import { trackProductEvent } from '../../shell/analytics.ts';
+import { useCopyText } from '../../shell/use-copy-text.ts';
 import type { TranscriptData } from '../use-transcript-data.ts';
 import { type CopyVariant, formatTranscriptForCopy } from './copy-text.ts';
 
@@ -11,6 +11,7 @@ export function useCopyTranscript(
   includeTimestamps: boolean,
 ) {
   const { t } = useTranslation('transcript');
+  const copyText = useCopyText();
   return async (variant: CopyVariant, includeSpeakers: boolean): Promise<void> => {
     const text = formatTranscriptForCopy(sections, {
       variant,
@@ -19,14 +20,7 @@ export function useCopyTranscript(
       includeTimestamps,
       includeSpeakers,
     });
-    if (!text.trim()) return showErrorToast(t('nothingToCopy'));
-    try {
-      await navigator.clipboard.writeText(text);
-    } catch (error) {
-      console.error('[Transcript] Could not copy:', error);
-      return showErrorToast(t('copyFailed'));
-    }
-    showSuccessToast(t('copySuccess'));
+    if (!(await copyText(text))) return;
     void trackProductEvent('text_copied', {
       ...(noteId !== null && { note_id: noteId }),
       content_type: 'transcript',
