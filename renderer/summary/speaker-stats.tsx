@@ -7,7 +7,7 @@ import { cn } from '../kit/class-names.ts';
 import { showErrorToast } from '../kit/toast.tsx';
 import { useAccountDataApi } from '../shell/account-data.ts';
 import { notifyTranscriptChanged } from '../sidebar/change-notices.ts';
-import { getSpeakerColor, getSpeakerColorForHue } from '../transcript/speakers/speaker-color.ts';
+import { getSpeakerTint } from '../transcript/speakers/speaker-color.ts';
 import { useTranscriptData } from '../transcript/use-transcript-data.ts';
 import { computeSpeakerStats } from './speaker-shares.ts';
 
@@ -21,17 +21,15 @@ export function SpeakerStats({ noteId }: { noteId: string }) {
   const { isGenerating, generate } = useSpeakerSummaries(noteId);
   if (stats.length === 0) return null;
 
-  const speakers = stats.map(({ speakerId, percentage }) => {
-    const hue = speakerColors?.[speakerId];
-    const index = parseSpeakerIndex(speakerId);
-    return {
-      speakerId,
-      percentage,
-      name: resolveSpeakerName(speakerId, speakerNames) ?? t('speaker', { number: index + 1 }),
-      color: (hue === undefined ? getSpeakerColor(index) : getSpeakerColorForHue(hue)).color,
-      points: speakerSummaries?.[speakerId] ?? [],
-    };
-  });
+  const speakers = stats.map(({ speakerId, percentage }) => ({
+    speakerId,
+    percentage,
+    name:
+      resolveSpeakerName(speakerId, speakerNames) ??
+      t('speaker', { number: parseSpeakerIndex(speakerId) + 1 }),
+    color: getSpeakerTint(speakerId, speakerColors).color,
+    points: speakerSummaries?.[speakerId] ?? [],
+  }));
   const hasSummaries = speakers.some(({ points }) => points.length > 0);
   const Icon = hasSummaries || isGenerating ? RefreshCw : Sparkles;
   const action = hasSummaries ? 'regenerateSpeakerSummaries' : 'generateSpeakerSummaries';

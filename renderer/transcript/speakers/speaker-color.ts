@@ -1,5 +1,10 @@
 import type { CSSProperties } from 'react';
-import { defaultSpeakerHue, hueFromId, speakerIdFromIndex } from '#shared/transcript/speakers.ts';
+import {
+  defaultSpeakerHue,
+  hueFromId,
+  parseSpeakerIndex,
+  speakerIdFromIndex,
+} from '#shared/transcript/speakers.ts';
 
 /** One hue, readable in both themes. */
 export interface SpeakerTint extends CSSProperties {
@@ -21,6 +26,12 @@ export function getSpeakerColor(index: number): SpeakerTint {
 
 export function getSpeakerColorForHue(hue: number): SpeakerTint {
   return tint(((Math.round(hue) % 360) + 360) % 360);
+}
+
+/** The colour that a speaker has in a note, with the hues that were given to its speakers. */
+export function getSpeakerTint(speakerId: string, hues: Readonly<Record<string, number>> = {}): SpeakerTint {
+  const hue = hues[speakerId];
+  return hue === undefined ? getSpeakerColor(parseSpeakerIndex(speakerId)) : getSpeakerColorForHue(hue);
 }
 
 export function getProfileColor(profileId: string): SpeakerTint {

@@ -1,11 +1,10 @@
 import { useMemo } from 'react';
-import { parseSpeakerIndex } from '#shared/transcript/speakers.ts';
 import { useAccountDataApi } from '../../shell/account-data.ts';
 import { notifyTranscriptChanged } from '../../sidebar/change-notices.ts';
 import type { TranscriptWithAudio } from '../playback/use-transcript-with-audio.ts';
 import type { TranscriptRow } from '../view/rows.ts';
 import { speakerOfRow } from '../view/transcript-row.tsx';
-import { getSpeakerColor, getSpeakerColorForHue } from './speaker-color.ts';
+import { getSpeakerTint } from './speaker-color.ts';
 import type { SpeakerView } from './speaker-name.tsx';
 import { useSpeakerRecognition } from './use-speaker-recognition.ts';
 
@@ -29,12 +28,11 @@ export function useSpeakerViews(
       const key = `${id} ${isFirst}`;
       const known = views.get(key);
       if (known) return known;
-      const hue = speakerColors?.[id];
       const view: SpeakerView = {
         id,
         noteId,
         customName: speakerNames?.[id],
-        tint: hue === undefined ? getSpeakerColor(parseSpeakerIndex(id)) : getSpeakerColorForHue(hue),
+        tint: getSpeakerTint(id, speakerColors),
         suggestion: recognition.suggestions.find(({ speakerId }) => speakerId === id),
         isAutoRecognized: recognition.autoAssigned.includes(id),
         isFirst,
