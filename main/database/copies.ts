@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, statSync } from 'node:fs';
 import { statfs } from 'node:fs/promises';
 import { join } from 'node:path';
-import { Worker } from 'node:worker_threads';
+import { askThread } from '#main/foundation/process/ask-thread.ts';
 import { fileTime, pruneDatabaseBackups } from './backups.ts';
 import type { CopiesJob, CopiesResult } from './copies-worker.ts';
 import type { NotesPlace } from './paths.ts';
@@ -69,12 +69,5 @@ function changedAt(path: string): number {
 }
 
 function run(job: CopiesJob): Promise<CopiesResult> {
-  return new Promise((resolve, reject) => {
-    const worker = new Worker(new URL('./copies-worker.ts', import.meta.url), { workerData: job });
-    worker.once('message', resolve);
-    worker.once('error', reject);
-    worker.once('exit', (code) => reject(new Error(`The thread ended with code ${code}`)));
-    // A check that runs long must not keep a program that wants to end.
-    worker.unref();
-  });
+  return askThread(new URL('./copies-worker.ts', import.meta.url), job);
 }

@@ -1,5 +1,5 @@
-import { Worker } from 'node:worker_threads';
 import type { VoiceMap } from '#bridge/contract/speaker-profiles.ts';
+import { askThread } from '#main/foundation/process/ask-thread.ts';
 import { getGalleries, getVoiceprintsForMap } from './speaker-store.ts';
 import { scoreAgainstGallery } from './voice-matching.ts';
 import { MIN_VOICEMAP_POINTS, type PlanePoint } from './voice-projection.ts';
@@ -30,12 +30,5 @@ export async function getVoiceMap(): Promise<VoiceMap> {
 
 /** A thousand voices take two seconds, in which a recording could lose sound. */
 function projectAside(embeddings: Float32Array[]): Promise<PlanePoint[]> {
-  return new Promise((resolve, reject) => {
-    const worker = new Worker(new URL('./voice-projection-worker.ts', import.meta.url), {
-      workerData: embeddings,
-    });
-    worker.once('message', resolve);
-    worker.once('error', reject);
-    worker.once('exit', () => reject(new Error('The voice map ended without an answer')));
-  });
+  return askThread(new URL('./voice-projection-worker.ts', import.meta.url), embeddings);
 }
