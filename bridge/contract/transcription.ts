@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import type { FolderKeywords } from '#shared/notes/keywords.ts';
 import type { BackgroundTranscriptionJob } from '#shared/recording/background-job.ts';
+import type { GpuDevice } from '#shared/recording/gpu-device.ts';
 import type { CaptureWarning } from '#shared/recording/microphone.ts';
 import type {
   PipelineState,
@@ -34,16 +35,6 @@ export interface RecordingOperationFailure {
   status?: undefined;
 }
 export type RecordingAnswer = RecordingSessionResult | RecordingOperationFailure;
-
-/** A graphics card that speech recognition could run on. */
-export interface GpuDevice {
-  index: number;
-  name: string;
-  description: string;
-  type: 'gpu' | 'igpu';
-  memory_free: number;
-  memory_total: number;
-}
 
 export interface GpuAttempt {
   deviceIndex: number;

@@ -1,5 +1,6 @@
 import { mkdir, statfs } from 'node:fs/promises';
 import { getStoragePath } from '#main/database/paths.ts';
+import type { TranscriptionMode } from '#shared/recording/transcription-settings.ts';
 
 /** Transcribing needs room for the recording and for what the recogniser keeps meanwhile. */
 export const MIN_HEAVY_TRANSCRIPTION_FREE_BYTES = 2 * 1024 ** 3;
@@ -17,7 +18,7 @@ export class TranscriptionStoragePreflightError extends Error {
 }
 
 export interface StoragePreflightOptions {
-  transcriptionMode: 'cloud' | 'on_device';
+  transcriptionMode: TranscriptionMode;
   useDiarization: boolean;
   getAvailableBytes?: () => Promise<number>;
 }

@@ -6,7 +6,8 @@ import { fork } from 'node:child_process';
 import { fileURLToPath } from 'node:url';
 import { trackDiagnosticEvent } from '#main/telemetry/analytics.ts';
 import type { GpuProbeMessage } from '#platform/speech/gpu-probe-messages.ts';
-import type { GpuDevice, SpeechPipelineModule, VulkanDiagnostics } from '#platform/speech/speech.ts';
+import type { SpeechPipelineModule, VulkanDiagnostics } from '#platform/speech/speech.ts';
+import type { GpuDevice } from '#shared/recording/gpu-device.ts';
 import { PROBE_TIMEOUT_MS } from './constants.ts';
 import { blockVulkan, isVulkanBlocked, type VulkanBlockReason } from './pipeline-safety.ts';
 

@@ -1,11 +1,7 @@
 /** What a pipeline runs on, by system, graphics card and whether a cloud service writes. */
 import path from 'node:path';
-import type {
-  GpuDevice,
-  NativePipelineConfig,
-  PipelineBackend,
-  SpeechPipeline,
-} from '#platform/speech/speech.ts';
+import type { NativePipelineConfig, PipelineBackend, SpeechPipeline } from '#platform/speech/speech.ts';
+import type { GpuDevice } from '#shared/recording/gpu-device.ts';
 import { isOpenvinoBlacklisted } from './pipeline-safety.ts';
 import type { BasePipelineConfig, GpuChoice, LoadedPipeline } from './pipeline-service.ts';
 import type { TranscriptionApiTarget, WhisperServerType } from './transcription-mode.ts';

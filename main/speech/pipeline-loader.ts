@@ -1,5 +1,6 @@
 import { speechPipelineModule } from '#platform/speech/module.ts';
-import type { GpuDevice, SpeechPipeline, VadContext } from '#platform/speech/speech.ts';
+import type { SpeechPipeline, VadContext } from '#platform/speech/speech.ts';
+import type { GpuDevice } from '#shared/recording/gpu-device.ts';
 import { GpuProbe } from './gpu-probe.ts';
 import { PipelineBackends } from './pipeline-backend.ts';
 import { loadPipelineGuarded } from './pipeline-safety.ts';

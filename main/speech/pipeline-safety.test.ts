@@ -3,12 +3,8 @@ import path from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { createTestProgram, type TestProgram } from '#main/foundation/test-program.ts';
-import type {
-  GpuDevice,
-  NativePipelineConfig,
-  SpeechPipeline,
-  SpeechPipelineModule,
-} from '#platform/speech/speech.ts';
+import type { NativePipelineConfig, SpeechPipeline, SpeechPipelineModule } from '#platform/speech/speech.ts';
+import type { GpuDevice } from '#shared/recording/gpu-device.ts';
 import { classifyBackgroundTranscriptionError } from '#shared/recording/transcription-failure.ts';
 import { GpuProbe } from './gpu-probe.ts';
 import { PipelineBackends } from './pipeline-backend.ts';

@@ -1,7 +1,8 @@
 import { currentAccount } from '#main/accounts/current-account.ts';
 import type { ModelManager } from '#main/models/model-manager.ts';
 import type { SpeechRecognitionEvent, SpeechRecognitionSession } from '#platform/audio/audio.ts';
-import type { GpuDevice, VadContext } from '#platform/speech/speech.ts';
+import type { VadContext } from '#platform/speech/speech.ts';
+import type { GpuDevice } from '#shared/recording/gpu-device.ts';
 import type { PipelineLoader } from './pipeline-loader.ts';
 import {
   blacklistOpenvino,

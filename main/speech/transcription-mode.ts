@@ -4,6 +4,7 @@ import { currentAccount } from '#main/accounts/current-account.ts';
 import { serviceSetting } from '#main/foundation/settings/services.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { hasCodexApiAuth, readCodexApiAuth } from '#main/models/codex/sign-in.ts';
+import type { TranscriptionMode } from '#shared/recording/transcription-settings.ts';
 import type { TranscriptionSettings } from '#shared/settings.ts';
 import { API_TOKEN_REFRESH_MARGIN_S, HIGH_ACCURACY_TIMEOUT_MS } from './constants.ts';
 import type { GpuChoice, PipelineLoadConfig } from './pipeline-service.ts';
@@ -113,7 +114,7 @@ export function transcriptionApiUrl(): string {
   return configured(serviceSetting('aiUrl')) + TRANSCRIBE;
 }
 
-export function currentTranscriptionMode(): 'cloud' | 'on_device' {
+export function currentTranscriptionMode(): TranscriptionMode {
   return resolveTranscriptionApiEnabled() ? 'cloud' : 'on_device';
 }
 

@@ -1,4 +1,5 @@
-import type { GpuDevice, VulkanDiagnostics } from './speech.ts';
+import type { GpuDevice } from '#shared/recording/gpu-device.ts';
+import type { VulkanDiagnostics } from './speech.ts';
 
 /** From the helper that lists the graphics cards. */
 export type GpuProbeMessage =

@@ -3,6 +3,7 @@
  * tells speakers apart. Everything runs in a process of its own, so that no fault of a native library ends the core.
  */
 import type { AudioChunk } from '#shared/audio-chunk.ts';
+import type { GpuDevice } from '#shared/recording/gpu-device.ts';
 
 export type Stop = () => void;
 
@@ -141,15 +142,6 @@ export interface VadContext {
   /** The probability that this is speech, 0 to 1; it lags behind by a fraction of a second. */
   process(samples: AudioChunk): number;
   free(): void;
-}
-
-export interface GpuDevice {
-  index: number;
-  name: string;
-  description: string;
-  type: 'gpu' | 'igpu';
-  memory_free: number;
-  memory_total: number;
 }
 
 export interface VulkanDiagnostics {

@@ -1,5 +1,8 @@
 import type { TranscriptionSettings } from '../settings.ts';
 
+/** Who writes down what is said. */
+export type TranscriptionMode = 'cloud' | 'on_device';
+
 /** The language of a lecture until the user chooses another. */
 export const DEFAULT_TRANSCRIPTION_LANGUAGE = 'en';
 

@@ -13,12 +13,13 @@ import {
 } from '#shared/recording/recording-status.ts';
 import { classifyBackgroundTranscriptionError } from '#shared/recording/transcription-failure.ts';
 import { findCloudTranscriptionErrorCode } from '#shared/recording/transcription-job-error.ts';
+import type { TranscriptionMode } from '#shared/recording/transcription-settings.ts';
 import { clearSttSessionSentinel, setSttSessionSentinel } from '../pipeline-safety.ts';
 import { getPipelineService } from '../pipeline-service.ts';
 import { resolveCloudTranscriptionProvider } from '../transcription-mode.ts';
 import { waitForOptionalStopStep } from './bounded-steps.ts';
 import type { RecordingNeeds } from './recording-needs.ts';
-import type { RecordingSession, TranscriptionMode } from './recording-session.ts';
+import type { RecordingSession } from './recording-session.ts';
 import { setSttCrashContext } from './stt-health-monitor.ts';
 
 export type PipelineRecoveryTrigger = 'mixer_error' | 'start_failure';

@@ -21,11 +21,7 @@ import { calculateSpeakerOffset } from '#shared/transcript/speakers.ts';
 import { DiarizationEngine, StandardEngine } from '../engines.ts';
 import { getPipelineService } from '../pipeline-service.ts';
 import { createLiveVadContext } from '../start-speech.ts';
-import {
-  isSonioxAvailable,
-  resolveServerType,
-  resolveTranscriptionApiEnabled,
-} from '../transcription-mode.ts';
+import { currentTranscriptionMode, isSonioxAvailable, resolveServerType } from '../transcription-mode.ts';
 import { initializeEngine } from './engine-initialization.ts';
 import { LiveTranscript } from './live-transcript.ts';
 import { NETWORK_CATCH_UP_CHECK_MS } from './network-catch-up.ts';
@@ -60,8 +56,7 @@ export async function startSession(
     for (const release of releases) release();
     return recorder.refuse((error as Error).message || 'note_work_active');
   }
-  const mode = resolveTranscriptionApiEnabled() ? 'cloud' : 'on_device';
-  const session = new RecordingSession(config, account, mode);
+  const session = new RecordingSession(config, account, currentTranscriptionMode());
   recorder.begin(session, releases);
   recorder.forceCleanupGap = null;
   const start = new SessionStart(recorder, cleanup, session);

@@ -3,6 +3,7 @@ import { applySpeakerOffset } from '#main/speech/segments.ts';
 import { processFinalizedRecording } from '#main/speech/speakers/speaker-recognition.ts';
 import { classifyAnalyticsError, trackEvent } from '#main/telemetry/analytics.ts';
 import type { SessionSpeakerProfile } from '#platform/speech/speech.ts';
+import type { TranscriptionMode } from '#shared/recording/transcription-settings.ts';
 import type { TranscriptEntry } from '#shared/transcript/entry.ts';
 import {
   applySpeakerOffsetToTranscriptEntries,
@@ -13,7 +14,6 @@ import {
   backgroundJobFailureProps,
   InterruptedFileTranscriptionError,
   isCancellationErrorMessage,
-  type TranscriptionMode,
 } from '../jobs/job-errors.ts';
 import {
   failureAnalyticsProps,

@@ -4,12 +4,11 @@ import {
   CLOUD_TRANSCRIPTION_ERROR_CODES,
   type CloudTranscriptionErrorCode,
 } from '#shared/recording/transcription-job-error.ts';
+import type { TranscriptionMode } from '#shared/recording/transcription-settings.ts';
 import type { TranscriptEntry } from '#shared/transcript/entry.ts';
 import { BACKGROUND_JOB_CANCELLED } from '../files/audio-decoder.ts';
 
 /** What a job's error messages mean. */
-
-export type TranscriptionMode = 'cloud' | 'on_device';
 
 /** A file was written down in part. */
 export class InterruptedFileTranscriptionError extends Error {

@@ -8,7 +8,8 @@ import {
 import { currentTranscriptionMode } from '#main/speech/transcription-mode.ts';
 import { classifyAnalyticsError, trackDiagnosticEvent, trackEvent } from '#main/telemetry/analytics.ts';
 import type { BackgroundJobBatch } from '#shared/recording/background-job.ts';
-import { backgroundJobFailureProps, type TranscriptionMode } from './job-errors.ts';
+import type { TranscriptionMode } from '#shared/recording/transcription-settings.ts';
+import { backgroundJobFailureProps } from './job-errors.ts';
 
 /** What the developers learn of imports and background jobs: how they went, never what was said. */
 

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { api, bootstrap } from '#bridge/client/window.ts';
-import type { GpuDevice } from '#bridge/contract/transcription.ts';
+import type { GpuDevice } from '#shared/recording/gpu-device.ts';
 
 const NO_DEVICES: GpuDevice[] = [];
 
