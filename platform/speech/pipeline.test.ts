@@ -183,9 +183,12 @@ it('takes sound once when a helper dies over it and the cloud then refuses it', 
   });
   const backend = { type: 'vulkan-api', apiEndpoint: `${service.url}/transcribe` } as const;
   const session = await open({ backend, whisperModelPath: undefined, transcriptionOnly: true });
+  session.setWaitForNetwork(true);
+  service.disturb('/transcribe', 'drop');
   const sentences = lecture.samples.slice(0, 9 * 16_000);
   // Whoever pushes live sound does it again after a failure.
   await session.push(sentences).catch(() => session.push(sentences));
+  expect(session.getNetworkStatus()).toEqual({ networkWaitMs: 0, backlogSeconds: 0 });
   const { segments } = await session.finalize();
   expect(segments.length).toBeGreaterThan(2);
   expect(segments.at(-1)?.start).toBeLessThan(9);

@@ -173,6 +173,7 @@ export class HelperSession implements SpeechSession {
   #mourn(): void {
     const working = this.#working;
     this.#working = null;
+    this.#waitingSince = null;
     const place = working?.from ?? this.#sound.start;
     const count = this.#deaths.place === place ? this.#deaths.count + 1 : 1;
     this.#deaths = { place, count };

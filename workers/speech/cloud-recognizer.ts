@@ -34,21 +34,20 @@ export class CloudRecognizer {
   }
 
   async write(samples: Float32Array, signal: AbortSignal): Promise<string> {
-    for (;;) {
-      try {
-        const text = await this.#ask(samples, signal);
-        this.#setWaiting(null);
-        return text;
-      } catch (error) {
-        signal.throwIfAborted();
-        const isOffline = (error as Error).message === 'CLOUD_TRANSCRIPTION_NETWORK_ERROR';
-        if (!isOffline || !this.waitsForNetwork) {
-          this.#setWaiting(null);
-          throw error;
+    try {
+      for (;;) {
+        try {
+          return await this.#ask(samples, signal);
+        } catch (error) {
+          signal.throwIfAborted();
+          const isOffline = (error as Error).message === 'CLOUD_TRANSCRIPTION_NETWORK_ERROR';
+          if (!isOffline || !this.waitsForNetwork) throw error;
         }
         this.#setWaiting(this.#waitingSince ?? Date.now());
         await sleep(RETRY_PAUSE_MS, undefined, { signal });
       }
+    } finally {
+      this.#setWaiting(null);
     }
   }
 
