@@ -10,6 +10,7 @@ import {
 } from '#main/notes/transcripts/transcript-store.ts';
 import { currentTranscriptionMode, lectureLanguage } from '#main/speech/transcription-mode.ts';
 import { trackEvent } from '#main/telemetry/analytics.ts';
+import type { TranscriptionMode } from '#shared/recording/transcription-settings.ts';
 import type { TranscriptEntry } from '#shared/transcript/entry.ts';
 import { transcriptOperationMetrics } from '#shared/transcript/operation-metrics.ts';
 import { transcriptEntryHasSpeakerLabels } from '#shared/transcript/speakers.ts';
@@ -23,11 +24,7 @@ import {
   recordFileTranscriptionEngine,
 } from '../imports/write-into-note.ts';
 import { isBackgroundJobRunning, updateBackgroundJob } from '../jobs/background-job.ts';
-import {
-  backgroundJobFailureProps,
-  isCancellationErrorMessage,
-  type TranscriptionMode,
-} from '../jobs/job-errors.ts';
+import { backgroundJobFailureProps, isCancellationErrorMessage } from '../jobs/job-errors.ts';
 import { baseTimeOf } from './speakerless-lines.ts';
 
 /** Writes the note's whole recording down anew, in place of its transcript. Never fails: the job tells. */
