@@ -6,12 +6,11 @@ import { useAccountId } from '../shell/account-data.ts';
 import { reads } from '../shell/reads.ts';
 import { useRelativeTime } from '../shell/use-relative-time.ts';
 import { onSummaryChanged } from '../sidebar/change-notices.ts';
-import { revisionsRead } from './revisions-read.ts';
+import { lastEditOf, revisionsRead } from './revisions-read.ts';
 
 /** What the user writes in a note; a transcript or a recording doesn't make it edited. */
 const EDITED_TYPES: readonly NoteComponentType[] = ['memo', 'meeting_notes', 'summary'];
 
-/** The note's last edit as the store writes times ("2026-03-04 05:06:07", UTC). */
 export function useNoteLastUpdated(noteId: string | null): string | undefined {
   const accountId = useAccountId();
   const { data } = useQuery({ ...revisionsRead(accountId, noteId ?? ''), enabled: noteId !== null });
@@ -22,11 +21,7 @@ export function useNoteLastUpdated(noteId: string | null): string | undefined {
       }),
     [accountId, noteId],
   );
-  const edits = data?.filter((revision) => EDITED_TYPES.includes(revision.component_type)) ?? [];
-  return edits
-    .map((revision) => revision.updated_at)
-    .sort()
-    .at(-1);
+  return lastEditOf(EDITED_TYPES, data);
 }
 
 export function EditedAgoLabel({ lastUpdated }: { lastUpdated: string | undefined }) {

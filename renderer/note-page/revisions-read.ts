@@ -1,4 +1,4 @@
-import type { NoteComponentRevision } from '#shared/notes/note-component.ts';
+import type { NoteComponentRevision, NoteComponentType } from '#shared/notes/note-component.ts';
 import type { AccountId } from '../shell/navigation/location.ts';
 import { accountRead, changeAnswer } from '../shell/reads.ts';
 
@@ -11,6 +11,18 @@ export function revisionsRead(accountId: AccountId, noteId: string) {
     read: ({ noteComponents }) => noteComponents.getRevisions(noteId),
     failure: 'Failed to load note update time:',
   });
+}
+
+/** When one of these parts was changed last, as the store writes times ("2026-03-04 05:06:07", UTC). */
+export function lastEditOf(
+  types: readonly NoteComponentType[],
+  revisions: readonly NoteComponentRevision[] = [],
+): string | undefined {
+  return revisions
+    .filter(({ component_type }) => types.includes(component_type))
+    .map(({ updated_at }) => updated_at)
+    .sort()
+    .at(-1);
 }
 
 /** A part was saved here. */

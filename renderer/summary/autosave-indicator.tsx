@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { useTranslation } from 'react-i18next';
-import { revisionsRead } from '../note-page/revisions-read.ts';
+import { lastEditOf, revisionsRead } from '../note-page/revisions-read.ts';
 import { useAccountId } from '../shell/account-data.ts';
 import { useRelativeTime } from '../shell/use-relative-time.ts';
 
@@ -24,7 +24,7 @@ export function AutosaveIndicator({
 export function SummaryAutosaveIndicator({ noteId }: { noteId: string }) {
   const { t } = useTranslation('transcript');
   const { data: revisions } = useQuery(revisionsRead(useAccountId(), noteId));
-  const saved = revisions?.filter(({ component_type }) => component_type === 'summary') ?? [];
-  const times = saved.map(({ updated_at }) => updated_at).sort();
-  return <AutosaveIndicator lastSaved={times.at(-1)} activeText={t('autoSaveActive')} />;
+  return (
+    <AutosaveIndicator lastSaved={lastEditOf(['summary'], revisions)} activeText={t('autoSaveActive')} />
+  );
 }
