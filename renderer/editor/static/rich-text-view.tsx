@@ -2,6 +2,7 @@ import { Fragment, type ReactNode, useEffect, useState } from 'react';
 import { cn } from '#renderer/kit/class-names.ts';
 import {
   isRichTextElement,
+  lettersOf,
   type RichTextElement,
   type RichTextNode,
   type RichTextValue,
@@ -55,15 +56,12 @@ function drawNode(node: RichTextNode): ReactNode {
 
 function drawCode(block: RichTextElement): ReactNode {
   const tokens = tokenizeCode(block);
-  return block.children.map((line, index) => {
-    const text = isRichTextElement(line) ? line.children.map((leaf) => leaf.text).join('') : line.text;
-    return (
-      // biome-ignore lint/suspicious/noArrayIndexKey: a line is its position
-      <div className="min-h-[1.5em]" key={index}>
-        {colourLine(String(text), tokens[index] ?? [])}
-      </div>
-    );
-  });
+  return block.children.map((line, index) => (
+    // biome-ignore lint/suspicious/noArrayIndexKey: a line is its position
+    <div className="min-h-[1.5em]" key={index}>
+      {colourLine(lettersOf(line), tokens[index] ?? [])}
+    </div>
+  ));
 }
 
 function colourLine(text: string, tokens: ReturnType<typeof tokenizeCode>[number]): ReactNode {
