@@ -5,8 +5,8 @@ import { NoteKeyboardNavigationProvider } from '../editor/note-keyboard-navigati
 import { useEditorSearch } from '../editor/search/use-editor-search.ts';
 import { TabSwitcher } from '../kit/tab-switcher.tsx';
 import { MeetingWaitingBanner } from '../recording/meetings/meeting-waiting-banner.tsx';
+import { SearchBar } from '../search/desk-search-bar.tsx';
 import { useSearchShortcut } from '../search/find-shortcut.ts';
-import { TranscriptSearchBar } from '../search/transcript-search-bar.tsx';
 import { AddPdfButton } from '../slides/add-pdf-button.tsx';
 import { useHasSlidesComponent } from '../slides/use-has-slides.ts';
 import { useVoiceNoteStatus } from '../summary/use-voice-note-status.ts';
@@ -83,17 +83,7 @@ function NotePage({ noteId }: { noteId: string }) {
     <div ref={panel} className="@container relative flex min-h-0 flex-1 flex-col">
       {search.isSearchOpen && (
         <div className="absolute top-3 right-6 z-20">
-          <TranscriptSearchBar
-            query={search.query}
-            onQueryChange={search.setQuery}
-            totalMatchCount={search.totalMatchCount}
-            currentMatchIndex={search.currentMatchIndex}
-            onNext={search.goToNextMatch}
-            onPrev={search.goToPrevMatch}
-            onClose={search.leaveSearch}
-            placeholder={t('noteSearchPlaceholder')}
-            {...(search.replace ? { replace: search.replace } : {})}
-          />
+          <SearchBar search={search} onClose={search.leaveSearch} placeholder={t('noteSearchPlaceholder')} />
         </div>
       )}
       {!search.isSearchOpen && (

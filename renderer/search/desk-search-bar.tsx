@@ -11,16 +11,20 @@ export type SearchState = Omit<
   replace?: ComponentProps<typeof TranscriptSearchBar>['replace'] | undefined;
 };
 
-/** The find bar as a row of a panel. */
-export function DeskSearchBar({
-  search,
-  onClose,
-  placeholder,
-}: {
+interface SearchBarProps {
   search: SearchState;
   onClose: () => void;
   placeholder?: string;
-}) {
+  className?: string;
+}
+
+/** The find bar as a row of a panel. */
+export function DeskSearchBar(props: Omit<SearchBarProps, 'className'>) {
+  return <SearchBar {...props} className="w-full rounded-none bg-transparent p-0 shadow-none!" />;
+}
+
+/** The find bar of a search that a screen holds. */
+export function SearchBar({ search, onClose, placeholder, className }: SearchBarProps) {
   return (
     <TranscriptSearchBar
       query={search.query}
@@ -32,7 +36,7 @@ export function DeskSearchBar({
       onClose={onClose}
       {...(placeholder && { placeholder })}
       {...(search.replace && { replace: search.replace })}
-      className="w-full rounded-none bg-transparent p-0 shadow-none!"
+      className={className}
     />
   );
 }
