@@ -2,7 +2,6 @@ import { ChevronDown, MicOff } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
-import type { AudioDeviceInfo } from '#shared/recording/microphone.ts';
 import { Button } from '../../kit/button.tsx';
 import {
   DropdownMenu,
@@ -12,23 +11,15 @@ import {
 } from '../../kit/dropdown-menu.tsx';
 import { showErrorToast } from '../../kit/toast.tsx';
 import { useTranscription } from '../transcription-provider.tsx';
+import { useMicrophones } from '../use-microphones.ts';
 import { Banner } from './banner.tsx';
 
 /** The recording hears nothing until its microphone is back or another one takes its place. */
 export function MicDisconnectedBanner() {
   const { t } = useTranslation('transcript');
-  const { t: tCommon } = useTranslation('common');
   const { micDisconnection } = useTranscription();
-  const [devices, setDevices] = useState<AudioDeviceInfo[]>([]);
   if (!micDisconnection) return null;
   const { deviceName } = micDisconnection;
-
-  const listDevices = async () => setDevices((await api.audioDevices.listInputs()).devices);
-  const switchTo = async (id: string) => {
-    // biome-ignore lint/correctness/useHookAtTopLevel: a question to the core, named by its contract
-    const isHearing = await api.transcription.useMicrophone(id).catch(() => false);
-    if (!isHearing) showErrorToast(t('micDisconnectedSwitchFailed'));
-  };
   return (
     <Banner tone="warning" icon={<MicOff aria-hidden />} title={t('micDisconnectedTitle')}>
       <p className="text-muted-foreground">{t('micDisconnectedDescription')}</p>
@@ -37,29 +28,39 @@ export function MicDisconnectedBanner() {
           {t('micDisconnectedWaitingFor', { device: deviceName })}
         </p>
       )}
-      <DropdownMenu
-        modal={false}
-        onOpenChange={(open) => {
-          if (open) void listDevices();
-        }}
-      >
-        <DropdownMenuTrigger asChild>
-          <Button variant="outline" size="sm" className="mt-1">
-            {t('micDisconnectedUseOther')}
-            <ChevronDown aria-hidden />
-          </Button>
-        </DropdownMenuTrigger>
-        <DropdownMenuContent align="start">
-          {devices.map(({ id, name }) => (
-            <DropdownMenuItem key={id} onSelect={() => switchTo(id)}>
-              {name}
-            </DropdownMenuItem>
-          ))}
-          {devices.length === 0 && (
-            <DropdownMenuItem disabled>{tCommon('noMicrophonesFound')}</DropdownMenuItem>
-          )}
-        </DropdownMenuContent>
-      </DropdownMenu>
+      <OtherMicrophones />
     </Banner>
+  );
+}
+
+function OtherMicrophones() {
+  const { t } = useTranslation('transcript');
+  const { t: tCommon } = useTranslation('common');
+  const [isOpen, setOpen] = useState(false);
+  const { devices } = useMicrophones(isOpen);
+  const switchTo = async (id: string) => {
+    // biome-ignore lint/correctness/useHookAtTopLevel: a question to the core, named by its contract
+    const isHearing = await api.transcription.useMicrophone(id).catch(() => false);
+    if (!isHearing) showErrorToast(t('micDisconnectedSwitchFailed'));
+  };
+  return (
+    <DropdownMenu modal={false} open={isOpen} onOpenChange={setOpen}>
+      <DropdownMenuTrigger asChild>
+        <Button variant="outline" size="sm" className="mt-1">
+          {t('micDisconnectedUseOther')}
+          <ChevronDown aria-hidden />
+        </Button>
+      </DropdownMenuTrigger>
+      <DropdownMenuContent align="start">
+        {devices.map(({ id, name }) => (
+          <DropdownMenuItem key={id} onSelect={() => switchTo(id)}>
+            {name}
+          </DropdownMenuItem>
+        ))}
+        {devices.length === 0 && (
+          <DropdownMenuItem disabled>{tCommon('noMicrophonesFound')}</DropdownMenuItem>
+        )}
+      </DropdownMenuContent>
+    </DropdownMenu>
   );
 }

@@ -1,8 +1,6 @@
-import { useQuery } from '@tanstack/react-query';
 import { Mic, MicOff } from 'lucide-react';
 import { type ReactElement, useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { api } from '#bridge/client/window.ts';
 import { DEFAULT_MIC_DEVICE_ID, isMicMuted, MUTED_MIC_DEVICE_ID } from '#shared/recording/microphone.ts';
 import { Button } from '../../kit/button.tsx';
 import { ChipComboboxTrigger } from '../../kit/chip-combobox-trigger.tsx';
@@ -15,18 +13,8 @@ import {
 } from '../../kit/dropdown-menu.tsx';
 import { Tooltip, TooltipContent, TooltipTrigger } from '../../kit/tooltip.tsx';
 import { useTextLookup } from '../../shell/use-text-lookup.ts';
+import { useMicrophones } from '../use-microphones.ts';
 import { microphoneChoice } from './microphone-choice.ts';
-
-const LISTING_MS = 5000;
-
-/** The microphones that are plugged in, looked for as long as anybody shows them. */
-const inputsRead = {
-  queryKey: ['audio-inputs'],
-  queryFn: async () => (await api.audioDevices.listInputs()).devices,
-  refetchInterval: LISTING_MS,
-  staleTime: 0,
-  meta: { failure: '[Recording] Could not list the microphones:' },
-};
 
 /** Chooses what the next recording listens to. */
 export function MicrophoneSelector({
@@ -44,7 +32,7 @@ export function MicrophoneSelector({
 }) {
   const { t } = useTranslation('common');
   const lookup = useTextLookup('common');
-  const { data: devices = [], isPending } = useQuery(inputsRead);
+  const { devices, isPending } = useMicrophones();
   const chosen = devices.find(({ id }) => id === selectedDeviceId);
   const lastKnown = useRef<{ id: string; name: string } | undefined>(undefined);
   if (chosen) lastKnown.current = chosen;
