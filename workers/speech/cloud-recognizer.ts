@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { PipelineBackend } from '#platform/speech/speech.ts';
+import { cloudTranscriptionFailure } from '#shared/recording/cloud-transcription-reply.ts';
 import { encodeWav } from '#shared/wave-file.ts';
 
 /** A stretch of 24 s is answered within it on a slow line. */
@@ -81,10 +82,8 @@ export class CloudRecognizer {
     } catch (cause) {
       throw new CloudTranscriptionError('CLOUD_TRANSCRIPTION_NETWORK_ERROR', { cause });
     }
-    // The login page of a hotel answers in the service's place: the network isn't there yet.
-    const isPage = reply.headers.get('content-type')?.startsWith('text/html') && reply.status < 500;
-    if (isPage) throw new CloudTranscriptionError('CLOUD_TRANSCRIPTION_NETWORK_ERROR');
-    if (!reply.ok) throw new CloudTranscriptionError(codeOf(reply.status));
+    const failure = cloudTranscriptionFailure(reply);
+    if (failure) throw new CloudTranscriptionError(failure);
     try {
       const { text } = JSON.parse(body);
       if (typeof text === 'string') return text.trim();
@@ -93,10 +92,4 @@ export class CloudRecognizer {
     }
     throw new CloudTranscriptionError('CLOUD_TRANSCRIPTION_INVALID_RESPONSE');
   }
-}
-
-function codeOf(status: number): string {
-  if (status === 401 || status === 403) return 'CLOUD_TRANSCRIPTION_AUTH_FAILED';
-  if (status === 402 || status === 429) return 'CLOUD_TRANSCRIPTION_QUOTA_EXCEEDED';
-  return status >= 500 ? 'CLOUD_TRANSCRIPTION_SERVER_ERROR' : 'CLOUD_TRANSCRIPTION_REQUEST_REJECTED';
 }

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import type { TranscriptEntry } from '#shared/transcript/entry.ts';
-import { apiRefusal } from '#tests/services/cloud.ts';
+import { apiRefusal, hotelLoginPage } from '#tests/services/cloud.ts';
 import {
   cancelBackgroundJob,
   createBackgroundJob,
@@ -92,6 +92,21 @@ test('the standard service is sent speech and nothing else, and one bad answer c
     '음성 기록이 비어있습니다.',
   );
   expect(heard()).toHaveLength(before);
+}, 30_000);
+
+test('a network that lets nobody through any more ends the file, in place of leaving its last words out', async () => {
+  files.cloud.transcription.files.refuses = true;
+  const tones = Array.from({ length: 11 }, (_, index): [number, number] => [index * 20, index * 20 + 15]);
+  let written = 0;
+  files.cloud.transcription.write = () => {
+    // Three stretches are left then, each of which is asked for four times.
+    if (++written === 8)
+      for (let left = 12; left > 0; left--) files.cloud.disturb('/ai/transcribe', hotelLoginPage());
+    return 'Said.';
+  };
+  const failure = await writeDown(files.makeSound('talk.wav', 220, tones)).catch((error) => error);
+  expect(failure).toMatchObject({ message: 'CLOUD_TRANSCRIPTION_NETWORK_ERROR' });
+  expect(failure.partialEntries.flatMap(({ segments }: TranscriptEntry) => segments)).toHaveLength(8);
 }, 30_000);
 
 test('a quota that ends keeps what it has paid for; a session that has ended is renewed', async () => {

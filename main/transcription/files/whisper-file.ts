@@ -7,6 +7,7 @@ import {
   transcriptionApiUrl,
 } from '#main/speech/transcription-mode.ts';
 import { joinChunks } from '#shared/audio-chunk.ts';
+import { cloudTranscriptionFailure } from '#shared/recording/cloud-transcription-reply.ts';
 import type { TranscriptSegment } from '#shared/transcript/entry.ts';
 import { encodeWav } from '#shared/wave-file.ts';
 import { type AudioRange, BACKGROUND_JOB_CANCELLED, streamAudioFileToFloat32 } from './audio-decoder.ts';
@@ -166,7 +167,8 @@ async function requestPiece(
       message === AUTH_FETCH_ERROR.notAuthenticated || message === AUTH_FETCH_ERROR.sessionExpired;
     throw new Error(`CLOUD_TRANSCRIPTION_${isAuth ? 'AUTH_FAILED' : 'NETWORK_ERROR'}`, { cause });
   }
-  if (!reply.ok) throw new Error(codeOfStatus(reply.status));
+  const failure = cloudTranscriptionFailure(reply);
+  if (failure) throw new Error(failure);
   const { segments, text } = readAnswer(body);
   const spans = segments.length > 0 || !text ? segments : [{ start: 0, end: (endMs - startMs) / 1000, text }];
   return spans
@@ -176,12 +178,6 @@ async function requestPiece(
       text: span.text.trim(),
     }))
     .filter((segment) => segment.text);
-}
-
-function codeOfStatus(status: number): string {
-  if (status === 401 || status === 403) return 'CLOUD_TRANSCRIPTION_AUTH_FAILED';
-  if (status === 429) return 'CLOUD_TRANSCRIPTION_QUOTA_EXCEEDED';
-  return status >= 500 ? 'CLOUD_TRANSCRIPTION_SERVER_ERROR' : 'CLOUD_TRANSCRIPTION_REQUEST_REJECTED';
 }
 
 function readAnswer(body: string): Answer & Required<Pick<Answer, 'segments'>> {
