@@ -28,18 +28,6 @@ export function promptMarkersHint(t: TextLookup): string {
   return t('promptSlideTextHint', { slideText: '{{slideText}}', transcript: '{{transcript}}' });
 }
 
-const SAVE_STATUS_KEYS = {
-  idle: 'autosaveIdle',
-  pending: 'autosavePending',
-  saving: 'autosaveSaving',
-  saved: 'autosaveSaved',
-  error: 'autosaveFailed',
-} as const;
-
-export function annotationSaveStatusText(status: keyof typeof SAVE_STATUS_KEYS, t: TextLookup): string {
-  return t(SAVE_STATUS_KEYS[status]);
-}
-
 /** Some systems give a dropped PDF no type, so its name counts as well. */
 export function isPdfFile({ type, name }: { type: string; name: string }): boolean {
   return type === 'application/pdf' || name.toLowerCase().endsWith('.pdf');
