@@ -2,27 +2,14 @@
  * Draws pages of a PDF as pictures. Runs as a thread of its own: a page keeps the processor busy for a good part of a
  * second.
  */
-import { readFile } from 'node:fs/promises';
-import { fileURLToPath } from 'node:url';
 import { parentPort, workerData } from 'node:worker_threads';
 import { createCanvas } from '@napi-rs/canvas';
-import { getDocument, VerbosityLevel } from 'pdfjs-dist/legacy/build/pdf.mjs';
 import type { DrawnPage, DrawPages } from '#main/note-ai/slide-text/page-renderer.ts';
-
-const folderOf = (name: string) => `${fileURLToPath(import.meta.resolve(`pdfjs-dist/${name}`))}/`;
+import { openPdf } from './open-pdf.ts';
 
 const JPEG_QUALITY = 92;
 
-const bytes = await readFile(workerData as string);
-const document = await getDocument({
-  data: new Uint8Array(bytes),
-  verbosity: VerbosityLevel.ERRORS,
-  cMapUrl: folderOf('cmaps'),
-  standardFontDataUrl: folderOf('standard_fonts'),
-  // Scanners write kinds of pictures that need these.
-  wasmUrl: folderOf('wasm'),
-  iccUrl: folderOf('iccs'),
-}).promise;
+const document = await openPdf(workerData);
 
 async function draw(pageNumber: number, width: number): Promise<DrawnPage> {
   const page = await document.getPage(pageNumber);
