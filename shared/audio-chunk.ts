@@ -13,3 +13,10 @@ export function joinChunks(chunks: readonly AudioChunk[]): AudioChunk {
   }
   return sound;
 }
+
+/** The root of the mean of the squares, 0 to 1. */
+export function loudnessOf(sound: AudioChunk): number {
+  let sum = 0;
+  for (const sample of sound) sum += sample * sample;
+  return Math.sqrt(sum / sound.length);
+}

@@ -1,3 +1,5 @@
+import { loudnessOf } from '#shared/audio-chunk.ts';
+
 /** How loud speech is where a microphone is near. */
 const NEAR_LEVEL = 0.06;
 /** More would make speech out of the noise of the microphone itself. */
@@ -19,7 +21,7 @@ export class GainControl {
     const louder = new Float32Array(sound.length);
     for (let start = 0; start < sound.length; start += BLOCK) {
       const block = sound.subarray(start, start + BLOCK);
-      this.#level = Math.max(loudness(block), this.#level * RELEASE);
+      this.#level = Math.max(loudnessOf(block), this.#level * RELEASE);
       const gain = Math.min(MOST_GAIN, Math.max(1, NEAR_LEVEL / this.#level));
       // Louder step by step, softer at once: nothing may be cut off.
       const from = Math.min(this.#gain, gain);
@@ -31,10 +33,4 @@ export class GainControl {
     }
     return louder;
   }
-}
-
-function loudness(sound: Float32Array): number {
-  let sum = 0;
-  for (const sample of sound) sum += sample * sample;
-  return Math.sqrt(sum / sound.length);
 }

@@ -1,4 +1,5 @@
 import type { Vad } from 'sherpa-onnx-node';
+import { joinChunks } from '#shared/audio-chunk.ts';
 import { createVad, VAD_WINDOW } from './speech-finder.ts';
 
 /** A meter shall light up with the first syllable, and go out between sentences. */
@@ -18,9 +19,7 @@ export class LiveVoice {
   }
 
   hear(samples: Float32Array): void {
-    const sound = new Float32Array(this.#rest.length + samples.length);
-    sound.set(this.#rest);
-    sound.set(samples, this.#rest.length);
+    const sound = joinChunks([this.#rest, samples]);
     let done = 0;
     for (; sound.length - done >= VAD_WINDOW; done += VAD_WINDOW) {
       this.#vad.acceptWaveform(sound.slice(done, done + VAD_WINDOW));

@@ -1,5 +1,5 @@
 import type { VadContext } from '#platform/speech/speech.ts';
-import { type AudioChunk, SAMPLE_RATE } from '#shared/audio-chunk.ts';
+import { type AudioChunk, loudnessOf, SAMPLE_RATE } from '#shared/audio-chunk.ts';
 import { STT_HEALTH_SAMPLE_INTERVAL_MS } from './stt-health-monitor.ts';
 
 /** From this probability on, somebody is speaking. */
@@ -75,11 +75,8 @@ export class SoundFeed {
   }
 
   #measure(chunk: AudioChunk): void {
-    let sum = 0;
-    for (const sample of chunk) sum += sample * sample;
-    const level = Math.sqrt(sum / chunk.length);
     const window = this.#window;
-    window.level = Math.max(window.level, level);
+    window.level = Math.max(window.level, loudnessOf(chunk));
     window.isSpeech = this.#isSpeech(chunk) || window.isSpeech;
     window.chunks++;
     if (window.chunks < CHUNKS_PER_LEVEL_EVENT) return;
