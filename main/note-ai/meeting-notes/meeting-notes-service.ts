@@ -49,6 +49,10 @@ export class MeetingNotesService implements SessionOwner {
 
   async ensureSession(noteId: string): Promise<MeetingNotesSession> {
     await this.#run(() => assertNoteAccessible(noteId));
+    return this.#findOrOpen(noteId);
+  }
+
+  async #findOrOpen(noteId: string): Promise<MeetingNotesSession> {
     if (!this.sessions.has(noteId)) {
       const opening = this.#openings.get(noteId) ?? this.#run(() => this.#open(noteId));
       this.#openings.set(noteId, opening);
@@ -124,8 +128,9 @@ export class MeetingNotesService implements SessionOwner {
   }
 
   async #openForWriting(noteId: string): Promise<MeetingNotesSession> {
+    // Every letter that somebody types comes this way, so the note is looked up no more than once.
     await this.assertEditorWritable(noteId);
-    const session = await this.ensureSession(noteId);
+    const session = await this.#findOrOpen(noteId);
     // It may have begun while the note was being opened.
     this.assertNotPreparingTransfer(noteId);
     return session;
