@@ -7,6 +7,7 @@ import {
 } from '#main/notes/transcripts/transcript-entries.ts';
 import { replaceEntries, setSpeakerDisplayName } from '#main/notes/transcripts/transcript-store.ts';
 import { CREATED_LECTURE_NOTE_TYPE } from '#shared/notes/lecture-note.ts';
+import { NOTE_MEMO_COMPONENT_TYPE, NOTE_MEMO_TITLE } from '#shared/notes/note-memo.ts';
 import { getLocalDateString } from '#shared/texts/dates.ts';
 import type { TranscriptEntry } from '#shared/transcript/entry.ts';
 import type { MigratedNoteInput } from './migrated-note.ts';
@@ -44,7 +45,7 @@ export async function writeMigratedNote(input: MigratedNoteInput): Promise<void>
     type: CREATED_LECTURE_NOTE_TYPE,
   });
   if (!id) throw new Error('Migration: note creation returned no id');
-  await addText(id, 'meeting_notes', 'Meeting Notes', noteMarkdown);
+  await addText(id, NOTE_MEMO_COMPONENT_TYPE, NOTE_MEMO_TITLE, noteMarkdown);
   await addText(id, 'summary', 'Summary', summaryMarkdown);
   if (speakerTurns.length > 0) {
     await replaceEntries(id, buildDiarizedEntries(speakerTurns, undefined, dateMs ?? Date.now()));
@@ -57,7 +58,7 @@ export async function writeMigratedNote(input: MigratedNoteInput): Promise<void>
 
 async function addText(
   noteId: string,
-  type: 'meeting_notes' | 'summary',
+  type: typeof NOTE_MEMO_COMPONENT_TYPE | 'summary',
   title: string,
   markdown = '',
 ): Promise<void> {
