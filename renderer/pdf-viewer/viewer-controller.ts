@@ -412,6 +412,13 @@ export class PdfViewerController {
     this.#editors?.finish(this.#document?.numPages ?? 0);
   }
 
+  /** The toolkit gives the focus back to an annotation whose page it draws anew, and with it the tool to the user. */
+  #leaveAnnotation(): void {
+    this.finishStrokes();
+    if (window.document.activeElement?.closest('.annotationEditorLayer'))
+      this.#container?.focus({ preventScroll: true });
+  }
+
   /** Whether opening the document anew would take something out of the user's hands. */
   isInUse(): boolean {
     if (this.#isPointerDown || this.state.annotationEditorMode !== CURSOR || this.#tools.applied !== CURSOR)
@@ -445,6 +452,7 @@ export class PdfViewerController {
     },
     setAnnotationEditorMode: (tool) => {
       this.#isTextToolPinned = tool === FREE_TEXT;
+      if (tool === CURSOR) this.#leaveAnnotation();
       this.#set({ annotationEditorMode: tool });
       if (this.#parts) this.#tools.choose(tool);
     },

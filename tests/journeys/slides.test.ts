@@ -108,6 +108,22 @@ function inkAt(left: number, top: number, width: number, height: number): number
   return picture.subarray(-width * height).filter((light) => light < 200).length;
 }
 
+/** Another PDF of the same note; answers its id. */
+function addHeat(): Promise<string> {
+  return program.page.evaluate(
+    async ([noteId, bytes]) => {
+      const fileData = new Uint8Array(bytes);
+      const saved = await window.api.noteComponents.saveSlidesFile({
+        noteId,
+        fileName: 'Heat.pdf',
+        fileData,
+      });
+      return saved.success ? saved.component.id : '';
+    },
+    [slides.noteId, [...makePdf(['Heat'])]] as const,
+  );
+}
+
 test('what is drawn and written on a page is in the file a moment later, for other programs too', async () => {
   const { page } = program;
   await openSlides();
@@ -157,18 +173,7 @@ test('a drawing that the disk refuses is offered to be saved again, and shown un
 test('a drawing that could not be saved is there after a look at the other PDF of the note', async () => {
   const { page } = program;
   const folder = path.dirname(slides.filePath);
-  const other = await page.evaluate(
-    async ([noteId, bytes]) => {
-      const fileData = new Uint8Array(bytes);
-      const saved = await window.api.noteComponents.saveSlidesFile({
-        noteId,
-        fileName: 'Heat.pdf',
-        fileData,
-      });
-      return saved.success ? saved.component.id : '';
-    },
-    [slides.noteId, [...makePdf(['Heat'])]] as const,
-  );
+  const other = await addHeat();
   const lookAtTheOther = async () => {
     await tool('Heat').click();
     await pages().nth(1).waitFor({ state: 'detached' });
@@ -196,6 +201,24 @@ test('a drawing that could not be saved is there after a look at the other PDF o
   await lookAtTheOther();
   await drawings.nth(before).waitFor({ state: 'attached' });
   await page.evaluate((id) => window.api.noteComponents.delete(id), other);
+});
+
+test('the pen that is put away stays away, also where something was drawn before', async () => {
+  const { page } = program;
+  for (const [way, y] of [
+    ['button', 430],
+    ['key', 450],
+  ] as const) {
+    await note('Other').click();
+    await openSlides();
+    await page.locator('.inkAnnotation').first().waitFor({ state: 'attached' });
+    await take('Draw (P)');
+    await drawLine([300, y], [500, y + 5]);
+    if (way === 'key') await page.keyboard.press('v');
+    else await tool('Cursor (V)').click();
+    await tool('Saved').waitFor();
+    expect([way, await tool('Cursor (V)').getAttribute('aria-pressed')]).toEqual([way, 'true']);
+  }
 });
 
 test('leaving a note a moment after the last stroke keeps it, and so does the end of the program', async () => {
