@@ -77,6 +77,8 @@ export class PdfViewerController {
   #loadedKey: string | undefined;
   /** Counts what was opened or closed: only the last counts, however long an earlier one takes. */
   #turn = 0;
+  /** Takes away the picture of pages that are being opened again. */
+  #openCurtain = () => {};
   #isTextToolPinned = false;
   #isPointerDown = false;
   #passingPage = 1;
@@ -278,6 +280,7 @@ export class PdfViewerController {
     const scrollMode = this.state.scrollMode;
     const place = preserveView ? this.#placeInPage(viewer) : undefined;
     const openCurtain = preserveView && this.#container ? drawCurtain(this.#container) : undefined;
+    if (openCurtain) this.#openCurtain = openCurtain;
 
     const unloading = this.unloadCurrentDocument({ flushPendingSave, preserveView });
     const turn = this.#turn;
@@ -358,7 +361,10 @@ export class PdfViewerController {
     this.#detach();
     // What is opened again in a moment stays in the toolbars, the thumbnails and the comments.
     if (preserveView) this.#resetTools();
-    else this.resetDocumentState();
+    else {
+      this.resetDocumentState();
+      this.#openCurtain();
+    }
     if (!document) return;
     try {
       if (flushPendingSave) await waitFor(this.callbacks.onBeforeDocumentUnload?.());

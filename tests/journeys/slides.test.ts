@@ -221,6 +221,37 @@ test('the pen that is put away stays away, also where something was drawn before
   }
 });
 
+test('a PDF that is chosen while another is shown anew after its save is seen at once', async () => {
+  const { page } = program;
+  const other = await addHeat();
+  await note('Other').click();
+  await openSlides();
+  await tool('Heat').waitFor();
+  await tool('Forces').press('Enter');
+  await pages().nth(2).waitFor();
+  await take('Draw (P)');
+  await drawLine([300, 430], [500, 450]);
+  // Until the saved pages are drawn a picture of the old ones stands before them.
+  const covered = page.evaluate(async () => {
+    const picture = () => document.querySelector('.orvo-pdf-curtain');
+    const heat = [...document.querySelectorAll('button')].find(({ textContent }) => textContent === 'Heat');
+    const until = async (what: string, isSo: () => boolean) => {
+      const end = Date.now() + 10_000;
+      while (!isSo()) {
+        if (Date.now() > end) throw new Error(`${what} never came`);
+        await new Promise(requestAnimationFrame);
+      }
+    };
+    await until('The picture', () => picture() !== null);
+    heat?.click();
+    await until('Heat', () => document.querySelector('.pdfViewer .textLayer')?.textContent === 'Heat');
+    return picture() !== null;
+  });
+  await tool('Cursor (V)').click();
+  expect(await covered).toBe(false);
+  await page.evaluate((id) => window.api.noteComponents.delete(id), other);
+});
+
 test('leaving a note a moment after the last stroke keeps it, and so does the end of the program', async () => {
   await note('Other').click();
   await openSlides();
