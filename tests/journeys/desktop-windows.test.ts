@@ -144,6 +144,19 @@ test('a hidden window loads and draws unseen, and appears ready, where and how i
   expect(told).toEqual(expect.arrayContaining(['focused', 'blurred']));
 });
 
+test('a window that comes back takes keys while the window manager still places it', async () => {
+  const window = await running.open();
+  await window.run("window.keys = 0; addEventListener('keydown', () => keys++)");
+  await window.hide();
+  await vi.waitFor(async () => expect(await window.run('document.visibilityState')).toBe('hidden'));
+  const focused = next(window, 'focused');
+  const shown = window.show();
+  await focused;
+  await hands.type('Shift', 'Shift');
+  await shown;
+  expect(await window.run('keys')).toBeGreaterThan(0);
+});
+
 test('windows can be opened at the same time, and closed in the middle of anything', async () => {
   const all = await Promise.all([1, 2, 3].map((number) => running.open({ globals: { key: number } })));
   expect(await Promise.all(all.map((window) => window.run('seen[0]')))).toEqual([1, 2, 3]);

@@ -166,10 +166,11 @@ export class AppWindow implements DesktopWindow {
       await this.#seeThrough?.start();
       // Hidden again while its first picture was awaited.
       if (wish !== this.#lastWish) return;
+      // Before the window manager has placed the window it may have the keyboard, and the user may type.
+      if (!wasShown) this.#awaitsFocus = true;
       await frame.show(takeFocus);
       if (wasShown) return;
       if (frame.isFocused) this.#bringPageToFront();
-      else this.#awaitsFocus = true;
       this.events.emit('shown', undefined);
     });
   }
