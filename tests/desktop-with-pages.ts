@@ -7,6 +7,7 @@ import type { Desktop, DesktopWindow, WindowEvents, WindowOptions } from '#platf
 import { connectToScreen, startDesktop } from '#platform/desktop/linux/adapter.ts';
 import { connectX11 } from '#platform/desktop/linux/x11.ts';
 import { type DesktopSession, startDesktopSession } from './desktop-session.ts';
+import { startHands } from './hands.ts';
 
 /** The desktop layer with a session around it and a server of small pages behind it, but without Orvo's core. */
 export interface DesktopWithPages {
@@ -23,7 +24,10 @@ export interface DesktopWithPages {
 interface DesktopTrouble {
   dotsPerInch?: number;
   networkLog?: string;
-  /** The machine lets the browser run, but not us: for so long nobody watches what windows it opens. */
+  /**
+   * The machine lets the browser run, but not us: for so long nobody watches what windows it opens, and what a user types
+   * goes to them.
+   */
   busyMs?: number;
 }
 
@@ -61,7 +65,7 @@ export async function startDesktopWithPages(
     writeFileSync(path.join(browserData, 'scale-factor'), '1');
   }
   const desktop = await startDesktop({
-    ...(busyMs && { screen: sleep(busyMs).then(connectToScreen) }),
+    ...(busyMs && { screen: typeFor(busyMs).then(connectToScreen) }),
     browserData,
     loopbackPort: port,
     languages: ['en-GB', 'ko'],
@@ -87,6 +91,16 @@ export async function startDesktopWithPages(
       await session.stop();
     },
   };
+}
+
+async function typeFor(milliseconds: number): Promise<void> {
+  const hands = await startHands();
+  const end = Date.now() + milliseconds;
+  while (Date.now() < end) {
+    await hands.type('Control+Q');
+    await sleep(200);
+  }
+  hands.leave();
 }
 
 /** The next event of that kind; the test's own time limit watches over it. */

@@ -8,7 +8,7 @@ beforeAll(async () => {
 });
 afterAll(() => running?.stop());
 
-test('windows of every kind come, also when the window manager had the first one before us', async () => {
+test('windows of every kind come, also when the first one was seen and typed into before us', async () => {
   const untrusted = { partition: 'first', allowedOrigins: ['http://site.localhost'] };
   const [isolated, hidden, seeThrough, plain] = await Promise.all([
     running.open({ url: 'http://site.localhost/', isolation: untrusted }),

@@ -49,6 +49,14 @@ async function isOrdinary(x: X11, window: number): Promise<boolean> {
   return Boolean(size && size.width > HELPER_SIZE && !attributes?.overrideRedirect && !owner[0]);
 }
 
+/** Also when something else covers it, or hides what it stands in. */
+export async function isShown(x: X11, window: number): Promise<boolean> {
+  const attributes = await x.ask<{ mapState: number }>((answer) =>
+    x.client.GetWindowAttributes(window, answer),
+  );
+  return Boolean(attributes?.mapState);
+}
+
 export async function parentOf(x: X11, window: number): Promise<number | undefined> {
   return (await x.ask<{ parent: number }>((answer) => x.client.QueryTree(window, answer)))?.parent;
 }

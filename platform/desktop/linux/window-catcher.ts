@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { XEvent } from 'x11';
 import type { Browser } from './browser.ts';
-import { findWindowsOf, HELPER_SIZE, parentOf, withdraw } from './stray-windows.ts';
+import { findWindowsOf, HELPER_SIZE, isShown, parentOf, withdraw } from './stray-windows.ts';
 import { eventMask, type X11 } from './x11.ts';
 
 /**
@@ -43,7 +43,7 @@ export async function createWindowCatcher(
   // At the screen's corner, so that a caught window, by its place in here, knows where it will stand.
   client.CreateWindow(limbo, root, 0, 0, 1, 1, 0, 0, 0, 0, { overrideRedirect: true });
   const resources = await x.extension('res');
-  /** The browser's connection to the X server: the part of a window's id that they all share. */
+  /** The browser's connection to the X server: the part of a window's id that all of its pages' windows share. */
   let browserClient: number | undefined;
   /** Created windows of which it isn't known yet whether they are the browser's. */
   const catching = new Map<number, Promise<void>>();
@@ -63,14 +63,22 @@ export async function createWindowCatcher(
     return ids?.[0]?.value[0];
   };
 
+  /**
+   * The browser has a second connection, for what it borrows from the desktop's toolkit. That one makes windows too, with
+   * the first key that is pressed for example; none of them shows a page.
+   */
+  const isOfOtherClient = (window: number) =>
+    browserClient !== undefined && clientOf(window) !== browserClient;
+
   const onCreated = async (event: XEvent) => {
     if (event.overrideRedirect || event.x === HELPER_PLACE) return;
     if (browserClient === undefined) {
       if ((event.width ?? 0) <= HELPER_SIZE) return;
       const pid = await processOf(event.wid);
       if (pid === undefined || pid !== browser.pid) return;
-    } else if (clientOf(event.wid) !== browserClient) return;
-    take(event.wid);
+    }
+    // Only now: the first window may have been caught meanwhile.
+    if (!isOfOtherClient(event.wid)) take(event.wid);
   };
 
   const take = (window: number) => {
@@ -119,7 +127,9 @@ export async function createWindowCatcher(
    */
   const takeStrays = async () => {
     for (const window of await findWindowsOf(x, browser.pid, limbo)) {
-      if (claimed.has(window)) continue;
+      if (claimed.has(window) || isOfOtherClient(window)) continue;
+      // Of the two connections, it is the one with a window that is shown.
+      if (browserClient === undefined && !(await isShown(x, window))) continue;
       if ((await parentOf(x, window)) !== root) await withdraw(x, window);
       take(window);
       client.MapWindow(window);
