@@ -133,15 +133,19 @@ async function windowManagerIsThere(display: string): Promise<void> {
   }
 }
 
-/** The browsers that keep their data below a folder, the first process of each before its helpers. */
+/** The processes of the browsers that keep their data below a folder, each browser's own before those of its helpers. */
 export function browsersBelow(folder: string): number[] {
-  const found = readdirSync('/proc').filter((entry) => {
+  const browsers: number[] = [];
+  const helpers: number[] = [];
+  for (const entry of readdirSync('/proc')) {
     try {
-      return readFileSync(path.join('/proc', entry, 'cmdline'), 'utf8').includes(`--user-data-dir=${folder}`);
+      const command = readFileSync(path.join('/proc', entry, 'cmdline'), 'utf8');
+      // Numbers say nothing of who was first: the system begins anew when it has used them up.
+      if (command.includes(`--user-data-dir=${folder}`))
+        (command.includes('--type=') ? helpers : browsers).push(Number(entry));
     } catch {
       // No process, or one that has just ended.
-      return false;
     }
-  });
-  return found.map(Number).sort((a, b) => a - b);
+  }
+  return [...browsers, ...helpers];
 }

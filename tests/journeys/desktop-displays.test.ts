@@ -28,8 +28,11 @@ test('on a display of double density windows, pages, displays and the pointer ha
   for (const kind of [{}, { frameless: true, transparent: true, alwaysOnTop: 'status' }] as const) {
     const window = await running.open({ bounds: place, ...kind });
     expect(window.bounds()).toEqual(place);
-    await hands.click(200, 160);
-    await vi.waitFor(async () => expect(await window.run('window.clicked')).toEqual([100, 80]));
+    // A page takes no click before its first picture stands.
+    await vi.waitFor(async () => {
+      await hands.click(200, 160);
+      expect(await window.run('window.clicked')).toEqual([100, 80]);
+    });
     expect(await displays.pointer()).toEqual({ x: 100, y: 80 });
     expect(await window.run('[screenX, screenY, innerWidth, innerHeight]')).toEqual(Object.values(place));
     await window.destroy();
