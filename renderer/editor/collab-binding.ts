@@ -1,6 +1,7 @@
 import { withYHistory, YHistoryEditor, YjsEditor } from '@slate-yjs/core';
-import type { SlateEditor } from 'platejs';
+import { PathApi, type SlateEditor } from 'platejs';
 import { createPlatePlugin } from 'platejs/react';
+import type { Operation } from 'slate';
 import { type Doc, type UndoManager, XmlText } from 'yjs';
 import { createSharedDocumentPlugin, SHARED_ROOT } from '#shared/rich-text/shared-document.ts';
 import { createEmptyRichTextValue } from '#shared/rich-text/value.ts';
@@ -42,12 +43,15 @@ export function registerCollabProviderType(type: string, providerClass: CollabPr
   providerClasses.set(type, providerClass);
 }
 
-/** Undo takes back only what was written here. It begins a new step where the editor's own undo would. */
+/** Undo takes back only what was written here, in the steps of the editor's own undo. */
 function createSharedUndoPlugin(config: NoteCollabConfig) {
   return createPlatePlugin({
     key: 'sharedUndo',
     extendEditor: ({ editor }) => {
-      const shared = withYHistory(editor as never) as YHistoryEditor;
+      // However quickly one change follows another: a deleted word must come back without those before it going.
+      const shared = withYHistory(editor as never, {
+        captureTimeout: Number.POSITIVE_INFINITY,
+      }) as YHistoryEditor;
       if (config.undoManager) {
         shared.undoManager.destroy();
         shared.undoManager = config.undoManager;
@@ -56,20 +60,42 @@ function createSharedUndoPlugin(config: NoteCollabConfig) {
       config.undoManager = undoManager;
       // The editor's own steps would be kept as well, and every change by others be fitted into them.
       Object.assign(editor, { writeHistory: () => {} });
+
+      let last: Operation | undefined;
+      // The editor begins a new list with each of the user's actions.
+      let action: readonly Operation[] | undefined;
+      const belongsToLast = (operation: Operation) => {
+        if (editor.api.isSplittingOnce()) return false;
+        if (editor.api.isMerging() || editor.api.isSaving() === false) return true;
+        return last !== undefined && (shared.operations === action || continuesText(operation, last));
+      };
       const { apply } = shared;
       shared.apply = (operation) => {
-        if (editor.api.isSplittingOnce()) {
-          YjsEditor.flushLocalChanges(shared);
-          undoManager.stopCapturing();
-        } else if (editor.api.isMerging() && undoManager.lastChange > 0) {
-          // However long ago the step began that this belongs to.
-          undoManager.lastChange = Date.now();
+        const isStep = operation.type !== 'set_selection' && YjsEditor.isLocal(shared);
+        if (isStep && YHistoryEditor.isSaving(shared)) {
+          if (!belongsToLast(operation)) {
+            YjsEditor.flushLocalChanges(shared);
+            undoManager.stopCapturing();
+          }
+          last = operation;
+          action = shared.operations;
         }
         apply(operation);
       };
       return shared as never;
     },
   });
+}
+
+/** Whether letters are typed or deleted right where the last ones were. */
+function continuesText(operation: Operation, last: Operation): boolean {
+  if (operation.type === 'insert_text' && last.type === 'insert_text')
+    return PathApi.equals(operation.path, last.path) && operation.offset === last.offset + last.text.length;
+  if (operation.type === 'remove_text' && last.type === 'remove_text')
+    return (
+      PathApi.equals(operation.path, last.path) && operation.offset + operation.text.length === last.offset
+    );
+  return false;
 }
 
 /** They come before all plugins that have a say in how undo works. */

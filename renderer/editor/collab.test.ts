@@ -130,3 +130,29 @@ test('in a shared note undo takes back the picture, never to its placeholder', a
   editor.tf.redo();
   expect(kinds()).toEqual(['img']);
 });
+
+test('in a shared note undo gives back a word deleted in haste, and leaves what stood before it', async () => {
+  const { editor, config } = openShared(new Doc());
+  await createCollabBinding(editor, config).initialize();
+  editor.tf.insertNodes({ type: 'p', children: [{ text: '' }] } as never, { at: [0] });
+  editor.tf.select(editor.api.end([0]));
+  const type = async (text: string) => {
+    for (const letter of text) {
+      if (letter === '\n') editor.tf.insertBreak();
+      else editor.tf.insertText(letter);
+      await Promise.resolve();
+    }
+  };
+  const lines = () => editor.children.map((block) => editor.api.string(block as never));
+  await type('one\ntwo three');
+  editor.tf.deleteBackward('word');
+  await settled();
+  expect(lines()).toEqual(['one', 'two ']);
+  editor.tf.undo();
+  expect(lines()).toEqual(['one', 'two three']);
+  editor.tf.undo();
+  expect(lines()).toEqual(['one', '']);
+  await type('four');
+  editor.tf.undo();
+  expect(lines()).toEqual(['one', '']);
+});

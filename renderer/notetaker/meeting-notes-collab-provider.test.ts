@@ -132,10 +132,12 @@ async function join({ known, doc } = { known: new KnownDocument(), doc: new Doc(
   return { provider, doc, known, type };
 }
 
-test('what is typed during a slow send goes in one more, and whoever only reads sends nothing', async () => {
+test('an action goes out whole, what follows during a slow send in one more, and readers send nothing', async () => {
   const [writer, reader] = [await join(), await join()];
   core.takesMs = 20;
-  for (const letter of ' by me') writer.type(0, letter);
+  for (const letter of ' by') writer.type(0, letter);
+  await vi.waitFor(() => expect(core.sent).toBe(1));
+  for (const letter of ' me') writer.type(0, letter);
   core.write(0, 'Others: ');
   await writer.provider.drain();
   expect(core.sent).toBe(2);

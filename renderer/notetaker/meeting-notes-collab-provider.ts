@@ -235,7 +235,9 @@ export class MeetingNotesCollabProvider implements CollabProvider {
     });
     if (!isSent) return;
     this.queue(update);
-    void this.flushUpdates();
+    // Only with the rest of what the user's action changes: the core tidies up what it gets, and a table without its
+    // paragraphs would get them twice.
+    queueMicrotask(() => void this.flushUpdates());
   };
 
   private queue(update: Uint8Array): void {
