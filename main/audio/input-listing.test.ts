@@ -24,6 +24,16 @@ it('asks the sound server again only when a device came or went', async () => {
     await vi.waitFor(async () => expect(await names()).toEqual([]), { timeout: 10_000 });
     await microphone.plugIn();
     await vi.waitFor(async () => expect(await names()).toEqual(['Desk microphone']), { timeout: 10_000 });
+
+    await sound.kill();
+    await vi.waitFor(async () => expect(await names()).toEqual([]), { timeout: 10_000 });
+    // Nobody to ask for as long as none is there.
+    const without = look.mock.calls.length;
+    await sleep(2000);
+    await names();
+    expect(look.mock.calls.length).toBe(without);
+    await sound.start();
+    await vi.waitFor(async () => expect(await names()).toEqual(['Desk microphone']), { timeout: 15_000 });
   } finally {
     await sound.stop();
   }

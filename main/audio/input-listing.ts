@@ -1,5 +1,5 @@
 import type { AudioInputs } from '#bridge/contract/audio-devices.ts';
-import type { AudioSystem } from '#platform/audio/audio.ts';
+import { type AudioSystem, NoSoundServerError } from '#platform/audio/audio.ts';
 
 /** Nobody shows a choice of microphones any more when nobody has asked for so long. */
 const UNUSED_MS = 15_000;
@@ -48,7 +48,7 @@ export class InputListing {
       // No error of Orvo's, and so none to report: the machine may have no sound at all.
       console.warn('[Audio Devices] Error listing devices:', error instanceof Error ? error.message : error);
       // A sound server that only hung tells of no change once it answers again.
-      this.#kept = null;
+      if (!(error instanceof NoSoundServerError)) this.#kept = null;
       return { devices: [], defaultDeviceId: null };
     }
   }

@@ -8,7 +8,7 @@ import type { AudioDeviceInfo } from '#shared/recording/microphone.ts';
  * samples that leave no gap: silence is sound too. They never go over to another device by themselves.
  */
 export interface AudioSystem {
-  /** Rejects when there is no sound server. */
+  /** Rejects when there is no sound server (`NoSoundServerError`), or when it hangs. */
   listAudioDevices(): Promise<AudioDeviceInfo[]>;
   /** The default microphone's id; null when there is no microphone. Rejects when there is no sound server. */
   getDefaultInputDevice(): Promise<string | null>;
@@ -35,6 +35,11 @@ export interface AudioSystem {
     language: string,
     onEvent: (event: SpeechRecognitionEvent) => void,
   ): SpeechRecognitionSession | null;
+}
+
+/** Nobody answers for the machine's sound. `onDevicesChanged` tells when somebody does. */
+export class NoSoundServerError extends Error {
+  override readonly name = 'NoSoundServerError';
 }
 
 /** `unknown`: the user was not asked yet. */

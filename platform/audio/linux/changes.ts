@@ -1,6 +1,11 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { createInterface } from 'node:readline';
-import { CHANGE_DELAY_MS, RESUBSCRIBE_DELAY_MS, RESUBSCRIBE_MAXIMUM_MS } from './constants.ts';
+import {
+  CHANGE_DELAY_MS,
+  REFUSAL_TIMEOUT_MS,
+  RESUBSCRIBE_DELAY_MS,
+  RESUBSCRIBE_MAXIMUM_MS,
+} from './constants.ts';
 import { toolEnvironment } from './pactl.ts';
 
 const listeners = new Set<() => void>();
@@ -43,19 +48,29 @@ function subscribe(): void {
   const renew = () => {
     if (subscription !== child) return;
     subscription = undefined;
+    const lasted = performance.now() - began;
+    if (lasted > REFUSAL_TIMEOUT_MS) tellSoon();
     // A machine may have no sound server at all.
-    const wasAccepted = performance.now() - began > RESUBSCRIBE_MAXIMUM_MS;
-    resubscribeDelayMs = wasAccepted
-      ? RESUBSCRIBE_DELAY_MS
-      : Math.min(resubscribeDelayMs * 2, RESUBSCRIBE_MAXIMUM_MS);
+    resubscribeDelayMs =
+      lasted > RESUBSCRIBE_MAXIMUM_MS
+        ? RESUBSCRIBE_DELAY_MS
+        : Math.min(resubscribeDelayMs * 2, RESUBSCRIBE_MAXIMUM_MS);
     resubscribing = setTimeout(() => {
       resubscribing = undefined;
       subscribe();
-      tellSoon();
+      tellWhenAccepted();
     }, resubscribeDelayMs);
   };
   child.once('error', renew);
   child.once('exit', renew);
+}
+
+/** While there is no server, nothing has changed. */
+function tellWhenAccepted(): void {
+  const child = subscription;
+  setTimeout(() => {
+    if (child && subscription === child) tellSoon();
+  }, REFUSAL_TIMEOUT_MS).unref();
 }
 
 function tellSoon(): void {

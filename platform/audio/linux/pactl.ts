@@ -1,5 +1,6 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
+import { NoSoundServerError } from '../audio.ts';
 import { QUESTION_TIMEOUT_MS } from './constants.ts';
 
 const run = promisify(execFile);
@@ -23,8 +24,9 @@ async function askSoundServer(...question: string[]): Promise<string> {
     });
     return stdout;
   } catch (error) {
-    const { stderr, message } = error as Error & { stderr?: string };
-    throw new Error(`The sound server does not answer: ${firstLine(stderr ?? '') || message}`);
+    const { stderr, message, killed: hasHung } = error as Error & { stderr?: string; killed?: boolean };
+    const Failure = hasHung ? Error : NoSoundServerError;
+    throw new Failure(`The sound server does not answer: ${firstLine(stderr ?? '') || message}`);
   }
 }
 
