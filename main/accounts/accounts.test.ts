@@ -1,3 +1,4 @@
+import { once } from 'node:events';
 import {
   existsSync,
   mkdirSync,
@@ -13,6 +14,7 @@ import type { OperationArguments, OperationName, OperationResult } from '#bridge
 import { connectPages } from '#bridge/server/events.ts';
 import { runOperation } from '#bridge/server/registry.ts';
 import { closeDatabase } from '#main/database/connection.ts';
+import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import { databasePathsIn, getStoragePath } from '#main/database/paths.ts';
 import { initializeDatabase } from '#main/database/start.ts';
 import { getDataStore } from '#main/database/swappable-data-store.ts';
@@ -219,6 +221,19 @@ test('signing out keeps the notes for the next time, and tells the cloud', async
   // The user knows of them.
   expect((await call('accounts:list')).signedOutStores).toEqual([]);
   await signIn(ANN);
+  expect(await titles()).toEqual(['ann', 'last words']);
+});
+
+test('long work ends with the sign-out, and who signs in again meanwhile stays signed in', async () => {
+  const ann = notes.selectedUserId as string;
+  const longWork = notes.run(ann, async () => {
+    await once(getAccountOperationContext()?.leaving as AbortSignal, 'abort');
+  });
+  const signingOut = call('auth:signOut');
+  await signIn(ANN);
+  expect(await signingOut).toEqual({ success: true });
+  await longWork;
+  expect([notes.selectedUserId, cloud.accounts.sessionsOf(ANN)]).toEqual([ann, 1]);
   expect(await titles()).toEqual(['ann', 'last words']);
 });
 

@@ -6,7 +6,7 @@ import { classifyAnalyticsError, trackEvent } from '#main/telemetry/analytics.ts
 import { MarketingMilestones, type PendingMilestone } from '#main/telemetry/marketing-milestones.ts';
 import { identifyPostHogUser, setMarketingEventObserver } from '#main/telemetry/product-events.ts';
 import { getAnalyticsStore } from '#main/telemetry/web-analytics.ts';
-import { authSessionEvents } from './account-session.ts';
+import { authSessionEvents, type SignOutResult } from './account-session.ts';
 import type { AccountSyncService } from './account-sync-service.ts';
 import type { AuthService } from './auth-service.ts';
 import { MILESTONE_TIMEOUT_MS } from './constants.ts';
@@ -31,6 +31,32 @@ export function setupAuthHandlers(auth: AuthService, sync: AccountSyncService, n
   observeMilestones(auth);
   const identify = () => identifyPostHogUser(auth.getCurrentUserId());
   identify();
+  /** Whoever signs in again at once would lose the new session to the end of the sign-out. */
+  let signingOut: Promise<unknown> = Promise.resolve();
+
+  async function signOut(): Promise<SignOutResult | { success: false; error: string }> {
+    if (needs.isRecordingActive()) return { success: false, error: 'recording_active' };
+    const userId = auth.getCurrentUserId();
+    if (userId === null) return { success: true };
+    // Another account may be selected by the time that this one is left.
+    const account = auth.forAccount(userId);
+    needs.cancelAutomaticSummaries();
+    const texts = await needs.settleTexts(userId);
+    if (texts === 'stay') return { success: false, error: 'unsaved_text' };
+    // The question may have stood there for long.
+    if (needs.isRecordingActive()) return { success: false, error: 'recording_active' };
+    try {
+      await sync.leaveAccount(userId, { mayLoseText: texts === 'given-up' });
+      const result = await account.signOut();
+      trackEvent('logged_out');
+      identify();
+      return result;
+    } catch (error) {
+      // The session is still there: the user finds everything as it was.
+      await sync.selectAccount(userId).catch(() => {});
+      throw error;
+    }
+  }
 
   createDomainHandlers('auth', {
     async sendCode(_caller, email) {
@@ -47,6 +73,7 @@ export function setupAuthHandlers(auth: AuthService, sync: AccountSyncService, n
         return { success: false, error: 'recording_active', errorCode: 'recording_active' };
       }
       return reportingFailure('verify_otp', async () => {
+        await signingOut;
         const result = await auth.verifyOTP(email, code);
         if (!result.success) return result;
         sessions.forgetNotice();
@@ -57,28 +84,10 @@ export function setupAuthHandlers(auth: AuthService, sync: AccountSyncService, n
       });
     },
 
-    async signOut() {
-      if (needs.isRecordingActive()) return { success: false, error: 'recording_active' };
-      const userId = auth.getCurrentUserId();
-      if (userId === null) return { success: true };
-      // Another account may be selected by the time that this one is left.
-      const account = auth.forAccount(userId);
-      needs.cancelAutomaticSummaries();
-      const texts = await needs.settleTexts(userId);
-      if (texts === 'stay') return { success: false, error: 'unsaved_text' };
-      // The question may have stood there for long.
-      if (needs.isRecordingActive()) return { success: false, error: 'recording_active' };
-      try {
-        await sync.leaveAccount(userId, { mayLoseText: texts === 'given-up' });
-        const result = await account.signOut();
-        trackEvent('logged_out');
-        identify();
-        return result;
-      } catch (error) {
-        // The session is still there: the user finds everything as it was.
-        await sync.selectAccount(userId).catch(() => {});
-        throw error;
-      }
+    signOut() {
+      const result = signOut();
+      signingOut = Promise.allSettled([signingOut, result]);
+      return result;
     },
 
     getSession: () => ({

@@ -65,6 +65,8 @@ test.each([
   ['send', apiRefusal(400, { error: 'For security purposes, wait' }), 'rate_limited'],
   ['send', apiRefusal(400, { error: 'Email rejected' }), 'invalid_email'],
   ['send', hotelLoginPage(), 'network_error'],
+  ['send', hotelLoginPage(511), 'network_error'],
+  ['verify', hotelLoginPage(403), 'network_error'],
   ['verify', apiRefusal(400, { error: 'Email rejected' }), 'invalid_otp'],
   ['verify', apiRefusal(503), 'server_error'],
   ['verify', apiRefusal(422), undefined],

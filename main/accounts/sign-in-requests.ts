@@ -95,7 +95,7 @@ async function takeStep<Result>(
 async function refusal(step: Step, reply: Response): Promise<SignInFailure> {
   reportHttpResponseFailure(contextOf(step), reply);
   const error = await refusalText(reply);
-  const errorCode = getAuthFailureCode(step, reply.status, error);
+  const errorCode = isLoginPage(reply) ? 'network_error' : getAuthFailureCode(step, reply.status, error);
   return { success: false, error, ...(errorCode && { errorCode }) };
 }
 
@@ -103,6 +103,11 @@ const contextOf = (step: Step): NetworkFailureContext => ({
   operation: `auth.${step}`,
   service: 'orvo-api',
 });
+
+/** A hotel's network answers in place of the cloud until its guest has signed in there. It knows nothing of the code. */
+function isLoginPage({ status, headers }: Response): boolean {
+  return status === 511 || (status < 500 && headers.get('content-type')?.startsWith('text/html') === true);
+}
 
 function getAuthFailureCode(step: Step, status: number, error: string): AuthFailureCode | undefined {
   const text = error.toLowerCase();

@@ -44,6 +44,8 @@ interface Entry {
   activeOperations: number;
   drained: (() => void) | null;
   closing: Promise<void> | null;
+  /** Replaced when the store stays open after all. */
+  leaving: AbortController;
 }
 
 const UNAVAILABLE = 'Account store is unavailable';
@@ -92,6 +94,7 @@ export class AccountStoreRegistry {
       activeOperations: 0,
       drained: null,
       closing: null,
+      leaving: new AbortController(),
     };
     this.#entries.set(accountId, entry);
     try {
@@ -144,6 +147,7 @@ export class AccountStoreRegistry {
 
   async #close(accountId: string | null, entry: Entry): Promise<void> {
     entry.acceptingOperations = false;
+    entry.leaving.abort();
     try {
       // A last save may come in while the work drains.
       while (entry.activeOperations > 0) {
@@ -156,6 +160,7 @@ export class AccountStoreRegistry {
       await runWithoutAccount(async () => store?.finish?.()).catch((error) => {
         entry.storeIsClosing = false;
         entry.acceptingOperations = true;
+        entry.leaving = new AbortController();
         throw error;
       });
       await runWithoutAccount(() => store?.close());
@@ -194,6 +199,7 @@ export class AccountStoreRegistry {
         if (!isCurrent()) throw new Error(UNAVAILABLE);
         return this.run(accountId, work, options);
       },
+      leaving: entry.leaving.signal,
     };
   }
 

@@ -16,6 +16,8 @@ export interface AccountOperationContext {
   /** Keeps the store open for work that outlives this call; absent when the context was made by hand. */
   readonly retainStore?: () => () => void;
   readonly runBackground?: <T>(work: () => T | Promise<T>) => Promise<T>;
+  /** The user is leaving the account and waits for its work: what may take long and can be done again ends now. */
+  readonly leaving?: AbortSignal;
 }
 
 const running = new AsyncLocalStorage<AccountOperationContext | undefined>();

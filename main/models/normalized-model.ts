@@ -5,6 +5,7 @@ import type {
   LanguageModelV3StreamResult,
 } from '@ai-sdk/provider';
 import { currentAccount, currentAccountId } from '#main/accounts/current-account.ts';
+import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import { getModelProviderFromId } from '#shared/models/model-catalog.ts';
 import type { AiErrorContext, AiSource } from './ai-error.ts';
 
@@ -37,7 +38,7 @@ export class NormalizedOrvoLanguageModel implements LanguageModelV3 {
   async doGenerate(options: LanguageModelV3CallOptions) {
     const failure = this.#failureOf(options);
     try {
-      return await this.#model.doGenerate(withoutClientOptions(options));
+      return await this.#model.doGenerate(optionsOfModel(options));
     } catch (error) {
       throw await failure(error);
     }
@@ -46,7 +47,7 @@ export class NormalizedOrvoLanguageModel implements LanguageModelV3 {
   async doStream(options: LanguageModelV3CallOptions): Promise<LanguageModelV3StreamResult> {
     const failure = this.#failureOf(options);
     try {
-      const result = await this.#model.doStream(withoutClientOptions(options));
+      const result = await this.#model.doStream(optionsOfModel(options));
       return { ...result, stream: withFailures(result.stream, failure) };
     } catch (error) {
       throw await failure(error);
@@ -78,10 +79,15 @@ function sourceOf(modelId: string): AiSource {
   return source ?? (currentAccount()?.getSession() ? 'authenticated_cloud' : 'anonymous_cloud');
 }
 
-function withoutClientOptions(options: LanguageModelV3CallOptions): LanguageModelV3CallOptions {
-  if (!options.providerOptions?.orvoClient) return options;
-  const { orvoClient: _, ...providerOptions } = options.providerOptions;
-  return { ...options, providerOptions };
+function optionsOfModel(options: LanguageModelV3CallOptions): LanguageModelV3CallOptions {
+  const { orvoClient: _, ...providerOptions } = options.providerOptions ?? {};
+  // Models write for minutes, and nobody who signs out shall wait for a title.
+  const signals = [options.abortSignal, getAccountOperationContext()?.leaving].filter((signal) => !!signal);
+  return {
+    ...options,
+    ...(options.providerOptions && { providerOptions }),
+    ...(signals.length > 0 && { abortSignal: AbortSignal.any(signals) }),
+  };
 }
 
 /** A connection that breaks while the model writes ends the stream with an error part, as a failure of the model does. */

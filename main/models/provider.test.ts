@@ -2,6 +2,8 @@ import { generateText, jsonSchema, stepCountIs, streamText, tool } from 'ai';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { setAccountAuthServices } from '#main/accounts/auth-service.ts';
 import { signInForTest } from '#main/accounts/test-sign-in.ts';
+import type { DataStore } from '#main/database/data-store.ts';
+import { runWithAccountOperation } from '#main/database/operation-context.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { createTestProgram, type TestProgram } from '#main/foundation/test-program.ts';
 import { type Cloud, startCloud } from '#tests/services/cloud.ts';
@@ -115,6 +117,12 @@ test('a request ends when its caller gives up, before the first word and after i
   }
   expect(parts.at(-1)).toBe('abort');
   await waiting;
+
+  const leaving = new AbortController();
+  const account = { accountId: null, auth: null, dataStore: {} as DataStore, storageRoot: '' };
+  const inAccount = runWithAccountOperation({ ...account, leaving: leaving.signal }, () => ask('orvo/auto'));
+  setTimeout(() => leaving.abort(), 50);
+  await expect(inAccount).rejects.toMatchObject({ name: 'AbortError' });
 });
 
 test("the user's own server gets the user's key, and nothing of Orvo", async () => {

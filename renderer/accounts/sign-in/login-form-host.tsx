@@ -12,6 +12,8 @@ export function LoginFormHost() {
     onFormClose: closeLoginForm,
     onLoginSuccess: onLoginFormSuccess,
   });
+  // The core has just told who signed in: nobody waits for the profile on a slow network.
+  const refreshInBackground = async () => void refreshUser();
   const { openForm } = form;
   const knownEmail = loginNotice?.kind === 'sessionExpired' ? loginNotice.email : null;
   useEffect(() => {
@@ -30,7 +32,7 @@ export function LoginFormHost() {
       onEmailChange={form.handleEmailChange}
       onOtpChange={form.handleOtpChange}
       onSendOTP={() => void form.handleSendOTP()}
-      onVerifyOTP={(code) => void form.handleVerifyOTP(refreshUser, code)}
+      onVerifyOTP={(code) => void form.handleVerifyOTP(refreshInBackground, code)}
       onBackToEmail={form.handleBackToEmail}
       onClose={form.closeForm}
     />

@@ -26,6 +26,8 @@ export function useLoginForm({ onLoginSuccess, onFormClose }: LoginFormHost) {
   const [error, setError] = useState('');
   /** A code counts once: the sixth digit, Enter and the button may all ask for it in the same moment. */
   const isVerifying = useRef(false);
+  /** Counts the openings: on a bad network an answer may come after the form was closed and opened again. */
+  const opening = useRef(0);
   const reset = useRef<ReturnType<typeof setTimeout>>(undefined);
 
   const showStep = useCallback((next: 'email' | 'otp') => {
@@ -43,7 +45,9 @@ export function useLoginForm({ onLoginSuccess, onFormClose }: LoginFormHost) {
   const openForm = useCallback(
     (email?: string) => {
       clearTimeout(reset.current);
+      opening.current += 1;
       isVerifying.current = false;
+      setLoading(false);
       showStep('email');
       setEmailValue(email || readLastEmail());
     },
@@ -56,20 +60,28 @@ export function useLoginForm({ onLoginSuccess, onFormClose }: LoginFormHost) {
     reset.current = setTimeout(resetForm, RESET_AFTER_MS);
   };
 
+  /** Answers whether the form is still the one that waits. */
+  function startWaiting(): () => boolean {
+    const started = opening.current;
+    setLoading(true);
+    setError('');
+    return () => started === opening.current;
+  }
+
   async function handleSendOTP(): Promise<void> {
     const email = emailValue.trim();
     if (!email) return;
     if (!isValidEmailAddress(email)) return setError(t('invalidEmailError'));
-    setLoading(true);
-    setError('');
+    const isCurrent = startWaiting();
     try {
       const result = await api.auth.sendCode(email);
+      if (!isCurrent()) return;
       if (result.success) showStep('otp');
       else setError(signInErrorText('send', result, t));
     } catch {
-      setError(t('networkError'));
+      if (isCurrent()) setError(t('networkError'));
     } finally {
-      setLoading(false);
+      if (isCurrent()) setLoading(false);
     }
   }
 
@@ -77,15 +89,15 @@ export function useLoginForm({ onLoginSuccess, onFormClose }: LoginFormHost) {
     if (code.length !== CODE_LENGTH) return setError(t('otpError'));
     if (isVerifying.current) return;
     isVerifying.current = true;
-    setLoading(true);
-    setError('');
+    const isCurrent = startWaiting();
+    const fail = (text: string) => {
+      if (!isCurrent()) return;
+      setError(text);
+      isVerifying.current = false;
+    };
     try {
       const result = await api.auth.verifyCode(emailValue.trim(), code);
-      if (!result.success) {
-        setError(signInErrorText('verify', result, t));
-        isVerifying.current = false;
-        return;
-      }
+      if (!result.success) return fail(signInErrorText('verify', result, t));
       setUser(result.user);
       await refreshSession();
       const { email } = await api.auth.getSession();
@@ -94,10 +106,9 @@ export function useLoginForm({ onLoginSuccess, onFormClose }: LoginFormHost) {
       onLoginSuccess();
     } catch (error) {
       console.error('Failed to verify OTP:', error);
-      setError(t('networkError'));
-      isVerifying.current = false;
+      fail(t((await isUnopened()) ? 'accounts.loadError' : 'networkError'));
     } finally {
-      setLoading(false);
+      if (isCurrent()) setLoading(false);
     }
   }
 
@@ -123,4 +134,10 @@ export function useLoginForm({ onLoginSuccess, onFormClose }: LoginFormHost) {
     closeForm,
     resetForm,
   };
+}
+
+/** The code was right, but the notes on this device can't be read. */
+async function isUnopened(): Promise<boolean> {
+  const list = await api.accounts.list().catch(() => null);
+  return list?.accounts.some((account) => account.isUnopened) === true;
 }
