@@ -50,7 +50,8 @@ export function useTranscriptPlace({
     const next = {
       left: left + COLUMN_INSET,
       width: width - 2 * COLUMN_INSET,
-      ...(title.current && { contentTop: top + title.current.offsetHeight }),
+      // Wherever the note is scrolled to.
+      ...(title.current && { contentTop: top + title.current.offsetTop + title.current.offsetHeight }),
     };
     setBounds((before) => (before && isSame(before, next) ? before : next));
   }, [page, column, title]);

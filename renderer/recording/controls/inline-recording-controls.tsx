@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { Button } from '../../kit/button.tsx';
 import { useTranscription } from '../transcription-provider.tsx';
 import { RecordingOptions } from './recording-options.tsx';
+import { TranscriptControlsRow } from './transcript-controls-row.tsx';
 
 /** Goes on with a note's recording, unless another note is being recorded. */
 export function InlineRecordingControls({ currentNoteId }: { currentNoteId: string | null }) {
@@ -35,6 +36,14 @@ export function RecordingActionsMenu({ currentNoteId }: { currentNoteId: string 
           <ChevronDown aria-hidden />
         </Button>
       }
-    />
+    >
+      <div className="p-1.5">
+        <TranscriptControlsRow
+          currentNoteId={currentNoteId}
+          showSettingsButton={false}
+          showActiveSettings={false}
+        />
+      </div>
+    </RecordingOptions>
   );
 }

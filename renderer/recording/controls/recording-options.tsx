@@ -1,4 +1,4 @@
-import { type ReactElement, useState } from 'react';
+import { type ReactElement, type ReactNode, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api, bootstrap } from '#bridge/client/window.ts';
 import type { ScreenCaptureSource } from '#shared/recording/meeting-video.ts';
@@ -55,9 +55,12 @@ function useCloudTranscriptionSwitch(): (use: boolean) => void {
 export function RecordingOptions({
   currentNoteId,
   trigger,
+  children,
 }: {
   currentNoteId: string | null;
   trigger: ReactElement;
+  /** Choices that stand nowhere else beside the button. */
+  children?: ReactNode;
 }) {
   const { t } = useTranslation('transcript');
   const [open, setOpen] = useState(false);
@@ -89,8 +92,9 @@ export function RecordingOptions({
           align="end"
           collisionPadding={8}
           aria-label={t('recordingOptions')}
-          className="max-h-(--radix-popover-content-available-height) w-80 overflow-y-auto p-1.5"
+          className="max-h-(--radix-popover-content-available-height) w-auto min-w-80 overflow-y-auto p-1.5"
         >
+          {children}
           <TranscriptionOptions currentNoteId={currentNoteId} confirm={confirm} />
           <SectionLabel>{t('recordingOptionsStorage')}</SectionLabel>
           <MeetingVideoOption
