@@ -6,6 +6,7 @@ import {
   displayedFrame,
   dockFrame,
   type Frame,
+  frameForDock,
   readStoredState,
   resolveDockResize,
   resolveFreeResize,
@@ -40,6 +41,8 @@ test('docks keep their distance, and their row stays where it is reached for', (
   expect(dockFrame('left', own, note)).toEqual(frame(20, 44, 380, 736));
   expect(collapseToRow(dockFrame('right', own, note), 'right')).toEqual(frame(880, 56, 380, 56));
   expect(collapseToRow(dockFrame('bottom', own, note), 'bottom').y).toBe(724);
+  // One that comes from a side leaves the note in sight.
+  expect(frameForDock('bottom', own).height).toBe(320);
 });
 
 test('a dragged panel is offered the nearest edge, never the top', () => {

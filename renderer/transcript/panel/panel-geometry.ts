@@ -100,10 +100,10 @@ export function dockFrame(
   return { x, y: bottom - height, width, height };
 }
 
-/** What a panel keeps for a dock that it comes to: at a side it would else be as wide as a note. */
+/** What a panel keeps for a dock that it comes to: at a side it would else be as wide as a note, below as high. */
 export function frameForDock(dock: PanelDock, frame: Frame): Frame {
   return dock === 'bottom'
-    ? frame
+    ? { ...frame, height: Math.min(frame.height, defaultState().frame.height) }
     : { ...frame, width: RIGHT_DOCK_INITIAL_WIDTH, height: RIGHT_DOCK_INITIAL_HEIGHT };
 }
 
