@@ -27,7 +27,7 @@ export function useOverlayClearance({ bottom, right }: { bottom: number; right: 
 /** A recording runs, but its note isn't the one on screen. */
 export function RecordingOverlay() {
   const { t } = useTranslation('transcript');
-  const { isRecording, recordingNoteId, stopRecording } = useTranscription();
+  const { isRecording, isStopping, recordingNoteId, stopRecording } = useTranscription();
   const { selectedNoteId, selectNote } = useNote();
   if (!isRecording || selectedNoteId === recordingNoteId) return null;
   return (
@@ -55,7 +55,7 @@ export function RecordingOverlay() {
       >
         <ArrowRight aria-hidden />
       </OverlayButton>
-      <OverlayButton label={t('stopRecording')} onPress={stopRecording}>
+      <OverlayButton label={t('stopRecording')} disabled={isStopping} onPress={stopRecording}>
         <Square className="size-3.5 fill-current text-recording" aria-hidden />
       </OverlayButton>
     </div>
@@ -64,17 +64,26 @@ export function RecordingOverlay() {
 
 function OverlayButton({
   label,
+  disabled,
   onPress,
   children,
 }: {
   label: string;
+  disabled?: boolean;
   onPress: () => void;
   children: ReactNode;
 }) {
   return (
     <Tooltip>
       <TooltipTrigger asChild>
-        <Button variant="ghost" size="icon-sm" className="rounded-full" aria-label={label} onClick={onPress}>
+        <Button
+          variant="ghost"
+          size="icon-sm"
+          className="rounded-full"
+          aria-label={label}
+          disabled={disabled}
+          onClick={onPress}
+        >
           {children}
         </Button>
       </TooltipTrigger>

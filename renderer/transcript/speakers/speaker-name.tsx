@@ -1,6 +1,7 @@
 import { AudioLines, Check, X } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import type { SpeakerRecognitionState } from '#bridge/contract/speaker-profiles.ts';
+import { cn } from '#renderer/kit/class-names.ts';
 import { showErrorToast } from '#renderer/kit/toast.tsx';
 import { ToolButton } from '#renderer/kit/tool-button.tsx';
 import { parseSpeakerIndex } from '#shared/transcript/speakers.ts';
@@ -47,7 +48,11 @@ export function SpeakerName({ speaker }: { speaker: SpeakerView }) {
         <button
           type="button"
           title={t('renameSpeaker')}
-          className="-mx-1 flex min-w-0 items-center gap-1.5 rounded-md px-1 font-semibold text-[13px] outline-none hover:bg-foreground/6 focus-visible:ring-2 focus-visible:ring-ring"
+          className={cn(
+            '-mx-1 flex min-w-0 items-center gap-1.5 rounded-md px-1 font-semibold text-[13px] outline-none hover:bg-foreground/6 focus-visible:ring-2 focus-visible:ring-ring',
+            // The suggestion is cut first.
+            isFirst && suggestion && 'max-w-1/2 shrink-0',
+          )}
           style={{ color: speaker.tint.color }}
         >
           <span className="truncate">{name}</span>

@@ -104,8 +104,11 @@ export const TranscriptRowView = memo(function TranscriptRowView(props: RowProps
       )}
     >
       <div className="flex h-6 items-center gap-2">
-        {speaker && <SpeakerName speaker={speaker} />}
-        {time}
+        {/* With room for the controls: what can be pressed here must not move away when the pointer brings them. */}
+        <span className="flex min-w-0 max-w-[calc(100%-84px)] items-center gap-2">
+          {speaker && <SpeakerName speaker={speaker} />}
+          {time}
+        </span>
         {(isReached || isEditing) && (
           <RowControls
             onAddToNote={actions.addToNote && start !== null ? () => actions.addToNote?.(start) : undefined}
