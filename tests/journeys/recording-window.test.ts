@@ -73,6 +73,11 @@ test('one press in the empty window records, and what is said can be read along'
 });
 
 test('a microphone that is pulled out is missed, and heard again when it is back', async () => {
+  // The options lie over the panel, which must not take their presses for its own.
+  await button('Recording options').click();
+  await text('Save meeting video').click();
+  await text('Choose what to record').waitFor();
+  await program.page.keyboard.press('Escape');
   await button('Continue recording').click();
   await button('Stop recording').waitFor(LONG);
   await microphone.unplug();

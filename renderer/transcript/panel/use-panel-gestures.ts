@@ -109,9 +109,10 @@ export function usePanelGestures(
 
   const dragBindings: DragBindings = {
     onPointerDown(event) {
-      const isOnControl =
-        event.target instanceof Element && event.target.closest('button, input, [role=menu]');
-      if (event.button !== 0 || isOnControl) return;
+      const pressed = event.target as Element;
+      // What its menus and dialogs are pressed on comes here too, though they lie elsewhere in the page.
+      const isOnHandle = event.currentTarget.contains(pressed) && !pressed.closest('button, input');
+      if (event.button !== 0 || !isOnHandle) return;
       const shown = displayedFrame(latest.current.placement, latest.current.noteBounds);
       const panel = event.currentTarget.closest('[data-transcript-panel]')?.getBoundingClientRect() ?? shown;
       // A panel as wide as the note, or as high as the window, would be in the way of its own snapping.
