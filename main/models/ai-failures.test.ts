@@ -91,6 +91,9 @@ test('what is no reply of the gateway', async () => {
     'Unknown AI error',
     'Unknown AI error: {"size":"1","self":"[seen above]"}',
   ]);
+  // Told in the middle of a text.
+  const told = normalizeOrvoAiError({ message: 'Busy', code: 'overloaded', type: 'server_error' }, {});
+  expect(told).toMatchObject({ code: 'SERVER_ERROR', message: 'Busy', rawCode: 'overloaded' });
 });
 
 test('a spent allowance is confirmed, then told once', async () => {

@@ -34,6 +34,9 @@ export function normalizeOrvoAiError(error: unknown, context: AiErrorContext): E
       : normalizeFromApiCallError(error, context);
   }
   if (error instanceof Error) return error;
+  // A service that fails while it writes can only say so in between, in the words of an error reply.
+  const { code, message } = readError(error);
+  if (message) return errorFromReply({ code, message, statusCode: undefined }, context);
   console.error('[OrvoAI] Unrecognized AI error payload:', error);
   const text = textOf(error);
   return new Error(text ? `Unknown AI error: ${text}` : 'Unknown AI error');
@@ -53,13 +56,30 @@ function connectionError(error: APICallError, { noteId, purpose, source }: AiErr
 }
 
 export function normalizeFromApiCallError(error: APICallError, context: AiErrorContext): OrvoAIError {
+  const { statusCode } = error;
+  const { code, message } = readErrorBody(error.responseBody);
+  return errorFromReply(
+    { code, statusCode, message: message || error.message || `HTTP ${statusCode ?? 0}` },
+    context,
+  );
+}
+
+interface ErrorReply {
+  code?: string | undefined;
+  message: string;
+  /** Absent where the failure came in the middle of a good reply. */
+  statusCode: number | undefined;
+}
+
+function errorFromReply(
+  { code: rawCode, message, statusCode }: ErrorReply,
+  context: AiErrorContext,
+): OrvoAIError {
   const { noteId, purpose, source } = context;
-  const { statusCode = 0 } = error;
-  const { code: rawCode, message } = readErrorBody(error.responseBody);
-  const details = { noteId, purpose, rawCode, statusCode: error.statusCode };
-  const code = codeFor(rawCode, statusCode, source);
+  const details = { noteId, purpose, rawCode, statusCode };
+  const code = codeFor(rawCode, statusCode ?? 500, source);
   if (code === 'RATE_LIMIT_EXCEEDED') return new OrvoAIError(code, code, { ...details, source });
-  return new OrvoAIError(code, message || error.message || `HTTP ${statusCode}`, details);
+  return new OrvoAIError(code, message, details);
 }
 
 function codeFor(rawCode: string | undefined, status: number, source: AiErrorContext['source']): AiErrorCode {
@@ -70,16 +90,26 @@ function codeFor(rawCode: string | undefined, status: number, source: AiErrorCon
   return status >= 500 ? 'SERVER_ERROR' : 'INVALID_REQUEST';
 }
 
-function readErrorBody(body: string | undefined): { code?: string; message?: string } {
+interface ReplyWords {
+  code?: string;
+  message?: string;
+}
+
+function readErrorBody(body: string | undefined): ReplyWords {
   try {
-    const { code, message } = JSON.parse(body ?? '').error;
-    return {
-      ...(typeof code === 'string' && { code }),
-      ...(typeof message === 'string' && { message }),
-    };
+    return readError(JSON.parse(body ?? '').error);
   } catch {
     return {};
   }
+}
+
+function readError(error: unknown): ReplyWords {
+  if (typeof error !== 'object' || error === null) return {};
+  const { code, message } = error as Record<string, unknown>;
+  return {
+    ...(typeof code === 'string' && { code }),
+    ...(typeof message === 'string' && { message }),
+  };
 }
 
 /** A refusal for too many requests is taken for a spent allowance only when the account's usage says so. */
