@@ -1,7 +1,8 @@
-import { Doc } from 'yjs';
+import { Doc, XmlText } from 'yjs';
 import { api } from '#bridge/client/window.ts';
 import { dismissToast } from '#renderer/kit/toast.tsx';
 import { richTextValueToMarkdown } from '#shared/rich-text/markdown.ts';
+import { SHARED_ROOT } from '#shared/rich-text/shared-document.ts';
 import type { RichTextValue } from '#shared/rich-text/value.ts';
 import { type NoteCollabConfig, registerCollabProviderType } from '../editor/collab-binding.ts';
 import { FIRST_BLOCKS } from '../editor/constants.ts';
@@ -31,6 +32,8 @@ export interface LiveNoteState {
   readonly reviewMode: boolean;
   /** How the text begins, for as long as the document isn't there. */
   readonly beginning?: RichTextValue;
+  /** The document can't be opened for now. */
+  readonly isRefused?: boolean;
 }
 
 /** This window's copy of one note's document. It stays while something can be undone in it, also when the note is left. */
@@ -128,7 +131,11 @@ export class LiveNote {
         dismissToast(failureToast);
       },
       onReadyStateChange: (isReady) => {
-        if (isCurrent() && isReady !== this.state.isReady) this.tell({ isReady });
+        if (isCurrent() && isReady !== this.state.isReady) this.tell({ isReady, isRefused: false });
+      },
+      onRefused: () => {
+        // One that was open before can still be read and written in.
+        if (isCurrent() && doc.get(SHARED_ROOT, XmlText).length === 0) this.tell({ isRefused: true });
       },
       onReviewModeChange: (reviewMode) => {
         if (isCurrent()) this.tell({ reviewMode });

@@ -117,6 +117,7 @@ async function join({ known, doc } = { known: new KnownDocument(), doc: new Doc(
       onSaveSuccess: ignored,
       onReadyStateChange: ignored,
       onReviewModeChange: ignored,
+      onRefused: ignored,
       onReplaced: () => replaced++,
       staysJoined: () => false,
       describeUnsent: async () => ({ title: 'n', markdown: linesOf(doc).join('\n') }),

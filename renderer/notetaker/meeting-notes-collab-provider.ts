@@ -41,6 +41,8 @@ export interface MeetingNotesProviderOptions {
   /** Nothing is left that waits to be sent. */
   onSaveSuccess(): void;
   onReadyStateChange(isReady: boolean): void;
+  /** The document couldn't be opened, and is asked for again. */
+  onRefused(): void;
   onReviewModeChange(reviewMode: boolean): void;
   /** The core has begun with another document, which holds all of this one's text by now. */
   onReplaced(): void;
@@ -183,6 +185,7 @@ export class MeetingNotesCollabProvider implements CollabProvider {
     this.binding.onError(error);
     this.disconnect();
     if (NOTE_GONE_ERROR.test(error.message)) return;
+    this.options.onRefused();
     // A copy that was open before is written in meanwhile.
     this.document.on('update', this.handleDocUpdate);
     this.reconnectTimer = setTimeout(() => this.connect(), RETRY_MS);

@@ -36,8 +36,8 @@ export function NoteView({
   isRecording = false,
   onEditorEmptyChange,
 }: NoteViewProps) {
-  const { t, i18n } = useTranslation('slideViewer');
-  const { collab, beginning, reviewMode } = useMeetingNotesCollab(noteId);
+  const { t, i18n } = useTranslation(['slideViewer', 'common']);
+  const { collab, beginning, isRefused, reviewMode } = useMeetingNotesCollab(noteId);
   const [editor, setEditor] = useState<PlateEditor | null>(null);
   const [isEmpty, setIsEmpty] = useState(false);
   const tellEmpty = useCallback(
@@ -72,6 +72,11 @@ export function NoteView({
         onEmptyChange={tellEmpty}
         onEditorReady={setEditor}
       />
+      {isRefused && (
+        <p role="alert" className="py-3 text-destructive text-sm">
+          {t('common:failedToLoad')}
+        </p>
+      )}
       {isEmpty && !hidesTemplates && (
         <div className="pointer-events-none absolute inset-x-0 top-0 z-10 grid gap-5">
           {/* As high as the text's own hint, which takes several lines in a narrow panel. */}

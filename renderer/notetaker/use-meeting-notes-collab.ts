@@ -13,6 +13,8 @@ export interface MeetingNotesCollab {
   collab: NoteCollabConfig;
   /** How the text begins, for as long as the document isn't there. */
   beginning: RichTextValue | undefined;
+  /** The document can't be opened for now, so there is nothing to write in. */
+  isRefused: boolean;
 }
 
 /** What an editor needs to write in the live document of a note. */
@@ -20,12 +22,19 @@ export function useMeetingNotesCollab(noteId: string): MeetingNotesCollab {
   const accountId = useAccountId();
   const note = useMemo(() => openLiveNote(accountId, noteId), [accountId, noteId]);
   useEffect(() => holdLiveNote(note), [note]);
-  const { config, isReady, reviewMode, beginning } = useSyncExternalStore(note.watch, note.getState);
+  const {
+    config,
+    isReady,
+    reviewMode,
+    beginning,
+    isRefused = false,
+  } = useSyncExternalStore(note.watch, note.getState);
   return {
     isReady,
     localOrigin: config.localOrigin,
     reviewMode: isReady && reviewMode,
     collab: config,
     beginning,
+    isRefused,
   };
 }

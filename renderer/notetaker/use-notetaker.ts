@@ -1,5 +1,7 @@
 import { useCallback, useEffect, useState } from 'react';
-import type { MeetingNotesStatus } from '#shared/notes/meeting-notes.ts';
+import { useTranslation } from 'react-i18next';
+import type { MeetingNotesStatus, MeetingNotesStatusInfo } from '#shared/notes/meeting-notes.ts';
+import { showErrorToast } from '../kit/toast.tsx';
 import { useAccountDataApi } from '../shell/account-data.ts';
 
 /** What the user has decided in this window, by note. Where nobody did, the core's answer counts. */
@@ -16,19 +18,29 @@ const OFF: NotetakerState = { isEnabled: false, phase: 'idle', suggestionCount: 
 /** The AI that writes along in a note, as the core tells of it, and what the user can ask of it. */
 export function useNotetaker(noteId: string, openedInReviewMode: boolean) {
   const { meetingNotes } = useAccountDataApi();
+  const { t } = useTranslation('transcript');
   const [state, setState] = useState(OFF);
   const [reviewMode, setReviewMode] = useState(openedInReviewMode);
   useEffect(() => setReviewMode(openedInReviewMode), [openedInReviewMode]);
 
   useEffect(() => {
     let isLeft = false;
+    let isFailing = false;
+    // Once, not with every sentence that is said. Whoever has to sign in is told so elsewhere.
+    const noteFailure = ({ status, errorCode }: MeetingNotesStatusInfo) => {
+      if (status === 'error' && !errorCode && !isFailing) showErrorToast(t('aiQuotaNoticeMeetingNotes'));
+      if (status === 'error') isFailing = true;
+      if (status === 'writing') isFailing = false;
+    };
     const change = (next: Partial<NotetakerState>) => {
       if (!isLeft) setState((held) => ({ ...held, ...next }));
     };
     setState(OFF);
     const stops = [
       meetingNotes.onStatusChanged((told) => {
-        if (told.noteId === noteId) change({ isEnabled: told.enabled, phase: told.status });
+        if (told.noteId !== noteId) return;
+        change({ isEnabled: told.enabled, phase: told.status });
+        noteFailure(told);
       }),
       meetingNotes.onSuggestionsChanged(({ noteId: changed, suggestions }) => {
         if (changed === noteId) change({ suggestionCount: suggestions.length });
@@ -58,7 +70,7 @@ export function useNotetaker(noteId: string, openedInReviewMode: boolean) {
       isLeft = true;
       for (const stop of stops) stop();
     };
-  }, [meetingNotes, noteId]);
+  }, [meetingNotes, noteId, t]);
 
   /** The switch shows the wish at once, and what came of it afterwards. */
   const toggleAutoFill = useCallback(
