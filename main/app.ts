@@ -424,7 +424,7 @@ function registerOperations(app: Running): void {
     deleteSharesOfNotes,
   });
   setupRecordingChipHandlers();
-  setupRecordingHandlers(app);
+  setupRecordingHandlers({ ...app, openDocuments });
   setupSystemAudioHandlers(app);
   setupUpdateHandlers(app.updater);
 }

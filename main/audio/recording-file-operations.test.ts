@@ -5,7 +5,7 @@ import { runOperation } from '#bridge/server/registry.ts';
 import { runWithAccountOperation } from '#main/database/operation-context.ts';
 import { configureRecordingPlayback } from '#main/database/recording-playback.ts';
 import { NoteComponentsRepository } from '#main/notes/components/note-components-repository.ts';
-import { createTestLibrary, type TestLibrary } from '#main/notes/test-library.ts';
+import { createTestLibrary, notesAlone, type TestLibrary } from '#main/notes/test-library.ts';
 import type { Desktop, DesktopWindow } from '#platform/desktop/desktop.ts';
 import { recordingExportExtension, setupRecordingHandlers } from './recording-file-operations.ts';
 
@@ -24,6 +24,7 @@ setupRecordingHandlers({
     },
   } as unknown as Desktop,
   windowOf: () => null as DesktopWindow | null,
+  openDocuments: notesAlone.openDocuments,
 });
 
 beforeEach(() => {

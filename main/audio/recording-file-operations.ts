@@ -13,12 +13,17 @@ import { DatabaseService } from '#main/notes/database-service.ts';
 import { saveFileCopyAs } from '#main/notes/files/file-copies.ts';
 import type { FileMetadata } from '#main/notes/files/file-metadata-repository.ts';
 import { createRecordingPlaybackUrl } from '#main/notes/media/recording-playback.ts';
+import type { OpenDocuments } from '#main/notes/open-documents.ts';
 import type { DesktopWindow, Dialogs } from '#platform/desktop/desktop.ts';
 import type { NoteComponentRow } from '#shared/notes/note-component.ts';
 import { HOME_AUDIO_EXTENSIONS } from '#shared/recording/audio-import.ts';
 
+interface Needs extends Pick<App, 'desktop' | 'windowOf'> {
+  readonly openDocuments: Pick<OpenDocuments, 'moveTimestamps'>;
+}
+
 /** What windows may ask about the files of recordings; the recording itself is started and stopped elsewhere. */
-export function setupRecordingHandlers({ desktop, windowOf }: Pick<App, 'desktop' | 'windowOf'>): void {
+export function setupRecordingHandlers({ desktop, windowOf, openDocuments }: Needs): void {
   registerAccountIpcHandler('recording:getFilePath', (_caller, componentId) => getFilePath(componentId));
   registerAccountIpcHandler('recording:exportFile', ({ sender }, componentId) =>
     exportFile(componentId, desktop.dialogs, windowOf(sender)),
@@ -27,7 +32,14 @@ export function setupRecordingHandlers({ desktop, windowOf }: Pick<App, 'desktop
   registerAccountIpcHandler('recording:getMetadata', (_caller, componentId) => getMetadata(componentId));
   registerAccountIpcHandler('recording:deleteAudioRange', async (_caller, noteId, startMs, endMs, line) => {
     const { deleteRecordingAudioRange } = await import('./audio-range-cut.ts');
-    return deleteRecordingAudioRange(noteId, startMs, endMs, line);
+    const result = await deleteRecordingAudioRange(noteId, startMs, endMs, line);
+    if (result.success && !result.recordingDeleted) {
+      await openDocuments
+        .moveTimestamps(noteId, { startMs: Math.max(0, startMs), endMs })
+        // The sound is gone already.
+        .catch((error) => console.error('[RecordingAudioCut] The timestamps of the text stay:', error));
+    }
+    return result;
   });
   console.log('[Recording IPC] Handlers registered');
 }

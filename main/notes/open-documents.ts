@@ -11,4 +11,6 @@ export interface OpenDocuments {
     blocks: readonly RichTextNode[],
     options: { separator?: readonly RichTextNode[] },
   ): Promise<void>;
+  /** The note's recording lost this stretch: what its text points to after it has moved up. */
+  moveTimestamps(noteId: string, removed: { startMs: number; endMs: number }): Promise<void>;
 }

@@ -21,6 +21,7 @@ export const notesAlone: NoteNeeds = {
     appendUserContent: async () => {
       throw new Error('The note has no editor session');
     },
+    moveTimestamps: async () => {},
   },
   generateTitle: async () => ({ success: false, error: 'Failed to generate title' }),
   streamSummary: async () => {

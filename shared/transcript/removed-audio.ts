@@ -9,15 +9,19 @@ interface SourcePosition {
   trimmedOffsetEndMs?: unknown;
 }
 
+/** Where a moment of a recording lies after the stretch from `cutStart` to `cutEnd` (ms) was taken out of it. */
+export function timeAfterRemovedAudio(time: number, cutStart: number, cutEnd: number): number {
+  return time <= cutStart ? time : Math.max(cutStart, time - (cutEnd - cutStart));
+}
+
 /** Moves entries with their sound after the stretch from `cutStart` to `cutEnd` (ms) was taken out of a recording. */
 export function shiftEntriesForRemovedAudioRange(
   entries: readonly TranscriptEntry[],
   cutStart: number,
   cutEnd: number,
 ): readonly TranscriptEntry[] {
-  const duration = cutEnd - cutStart;
-  if (duration <= 0) return entries;
-  const move = (time: number) => (time <= cutStart ? time : Math.max(cutStart, time - duration));
+  if (cutEnd <= cutStart) return entries;
+  const move = (time: number) => timeAfterRemovedAudio(time, cutStart, cutEnd);
   return entries.map((entry) => {
     const { relativeStart, segments } = entry;
     const moved: TranscriptEntry & SourcePosition = {

@@ -8,6 +8,7 @@ import {
   type MeetingNotesDocSnapshot,
 } from '#shared/rich-text/document-snapshot.ts';
 import { joinTexts } from '#shared/rich-text/join-texts.ts';
+import { getRecordingTimestampMs, RECORDING_TIMESTAMP_KEY } from '#shared/rich-text/recording-timestamp.ts';
 import { createSharedDocumentPlugin, SHARED_ROOT } from '#shared/rich-text/shared-document.ts';
 import {
   cloneRichTextValue,
@@ -17,6 +18,7 @@ import {
   type RichTextNode,
   type RichTextValue,
 } from '#shared/rich-text/value.ts';
+import { timeAfterRemovedAudio } from '#shared/transcript/removed-audio.ts';
 import { insertBlocks, setBlocks } from '../document/block-changes.ts';
 import { DocumentTools } from '../document/document-tools.ts';
 import { createHeadlessEditor, tidyRichText } from '../document/editor-kit.ts';
@@ -116,6 +118,15 @@ export class MeetingNotesCollabSession {
     const added = tidyRichText(isEmpty ? blocks : [...separator, ...blocks]);
     if (isEmpty) setBlocks(this.editor, added);
     else insertBlocks(this.editor, [this.value.length], added);
+    this.flushEditorChanges();
+  }
+
+  moveTimestamps({ startMs, endMs }: { startMs: number; endMs: number }): void {
+    for (const [chip, at] of this.editor.api.nodes({ at: [], match: { type: RECORDING_TIMESTAMP_KEY } })) {
+      const ms = getRecordingTimestampMs(chip);
+      const moved = Math.round(timeAfterRemovedAudio(ms, startMs, endMs));
+      if (moved !== ms) this.editor.tf.setNodes({ ms: moved }, { at });
+    }
     this.flushEditorChanges();
   }
 

@@ -5,6 +5,7 @@ import { type AccountOperationContext, runWithAccountOperation } from '#main/dat
 import { onLocalStoreWrite } from '#main/database/sqlite-data-store.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
 import { createTestLibrary, type TestLibrary } from '#main/notes/test-library.ts';
+import { createRecordingTimestamp } from '#shared/rich-text/recording-timestamp.ts';
 import { parseStoredRichText, serializeStoredRichText } from '#shared/rich-text/stored.ts';
 import type { RichTextElement } from '#shared/rich-text/value.ts';
 import type { MeetingNotesSession } from './meeting-notes-session.ts';
@@ -220,6 +221,18 @@ test('a whole text from outside leaves alone what somebody types meanwhile', asy
   await vi.waitFor(() => expect(window.text).toEqual(['One and mine', 'new', 'two', '', 'end']));
   await inAccount(() => getMeetingNotesService().flushNote(noteId));
   expect(await stored()).toEqual(window.text);
+});
+
+test('timestamps stay with their sound when a stretch of the recording is cut out', async () => {
+  const chips = [5000, 20_000, 65_000].map(createRecordingTimestamp);
+  await inAccount(() =>
+    getMeetingNotesService().appendUserContent(noteId, [
+      { ...p('c', ''), children: [...chips, { text: '' }] },
+    ]),
+  );
+  await inAccount(() => getMeetingNotesService().moveTimestamps(noteId, { startMs: 10_000, endMs: 30_000 }));
+  const text = (await storedRow())?.content_text ?? '';
+  expect([...text.matchAll(/"ms":(\d+)/g)].map(([, ms]) => Number(ms))).toEqual([5000, 10_000, 45_000]);
 });
 
 test('a note on its way to another account can be read, but not changed', async () => {

@@ -127,6 +127,13 @@ export class MeetingNotesService implements SessionOwner {
     await session.saver.flush();
   }
 
+  /** Lets the text's timestamps follow their sound after a stretch was taken out of the note's recording. */
+  async moveTimestamps(noteId: string, removed: { startMs: number; endMs: number }): Promise<void> {
+    const session = await this.#openForWriting(noteId);
+    session.collab.moveTimestamps(removed);
+    await session.saver.flush();
+  }
+
   async #openForWriting(noteId: string): Promise<MeetingNotesSession> {
     // Every letter that somebody types comes this way, so the note is looked up no more than once.
     await this.assertEditorWritable(noteId);

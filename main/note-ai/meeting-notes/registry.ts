@@ -25,6 +25,7 @@ export const openDocuments: OpenDocuments = {
   flushNote: (noteId) => getMeetingNotesService().flushNote(noteId),
   appendUserContent: (noteId, blocks, options) =>
     getMeetingNotesService().appendUserContent(noteId, blocks, options),
+  moveTimestamps: (noteId, removed) => getMeetingNotesService().moveTimestamps(noteId, removed),
 };
 
 /** For the end of the program: from then on no document takes edits. */

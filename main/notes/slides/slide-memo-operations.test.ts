@@ -4,7 +4,7 @@ import { runOperation } from '#bridge/server/registry.ts';
 import { extractPlainTextFromRichText } from '#shared/rich-text/plain-text.ts';
 import { NoteComponentsRepository } from '../components/note-components-repository.ts';
 import type { OpenDocuments } from '../open-documents.ts';
-import { createTestLibrary, type TestLibrary } from '../test-library.ts';
+import { createTestLibrary, notesAlone, type TestLibrary } from '../test-library.ts';
 import { setupSlideMemoHandlers, slideMemoSectionsToBlocks } from './slide-memo-operations.ts';
 
 let library: TestLibrary;
@@ -14,7 +14,7 @@ const append = vi.fn<OpenDocuments['appendUserContent']>();
 
 beforeAll(() =>
   setupSlideMemoHandlers({
-    openDocuments: { hasSession: () => true, flushNote: async () => {}, appendUserContent: append },
+    openDocuments: { ...notesAlone.openDocuments, appendUserContent: append },
   }),
 );
 beforeEach(async () => {

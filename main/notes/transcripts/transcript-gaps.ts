@@ -2,6 +2,7 @@ import type { DataStore } from '#main/database/data-store.ts';
 import { hasTable, insertSql, rawSql, readAll, sql, write } from '#main/database/sql.ts';
 import { getDataStore } from '#main/database/swappable-data-store.ts';
 import { createUuidV7 } from '#main/foundation/records/row-id.ts';
+import { timeAfterRemovedAudio } from '#shared/transcript/removed-audio.ts';
 import { NoteComponentsRepository } from '../components/note-components-repository.ts';
 import { MIN_GAP_MS } from '../constants.ts';
 
@@ -120,10 +121,8 @@ export async function shiftTranscriptGapsForRemovedAudio(
   noteId: string,
   cut: { readonly startMs: number; readonly endMs: number },
 ): Promise<void> {
-  const cutMs = cut.endMs - cut.startMs;
-  if (cutMs <= 0) return;
-  const move = (time: number) =>
-    time <= cut.startMs ? time : time >= cut.endMs ? time - cutMs : cut.startMs;
+  if (cut.endMs <= cut.startMs) return;
+  const move = (time: number) => timeAfterRemovedAudio(time, cut.startMs, cut.endMs);
   for (const { id, startMs, endMs } of await listTranscriptGaps(noteId)) {
     const [start, end] = [move(startMs), move(endMs)];
     if (end - start < MIN_GAP_MS) await deleteTranscriptGap(id);
