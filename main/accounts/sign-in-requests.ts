@@ -1,4 +1,5 @@
 import type { AuthUser } from '#bridge/contract/accounts.ts';
+import { isLoginPage } from '#main/foundation/network/login-page.ts';
 import { networkFetch } from '#main/foundation/network/network-fetch.ts';
 import {
   type NetworkFailureContext,
@@ -103,11 +104,6 @@ const contextOf = (step: Step): NetworkFailureContext => ({
   operation: `auth.${step}`,
   service: 'orvo-api',
 });
-
-/** A hotel's network answers in place of the cloud until its guest has signed in there. It knows nothing of the code. */
-function isLoginPage({ status, headers }: Response): boolean {
-  return status === 511 || (status < 500 && headers.get('content-type')?.startsWith('text/html') === true);
-}
 
 function getAuthFailureCode(step: Step, status: number, error: string): AuthFailureCode | undefined {
   const text = error.toLowerCase();

@@ -6,7 +6,7 @@ import { signInForTest } from '#main/accounts/test-sign-in.ts';
 import { runWithAccountOperation } from '#main/database/operation-context.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { createTestProgram, type TestProgram } from '#main/foundation/test-program.ts';
-import { type Cloud, startCloud } from '#tests/services/cloud.ts';
+import { type Cloud, hotelLoginPage, startCloud } from '#tests/services/cloud.ts';
 import { modelRefusal } from '#tests/services/model-endpoint.ts';
 import { OrvoAIError } from './ai-error.ts';
 import { normalizeOrvoAiError } from './ai-failures.ts';
@@ -75,7 +75,7 @@ test('what is no reply of the gateway', async () => {
   cloud.models.answer = () =>
     new Response('<h1>Bad gateway</h1>', { status: 502, statusText: 'Bad Gateway' });
   expect(await failureOf()).toMatchObject({ code: 'SERVER_ERROR', message: 'Bad Gateway', statusCode: 502 });
-  for (const trouble of ['drop', 'cut'] as const) {
+  for (const trouble of ['drop', 'cut', hotelLoginPage(), hotelLoginPage(403)] as const) {
     cloud.models.answer = () => 'A text that does not arrive';
     cloud.disturb('/ai/chat/completions', trouble);
     const { code, message } = await failureOf();

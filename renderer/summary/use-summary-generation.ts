@@ -32,6 +32,11 @@ import type { SummaryOptions } from './use-summary-actions-controller.ts';
 const LONG_TOAST_MS = 10_000;
 const HINT_TOAST_MS = 8000;
 const NOTICE_TOAST_MS = 5000;
+/** What the core tells as a code alone. */
+const SERVICE_TEXTS: Readonly<Record<string, 'serverError' | 'rateLimitedError'>> = {
+  SERVER_ERROR: 'serverError',
+  RATE_LIMITED: 'rateLimitedError',
+};
 
 /** Starts a note's summary, and tells the user when one fails that was asked for. */
 export function useSummaryGeneration(noteId: string, modelId: string) {
@@ -53,7 +58,8 @@ export function useSummaryGeneration(noteId: string, modelId: string) {
   const tellFailure = useEffectEvent((error: string) => {
     // Without a connection since its first start, Orvo doesn't even know which models there are.
     const isOffline = error === 'model_catalog_not_ready' || classifyAnalyticsError(error) === 'network';
-    const message = isOffline ? tSidebar('networkError') : summaryStreamErrorText(error, t);
+    const serviceText = isOffline ? 'networkError' : SERVICE_TEXTS[error];
+    const message = serviceText ? tSidebar(serviceText) : summaryStreamErrorText(error, t);
     if (message) showErrorToast(message);
   });
   useEffect(() => {

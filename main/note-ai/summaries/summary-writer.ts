@@ -111,11 +111,9 @@ export class SummaryWriter {
     if (this.#hasToldError) return;
     this.#hasToldError = true;
     const { note, automatic, emit } = this.#task;
-    // Windows have words of their own for whoever has to sign in; the gateway's are for programs.
-    const isSignedOut = error instanceof OrvoAIError && error.code === 'LOGIN_REQUIRED';
     emit('summaryError', {
       ...note,
-      error: isSignedOut ? error.code : error.message,
+      error: hasOnlyACode(error) ? error.code : error.message,
       ...(componentType && { componentType }),
       ...(automatic && { automatic }),
     });
@@ -230,4 +228,12 @@ export class SummaryWriter {
       componentType: 'summary',
     });
   }
+}
+
+/** Windows have words of their own for these; what the service said is for programs, or nothing but a status. */
+function hasOnlyACode(error: Error): error is OrvoAIError {
+  if (!(error instanceof OrvoAIError)) return false;
+  const { code, rawCode, statusCode } = error;
+  const isSilent = code === 'SERVER_ERROR' && rawCode === undefined && statusCode !== undefined;
+  return isSilent || code === 'LOGIN_REQUIRED' || code === 'RATE_LIMITED';
 }

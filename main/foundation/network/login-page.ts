@@ -1,0 +1,7 @@
+/**
+ * A hotel's or a train's network answers in place of whoever was asked until its guest has signed in there. To be asked
+ * only about services that never answer with a web page themselves.
+ */
+export function isLoginPage({ status, headers }: Response): boolean {
+  return status === 511 || (status < 500 && headers.get('content-type')?.startsWith('text/html') === true);
+}
