@@ -131,6 +131,7 @@ import { loadTelemetry, startTelemetry } from './telemetry/start-telemetry.ts';
 import { setupSpeechInputHandlers } from './transcription/dictation/speech-input-operations.ts';
 import {
   configureTranscriptGapFill,
+  forgetSignInWaits,
   interruptTranscriptGapFill,
   setupTranscriptGapHandlers,
   stopTranscriptGapFill,
@@ -368,6 +369,7 @@ async function finishWhatWasLeft(
 ): Promise<void> {
   const { finishInterruptedRecordings } = await import('./audio/interrupted-recordings.ts');
   const { finishInterruptedImports } = await import('./transcription/imports/interrupted-import.ts');
+  await forgetSignInWaits();
   await normalizeNoteMemosAndReport(captureDataStore(), 'store_open');
   await removeUnrecordedFiles();
   await forgetOldSummaryResults(captureDataStore());

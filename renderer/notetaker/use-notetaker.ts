@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import type { MeetingNotesStatus, MeetingNotesStatusInfo } from '#shared/notes/meeting-notes.ts';
 import { showErrorToast } from '../kit/toast.tsx';
 import { useAccountDataApi } from '../shell/account-data.ts';
+import { dismissAiQuotaNotice, getAiQuotaNotice } from '../shell/quota/quota-notices.ts';
 
 /** What the user has decided in this window, by note. Where nobody did, the core's answer counts. */
 const wanted = new Map<string, boolean>();
@@ -80,6 +81,8 @@ export function useNotetaker(noteId: string, openedInReviewMode: boolean) {
       try {
         const answer = await (isOn ? meetingNotes.startAutoFill(noteId) : meetingNotes.stopAutoFill(noteId));
         if (!answer.success) throw new Error(answer.error);
+        // It goes on, so nothing is missing any more; a spent allowance would be told anew.
+        if (isOn && !getAiQuotaNotice(noteId)?.translationAt) dismissAiQuotaNotice(noteId);
       } catch (error) {
         console.error('[Notetaker] Could not be switched:', error);
         wanted.delete(noteId);

@@ -2,12 +2,17 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { connectPages } from '#bridge/server/events.ts';
 import { acquireNoteWork } from '#main/database/note-work.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
-import { listTranscriptGaps, recordTranscriptGap } from '#main/notes/transcripts/transcript-gaps.ts';
+import {
+  listTranscriptGaps,
+  recordTranscriptGap,
+  updateTranscriptGap,
+} from '#main/notes/transcripts/transcript-gaps.ts';
 import { getExistingEntries, replaceEntries } from '#main/notes/transcripts/transcript-store.ts';
 import { getPipelineService } from '#main/speech/pipeline-service.ts';
 import { parseTranscriptComponentMetadata } from '#shared/transcript/speaker-settings.ts';
 import { createImportTest, type ImportTest } from '../test-import.ts';
 import { type GapRequest, TranscriptGapFiller } from './gap-filler.ts';
+import { forgetSignInWaits } from './gap-requests.ts';
 
 const GAP_MS = { startMs: 2000, endMs: 7000 };
 
@@ -135,6 +140,12 @@ test('a gap says what it waits for, and the user may try again', async () => {
   transcription.secondsLeft = 100;
   await fill({ gapId });
   expect(transcription.secondsLeft).toBe(100);
+  // The notes have opened again, so the user has signed in.
+  await notes.inNotes(async () => {
+    await updateTranscriptGap(gapId, { wait: 'auth' });
+    await forgetSignInWaits();
+  });
+  expect(await gaps()).toMatchObject([{ wait: null }]);
   await fill({ noteId: 'talk' });
   expect(await gaps()).toEqual([]);
 });

@@ -1,5 +1,7 @@
+import { safeBroadcast } from '#bridge/server/events.ts';
 import { createDomainHandlers } from '#bridge/server/registry.ts';
-import { listTranscriptGaps } from '#main/notes/transcripts/transcript-gaps.ts';
+import { getAccountOperationContext } from '#main/database/operation-context.ts';
+import { listTranscriptGaps, updateTranscriptGap } from '#main/notes/transcripts/transcript-gaps.ts';
 import { resolveTranscriptionApiEnabled } from '#main/speech/transcription-mode.ts';
 import type { TranscriptGaps } from '#shared/recording/transcript-gap-notice.ts';
 import type { GapRequest, TranscriptGapFiller, TranscriptGapFillHooks } from './gap-filler.ts';
@@ -45,6 +47,16 @@ export async function interruptTranscriptGapFill(): Promise<void> {
 /** When Orvo quits. */
 export async function stopTranscriptGapFill(): Promise<void> {
   await (await filler)?.giveWay();
+}
+
+/** The notes of an account open once its user has signed in again, which is what these gaps asked for. */
+export async function forgetSignInWaits(): Promise<void> {
+  if (!getAccountOperationContext()?.accountId) return;
+  for (const { id, noteId, wait } of await listTranscriptGaps()) {
+    if (wait !== 'auth') continue;
+    await updateTranscriptGap(id, { wait: null });
+    safeBroadcast('transcriptGaps:changed', { noteId });
+  }
 }
 
 export async function getTranscriptGapState(noteId: string): Promise<TranscriptGaps> {
