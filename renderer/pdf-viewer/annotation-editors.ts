@@ -27,6 +27,12 @@ interface EditorKind {
   updateDefaultParams(type: number, value: unknown): void;
 }
 
+/** A text box of the toolkit's, which takes its text only when the caret leaves it. */
+interface WrittenBox {
+  commit(): void;
+  disableEditMode?: () => boolean;
+}
+
 /** The annotations that are being edited: new ones begin with the size and colours that the user last chose. */
 export class AnnotationEditors {
   readonly #bus: EventBus;
@@ -85,6 +91,20 @@ export class AnnotationEditors {
   finishStrokes(pageCount: number): void {
     // Told to have been broken off, it isn't selected: the pen goes on writing beside it.
     for (let page = 0; page < pageCount; page++) this.#manager?.getLayer(page)?.endDrawingSession(true);
+  }
+
+  /** The next save has what is written so far in the text that still has the caret, which stays there. */
+  takeWrittenText(): void {
+    const id = document.activeElement?.closest('.freeTextEditor')?.id;
+    const box = id && (this.#manager?.getEditor(id) as WrittenBox | undefined);
+    if (!box) return;
+    box.disableEditMode = () => false;
+    try {
+      box.commit();
+    } finally {
+      // Its class has the real one.
+      delete box.disableEditMode;
+    }
   }
 
   /** Before the document goes: a text that still has the caret counts as well. */

@@ -38,7 +38,7 @@ beforeEach(() => {
       open = { name: 'forces.pdf', drawn: '' };
     },
     isInUse: () => isInUse,
-    finishStrokes: () => true,
+    takeUnfinished: () => true,
     onStatus: (status) => statuses.push(status),
   });
 });

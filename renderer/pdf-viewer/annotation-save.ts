@@ -15,8 +15,8 @@ export interface AnnotationSaveNeeds<Document extends object, Place> {
   reload(bytes: Uint8Array): Promise<void>;
   /** Reopening would take the pen, the caret or the selection from the user. */
   isInUse(): boolean;
-  /** Strokes that aren't an annotation yet become one; false while the user is drawing. */
-  finishStrokes(): boolean;
+  /** Strokes and text that the toolkit still keeps to itself become an annotation; false while the user is drawing. */
+  takeUnfinished(): boolean;
   onStatus(status: AnnotationSaveStatus): void;
 }
 
@@ -48,7 +48,7 @@ export class AnnotationAutosave<Document extends object, Place> {
     if (!this.#running && document && this.#isChanged(document)) this.#show('pending');
     clearTimeout(this.#timer);
     this.#timer = setTimeout(() => {
-      if (!this.#needs.finishStrokes()) return this.onAnnotationChange();
+      if (!this.#needs.takeUnfinished()) return this.onAnnotationChange();
       this.runAnnotationSave().catch((error) => console.error('Failed to save the annotations:', error));
     }, PDF_ANNOTATION_AUTOSAVE_DEBOUNCE_MS);
   };

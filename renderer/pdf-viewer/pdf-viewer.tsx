@@ -228,7 +228,7 @@ function useAnnotationSaving({ place }: PdfViewerProps, commentMode: boolean) {
       write: writeAnnotatedPdf,
       reload: async (bytes) => viewer?.actions.reloadDocument(bytes),
       isInUse: () => latest.current.commentMode || (viewer?.isInUse() ?? false),
-      finishStrokes: () => viewer?.finishStrokes() ?? true,
+      takeUnfinished: () => viewer?.takeUnfinished() ?? true,
       onStatus: setStatus,
     });
     const placeOfOpen = () => {

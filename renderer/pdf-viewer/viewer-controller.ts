@@ -308,6 +308,10 @@ export class PdfViewerController {
         await close(document);
         return undefined;
       }
+      if (document.numPages === 0) {
+        await close(document);
+        throw new Error('The PDF has no pages');
+      }
       this.#document = document;
       this.#loadedKey = key;
       if (key) this.#keys.set(document, key);
@@ -406,10 +410,11 @@ export class PdfViewerController {
     return this.#keys.get(document);
   }
 
-  /** False while the user is drawing. */
-  finishStrokes(): boolean {
+  /** What is drawn and written so far becomes part of the next save; false while the user is drawing. */
+  takeUnfinished(): boolean {
     if (this.#isPointerDown) return false;
     this.#editors?.finishStrokes(this.#document?.numPages ?? 0);
+    this.#editors?.takeWrittenText();
     return true;
   }
 
@@ -420,7 +425,7 @@ export class PdfViewerController {
 
   /** The toolkit gives the focus back to an annotation whose page it draws anew, and with it the tool to the user. */
   #leaveAnnotation(): void {
-    this.finishStrokes();
+    this.takeUnfinished();
     if (window.document.activeElement?.closest('.annotationEditorLayer'))
       this.#container?.focus({ preventScroll: true });
   }

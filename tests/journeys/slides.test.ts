@@ -140,9 +140,10 @@ test('what is drawn and written on a page is in the file a moment later, for oth
   await write(110, 200, 'Remember this');
   await page.keyboard.press('Control+Shift+Period');
   await page.waitForTimeout(50);
+  // A crash would take what isn't in the file.
+  await soon(() => expect(inkAt(100, 180, 300, 60)).toBeGreaterThan(50));
   await hasCaret();
   await page.keyboard.press('Escape');
-  await soon(() => expect(inkAt(100, 180, 300, 60)).toBeGreaterThan(50));
 
   // Put away, the tool leaves the annotations as parts of the page; a click on a text opens it again.
   await tool('Cursor (V)').click();
