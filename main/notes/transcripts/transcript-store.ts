@@ -258,6 +258,13 @@ export function recordTranscriptionEngine(
   });
 }
 
+/** The note's speakers that are shown with this name in this colour, by their canonical ids. */
+export async function getSpeakersShownAs(noteId: string, name: string, hue: number): Promise<string[]> {
+  const metadata = sql`SELECT metadata FROM note_components WHERE ${transcriptOf(noteId)}`;
+  const stored = await readFirst<Pick<StoredTranscript, 'metadata'>>(getDataStore(), metadata);
+  return findSpeakersShownAs(stored?.metadata ?? null, name, hue);
+}
+
 /** Renames, in all notes, the speakers that are shown with this name in this colour; answers the notes changed. */
 export async function renameSpeakersShownAs(
   fromName: string,

@@ -1,6 +1,7 @@
 import type { SpeakerProfile, SpeakerRecognitionState } from '#bridge/contract/speaker-profiles.ts';
 import {
   getSpeakerNames,
+  getSpeakersShownAs,
   renameSpeakersShownAs,
   setSpeakerColorHue,
   setSpeakerDisplayName,
@@ -12,6 +13,7 @@ import { MAX_SPEAKER_NAME_LENGTH } from '#shared/transcript/speaker-settings.ts'
 import { canonicalSpeakerId, hueFromId, resolveSpeakerName } from '#shared/transcript/speakers.ts';
 import {
   ensureMeProfile,
+  findProfilesNamed,
   findVoiceprintRow,
   getGalleries,
   getLinkedNoteIds,
@@ -43,9 +45,14 @@ export async function processFinalizedRecording(
     cohesion,
   }));
   await replaceVoiceprintsForNote(noteId, voiceprints, embeddingModel, options);
+  const known = options.wholeNote ? new Set() : await linkNamedSpeakers(noteId, voiceprints);
   const galleries = await getGalleries(embeddingModel);
   const hasProfiles = galleries.some(({ exemplars }) => exemplars.length > 0);
-  const outcome = await applyMatches(noteId, hasProfiles ? matchRecording(voiceprints, galleries) : []);
+  const decisions = hasProfiles ? matchRecording(voiceprints, galleries) : [];
+  const outcome = await applyMatches(
+    noteId,
+    decisions.filter(({ speakerId }) => !known.has(speakerId)),
+  );
   trackEvent('speaker_recognition_ran', {
     note_id: noteId,
     speakers: voiceprints.length,
@@ -53,6 +60,24 @@ export async function processFinalizedRecording(
     me_auto_assigned: outcome.isMeAssigned,
     has_profiles: hasProfiles,
   });
+}
+
+/** Whom the user gave a profile while the recording ran had no voiceprint yet to link it to. */
+async function linkNamedSpeakers(
+  noteId: string,
+  voiceprints: readonly { speakerId: string }[],
+): Promise<ReadonlySet<string>> {
+  const linked = new Set<string>();
+  const names = Object.values((await getSpeakerNames(noteId)) ?? {});
+  for (const { id, name } of await findProfilesNamed(names)) {
+    const shown = await getSpeakersShownAs(noteId, name, hueFromId(id));
+    for (const { speakerId } of voiceprints) {
+      if (!shown.includes(canonicalSpeakerId(speakerId))) continue;
+      await linkVoiceprint(noteId, speakerId, id, 'confirmed');
+      linked.add(speakerId);
+    }
+  }
+  return linked;
 }
 
 /** Only the user's own name is put there without asking, and never over another. */

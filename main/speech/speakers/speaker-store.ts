@@ -65,6 +65,14 @@ export async function getProfile(id: string): Promise<SpeakerProfile | null> {
   return row && profileOf(row);
 }
 
+export async function findProfilesNamed(names: readonly string[]): Promise<SpeakerProfile[]> {
+  const rows = await readAll<ProfileRow>(
+    getDataStore(),
+    sql`SELECT id, name, is_me FROM speaker_profiles WHERE name IN ${valuesSql(names)} ORDER BY id`,
+  );
+  return rows.map(profileOf);
+}
+
 /** The user's own voice. */
 export async function ensureMeProfile(): Promise<SpeakerProfile> {
   const read = () =>

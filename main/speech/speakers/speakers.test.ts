@@ -82,6 +82,20 @@ test('knows real voices again in the next lecture', async () => {
   ]);
 }, 60_000);
 
+test('a speaker who was named while the recording ran is known by their voice from its end on', async () => {
+  const kim = await createProfile('Kim');
+  await assignProfileToSpeaker('first', 'SPEAKER_01', kim.id);
+  await renameSpeakerForNote('first', 'SPEAKER_00', 'Kim');
+  await hear('first', [voice('SPEAKER_00', 2), voice('SPEAKER_01', 0)]);
+  expect(await getRecognitionState('first')).toEqual({
+    assigned: [{ speakerId: 'SPEAKER_01', profileId: kim.id }],
+    autoAssigned: [],
+    suggestions: [],
+  });
+  await hear('second', [voice('SPEAKER_00', 0)]);
+  expect((await getRecognitionState('second')).suggestions).toMatchObject([{ profileName: 'Kim' }]);
+});
+
 test('a further recording in a note leaves the voices of the earlier ones alone', async () => {
   const kim = await createProfile('Kim');
   await hear('first', [voice('SPEAKER_0', 0), voice('SPEAKER_01', 2)]);
