@@ -73,6 +73,7 @@ import { registerEditorMediaProtocol } from './notes/media/media-route.ts';
 import { setupNoteOperations } from './notes/operations.ts';
 import { finishAnnotatedPdfUploads } from './notes/slides/annotated-pdf.ts';
 import { servePdfToolkit } from './notes/slides/pdf-toolkit.ts';
+import { removeEntriesOfLivingNotes } from './notes/trash/note-trash-restore.ts';
 import { deleteSharesOfNotes } from './sharing/note-shares.ts';
 import { setupActionHandlers } from './shell/action-operations.ts';
 import { getNotificationService, startAnnouncements } from './shell/announcements/notification-service.ts';
@@ -369,21 +370,33 @@ async function finishWhatWasLeft(
 ): Promise<void> {
   const { finishInterruptedRecordings } = await import('./audio/interrupted-recordings.ts');
   const { finishInterruptedImports } = await import('./transcription/imports/interrupted-import.ts');
-  await forgetSignInWaits();
-  await normalizeNoteMemosAndReport(captureDataStore(), 'store_open');
-  await removeUnrecordedFiles();
-  await forgetOldSummaryResults(captureDataStore());
-  await finishInterruptedRecordings();
-  for (const name of await finishInterruptedImports()) {
-    const { troubleTexts } = await import('#resources/texts/trouble.ts');
-    const { interruptedImport } = troubleTexts[getSupportedUserLanguage(program)];
-    mainWindow.tell(
-      'app:notice',
-      interruptedImport.replace('{{name}}', () => name),
-    );
+  const steps = [
+    forgetSignInWaits,
+    () => normalizeNoteMemosAndReport(captureDataStore(), 'store_open'),
+    removeUnrecordedFiles,
+    removeEntriesOfLivingNotes,
+    () => forgetOldSummaryResults(captureDataStore()),
+    finishInterruptedRecordings,
+    async () => {
+      for (const name of await finishInterruptedImports()) {
+        const { troubleTexts } = await import('#resources/texts/trouble.ts');
+        const { interruptedImport } = troubleTexts[getSupportedUserLanguage(program)];
+        mainWindow.tell(
+          'app:notice',
+          interruptedImport.replace('{{name}}', () => name),
+        );
+      }
+    },
+    // They are joined to the sound of their recordings.
+    () => films.finishLeftFilms(),
+  ];
+  for (const finish of steps) {
+    try {
+      await finish();
+    } catch (error) {
+      console.error('[Startup] Something that was left half done stays so:', error);
+    }
   }
-  // They are joined to the sound of their recordings.
-  await films.finishLeftFilms();
 }
 
 /** Everything that windows can ask for; each room registers its own. */

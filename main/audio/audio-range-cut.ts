@@ -4,7 +4,7 @@ import { acquireNoteWork } from '#main/database/note-work.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import { NoteComponentsRepository } from '#main/notes/components/note-components-repository.ts';
 import type { AlsoWrite } from '#main/notes/files/file-disposal.ts';
-import { untilRecorded } from '#main/notes/files/stored-files.ts';
+import { whileUnrecorded } from '#main/notes/files/stored-files.ts';
 import { shiftTranscriptGapsForRemovedAudio } from '#main/notes/transcripts/transcript-gaps.ts';
 import { getExistingEntries, updateEntries } from '#main/notes/transcripts/transcript-store.ts';
 import {
@@ -92,7 +92,7 @@ async function cut(
   }
 
   const target = newRecordingPath(noteId);
-  return untilRecorded(target, async () => {
+  return whileUnrecorded(target, async () => {
     try {
       await writeWithoutRange(filePath, target, range);
     } catch (error) {

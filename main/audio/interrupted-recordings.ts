@@ -2,8 +2,11 @@ import { existsSync } from 'node:fs';
 import { readdir, readFile, rm, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { getStoragePath } from '#main/database/paths.ts';
+import { readFirst, sql } from '#main/database/sql.ts';
+import { getDataStore } from '#main/database/swappable-data-store.ts';
 import { replaceFile } from '#main/foundation/files/replace-file.ts';
 import { refreshFileArtifactsAfterWrite } from '#main/notes/files/file-artifacts.ts';
+import { disposeFile } from '#main/notes/files/file-disposal.ts';
 import { FileMetadataRepository } from '#main/notes/files/file-metadata-repository.ts';
 import { ensureRecordingComponent } from './recording-file.ts';
 
@@ -50,9 +53,20 @@ async function finishRecording(noteId: string, filePath: string): Promise<void> 
     await refreshFileArtifactsAfterWrite(filePath);
   } else if ((await stat(filePath)).size === 0) {
     await rm(filePath);
+  } else if (await isDeleted(noteId)) {
+    // It goes with its note, as it would have without the crash.
+    await disposeFile(filePath, 'trash');
   } else {
     const recording = { filePath, fileName: basename(filePath), isAppending: false };
     if (!(await ensureRecordingComponent(noteId, recording))) throw new Error('The note doesn’t take it');
   }
   console.log('[Recording] Finished after a crash:', filePath);
+}
+
+async function isDeleted(noteId: string): Promise<boolean> {
+  const note = await readFirst<{ deleted_at: string | null }>(
+    getDataStore(),
+    sql`SELECT deleted_at FROM lecture_notes WHERE id = ${noteId}`,
+  );
+  return Boolean(note?.deleted_at);
 }

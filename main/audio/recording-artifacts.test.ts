@@ -1,10 +1,11 @@
 import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, readdirSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { acquireNoteWork } from '#main/database/note-work.ts';
 import { NoteComponentsRepository } from '#main/notes/components/note-components-repository.ts';
+import { connectSystemTrash } from '#main/notes/files/file-disposal.ts';
 import { createTestLibrary, type TestLibrary } from '#main/notes/test-library.ts';
 import { listTranscriptGaps, recordTranscriptGap } from '#main/notes/transcripts/transcript-gaps.ts';
 import { getExistingEntries, replaceEntries } from '#main/notes/transcripts/transcript-store.ts';
@@ -144,6 +145,21 @@ test('after the whole program was killed the note has its recording, which goes 
   expect((await record(2)).offsetMs).toBe(seconds * 1000);
   await service.stopRecording();
   expect(findBeeps(filePath).at(-1)).toBeCloseTo((seconds + 1) * 1000, -1);
+});
+
+test('what was recorded into a note that is deleted goes after a crash, other sound stays', async () => {
+  await library.addNote('deleted');
+  library.database.exec("UPDATE lecture_notes SET deleted_at = 'now' WHERE id = 'deleted'");
+  connectSystemTrash(async (path) => rmSync(path));
+  for (const noteId of ['deleted', 'of-another-store']) {
+    writeFileSync(library.path(`recordings/${noteId}.mp3`), 'sound');
+    writeFileSync(library.path(`recordings/${noteId}.mp3.recording`), noteId);
+  }
+  await finishInterruptedRecordings();
+  expect(readdirSync(library.path('recordings')).sort()).toEqual([
+    'of-another-store.mp3',
+    'of-another-store.mp3.recording',
+  ]);
 });
 
 test('a cancelled new recording takes its component and file along', async () => {

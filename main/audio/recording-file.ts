@@ -3,7 +3,7 @@ import { copyFile, rm } from 'node:fs/promises';
 import { extname } from 'node:path';
 import { NoteComponentsRepository } from '#main/notes/components/note-components-repository.ts';
 import { readAudioDurationMs } from '#main/notes/files/audio-duration.ts';
-import { untilRecorded } from '#main/notes/files/stored-files.ts';
+import { whileUnrecorded } from '#main/notes/files/stored-files.ts';
 import { resolveTranscriptOffset } from '#main/notes/transcripts/transcript-entries.ts';
 import { getExistingEntries } from '#main/notes/transcripts/transcript-store.ts';
 import { SAMPLE_RATE } from '#shared/audio-chunk.ts';
@@ -59,7 +59,7 @@ export async function isolateRecording(
     return { componentId: component.id, filePath };
   }
   const copy = newRecordingPath(noteId, extname(filePath) || '.mp3');
-  await untilRecorded(copy, async () => {
+  await whileUnrecorded(copy, async () => {
     await copyFile(filePath, copy);
     if (await giveFile(component.id, copy)) return;
     throw new Error('Failed to isolate shared recording before append');
@@ -121,7 +121,7 @@ async function makeContinuable(
 ): Promise<string> {
   const converted = newRecordingPath(noteId);
   try {
-    await untilRecorded(converted, async () => {
+    await whileUnrecorded(converted, async () => {
       await convertToMp3(filePath, converted, durationSamples);
       if (!(await giveFile(componentId, converted))) throw new Error('The note keeps its old file');
     });

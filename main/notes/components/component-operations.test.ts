@@ -1,9 +1,10 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { OperationArguments, OperationName, OperationResult } from '#bridge/contract/contract.ts';
 import { runOperation } from '#bridge/server/registry.ts';
 import { runWithAccountOperation } from '#main/database/operation-context.ts';
 import type { Desktop } from '#platform/desktop/desktop.ts';
+import { connectSystemTrash } from '../files/file-disposal.ts';
 import { removeUnrecordedFiles } from '../files/stored-files.ts';
 import { finishAnnotatedPdfUploads } from '../slides/annotated-pdf.ts';
 import { makePdf } from '../slides/test-pdf.ts';
@@ -60,8 +61,18 @@ async function addSlides(fileName = 'talk.pdf', fileData = makePdf(['Gravity', '
   return saved;
 }
 
-test('a file whose upload was cut short goes at the next start, one that became slides stays', async () => {
+test('a file whose upload or deletion was cut short goes at the next start, one that became slides stays', async () => {
   await addSlides('kept.pdf');
+  const { component } = await addSlides('deleted.pdf');
+  library.database.exec(`
+    UPDATE note_components SET deleted_at = 'now', file_inode = NULL WHERE id = '${component.id}';
+    UPDATE file_refs SET deleted_at = 'now' WHERE id = '${component.file_ref_id}';
+  `);
+  const thrownAway: string[] = [];
+  connectSystemTrash(async (path) => {
+    thrownAway.push(path);
+    rmSync(path);
+  });
   const [kept, left] = [library.path('slides/kept.pdf'), library.path('slides/left.pdf')];
   mkdirSync(library.path('unrecorded'), { recursive: true });
   writeFileSync(left, '%PDF');
@@ -71,6 +82,7 @@ test('a file whose upload was cut short goes at the next start, one that became 
   await removeUnrecordedFiles();
   expect(readdirSync(library.path('slides'))).toEqual(['kept.pdf']);
   expect(readdirSync(library.path('unrecorded'))).toEqual([]);
+  expect(thrownAway).toEqual([library.path('slides/deleted.pdf')]);
 });
 
 test('slides are stored under a free name, with their text', async () => {

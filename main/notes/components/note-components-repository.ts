@@ -17,6 +17,7 @@ import { metadataForNoteComponent } from '#shared/rich-text/component-metadata.t
 import { type AlsoWrite, disposeFiles, type FileDisposalOptions } from '../files/file-disposal.ts';
 import { type FileFacts, FileMetadataRepository, readFileFacts } from '../files/file-metadata-repository.ts';
 import { assertFileMayBeUsed } from '../files/own-files.ts';
+import { whileUnrecorded } from '../files/stored-files.ts';
 import {
   deleteComponent,
   deleteComponentsOfNote,
@@ -287,13 +288,17 @@ export class NoteComponentsRepository {
     if (!updated) return;
     try {
       const { file_inode: inode, file_ref_id: ref } = previous;
-      const unused = await this.store.writeTransaction(async (transaction) => {
-        const isReplaced = inode !== null && inode !== updated.file_inode;
-        const files = isReplaced ? await findUnusedFiles(transaction, new Map([[inode, 0]])) : [];
-        await forgetFiles(transaction, files, [ref === updated.file_ref_id ? null : ref]);
-        return files;
-      });
-      await disposeFiles(pathsOf(unused), 'delete');
+      const replaced = inode === null || inode === updated.file_inode ? null : inode;
+      const remove = async () => {
+        const unused = await this.store.writeTransaction(async (transaction) => {
+          const files = replaced ? await findUnusedFiles(transaction, new Map([[replaced, 0]])) : [];
+          await forgetFiles(transaction, files, [ref === updated.file_ref_id ? null : ref]);
+          return files;
+        });
+        await disposeFiles(pathsOf(unused), 'delete');
+      };
+      const file = replaced && (await this.fileMetadata.getFileByInode(replaced));
+      await (file ? whileUnrecorded(file.file_path, remove) : remove());
     } catch (error) {
       console.error('노트 컴포넌트 이전 파일 정리 실패:', error);
     }
@@ -382,14 +387,17 @@ export class NoteComponentsRepository {
     return deleteSlideMemos(this.store, memos);
   }
 
-  /** Runs after the rows are gone for good: had their deletion failed, the files would be lost. */
+  /**
+   * Runs after the rows are gone for good: had their deletion failed, the files would be lost. The records of the files
+   * go last: after a crash they tell which files are still to go.
+   */
   async disposeOfFiles(
     unused: FileDisposalPlan,
     { fileDisposition = 'trash', leavesFileRecords = false }: FileDisposalOptions,
   ): Promise<void> {
     try {
-      if (!leavesFileRecords) await this.fileMetadata.cleanupOrphanedFiles();
       await disposeFiles(pathsOf(unused), fileDisposition);
+      if (!leavesFileRecords) await this.fileMetadata.cleanupOrphanedFiles();
     } catch (error) {
       console.error('[NoteComponents] Files of deleted components remain:', error);
     }

@@ -30,6 +30,14 @@ const HASHABLE_BYTES = 100 * 1024 * 1024;
 /** Where a file that left its place is looked for. */
 const SEARCHED_KINDS = ['files', 'slides', 'recordings'];
 
+/** Neither a living component nor a living reference uses the file. */
+const isUnusedSql = () => sql`inode NOT IN (
+    SELECT file_inode FROM note_components WHERE file_inode IS NOT NULL AND ${activeRowSql()}
+  ) AND inode NOT IN (
+    SELECT link.file_inode FROM file_ref_local_files AS link JOIN file_refs AS ref ON ref.id = link.file_ref_id
+    WHERE link.file_inode IS NOT NULL AND ${activeRowSql('ref')}
+  )`;
+
 const COLUMNS = rawSql(
   'CAST(inode AS TEXT) AS inode, file_path, file_name, file_size, mime_type, hash_sha256, created_at, last_verified',
 );
@@ -197,17 +205,12 @@ export class FileMetadataRepository {
 
   /** Removes rows only; files stay on disk. */
   async cleanupOrphanedFiles(): Promise<number> {
-    const { rowsAffected } = await write(
-      this.store,
-      sql`DELETE FROM file_metadata
-        WHERE inode NOT IN (
-          SELECT file_inode FROM note_components WHERE file_inode IS NOT NULL AND ${activeRowSql()}
-        ) AND inode NOT IN (
-          SELECT link.file_inode FROM file_ref_local_files AS link JOIN file_refs AS ref ON ref.id = link.file_ref_id
-          WHERE link.file_inode IS NOT NULL AND ${activeRowSql('ref')}
-        )`,
-    );
+    const { rowsAffected } = await write(this.store, sql`DELETE FROM file_metadata WHERE ${isUnusedSql()}`);
     return rowsAffected;
+  }
+
+  getUnusedFiles(): Promise<FileMetadata[]> {
+    return readAll(this.store, sql`SELECT ${COLUMNS} FROM file_metadata WHERE ${isUnusedSql()}`);
   }
 
   /** Files of the same content, one entry for each content. */

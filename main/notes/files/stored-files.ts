@@ -1,10 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { type FileHandle, mkdir, open, readdir, readFile, rm, writeFile } from 'node:fs/promises';
-import { join, parse } from 'node:path';
-import type { DataStore } from '#main/database/data-store.ts';
+import { dirname, join, parse } from 'node:path';
 import { getStoragePath } from '#main/database/paths.ts';
-import { readFirst, sql } from '#main/database/sql.ts';
-import { getDataStore } from '#main/database/swappable-data-store.ts';
+import { disposeFile } from './file-disposal.ts';
+import { FileMetadataRepository } from './file-metadata-repository.ts';
 
 /** Files that come from windows get their own names in the storage folders, with a number where a name is taken. */
 
@@ -24,9 +23,9 @@ export function titleOf(fileName: string): string {
 
 const CHUNK_BYTES = 1024 * 1024;
 
-/** Holds the path of each new file that no row names yet. */
+/** Holds the path of each file that no row names yet, or none any more. */
 const marksFolder = () => getStoragePath('unrecorded');
-const beingRecorded = new Set<string>();
+const unrecorded = new Set<string>();
 
 export interface NewFile {
   folder: string;
@@ -45,16 +44,26 @@ export async function storeNewFile<T>(
   record: (path: string) => Promise<T>,
 ): Promise<T> {
   const { path, file } = await createUniqueFile(folder, originalFileName);
-  return untilRecorded(path, async () => {
+  return whileUnrecorded(path, async () => {
     await writeWhole(path, file, bytes, onWritten);
     return record(path);
   });
 }
 
-/** For `work` that makes a file and writes the rows that name it. */
-export async function untilRecorded<T>(path: string, work: () => Promise<T>): Promise<T> {
+/** For `work` that makes a file and writes the rows that name it, or that removes both. */
+export async function whileUnrecorded<T>(path: string, work: () => Promise<T>): Promise<T> {
+  const unmark = await markUnrecorded(path);
+  try {
+    return await work();
+  } finally {
+    await unmark();
+  }
+}
+
+/** The result takes the mark away. */
+export async function markUnrecorded(path: string): Promise<() => Promise<void>> {
   const mark = join(marksFolder(), randomUUID());
-  beingRecorded.add(path);
+  unrecorded.add(path);
   try {
     await mkdir(marksFolder(), { recursive: true });
     await writeFile(mark, path);
@@ -62,27 +71,50 @@ export async function untilRecorded<T>(path: string, work: () => Promise<T>): Pr
     // Without the mark a crash may leave the file behind, which is no reason to refuse it.
     console.warn('[Notes] A new file could not be marked:', error);
   }
-  try {
-    return await work();
-  } finally {
+  return async () => {
     await rm(mark, { force: true });
-    beingRecorded.delete(path);
-  }
+    unrecorded.delete(path);
+  };
 }
 
 /** The user still has what a crash kept from becoming part of a note, and will add it again. */
-export async function removeUnrecordedFiles(store: DataStore = getDataStore()): Promise<void> {
+export async function removeUnrecordedFiles(): Promise<void> {
+  const metadata = new FileMetadataRepository();
+  const unused = new Map((await metadata.getUnusedFiles()).map((file) => [file.file_path, file.inode]));
   const names = await readdir(marksFolder()).catch(() => []);
   for (const mark of names.map((name) => join(marksFolder(), name))) {
     const path = await readFile(mark, 'utf8').catch(() => '');
-    if (beingRecorded.has(path)) continue;
-    const isRecorded = await readFirst(store, sql`SELECT 1 FROM file_metadata WHERE file_path = ${path}`);
+    if (unrecorded.has(path)) continue;
+    const inode = unused.get(path);
     // Without a path: the crash came while the mark was written.
-    if (path && !isRecorded) {
+    if (path && (inode || !(await metadata.getFileByPath(path)))) {
       console.log('[Notes] Removing a file that never became part of a note:', path);
       await rm(path, { force: true });
+      if (inode) await metadata.deleteFile(inode);
+      unused.delete(path);
     }
     await rm(mark, { force: true });
+  }
+  await finishDeletions(metadata, unused);
+}
+
+/** The folders whose files go with the components that they belong to. Images in texts stay. */
+const COMPONENT_FILES = ['slides', 'recordings', 'videos'];
+
+/** Where a file has a record but no use, a crash came between the end of its note and its own. */
+async function finishDeletions(
+  metadata: FileMetadataRepository,
+  unused: ReadonlyMap<string, string>,
+): Promise<void> {
+  const folders = COMPONENT_FILES.map(getStoragePath);
+  for (const [path, inode] of unused) {
+    if (unrecorded.has(path) || !folders.includes(dirname(path))) continue;
+    try {
+      await disposeFile(path, 'trash');
+      await metadata.deleteFile(inode);
+    } catch (error) {
+      console.error('[Notes] The file of a deleted note remains:', path, error);
+    }
   }
 }
 

@@ -83,14 +83,14 @@ export async function readTrashEntry(trashRoot: string, id: string): Promise<Not
 
 /** False when there was none. */
 export async function deleteTrashEntry(trashRoot: string, id: string): Promise<boolean> {
-  if (!isTrashEntryId(id) || !(await entryIds(trashRoot)).includes(id)) return false;
+  if (!isTrashEntryId(id) || !(await trashEntryIds(trashRoot)).includes(id)) return false;
   await rm(trashEntryFolder(trashRoot, id), { recursive: true, force: true });
   return true;
 }
 
 /** Without a time it goes by the clock, as long as that can be believed. */
 export async function purgeExpiredNoteTrash(trashRoot: string, time?: number): Promise<void> {
-  const ids = await entryIds(trashRoot);
+  const ids = await trashEntryIds(trashRoot);
   if (ids.length === 0) return;
   if (time === undefined && !mayExpireByClock(trashRoot, NOTE_TRASH_RETENTION_MS)) return;
   const now = time ?? Date.now();
@@ -105,7 +105,7 @@ export async function purgeExpiredNoteTrash(trashRoot: string, time?: number): P
 export async function listNoteTrash(trashRoot: string, now?: number): Promise<NoteTrashItem[]> {
   await purgeExpiredNoteTrash(trashRoot, now);
   const items: NoteTrashItem[] = [];
-  for (const id of await entryIds(trashRoot)) {
+  for (const id of await trashEntryIds(trashRoot)) {
     const entry = await readTrashEntry(trashRoot, id);
     if (entry) items.push(describe(id, entry));
   }
@@ -130,7 +130,7 @@ function describe(id: string, { deletedAt, rows }: NoteTrashEntry): NoteTrashIte
   };
 }
 
-async function entryIds(trashRoot: string): Promise<string[]> {
+export async function trashEntryIds(trashRoot: string): Promise<string[]> {
   try {
     return (await readdir(trashRoot)).filter(isTrashEntryId);
   } catch (error) {

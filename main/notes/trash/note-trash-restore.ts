@@ -1,26 +1,31 @@
-import { constants } from 'node:fs';
-import { copyFile, mkdir, rm } from 'node:fs/promises';
+import { constants, existsSync } from 'node:fs';
+import { copyFile, mkdir, readFile, rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { activeRowSql } from '#main/database/access-filters.ts';
 import type { DataStore, SqlRow } from '#main/database/data-store.ts';
+import { acquireNoteWork } from '#main/database/note-work.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import { getStoragePath } from '#main/database/paths.ts';
 import { insertSql, readAll, readFirst, sql, write } from '#main/database/sql.ts';
 import { getDataStore } from '#main/database/swappable-data-store.ts';
+import { replaceFile } from '#main/foundation/files/replace-file.ts';
 import { buildLocalSyncBlobR2Key } from '#main/foundation/records/blob-keys.ts';
 import { createUuidV7 } from '#main/foundation/records/row-id.ts';
 import { carriesFile } from '../components/component-files.ts';
 import { type FileMetadata, FileMetadataRepository } from '../files/file-metadata-repository.ts';
 import { copyImageOriginal } from '../files/image-originals.ts';
+import { markUnrecorded } from '../files/stored-files.ts';
 import { assertSpaceWritable } from '../spaces/space-access.ts';
 import {
   deleteTrashEntry,
+  getNoteTrashRoot,
   type NoteTrashEntry,
   readTrashEntry,
   type TrashedFile,
   type TrashedRows,
   type TrashedTable,
   trashEntryFolder,
+  trashEntryIds,
 } from './note-trash-entries.ts';
 import { giveNewIds } from './note-trash-ids.ts';
 
@@ -36,6 +41,7 @@ interface RestoredFile {
   /** By their new ids. */
   components: string[];
   refs: string[];
+  unmark: () => Promise<void>;
 }
 
 const STORAGE_OF_TYPE: Readonly<Record<string, string>> = {
@@ -45,6 +51,9 @@ const STORAGE_OF_TYPE: Readonly<Record<string, string>> = {
 };
 
 const beingRestored = new Set<string>();
+
+/** The id of the new note; after a crash it tells whether the entry has become one. */
+const RESTORED_AS = 'restored-as';
 
 /** Puts a deleted note back, as a new note with all that it held. The entry goes only when everything is in place. */
 export async function restoreNoteFromTrash(trashRoot: string, id: string): Promise<RestoredNote> {
@@ -59,16 +68,47 @@ export async function restoreNoteFromTrash(trashRoot: string, id: string): Promi
     let note: RestoredNote;
     try {
       for (const file of entry.files) files.push(await restoreFile(folder, file, entry, rename));
+      replaceFile(join(folder, RESTORED_AS), String(rows.lecture_notes[0]?.id));
       note = await getDataStore().writeTransaction((transaction) => insertRows(transaction, rows, files));
     } catch (error) {
       await removeFiles(files);
       throw error;
+    } finally {
+      for (const { unmark } of files) await unmark();
     }
     await restoreOriginals(folder, files);
     await deleteTrashEntry(trashRoot, id);
     return note;
   } finally {
     beingRestored.delete(folder);
+  }
+}
+
+/**
+ * What a crash left of a deletion or of a restoration: the note lives, and its entry would bring it a second time. Notes
+ * that are being deleted now are left to whoever deletes them.
+ */
+export async function removeEntriesOfLivingNotes(trashRoot = getNoteTrashRoot()): Promise<void> {
+  if (!trashRoot) return;
+  for (const id of await trashEntryIds(trashRoot)) {
+    const folder = trashEntryFolder(trashRoot, id);
+    if (beingRestored.has(folder)) continue;
+    const restoredAs = await readFile(join(folder, RESTORED_AS), 'utf8').catch(() => '');
+    let release: () => void;
+    try {
+      release = acquireNoteWork(getAccountOperationContext()?.accountId, [id], 'move');
+    } catch {
+      continue;
+    }
+    try {
+      const living = await readFirst(
+        getDataStore(),
+        sql`SELECT 1 FROM lecture_notes WHERE (id = ${id} AND ${activeRowSql()}) OR id = ${restoredAs}`,
+      );
+      if (living) await deleteTrashEntry(trashRoot, id);
+    } finally {
+      release();
+    }
   }
 }
 
@@ -87,27 +127,20 @@ async function restoreFile(
   await mkdir(storage, { recursive: true });
 
   const source = join(folder, basename(trashed.stored));
-  const path = await copyUnderFreeName(source, storage, rename(basename(trashed.name)));
-  const metadata = await new FileMetadataRepository().registerFile(path, trashed.mimeType);
-  if (!metadata) {
-    await rm(path, { force: true });
-    throw new Error('note_trash_file_register_failed');
-  }
-  return { trashed, metadata, components: trashed.components.map(rename), refs: trashed.refs.map(rename) };
-}
-
-async function copyUnderFreeName(source: string, storage: string, name: string): Promise<string> {
-  const mode = constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE;
-  const path = join(storage, name);
+  const name = rename(basename(trashed.name));
+  const path = join(storage, existsSync(join(storage, name)) ? `${createUuidV7()}-${name}` : name);
+  const unmark = await markUnrecorded(path);
   try {
-    await copyFile(source, path, mode);
-    return path;
+    await copyFile(source, path, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE);
+    const metadata = await new FileMetadataRepository().registerFile(path, trashed.mimeType);
+    if (!metadata) throw new Error('note_trash_file_register_failed');
+    const [components, refs] = [trashed.components.map(rename), trashed.refs.map(rename)];
+    return { trashed, metadata, components, refs, unmark };
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
+    if ((error as NodeJS.ErrnoException).code !== 'EEXIST') await rm(path, { force: true });
+    await unmark();
+    throw error;
   }
-  const freePath = join(storage, `${createUuidV7()}-${name}`);
-  await copyFile(source, freePath, mode);
-  return freePath;
 }
 
 async function removeFiles(files: readonly RestoredFile[]): Promise<void> {

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { NOTE_TRASH_RETENTION_MS } from '../constants.ts';
@@ -8,7 +8,7 @@ import { LectureNotesRepository } from '../library/lecture-notes-repository.ts';
 import { createTestLibrary, type TestLibrary } from '../test-library.ts';
 import { captureNoteToTrash, captureSyncTombstonedNotes } from './note-trash.ts';
 import { deleteTrashEntry, listNoteTrash, purgeExpiredNoteTrash } from './note-trash-entries.ts';
-import { restoreNoteFromTrash } from './note-trash-restore.ts';
+import { removeEntriesOfLivingNotes, restoreNoteFromTrash } from './note-trash-restore.ts';
 
 const IMAGE = '0190b0a0-0000-7000-8000-00000000000a';
 const CLOUD_IMAGE = '0190b0a0-0000-7000-8000-00000000000b';
@@ -121,6 +121,25 @@ test('a deleted note comes back whole, as a new one', async () => {
 
   expect(await listNoteTrash(trashRoot)).toEqual([]);
   await expect(restoreNoteFromTrash(trashRoot, note.id)).rejects.toThrow('note_trash_entry_missing');
+});
+
+test('a note that a crash left both among the notes and in the trash leaves the trash', async () => {
+  const note = await writeNote();
+  await captureNoteToTrash(library.store, trashRoot, note.id);
+  await removeEntriesOfLivingNotes(trashRoot);
+  expect(await listNoteTrash(trashRoot)).toEqual([]);
+
+  await notes.deleteLectureNote(note.id);
+  await removeEntriesOfLivingNotes(trashRoot);
+  expect(await listNoteTrash(trashRoot)).toHaveLength(1);
+  const entry = join(trashRoot, note.id);
+  const copy = library.path('copy');
+  cpSync(entry, copy, { recursive: true });
+  const { noteId } = await restoreNoteFromTrash(trashRoot, note.id);
+  cpSync(copy, entry, { recursive: true });
+  writeFileSync(join(entry, 'restored-as'), noteId);
+  await removeEntriesOfLivingNotes(trashRoot);
+  expect(await listNoteTrash(trashRoot)).toEqual([]);
 });
 
 test('a restored note keeps its place only where that still exists', async () => {
