@@ -7,11 +7,11 @@ import {
   listSlideMemos,
   slideMemoIsWorthKeeping,
 } from '#shared/notes/slide-annotations.ts';
-import { type FileDisposalPlan, forgetFiles, planFileDisposal } from './component-files.ts';
+import { type FileDisposalPlan, planFileDisposal, tombstoneFileRefs } from './component-files.ts';
 
 /**
- * Deletes components with what hangs on them, and answers the files that nothing uses any more. The files are still
- * there: they go only after the transaction is through.
+ * Deletes components with what hangs on them, and answers the files that nothing uses any more. The files and their
+ * records are still there: they go only after the transaction is through.
  */
 
 export interface SlideMemoAsRead {
@@ -89,8 +89,10 @@ async function deleteWithFiles(
   );
   const unused = await planFileDisposal(transaction, leaving);
   const { rowsAffected } = await softDelete(transaction, condition);
-  const fileRefIds = leaving.map(({ file_ref_id }) => file_ref_id);
-  await forgetFiles(transaction, unused, fileRefIds);
+  await tombstoneFileRefs(
+    transaction,
+    leaving.map(({ file_ref_id }) => file_ref_id),
+  );
   return { unused, deletedCount: rowsAffected };
 }
 

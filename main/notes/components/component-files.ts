@@ -196,5 +196,10 @@ export async function forgetFiles(
   fileRefIds: Iterable<string | null>,
 ): Promise<void> {
   for (const { inode } of plan) await write(store, sql`DELETE FROM file_metadata WHERE inode = ${inode}`);
-  for (const id of new Set(fileRefIds)) if (id) await tombstoneFileRef(store, id);
+  await tombstoneFileRefs(store, fileRefIds);
+}
+
+/** Those that no component names any more. */
+export async function tombstoneFileRefs(store: DataStore, ids: Iterable<string | null>): Promise<void> {
+  for (const id of new Set(ids)) if (id) await tombstoneFileRef(store, id);
 }

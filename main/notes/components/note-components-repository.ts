@@ -397,7 +397,9 @@ export class NoteComponentsRepository {
   ): Promise<void> {
     try {
       await disposeFiles(pathsOf(unused), fileDisposition);
-      if (!leavesFileRecords) await this.fileMetadata.cleanupOrphanedFiles();
+      if (leavesFileRecords) return;
+      // Others may be on their way out too.
+      await this.fileMetadata.cleanupOrphanedFiles(unused.map(({ inode }) => inode));
     } catch (error) {
       console.error('[NoteComponents] Files of deleted components remain:', error);
     }

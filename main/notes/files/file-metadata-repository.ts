@@ -4,7 +4,7 @@ import { basename, join } from 'node:path';
 import { activeRowSql } from '#main/database/access-filters.ts';
 import type { DataStore } from '#main/database/data-store.ts';
 import { getStoragePath } from '#main/database/paths.ts';
-import { rawSql, readAll, readFirst, sql, write } from '#main/database/sql.ts';
+import { rawSql, readAll, readFirst, sql, valuesSql, write } from '#main/database/sql.ts';
 import { getDataStore } from '#main/database/swappable-data-store.ts';
 import { hashFile } from '#main/foundation/files/hash-file.ts';
 
@@ -203,9 +203,13 @@ export class FileMetadataRepository {
     return null;
   }
 
-  /** Removes rows only; files stay on disk. */
-  async cleanupOrphanedFiles(): Promise<number> {
-    const { rowsAffected } = await write(this.store, sql`DELETE FROM file_metadata WHERE ${isUnusedSql()}`);
+  /** Removes rows only, all of them or some; files stay on disk. */
+  async cleanupOrphanedFiles(inodes?: readonly string[]): Promise<number> {
+    const among = inodes ? sql`inode IN ${valuesSql(inodes)} AND` : sql``;
+    const { rowsAffected } = await write(
+      this.store,
+      sql`DELETE FROM file_metadata WHERE ${among} ${isUnusedSql()}`,
+    );
     return rowsAffected;
   }
 

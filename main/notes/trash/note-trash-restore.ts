@@ -12,7 +12,7 @@ import { replaceFile } from '#main/foundation/files/replace-file.ts';
 import { buildLocalSyncBlobR2Key } from '#main/foundation/records/blob-keys.ts';
 import { createUuidV7 } from '#main/foundation/records/row-id.ts';
 import { carriesFile } from '../components/component-files.ts';
-import { type FileMetadata, FileMetadataRepository } from '../files/file-metadata-repository.ts';
+import { type FileFacts, FileMetadataRepository, readFileFacts } from '../files/file-metadata-repository.ts';
 import { copyImageOriginal } from '../files/image-originals.ts';
 import { markUnrecorded } from '../files/stored-files.ts';
 import { assertSpaceWritable } from '../spaces/space-access.ts';
@@ -37,7 +37,7 @@ export interface RestoredNote {
 
 interface RestoredFile {
   trashed: TrashedFile;
-  metadata: FileMetadata;
+  facts: FileFacts;
   /** By their new ids. */
   components: string[];
   refs: string[];
@@ -69,9 +69,13 @@ export async function restoreNoteFromTrash(trashRoot: string, id: string): Promi
     try {
       for (const file of entry.files) files.push(await restoreFile(folder, file, entry, rename));
       replaceFile(join(folder, RESTORED_AS), String(rows.lecture_notes[0]?.id));
-      note = await getDataStore().writeTransaction((transaction) => insertRows(transaction, rows, files));
+      // All at once: a file that nothing uses yet is forgotten by the next deletion.
+      note = await getDataStore().writeTransaction(async (transaction) => {
+        for (const { facts } of files) await new FileMetadataRepository(transaction).saveFile(facts);
+        return insertRows(transaction, rows, files);
+      });
     } catch (error) {
-      await removeFiles(files);
+      for (const { facts } of files) await rm(facts.file_path, { force: true });
       throw error;
     } finally {
       for (const { unmark } of files) await unmark();
@@ -132,10 +136,9 @@ async function restoreFile(
   const unmark = await markUnrecorded(path);
   try {
     await copyFile(source, path, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE);
-    const metadata = await new FileMetadataRepository().registerFile(path, trashed.mimeType);
-    if (!metadata) throw new Error('note_trash_file_register_failed');
+    const facts = await readFacts(path, trashed.mimeType);
     const [components, refs] = [trashed.components.map(rename), trashed.refs.map(rename)];
-    return { trashed, metadata, components, refs, unmark };
+    return { trashed, facts, components, refs, unmark };
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'EEXIST') await rm(path, { force: true });
     await unmark();
@@ -143,20 +146,22 @@ async function restoreFile(
   }
 }
 
-async function removeFiles(files: readonly RestoredFile[]): Promise<void> {
-  const metadata = new FileMetadataRepository();
-  for (const { inode, file_path } of files.map((file) => file.metadata)) {
-    await metadata.deleteFile(inode);
-    await rm(file_path, { force: true });
+async function readFacts(path: string, mimeType: string | null): Promise<FileFacts> {
+  try {
+    const facts = await readFileFacts(path, mimeType);
+    await new FileMetadataRepository().releasePath(facts);
+    return facts;
+  } catch (error) {
+    throw new Error('note_trash_file_register_failed', { cause: error });
   }
 }
 
 async function restoreOriginals(folder: string, files: readonly RestoredFile[]): Promise<void> {
-  for (const { trashed, metadata, refs } of files) {
+  for (const { trashed, facts, refs } of files) {
     const [ref] = refs;
     if (!trashed.original || !ref) continue;
-    await copyImageOriginal(join(folder, basename(trashed.original)), metadata.file_path, ref).catch(
-      (error) => console.error(`[NoteTrash] Could not restore the original image (fileRef=${ref}):`, error),
+    await copyImageOriginal(join(folder, basename(trashed.original)), facts.file_path, ref).catch((error) =>
+      console.error(`[NoteTrash] Could not restore the original image (fileRef=${ref}):`, error),
     );
   }
 }
@@ -178,12 +183,12 @@ async function insertRows(
     for (const row of list) await insertRow(transaction, table, row, columns);
   };
 
-  const fileOfRef = new Map(files.flatMap((file) => file.refs.map((ref) => [ref, file.metadata])));
+  const fileOfRef = new Map(files.flatMap((file) => file.refs.map((ref) => [ref, file.facts])));
   const refs = rows.file_refs.filter(({ id }) => fileOfRef.has(String(id)));
   await insertAll(
     'file_refs',
     refs.map((ref) => {
-      const { hash_sha256, file_size } = fileOfRef.get(String(ref.id)) as FileMetadata;
+      const { hash_sha256, file_size } = fileOfRef.get(String(ref.id)) as FileFacts;
       const r2_key = buildLocalSyncBlobR2Key(String(ref.id));
       return {
         ...ref,
@@ -201,7 +206,7 @@ async function insertRows(
   await insertAll('lecture_notes', [note]);
 
   const inodeOfComponent = new Map(
-    files.flatMap((file) => file.components.map((component) => [component, file.metadata.inode])),
+    files.flatMap((file) => file.components.map((component) => [component, file.facts.inode])),
   );
   const components = rows.note_components.map((component) => ({
     ...component,
