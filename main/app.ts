@@ -378,14 +378,12 @@ async function finishWhatWasLeft(
     () => forgetOldSummaryResults(captureDataStore()),
     finishInterruptedRecordings,
     async () => {
-      for (const name of await finishInterruptedImports()) {
-        const { troubleTexts } = await import('#resources/texts/trouble.ts');
-        const { interruptedImport } = troubleTexts[getSupportedUserLanguage(program)];
-        mainWindow.tell(
-          'app:notice',
-          interruptedImport.replace('{{name}}', () => name),
-        );
-      }
+      const names = (await finishInterruptedImports()).join(', ');
+      if (!names) return;
+      const { troubleTexts } = await import('#resources/texts/trouble.ts');
+      const { interruptedImport } = troubleTexts[getSupportedUserLanguage(program)];
+      const notice = interruptedImport.replace('{{name}}', () => names);
+      mainWindow.tell('app:notice', notice);
     },
     // They are joined to the sound of their recordings.
     () => films.finishLeftFilms(),

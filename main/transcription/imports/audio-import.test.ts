@@ -181,6 +181,18 @@ test('a crash leaves no empty note behind, and a way to the text of what was imp
   expect(await startAgain('bare')).toEqual(['one.mp3']);
   expect(newNotes().map(({ id }) => id)).toEqual([noteId]);
   expect(await startAgain('bare')).toEqual([]);
+
+  // The crash came while the second file waited for the first.
+  marks.length = 0;
+  imports.recogniser.onSecond = () => {
+    if (marks.length > 0) return;
+    for (const name of readdirSync(folder)) marks.push(readFileSync(`${folder}/${name}`, 'utf8'));
+  };
+  await begin(['one.mp3', 'two.final.wav'], { kind: 'new-note', mode: 'separate' });
+  await imports.jobEnds();
+  expect(readdirSync(folder)).toEqual([]);
+  marks.sort((a, b) => a.length - b.length);
+  expect(await startAgain('')).toEqual(['two.final.wav']);
 });
 
 test('a note takes only what goes with its transcript, and never its own recording', async () => {

@@ -31,6 +31,7 @@ import {
   type SingleFileImport,
   singleFileImportRequest,
 } from './import-request.ts';
+import { markWaitingFile } from './interrupted-import.ts';
 import { type FinishNoteWork, transcribeFileIntoNewNote } from './new-note.ts';
 
 /** Imports of audio and video files: their start, which refuses at once what can't be, and their background job. */
@@ -181,9 +182,16 @@ export async function runAudioImportJob(
     finishNewNote = null;
     await finish?.();
   };
+  const waiting = new Map<AudioImportFile, () => Promise<void>>();
+  const begin = async (file: AudioImportFile) => {
+    await waiting.get(file)?.();
+    waiting.delete(file);
+  };
   try {
+    for (const file of files.slice(1)) waiting.set(file, await markWaitingFile(file.fileName));
     await runAudioImport(jobId, files, target, {
       async importIntoNewNote(file) {
+        await begin(file);
         const outcome = await transcribeFileIntoNewNote(jobId, file, options, (finish) => {
           finishNewNote = finish;
         });
@@ -191,6 +199,7 @@ export async function runAudioImportJob(
         return outcome;
       },
       async appendToNote(noteId, file) {
+        await begin(file);
         const mode = await queryNoteDiarizationMode(noteId);
         const { appendToExistingTranscript } = resolveExistingNoteUploadMode(mode, useDiarization);
         const config = { ...file, noteId, language };
@@ -211,6 +220,7 @@ export async function runAudioImportJob(
     });
   } finally {
     await releaseNewNote();
+    for (const removeMark of waiting.values()) await removeMark();
   }
 }
 

@@ -24,16 +24,27 @@ interface Mark {
   lines: number;
 }
 
+/** Of a file that still waits for its turn. */
+type WaitingMark = Pick<Mark, 'fileName'> & { noteId?: undefined };
+
 const marksFolder = () => getStoragePath('unfinished-imports');
 const running = new Set<string>();
 
 /** The result takes the mark away. */
-export async function markImport(file: Omit<Mark, 'lines'>): Promise<() => Promise<void>> {
+export function markImport(file: Omit<Mark, 'lines'>): Promise<() => Promise<void>> {
+  return writeMark(async () => ({ ...file, lines: (await getExistingEntries(file.noteId)).length }));
+}
+
+/** The result takes the mark away. */
+export function markWaitingFile(fileName: string): Promise<() => Promise<void>> {
+  return writeMark(async () => ({ fileName }));
+}
+
+async function writeMark(describe: () => Promise<Mark | WaitingMark>): Promise<() => Promise<void>> {
   const path = join(marksFolder(), randomUUID());
   running.add(path);
   try {
-    const { length: lines } = await getExistingEntries(file.noteId);
-    const mark: Mark = { ...file, lines };
+    const mark = await describe();
     await mkdir(marksFolder(), { recursive: true });
     replaceFile(path, JSON.stringify(mark));
   } catch (error) {
@@ -54,8 +65,8 @@ export async function finishInterruptedImports(): Promise<string[]> {
     const path = join(marksFolder(), name);
     if (running.has(path)) continue;
     try {
-      const mark: Mark = JSON.parse(await readFile(path, 'utf8'));
-      if (await finishImport(mark)) names.push(mark.fileName);
+      const mark: Mark | WaitingMark = JSON.parse(await readFile(path, 'utf8'));
+      if (mark.noteId === undefined || (await finishImport(mark))) names.push(mark.fileName);
     } catch (error) {
       console.error('[Transcription IPC] An interrupted import stays as it is:', error);
     }
