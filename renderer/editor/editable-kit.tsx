@@ -14,6 +14,7 @@ import { MediaKit } from './media/media-plugin.ts';
 import { MediaPreviewDialog } from './media/media-preview.tsx';
 import { useUploadErrorToast } from './media/upload-errors.ts';
 import { findPathsFast } from './node-paths.ts';
+import { beginOwnLines } from './own-lines.ts';
 import { PastedPagesPlugin } from './paste/pasted-pages.ts';
 import { pasteInPieces } from './paste/pasted-pieces.ts';
 import { PastedTextPlugin } from './paste/pasted-text.ts';
@@ -108,6 +109,7 @@ const LargeUndoPlugin = createPlatePlugin({ key: 'largeUndo' }).overrideEditor(u
 
 const UndoStepsPlugin = createPlatePlugin({ key: 'undoSteps' }).overrideEditor(undoByPauses);
 
+const OwnLinesPlugin = createPlatePlugin({ key: 'ownLines' }).overrideEditor(beginOwnLines);
 const CodeColoursPlugin = createPlatePlugin({ key: 'codeColours', decorate: decorateCode });
 const PastedPiecesPlugin = createPlatePlugin({ key: 'pastedPieces' }).overrideEditor(pasteInPieces);
 const SelectAllPlugin = createPlatePlugin({ key: 'selectAll' }).overrideEditor(selectWholeNote);
@@ -135,6 +137,7 @@ export const GfmEditorKit = [
   NodePathsPlugin,
   LargeUndoPlugin,
   UndoStepsPlugin,
+  OwnLinesPlugin,
   WRITING_HABITS,
   TypedCodePlugin,
   PastedPiecesPlugin,

@@ -225,6 +225,14 @@ test('Tab in the last cell of a table begins a new row', () => {
   expect([0, 1, 2].map((index) => editor.api.string([0, index]))).toEqual(['ab', 'c1', '2']);
 });
 
+test('a line begun behind what the AI suggests is the user’s own', () => {
+  const aiSuggestion = { type: 'insert' };
+  const editor = open([{ ...p(text('said')), aiSuggestion }]);
+  editor.tf.insertBreak();
+  editor.tf.insertText('mine');
+  expect(content(editor)).toEqual([{ ...p(text('said')), aiSuggestion }, p(text('mine'))]);
+});
+
 test('undo takes back what was typed since the last pause', () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const editor = open([p(text(''))]);

@@ -9,6 +9,7 @@ import { moveToDocumentEdge } from './document-edges.ts';
 import { EDITOR_CONTAINER_ATTRIBUTE, registerNoteEditor } from './note-editor-registry.ts';
 import { type NoteKeyboardNavigation, useNoteKeyboardNavigation } from './note-keyboard-navigation.tsx';
 import { drawDocumentDirectly } from './render-editable.tsx';
+import { scrollToCaret } from './scroll-to-caret.ts';
 import { skipSelectionScan } from './selection-scan.ts';
 import { focusToolbar, isToolbarKey, leaveTimestampByKey } from './toolbar/reach-toolbar.ts';
 import { EditorPlaceholderContext } from './views/editable-views.tsx';
@@ -101,6 +102,7 @@ export function NoteEditorInner({
           ref={content}
           renderEditable={drawDocumentDirectly}
           role="textbox"
+          scrollSelectionIntoView={scrollToCaret as never}
           style={{ whiteSpace: 'pre-wrap', wordWrap: 'break-word', position: 'relative' }}
         />
         {placeholder && <Placeholder text={placeholder} />}

@@ -93,8 +93,13 @@ function NotePage({ noteId }: { noteId: string }) {
         </div>
       )}
       <div
-        className="min-h-0 flex-1 overflow-y-auto transition-[padding-right] duration-200 ease-out"
-        style={{ paddingRight: reserve.right, paddingBottom: reserve.lift }}
+        className="min-h-0 flex-1 scroll-pt-12 overflow-y-auto transition-[padding-right] duration-200 ease-out"
+        style={{
+          paddingRight: reserve.right,
+          paddingBottom: reserve.lift,
+          // What is being written stays clear of the controls over it.
+          scrollPaddingBottom: RECORDING_BAR_HEIGHT + reserve.lift,
+        }}
         data-note-scroller
       >
         <article

@@ -105,9 +105,14 @@ test('a formula keeps its source when its change is dismissed, and writing goes 
   await soon(async () => expect(await text()).toMatch(/^so .*x\^2.*! grows$/s));
 });
 
-test('a search shows the match that it counts', async () => {
+test('the line that is written stays clear of the controls over it, and a search shows the match it counts', async () => {
   const { page } = program;
   await page.keyboard.type(`needle one${'\n'.repeat(60)}needle two`);
+  await soon(async () => {
+    const line = await body().getByText('needle two').boundingBox();
+    const controls = await page.getByRole('button', { name: 'Start recording' }).boundingBox();
+    expect((line?.y ?? 0) + (line?.height ?? 0)).toBeLessThan(controls?.y ?? 0);
+  });
   await page.keyboard.press('Control+f');
   await page.keyboard.type('needle');
   for (const [count, line] of [
