@@ -46,6 +46,11 @@ export const sidebarOperations = accountData({
   getLists: operation([]).answers<SidebarTree<ListedNote>>(),
   /** Whether the lists with which the page started are still true; it takes the number that came with them. */
   isUnchanged: operation([v.number()]).answers<boolean>(),
-  /** Those of the notes that live and that the account may see. */
-  getNotes: operation([v.array(id)]).answers<ListedNote[]>(),
+  /** Those of the notes that live and that the account may see, and what the lists say of them. */
+  getNotes: operation([v.array(id)]).answers<
+    Pick<
+      SidebarTree<ListedNote>,
+      'notes' | 'noteIdsWithTranscript' | 'noteIdsWithSlides' | 'transcriptGapNoteIds'
+    >
+  >(),
 });

@@ -26,7 +26,7 @@ import {
   withRead,
 } from './account-notes.ts';
 import { onNoteSlidesChanged, onTranscriptChanged } from './change-notices.ts';
-import { type SidebarLists, sidebarRead } from './sidebar-read.ts';
+import { followTranscriptGaps, type SidebarLists, sidebarRead } from './sidebar-read.ts';
 import { readCachedNotes, useCachedNotes } from './tree-cache.ts';
 import type { SidebarTreeNode } from './tree-model.ts';
 import { type SidebarViewOptions, useViewOptions } from './view-options.ts';
@@ -164,6 +164,8 @@ export function SidebarProvider({ accountId, children }: { accountId?: AccountId
       show.current = () => {};
     };
   }, [accountId, change, draw]);
+
+  useEffect(() => followTranscriptGaps(accountId), [accountId]);
 
   /** Settles once it is drawn. */
   const readTree = useCallback(async () => {

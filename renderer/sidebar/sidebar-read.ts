@@ -1,3 +1,5 @@
+import type { AccountClient } from '#bridge/client/api.ts';
+import { api } from '#bridge/client/window.ts';
 import type { FirstNotes } from '#bridge/contract/first-notes.ts';
 import type { SidebarTree } from '#shared/notes/folder.ts';
 import type { ListedNote } from '#shared/notes/lecture-note.ts';
@@ -9,6 +11,25 @@ const TABLES = ['folders', 'lecture_notes', 'channels', 'channel_members', 'work
 
 export type SidebarLists = SidebarTree<ListedNote>;
 
+/** Reads a few notes, and answers how they change the lists. */
+async function readNotes(
+  { sidebar }: AccountClient,
+  noteIds: string[],
+): Promise<(held: SidebarLists) => SidebarLists> {
+  const now = await sidebar.getNotes(noteIds);
+  const marks = (held: string[], marked: string[]) => {
+    const isSame = noteIds.every((noteId) => held.includes(noteId) === marked.includes(noteId));
+    return isSame ? held : held.filter((noteId) => !noteIds.includes(noteId)).concat(marked);
+  };
+  return (held) => ({
+    ...held,
+    notes: withNotes(held.notes, noteIds, now.notes),
+    noteIdsWithTranscript: marks(held.noteIdsWithTranscript, now.noteIdsWithTranscript),
+    noteIdsWithSlides: marks(held.noteIdsWithSlides, now.noteIdsWithSlides),
+    transcriptGapNoteIds: marks(held.transcriptGapNoteIds, now.transcriptGapNoteIds),
+  });
+}
+
 /** All that the sidebar shows of an account. */
 export function sidebarRead(accountId: AccountId) {
   return {
@@ -16,15 +37,25 @@ export function sidebarRead(accountId: AccountId) {
       key: ['sidebar'],
       tables: TABLES,
       read: async ({ sidebar }) => (await takeFirstNotes(accountId)) ?? sidebar.getLists(),
-      async readNotes({ sidebar }, noteIds) {
-        const notes = await sidebar.getNotes(noteIds);
-        return (held) => ({ ...held, notes: withNotes(held.notes, noteIds, notes) });
-      },
+      readNotes,
       failure: 'Failed to fetch file tree data:',
     }),
     // The trees that are made of it are compared with what they show; once is enough for thousands of rows.
     structuralSharing: false,
   };
+}
+
+/** No table that windows hear of tells that a part of a recording waits to be written down. */
+export function followTranscriptGaps(accountId: AccountId): () => void {
+  const { queryKey } = sidebarRead(accountId);
+  return api.transcriptGaps.onChanged(async ({ noteId }) => {
+    try {
+      const takeIn = await readNotes(getAccountDataApi(accountId), [noteId]);
+      reads.setQueryData(queryKey, (held) => held && takeIn(held));
+    } catch (error) {
+      console.error('Failed to read the marks of a note:', error);
+    }
+  });
 }
 
 /** The notes that came with the page, for the first who reads them. */

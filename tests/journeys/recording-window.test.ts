@@ -117,6 +117,8 @@ test('a recording that died with the program is there up to its last second, wit
   await program.page.getByRole('treeitem', { name: 'Interrupted' }).click();
   await text(/the leaf/).waitFor(LONG);
   await text("1 part wasn't transcribed").waitFor(LONG);
+  const mark = program.page.getByRole('img', { name: 'Part of this recording is not transcribed' });
+  await mark.waitFor();
   const address = await program.page.evaluate(async () => {
     const [note] = (await window.api.lectureNotes.getAll()).filter(({ title }) => title === 'Interrupted');
     const [recording] = await window.api.noteComponents.getByType(note?.id ?? '', 'recording');
@@ -135,6 +137,7 @@ test('a recording that died with the program is there up to its last second, wit
 
   await button('Transcribe missed part').click();
   await text('Missed part transcribed').waitFor(LONG);
+  await mark.waitFor({ state: 'detached' });
   // The new lines get their speakers after their text.
   const whoAsked = () =>
     program.page.evaluate(async () => {

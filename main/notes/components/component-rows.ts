@@ -117,24 +117,26 @@ export async function readComponentsOfNote(store: DataStore, noteId: string): Pr
   });
 }
 
-export async function readNoteIdsWithTranscript(store: DataStore): Promise<string[]> {
-  return noteIds(
-    store,
-    sql`SELECT DISTINCT note_id FROM note_components WHERE ${HAS_TRANSCRIPT} AND ${activeContentRowSql()}`,
-  );
+export function readNoteIdsWithTranscript(store: DataStore, among?: readonly string[]): Promise<string[]> {
+  return noteIds(store, HAS_TRANSCRIPT, among);
 }
 
 /** A note is a slide note while it holds slides, whatever its `type` says. */
-export async function readNoteIdsWithSlides(store: DataStore): Promise<string[]> {
-  return noteIds(
-    store,
-    sql`SELECT DISTINCT note_id FROM note_components
-      WHERE component_type = 'slides' AND ${activeContentRowSql()}`,
-  );
+export function readNoteIdsWithSlides(store: DataStore, among?: readonly string[]): Promise<string[]> {
+  return noteIds(store, sql`component_type = 'slides'`, among);
 }
 
-async function noteIds(store: DataStore, query: SqlFragment): Promise<string[]> {
-  return (await readAll<{ note_id: string }>(store, query)).map(({ note_id }) => note_id);
+async function noteIds(
+  store: DataStore,
+  condition: SqlFragment,
+  among?: readonly string[],
+): Promise<string[]> {
+  const rows = await readAll<{ note_id: string }>(
+    store,
+    sql`SELECT DISTINCT note_id FROM note_components WHERE ${condition} AND ${activeContentRowSql()}
+      ${among ? sql`AND note_id IN ${valuesSql(among)}` : sql``}`,
+  );
+  return rows.map(({ note_id }) => note_id);
 }
 
 export function readStudySources(store: DataStore): Promise<StudySourceRow[]> {

@@ -102,12 +102,13 @@ export class NoteComponentsRepository {
     return readRevisionsOfNote(this.store, noteId);
   }
 
-  getNoteIdsWithTranscript(): Promise<string[]> {
-    return readNoteIdsWithTranscript(this.store);
+  /** Of all notes, or of these. */
+  getNoteIdsWithTranscript(among?: readonly string[]): Promise<string[]> {
+    return readNoteIdsWithTranscript(this.store, among);
   }
 
-  getNoteIdsWithSlides(): Promise<string[]> {
-    return readNoteIdsWithSlides(this.store);
+  getNoteIdsWithSlides(among?: readonly string[]): Promise<string[]> {
+    return readNoteIdsWithSlides(this.store, among);
   }
 
   getStudySourceRows(): Promise<StudySourceRow[]> {

@@ -18,7 +18,17 @@ export function setupSidebarHandlers(): void {
     getTree: () => readTree(DatabaseService.getInstance().lectureNotes.getAllLectureNotesSimple()),
     getLists: () => readTree(readListedNotes()),
     isUnchanged: (_caller, changes) => timesTold('desktopSync:storeChanged') === changes,
-    getNotes: (_caller, noteIds) => readListedNotes(sql`AND id IN ${valuesSql(noteIds)}`),
+    async getNotes(_caller, noteIds) {
+      const { noteComponents } = DatabaseService.getInstance();
+      const [notes, noteIdsWithTranscript, noteIdsWithSlides, gaps] = await Promise.all([
+        readListedNotes(sql`AND id IN ${valuesSql(noteIds)}`),
+        noteComponents.getNoteIdsWithTranscript(noteIds),
+        noteComponents.getNoteIdsWithSlides(noteIds),
+        listTranscriptGapNoteIds(),
+      ]);
+      const transcriptGapNoteIds = gaps.filter((noteId) => noteIds.includes(noteId));
+      return { notes, noteIdsWithTranscript, noteIdsWithSlides, transcriptGapNoteIds };
+    },
   });
 }
 
