@@ -12,12 +12,13 @@ export function suggestedFileName({ title, fallbackTitle, extension }: CopyName)
   return (title.replace(/[\\/:*?"<>|]/g, ' ').trim() || fallbackTitle) + extension;
 }
 
-/** Lets the user choose where a copy of the file goes. */
+/** Lets the user choose where a copy of the file goes, made by `copy`. */
 export async function saveFileCopyAs(
   dialogs: Pick<Dialogs, 'saveFile'>,
   window: DesktopWindow | null,
   sourcePath: string,
   name: CopyName,
+  copy: (from: string, to: string) => Promise<void> = copyFile,
 ): Promise<{ success: true; canceled?: true }> {
   const extension = name.extension.slice(1);
   const target = await dialogs.saveFile({
@@ -26,6 +27,6 @@ export async function saveFileCopyAs(
     ...(window && { parent: window }),
   });
   if (!target) return { success: true, canceled: true };
-  await copyFile(sourcePath, target);
+  await copy(sourcePath, target);
   return { success: true };
 }

@@ -14,6 +14,7 @@ import { saveFileCopyAs } from '../files/file-copies.ts';
 import { extensionOf, lastPathPart, storeNewFile, titleOf } from '../files/stored-files.ts';
 import type { OpenDocuments } from '../open-documents.ts';
 import { markAnnotatedPdfForUpload, saveAnnotatedPdf } from './annotated-pdf.ts';
+import { copyPdfForOthers } from './pdf-copy.ts';
 import { extractPdfTextFromFile, getSlidesTextForComponent } from './slides-text.ts';
 
 export interface SlidesNeeds extends Pick<App, 'desktop' | 'windowOf'> {
@@ -177,11 +178,14 @@ const exportSlidesFile = ({ desktop, windowOf }: SlidesNeeds): Handler<'exportSl
       const component = findSlides(await componentsOf(noteId), componentId);
       if (!component?.file) return failure('Slides component not found for this note');
       if (!existsSync(component.file.file_path)) return failure('Slides file not found');
-      return saveFileCopyAs(desktop.dialogs, windowOf(sender), component.file.file_path, {
-        title: component.title,
-        fallbackTitle: 'slides',
-        extension: '.pdf',
-      });
+      const name = { title: component.title, fallbackTitle: 'slides', extension: '.pdf' };
+      return saveFileCopyAs(
+        desktop.dialogs,
+        windowOf(sender),
+        component.file.file_path,
+        name,
+        copyPdfForOthers,
+      );
     },
   );
 
