@@ -11,9 +11,10 @@ interface NewComment {
   storedAs?: string;
   /** It comes with the others from now on, or is gone. */
   isOver?: boolean;
+  storing?: Promise<void> | undefined;
 }
 
-interface PlacedComments extends Omit<SlideComments, 'createComment'> {
+interface PlacedComments extends Omit<SlideComments, 'createComment' | 'awaitComment'> {
   /** Answers at once, with the id under which the comment is known here. */
   placeComment(place: Pick<SlideComment, 'slideIndex' | 'x' | 'y'>): string;
   /** Another PDF comes: what is still being stored isn't shown on its pages. */
@@ -22,7 +23,7 @@ interface PlacedComments extends Omit<SlideComments, 'createComment'> {
 
 /** A new comment can be written while it is still being stored; it keeps its id here, and so its caret. */
 export function useNewComments(stored: SlideComments): PlacedComments {
-  const { comments, createComment } = stored;
+  const { comments, createComment, awaitComment, updateCommentText, deleteComment } = stored;
   const latest = useRef(stored);
   latest.current = stored;
   const placed = useRef(new Map<string, NewComment>()).current;
@@ -44,38 +45,56 @@ export function useNewComments(stored: SlideComments): PlacedComments {
     for (const one of placed.values()) one.isOver ||= comments.some(({ id }) => id === one.storedAs);
   }, [comments, placed]);
 
-  const store = useCallback(
-    async (one: NewComment) => {
+  const place = useCallback(
+    (one: NewComment) => {
       const { id: name, slideIndex, x, y } = one.comment;
       const notice = `slide-comment-make-${name}`;
-      try {
-        const id = await createComment({ slideIndex, x, y });
-        dismissToast(notice);
-        const { text } = one.comment;
-        if (!id) one.isOver = true;
-        else {
-          one.storedAs = id;
-          if (text) latest.current.updateCommentText(id, text);
-          else if (one.isOver) latest.current.deleteComment(id);
+      const tryToStore = async () => {
+        const isDeleted = () => one.isOver && !one.comment.text;
+        if (isDeleted()) return isStored();
+        try {
+          const { text } = one.comment;
+          const id = await createComment({ slideIndex, x, y, text });
+          dismissToast(notice);
+          isStored();
+          if (!id) one.isOver = true;
+          else {
+            one.storedAs = id;
+            if (isDeleted()) deleteComment(id);
+            else if (one.comment.text !== text) updateCommentText(id, one.comment.text);
+          }
+          draw();
+        } catch (error) {
+          console.error('Failed to make a comment:', error);
+          // It stays on its page, with what is written in it.
+          if (!isDeleted()) showSaveFailure(notice, error, () => void store());
         }
-        draw();
-      } catch (error) {
-        console.error('Failed to make a comment:', error);
-        // It stays on its page, with what is written in it.
-        if (one.comment.text || !one.isOver) showSaveFailure(notice, error, () => void store(one));
-      }
+      };
+      const store = () => {
+        one.storing ??= tryToStore().finally(() => {
+          one.storing = undefined;
+        });
+        return one.storing;
+      };
+      const isStored = awaitComment({
+        get text() {
+          return one.comment.text;
+        },
+        store,
+      });
+      void store();
     },
-    [createComment],
+    [createComment, awaitComment, updateCommentText, deleteComment],
   );
 
   const actions = useMemo(
     () => ({
-      placeComment(place: Pick<SlideComment, 'slideIndex' | 'x' | 'y'>) {
+      placeComment(point: Pick<SlideComment, 'slideIndex' | 'x' | 'y'>) {
         const id = `new-${placed.size}`;
-        const one = { comment: { ...place, id, text: '' } };
+        const one = { comment: { ...point, id, text: '' } };
         placed.set(id, one);
         draw();
-        void store(one);
+        place(one);
         return id;
       },
       updateCommentText(id: string, text: string) {
@@ -99,7 +118,7 @@ export function useNewComments(stored: SlideComments): PlacedComments {
         for (const one of placed.values()) one.isOver = true;
       },
     }),
-    [placed, store],
+    [placed, place],
   );
   return useMemo(() => ({ comments: shown, ...actions }), [shown, actions]);
 }

@@ -59,17 +59,36 @@ const edits: SlideCommentEdits<NotePlace> = new SlideCommentEdits({
   },
 });
 
+/** A new comment that isn't stored yet. */
+export interface NewlyPlaced {
+  readonly text: string;
+  /** Settles when it is stored, or couldn't be: then the user has been told. */
+  store(): Promise<void>;
+}
+/** Also those of notes that were left. */
+const newlyPlaced = new Map<NewlyPlaced, NotePlace>();
+
 registerPendingSave(
-  () => edits.flushAll(),
-  () =>
-    Promise.all(edits.unsaved.map(({ place, text }) => describeUnsaved(place.accountId, place.noteId, text))),
+  async () => {
+    await Promise.all([...newlyPlaced.keys()].map((comment) => comment.store()));
+    await edits.flushAll();
+  },
+  () => {
+    const texts = [...newlyPlaced].map(([{ text }, place]) => ({ place, text }));
+    const unsaved = [...texts.filter(({ text }) => text), ...edits.unsaved];
+    return Promise.all(
+      unsaved.map(({ place, text }) => describeUnsaved(place.accountId, place.noteId, text)),
+    );
+  },
 );
 
 export interface SlideComments {
   /** As they are read. */
   comments: readonly SlideComment[];
   /** Answers the new comment's id, or nothing where there is no PDF. */
-  createComment(place: Pick<SlideComment, 'slideIndex' | 'x' | 'y'>): Promise<string | undefined>;
+  createComment(comment: Omit<SlideComment, 'id'>): Promise<string | undefined>;
+  /** Lets the program's end wait for a comment until that is stored; the answer tells that it is. */
+  awaitComment(comment: NewlyPlaced): () => void;
   updateCommentText(id: string, text: string): void;
   deleteComment(id: string): void;
 }
@@ -91,9 +110,9 @@ export function useSlideComments(noteId: string, slidesComponentId: string | und
   useEffect(() => () => void edits.flushAll(), [place, slidesComponentId]);
 
   const createComment = useCallback<SlideComments['createComment']>(
-    async (point) => {
+    async ({ text, ...point }) => {
       if (!slidesComponentId) return undefined;
-      const comment = buildNewSlideComment({ slidesComponentId, ...point });
+      const comment = { ...buildNewSlideComment({ slidesComponentId, ...point }), content_text: text };
       const { noteComponents } = getAccountDataApi(place.accountId);
       const created = await noteComponents.create({ note_id: place.noteId, ...comment });
       if (!created) throw new Error('The note is gone');
@@ -102,10 +121,17 @@ export function useSlideComments(noteId: string, slidesComponentId: string | und
     },
     [place, slidesComponentId],
   );
+  const awaitComment = useCallback(
+    (comment: NewlyPlaced) => {
+      newlyPlaced.set(comment, place);
+      return () => void newlyPlaced.delete(comment);
+    },
+    [place],
+  );
   const updateCommentText = useCallback((id: string, text: string) => edits.type(place, id, text), [place]);
   const deleteComment = useCallback((id: string) => void edits.remove(place, id), [place]);
   return useMemo(
-    () => ({ comments, createComment, updateCommentText, deleteComment }),
-    [comments, createComment, updateCommentText, deleteComment],
+    () => ({ comments, createComment, awaitComment, updateCommentText, deleteComment }),
+    [comments, createComment, awaitComment, updateCommentText, deleteComment],
   );
 }

@@ -1,5 +1,6 @@
 import { writeFileSync } from 'node:fs';
 import path from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { makePdf } from '#main/notes/slides/test-pdf.ts';
 import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
@@ -72,6 +73,31 @@ test('what is written about the slides of a lecture stands there again the next 
   await expect
     .poll(() => pageOfPdf(2).evaluate((page) => page.getBoundingClientRect().top))
     .toBeLessThan(200);
+});
+
+test('a comment that could not be stored is told of at the end of the program, and stored once it can be', async () => {
+  const data = new DatabaseSync(path.join(program.userData, 'data', 'database', 'lecture_notes.db'));
+  data.exec(
+    "CREATE TRIGGER refuse BEFORE INSERT ON note_components BEGIN SELECT RAISE(ABORT, 'Not now'); END",
+  );
+  await pageOfPdf(2).hover();
+  await button('Comment (C)').click();
+  await pageOfPdf(2).click({ position: { x: 60, y: 120 } });
+  await program.page.keyboard.type('And this?');
+  await program.page.getByText("Couldn't save your changes.").waitFor();
+  const leave = () => program.page.evaluate('window.orvoFlushPendingSaves()');
+  expect(await leave()).toEqual([{ title: 'Plants', markdown: 'And this?' }]);
+  data.exec('DROP TRIGGER refuse');
+  data.close();
+  expect(await leave()).toEqual([]);
+  const stored = await program.page.evaluate(async () => {
+    const [note] = await window.api.lectureNotes.getAll();
+    return (await window.api.noteComponents.getByType(note?.id ?? '', 'slide_comment')).map(
+      ({ content_text }) => content_text,
+    );
+  });
+  expect(stored).toEqual(['Is this in the exam?', 'And this?']);
+  await program.page.keyboard.press('Escape');
 });
 
 test('a memo that was typed a moment ago moves into the note with the others', async () => {
