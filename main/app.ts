@@ -363,6 +363,12 @@ function registerAccountOperations(app: Running, { accounts, notes, recorder }: 
   });
 }
 
+/** As many as can be read before the notice goes. */
+function nameFiles(names: readonly string[]): string {
+  const others = names.length - 3;
+  return names.slice(0, 3).join(', ') + (others > 0 ? ` (+${others})` : '');
+}
+
 /** What a crash has left half done in the notes of one account. */
 async function finishWhatWasLeft(
   { program, mainWindow }: Running,
@@ -378,11 +384,11 @@ async function finishWhatWasLeft(
     () => forgetOldSummaryResults(captureDataStore()),
     finishInterruptedRecordings,
     async () => {
-      const names = (await finishInterruptedImports()).join(', ');
-      if (!names) return;
+      const names = await finishInterruptedImports();
+      if (names.length === 0) return;
       const { troubleTexts } = await import('#resources/texts/trouble.ts');
       const { interruptedImport } = troubleTexts[getSupportedUserLanguage(program)];
-      const notice = interruptedImport.replace('{{name}}', () => names);
+      const notice = interruptedImport.replace('{{name}}', () => nameFiles(names));
       mainWindow.tell('app:notice', notice);
     },
     // They are joined to the sound of their recordings.

@@ -38,6 +38,7 @@ interface Target {
 
 export function useNoteRowActions(): NoteRowActions {
   const { t } = useTranslation('sidebar');
+  const { t: tJobs } = useTranslation('emptyState');
   const sidebar = useSidebar();
   const { refreshTreeData } = sidebar;
   const shownAccountId = sidebar.accountId;
@@ -86,7 +87,10 @@ export function useNoteRowActions(): NoteRowActions {
       await refreshTreeData();
     } catch (error) {
       console.error(t('deleteNoteError'), error);
-      showErrorToast(t('deleteNoteError'));
+      // A recording or a file is being written into it.
+      const isTaken = (error as Error).message === 'note_work_active';
+      const reason = isTaken ? `. ${tJobs('pipelineBusyDescription')}` : '';
+      showErrorToast(t('deleteNoteError') + reason);
     }
   };
 

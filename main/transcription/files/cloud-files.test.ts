@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
+import { listTranscriptGaps } from '#main/notes/transcripts/transcript-gaps.ts';
 import type { TranscriptEntry } from '#shared/transcript/entry.ts';
 import { apiRefusal, hotelLoginPage } from '#tests/services/cloud.ts';
 import {
@@ -125,6 +126,25 @@ test('a quota that ends keeps what it has paid for; a session that has ended is 
   expect(failure.message).toBe('CLOUD_TRANSCRIPTION_QUOTA_EXCEEDED');
   expect(failure.partialEntries).toHaveLength(1);
   expect(files.inNotes(() => isBackgroundJobRunning(jobId))).toBe(true);
+}, 30_000);
+
+test('speech that is missing between finished lines can be written down later, in the language of the file', async () => {
+  files.cloud.transcription.files.refuses = true;
+  files.cloud.transcription.write = ({ seconds }) => {
+    if (seconds > 7) throw new Error('The line is cut');
+    return 'Said.';
+  };
+  const file = files.makeSound('talk.wav', 40, [
+    [1, 5],
+    [12, 20],
+    [30, 34],
+  ]);
+  const failure = await writeDown(file, { language: 'de' }).catch((error) => error);
+  expect(failure.partialEntries.flatMap(({ segments }: TranscriptEntry) => segments)).toHaveLength(2);
+  const [gap, ...others] = await files.inNotes(() => listTranscriptGaps('note'));
+  expect(others).toEqual([]);
+  expect(gap).toMatchObject({ language: 'de' });
+  expect([gap?.startMs, gap?.endMs].map((ms) => Math.round((ms ?? 0) / 1000))).toEqual([12, 20]);
 }, 30_000);
 
 test('text whose speakers can’t be found out stays, in lines of a readable length', async () => {

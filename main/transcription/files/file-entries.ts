@@ -34,6 +34,7 @@ import {
 } from './audio-decoder.ts';
 import { isSonioxFileTranscriptionEnabled, transcribeFileWithSoniox } from './soniox-file.ts';
 import { labelSegments } from './speaker-labels.ts';
+import type { SpeechPiece } from './speech-pieces.ts';
 import { isWhisperFileTranscriptionEnabled, transcribeFileWithWhisper } from './whisper-file.ts';
 
 /** Makes one audio or video file the entries of a note's transcript, within the background job. */
@@ -64,6 +65,7 @@ interface CloudText {
   segments: TranscriptSegment[];
   engine: string;
   error?: Error;
+  missing?: SpeechPiece[];
 }
 
 const TRANSCRIPT_IS_EMPTY = '음성 기록이 비어있습니다.';
@@ -144,7 +146,8 @@ class FileTranscription {
   #speakerShare = 0;
   #speakers: Promise<TranscriptSegment[]> | null = null;
   #timeline: TranscriptSegment[] | null = null;
-  #gaps: { startMs: number; endMs: number }[] = [];
+  /** Speech that nobody could write down, though it may go well another time. */
+  #gaps: SpeechPiece[] = [];
   /** All that can be made of the sound is in the checkpoint. */
   #isHeard = false;
 
@@ -218,10 +221,16 @@ class FileTranscription {
     return { ...result, engine: describePipelineEngine('cloud') };
   }
 
-  async #completeCloudText({ segments, engine, error }: CloudText): Promise<TranscriptSegment[]> {
+  async #completeCloudText({
+    segments,
+    engine,
+    error,
+    missing = [],
+  }: CloudText): Promise<TranscriptSegment[]> {
     const { jobId, useDiarization, onEngine, onAudioSeconds } = this.#params;
     onEngine?.(engine);
     this.#checkpoint = segments;
+    this.#gaps = missing;
     this.#isHeard = !error;
     const streamingText = joinTexts(segments);
     updateBackgroundJob(jobId, { streamingText });
@@ -364,9 +373,9 @@ class FileTranscription {
     await this.#recording?.add(samples);
   }
 
-  /** Stretches over which the speech engine died again and again can still be written down later. */
+  /** What is missing can still be written down later. */
   async #recordGaps(wait: TranscriptGapWait | null = null): Promise<void> {
-    const { noteId, initialOffsetMs = 0, diarizationOnly } = this.#params;
+    const { noteId, language, initialOffsetMs = 0, diarizationOnly } = this.#params;
     if (diarizationOnly || this.#gaps.length === 0) return;
     for (const { startMs, endMs } of this.#gaps) {
       await recordTranscriptGap({
@@ -376,6 +385,7 @@ class FileTranscription {
         sessionId: null,
         wallClockBaseMs: null,
         wait,
+        language,
       });
     }
     safeBroadcast('transcriptGaps:changed', { noteId });
@@ -383,9 +393,11 @@ class FileTranscription {
 
   /** After a failure: the sound that the note has got without text. */
   async #recordRest({ message }: Error): Promise<void> {
-    if (!this.#recording || this.#isHeard) return;
-    const startMs = Math.max(0, ...this.#checkpoint.map(({ end }) => end));
-    this.#gaps = [{ startMs, endMs: (this.#capturedSamples / SAMPLE_RATE) * 1000 }];
+    if (!this.#recording) return;
+    if (!this.#isHeard && this.#gaps.length === 0) {
+      const startMs = Math.max(0, ...this.#checkpoint.map(({ end }) => end));
+      this.#gaps = [{ startMs, endMs: (this.#capturedSamples / SAMPLE_RATE) * 1000 }];
+    }
     try {
       await this.#recordGaps(GAP_WAITS[message]);
     } catch (error) {

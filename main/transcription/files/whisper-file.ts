@@ -42,6 +42,8 @@ export interface WhisperFileResult {
   segments: TranscriptSegment[];
   /** What ended the work early; `segments` holds what was done by then. */
   error?: Error;
+  /** Speech without its text, which the service may write down another time. */
+  missing: SpeechPiece[];
 }
 
 /** The same request may succeed the next time. */
@@ -72,6 +74,7 @@ export async function transcribeFileWithWhisper(options: WhisperFileOptions): Pr
     if (isCancelled()) stop(new Error(BACKGROUND_JOB_CANCELLED));
   }, CANCEL_CHECK_MS);
 
+  const failed = new Set<number>();
   let next = 0;
   let finished = 0;
   let rejected = 0;
@@ -87,6 +90,7 @@ export async function transcribeFileWithWhisper(options: WhisperFileOptions): Pr
         if (!PIECE_REJECTIONS.has(error.message)) return stop(error);
         console.warn(`[WhisperFile] Piece left empty: ${error.message}`);
         texts[index] = [];
+        if (RETRYABLE.has(error.message)) failed.add(index);
         if (++rejected > ALLOWED_EMPTY_SHARE * pieces.length) return stop(error);
       }
       onProgress?.(++finished / pieces.length);
@@ -105,7 +109,20 @@ export async function transcribeFileWithWhisper(options: WhisperFileOptions): Pr
   const error = abort.signal.reason as Error | undefined;
   if (isCancelled() || error?.message === BACKGROUND_JOB_CANCELLED) throw new Error(BACKGROUND_JOB_CANCELLED);
   const segments = texts.flatMap((piece) => piece ?? []);
-  return error ? { segments, error } : { segments };
+  const missing = joinMissing(pieces, (index) => texts[index] === undefined || failed.has(index));
+  return error ? { segments, error, missing } : { segments, missing };
+}
+
+/** Those that follow one another become one. */
+function joinMissing(pieces: readonly SpeechPiece[], isMissing: (index: number) => boolean): SpeechPiece[] {
+  const missing: SpeechPiece[] = [];
+  for (const [index, { startMs, endMs }] of pieces.entries()) {
+    const last = missing.at(-1);
+    if (!isMissing(index)) continue;
+    if (last && isMissing(index - 1)) last.endMs = endMs;
+    else missing.push({ startMs, endMs });
+  }
+  return missing;
 }
 
 async function transcribePiece(

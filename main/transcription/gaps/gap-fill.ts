@@ -138,7 +138,7 @@ export class GapFill {
       const sound = await this.#pass.inAccount(() => this.#findSound());
       if (!sound) return await this.#drop();
       const { filePath, prompt } = sound;
-      const language = lectureLanguage();
+      const language = this.#gap.language ?? lectureLanguage();
       const options = { language, gpuDevice: gpuChoice(), ...(prompt && { prompt }) };
       for (let isDone = false; !isDone; ) {
         if (this.#pass.mustGiveWay()) return 'yielded';

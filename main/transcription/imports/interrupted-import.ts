@@ -22,6 +22,7 @@ interface Mark {
   startMs: number;
   /** What the note had before. */
   lines: number;
+  language: string;
 }
 
 /** Of a file that still waits for its turn. */
@@ -76,7 +77,7 @@ export async function finishInterruptedImports(): Promise<string[]> {
 }
 
 /** False where all was written, or the note is gone. */
-async function finishImport({ noteId, isNewNote, startMs, lines }: Mark): Promise<boolean> {
+async function finishImport({ noteId, isNewNote, startMs, lines, language }: Mark): Promise<boolean> {
   const { lectureNotes, noteComponents } = DatabaseService.getInstance();
   if (!(await lectureNotes.getLectureNoteById(noteId))) return false;
   if ((await getExistingEntries(noteId)).length > lines) return false;
@@ -84,7 +85,7 @@ async function finishImport({ noteId, isNewNote, startMs, lines }: Mark): Promis
   const endMs = filePath && (await readRecordingDurationMs(filePath));
   if (endMs) {
     const gap = { sessionId: null, wallClockBaseMs: null, wait: null };
-    await recordTranscriptGap({ ...gap, noteId, startMs, endMs });
+    await recordTranscriptGap({ ...gap, noteId, startMs, endMs, language });
     safeBroadcast('transcriptGaps:changed', { noteId });
   } else if (isNewNote && (await noteComponents.getNoteComponentsByNoteId(noteId)).length === 0) {
     // Nobody has written anything into it.

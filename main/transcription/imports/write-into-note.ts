@@ -54,12 +54,12 @@ export async function writeFileIntoNote(
   file: FileForNote,
   onNothingKept: () => Promise<void>,
 ): Promise<FileOutcome> {
-  const { jobId, noteId, fileName, isNewNote, useDiarization, source, transcriptionMode } = file;
+  const { jobId, noteId, fileName, isNewNote, language, useDiarization, source, transcriptionMode } = file;
   const { initialOffsetMs = 0, speakerOffset = 0 } = file;
   const startedAt = Date.now();
   let entries: TranscriptEntry[] | null = null;
   let isSaved = false;
-  const removeMark = await markImport({ noteId, fileName, isNewNote, startMs: initialOffsetMs });
+  const removeMark = await markImport({ noteId, fileName, isNewNote, startMs: initialOffsetMs, language });
   try {
     let voices: HeardVoices | null = null;
     let engine: string | undefined;
@@ -68,7 +68,7 @@ export async function writeFileIntoNote(
       jobId,
       noteId,
       filePath: file.filePath,
-      language: file.language,
+      language,
       useDiarization,
       initialOffsetMs,
       onSpeakerProfiles: (profiles, model) => {

@@ -62,7 +62,7 @@ export function AudioImportBatchFileList({
   const { t } = useTranslation('emptyState');
   const lookup = useTextLookup('emptyState');
   return (
-    <ul className="grid max-h-56 grid-cols-[minmax(0,1fr)] gap-0.5 overflow-y-auto text-sm">
+    <ul className="relative grid max-h-56 grid-cols-[minmax(0,1fr)] gap-0.5 overflow-y-auto text-sm">
       {files.map((file, index) => {
         const { fileName, status, noteId } = file;
         const isShown = status === 'error' || status === 'skipped';
