@@ -1,10 +1,11 @@
-import { withYHistory, YHistoryEditor, YjsEditor } from '@slate-yjs/core';
+import { YHistoryEditor, YjsEditor } from '@slate-yjs/core';
 import { PathApi, type SlateEditor } from 'platejs';
 import { createPlatePlugin } from 'platejs/react';
 import type { Operation } from 'slate';
 import { type Doc, type UndoManager, XmlText } from 'yjs';
 import { createSharedDocumentPlugin, SHARED_ROOT } from '#shared/rich-text/shared-document.ts';
 import { createEmptyRichTextValue } from '#shared/rich-text/value.ts';
+import { withSharedUndo } from './undo/shared-undo.ts';
 
 /** Binds an editor to a document that others write in at the same time. */
 export interface NoteCollabConfig {
@@ -48,15 +49,8 @@ function createSharedUndoPlugin(config: NoteCollabConfig) {
   return createPlatePlugin({
     key: 'sharedUndo',
     extendEditor: ({ editor }) => {
-      // However quickly one change follows another: a deleted word must come back without those before it going.
-      const shared = withYHistory(editor as never, {
-        captureTimeout: Number.POSITIVE_INFINITY,
-      }) as YHistoryEditor;
-      if (config.undoManager) {
-        shared.undoManager.destroy();
-        shared.undoManager = config.undoManager;
-      }
-      const undoManager = shared.undoManager;
+      const shared = withSharedUndo(editor as never, config.undoManager);
+      const { undoManager } = shared;
       config.undoManager = undoManager;
       // The editor's own steps would be kept as well, and every change by others be fitted into them.
       Object.assign(editor, { writeHistory: () => {} });

@@ -1,7 +1,8 @@
-import type { YHistoryEditor } from '@slate-yjs/core';
+import { slateNodesToInsertDelta, type YHistoryEditor } from '@slate-yjs/core';
 import { createPlateEditor, type PlateEditor } from 'platejs/react';
 import { expect, test } from 'vitest';
-import { applyUpdate, Doc, encodeStateAsUpdate } from 'yjs';
+import { applyUpdate, Doc, encodeStateAsUpdate, XmlText } from 'yjs';
+import { SHARED_ROOT } from '#shared/rich-text/shared-document.ts';
 import type { RichTextElement } from '#shared/rich-text/value.ts';
 import {
   type CollabProvider,
@@ -155,4 +156,47 @@ test('in a shared note undo gives back a word deleted in haste, and leaves what 
   await type('four');
   editor.tf.undo();
   expect(lines()).toEqual(['one', '']);
+});
+
+test('letters arrive where they were written, and undo brings the caret back', async () => {
+  const core = new Doc();
+  const cell = (text: string) => ({ type: 'td', children: [{ type: 'p', children: [{ text }] }] });
+  const text = [
+    { type: 'p', children: [{ text: 'plain ' }, { text: 'bold', bold: true }, { text: ' end' }] },
+    { type: 'table', children: [{ type: 'tr', children: [cell('a'), cell('b')] }] },
+  ];
+  core.get(SHARED_ROOT, XmlText).applyDelta(slateNodesToInsertDelta(text as never));
+  const [one, two] = [openShared(core), openShared(core)];
+  await createCollabBinding(one.editor, one.config).initialize();
+  await createCollabBinding(two.editor, two.config).initialize();
+  const { tf } = one.editor;
+  const write = (path: number[], offset: number, text: string) => {
+    tf.select({ path, offset });
+    tf.insertText(text);
+  };
+  write([0, 1], 4, 'er');
+  // In one go: whoever writes the second half needs the first.
+  tf.insertBreak();
+  write([1, 0], 0, '한 ');
+  write([2, 0, 1, 0, 0], 1, '!');
+  tf.deleteBackward('character');
+  tf.deleteBackward('character');
+  await settled();
+  const texts = ({ children }: PlateEditor) => JSON.parse(JSON.stringify(children));
+  expect(texts(two.editor)).toEqual(texts(one.editor));
+  expect(one.editor.children.map((_, index) => one.editor.api.string([index]))).toEqual([
+    'plain bolder',
+    '한  end',
+    'a',
+  ]);
+
+  (one.editor as unknown as YHistoryEditor).undoManager.stopCapturing();
+  tf.select({ path: [0, 0], offset: 2 });
+  await settled();
+  tf.insertText('xy');
+  await settled();
+  two.editor.tf.insertText('>> ', { at: { path: [0, 0], offset: 0 } });
+  tf.undo();
+  expect(one.editor.api.string([0])).toBe('>> plain bolder');
+  expect(one.editor.selection?.focus).toEqual({ path: [0, 0], offset: 5 });
 });

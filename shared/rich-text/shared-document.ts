@@ -1,7 +1,16 @@
 import { slateNodesToInsertDelta, withYjs, YjsEditor, yTextToSlateElement } from '@slate-yjs/core';
 import { createSlatePlugin, NodeIdPlugin, type Point, type SlateEditor } from 'platejs';
-import type { Editor, InsertNodeOperation, Operation, RemoveNodeOperation } from 'slate';
+import type {
+  Descendant,
+  Editor,
+  InsertNodeOperation,
+  InsertTextOperation,
+  Operation,
+  RemoveNodeOperation,
+  RemoveTextOperation,
+} from 'slate';
 import type { XmlText, YEvent } from 'yjs';
+import { findSharedPlace } from './shared-places.ts';
 import { isBlockElement, isRichTextElement, type RichTextNode, type RichTextValue } from './value.ts';
 
 /** The name of the shared text inside a note's document: the core and every window use the same. */
@@ -32,7 +41,7 @@ export function createSharedDocumentPlugin(root: XmlText, options: SharedDocumen
       // What others write brings its ids along.
       editor.setOption(NodeIdPlugin, 'filter', () => YjsEditor.isLocal(shared));
 
-      writeBlocksDirectly(shared, root);
+      writeDirectly(shared, root);
 
       const { applyRemoteEvents, connect, normalizeNode: keepReadable } = shared;
       shared.applyRemoteEvents = (events, origin) => {
@@ -66,49 +75,75 @@ export function createSharedDocumentPlugin(root: XmlText, options: SharedDocumen
 }
 
 /**
- * To find the place of a change the binding reads the whole list of blocks. For blocks that come and go that is needless,
- * as each counts as one; a paste of thousands would take half a minute.
+ * To find the place of a change the binding reads the whole list of blocks. For letters, and for blocks that come and go,
+ * that is needless: each letter would wait longer in a longer note, and a paste of thousands would take half a minute.
  */
-function writeBlocksDirectly(shared: YjsEditor, root: XmlText): void {
+function writeDirectly(shared: YjsEditor, root: XmlText): void {
   const { storeLocalChange, flushLocalChanges } = shared;
-  let waiting: (InsertNodeOperation | RemoveNodeOperation)[] = [];
+  let waiting: DirectChange[] = [];
   let origin: unknown;
-  const writeWaiting = () => {
-    const changes = waiting;
-    waiting = [];
-    if (changes.length === 0) return;
-    root.doc?.transact(() => {
-      for (const change of changes) writeBlock(root, change);
-    }, origin);
-  };
   shared.storeLocalChange = (operation) => {
-    if (isBlockChange(operation) && shared.children.every(isElement)) {
-      if (YjsEditor.localChanges(shared).length > 0) flushLocalChanges();
-      if (origin !== YjsEditor.origin(shared)) writeWaiting();
-      origin = YjsEditor.origin(shared);
-      waiting.push(operation);
-    } else {
-      writeWaiting();
-      storeLocalChange(operation);
-    }
+    const isBlock = isBlockChange(operation) && shared.children.every(isElement);
+    const leavesToBinding = YjsEditor.localChanges(shared).length > 0;
+    if (origin !== YjsEditor.origin(shared) || (isBlock && leavesToBinding)) shared.flushLocalChanges();
+    origin = YjsEditor.origin(shared);
+    if (isBlock) waiting.push({ operation });
+    else if (isLetterChange(operation) && !leavesToBinding)
+      waiting.push({ operation, nodes: shared.children });
+    else storeLocalChange(operation);
   };
   shared.flushLocalChanges = () => {
-    writeWaiting();
-    flushLocalChanges();
+    const changes = waiting;
+    waiting = [];
+    if (changes.length === 0) {
+      flushLocalChanges();
+      return;
+    }
+    // What belongs together arrives together.
+    root.doc?.transact(() => {
+      for (const change of changes) write(root, change);
+      flushLocalChanges();
+    }, origin);
   };
 }
 
+type BlockChange = InsertNodeOperation | RemoveNodeOperation;
+type LetterChange = InsertTextOperation | RemoveTextOperation;
+/** Letters are found by the text as it was before them. */
+type DirectChange = { operation: BlockChange } | { operation: LetterChange; nodes: readonly Descendant[] };
+
 const isElement = (node: object) => 'children' in node;
 
-function isBlockChange(operation: Operation): operation is InsertNodeOperation | RemoveNodeOperation {
+function isBlockChange(operation: Operation): operation is BlockChange {
   const isChange = operation.type === 'insert_node' || operation.type === 'remove_node';
   return isChange && operation.path.length === 1 && isElement(operation.node);
 }
 
-function writeBlock(root: XmlText, { type, path, node }: InsertNodeOperation | RemoveNodeOperation): void {
+function isLetterChange(operation: Operation): operation is LetterChange {
+  return operation.type === 'insert_text' || operation.type === 'remove_text';
+}
+
+function write(root: XmlText, change: DirectChange): void {
+  if ('nodes' in change) writeLetters(root, change.operation, change.nodes);
+  else writeBlock(root, change.operation);
+}
+
+function writeBlock(root: XmlText, { type, path, node }: BlockChange): void {
   const index = path[0] as number;
   if (type === 'remove_node') root.delete(index, 1);
   else root.insertEmbed(index, slateNodesToInsertDelta([node])[0]?.insert as XmlText);
+}
+
+function writeLetters(
+  root: XmlText,
+  { type, path, offset, text }: LetterChange,
+  nodes: readonly Descendant[],
+): void {
+  const place = findSharedPlace(root, nodes, path);
+  if (!place?.node || !('text' in place.node)) throw new Error('The shared document has no text there');
+  const { text: _, ...marks } = place.node;
+  if (type === 'remove_text') place.text.delete(place.start + offset, text.length);
+  else place.text.insert(place.start + offset, text, marks);
 }
 
 /** An editor needs a text on both sides of a link or a chip; the document doesn't keep empty ones. */
