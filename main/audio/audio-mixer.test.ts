@@ -134,6 +134,11 @@ test('without the computer’s sound the microphone goes on; muted, nothing is l
   expect(audio.microphone).toBeUndefined();
   loseComputer();
   expect(events).toEqual(['on', 'off', 'lost']);
+  await mixer.stop();
+
+  events = [];
+  await start({ includeSystemAudio: false, selectedDeviceId: MUTED_MIC_DEVICE_ID });
+  expect(events).toEqual(['mic-silent']);
 });
 
 test('a computer’s sound that never begins fails the start, and nothing stays on', async () => {

@@ -37,7 +37,6 @@ export function VoiceTranscriptDeskHeader({
   return (
     <div
       {...dragBindings}
-      title={dragBindings && t('panelDragHandle')}
       className={cn(
         'flex shrink-0 flex-wrap items-center gap-x-1 border-t px-2 py-1.5',
         dragBindings && 'cursor-move touch-none select-none',
@@ -48,7 +47,10 @@ export function VoiceTranscriptDeskHeader({
         {status}
       </div>
       {dragBindings && (
-        <GripVertical className="size-4 shrink-0 text-muted-foreground/60 @2xl:-order-1" aria-hidden />
+        // Not on the whole bar: its buttons would show it too.
+        <span className="shrink-0 @2xl:-order-1" title={t('panelDragHandle')}>
+          <GripVertical className="size-4 text-muted-foreground/60" aria-hidden />
+        </span>
       )}
       {/* Where there is little room its icon has to do. */}
       <span className="flex items-center @max-md:[&>div>button:first-child]:w-8 @max-md:[&>div>button:first-child]:justify-start @max-md:[&>div>button:first-child]:overflow-hidden">
