@@ -111,7 +111,10 @@ export class AudioMixerService extends EventEmitter<AudioMixerEvents> {
     this.emit('start');
     // The microphone was turned off for another recording, say: a whole lecture would be lost without a word.
     if (isMicMuted(config.selectedDeviceId) && !config.includeSystemAudio) {
-      this.emit('warning', { code: 'mic-silent', detail: 'Neither the microphone nor system audio is recorded' });
+      this.emit('warning', {
+        code: 'mic-silent',
+        detail: 'Neither the microphone nor system audio is recorded',
+      });
     }
     // What the microphone heard while the computer's sound was starting goes out at once.
     this.#mix();
