@@ -15,7 +15,23 @@ test.each([
   ['a\r\n\r\n  b\r\n', ['a', '', '  b']],
   ['#1 of 2\n#hash\n---\n> quoted', ['#1 of 2', '#hash', '---', '> quoted']],
   ['see https://a.b/c_d_e. ', ['see <a>https://a.b/c_d_e. ']],
-  ['Plan:\n\n# One\n\n**text**\n## Two', ['Plan:', '<h1>One', '**text**', '<h2>Two']],
+  ['Plan:\n\n# One\n\n*text*\n## Two', ['Plan:', '<h1>One', '*text*', '<h2>Two']],
+  ['x**2**n is `__a__`\n> quoted', ['x**2**n is `__a__`', '> quoted']],
+  // Who marks words means markdown.
+  [
+    'The **leaf**는 `green`:\nit has _pores_.\n\n- one\n\n  3*4*5\n\n> so\n> it\n\n$$\nx^2\n$$\n---\nend',
+    [
+      'The {leaf}는 {green}:',
+      'it has {pores}.',
+      '<disc>one',
+      '3*4*5',
+      '<blockquote>so\nit',
+      '<equation>',
+      '<hr>',
+      'end',
+    ],
+  ],
+  ['see [a page](https://a.b/c)', ['see <a>a page']],
   [
     'To do\n- 3*4*5\n  - **b** `2*3*4`\n\n- [ ] c\nend',
     ['To do', '<disc>3*4*5', '<disc>{b} {2*3*4}', '<todo>c', 'end'],

@@ -5,10 +5,18 @@ import type { RichTextNode, RichTextValue } from './value.ts';
 
 /**
  * Text that somebody copied from elsewhere. Only whole lines of markdown mean what markdown means: headings, lists,
- * fenced code and tables. In any other line stars, dollars and the like are signs of the text itself.
+ * fenced code and tables. In any other line stars, dollars and the like are signs of the text itself, unless the text
+ * says by its bold words or its links that all of it is markdown.
  */
 export function pastedTextToRichText(text: string): RichTextValue {
   return pastedTextPieces(text).flatMap((read) => read());
+}
+
+/** What nobody writes who doesn't mean markdown. In "x**2**n" the stars are a power. */
+const MARKED = /(?<![a-z\d])\*\*(?=[^\s*])[^*\n]*[^\s*]\*\*(?![a-z\d])|\[[^\]\n]+\]\(https?:\/\/[^\s)]+\)/i;
+
+export function isMarkdownText(text: string): boolean {
+  return MARKED.test(text);
 }
 
 /** A long text is read in pieces of about so many lines. */
@@ -23,7 +31,7 @@ interface Section {
 export function pastedTextPieces(text: string): (() => RichTextValue)[] {
   const pieces: Section[][] = [[]];
   let length = 0;
-  for (const section of findSections(splitLines(text))) {
+  for (const section of findSections(splitLines(text), isMarkdownText(text))) {
     if (length >= PIECE) {
       pieces.push([]);
       length = 0;
@@ -39,17 +47,24 @@ function readSection({ isMarkdown, lines }: Section): RichTextValue {
   return lines.map((line) => ({ type: 'p', children: textWithLinks(line) }));
 }
 
-function findSections(lines: readonly string[]): Section[] {
+function findSections(lines: readonly string[], isAllMarkdown: boolean): Section[] {
   const sections: Section[] = [];
-  const add = (isMarkdown: boolean, added: readonly string[]) => {
+  const add = (isMarkdown: boolean, added: readonly string[], canBegin = !isMarkdown) => {
     const last = sections.at(-1);
     // What belongs together, such as a numbered list, is read together; text can be cut anywhere.
-    const joins = last?.isMarkdown === isMarkdown && (isMarkdown || last.lines.length < PIECE);
+    const joins = last?.isMarkdown === isMarkdown && (!canBegin || last.lines.length < PIECE);
     if (last && joins) last.lines.push(...added);
     else sections.push({ isMarkdown, lines: [...added] });
   };
   for (let index = 0; index < lines.length; ) {
     const end = endOfMarkdown(lines, index);
+    if (end === index && isAllMarkdown) {
+      const next = Math.max(index + 1, endOfQuote(lines, index), endOfFormula(lines, index));
+      // Each line stays one, as in other texts.
+      add(true, ['', ...lines.slice(index, next).map((line) => line.trim()), ''], true);
+      index = next;
+      continue;
+    }
     if (end === index) {
       add(false, [lines[index++] as string]);
       continue;
@@ -111,6 +126,17 @@ function endOfList(lines: readonly string[], start: number): number {
     end = index + 1;
   }
   return end;
+}
+
+function endOfQuote(lines: readonly string[], start: number): number {
+  let end = start;
+  while (lines[end]?.startsWith('>')) end++;
+  return end;
+}
+
+function endOfFormula(lines: readonly string[], start: number): number {
+  if (lines[start]?.trim() !== '$$') return start;
+  return lines.findIndex((line, index) => index > start && line.trim() === '$$') + 1;
 }
 
 function endOfTable(lines: readonly string[], start: number): number {

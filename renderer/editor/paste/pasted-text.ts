@@ -2,6 +2,7 @@ import { isUrl, RangeApi, type SlateEditor } from 'platejs';
 import { createPlatePlugin, type PlateEditor } from 'platejs/react';
 import type { KeyboardEvent } from 'react';
 import {
+  isMarkdownText,
   literalTextToRichText,
   pastedTextPieces,
   splitLines,
@@ -68,7 +69,7 @@ function readPastedText(editor: SlateEditor, data: DataTransfer, asText: boolean
   const html = data.getData('text/html');
   if (html) return html.length > LONG_PAGE ? readPageInPieces(editor, html) : undefined;
   const { before, after } = textAround(editor);
-  const isPartOfLine = before + after !== '' && splitLines(text).length === 1;
+  const isPartOfLine = before + after !== '' && splitLines(text).length === 1 && !isMarkdownText(text);
   return isPartOfLine
     ? [() => [{ type: 'p', children: textWithLinks(text) }]]
     : standAlone(editor, pastedTextPieces(text));
