@@ -115,7 +115,9 @@ test('slides that are only pictures have no text', async () => {
 });
 
 test('annotations replace the slides file whole, and are uploaded once saving pauses', async () => {
-  const { component } = await addSlides();
+  // As long as a name may be: the new file stands beside the old one for a moment.
+  const name = `${'가'.repeat(83)}.pdf`;
+  const { component } = await addSlides(name);
   const save = (text: string, uploadImmediately = false) =>
     call('noteComponents:saveAnnotatedPdf', {
       noteId: 'note',
@@ -145,7 +147,7 @@ test('annotations replace the slides file whole, and are uploaded once saving pa
     await runWithAccountOperation(account, () => Promise.all([save('one'), save('a longer text')])),
   ).toEqual([{ success: true }, { success: true }]);
   expect(await ref()).toMatchObject({ r2_key: 'uploaded' });
-  expect(readdirSync(library.path('slides'))).toEqual(['talk.pdf']);
+  expect(readdirSync(library.path('slides'))).toEqual([name]);
 
   await finishAnnotatedPdfUploads();
   expect(uploadsOfAccount).toBe(1);

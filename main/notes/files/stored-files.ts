@@ -22,6 +22,8 @@ export function titleOf(fileName: string): string {
 }
 
 const CHUNK_BYTES = 1024 * 1024;
+/** What file systems take: no more than 85 letters in Korean. */
+const MAX_NAME_BYTES = 255;
 
 /** Holds the path of each file that no row names yet, or none any more. */
 const marksFolder = () => getStoragePath('unrecorded');
@@ -148,11 +150,18 @@ async function createUniqueFile(
 ): Promise<{ path: string; file: FileHandle }> {
   const { name, ext } = parse(originalFileName);
   for (let number = 0; ; number++) {
-    const path = join(folder, number === 0 ? originalFileName : `${name} (${number})${ext}`);
+    const path = join(folder, shortened(name, number === 0 ? ext : ` (${number})${ext}`));
     try {
       return { path, file: await open(path, 'wx') };
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
     }
   }
+}
+
+/** A name with its ending, without its last letters where the two are too long. */
+function shortened(name: string, ending: string): string {
+  const letters = [...name];
+  while (Buffer.byteLength(letters.join('') + ending) > MAX_NAME_BYTES && letters.length > 1) letters.pop();
+  return letters.join('') + ending;
 }
