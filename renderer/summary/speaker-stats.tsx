@@ -34,13 +34,13 @@ export function SpeakerStats({ noteId }: { noteId: string }) {
   const Icon = hasSummaries || isGenerating ? RefreshCw : Sparkles;
   const action = hasSummaries ? 'regenerateSpeakerSummaries' : 'generateSpeakerSummaries';
   return (
-    <section aria-label={t('speakerShare')} className="mb-5 grid gap-2.5 rounded-lg border p-3">
+    <section aria-label={t('speakerShare')} className="mb-5 grid grid-cols-1 gap-2.5 rounded-lg border p-3">
       <div aria-hidden className="flex h-1.5 gap-0.5 overflow-hidden rounded-full">
         {speakers.map(({ speakerId, percentage, color }) => (
           <span key={speakerId} style={{ width: `${percentage}%`, backgroundColor: color }} />
         ))}
       </div>
-      <div className="flex items-center justify-between gap-3">
+      <div className="flex flex-wrap items-center justify-between gap-x-3 gap-y-2">
         <ul className="flex flex-wrap gap-x-4 gap-y-1 text-xs">
           {speakers.map(({ speakerId, name, percentage, color }) => (
             <li key={speakerId} className="flex min-w-0 items-center gap-1.5">
