@@ -83,9 +83,10 @@ function insertPiece(editor: PlateEditor, paste: LongPaste, size: number): void 
   const at = paste.next.current;
   if (at && piece.length > 0) {
     const insert = () => editor.tf.insertNodes(piece as never, { at });
-    // One undo takes it all back, unless something else was written in between.
+    // One undo takes it all back, or two when something else was written in between.
     if (lastUndoStep(editor) === paste.step) editor.tf.withMerging(insert);
     else editor.tf.withNewBatch(insert);
+    paste.step = lastUndoStep(editor);
   }
   if (at && paste.rest.length > 0) return;
   paste.next.unref();
