@@ -140,7 +140,8 @@ test('speech that is missing between finished lines can be written down later, i
     [30, 34],
   ]);
   const failure = await writeDown(file, { language: 'de' }).catch((error) => error);
-  expect(failure.partialEntries.flatMap(({ segments }: TranscriptEntry) => segments)).toHaveLength(2);
+  // The text that is missing has its place between two lines.
+  expect(failure.partialEntries.map(({ segments }: TranscriptEntry) => segments?.length)).toEqual([1, 1]);
   const [gap, ...others] = await files.inNotes(() => listTranscriptGaps('note'));
   expect(others).toEqual([]);
   expect(gap).toMatchObject({ language: 'de' });

@@ -173,7 +173,7 @@ class FileTranscription {
       this.#assertWanted();
       await this.#recording?.finish();
       await this.#recordGaps();
-      return buildFileTranscriptEntries(segments, useDiarization, initialOffsetMs);
+      return buildFileTranscriptEntries(segments, useDiarization, initialOffsetMs, this.#gaps);
     } catch (error) {
       throw await this.#fail(error as Error);
     }
@@ -431,7 +431,12 @@ class FileTranscription {
         : error.message;
     const final = message === error.message ? error : new Error(message, { cause: error });
     if (isCancelled || isFresh) return final;
-    const partialEntries = buildFileTranscriptEntries(this.#checkpoint, useDiarization, initialOffsetMs);
+    const partialEntries = buildFileTranscriptEntries(
+      this.#checkpoint,
+      useDiarization,
+      initialOffsetMs,
+      this.#gaps,
+    );
     if (this.#capturedSamples === 0 && partialEntries.length === 0) return final;
     return new InterruptedFileTranscriptionError(message, partialEntries, error);
   }
@@ -450,12 +455,16 @@ export function buildFileTranscriptEntries(
   segments: readonly TranscriptSegment[],
   useDiarization: boolean,
   initialOffsetMs: number,
+  gaps: readonly SpeechPiece[] = [],
 ): TranscriptEntry[] {
-  const placed = initialOffsetMs > 0 ? applyTimestampOffset(segments, initialOffsetMs) : segments;
   // Before anybody was told apart, all would be one turn, however long.
-  return useDiarization && placed.some(({ speaker }) => speaker)
-    ? buildDiarizedEntries(groupSegmentsByTurn(placed))
-    : chunkSegmentsIntoEntries(placed);
+  const hasTurns = useDiarization && segments.some(({ speaker }) => speaker);
+  // No line goes on behind a gap: the text that is still missing has its place between two.
+  const parts = Object.groupBy(segments, ({ start }) => gaps.filter((gap) => gap.startMs <= start).length);
+  return Object.values(parts).flatMap((part = []) => {
+    const placed = initialOffsetMs > 0 ? applyTimestampOffset(part, initialOffsetMs) : part;
+    return hasTurns ? buildDiarizedEntries(groupSegmentsByTurn(placed)) : chunkSegmentsIntoEntries(placed);
+  });
 }
 
 /** Numbers the speakers of a file after those that the note has. */
