@@ -6,6 +6,7 @@ export type RowVirtualizer = Virtualizer<HTMLDivElement, Element>;
 
 /** Drawn above and below what is seen, so that quick scrolling shows no gaps. */
 const OVERSCAN_ROWS = 6;
+const NEAR_END_PX = 48;
 /** Of a row without its text: its margins, and the line with the time. */
 const ROW_FRAME_HEIGHT = 36;
 const LINE_HEIGHT = 24;
@@ -64,7 +65,18 @@ export function useRowVirtualizer(
     return () => observer.disconnect();
   }, [scroller]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: in another width every text breaks elsewhere
-  useLayoutEffect(() => virtualizer.measure({ keepMeasured: true }), [width]);
+  useLayoutEffect(() => {
+    const offset = virtualizer.scrollOffset ?? 0;
+    const seen = offset + (virtualizer.scrollRect?.height ?? 0);
+    const isAtEnd = seen >= virtualizer.getTotalSize() - NEAR_END_PX;
+    // A place between two rows counts as the lower one's.
+    const first = virtualizer.getVirtualItemForOffset(offset + 1)?.index;
+    virtualizer.measure({ keepMeasured: true });
+    if (offset <= 0 || first === undefined) return;
+    // The reader stays where they were.
+    if (isAtEnd) virtualizer.scrollToIndex(rows.length - 1, { align: 'end' });
+    else virtualizer.scrollToIndex(first, { align: 'start' });
+  }, [width]);
   return virtualizer;
 }
 
