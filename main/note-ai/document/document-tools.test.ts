@@ -118,6 +118,21 @@ test('insertions after one block keep their order, and a replaced block its id a
   expect(new Set(blocks().map(({ id }) => id)).size).toBe(6);
 });
 
+test('a block that the user changed while the model was thinking is not overwritten', () => {
+  tools.richTextRead();
+  typeInto('a', ' thing');
+  const replaceDocument = () => errors(edit(['replace', 'doc', '<p>new</p>']));
+  expect(replaceDocument()).toEqual([expect.stringContaining('Read it again')]);
+  expect(errors(edit(['replace', 'a', 'The first']))).toEqual([expect.stringContaining('first thing</p>')]);
+  // Now the model knows it, and what it writes itself.
+  expect(errors(edit(['insertAfter', 'a', 'more'], ['replace', 'a', 'The first thing']))).toEqual([
+    null,
+    null,
+  ]);
+  expect(errors(edit(['replace', 'a', 'The very first thing']))).toEqual([null]);
+  expect(replaceDocument()).toEqual([null]);
+});
+
 test('a model is told what it did wrong', () => {
   const call = (toolName: string, input: unknown) =>
     tools.executeTool({ toolName, input, reviewOptions: { mode: 'disabled' } });

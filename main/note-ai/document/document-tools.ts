@@ -1,7 +1,7 @@
 import type { SlateEditor } from 'platejs';
 import type { RichTextElement, RichTextValue } from '#shared/rich-text/value.ts';
 import { serializeNode } from './ai-html.ts';
-import { findBlock, insertBlocks, replaceBlock, setBlocks } from './block-changes.ts';
+import { elementsOf, findBlock, insertBlocks, replaceBlock, setBlocks } from './block-changes.ts';
 import { createHeadlessEditor } from './editor-kit.ts';
 import { parseTopLevelRoots } from './html-roots.ts';
 import { type RichTextEditOperation, readOperationContent } from './operation-content.ts';
@@ -47,6 +47,8 @@ export class DocumentTools {
   readonly #editor: SlateEditor;
   readonly suggestions: Suggestions;
   #trial: SlateEditor | undefined;
+  /** What the model knows of the document: users go on typing while it thinks. */
+  #seen = new Map<string | undefined, RichTextElement>();
 
   constructor(editor: SlateEditor) {
     this.#editor = editor;
@@ -70,13 +72,19 @@ export class DocumentTools {
 
   richTextRead(): { content: string; nodeCount: number } {
     const blocks = this.#blocks();
+    this.#seen = new Map(elementsOf(blocks).map(([element]) => [element.id, element]));
     return { content: blocks.map(serializeNode).join('\n'), nodeCount: blocks.length };
   }
 
   /** All of the operations, or none. */
   richTextEdit(operations: readonly RichTextEditOperation[], { mode }: ReviewOptions): RichTextEditResult {
     if (operations.length === 0) return { docChanged: false, operationResults: [] };
-    const read = operations.map((operation) => attempt(() => readOperationContent(this.#editor, operation)));
+    const read = operations.map((operation) =>
+      attempt(() => {
+        if (operation.type === 'replace') this.#assertSeen(operation.target);
+        return readOperationContent(this.#editor, operation);
+      }),
+    );
     if (read.some(({ error }) => error !== null)) return failedBatch(operations, read);
     const prepared = operations.map((operation, index) => ({
       ...operation,
@@ -104,10 +112,41 @@ export class DocumentTools {
       setBlocks(this.#editor, before);
       throw error;
     }
+    this.#seeOwn(operations, before);
     return {
       docChanged: true,
       operationResults: operations.map(({ target }) => ({ target, success: true, error: null })),
     };
+  }
+
+  /** A new version of a block that was made from an older one would take away what was written in it since. */
+  #assertSeen(target: string): void {
+    if (target === WHOLE_DOCUMENT) {
+      const isChanged = this.#blocks().some((block) => this.#isChanged(block));
+      if (isChanged) throw new Error('The document has changed since it was read. Read it again.');
+      return;
+    }
+    const block = findBlock(this.#editor, target)?.[0];
+    if (!block || !this.#isChanged(block)) return;
+    this.#seen.set(target, block);
+    throw new Error(`The user has changed it since it was read. It is now: ${serializeNode(block)}`);
+  }
+
+  #isChanged(block: RichTextElement): boolean {
+    if (this.#seen.size === 0) return false;
+    const seen = this.#seen.get(block.id);
+    return seen !== block && (!seen || serializeNode(seen) !== serializeNode(block));
+  }
+
+  /** The model knows what it has written itself. */
+  #seeOwn(operations: readonly RichTextEditOperation[], before: RichTextValue): void {
+    if (this.#seen.size === 0) return;
+    const replaced = new Set(operations.filter(({ type }) => type === 'replace').map(({ target }) => target));
+    const old = new Set([...elementsOf(before)].map(([{ id }]) => id));
+    for (const [element] of elementsOf(this.#blocks())) {
+      const isOwn = !element.id || replaced.has(element.id) || !old.has(element.id);
+      if (isOwn || replaced.has(WHOLE_DOCUMENT)) this.#seen.set(element.id, element);
+    }
   }
 
   #blocks(): RichTextValue {
