@@ -27,10 +27,12 @@ interface EditorKind {
   updateDefaultParams(type: number, value: unknown): void;
 }
 
-/** A text box of the toolkit's, which takes its text only when the caret leaves it. */
+/** A text box of the toolkit's. It takes over its text when the caret leaves it, and does more then, by these steps. */
 interface WrittenBox {
   commit(): void;
   disableEditMode?: () => boolean;
+  /** To its place among the others; the caret doesn't outlive it. */
+  moveInDOM?: () => void;
 }
 
 /** The annotations that are being edited: new ones begin with the size and colours that the user last chose. */
@@ -51,6 +53,7 @@ export class AnnotationEditors {
       bus.on(name, listener, { signal });
     on('annotationeditoruimanager', ({ uiManager }) => {
       this.#manager = uiManager;
+      keepErasedTextsDeleted(uiManager);
     });
     on('editingstateschanged', ({ source, details }) => {
       onChange();
@@ -99,11 +102,13 @@ export class AnnotationEditors {
     const box = id && (this.#manager?.getEditor(id) as WrittenBox | undefined);
     if (!box) return;
     box.disableEditMode = () => false;
+    box.moveInDOM = () => {};
     try {
       box.commit();
     } finally {
-      // Its class has the real one.
+      // Its class has the real ones.
       delete box.disableEditMode;
+      delete box.moveInDOM;
     }
   }
 
@@ -144,4 +149,17 @@ export class AnnotationEditors {
     const selected = this.#manager?.firstSelectedEditor;
     (selected?.constructor as unknown as EditorKind | undefined)?.updateDefaultParams(type, value);
   }
+}
+
+/**
+ * A saved text that the user erases whole is deleted with its box. But the toolkit saves nothing of what is empty, not
+ * even that it was deleted: the text would come back.
+ */
+function keepErasedTextsDeleted(manager: AnnotationEditorUIManager): void {
+  const markDeleted = manager.addDeletedAnnotationElement.bind(manager);
+  manager.addDeletedAnnotationElement = (editor) => {
+    markDeleted(editor);
+    const isEmpty = editor.isEmpty.bind(editor);
+    editor.isEmpty = () => !editor.deleted && isEmpty();
+  };
 }

@@ -149,6 +149,17 @@ test('what is drawn and written on a page is in the file a moment later, for oth
   await tool('Cursor (V)').click();
   await page.locator('.freeTextAnnotation').click();
   await page.locator('.freeTextEditor.selectedEditor').waitFor();
+  const before = inkAt(100, 180, 300, 60);
+  await page.locator('.freeTextEditor.selectedEditor').dblclick();
+  await hasCaret();
+  await page.keyboard.press('End');
+  await page.keyboard.type(' and that');
+  await soon(() => expect(inkAt(100, 180, 300, 60)).toBeGreaterThan(before + 20));
+  await hasCaret();
+
+  // Erased, it is gone for good.
+  for (const key of ['Control+a', 'Delete', 'Escape']) await page.keyboard.press(key);
+  await soon(() => expect(inkAt(100, 180, 300, 60)).toBe(0));
 });
 
 test('a drawing that the disk refuses is offered to be saved again, and shown until then', async () => {
