@@ -16,6 +16,7 @@ import {
 import type { TranscriptEntry } from '#shared/transcript/entry.ts';
 import { shiftEntriesForRemovedAudioRange } from '#shared/transcript/removed-audio.ts';
 import { runFFmpeg } from './ffmpeg.ts';
+import { moveVideosForRemovedAudio } from './meeting-videos.ts';
 import { isolateRecording, readRecordingDurationMs } from './recording-file.ts';
 import { BITRATE_KBPS, MP3_LEAD_SAMPLES } from './recording-format.ts';
 import { newRecordingPath } from './recording-names.ts';
@@ -102,6 +103,7 @@ async function cut(
     }
     const updated = await components.updateNoteComponentFile(componentId, target, async (transaction) => {
       await shiftTranscriptGapsForRemovedAudio(noteId, range);
+      await moveVideosForRemovedAudio(noteId, range);
       await removeLine(transaction);
     });
     if (updated) return { success: true };

@@ -5,6 +5,7 @@ import { disposeFile } from '#main/notes/files/file-disposal.ts';
 import { createEditorMediaUrl } from '#main/notes/media/editor-media-path.ts';
 import { parsePlainObject } from '#shared/plain-object.ts';
 import type { MeetingVideo } from '#shared/recording/meeting-video.ts';
+import { timeAfterRemovedAudio } from '#shared/transcript/removed-audio.ts';
 
 /** The videos that a note has. They stay on this device. */
 
@@ -55,6 +56,20 @@ export function readVideoMetadata(text: string | null | undefined): VideoMetadat
     capturedAt: typeof capturedAt === 'string' ? capturedAt : null,
     timelineOffsetMs: Number.isFinite(timelineOffsetMs) ? Math.max(0, timelineOffsetMs as number) : 0,
   };
+}
+
+/** The note's recording lost this stretch: what was filmed after it has moved up. */
+export async function moveVideosForRemovedAudio(
+  noteId: string,
+  { startMs, endMs }: { readonly startMs: number; readonly endMs: number },
+): Promise<void> {
+  const components = new NoteComponentsRepository();
+  for (const { id, metadata } of await components.getNoteComponentsByType(noteId, 'video')) {
+    const video = readVideoMetadata(metadata);
+    const timelineOffsetMs = timeAfterRemovedAudio(video.timelineOffsetMs, startMs, endMs);
+    if (timelineOffsetMs === video.timelineOffsetMs) continue;
+    await components.updateNoteComponent(id, { metadata: JSON.stringify({ ...video, timelineOffsetMs }) });
+  }
 }
 
 /** Moves the file to the system's trash; the list leaves out what has no file. */

@@ -13,6 +13,7 @@ import type { TranscriptLine } from '#shared/transcript/edits.ts';
 import { deleteRecordingAudioRange } from './audio-range-cut.ts';
 import { finishInterruptedRecordings } from './interrupted-recordings.ts';
 import { getAudioRecordingService } from './live-encoder.ts';
+import { persistVideo, readVideoMetadata } from './meeting-videos.ts';
 import { RecordingArtifactService } from './recording-artifacts.ts';
 import { findCanonicalRecordingFile, readRecordingDurationMs } from './recording-file.ts';
 import { resolvePlayableRecording } from './recording-file-operations.ts';
@@ -228,6 +229,10 @@ test('a line is cut out of the recording, the transcript and the gaps in one ste
     segments: [{ start, end: start + 1500, text: `At ${start}` }],
   }));
   await replaceEntries('note', lines);
+  const filePath = library.path('videos/screen.mp4');
+  writeFileSync(filePath, 'film');
+  const filmed = { sourceName: 'Screen', capturedAt: '2026-03-02T09:00:08Z', timelineOffsetMs: 8000 };
+  await persistVideo({ noteId: 'note', filePath, ...filmed });
   const gap = { noteId: 'note', sessionId: null, wallClockBaseMs: null, wait: null };
   await recordTranscriptGap({ ...gap, startMs: 7000, endMs: 9000 });
   await recordTranscriptGap({ ...gap, startMs: 4500, endMs: 5600 });
@@ -260,6 +265,8 @@ test('a line is cut out of the recording, the transcript and the gaps in one ste
   );
   expect((await getExistingEntries('note')).map((entry) => entry.relativeStart)).toEqual([2000, 5000]);
   expect(await listTranscriptGaps('note')).toMatchObject([{ startMs: 5000, endMs: 7000 }]);
+  const [video] = await components.getNoteComponentsByType('note', 'video');
+  expect(readVideoMetadata(video?.metadata)).toEqual({ ...filmed, timelineOffsetMs: 6000 });
 
   expect(await deleteRecordingAudioRange('copy', 300, 99_999)).toEqual({
     success: true,

@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
 import type { MeetingVideo } from '#shared/recording/meeting-video.ts';
 import { onMeetingVideoSaved } from '../../recording/video/window-capture.ts';
+import { onRecordingChanged } from '../../sidebar/change-notices.ts';
 import { MeetingVideoPlayer } from './meeting-video-player.tsx';
 
 /** What was filmed beside the note's recording; nothing without videos. */
@@ -58,6 +59,8 @@ function useMeetingVideos(noteId: string | null): [readonly MeetingVideo[], (com
     const stops = [
       api.screenRecording.onVideosChanged((change) => loadFor(change.noteId)),
       onMeetingVideoSaved(loadFor),
+      // A line that was cut out of the recording moves the videos after it.
+      onRecordingChanged(loadFor),
     ];
     addEventListener('focus', load);
     document.addEventListener('visibilitychange', loadWhenVisible);
