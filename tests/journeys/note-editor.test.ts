@@ -131,7 +131,7 @@ test('the line that is written stays clear of the controls over it, and a search
   await page.keyboard.press('Escape');
 });
 
-test('a pasted picture is tried again when it failed, undone as one, and there the next day', async () => {
+test('a pasted picture is tried again when it failed, undone as one, moved, and there the next day', async () => {
   const { page, pid } = program;
   const png = [...PNG.sync.write(new PNG({ width: 300, height: 200 }))];
   const room = (limit: string) => execFileSync('prlimit', ['--pid', `${pid}`, `--fsize=${limit}:unlimited`]);
@@ -160,6 +160,14 @@ test('a pasted picture is tried again when it failed, undone as one, and there t
   await page.keyboard.press('Control+Shift+z');
   await soon(async () => expect(await pictures()).toEqual([300]));
   await page.keyboard.type('Below it');
+  // Moved into the middle of a word, it goes behind the line and leaves the word alone.
+  const picture = await body().locator('img').boundingBox();
+  const line = await body().getByText('Below it').boundingBox();
+  await page.mouse.move((picture?.x ?? 0) + 50, (picture?.y ?? 0) + 50);
+  await page.mouse.down();
+  await page.mouse.move((line?.x ?? 0) + 20, (line?.y ?? 0) + (line?.height ?? 0) - 3, { steps: 10 });
+  await page.mouse.up();
+  await soon(async () => expect(await body().locator('> *').first().textContent()).toBe('Below it'));
 
   await program.quit();
   program = await startProgram(session);

@@ -1,5 +1,4 @@
-import { useEditorRef, useFocused, useSelected } from 'platejs/react';
-import { useState } from 'react';
+import { useEditorRef, useFocused, usePluginOption, useSelected } from 'platejs/react';
 import type { ElementViewProps } from '../views/element-view.ts';
 import { mediaMargins, NoteImage } from '../views/media-blocks.tsx';
 import { Caption } from './caption.tsx';
@@ -12,7 +11,7 @@ export function ImageElement({ element, attributes, children }: ElementViewProps
   const editor = useEditorRef();
   const isSelected = useSelected();
   const isFocused = useFocused();
-  const [isDragged, setIsDragged] = useState(false);
+  const isDragged = usePluginOption(MediaPlugin, 'draggedId') === element.id;
   return (
     <div {...attributes}>
       <MediaToolbar element={element}>
@@ -28,8 +27,8 @@ export function ImageElement({ element, attributes, children }: ElementViewProps
               draggable
               element={element}
               onDoubleClick={() => editor.setOption(MediaPlugin, 'previewId', String(element.id))}
-              onDragEnd={() => setIsDragged(false)}
-              onDragStart={() => setIsDragged(true)}
+              onDragEnd={() => editor.setOption(MediaPlugin, 'draggedId', null)}
+              onDragStart={() => editor.setOption(MediaPlugin, 'draggedId', String(element.id))}
             />
           </Resizable>
           <Caption element={element} />

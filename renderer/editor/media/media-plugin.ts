@@ -1,5 +1,6 @@
-import { nanoid, type Path, type TElement } from 'platejs';
+import { nanoid, type Path, PathApi, type TElement } from 'platejs';
 import { createPlatePlugin, type PlateEditor } from 'platejs/react';
+import type { DragEvent } from 'react';
 import { BaseMediaKit } from '#shared/rich-text/plugins.ts';
 import { isLineOfText, type RichTextElement } from '#shared/rich-text/value.ts';
 import { withoutUndo } from '../collab-binding.ts';
@@ -27,6 +28,8 @@ interface MediaOptions {
   captionId: string | null;
   /** The picture that fills the window. */
   previewId: string | null;
+  /** The picture that is being moved. */
+  draggedId: string | null;
 }
 
 /**
@@ -39,6 +42,7 @@ const OPTIONS: MediaOptions = {
   error: null,
   captionId: null,
   previewId: null,
+  draggedId: null,
 };
 
 export const MediaPlugin = createPlatePlugin({
@@ -52,9 +56,15 @@ export const MediaPlugin = createPlatePlugin({
       insertMediaAtCaret(editor, [...files]);
       return true;
     },
-    onDrop: ({ editor, event }) => {
+    onDrop: ({ editor, event, getOptions }) => {
+      const { draggedId } = getOptions();
+      if (draggedId) {
+        event.preventDefault();
+        moveMedia(editor, draggedId, event);
+        return true;
+      }
       const files = [...event.dataTransfer.files];
-      // A picture of the note itself is moved by the editor.
+      // Text of the note itself is moved by the editor.
       if (files.length === 0 || event.dataTransfer.types.includes('application/x-slate-fragment'))
         return false;
       event.preventDefault();
@@ -75,6 +85,21 @@ function insertMediaAtCaret(editor: PlateEditor, files: File[]): void {
   const block = editor.api.block<TElement>({ highest: true });
   const isFree = block && isLineOfText(block[0]) && editor.api.isEmpty(block[0]);
   insertMedia(editor, files, isFree ? { at: block[1], replaces: true } : {});
+}
+
+/** Before or behind the block under the pointer, whichever is nearer: the editor would tear the line apart there. */
+function moveMedia(editor: PlateEditor, id: string, event: DragEvent): void {
+  const from = editor.api.node({ at: [], match: { id } })?.[1];
+  const place = editor.api.findEventRange(event);
+  const [block, path] = (place && editor.api.block({ at: place })) ?? [];
+  const box = block && editor.api.toDOMNode(block)?.getBoundingClientRect();
+  if (!from || !path || !box || PathApi.equals(path, from)) return;
+  const isBehind = event.clientY > box.top + box.height / 2;
+  const next = isBehind ? PathApi.next(path) : path;
+  // Those behind a moved block move up.
+  const isFurtherDown = PathApi.isSibling(from, next) && PathApi.isBefore(from, next);
+  const to = isFurtherDown ? PathApi.previous(next) : next;
+  if (to && !PathApi.equals(to, from)) editor.tf.withNewBatch(() => editor.tf.moveNodes({ at: from, to }));
 }
 
 interface MediaPlace {
