@@ -4,6 +4,7 @@ import path from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest';
 import type { ModelInfo } from '#bridge/contract/speech.ts';
 import { createTestProgram, type TestProgram } from '#main/foundation/test-program.ts';
+import { hotelLoginPage } from '#tests/services/cloud.ts';
 import { type ServiceServer, startServiceServer } from '#tests/services/server.ts';
 import { ModelManager } from './model-manager.ts';
 
@@ -123,6 +124,26 @@ it('installs nothing that is damaged, and tells why a download failed', async ()
     expect(await models.getActiveModelFiles(speech)).toEqual(['own.onnx']);
     expect(readdirSync(path.dirname(folder))).toEqual(['whisper']);
   }
+});
+
+it('goes on with a file where the connection broke off, past a hotel’s login page', async () => {
+  const content = 'decoder';
+  const ranges: (string | null)[] = [];
+  hub.on('GET', '/cdn/decoder.onnx', ({ headers }) => {
+    ranges.push(headers.get('range'));
+    const from = Number(/\d+/.exec(headers.get('range') ?? '0'));
+    const status = from > 0 ? 206 : 200;
+    return new Response(content.slice(from), { status, headers: { 'accept-ranges': 'bytes' } });
+  });
+  hub.disturb('/cdn/decoder.onnx', 'cut');
+  hub.disturb(
+    '/maker/speech%20model/resolve/abc/decoder.onnx',
+    () => new Response(null, { status: 302, headers: { location: '/cdn/decoder.onnx' } }),
+  );
+  hub.disturb('/maker/speech%20model/resolve/abc/decoder.onnx', hotelLoginPage());
+  await models.downloadModel(speech);
+  expect(ranges).toEqual([null, 'bytes=3-']);
+  expect(readFileSync(path.join(folder, 'decoder.onnx'), 'utf8')).toBe(content);
 });
 
 it('writes and deletes only in its own folder', async () => {
