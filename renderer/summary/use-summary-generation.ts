@@ -33,15 +33,17 @@ const LONG_TOAST_MS = 10_000;
 const HINT_TOAST_MS = 8000;
 const NOTICE_TOAST_MS = 5000;
 /** What the core tells as a code alone. */
-const SERVICE_TEXTS: Readonly<Record<string, 'serverError' | 'rateLimitedError'>> = {
-  SERVER_ERROR: 'serverError',
-  RATE_LIMITED: 'rateLimitedError',
+const CODE_TEXTS: Readonly<Record<string, string>> = {
+  SERVER_ERROR: 'sidebar:serverError',
+  RATE_LIMITED: 'sidebar:rateLimitedError',
+  CLAUDE_DISABLED: 'common:claudeDisabled',
+  CLAUDE_MODEL_UNAVAILABLE: 'common:claudeModelUnavailable',
+  CLAUDE_REQUEST_FAILED: 'common:claudeRequestFailed',
 };
 
 /** Starts a note's summary, and tells the user when one fails that was asked for. */
 export function useSummaryGeneration(noteId: string, modelId: string) {
   const { t: tCommon } = useTranslation('common');
-  const { t: tSidebar } = useTranslation('sidebar');
   const t = useTextLookup('transcript');
   const { currentLanguage } = useLanguage();
   const { requireModelType } = useModelAvailability();
@@ -58,8 +60,8 @@ export function useSummaryGeneration(noteId: string, modelId: string) {
   const tellFailure = useEffectEvent((error: string) => {
     // Without a connection since its first start, Orvo doesn't even know which models there are.
     const isOffline = error === 'model_catalog_not_ready' || classifyAnalyticsError(error) === 'network';
-    const serviceText = isOffline ? 'networkError' : SERVICE_TEXTS[error];
-    const message = serviceText ? tSidebar(serviceText) : summaryStreamErrorText(error, t);
+    const key = isOffline ? 'sidebar:networkError' : CODE_TEXTS[error];
+    const message = key ? t(key) : summaryStreamErrorText(error, t);
     if (message) showErrorToast(message);
   });
   useEffect(() => {
