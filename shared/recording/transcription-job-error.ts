@@ -56,6 +56,8 @@ export function getBackgroundTranscriptionErrorMessage(
 
 /** Failures of a file that the core tells in words of its own. */
 const FILE_ERROR_KEYS: readonly (readonly [RegExp, string])[] = [
+  // A film without sound.
+  [/^Audio decode failed.*does not contain any stream/s, 'noSpeechFound'],
   [/^Audio decode failed/, 'conversionFailed'],
   [/^음성 기록이 비어있습니다/, 'noSpeechFound'],
   [/^화자를 찾지 못했습니다/, 'noSpeechFound'],

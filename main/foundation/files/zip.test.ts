@@ -35,6 +35,14 @@ test('files come out as they went in, also before a comment at the end', async (
   expect(readFileSync(path.join(folder, 'new/plain.txt'), 'utf8')).toBe('plain');
 });
 
+test('files whose names are in an old code page don’t replace each other', async () => {
+  const zip = Buffer.from(zipSync({ 'AA.csv': strToU8('one'), 'BB.csv': strToU8('two') }));
+  // 가 and 나 as Korean Windows writes them.
+  const korean = zip.toString('latin1').replaceAll('AA.', '\xb0\xa1.').replaceAll('BB.', '\xb3\xaa.');
+  await extractZipToDirectory(Buffer.from(korean, 'latin1'), path.join(folder, 'new'));
+  expect(readdirSync(path.join(folder, 'new'))).toHaveLength(2);
+});
+
 test.each<[string, Buffer, string]>([
   ['no archive', Buffer.from('PK'), 'Invalid zip: end of central directory not found'],
   [

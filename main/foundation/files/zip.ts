@@ -1,3 +1,4 @@
+import { isUtf8 } from 'node:buffer';
 import { mkdir, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { promisify } from 'node:util';
@@ -66,9 +67,11 @@ function readEntry(archive: Buffer, place: number): { entry: Entry; next: number
     throw new Error('Invalid zip: central directory entry is corrupt');
   }
   const nameEnd = place + ENTRY_SIZE + archive.readUInt16LE(place + 28);
+  const name = archive.subarray(place + ENTRY_SIZE, nameEnd);
   return {
     entry: {
-      name: archive.toString('utf8', place + ENTRY_SIZE, nameEnd),
+      // In the code page of some old computer different names stay different; as UTF-8 one file would replace the other.
+      name: name.toString(isUtf8(name) ? 'utf8' : 'latin1'),
       isEncrypted: (archive.readUInt16LE(place + 8) & 1) === 1,
       method: archive.readUInt16LE(place + 10),
       compressedSize: archive.readUInt32LE(place + 20),
