@@ -44,9 +44,11 @@ export async function processFinalizedRecording(
     duration,
     cohesion,
   }));
+  // The note itself may be the only one in which somebody was named.
+  const galleriesBefore = options.wholeNote ? await getGalleries(embeddingModel) : undefined;
   await replaceVoiceprintsForNote(noteId, voiceprints, embeddingModel, options);
   const known = options.wholeNote ? new Set() : await linkNamedSpeakers(noteId, voiceprints);
-  const galleries = await getGalleries(embeddingModel);
+  const galleries = galleriesBefore ?? (await getGalleries(embeddingModel));
   const hasProfiles = galleries.some(({ exemplars }) => exemplars.length > 0);
   const decisions = hasProfiles ? matchRecording(voiceprints, galleries) : [];
   const outcome = await applyMatches(

@@ -110,8 +110,13 @@ test('a further recording in a note leaves the voices of the earlier ones alone'
   await expect(hear('first', [voice('SPEAKER_00', 0), voice('SPEAKER_00', 1)])).rejects.toThrow();
   expect((await getRecognitionState('first')).assigned).toHaveLength(1);
 
-  await hear('first', [voice('SPEAKER_00', 2)], { wholeNote: true });
-  expect(await getRecognitionState('first')).toEqual({ assigned: [], autoAssigned: [], suggestions: [] });
+  // Written down anew: who was named there can be named again with one press.
+  await hear('first', [voice('SPEAKER_00', 2), voice('SPEAKER_01', 0)], { wholeNote: true });
+  expect(await getRecognitionState('first')).toEqual({
+    assigned: [],
+    autoAssigned: [],
+    suggestions: [{ speakerId: 'SPEAKER_01', profileId: kim.id, profileName: 'Kim' }],
+  });
   expect(await findVoiceprintRow('first', 'SPEAKER_02')).toBeNull();
 });
 
