@@ -133,7 +133,7 @@ export function PdfToolbar(props: PdfToolbarProps) {
       ref={bar}
       role="toolbar"
       aria-label={t('title')}
-      className="flex h-10 shrink-0 items-center gap-0.5 overflow-hidden border-b px-2"
+      className="@container flex h-10 shrink-0 items-center gap-0.5 overflow-hidden border-b px-2"
     >
       {button(items.thumbnails)}
       {!collapsed.has('thumbnails') && <ToolbarSeparator />}
@@ -161,7 +161,7 @@ export function PdfToolbar(props: PdfToolbarProps) {
       <ToolbarButton title={t('zoomOut')} disabled={!isEnabled} onClick={actions.zoomOut}>
         <Minus aria-hidden />
       </ToolbarButton>
-      <span className="w-10 shrink-0 text-center text-muted-foreground text-xs tabular-nums">
+      <span className="@max-[20rem]:hidden w-10 shrink-0 text-center text-muted-foreground text-xs tabular-nums">
         {Math.round(state.currentScale * 100)}%
       </span>
       <ToolbarButton title={t('zoomIn')} disabled={!isEnabled} onClick={actions.zoomIn}>
