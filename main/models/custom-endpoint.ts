@@ -1,4 +1,5 @@
 import type { LanguageModelV3, LanguageModelV3Middleware } from '@ai-sdk/provider';
+import { refuseLoginPage } from '#main/foundation/network/login-page.ts';
 import { networkFetch } from '#main/foundation/network/network-fetch.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { fetchOrvoCloudProvider, getOrvoCloudBaseUrl, type ModelFetch } from './gateway.ts';
@@ -32,11 +33,13 @@ export function getOpenAiCompatibleProviderConfig(): OpenAiCompatibleProviderCon
     : { baseURL: endpoint, fetch: fetchCustomOpenAiCompatibleProvider, isCustom: true };
 }
 
-export const fetchCustomOpenAiCompatibleProvider: ModelFetch = (address, request = {}) => {
+export const fetchCustomOpenAiCompatibleProvider: ModelFetch = async (address, request = {}) => {
   const key = settingsStorage.get('settings', 'openAiCompatibleApiKey');
   const headers = new Headers(request.headers);
   if (key) headers.set('Authorization', `Bearer ${key}`);
-  return networkFetch(address, { ...request, headers }, { timeoutMs: 0 });
+  const reply = await networkFetch(address, { ...request, headers }, { timeoutMs: 0 });
+  // A page that refuses may be the endpoint's own, and tell of a wrong address.
+  return reply.ok ? refuseLoginPage(reply) : reply;
 };
 
 /** OpenAI keeps what it is asked and answers unless it is told not to. */

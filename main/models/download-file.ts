@@ -29,16 +29,14 @@ export async function downloadFileWithProgress(
   options: { expectedSize?: number; onProgress: (progress: TransferProgress) => void },
 ): Promise<void> {
   const transfer: Transfer = { url, file, received: 0, total: 0, canContinue: false, ...options };
-  let giveUpAt = 0;
   for (;;) {
-    const before = transfer.received;
     try {
       return await receive(transfer);
     } catch (thrown) {
       const error = ModelDownloadError.fromUnknown(thrown, 'NETWORK_ERROR');
-      if (transfer.received > before) giveUpAt = Date.now() + LONGEST_BREAK_MS;
+      const { heardAt = 0 } = transfer;
       const mayPass = error.code === 'NETWORK_ERROR' || error.code === 'SERVER_ERROR';
-      if (!transfer.canContinue || !mayPass || Date.now() > giveUpAt) {
+      if (!transfer.canContinue || !mayPass || Date.now() - heardAt > LONGEST_BREAK_MS) {
         await rm(file, { force: true }).catch(() => {});
         throw error;
       }
@@ -57,6 +55,8 @@ interface Transfer {
   total: number;
   /** The server has said that it sends parts of the file too. */
   canContinue: boolean;
+  /** When the last of it came. */
+  heardAt?: number;
 }
 
 async function receive(transfer: Transfer): Promise<void> {
@@ -72,10 +72,12 @@ async function receive(transfer: Transfer): Promise<void> {
       transfer.received = 0;
       transfer.canContinue = reply.headers.get('accept-ranges') === 'bytes';
     }
+    transfer.heardAt ??= Date.now();
     const place = await open(file, transfer.received > 0 ? 'a' : 'w', 0o600);
     try {
       for await (const chunk of reply.body ?? []) {
         timer.refresh();
+        transfer.heardAt = Date.now();
         await place.writeFile(chunk);
         transfer.received += chunk.length;
         const { received, total } = transfer;

@@ -1,5 +1,5 @@
 import { currentAccount } from '#main/accounts/current-account.ts';
-import { isLoginPage } from '#main/foundation/network/login-page.ts';
+import { refuseLoginPage } from '#main/foundation/network/login-page.ts';
 import { networkFetch } from '#main/foundation/network/network-fetch.ts';
 import { serviceSetting } from '#main/foundation/settings/services.ts';
 import { getDeviceId } from '#main/telemetry/device-id.ts';
@@ -36,15 +36,8 @@ export const fetchOrvoCloudProvider: ModelFetch = async (address, request = {}) 
   headers.set('X-Orvo-Client-Version', clientVersion);
   const account = currentAccount();
   if (account?.getSession()?.accessToken) {
-    return ofGateway(await account.authenticatedFetch(address, { ...request, headers }, NO_TIME_LIMIT));
+    return refuseLoginPage(await account.authenticatedFetch(address, { ...request, headers }, NO_TIME_LIMIT));
   }
   headers.set('X-Machine-ID', getDeviceId());
-  return ofGateway(await networkFetch(address, { ...request, headers }, NO_TIME_LIMIT));
+  return refuseLoginPage(await networkFetch(address, { ...request, headers }, NO_TIME_LIMIT));
 };
-
-/** Fails as `fetch` does without a connection, which is what there is: the client library knows that. */
-async function ofGateway(reply: Response): Promise<Response> {
-  if (!isLoginPage(reply)) return reply;
-  await reply.body?.cancel();
-  throw new TypeError('fetch failed', { cause: new Error('a login page answered') });
-}

@@ -5,3 +5,10 @@
 export function isLoginPage({ status, headers }: Response): boolean {
   return status === 511 || (status < 500 && headers.get('content-type')?.startsWith('text/html') === true);
 }
+
+/** Fails as `fetch` does without a connection, which is what there is: client libraries know that. */
+export async function refuseLoginPage(reply: Response): Promise<Response> {
+  if (!isLoginPage(reply)) return reply;
+  await reply.body?.cancel();
+  throw new TypeError('fetch failed', { cause: new Error('a login page answered') });
+}
