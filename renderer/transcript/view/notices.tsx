@@ -43,12 +43,13 @@ export function TranscriptGapNotice({
     <div
       role="status"
       className={cn(
-        'mx-3 mb-2 flex items-start gap-2.5 rounded-lg px-3 py-2.5 text-[13px]',
+        'mx-3 mb-2 flex flex-wrap items-start justify-end gap-x-2.5 gap-y-1.5 rounded-lg px-3 py-2.5 text-[13px]',
         isFilling ? 'bg-muted' : 'bg-[light-dark(oklch(0.96_0.04_85),oklch(0.32_0.04_85))]',
       )}
     >
       <Icon className={cn('mt-0.5 size-4 shrink-0', isFilling && 'animate-spin')} aria-hidden />
-      <div className="min-w-0 flex-1">
+      {/* In a narrow panel its button comes below. */}
+      <div className="min-w-52 flex-1">
         <p className="font-medium">{notice.title}</p>
         {isFilling && <Progress value={progress * 100} label={notice.title} className="my-1.5 h-1" />}
         <p className="text-muted-foreground text-xs tabular-nums">{notice.line}</p>
