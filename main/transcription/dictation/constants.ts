@@ -10,6 +10,9 @@ export const MAX_HOLD_MS = 5 * 60_000;
 /** Nobody says a word in less; it was a slip of the finger. */
 export const MIN_UTTERANCE_SAMPLES = 0.3 * SAMPLE_RATE;
 
+/** A connection that drops for a moment costs nothing of what was said; later nobody expects the text any more. */
+export const NETWORK_PATIENCE_MS = 5000;
+
 /** The program with the keyboard may look at the clipboard only when the keys arrive. */
 export const BEFORE_PASTE_MS = 50;
 /** A busy program fetches the text late, and would get what was in the clipboard before. */

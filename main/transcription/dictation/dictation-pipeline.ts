@@ -3,7 +3,7 @@ import type { PipelineService } from '#main/speech/pipeline-service.ts';
 import { convertAlignedSegments } from '#main/speech/segments.ts';
 import { gpuChoice } from '#main/speech/transcription-mode.ts';
 import type { AudioChunk } from '#shared/audio-chunk.ts';
-import { DICTATION_LANGUAGE, DICTATION_OWNER_ID } from './constants.ts';
+import { DICTATION_LANGUAGE, DICTATION_OWNER_ID, NETWORK_PATIENCE_MS } from './constants.ts';
 import { resolveQuickTranscribeBackend } from './dictation-backend.ts';
 
 interface Needs {
@@ -81,7 +81,7 @@ export class DictationPipeline {
     const { speech } = this.#needs;
     await this.#warmingUp;
     await speech.loadPipeline({ ...this.#load(), ownerId: DICTATION_OWNER_ID });
-    speech.createSession(DICTATION_OWNER_ID, { emitSegments: false });
+    speech.createSession(DICTATION_OWNER_ID, { emitSegments: false, waitForNetwork: true });
     for (const chunk of this.#held ?? []) speech.pushAudio(chunk, DICTATION_OWNER_ID);
     this.#held = null;
   }
@@ -94,8 +94,12 @@ export class DictationPipeline {
 
   /** All that was heard; "" when nothing was said. */
   async write(): Promise<string> {
+    const { speech } = this.#needs;
     await this.#prepared;
-    const { segments } = await this.#needs.speech.finalizeSession(DICTATION_OWNER_ID);
+    const patience = setTimeout(() => speech.stopWaitingForNetwork(DICTATION_OWNER_ID), NETWORK_PATIENCE_MS);
+    const { segments } = await speech
+      .finalizeSession(DICTATION_OWNER_ID)
+      .finally(() => clearTimeout(patience));
     // The pipeline has let go of its owner, and stays loaded.
     this.#isHeld = false;
     this.#prepared = null;

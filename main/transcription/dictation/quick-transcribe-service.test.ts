@@ -19,9 +19,11 @@ class WordPipeline implements SpeechPipeline {
   readonly whisperModel = 'words';
   isClosed = false;
   failure: Error | null = null;
+  isOffline = false;
 
   createSession(): SpeechSession {
     let samples = 0;
+    let waits = false;
     return {
       isClosed: false,
       async push(sound) {
@@ -29,13 +31,17 @@ class WordPipeline implements SpeechPipeline {
       },
       finalize: async () => {
         if (this.failure) throw this.failure;
+        if (this.isOffline && waits) await vi.waitUntil(() => !this.isOffline);
+        if (this.isOffline) throw new Error('CLOUD_TRANSCRIPTION_NETWORK_ERROR');
         const count = Math.floor(samples / 8000);
         return { segments: Array.from({ length: count }, () => ({ start: 0, duration: 0.5, text: 'word' })) };
       },
       cancel() {},
       async close() {},
       on: () => () => {},
-      setWaitForNetwork() {},
+      setWaitForNetwork(wait) {
+        waits = wait;
+      },
       getNetworkStatus: () => ({ networkWaitMs: 0, backlogSeconds: 0 }),
     };
   }
@@ -195,6 +201,16 @@ it('writes nothing after a slip of the finger, silence, or keys that meant somet
     expect(stages.at(-1)).toBe('hide 0');
   }
   expect([typed, clipboard]).toEqual(['', 'mine']);
+});
+
+it('waits for a connection that drops for a moment', async () => {
+  await hold(600);
+  recogniser.isOffline = true;
+  keys?.onRelease?.();
+  await soon(() => expect(stages).toContain('transcribing'));
+  recogniser.isOffline = false;
+  await ended();
+  expect(typed).toBe('word');
 });
 
 it('shows what went wrong, and works again the next time', async () => {
