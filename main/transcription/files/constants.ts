@@ -40,5 +40,6 @@ export const CANCEL_CHECK_MS = 250;
 /** One stretch of three, and no more: above it the service is ill, not the sound. */
 export const ALLOWED_EMPTY_SHARE = 0.34;
 export const REQUEST_ATTEMPTS = 4;
-export const RETRY_DELAY_MS = 500;
+/** Grows with each attempt: a laptop that changes its network is back within ten seconds. */
+export const RETRY_DELAY_MS = 2_000;
 export const REQUEST_TIMEOUT_MS = 60_000;
