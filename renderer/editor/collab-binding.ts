@@ -1,10 +1,11 @@
 import { YHistoryEditor, YjsEditor } from '@slate-yjs/core';
 import { PathApi, type SlateEditor } from 'platejs';
-import { createPlatePlugin } from 'platejs/react';
+import { createPlatePlugin, type PlateEditor } from 'platejs/react';
 import type { Operation } from 'slate';
 import { type Doc, type UndoManager, XmlText } from 'yjs';
 import { createSharedDocumentPlugin, SHARED_ROOT } from '#shared/rich-text/shared-document.ts';
 import { createEmptyRichTextValue } from '#shared/rich-text/value.ts';
+import { drawLettersFirst } from './letters-first.ts';
 import { withSharedUndo } from './undo/shared-undo.ts';
 
 /** Binds an editor to a document that others write in at the same time. */
@@ -117,6 +118,7 @@ export function createCollabBinding(editor: SlateEditor, { doc, provider }: Note
   const shared = editor as unknown as YjsEditor;
   let connection: CollabProvider | undefined;
   let stopWaiting = () => {};
+  let drawLettersAtOnce = () => {};
   let isDestroyed = false;
 
   async function initialize(): Promise<void> {
@@ -141,6 +143,7 @@ export function createCollabBinding(editor: SlateEditor, { doc, provider }: Note
     });
     if (isDestroyed) return;
     YjsEditor.connect(shared);
+    if (typeof window !== 'undefined') drawLettersAtOnce = drawLettersFirst(editor as PlateEditor);
     // An editor can't show a document without any block, which is how a new one arrives.
     if (editor.children.length === 0) editor.tf.insertNodes(createEmptyRichTextValue(), { at: [0] });
     editor.api.onChange();
@@ -149,6 +152,7 @@ export function createCollabBinding(editor: SlateEditor, { doc, provider }: Note
   function destroy(): void {
     isDestroyed = true;
     stopWaiting();
+    drawLettersAtOnce();
     if (YjsEditor.connected(shared)) YjsEditor.disconnect(shared);
     connection?.destroy();
   }

@@ -14,6 +14,7 @@ import { EditorErrorBoundary } from './editor-error-boundary.tsx';
 import { MarkdownJoiner } from './markdown-joiner.ts';
 import { NoteEditorInner } from './note-editor-inner.tsx';
 import { notifyNoteEditorsChanged } from './note-editor-registry.ts';
+import { onceDrawn } from './once-drawn.ts';
 import { finishPaste } from './paste/pasted-pieces.ts';
 import { registerPendingEdit } from './pending-saves.ts';
 import { NoteSearchPlugin } from './search/note-search-plugin.ts';
@@ -77,17 +78,6 @@ function Beginning({
       />
     </div>
   );
-}
-
-/** Calls in the task after a frame: by then what was changed before is on the screen. Answers what prevents it. */
-function onceDrawn(call: () => void): () => void {
-  const { port1, port2 } = new MessageChannel();
-  port1.onmessage = call;
-  const frame = requestAnimationFrame(() => port2.postMessage(undefined));
-  return () => {
-    cancelAnimationFrame(frame);
-    port1.close();
-  };
 }
 
 function WritableEditor({
