@@ -86,9 +86,11 @@ export function NoteTitleBar({ noteId }: { noteId: string }) {
       spellCheck={false}
       className="block w-full resize-none overflow-hidden bg-transparent font-bold text-[28px] leading-tight tracking-[-0.015em] outline-none placeholder:text-muted-foreground/50"
       onChange={({ target }) => {
-        editing.type(lectureNotes, noteId, target.value);
-        setText(target.value);
-        setNoteTitleOptimistic(noteId, target.value.trim() === '' ? '' : target.value);
+        // It may grow to several lines, but pasted ones become one.
+        const title = target.value.replaceAll(/\s*[\r\n]+\s*/g, ' ');
+        editing.type(lectureNotes, noteId, title);
+        setText(title);
+        setNoteTitleOptimistic(noteId, title.trim() === '' ? '' : title);
       }}
       onBlur={() => void editing.finish()}
       onKeyDown={(event) => {
