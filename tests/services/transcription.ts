@@ -16,7 +16,7 @@ export interface CloudTranscription {
   /** Every stretch of speech that was written down, oldest first. */
   readonly heard: HeardSpeech[];
   /** What a stretch says; at first "Stretch 1.", "Stretch 2.", … */
-  write: (speech: HeardSpeech, number: number) => string;
+  write: (speech: HeardSpeech, number: number) => string | Promise<string>;
   hasHighAccuracy: boolean;
   /** Access tokens of ChatGPT subscriptions. */
   readonly subscriptions: Set<string>;
@@ -66,7 +66,7 @@ export function addTranscriptionRoutes(server: ServiceServer, accounts: CloudAcc
     }
     const textOf = (name: string) => form.get(name)?.toString() ?? null;
     const speech = { service, user, seconds, language: textOf('language'), prompt: textOf('prompt') };
-    const text = transcription.write(speech, transcription.heard.push(speech));
+    const text = await transcription.write(speech, transcription.heard.push(speech));
     return Response.json({ text, segments: text ? [{ start: 0, end: seconds, text }] : [] });
   }
 

@@ -132,9 +132,11 @@ test('a quota that ends keeps what it has paid for; a session that has ended is 
 
 test('speech that is missing between finished lines can be written down later, in the language of the file', async () => {
   files.cloud.transcription.files.refuses = true;
-  files.cloud.transcription.write = ({ seconds }) => {
-    if (seconds > 7) throw new Error('The line is cut');
-    return 'Said.';
+  let written = 0;
+  files.cloud.transcription.write = async ({ seconds }) => {
+    if (seconds < 7) return `Said ${++written}.`;
+    await vi.waitUntil(() => written === 2, 10_000);
+    throw new Error('The line is cut');
   };
   const file = files.makeSound('talk.wav', 40, [
     [1, 5],
