@@ -115,8 +115,6 @@ export interface WindowOptions {
   url?: string;
   /** Stays whatever the page calls itself; without it the page's title is shown. */
   title?: string;
-  /** A PNG file; Orvo's own icon when absent. */
-  icon?: string;
   /** Place and size of the page, without the frame around it; a missing place is the window manager's choice. */
   bounds: Partial<Point> & { width: number; height: number };
   minimumSize?: { width: number; height: number };

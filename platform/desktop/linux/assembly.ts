@@ -9,6 +9,7 @@ import { createDialogs } from './dialogs.ts';
 import { createDisplays } from './displays.ts';
 import { watchDownloads } from './downloads.ts';
 import { createFilming } from './filming.ts';
+import { readIcon } from './icon.ts';
 import { createInput } from './input.ts';
 import { createMenus } from './menus.ts';
 import { createNotifications } from './notifications.ts';
@@ -45,7 +46,7 @@ export async function assembleDesktop(parts: DesktopParts): Promise<Desktop> {
     running,
     displays,
     scaleFactor,
-    icon: findIcon(resources),
+    icon: readOwnIcon(resources),
     async startBrowser() {
       const next = await startBrowser();
       setCookie(next.browser);
@@ -85,7 +86,8 @@ export async function assembleDesktop(parts: DesktopParts): Promise<Desktop> {
   };
 }
 
-function findIcon(resources: string): string | undefined {
+/** Once for all windows, and before the first: its page would have to wait meanwhile. */
+function readOwnIcon(resources: string): number[] | undefined {
   const file = path.join(resources, 'icons/orvo.png');
-  return existsSync(file) ? file : undefined;
+  return existsSync(file) ? readIcon(file) : undefined;
 }

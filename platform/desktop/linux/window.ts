@@ -1,7 +1,6 @@
 import { Emitter } from '#shared/emitter.ts';
 import type { DesktopWindow, Rectangle, Stop, WindowEvents, WindowLevel, WindowOptions } from '../desktop.ts';
 import type { CdpSession } from './cdp.ts';
-import { readIcon } from './icon.ts';
 import { Page } from './page.ts';
 import { createSeeThroughWindow, type SeeThroughWindow } from './see-through.ts';
 import type { WindowCatcher } from './window-catcher.ts';
@@ -17,6 +16,7 @@ export interface WindowParts {
   catcher: WindowCatcher;
   x: X11;
   scaleFactor: number;
+  icon: number[] | undefined;
   options: WindowOptions;
 }
 
@@ -52,7 +52,7 @@ export class AppWindow implements DesktopWindow {
     });
   }
 
-  async #findFrame({ targetId, catcher, x, options, scaleFactor }: WindowParts): Promise<XWindow> {
+  async #findFrame({ targetId, catcher, x, icon, options, scaleFactor }: WindowParts): Promise<XWindow> {
     const parent = (options.parent as AppWindow | undefined)?.frameId;
     const pageWindow = await catcher.windowOf(targetId);
     if (options.transparent) this.#seeThrough = createSeeThroughWindow(x, this.page.session, scaleFactor);
@@ -89,7 +89,7 @@ export class AppWindow implements DesktopWindow {
     );
     await frame.dress();
     if (options.title !== undefined) await frame.setTitle(options.title);
-    if (options.icon) await frame.setIcon(readIcon(options.icon));
+    if (icon) await frame.setIcon(icon);
     if (options.clickThrough) await frame.setClickThrough(true);
     this.#knownFrame = frame;
     this.page.onDrag = (from) => void frame.followPointer(from);

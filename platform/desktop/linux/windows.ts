@@ -16,8 +16,8 @@ interface WindowsParts {
   startBrowser: () => Promise<RunningBrowser>;
   displays: Displays;
   scaleFactor: number;
-  /** For windows that bring none. */
-  icon: string | undefined;
+  /** As `readIcon` answers it. */
+  icon: number[] | undefined;
 }
 
 interface OpenedPage {
@@ -49,7 +49,7 @@ export class AppWindows implements Windows {
   #isClosing = false;
   readonly displays: Displays;
   readonly #scaleFactor: number;
-  readonly #icon: string | undefined;
+  readonly #icon: number[] | undefined;
   readonly #events = new Emitter<{ created: DesktopWindow; allClosed: undefined; lost: undefined }>();
   readonly #windows = new Map<string, AppWindow>();
   /** One page is opened at a time, so that the next fitting one that turns up is it. */
@@ -119,7 +119,8 @@ export class AppWindows implements Windows {
       catcher: this.#catcher,
       x: this.#x,
       scaleFactor: this.#scaleFactor,
-      options: { icon: this.#icon, ...options },
+      icon: this.#icon,
+      options,
     });
     this.#windows.set(targetId, window);
     window.page.beforeClose = () => this.#keepBrowser(window);
