@@ -14,7 +14,9 @@ export function RecordingBanners() {
     const { style } = document.documentElement;
     const observer = new ResizeObserver(() => {
       const height = element.offsetHeight;
-      style.setProperty(BANNERS_HEIGHT, `${height && height + 8}px`);
+      // Only where it is needed: the browser works out the styles of the whole window again.
+      if (height > 0) style.setProperty(BANNERS_HEIGHT, `${height + 8}px`);
+      else style.removeProperty(BANNERS_HEIGHT);
     });
     observer.observe(element);
     return () => {

@@ -37,7 +37,7 @@ export function TreeList({
   const kept = useMemo(() => {
     const isKept = (row: TreeRow) =>
       row.key === tabStopId || (row.kind === 'newFolder' && row.parentNodeId === addingFolderParentId);
-    return [...rows.keys()].filter((index) => isKept(rows[index] as TreeRow));
+    return rows.flatMap((row, index) => (isKept(row) ? index : []));
   }, [rows, tabStopId, addingFolderParentId]);
   const rangeExtractor = useCallback(
     (range: Range) => {

@@ -57,7 +57,14 @@ export function useTreeKeys(rows: readonly TreeRow[], selectedNoteId: string | n
   const typed = useRef({ text: '', at: 0 });
 
   const nodeRows = useMemo(() => rows.filter((row): row is NodeRow => row.kind === 'node'), [rows]);
-  const indexes = useMemo(() => new Map(nodeRows.map((row, index) => [row.key, index])), [nodeRows]);
+  /** Made when the first asks: a window that opens shows thousands of rows, and no key was pressed in them. */
+  const indexOf = useMemo(() => {
+    let indexes: Map<string, number> | undefined;
+    return (nodeId: string) => {
+      indexes ??= new Map(nodeRows.map((row, index) => [row.key, index]));
+      return indexes.get(nodeId);
+    };
+  }, [nodeRows]);
   const selectedRowId = useMemo(
     () =>
       selectedNoteId === null
@@ -65,7 +72,7 @@ export function useTreeKeys(rows: readonly TreeRow[], selectedNoteId: string | n
         : nodeRows.find(({ node }) => node.type === 'note' && node.originalId === selectedNoteId)?.key,
     [nodeRows, selectedNoteId],
   );
-  const isCurrentShown = currentId !== null && indexes.has(currentId);
+  const isCurrentShown = currentId !== null && indexOf(currentId) !== undefined;
   const tabStopId = isCurrentShown ? currentId : (selectedRowId ?? nodeRows[0]?.key ?? null);
 
   const nodeRowsNow = useRef(nodeRows);
@@ -80,13 +87,13 @@ export function useTreeKeys(rows: readonly TreeRow[], selectedNoteId: string | n
   }, []);
 
   useLayoutEffect(() => {
-    if (isCurrentShown) lastIndex.current = indexes.get(currentId) ?? 0;
+    if (isCurrentShown) lastIndex.current = indexOf(currentId) ?? 0;
     else if (currentId !== null && hadFocus.current) {
       // The row was deleted or hidden under the user's hands: go on from where it was.
       return whenFocusIsFree(() => focusRow(nodeRows[Math.min(lastIndex.current, nodeRows.length - 1)]));
     }
     return undefined;
-  }, [isCurrentShown, currentId, indexes, nodeRows, focusRow]);
+  }, [isCurrentShown, currentId, indexOf, nodeRows, focusRow]);
 
   useLayoutEffect(() => {
     if (wantsFocus.current && currentId !== null) wantsFocus.current = !focusElement(currentId);
@@ -116,7 +123,7 @@ export function useTreeKeys(rows: readonly TreeRow[], selectedNoteId: string | n
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
     const element = event.target as HTMLElement;
     const nodeId = element.dataset.nodeId;
-    const index = nodeId === undefined ? undefined : indexes.get(nodeId);
+    const index = nodeId === undefined ? undefined : indexOf(nodeId);
     const row = index === undefined ? undefined : nodeRows[index];
     // Fields, buttons and menus inside the rows have keys of their own.
     if (!row || index === undefined) return;
