@@ -13,6 +13,7 @@ const SHELL_BINDING = 'orvoDesktop';
 const shellScript = `(() => {${pageScript('menu')}\n${pageScript('shell')}})()`;
 
 const RUN_TIMEOUT_MS = 5000;
+const CLOSE_AGAIN_MS = 50;
 /** Also a busy machine lets a page go within this time. */
 const LEAVE_PATIENCE_MS = 3000;
 
@@ -119,8 +120,20 @@ export class Page {
     const isClosed = new Promise<void>((resolve) => this.#events.on('closed', resolve));
     this.#leaves++;
     await this.beforeClose?.();
-    this.session.tell('Page.close');
+    void this.#askToClose(isClosed);
     await this.#stopScriptUnless(isClosed);
+  }
+
+  /** While one document takes the place of another, the browser finds no page to close and says so. */
+  async #askToClose(isClosed: Promise<void>): Promise<void> {
+    const isOver = isClosed.then(() => true);
+    do {
+      const isAsked = await this.session.send('Page.close').then(
+        () => true,
+        () => false,
+      );
+      if (isAsked) return;
+    } while (!(await Promise.race([isOver, sleep(CLOSE_AGAIN_MS, false, { ref: false })])));
   }
 
   /** Resolves when the page has another document, or will never have one again. */
