@@ -29,12 +29,14 @@ export async function writeAnnotatedPdf(
   uploadImmediately: boolean,
 ): Promise<void> {
   const { accountId, noteId, componentId } = place;
+  const { noteComponents } = getAccountDataApi(accountId);
   // Another try must not bring back what these bytes are newer than.
   if (unsaved.has(componentId)) unsaved.set(componentId, { place, bytes });
   try {
     const request = { noteId, componentId, fileData: bytes, uploadImmediately };
-    const answer = await getAccountDataApi(accountId).noteComponents.saveAnnotatedPdf(request);
-    if (!answer.success) throw new Error(answer.error);
+    const answer = await noteComponents.saveAnnotatedPdf(request);
+    // Deleted meanwhile, perhaps on another device, the PDF needs nothing any more.
+    if (!answer.success && (await noteComponents.getById(componentId))) throw new Error(answer.error);
     if (unsaved.get(componentId)?.bytes === bytes) unsaved.delete(componentId);
     for (const listener of listeners) listener(componentId, bytes);
   } catch (error) {

@@ -26,7 +26,7 @@ import { getImagesPathCached } from './toolkit-files.ts';
 import { offerToSaveAgain } from './unsaved-pdf-notice.tsx';
 import { usePdfViewer } from './use-pdf-viewer.ts';
 import type { PdfViewerController } from './viewer-controller.ts';
-import { useOtherTextsLeftAlone, useViewerKeys } from './viewer-keys.ts';
+import { useOthersLeftAlone, useViewerKeys } from './viewer-keys.ts';
 
 /** Where a layer over the pages has its place: it listens to the bus for pages that were drawn. */
 export interface CommentLayerPlace {
@@ -113,7 +113,7 @@ export function PdfViewer(props: PdfViewerProps) {
     toggleCommentMode,
     clearCommentMode,
   });
-  useOtherTextsLeftAlone(tool !== CURSOR, (node) => area.current?.contains(node) ?? false);
+  useOthersLeftAlone(tool !== CURSOR, (node) => area.current?.contains(node) ?? false);
 
   const closeFind = () => {
     setFinding(false);

@@ -82,14 +82,17 @@ export function isKeySwallowedByPdfEditor(
   return (event.ctrlKey || event.metaKey) && ['a', 'z', 'y'].includes(event.key.toLowerCase());
 }
 
-/** Keeps what the user does in another text of the window from deleting, pasting or undoing annotations. */
-export function useOtherTextsLeftAlone(isToolInUse: boolean, isInViewer: (node: Node) => boolean): void {
-  const latest = useRef(isInViewer);
-  latest.current = isInViewer;
+/** Keeps what the user does in other texts and lists of the window from deleting, pasting or undoing annotations. */
+export function useOthersLeftAlone(isToolInUse: boolean, isInPages: (node: Node) => boolean): void {
+  const latest = useRef(isInPages);
+  latest.current = isInPages;
   useEffect(() => {
     if (!isToolInUse) return;
-    const isElsewhere = ({ target }: Event) =>
-      target instanceof Node && isTextEditingTarget(target) && !latest.current(target);
+    const isElsewhere = ({ target }: Event) => {
+      // Without a focus of its own a key is meant for the annotation that is selected.
+      if (!(target instanceof Element) || target === document.body || latest.current(target)) return false;
+      return isTextEditingTarget(target) || !target.closest('.orvo-pdf-viewer');
+    };
     // The toolkit listens further out, at the document and the window; texts have had the event by now.
     const press = (event: KeyboardEvent) => {
       if (isKeySwallowedByPdfEditor(event) && isElsewhere(event)) event.stopPropagation();

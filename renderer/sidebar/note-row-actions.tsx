@@ -1,5 +1,6 @@
 import { lazy, type ReactNode, Suspense, useCallback, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { flushAllPendingSaves } from '../editor/pending-saves.ts';
 import { showErrorToast } from '../kit/toast.tsx';
 import { type ShareNote, useShareNote } from '../sharing/share-note.tsx';
 import { getAccountDataApi } from '../shell/account-data.ts';
@@ -81,6 +82,8 @@ export function useNoteRowActions(): NoteRowActions {
     const { noteId, accountId } = deleting;
     setDeleting(null);
     try {
+      // What was written and drawn a moment ago goes into the trash with the note.
+      await flushAllPendingSaves();
       const isDeleted = await getAccountDataApi(accountId).lectureNotes.delete(noteId);
       if (!isDeleted) throw new Error('The note was not deleted');
       leaveDeletedNotes([noteId], accountId);

@@ -94,10 +94,10 @@ async function write(x: number, y: number, text: string): Promise<void> {
 const hasCaret = () => program.page.locator('.freeTextEditor .internal:focus').waitFor();
 
 /** What another program draws at a part of the first page: how many of its points aren't white. */
-function inkAt(left: number, top: number, width: number, height: number): number {
+function inkAt(left: number, top: number, width: number, height: number, file = slides.filePath): number {
   // The next save may come at any moment.
   const copy = path.join(session.folder, 'copy.pdf');
-  copyFileSync(slides.filePath, copy);
+  copyFileSync(file, copy);
   const part = ['-x', left, '-y', top, '-W', width, '-H', height].map(String);
   const options = { maxBuffer: 2 ** 26 };
   const picture = execFileSync(
@@ -262,6 +262,37 @@ test('a PDF that is chosen while another is shown anew after its save is seen at
   await tool('Cursor (V)').click();
   expect(await covered).toBe(false);
   await page.evaluate((id) => window.api.noteComponents.delete(id), other);
+});
+
+test('a drawing of a moment ago goes into the trash with its note', async () => {
+  const { page } = program;
+  const id = await page.evaluate(
+    async (bytes) => {
+      const { id: noteId } = await window.api.lectureNotes.create({
+        title: 'Old',
+        lecture_date: '2026-03-02',
+      });
+      const fileData = new Uint8Array(bytes);
+      await window.api.noteComponents.saveSlidesFile({ noteId, fileName: 'Old.pdf', fileData });
+      return noteId;
+    },
+    [...makePdf(['Old'])],
+  );
+  await note('Old').click();
+  await pages().first().getByText('Old').waitFor();
+  await page.locator('.orvo-pdf-area').hover();
+  await take('Draw (P)');
+  await drawLine([300, 150], [500, 180]);
+  await note('Old').press('Delete');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+  await note('Old').waitFor({ state: 'detached' });
+  const file = await page.evaluate(async (deletedId) => {
+    const { noteId } = await window.api.noteTrash.restore(deletedId);
+    const components = await window.api.noteComponents.getByNoteId(noteId);
+    return components.find(({ component_type }) => component_type === 'slides')?.file?.file_path ?? '';
+  }, id);
+  expect(inkAt(290, 145, 220, 40, file)).toBeGreaterThan(50);
+  expect(await page.getByText('Failed to save annotations').count()).toBe(0);
 });
 
 test('leaving a note a moment after the last stroke keeps it, and so does the end of the program', async () => {

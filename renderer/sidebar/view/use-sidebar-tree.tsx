@@ -1,5 +1,6 @@
 import { type ReactNode, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { flushAllPendingSaves } from '../../editor/pending-saves.ts';
 import { useConfirmDialog } from '../../kit/confirm-dialog.tsx';
 import { showErrorToast } from '../../kit/toast.tsx';
 import { getAccountDataApi } from '../../shell/account-data.ts';
@@ -117,6 +118,8 @@ export function useSidebarTree({
       if (!isWanted) return;
       const accountId = accountOf(folder);
       try {
+        // What was written and drawn a moment ago goes into the trash with its note.
+        await flushAllPendingSaves();
         const isDeleted = await getAccountDataApi(accountId).folders.delete(folder.originalId);
         if (!isDeleted) throw new Error('Failed to delete folder');
         const notes = [...walkTree(folder.children)].filter((node) => node.type === 'note');
