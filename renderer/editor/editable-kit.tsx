@@ -20,6 +20,7 @@ import { pasteInPieces } from './paste/pasted-pieces.ts';
 import { PastedTextPlugin } from './paste/pasted-text.ts';
 import { safeLinkAddress } from './safe-address.ts';
 import { GfmSlashKit } from './slash/slash-kit.ts';
+import { pasteBehindTable } from './table/pasted-tables.ts';
 import { tabIntoNewRow } from './table/table-keys.ts';
 import { STAMP_NOW_KEYS, stampTimestampNow } from './timestamps/stamp-now.ts';
 import { convertTypedTimestamps } from './timestamps/typed-timestamps.ts';
@@ -113,6 +114,7 @@ const OwnLinesPlugin = createPlatePlugin({ key: 'ownLines' }).overrideEditor(beg
 const CodeColoursPlugin = createPlatePlugin({ key: 'codeColours', decorate: decorateCode });
 const PastedPiecesPlugin = createPlatePlugin({ key: 'pastedPieces' }).overrideEditor(pasteInPieces);
 const SelectAllPlugin = createPlatePlugin({ key: 'selectAll' }).overrideEditor(selectWholeNote);
+const PastedTablesPlugin = createPlatePlugin({ key: 'pastedTables' }).overrideEditor(pasteBehindTable);
 const TableKeysPlugin = createPlatePlugin({ key: 'tableKeys' }).overrideEditor(tabIntoNewRow);
 const BehindVoidsPlugin = createPlatePlugin({ key: 'behindVoids' }).overrideEditor(writeBehindVoids);
 const TypedCodePlugin = createPlatePlugin({ key: 'typedCode' }).overrideEditor(keepTypedCode);
@@ -144,5 +146,6 @@ export const GfmEditorKit = [
   PastedTextPlugin,
   BehindVoidsPlugin,
   TableKeysPlugin,
+  PastedTablesPlugin,
   SelectAllPlugin,
 ];

@@ -225,6 +225,21 @@ test('Tab in the last cell of a table begins a new row', () => {
   expect([0, 1, 2].map((index) => editor.api.string([0, index]))).toEqual(['ab', 'c1', '2']);
 });
 
+test('a text with a table in it goes behind the table that it is pasted into', () => {
+  const table = (cell: string) => ({
+    type: 'table',
+    children: [{ type: 'tr', children: [{ type: 'td', children: [p(text(cell))] }] }],
+  });
+  const editor = open([table('kept')], [0]);
+  editor.tf.insertFragment([p(text('intro')), table('new'), p(text('end'))] as never);
+  expect(editor.children.map((_, index) => editor.api.string([index]))).toEqual([
+    'kept',
+    'intro',
+    'new',
+    'end',
+  ]);
+});
+
 test('a line begun behind what the AI suggests is the user’s own', () => {
   const aiSuggestion = { type: 'insert' };
   const editor = open([{ ...p(text('said')), aiSuggestion }]);
