@@ -1,11 +1,12 @@
 import type { TElement } from 'platejs';
 import { RangeApi } from 'platejs';
 import { PlateContent, type PlateEditor, useEditorSelector } from 'platejs/react';
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { isComposing } from '#renderer/kit/composing.ts';
 import { focusAtOnce, readCaretBeforeKeys } from './caret.ts';
 import { moveToDocumentEdge } from './document-edges.ts';
+import { leaveByTab } from './leave-by-tab.ts';
 import { EDITOR_CONTAINER_ATTRIBUTE, registerNoteEditor } from './note-editor-registry.ts';
 import { type NoteKeyboardNavigation, useNoteKeyboardNavigation } from './note-keyboard-navigation.tsx';
 import { drawDocumentDirectly } from './render-editable.tsx';
@@ -47,6 +48,7 @@ export function NoteEditorInner({
   const container = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);
   const { t } = useTranslation('sidebar');
+  const onKeyDownCapture = useMemo(() => leaveByTab(editor), [editor]);
   useEffect(() => registerNoteEditor(editorId, { editor, readOnly }), [editorId, editor, readOnly]);
   useFocusBody(editor, readOnly, navigation);
   // A new editor draws into an element of its own.
@@ -88,6 +90,7 @@ export function NoteEditorInner({
         onCompositionStart={({ currentTarget }) => currentTarget.toggleAttribute('data-composing', true)}
         onCompositionEnd={({ currentTarget }) => currentTarget.toggleAttribute('data-composing', false)}
         onKeyDown={(event) => leaveTimestampByKey(editor, event)}
+        onKeyDownCapture={onKeyDownCapture}
         ref={container}
         {...{ [EDITOR_CONTAINER_ATTRIBUTE]: editorId }}
       >
