@@ -10,6 +10,7 @@ export function leaveByTab(editor: SlateEditor): (event: KeyboardEvent) => void 
   return (event) => {
     if (event.key === 'Escape') caretAtEscape = editor.selection;
     // The browser moves the focus by itself once the editor doesn't hear of the key.
-    else if (event.key === 'Tab' && caretAtEscape && caretAtEscape === editor.selection) event.stopPropagation();
+    else if (event.key === 'Tab' && caretAtEscape && caretAtEscape === editor.selection)
+      event.stopPropagation();
   };
 }

@@ -12,6 +12,7 @@ import { type NoteKeyboardNavigation, useNoteKeyboardNavigation } from './note-k
 import { drawDocumentDirectly } from './render-editable.tsx';
 import { scrollToCaret } from './scroll-to-caret.ts';
 import { skipSelectionScan } from './selection-scan.ts';
+import { searchByLinkKey } from './toolbar/link-key.ts';
 import { focusToolbar, isToolbarKey, leaveTimestampByKey } from './toolbar/reach-toolbar.ts';
 import { EditorPlaceholderContext } from './views/editable-views.tsx';
 import { writeBelowByClick, writeBelowByKey } from './write-below.ts';
@@ -72,6 +73,7 @@ export function NoteEditorInner({
       focusToolbar(editor);
       return;
     }
+    if (searchByLinkKey(editor, readOnly, event)) return;
     if (moveToDocumentEdge(editor, event)) return;
     if (!readOnly && writeBelowByKey(editor, event)) return;
     if (!navigation?.titleRef.current || readOnly || !isPlainBackspace(event) || !isAtStart(editor)) return;

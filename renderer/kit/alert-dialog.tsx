@@ -3,7 +3,7 @@ import type { ComponentProps } from 'react';
 import { type ButtonLook, buttonVariants } from './button.tsx';
 import { cn } from './class-names.ts';
 import { FADE_ZOOM, OVERLAY } from './overlay-styles.ts';
-import { useReturnFocus } from './return-focus.ts';
+import { returnFocus } from './return-focus.ts';
 
 export const AlertDialog = Primitive.Root;
 
@@ -11,13 +11,13 @@ export function AlertDialogContent({
   className,
   size = 'default',
   onOverlayClick,
+  onCloseAutoFocus,
   ...props
 }: ComponentProps<typeof Primitive.Content> & {
   size?: 'default' | 'sm';
   /** A click beside the dialog, which by itself changes nothing. */
   onOverlayClick?: () => void;
 }) {
-  const focusHandlers = useReturnFocus(props);
   return (
     <Primitive.Portal>
       <Primitive.Overlay className={OVERLAY} onClick={onOverlayClick} />
@@ -31,7 +31,10 @@ export function AlertDialogContent({
           className,
         )}
         {...props}
-        {...focusHandlers}
+        onCloseAutoFocus={(event) => {
+          onCloseAutoFocus?.(event);
+          returnFocus(event);
+        }}
       />
     </Primitive.Portal>
   );

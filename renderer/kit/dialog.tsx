@@ -4,7 +4,7 @@ import type { ComponentProps } from 'react';
 import { useTranslation } from 'react-i18next';
 import { cn } from './class-names.ts';
 import { FADE_ZOOM, OVERLAY } from './overlay-styles.ts';
-import { useReturnFocus } from './return-focus.ts';
+import { returnFocus } from './return-focus.ts';
 
 export const Dialog = Primitive.Root;
 
@@ -12,11 +12,11 @@ export function DialogContent({
   className,
   overlayClassName,
   showCloseButton = true,
+  onCloseAutoFocus,
   children,
   ...props
 }: ComponentProps<typeof Primitive.Content> & { overlayClassName?: string; showCloseButton?: boolean }) {
   const { t } = useTranslation('common');
-  const focusHandlers = useReturnFocus(props);
   return (
     <Primitive.Portal>
       <Primitive.Overlay className={cn(OVERLAY, overlayClassName)} />
@@ -30,7 +30,10 @@ export function DialogContent({
           className,
         )}
         {...props}
-        {...focusHandlers}
+        onCloseAutoFocus={(event) => {
+          onCloseAutoFocus?.(event);
+          returnFocus(event);
+        }}
       >
         {children}
         {showCloseButton && (

@@ -2,19 +2,25 @@
  * Gives the focus back to where it was before a dialog. Radix does so only for a dialog with a button of its own; most
  * are opened by keys and menus.
  */
-import { useRef } from 'react';
 
 /** The page's own menus, and those that the core draws over it. */
 const MENU = '[role="menu"], [popover]';
+const DIALOG = '[role="dialog"], [role="alertdialog"]';
 
-/** Menus are gone by the time their dialog closes: what had the focus before them gets it. */
-let lastOutsideMenus: Element | null = null;
+/**
+ * What had the focus last on the page, and in each dialog over it, the latest last. Menus are gone by the time that
+ * their dialog closes, and so is a dialog that led to another one.
+ */
+let places: { dialog: Element | null; element: HTMLElement }[] = [];
 
 if (typeof window !== 'undefined') {
   window.addEventListener(
     'focusin',
     ({ target }) => {
-      if (target instanceof Element && !target.closest(MENU)) lastOutsideMenus = target;
+      if (!(target instanceof HTMLElement) || target.closest(MENU)) return;
+      const dialog = target.closest(DIALOG);
+      places = places.filter((place) => place.dialog !== dialog && place.element.isConnected);
+      places.push({ dialog, element: target });
     },
     true,
   );
@@ -25,23 +31,10 @@ export function isFocusFree(): boolean {
   return document.activeElement === null || document.activeElement === document.body;
 }
 
-interface AutoFocusHandlers {
-  onOpenAutoFocus?: (event: Event) => void;
-  onCloseAutoFocus?: (event: Event) => void;
-}
-
-export function useReturnFocus({ onOpenAutoFocus, onCloseAutoFocus }: AutoFocusHandlers): AutoFocusHandlers {
-  const opener = useRef<Element | null>(null);
-  return {
-    onOpenAutoFocus: (event) => {
-      opener.current = lastOutsideMenus;
-      onOpenAutoFocus?.(event);
-    },
-    onCloseAutoFocus: (event) => {
-      onCloseAutoFocus?.(event);
-      if (event.defaultPrevented || !isFocusFree() || !(opener.current instanceof HTMLElement)) return;
-      event.preventDefault();
-      opener.current.focus({ preventScroll: true });
-    },
-  };
+/** For a dialog's `onCloseAutoFocus`, when it has left the page. */
+export function returnFocus(event: Event): void {
+  const element = places.findLast((place) => place.element.isConnected)?.element;
+  if (event.defaultPrevented || !isFocusFree() || !element) return;
+  event.preventDefault();
+  element.focus({ preventScroll: true });
 }

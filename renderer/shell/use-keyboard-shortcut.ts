@@ -28,6 +28,8 @@ export function useKeyboardShortcut(shortcuts: readonly Shortcut[], ignoreInputF
   latest.current = shortcuts;
   useEffect(() => {
     const press = (event: KeyboardEvent) => {
+      // The text of a note has keys of its own, some of them the same.
+      if (event.defaultPrevented) return;
       if (ignoreInputFields && isEditableTarget(event.target)) return;
       const shortcut = latest.current.find((each) => each.enabled !== false && matches(event, each));
       if (!shortcut) return;

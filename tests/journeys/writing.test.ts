@@ -111,6 +111,22 @@ test('a first day by the keyboard: write, find, replace, undo, and read it all t
     expect(await lines()).toEqual(improved);
   });
 
+  // One key searches the notes and makes links of selected words, never both; and the text lets go of the keyboard.
+  await page.keyboard.press('Control+k');
+  await focused(page.getByPlaceholder('Search notes and actions...'));
+  await page.keyboard.press('Escape');
+  await focused(body());
+  await page.keyboard.press('Control+End');
+  await page.keyboard.press('Shift+Home');
+  await page.keyboard.press('Control+k');
+  await focused(page.getByPlaceholder('Paste link'));
+  expect(await page.getByRole('dialog').count()).toBe(0);
+  await page.keyboard.press('Escape');
+  await focused(body());
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Tab');
+  await focused(page.getByRole('button', { name: 'Start recording' }));
+
   await program.quit();
   await start();
   await row('Vectors').click();

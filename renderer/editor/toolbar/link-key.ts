@@ -1,0 +1,20 @@
+import { RangeApi, type SlateEditor } from 'platejs';
+import type { KeyboardEvent } from 'react';
+import { openSearch } from '#renderer/search/open-search.ts';
+
+/**
+ * The key that searches in the whole window is also that of links: in a text it makes one of the selected words and
+ * changes the one at the caret. Without either it searches here too.
+ */
+export function searchByLinkKey(editor: SlateEditor, readOnly: boolean, event: KeyboardEvent): boolean {
+  const { key, ctrlKey, metaKey, shiftKey, altKey } = event;
+  if (key.toLowerCase() !== 'k' || !(ctrlKey || metaKey) || shiftKey || altKey) return false;
+  const { selection } = editor;
+  const isForLink =
+    selection && (RangeApi.isExpanded(selection) || editor.api.some({ match: { type: 'a' } }));
+  if (isForLink && !readOnly) return false;
+  event.preventDefault();
+  event.stopPropagation();
+  openSearch();
+  return true;
+}
