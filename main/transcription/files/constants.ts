@@ -1,3 +1,9 @@
+// ── The speech engine, where a cloud writes for it ────────────────────────────────────────────────────────────
+
+/** A laptop that is carried to another room is back by then. */
+export const NETWORK_PATIENCE_MS = 30_000;
+export const NETWORK_CHECK_MS = 1_000;
+
 // ── The high-accuracy service ────────────────────────────────────────────────────────────────────────────────
 
 /** A failed piece costs no more than an hour of work, and one of this length is sent within a minute or two. */

@@ -32,6 +32,7 @@ import {
   type DecodeProgress,
   streamAudioFileToFloat32,
 } from './audio-decoder.ts';
+import { openFileSession } from './file-session.ts';
 import { isSonioxFileTranscriptionEnabled, transcribeFileWithSoniox } from './soniox-file.ts';
 import { labelSegments } from './speaker-labels.ts';
 import type { SpeechPiece } from './speech-pieces.ts';
@@ -304,8 +305,9 @@ class FileTranscription {
     });
     onEngine?.(describePipelineEngine(currentTranscriptionMode()));
     const stopListening = pipeline.onPipelineSegments((segments) => this.#hear(segments));
+    let stopWatching = () => {};
     try {
-      pipeline.createSession(jobId);
+      stopWatching = openFileSession(jobId);
       await this.#decode(
         async (samples) => {
           await this.#capture(samples);
@@ -328,6 +330,7 @@ class FileTranscription {
       else updateBackgroundJob(jobId, { progress: this.#scale, streamingText: this.#streamingText });
       return this.#checkpoint;
     } finally {
+      stopWatching();
       stopListening();
     }
   }

@@ -7,6 +7,7 @@ import { applyTimestampOffset, convertAlignedSegments } from '#main/speech/segme
 import { SAMPLE_RATE } from '#shared/audio-chunk.ts';
 import type { TranscriptSegment } from '#shared/transcript/entry.ts';
 import { streamAudioFileToFloat32 } from './audio-decoder.ts';
+import { openFileSession } from './file-session.ts';
 import { isSonioxFileTranscriptionEnabled, transcribeFileWithSoniox } from './soniox-file.ts';
 import { isWhisperFileTranscriptionEnabled, transcribeFileWithWhisper } from './whisper-file.ts';
 
@@ -137,9 +138,10 @@ async function runPipelineOverRange(
   const { ownerId } = config;
   const pipeline = getPipelineService();
   const samplesInRange = ((range.end - range.start) / 1000) * SAMPLE_RATE;
+  let stopWatching = () => {};
   try {
     await pipeline.loadPipeline(config);
-    pipeline.createSession(ownerId, { emitSegments: false });
+    stopWatching = openFileSession(ownerId, { emitSegments: false });
     await streamAudioFileToFloat32({
       ownerId,
       filePath,
@@ -152,5 +154,7 @@ async function runPipelineOverRange(
   } catch (error) {
     await pipeline.closePipeline(ownerId).catch(() => {});
     throw error;
+  } finally {
+    stopWatching();
   }
 }
