@@ -36,6 +36,10 @@ test('the window returns to its place while a display shows it, and else to the 
     ]);
   }
   expect(isPositionVisible(all, 1800, 0, 10, 10)).toBe(false);
+
+  // With its title bar within reach on a netbook.
+  const netbook = { all: () => [], primary: () => display(1, 0, 0, 1024, 600) };
+  expect(placeWindow(size, netbook)).toEqual({ x: 61, y: 24, width: 901, height: 552 });
 });
 
 test('a window that goes a moment after it was moved is remembered where it stood last', () => {

@@ -49,7 +49,13 @@ export function isPositionVisible(
   );
 }
 
-/** The saved place while a display still shows it, or else the middle of the primary display. */
+/** What window managers put around a window, at their most: beyond the edge nobody can move or close it. */
+const FRAME = { width: 16, height: 48 };
+
+/**
+ * The saved place while a display still shows it, or else the middle of the primary display, which may be too small
+ * for the whole size.
+ */
 export function placeWindow(state: WindowState, displays: Pick<Displays, 'all' | 'primary'>): Rectangle {
   const { width, height, x, y, displayId } = state;
   if (typeof x === 'number' && typeof y === 'number') {
@@ -59,11 +65,14 @@ export function placeWindow(state: WindowState, displays: Pick<Displays, 'all' |
     if (isPositionVisible(all, x, y, width, height)) return { x, y, width, height };
   }
   const { workArea } = displays.primary();
+  const fitting = {
+    width: Math.min(width, workArea.width - FRAME.width),
+    height: Math.min(height, workArea.height - FRAME.height),
+  };
   return {
-    x: workArea.x + Math.floor((workArea.width - width) / 2),
-    y: workArea.y + Math.floor((workArea.height - height) / 2),
-    width,
-    height,
+    x: workArea.x + Math.floor((workArea.width - fitting.width) / 2),
+    y: workArea.y + Math.floor((workArea.height - fitting.height) / 2),
+    ...fitting,
   };
 }
 
