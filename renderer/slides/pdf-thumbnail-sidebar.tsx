@@ -23,10 +23,13 @@ export const PdfThumbnailSidebar = memo(function PdfThumbnailSidebar({
 }: PdfThumbnailSidebarProps) {
   const column = useRef<HTMLDivElement>(null);
   const placeholderHeight = Math.round(THUMBNAIL_WIDTH * usePageAspectRatio(pdfDocument));
+  const height = useRef<number>(undefined);
   useEffect(() => {
-    const item = column.current?.children[currentPage - 1];
-    item?.scrollIntoView({ behavior: 'smooth', block: 'nearest' });
-  }, [currentPage]);
+    // A column that has just come, or whose pages got their real height, begins at the page.
+    const behavior = height.current === placeholderHeight ? 'smooth' : 'instant';
+    height.current = placeholderHeight;
+    column.current?.children[currentPage - 1]?.scrollIntoView({ behavior, block: 'nearest' });
+  }, [currentPage, placeholderHeight]);
   if (!pdfDocument || pdfDocument.numPages === 0) return null;
   return (
     <div

@@ -264,22 +264,41 @@ test('a PDF that is chosen while another is shown anew after its save is seen at
   await page.evaluate((id) => window.api.noteComponents.delete(id), other);
 });
 
-test('a drawing of a moment ago goes into the trash with its note', async () => {
-  const { page } = program;
-  const id = await page.evaluate(
-    async (bytes) => {
+/** Another note with a PDF of so many pages; answers its id once it is open. */
+async function openNew(title: string, pageCount: number): Promise<string> {
+  const id = await program.page.evaluate(
+    async ([name, bytes]) => {
       const { id: noteId } = await window.api.lectureNotes.create({
-        title: 'Old',
+        title: name,
         lecture_date: '2026-03-02',
       });
       const fileData = new Uint8Array(bytes);
-      await window.api.noteComponents.saveSlidesFile({ noteId, fileName: 'Old.pdf', fileData });
+      await window.api.noteComponents.saveSlidesFile({ noteId, fileName: `${name}.pdf`, fileData });
       return noteId;
     },
-    [...makePdf(['Old'])],
+    [title, [...makePdf(Array(pageCount).fill(title))]] as const,
   );
-  await note('Old').click();
-  await pages().first().getByText('Old').waitFor();
+  await note(title).click();
+  await pages().first().getByText(title).waitFor();
+  return id;
+}
+
+test('the small pages beside a long PDF begin at the one that is open', async () => {
+  await openNew('Long', 60);
+  await program.page.getByRole('textbox', { name: 'Slides' }).fill('50');
+  await program.page.keyboard.press('Enter');
+  await tool('Thumbnail view (G)').click();
+  await soon(async () => {
+    const column = await boxOf(tool('50').locator('..'));
+    const { y, height } = await boxOf(tool('50'));
+    expect(y >= column.y && y + height <= column.y + column.height).toBe(true);
+  });
+  await tool('Thumbnail view (G)').click();
+});
+
+test('a drawing of a moment ago goes into the trash with its note', async () => {
+  const { page } = program;
+  const id = await openNew('Old', 1);
   await page.locator('.orvo-pdf-area').hover();
   await take('Draw (P)');
   await drawLine([300, 150], [500, 180]);
