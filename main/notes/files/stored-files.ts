@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { existsSync } from 'node:fs';
 import { type FileHandle, mkdir, open, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { dirname, join, parse } from 'node:path';
 import { getStoragePath } from '#main/database/paths.ts';
@@ -45,11 +46,17 @@ export async function storeNewFile<T>(
   { folder, originalFileName, bytes, onWritten = () => {} }: NewFile,
   record: (path: string) => Promise<T>,
 ): Promise<T> {
-  const { path, file } = await createUniqueFile(folder, originalFileName);
-  return whileUnrecorded(path, async () => {
-    await writeWhole(path, file, bytes, onWritten);
-    return record(path);
-  });
+  for (let number = 0; ; number++) {
+    const path = join(folder, numberedName(originalFileName, number));
+    if (existsSync(path)) continue;
+    const stored = await whileUnrecorded(path, async () => {
+      const file = await createFile(path);
+      if (!file) return null;
+      await writeWhole(path, file, bytes, onWritten);
+      return { result: await record(path) };
+    });
+    if (stored) return stored.result;
+  }
 }
 
 /** For `work` that makes a file and writes the rows that name it, or that removes both. */
@@ -144,18 +151,18 @@ async function writeWhole(
   }
 }
 
-async function createUniqueFile(
-  folder: string,
-  originalFileName: string,
-): Promise<{ path: string; file: FileHandle }> {
-  const { name, ext } = parse(originalFileName);
-  for (let number = 0; ; number++) {
-    const path = join(folder, shortened(name, number === 0 ? ext : ` (${number})${ext}`));
-    try {
-      return { path, file: await open(path, 'wx') };
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
-    }
+function numberedName(fileName: string, number: number): string {
+  const { name, ext } = parse(fileName);
+  return shortened(name, number === 0 ? ext : ` (${number})${ext}`);
+}
+
+/** Null when another upload has just taken the name. */
+async function createFile(path: string): Promise<FileHandle | null> {
+  try {
+    return await open(path, 'wx');
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'EEXIST') return null;
+    throw error;
   }
 }
 
