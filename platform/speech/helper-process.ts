@@ -9,6 +9,13 @@ export class HelperEndedError extends Error {
   override readonly name = 'HelperEndedError';
 }
 
+/**
+ * Loading a large model keeps a helper silent for seconds, a disk under load for more. Turns are counted and not time:
+ * a computer that slept has missed only one of them.
+ */
+const PING_MS = 30_000;
+const MOST_UNANSWERED_PINGS = 4;
+
 type HelperEvent = Extract<FromHelper, { event: string }>;
 
 /** One helper process, from its start to its end. */
@@ -17,6 +24,8 @@ export class SpeechHelper {
   readonly #answers = new Map<number, PromiseWithResolvers<unknown>>();
   #lastId = 0;
   #end: HelperEndedError | null = null;
+  #unansweredPings = 0;
+  readonly #pinging = setInterval(() => this.#ping(), PING_MS).unref();
 
   constructor(onEvent: (event: HelperEvent) => void) {
     this.#child = fork(program, [], {
@@ -75,6 +84,20 @@ export class SpeechHelper {
     this.#child.kill('SIGKILL');
   }
 
+  /** A helper that hangs would keep whoever waits for it waiting for ever. */
+  #ping(): void {
+    if (this.#unansweredPings >= MOST_UNANSWERED_PINGS) {
+      console.error('[Speech] The helper process hangs and is ended');
+      this.stop();
+      return;
+    }
+    this.#unansweredPings++;
+    const hear = () => {
+      this.#unansweredPings = 0;
+    };
+    this.ask('ping', undefined).then(hear, () => {});
+  }
+
   #send(message: ToHelper): void {
     // A failure to send is followed by the end of the process, which fails what was asked.
     this.#child.send(message, () => {});
@@ -90,6 +113,7 @@ export class SpeechHelper {
   #fail(reason: string): void {
     if (this.#end) return;
     this.#end = new HelperEndedError(reason);
+    clearInterval(this.#pinging);
     for (const { reject } of this.#answers.values()) reject(this.#end);
     this.#answers.clear();
   }

@@ -31,6 +31,8 @@ export interface HelperRequests {
   finalize: { argument: undefined; result: FinalSpeakers | undefined };
   endSession: { argument: undefined; result: undefined };
   openVoice: { argument: string; result: undefined };
+  /** Only to hear whether the process lives. */
+  ping: { argument: undefined; result: undefined };
 }
 
 export type RequestName = keyof HelperRequests;

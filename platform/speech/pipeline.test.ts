@@ -72,6 +72,21 @@ it('writes down who says what, and goes on where a helper died', async () => {
   expect(pipeline?.pid).not.toBe(pid);
 });
 
+it('does not wait for ever for a helper that hangs', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  try {
+    const session = await open({ transcriptionOnly: true });
+    process.kill(pipeline?.pid as number, 'SIGSTOP');
+    const pushing = push(session, lecture.samples.slice(0, 2.6 * 16_000));
+    vi.advanceTimersByTime(3 * 60_000);
+    await pushing;
+    const { segments } = await session.finalize();
+    expect(segments.map(({ text }) => text).join(' ')).toMatch(/good morning.*everyone/i);
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
 it('leaves out what its helpers die of, and says so', async () => {
   const session = await open({ transcriptionOnly: true });
   // The second sentence is deadly.

@@ -49,6 +49,7 @@ const handlers: {
   openVoice(model) {
     voice = new LiveVoice(model, (isSpeech) => send({ event: 'voice', isSpeech }));
   },
+  ping() {},
 };
 
 function running(): Session {

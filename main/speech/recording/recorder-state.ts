@@ -212,7 +212,8 @@ export class RecorderState {
         sessionId: identity.id,
         noteId,
         accountId: account?.accountId ?? null,
-        recordingOffsetMs: session.appendOffsetMs,
+        // Before there is a transcript nothing was recorded, and the place isn't settled.
+        ...(session.transcript && { recordingOffsetMs: session.appendOffsetMs }),
         transcribedUntilMs: session.transcript?.transcribedUntilMs ?? null,
       }),
     );

@@ -5,6 +5,7 @@ import { acquireNoteWork } from '#main/database/note-work.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { listTranscriptGaps } from '#main/notes/transcripts/transcript-gaps.ts';
 import { getExistingEntries, replaceEntries } from '#main/notes/transcripts/transcript-store.ts';
+import type { SttSessionSentinel } from '../pipeline-safety.ts';
 import { findVoiceprintRow } from '../speakers/speaker-store.ts';
 import { createTestRecorder, type TestRecorder } from './test-recorder.ts';
 
@@ -139,6 +140,23 @@ test('a recogniser that can’t be loaded pauses the transcript from the beginni
   await run.recorder.forceStop({ preserveAudio: true });
   expect(await listTranscriptGaps()).toMatchObject([{ startMs: 0, wait: null }]);
   expect(recordings()).toHaveLength(1);
+});
+
+test('a recording that is killed as it begins misses nothing of the one before it', async () => {
+  await start();
+  await run.speak(3);
+  await run.recorder.forceStop({ preserveAudio: true });
+  const gaps = await listTranscriptGaps();
+  expect(gaps).toHaveLength(1);
+  const written = vi.spyOn(settingsStorage, 'setAll');
+  await start();
+  const found = written.mock.calls.flatMap(([, values]) => Object.values(values)).filter(Boolean);
+  written.mockRestore();
+  expect(found.length).toBeGreaterThan(1);
+  for (const killed of found as SttSessionSentinel[]) {
+    await run.recorder.recover(killed, (_account, work) => run.inAccount(work));
+  }
+  expect(await listTranscriptGaps()).toEqual(gaps);
 });
 
 test('a recording whose file can’t be written says so and writes the transcript all the same', async () => {
