@@ -3,10 +3,12 @@ import type { TextLookup } from '../texts/text-lookup.ts';
 /** What the home screen takes as a single recording. */
 export const HOME_AUDIO_EXTENSIONS = ['mp3', 'wav', 'm4a', 'aac', 'ogg', 'webm', 'flac'] as const;
 
-/** What can be written down: everything that people record with, films included. */
+/** What can be written down: everything that people record with or have recorded with, films included. */
 export const SUPPORTED_AUDIO_IMPORT_EXTENSIONS = [
   ...['mp3', 'm4a', 'wav', 'aac', 'flac', 'ogg', 'oga', 'opus', 'wma', 'aiff', 'aif', 'amr'],
-  ...['mp4', 'm4v', 'mov', 'webm', 'mkv', 'avi', '3gp', 'mpg', 'mpeg'],
+  // Older phones, Macs and dictation machines.
+  ...['3ga', 'caf', 'dss'],
+  ...['mp4', 'm4v', 'mov', 'webm', 'mkv', 'avi', '3gp', 'mpg', 'mpeg', 'wmv', 'mts', 'm2ts'],
 ] as const;
 
 /** A term of lectures; they are written down one after the other. */
