@@ -11,7 +11,7 @@ import {
 } from '#main/notes/transcripts/transcript-store.ts';
 import { MAX_AUDIO_IMPORT_FILES } from '#shared/recording/audio-import.ts';
 import type { TranscriptEntry } from '#shared/transcript/entry.ts';
-import { cancelBackgroundJob } from '../jobs/background-job.ts';
+import { cancelBackgroundJob, endBackgroundJob } from '../jobs/background-job.ts';
 import { createImportTest, type ImportTest } from '../test-import.ts';
 import { resolveExistingNoteUploadMode, startAudioImport } from './audio-import.ts';
 import { parseTranscribeAudioFilesRequest } from './import-request.ts';
@@ -193,6 +193,21 @@ test('a crash leaves no empty note behind, and a way to the text of what was imp
   expect(readdirSync(folder)).toEqual([]);
   marks.sort((a, b) => a.length - b.length);
   expect(await startAgain('')).toEqual(['two.final.wav']);
+});
+
+test('an import that ends because Orvo is quit is told of at the next start', async () => {
+  const reached = Promise.withResolvers<void>();
+  imports.recogniser.onSecond = () => {
+    reached.resolve();
+    return new Promise(() => {});
+  };
+  await begin(['one.mp3', 'two.final.wav'], { kind: 'new-note', mode: 'separate' });
+  await reached.promise;
+  await endBackgroundJob();
+  expect(newNotes()).toEqual([]);
+  const left = () => imports.inNotes(finishInterruptedImports);
+  expect((await left()).sort()).toEqual(['one.mp3', 'two.final.wav']);
+  expect(await left()).toEqual([]);
 });
 
 test('a note takes only what goes with its transcript, and never its own recording', async () => {

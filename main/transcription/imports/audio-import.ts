@@ -18,6 +18,7 @@ import {
   isBackgroundJobActive,
   retainBackgroundNoteWork,
   updateBackgroundJob,
+  wasEndedUnasked,
 } from '../jobs/background-job.ts';
 import { backgroundJobFailureProps } from '../jobs/job-errors.ts';
 import type { ImportSource } from '../jobs/job-telemetry.ts';
@@ -182,7 +183,7 @@ export async function runAudioImportJob(
     finishNewNote = null;
     await finish?.();
   };
-  const waiting = new Map<AudioImportFile, () => Promise<void>>();
+  const waiting = new Map<AudioImportFile, Awaited<ReturnType<typeof markWaitingFile>>>();
   const begin = async (file: AudioImportFile) => {
     await waiting.get(file)?.();
     waiting.delete(file);
@@ -220,7 +221,7 @@ export async function runAudioImportJob(
     });
   } finally {
     await releaseNewNote();
-    for (const removeMark of waiting.values()) await removeMark();
+    for (const endMark of waiting.values()) await endMark(wasEndedUnasked(jobId));
   }
 }
 

@@ -1,10 +1,10 @@
-import { randomUUID } from 'node:crypto';
 import { mkdir, readdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { safeBroadcast } from '#bridge/server/events.ts';
 import { findCanonicalRecordingFile, readRecordingDurationMs } from '#main/audio/recording-file.ts';
 import { getStoragePath } from '#main/database/paths.ts';
 import { replaceFile } from '#main/foundation/files/replace-file.ts';
+import { createUuidV7 } from '#main/foundation/records/row-id.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
 import { deleteLectureNoteSafely } from '#main/notes/library/safe-delete.ts';
 import { recordTranscriptGap } from '#main/notes/transcripts/transcript-gaps.ts';
@@ -31,18 +31,22 @@ type WaitingMark = Pick<Mark, 'fileName'> & { noteId?: undefined };
 const marksFolder = () => getStoragePath('unfinished-imports');
 const running = new Set<string>();
 
-/** The result takes the mark away. */
-export function markImport(file: Omit<Mark, 'lines'>): Promise<() => Promise<void>> {
-  return writeMark(async () => ({ ...file, lines: (await getExistingEntries(file.noteId)).length }));
+/** Takes the mark away, or leaves one for a file of which the note has nothing: the next start tells of it. */
+type EndMark = (isLeftOut?: boolean) => Promise<void>;
+
+export function markImport(file: Omit<Mark, 'lines'>): Promise<EndMark> {
+  return writeMark(file.fileName, async () => ({
+    ...file,
+    lines: (await getExistingEntries(file.noteId)).length,
+  }));
 }
 
-/** The result takes the mark away. */
-export function markWaitingFile(fileName: string): Promise<() => Promise<void>> {
-  return writeMark(async () => ({ fileName }));
+export function markWaitingFile(fileName: string): Promise<EndMark> {
+  return writeMark(fileName, async () => ({ fileName }));
 }
 
-async function writeMark(describe: () => Promise<Mark | WaitingMark>): Promise<() => Promise<void>> {
-  const path = join(marksFolder(), randomUUID());
+async function writeMark(fileName: string, describe: () => Promise<Mark | WaitingMark>): Promise<EndMark> {
+  const path = join(marksFolder(), createUuidV7());
   running.add(path);
   try {
     const mark = await describe();
@@ -51,10 +55,13 @@ async function writeMark(describe: () => Promise<Mark | WaitingMark>): Promise<(
   } catch (error) {
     console.warn('[Transcription IPC] A crash during this import would not be noticed:', error);
   }
-  return async () => {
-    await rm(path, { force: true }).catch((error) =>
-      console.warn('[Transcription IPC] The mark of an import stays:', error),
-    );
+  return async (isLeftOut = false) => {
+    try {
+      if (isLeftOut) replaceFile(path, JSON.stringify({ fileName } satisfies WaitingMark));
+      else await rm(path, { force: true });
+    } catch (error) {
+      console.warn('[Transcription IPC] The mark of an import stays as it was:', error);
+    }
     running.delete(path);
   };
 }
@@ -62,7 +69,8 @@ async function writeMark(describe: () => Promise<Mark | WaitingMark>): Promise<(
 /** Answers the names of the files that have to be imported again. */
 export async function finishInterruptedImports(): Promise<string[]> {
   const names: string[] = [];
-  for (const name of await readdir(marksFolder()).catch(() => [])) {
+  // In the order in which they were chosen.
+  for (const name of (await readdir(marksFolder()).catch(() => [])).sort()) {
     const path = join(marksFolder(), name);
     if (running.has(path)) continue;
     try {

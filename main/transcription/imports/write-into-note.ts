@@ -9,7 +9,7 @@ import {
   applySpeakerOffsetToTranscriptEntries,
   transcribeAudioFileToEntriesWithCloudAuthRetry,
 } from '../files/file-entries.ts';
-import { isBackgroundJobRunning, updateBackgroundJob } from '../jobs/background-job.ts';
+import { isBackgroundJobRunning, updateBackgroundJob, wasEndedUnasked } from '../jobs/background-job.ts';
 import {
   backgroundJobFailureProps,
   InterruptedFileTranscriptionError,
@@ -59,7 +59,8 @@ export async function writeFileIntoNote(
   const startedAt = Date.now();
   let entries: TranscriptEntry[] | null = null;
   let isSaved = false;
-  const removeMark = await markImport({ noteId, fileName, isNewNote, startMs: initialOffsetMs, language });
+  let isLeftOut = false;
+  const endMark = await markImport({ noteId, fileName, isNewNote, startMs: initialOffsetMs, language });
   try {
     let voices: HeardVoices | null = null;
     let engine: string | undefined;
@@ -108,6 +109,7 @@ export async function writeFileIntoNote(
     else if (!entries) await onNothingKept();
 
     if (isCancelled) {
+      isLeftOut = wasEndedUnasked(jobId);
       trackEvent('import_cancelled', {
         transcription_mode: transcriptionMode,
         stage: 'transcription',
@@ -118,7 +120,7 @@ export async function writeFileIntoNote(
     trackFailedFile(file, error, startedAt);
     return fileImportFailure(error.message, transcriptionMode);
   } finally {
-    await removeMark();
+    await endMark(isLeftOut);
   }
 }
 

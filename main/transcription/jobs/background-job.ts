@@ -38,6 +38,8 @@ interface Cleanup {
 
 let job: BackgroundTranscriptionJob | null = null;
 let cleanup: Cleanup | null = null;
+/** The last one that the program itself has ended. */
+let endedJobId: string | null = null;
 const retained = new Map<string, RetainedWork>();
 
 const events = new Emitter<{ ended: undefined }>();
@@ -113,6 +115,7 @@ export async function cancelBackgroundJob(jobId: string): Promise<void> {
 export async function endBackgroundJob(accountId?: string | null): Promise<void> {
   if (!job || (accountId !== undefined && job.accountId !== accountId)) return;
   const work = retained.get(job.id);
+  endedJobId = job.id;
   await cancel(job);
   if (work && !work.isRestartRequired) await work.released.promise;
 }
@@ -208,6 +211,11 @@ export function isBackgroundJobRunning(jobId: string): boolean {
 
 export function getActiveBackgroundJob(): BackgroundTranscriptionJob | null {
   return job && structuredClone(job);
+}
+
+/** Orvo was quit or its user signed out, and nobody was asked about the job. */
+export function wasEndedUnasked(jobId: string): boolean {
+  return jobId === endedJobId;
 }
 
 /** What the windows of the running account may see. */
