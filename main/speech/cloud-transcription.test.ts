@@ -135,6 +135,19 @@ test('the last words are written down too when the cloud fails for a moment', as
   expect((await service.finalizeSession('me')).segments).toMatchObject([{ text: 'Stretch 1.' }]);
 }, 60_000);
 
+test('a network that has only fallen silent is told of, and holds nobody who stops', async () => {
+  await begin();
+  cloud.disturb('/ai/transcribe', 'stall');
+  say(0, 2.6);
+  const final = service.finalizeSession('me');
+  await vi.waitFor(() => expect(service.getPipelineMetrics().networkWaitMs).toBeGreaterThan(0), 15_000);
+  service.stopWaitingForNetwork('me');
+  const stoppedAt = Date.now();
+  // Nothing is missing: it was asked for again.
+  expect((await final).segments[0]?.start).toBeLessThan(1);
+  expect(Date.now() - stoppedAt).toBeLessThan(10_000);
+}, 60_000);
+
 test('high accuracy and the user’s own subscription have services of their own', async () => {
   await begin({ highAccuracy: true });
   say(0, 2.6);

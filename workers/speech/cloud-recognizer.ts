@@ -5,6 +5,10 @@ import { encodeWav } from '#shared/wave-file.ts';
 
 /** A stretch of 24 s is answered within it on a slow line. */
 const REQUEST_TIMEOUT_MS = 60_000;
+/** Without an answer for this long the user learns what the transcript waits for: some networks just fall silent. */
+const SILENCE_TOLD_AFTER_MS = 10_000;
+/** Once nobody waits for the network any more: what it misses is written down from the saved sound. */
+const LAST_CHANCE_MS = 4_000;
 /** A network that is back is noticed within seconds, and one that is gone costs little. */
 const RETRY_PAUSE_MS = 2_000;
 
@@ -25,7 +29,9 @@ export class CloudRecognizer {
   readonly #options: CloudRecognizerOptions;
   language: string | undefined;
   authToken: string;
-  waitsForNetwork = false;
+  #waitsForNetwork = false;
+  #attempt = new AbortController();
+  #timeoutMs = REQUEST_TIMEOUT_MS;
   #waitingSince: number | null = null;
 
   constructor(options: CloudRecognizerOptions) {
@@ -34,15 +40,29 @@ export class CloudRecognizer {
     this.authToken = options.backend.apiAuthToken ?? '';
   }
 
+  /** Whoever no longer waits doesn't wait for a network either that has only fallen silent. */
+  set waitsForNetwork(wait: boolean) {
+    this.#timeoutMs = this.#waitsForNetwork && !wait ? LAST_CHANCE_MS : REQUEST_TIMEOUT_MS;
+    this.#waitsForNetwork = wait;
+    if (!wait && this.#waitingSince !== null) this.#attempt.abort();
+  }
+
   async write(samples: Float32Array, signal: AbortSignal): Promise<string> {
     try {
       for (;;) {
+        const askedAt = Date.now();
+        const silence = setTimeout(
+          () => this.#setWaiting(this.#waitingSince ?? askedAt),
+          SILENCE_TOLD_AFTER_MS,
+        );
         try {
           return await this.#ask(samples, signal);
         } catch (error) {
           signal.throwIfAborted();
           const isOffline = (error as Error).message === 'CLOUD_TRANSCRIPTION_NETWORK_ERROR';
-          if (!isOffline || !this.waitsForNetwork) throw error;
+          if (!isOffline || !this.#waitsForNetwork) throw error;
+        } finally {
+          clearTimeout(silence);
         }
         this.#setWaiting(this.#waitingSince ?? Date.now());
         await sleep(RETRY_PAUSE_MS, undefined, { signal });
@@ -60,6 +80,7 @@ export class CloudRecognizer {
 
   async #ask(samples: Float32Array, signal: AbortSignal): Promise<string> {
     const { backend, prompt } = this.#options;
+    this.#attempt = new AbortController();
     const form = new FormData();
     form.append(
       backend.apiFileFieldName ?? 'audio',
@@ -76,7 +97,7 @@ export class CloudRecognizer {
         headers: { ...backend.apiHeaders, Authorization: `Bearer ${this.authToken}` },
         body: form,
         credentials: 'omit',
-        signal: AbortSignal.any([signal, AbortSignal.timeout(REQUEST_TIMEOUT_MS)]),
+        signal: AbortSignal.any([signal, this.#attempt.signal, AbortSignal.timeout(this.#timeoutMs)]),
       });
       body = await reply.text();
     } catch (cause) {
