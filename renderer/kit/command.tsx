@@ -4,7 +4,11 @@ import { cn } from './class-names.ts';
 
 export function Command({ className, ...props }: ComponentProps<typeof Primitive>) {
   return (
-    <Primitive className={cn('flex w-full flex-col overflow-hidden outline-none', className)} {...props} />
+    <Primitive
+      // In a low popover its list scrolls, not the field over it.
+      className={cn('flex max-h-[inherit] w-full flex-col overflow-hidden outline-none', className)}
+      {...props}
+    />
   );
 }
 
@@ -12,7 +16,7 @@ export function CommandInput({ className, ...props }: ComponentProps<typeof Prim
   return (
     <Primitive.Input
       className={cn(
-        'h-9 w-full border-b bg-transparent px-3 text-sm outline-none placeholder:text-muted-foreground',
+        'h-9 w-full shrink-0 border-b bg-transparent px-3 text-sm outline-none placeholder:text-muted-foreground',
         className,
       )}
       {...props}

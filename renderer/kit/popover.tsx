@@ -19,7 +19,14 @@ export function PopoverContent({
         data-slot="popover-content"
         align={align}
         sideOffset={sideOffset}
-        className={cn('z-50 w-72 p-4', FLOATING_SURFACE, FADE_ZOOM, SLIDE_FROM_ANCHOR, className)}
+        className={cn(
+          // All of it can be reached in a low window too.
+          'z-50 max-h-(--radix-popover-content-available-height) w-72 overflow-y-auto p-4',
+          FLOATING_SURFACE,
+          FADE_ZOOM,
+          SLIDE_FROM_ANCHOR,
+          className,
+        )}
         {...props}
       />
     </Primitive.Portal>

@@ -3,6 +3,7 @@ import { type ComponentProps, type KeyboardEvent, useEffect, useRef } from 'reac
 import { useTranslation } from 'react-i18next';
 import { Button } from '#renderer/kit/button.tsx';
 import { cn } from '#renderer/kit/class-names.ts';
+import { isFocusFree } from '#renderer/kit/return-focus.ts';
 import { ToolButton } from '#renderer/kit/tool-button.tsx';
 
 export interface ReplaceState {
@@ -48,7 +49,13 @@ export function TranscriptSearchBar({
   const queryField = useRef<HTMLInputElement>(null);
   const replacementField = useRef<HTMLInputElement>(null);
   const isReplaceOpen = replace?.isOpen ?? false;
-  useEffect(() => queryField.current?.focus(), []);
+  useEffect(() => {
+    const before = document.activeElement;
+    queryField.current?.focus();
+    return () => {
+      if (isFocusFree() && before instanceof HTMLElement) before.focus({ preventScroll: true });
+    };
+  }, []);
   useEffect(() => {
     if (isReplaceOpen) replacementField.current?.focus();
   }, [isReplaceOpen]);

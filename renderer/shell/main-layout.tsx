@@ -36,7 +36,11 @@ export function MainLayout() {
             {!isCollapsed && (
               <aside
                 ref={sidebar}
-                className={cn('flex w-64 shrink-0 flex-col border-r bg-sidebar', isHeaderFloating && 'pt-10')}
+                className={cn(
+                  // Much enlarged, the page has the width of a telephone.
+                  'flex w-64 max-w-[45%] shrink-0 flex-col border-r bg-sidebar',
+                  isHeaderFloating && 'pt-10',
+                )}
               >
                 <AppErrorBoundary>
                   <AccountSidebarContent />

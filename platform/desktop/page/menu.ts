@@ -92,7 +92,8 @@ function createMenus(): ShowMenu {
       const entry = level.entries[index];
       entry?.row.classList.add('active');
       entry?.row.scrollIntoView({ block: 'nearest' });
-      if (entry) said.textContent = entry.item.label;
+      // With its mark and keys.
+      if (entry) said.textContent = Array.from(entry.row.children, (part) => part.textContent).join(' ');
     };
 
     const closeAbove = (level: Level) => {

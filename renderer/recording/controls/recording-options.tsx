@@ -92,7 +92,7 @@ export function RecordingOptions({
           align="end"
           collisionPadding={8}
           aria-label={t('recordingOptions')}
-          className="max-h-(--radix-popover-content-available-height) w-auto min-w-80 overflow-y-auto p-1.5"
+          className="w-auto min-w-80 p-1.5"
         >
           {children}
           <TranscriptionOptions currentNoteId={currentNoteId} confirm={confirm} />
