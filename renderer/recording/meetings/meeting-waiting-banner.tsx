@@ -1,13 +1,15 @@
 import { useQuery } from '@tanstack/react-query';
 import { CalendarClock, Mic } from 'lucide-react';
-import { useEffect, useReducer, useRef, useState } from 'react';
+import { useEffect, useMemo, useReducer, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
+import type { LectureNote } from '#shared/notes/lecture-note.ts';
+import type { NoteComponentRevision } from '#shared/notes/note-component.ts';
 import { waitingMeetingTexts } from '#shared/texts/meeting-texts.ts';
 import { Button } from '../../kit/button.tsx';
+import { revisionsRead } from '../../note-page/revisions-read.ts';
 import { useAccountId } from '../../shell/account-data.ts';
-import type { AccountId } from '../../shell/navigation/location.ts';
-import { accountRead } from '../../shell/reads.ts';
+import { noteRead } from '../../shell/note-read.ts';
 import { useTextLookup } from '../../shell/use-text-lookup.ts';
 import { useTranscription } from '../transcription-provider.tsx';
 import { mayAutoRecordHere, turnAutoRecordOff } from './auto-record-choice.ts';
@@ -19,26 +21,22 @@ import {
 } from './meeting-wait.ts';
 import { useCalendar } from './use-calendar.ts';
 
-const meetingNoteRead = (accountId: AccountId, noteId: string) =>
-  accountRead(accountId, {
-    key: ['meeting-note', noteId],
-    tables: ['lecture_notes', 'note_components'],
-    noteId,
-    read: ({ lectureNotes }) => lectureNotes.getWithComponents(noteId),
-    failure: 'Failed to load note for meeting banner:',
-  });
-
 /** The note of a meeting waits for it, and is recorded when it begins. */
 export function MeetingWaitingBanner({ noteId }: { noteId: string }) {
-  const { data: note } = useQuery(meetingNoteRead(useAccountId(), noteId));
+  const accountId = useAccountId();
+  const { data: note } = useQuery(noteRead(accountId, noteId));
+  const isOfMeeting = Boolean(note?.calendar_event_id);
+  // Which parts there are, not what they say: this is read again while the note is written.
+  const { data: components } = useQuery({ ...revisionsRead(accountId, noteId), enabled: isOfMeeting });
+  const meetingNote = useMemo(() => note && components && { ...note, components }, [note, components]);
   // Most notes belong to no meeting.
-  if (!note?.calendar_event_id) return null;
-  return <MeetingBanner key={noteId} note={note} />;
+  if (!isOfMeeting || !meetingNote) return null;
+  return <MeetingBanner key={noteId} note={meetingNote} />;
 }
 
-type LoadedNote = NonNullable<Awaited<ReturnType<typeof api.lectureNotes.getWithComponents>>>;
+type MeetingNote = LectureNote & { components: readonly NoteComponentRevision[] };
 
-function useMeetingWait(note: LoadedNote): { view: MeetingWaitView | null; wait: MeetingWait } {
+function useMeetingWait(note: MeetingNote): { view: MeetingWaitView | null; wait: MeetingWait } {
   const { t } = useTranslation('layout');
   const { isRecording, isStarting, recordingNoteId, startRecording } = useTranscription();
   const snapshot = useCalendar(mayMeetingStillCome(note, Date.now()));
@@ -95,7 +93,7 @@ function useMeetingWait(note: LoadedNote): { view: MeetingWaitView | null; wait:
   return { view, wait };
 }
 
-function MeetingBanner({ note }: { note: LoadedNote }) {
+function MeetingBanner({ note }: { note: MeetingNote }) {
   const { t, i18n } = useTranslation('layout');
   const lookup = useTextLookup('layout');
   const { startRecording } = useTranscription();
