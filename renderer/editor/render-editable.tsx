@@ -1,10 +1,9 @@
 import type { NodeEntry, TRange } from 'platejs';
 import { useEditorRef } from 'platejs/react';
-import { cloneElement, type JSX, type ReactElement, useEffect, useMemo, useRef } from 'react';
+import { cloneElement, type JSX, type ReactElement, useLayoutEffect, useMemo, useRef } from 'react';
 import type { RichTextElement, RichTextLeaf } from '#shared/rich-text/value.ts';
-import { measureWhenIdle } from './chunk-heights.ts';
+import { estimateHeight, measureWhenIdle } from './chunk-heights.ts';
 import { CodeSyntaxLeaf } from './code/code-block-view.tsx';
-import { UNSEEN_CHUNK_HEIGHT } from './constants.ts';
 import { NoteSearchPlugin } from './search/note-search-plugin.ts';
 import { AiSuggestionNodeWrapper } from './views/ai-suggestion.tsx';
 import { BlockList, EDITABLE_ELEMENT_VIEWS, ParagraphElement } from './views/editable-views.tsx';
@@ -104,18 +103,16 @@ interface RenderChunkProps {
   children: JSX.Element;
 }
 
-const CHUNK_STYLE = {
-  contain: 'layout style',
-  contentVisibility: 'auto',
-  containIntrinsicSize: `auto ${UNSEEN_CHUNK_HEIGHT}px`,
-} as const;
+const CHUNK_STYLE = { contain: 'layout style', contentVisibility: 'auto' } as const;
 
 /** Blocks far from the window are neither laid out nor painted, and a key press needn't look through them. */
-function Chunk({ attributes, children }: Omit<RenderChunkProps, 'lowest'>): JSX.Element {
+function Chunk({ lowest, attributes, children }: RenderChunkProps): JSX.Element {
   const chunk = useRef<HTMLDivElement>(null);
-  useEffect(() => {
-    if (chunk.current) measureWhenIdle(chunk.current);
-  }, []);
+  useLayoutEffect(() => {
+    if (!chunk.current) return;
+    estimateHeight(chunk.current);
+    if (lowest) measureWhenIdle(chunk.current);
+  }, [lowest]);
   return (
     <div {...attributes} ref={chunk} style={CHUNK_STYLE}>
       {children}
@@ -123,6 +120,6 @@ function Chunk({ attributes, children }: Omit<RenderChunkProps, 'lowest'>): JSX.
   );
 }
 
-function renderChunk({ lowest, attributes, children }: RenderChunkProps): JSX.Element {
-  return lowest ? <Chunk attributes={attributes}>{children}</Chunk> : children;
+function renderChunk(props: RenderChunkProps): JSX.Element {
+  return <Chunk {...props} />;
 }
