@@ -101,6 +101,8 @@ export class AccountSyncService {
   }
 
   async selectAccount(accountId: AccountId): Promise<void> {
+    // It would stay on screen when its session ends.
+    if (this.#leaving.has(accountId)) throw new Error('The account is being left');
     await this.#open(accountId);
     await this.run(accountId, () => {
       this.#accounts.store.selectAccount(accountId);
@@ -139,15 +141,19 @@ export class AccountSyncService {
 
   /** Its notes stay on this device for the next sign-in. Never to be awaited from inside work of the account. */
   async leaveAccount(accountId: string, options: LeaveOptions = {}): Promise<void> {
-    if (accountId === this.#selectedAccountId) {
-      await this.#open(null);
-      if (accountId === this.#selectedAccountId) this.#show(null);
-      // The screen has changed only now, and the user may have typed until then.
-      await this.#options.flushWindows();
-    }
-    await this.#options.endLongWork(accountId);
     this.#leaving.set(accountId, options);
-    await this.#stores.closeAccount(accountId).finally(() => this.#leaving.delete(accountId));
+    try {
+      if (accountId === this.#selectedAccountId) {
+        await this.#open(null);
+        if (accountId === this.#selectedAccountId) this.#show(null);
+        // The screen has changed only now, and the user may have typed until then.
+        await this.#options.flushWindows();
+      }
+      await this.#options.endLongWork(accountId);
+      await this.#stores.closeAccount(accountId);
+    } finally {
+      this.#leaving.delete(accountId);
+    }
   }
 
   async close(): Promise<void> {

@@ -9,6 +9,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import path from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { OperationArguments, OperationName, OperationResult } from '#bridge/contract/contract.ts';
 import { connectPages } from '#bridge/server/events.ts';
@@ -228,8 +229,11 @@ test('long work ends with the sign-out, and who signs in again meanwhile stays s
   const ann = notes.selectedUserId as string;
   const longWork = notes.run(ann, async () => {
     await once(getAccountOperationContext()?.leaving as AbortSignal, 'abort');
+    await sleep(50);
   });
   const signingOut = call('auth:signOut');
+  await vi.waitFor(() => expect(notes.selectedUserId).toBe(null));
+  await expect(call('accounts:select', ann)).rejects.toThrow('being left');
   await signIn(ANN);
   expect(await signingOut).toEqual({ success: true });
   await longWork;

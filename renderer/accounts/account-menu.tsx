@@ -59,7 +59,7 @@ export function AccountMenu() {
           {signedIn.map(({ id, email, isUnopened }) => (
             <DropdownMenuRadioItem key={id} value={keyOf(id)}>
               <span className="min-w-0">
-                <span className="block truncate">{email}</span>
+                <span className="wrap-anywhere block">{email}</span>
                 {isUnopened && (
                   <span className="flex items-center gap-1 text-muted-foreground text-xs">
                     <TriangleAlert aria-hidden className="size-3" />
