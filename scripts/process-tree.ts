@@ -26,11 +26,9 @@ export function memoryOf(pids: readonly number[]): number {
   return kilobytes / 1024;
 }
 
-/** In milliseconds since each began. */
+/** In milliseconds since each began, with the programs that they started and that have ended. */
 export function processorTimeOf(pids: readonly number[]): number {
-  const ticks = pids
-    .map((pid) => statOf(pid))
-    .map((fields) => Number(fields?.[11] ?? 0) + Number(fields?.[12] ?? 0));
+  const ticks = pids.flatMap((pid) => statOf(pid)?.slice(11, 15).map(Number) ?? []);
   // The kernel tells hundredths of a second.
   return ticks.reduce((sum, one) => sum + one, 0) * 10;
 }

@@ -7,7 +7,8 @@ import { type Benchmark, median } from './benchmark.ts';
 
 const RUNS = 9;
 const SIZES = [10_000, 100_000];
-const SETTLE_MS = 5000;
+/** For as long the browser and the core still tidy up their memory after the start, which isn't idle yet. */
+const SETTLE_MS = 45_000;
 const IDLE_MS = 10_000;
 
 /**
