@@ -1,3 +1,4 @@
+import type { Columns } from '#shared/columns.ts';
 import type { SidebarTree } from '#shared/notes/folder.ts';
 import type { ListedNote } from '#shared/notes/lecture-note.ts';
 
@@ -9,10 +10,15 @@ export interface FirstNotes {
   changes: number;
 }
 
+/** As they are sent. */
+export interface SentFirstNotes extends Omit<FirstNotes, 'lists'> {
+  lists: Omit<FirstNotes['lists'], 'notes'> & { notes: Columns<ListedNote> };
+}
+
 export const FIRST_NOTES_PATH = '/first-notes/';
 
 declare global {
-  var __orvoFirstNotes: { asked: Promise<FirstNotes>; answer?: FirstNotes } | undefined;
+  var __orvoFirstNotes: { asked: Promise<SentFirstNotes>; answer?: SentFirstNotes } | undefined;
 }
 
 /** Runs in the page before its program is loaded. */

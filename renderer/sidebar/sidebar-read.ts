@@ -1,6 +1,7 @@
 import type { AccountClient } from '#bridge/client/api.ts';
 import { api } from '#bridge/client/window.ts';
-import type { FirstNotes } from '#bridge/contract/first-notes.ts';
+import type { SentFirstNotes } from '#bridge/contract/first-notes.ts';
+import { fromColumns } from '#shared/columns.ts';
 import type { SidebarTree } from '#shared/notes/folder.ts';
 import type { ListedNote } from '#shared/notes/lecture-note.ts';
 import { getAccountDataApi } from '../shell/account-data.ts';
@@ -74,11 +75,13 @@ async function takeFirstNotes(accountId: AccountId): Promise<SidebarLists | unde
   const isWanted = answer && (accountId === undefined || answer.accountId === accountId);
   if (!isWanted) return undefined;
   void checkFirstNotes(accountId, answer);
-  return answer.lists;
+  return listsOf(answer);
 }
 
+const listsOf = ({ lists }: SentFirstNotes): SidebarLists => ({ ...lists, notes: fromColumns(lists.notes) });
+
 /** Changes from before this program ran were told to nobody. */
-async function checkFirstNotes(accountId: AccountId, { changes }: FirstNotes): Promise<void> {
+async function checkFirstNotes(accountId: AccountId, { changes }: SentFirstNotes): Promise<void> {
   const { sidebar } = getAccountDataApi(accountId);
   const isUnchanged = await sidebar.isUnchanged(changes).catch(() => false);
   if (!isUnchanged) await reads.invalidateQueries(sidebarRead(accountId));
@@ -86,8 +89,8 @@ async function checkFirstNotes(accountId: AccountId, { changes }: FirstNotes): P
 
 if (first?.answer) {
   // Known at once, and so part of the first frame.
-  const { accountId, lists } = first.answer;
-  reads.setQueryData(sidebarRead(accountId).queryKey, lists);
+  const { accountId } = first.answer;
+  reads.setQueryData(sidebarRead(accountId).queryKey, listsOf(first.answer));
   void checkFirstNotes(accountId, first.answer);
   first = undefined;
 }

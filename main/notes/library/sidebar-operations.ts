@@ -1,4 +1,4 @@
-import { FIRST_NOTES_PATH, type FirstNotes } from '#bridge/contract/first-notes.ts';
+import { FIRST_NOTES_PATH, type FirstNotes, type SentFirstNotes } from '#bridge/contract/first-notes.ts';
 import { timesTold } from '#bridge/server/events.ts';
 import { createDomainHandlers } from '#bridge/server/registry.ts';
 import type { BridgeServer } from '#bridge/server/server.ts';
@@ -7,6 +7,7 @@ import { activeContentRowSql } from '#main/database/access-filters.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import { rawSql, type SqlFragment, sql, valuesSql } from '#main/database/sql.ts';
 import { getDataStore } from '#main/database/swappable-data-store.ts';
+import { toColumns } from '#shared/columns.ts';
 import type { SidebarTree } from '#shared/notes/folder.ts';
 import type { ListedNote } from '#shared/notes/lecture-note.ts';
 import { DatabaseService } from '../database-service.ts';
@@ -41,7 +42,11 @@ export function serveFirstNotes(
   mayBeBusy: Promise<void>,
   readNow: () => Promise<FirstNotes>,
 ): void {
-  const read = async () => JSON.stringify(await readNow());
+  const read = async () => {
+    const { lists, ...others } = await readNow();
+    const sent: SentFirstNotes = { ...others, lists: { ...lists, notes: toColumns(lists.notes) } };
+    return JSON.stringify(sent);
+  };
   let prepared: Promise<string> | undefined = mayBeBusy.then(read);
   // Who asks for them is told.
   prepared.catch(() => {});
