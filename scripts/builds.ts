@@ -1,4 +1,6 @@
+import { spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
+import { once } from 'node:events';
 import { existsSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs';
 import path from 'node:path';
 
@@ -32,12 +34,14 @@ export function buildFolder(
   return path.join(root, 'dist', kind, hash.digest('hex').slice(0, 16));
 }
 
-/** `build` writes into the folder that it is given. */
-export async function buildInto(folder: string, build: (unfinished: string) => Promise<void>): Promise<void> {
+/** `script` runs in a process of its own, which gives back what a bundler needs, and writes into the folder that it is given. */
+export async function buildInto(folder: string, script: string): Promise<void> {
   const builds = path.dirname(folder);
   const unfinished = path.join(builds, `.${path.basename(folder)}-${process.pid}`);
   try {
-    await build(unfinished);
+    const bundler = spawn(process.execPath, [script, unfinished], { stdio: 'inherit' });
+    const [status] = await once(bundler, 'exit');
+    if (status !== 0) throw new Error(`${path.basename(script)} could not build ${path.basename(builds)}`);
     // Somebody else may have built the same sources meanwhile.
     if (!existsSync(folder)) renameSync(unfinished, folder);
   } finally {

@@ -9,17 +9,16 @@ const notCode = ['resources/models'];
 const ENTRY = 'main/shell/process/entry-sequence.ts';
 
 /**
- * The core's modules joined into a few files. One by one the hundreds of them take longer to load than the browser takes
- * to start. Null while there are none of the present sources: these run just as well, only not as soon.
+ * The core's modules joined into a few files; answers the first. One by one the hundreds of them take longer to load than
+ * the browser takes to start: its window would be seen, empty, before anybody is there to catch it.
  */
-export function findJoinedCore(): string | null {
-  const entry = path.join(buildFolder('core', sources, notCode), 'entry.js');
-  return existsSync(entry) ? entry : null;
+export async function joinCore(): Promise<string> {
+  const folder = buildFolder('core', sources, notCode);
+  if (!existsSync(folder)) await buildInto(folder, import.meta.filename);
+  return path.join(folder, 'entry.js');
 }
 
-export async function joinCore(): Promise<void> {
-  const folder = buildFolder('core', sources, notCode);
-  if (existsSync(folder)) return;
+async function runRolldown(dir: string): Promise<void> {
   const { rolldown } = await import('rolldown');
   const bundle = await rolldown({
     cwd: root,
@@ -31,9 +30,7 @@ export async function joinCore(): Promise<void> {
     plugins: [{ name: 'orvo-places', transform: keepPlace }],
     onLog: () => {},
   });
-  await buildInto(folder, async (unfinished) => {
-    await bundle.write({ dir: unfinished, format: 'esm', entryFileNames: '[name].js' });
-  });
+  await bundle.write({ dir, format: 'esm', entryFileNames: '[name].js' });
 }
 
 /** Modules find files beside them, such as those of helper processes, where their sources are. */
@@ -45,4 +42,4 @@ function keepPlace(code: string, file: string): string | undefined {
   );
 }
 
-if (import.meta.main) await joinCore();
+if (process.argv[1] === import.meta.filename && process.argv[2]) await runRolldown(process.argv[2]);

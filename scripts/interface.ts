@@ -1,5 +1,3 @@
-import { spawn } from 'node:child_process';
-import { once } from 'node:events';
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Plugin } from 'vite';
@@ -24,12 +22,7 @@ export async function buildInterface(): Promise<string> {
   const folder = buildFolder('interface', sources, notInterface);
   if (!existsSync(folder)) {
     console.log('Building the interface …');
-    await buildInto(folder, async (unfinished) => {
-      // A process of its own gives back what Vite needs before Orvo starts.
-      const vite = spawn(process.execPath, [import.meta.filename, unfinished], { stdio: 'inherit' });
-      const [status] = await once(vite, 'exit');
-      if (status !== 0) throw new Error('The interface could not be built');
-    });
+    await buildInto(folder, import.meta.filename);
   }
   const pointer = path.join(path.dirname(folder), 'current');
   const name = path.basename(folder);

@@ -6,7 +6,6 @@ import { connectX11, type X11 } from '#platform/desktop/linux/x11.ts';
 import { browsersBelow, type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
 import { focusedWindow, type Hands, startHands } from '#tests/hands.ts';
 import { launchProgram, type Program, startProgram } from '#tests/program.ts';
-import { findJoinedCore, joinCore } from '../../scripts/core.ts';
 
 let session: DesktopSession;
 let x: X11;
@@ -52,7 +51,6 @@ test('the window appears with its page drawn', async () => {
 });
 
 test('npm start runs the core joined into a few files, where everything finds what it needs', async () => {
-  await joinCore();
   const env = { ORVO_DEV_PROFILE: 'joined' };
   const joined = await startProgram(session, { entry: 'scripts/start.ts', env });
   try {
@@ -68,7 +66,7 @@ test('npm start runs the core joined into a few files, where everything finds wh
       [...makePdf(['Found by the helper'])],
     );
     expect(read).toMatchObject({ success: true, text: expect.stringContaining('Found by the helper') });
-    expect(findJoinedCore()).not.toBeNull();
+    expect(joined.log()).not.toContain('from its sources');
   } finally {
     await joined.quit();
   }
