@@ -14,6 +14,12 @@ const TEXT_FIELDS =
 export const isTextEditingTarget = (target: EventTarget | null): boolean =>
   target instanceof Element && target.closest(TEXT_FIELDS) !== null;
 
+const OVERLAYS = '[role="menu"], [role="dialog"], [role="alertdialog"], [role="listbox"]';
+
+/** Whether a key was pressed for the page with the slides: menus and dialogs have letters and arrows of their own. */
+export const isKeyOfPage = ({ defaultPrevented, target }: KeyboardEvent): boolean =>
+  !defaultPrevented && !(target instanceof Element && target.closest(OVERLAYS));
+
 /** The text box of the editing layer that holds an element. */
 export const getPdfFreeTextEditor = (target: EventTarget | null): Element | null =>
   target instanceof Element ? target.closest('.annotationEditorLayer .freeTextEditor') : null;
@@ -33,7 +39,7 @@ export function useViewerKeys(options: ViewerKeysOptions): void {
   latest.current = options;
   useEffect(() => {
     const press = (event: KeyboardEvent) => {
-      if (event.defaultPrevented || !latest.current.isEnabled) return;
+      if (!isKeyOfPage(event) || !latest.current.isEnabled) return;
       if (handleKey(event, latest.current)) event.preventDefault();
     };
     window.addEventListener('keydown', press);

@@ -31,7 +31,7 @@ import { Spinner } from '../kit/spinner.tsx';
 import { showErrorToast } from '../kit/toast.tsx';
 import type { SlidesPlace } from '../pdf-viewer/annotated-pdfs.ts';
 import type { AnnotationSaveStatus } from '../pdf-viewer/annotation-save.ts';
-import { isTextEditingTarget } from '../pdf-viewer/viewer-keys.ts';
+import { isKeyOfPage, isTextEditingTarget } from '../pdf-viewer/viewer-keys.ts';
 import {
   CONTINUOUS,
   type PdfViewerActions,
@@ -245,7 +245,7 @@ function useToolbarKeys(props: PdfToolbarProps): void {
   useEffect(() => {
     const press = (event: KeyboardEvent) => {
       const { isEnabled, actions, onToggleThumbnails } = latest.current;
-      if (!isEnabled || event.defaultPrevented || event.altKey || isTextEditingTarget(event.target)) return;
+      if (!isEnabled || !isKeyOfPage(event) || event.altKey || isTextEditingTarget(event.target)) return;
       const hasCommand = event.ctrlKey || event.metaKey;
       const action = hasCommand
         ? { '0': () => actions.setScaleValue('page-fit') }[event.key]

@@ -231,6 +231,12 @@ test('the pen that is put away stays away, also where something was drawn before
     await tool('Saved').waitFor();
     expect([way, await tool('Cursor (V)').getAttribute('aria-pressed')]).toEqual([way, 'true']);
   }
+  // In a menu the same letters look for its entries.
+  await note('Other').press('Shift+F10');
+  await page.getByRole('menu').waitFor();
+  await page.keyboard.press('p');
+  await page.keyboard.press('Escape');
+  expect(await tool('Cursor (V)').getAttribute('aria-pressed')).toBe('true');
 });
 
 test('a PDF that is chosen while another is shown anew after its save is seen at once', async () => {
