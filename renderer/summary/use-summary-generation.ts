@@ -50,6 +50,7 @@ export function useSummaryGeneration(noteId: string, modelId: string) {
   const accountId = useAccountId();
   const status = useSummaryRun(noteId);
   const begunToast = `summary-begun:${noteId}`;
+  const failedToast = `summary-failed:${noteId}`;
   useEffect(() => {
     // It asks to wait for the end.
     if (status === undefined) dismissToast(begunToast);
@@ -62,7 +63,7 @@ export function useSummaryGeneration(noteId: string, modelId: string) {
     const isOffline = error === 'model_catalog_not_ready' || classifyAnalyticsError(error) === 'network';
     const key = isOffline ? 'sidebar:networkError' : CODE_TEXTS[error];
     const message = key ? t(key) : summaryStreamErrorText(error, t);
-    if (message) showErrorToast(message);
+    if (message) showErrorToast(message, { id: failedToast });
   });
   useEffect(() => {
     if (failure === undefined) return;
@@ -80,6 +81,7 @@ export function useSummaryGeneration(noteId: string, modelId: string) {
     } catch {
       return;
     }
+    dismissToast(failedToast);
     tellThatItTakesAWhile();
     const context: SummaryReportContext = { noteId, isRegenerate, model: modelId, startedAtMs: Date.now() };
     trackRequest(context, options);
