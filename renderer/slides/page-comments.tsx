@@ -91,7 +91,8 @@ function CommentPin({
       <PopoverContent
         side="right"
         align="start"
-        className="w-64 p-0"
+        // It goes at once: while it faded, it took the next press and the letters after it.
+        className="w-64 p-0 data-[state=closed]:animate-none!"
         onOpenAutoFocus={(event) => event.preventDefault()}
       >
         <CommentText text={text} onChange={(next) => onUpdateCommentText(id, next)} />
