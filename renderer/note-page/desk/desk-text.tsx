@@ -8,6 +8,8 @@ export function DeskText({ children }: { children: (controlsPlace: HTMLElement |
       <div className="flex-1">{children(controls)}</div>
       <div
         ref={setControls}
+        // The desk keeps the line that is written clear of it.
+        data-over-text
         className="pointer-events-none sticky bottom-2 z-10 flex justify-center pt-3 empty:hidden"
       />
     </div>
