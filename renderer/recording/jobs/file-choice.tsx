@@ -85,7 +85,7 @@ export function SelectedAudioFileList({
   return (
     <ol
       aria-label={t('selectedAudioFiles')}
-      className="grid max-h-48 grid-cols-[minmax(0,1fr)] gap-0.5 overflow-y-auto text-sm"
+      className="grid max-h-[min(12rem,19vh)] grid-cols-[minmax(0,1fr)] gap-0.5 overflow-y-auto text-sm"
     >
       {files.map((file, index) => {
         const { name } = file;
