@@ -49,7 +49,7 @@ export function NoteEditorInner({
   const container = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);
   const { t } = useTranslation('sidebar');
-  const onKeyDownCapture = useMemo(() => leaveByTab(editor), [editor]);
+  const tabHandlers = useMemo(leaveByTab, []);
   useEffect(() => registerNoteEditor(editorId, { editor, readOnly }), [editorId, editor, readOnly]);
   useFocusBody(editor, readOnly, navigation);
   // A new editor draws into an element of its own.
@@ -92,7 +92,7 @@ export function NoteEditorInner({
         onCompositionStart={({ currentTarget }) => currentTarget.toggleAttribute('data-composing', true)}
         onCompositionEnd={({ currentTarget }) => currentTarget.toggleAttribute('data-composing', false)}
         onKeyDown={(event) => leaveTimestampByKey(editor, event)}
-        onKeyDownCapture={onKeyDownCapture}
+        {...tabHandlers}
         ref={container}
         {...{ [EDITOR_CONTAINER_ATTRIBUTE]: editorId }}
       >

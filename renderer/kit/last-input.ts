@@ -13,7 +13,11 @@ export function lastInputWasPointer(): boolean {
   return last === POINTER;
 }
 
+export function lastInputWasTab(): boolean {
+  return last === 'Tab';
+}
+
 /** Whether the user went from one element to the next with the keyboard. */
 export function lastInputMovedFocus(): boolean {
-  return last === 'Tab' || Boolean(last?.startsWith('Arrow'));
+  return lastInputWasTab() || Boolean(last?.startsWith('Arrow'));
 }

@@ -126,6 +126,10 @@ test('a first day by the keyboard: write, find, replace, undo, and read it all t
   await page.keyboard.press('Escape');
   await page.keyboard.press('Tab');
   await focused(page.getByRole('button', { name: 'Start recording' }));
+  await page.keyboard.press('Shift+Tab');
+  await focused(body());
+  await page.keyboard.press('Shift+Tab');
+  await focused(title());
 
   await program.quit();
   await start();
