@@ -10,6 +10,7 @@ import { NoteListOptionsButton } from '../sidebar/view/options-button.tsx';
 import { FolderRow } from './folder-row.tsx';
 import type { HomeNoteRowActions } from './home-note-row-actions.ts';
 import { NoteRow } from './note-row.tsx';
+import { useNextLineFocus } from './use-next-line-focus.ts';
 
 type FolderLayout = 'list' | 'grid';
 
@@ -149,6 +150,7 @@ function Lines({
   const scroller = useContext(Scroller);
   const list = useRef<HTMLDivElement>(null);
   const scrollMargin = useOffsetIn(scroller, list);
+  const focusHandlers = useNextLineFocus(lines, list);
   const getItemKey = useCallback((index: number) => lines[index]?.key ?? index, [lines]);
   const estimateSize = useCallback(
     (index: number) => {
@@ -167,12 +169,17 @@ function Lines({
     useFlushSync: false,
   });
   return (
-    <div ref={list} className="relative" style={{ height: virtualizer.getTotalSize() }}>
+    <div ref={list} className="relative" style={{ height: virtualizer.getTotalSize() }} {...focusHandlers}>
       {virtualizer.getVirtualItems().map(({ index, key, start }) => {
         const line = lines[index];
         return (
           line && (
-            <div key={key} className="absolute inset-x-0" style={{ top: start - scrollMargin }}>
+            <div
+              key={key}
+              data-line={index}
+              className="absolute inset-x-0"
+              style={{ top: start - scrollMargin }}
+            >
               {drawLine(line)}
             </div>
           )

@@ -38,3 +38,22 @@ export function returnFocus(event: Event): void {
   event.preventDefault();
   element.focus({ preventScroll: true });
 }
+
+const OVERLAY = `[role="menu"], ${DIALOG}`;
+
+export const isInOverlay = (element: Element): boolean => element.closest(OVERLAY) !== null;
+
+/** A dialog holds the focus until it has faded; nobody waits longer than this for one. */
+const FREE_FOCUS_WAIT_MS = 1000;
+
+/** For what takes the place of a row that was deleted, perhaps after a question. */
+export function whenFocusIsFree(action: () => void): () => void {
+  const giveUpAt = performance.now() + FREE_FOCUS_WAIT_MS;
+  const timer = setInterval(() => {
+    const isHeld = document.querySelector(OVERLAY) !== null;
+    if (isHeld && performance.now() < giveUpAt) return;
+    clearInterval(timer);
+    if (!isHeld && isFocusFree()) action();
+  }, 30);
+  return () => clearInterval(timer);
+}

@@ -51,12 +51,16 @@ test('folders are made, entered, named and deleted, and notes are filed, from th
   await page.keyboard.press('Enter');
   await screen().getByRole('heading', { name: 'Physics II' }).waitFor();
 
-  // One note is filed with its menu, the other one by hand.
+  // One note is filed by the keyboard, which then goes on from the next one, the other note by hand.
   await goHome();
-  await button('Waves').hover();
-  await button('Move to a folder').click();
-  await page.getByRole('menuitem', { name: 'Physics II' }).click();
+  await button('Waves').focus();
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Enter');
+  await page.getByRole('menuitem', { name: 'Physics II' }).press('Enter');
   await button('Waves').waitFor({ state: 'detached' });
+  await vi.waitFor(async () =>
+    expect(await page.evaluate(() => document.activeElement?.textContent)).toBe('Optics'),
+  );
   await page.mouse.move(...(await centre(button('Optics'))));
   await page.mouse.down();
   await page.mouse.move(...(await centre(button(/^Physics II/))), { steps: 12 });

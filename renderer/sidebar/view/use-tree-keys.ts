@@ -8,6 +8,7 @@ import {
   useState,
 } from 'react';
 import { isMac } from '../../kit/keyboard-shortcut.tsx';
+import { isInOverlay, whenFocusIsFree } from '../../kit/return-focus.ts';
 import { useSidebar } from '../sidebar-provider.tsx';
 import { useSidebarTreeController } from '../tree-controller.tsx';
 import type { NodeRow, TreeRow } from './tree-rows.ts';
@@ -24,22 +25,6 @@ function focusElement(nodeId: string): boolean {
   element?.focus({ preventScroll: true });
   element?.scrollIntoView({ block: 'nearest' });
   return element !== null;
-}
-
-const OVERLAY = '[role="menu"], [role="dialog"], [role="alertdialog"]';
-
-/** A dialog holds the focus until it has faded; nobody waits longer than this for one. */
-const FREE_FOCUS_WAIT_MS = 1000;
-
-function whenFocusIsFree(action: () => void): () => void {
-  const giveUpAt = performance.now() + FREE_FOCUS_WAIT_MS;
-  const timer = setInterval(() => {
-    const isHeld = document.querySelector(OVERLAY) !== null;
-    if (isHeld && performance.now() < giveUpAt) return;
-    clearInterval(timer);
-    if (!isHeld && document.activeElement === document.body) action();
-  }, 30);
-  return () => clearInterval(timer);
 }
 
 /**
@@ -180,7 +165,7 @@ export function useTreeKeys(rows: readonly TreeRow[], selectedNoteId: string | n
   };
   const onBlur = ({ relatedTarget }: FocusEvent<HTMLElement>) => {
     // A menu or a question about the row hands the focus back.
-    if (relatedTarget && !relatedTarget.closest(OVERLAY)) hadFocus.current = false;
+    if (relatedTarget && !isInOverlay(relatedTarget)) hadFocus.current = false;
   };
   return { tabStopId, selectedRowId, keyHandlers: { onKeyDown, onFocus, onBlur } };
 }
