@@ -13,8 +13,6 @@ export const CUT_WINDOW_MS = 60_000;
 export const CUT_FRAME_MS = 100;
 /** Speech sounds no clearer to recognisers above it. */
 export const OPUS_BIT_RATE = '32k';
-/** Of 10. An hour is encoded in a quarter of the time, and is understood as well. */
-export const OPUS_EFFORT = '5';
 export const UPLOAD_TIMEOUT_MS = 10 * 60_000;
 export const STATUS_TIMEOUT_MS = 30_000;
 export const POLL_INTERVAL_MS = 1_500;

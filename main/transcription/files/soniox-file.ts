@@ -21,7 +21,6 @@ import {
   MAX_PIECE_MS,
   MAX_POLL_FAILURES,
   OPUS_BIT_RATE,
-  OPUS_EFFORT,
   PIECE_AUDIO_FACTOR,
   PIECE_BASE_MS,
   POLL_INTERVAL_MS,
@@ -233,7 +232,7 @@ async function encodeOpus(
     [
       ...['-hide_banner', '-loglevel', 'error', '-nostdin', ...rangeArguments(startMs, durationMs)],
       ...['-i', filePath, '-vn', '-ac', '1', '-ar', String(SAMPLE_RATE)],
-      ...['-c:a', 'libopus', '-b:a', OPUS_BIT_RATE, '-compression_level', OPUS_EFFORT, '-f', 'ogg', 'pipe:1'],
+      ...['-c:a', 'libopus', '-b:a', OPUS_BIT_RATE, '-f', 'ogg', 'pipe:1'],
     ],
     { stdio: ['ignore', 'pipe', 'pipe'], windowsHide: true, signal },
   );
