@@ -246,6 +246,7 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
   serveFirstNotes(windows.bridge, desktop.windows.mayBeBusy, () => notes.runSelected(readFirstNotes));
   await openMainWindow(app);
   await startServices(app);
+  void models.removeLeftDownloads();
   void notes.tendStores(() => finishWhatWasLeft(app, meetingVideos));
   if (killed) await recorder.recover(killed, (accountId, work) => notes.run(accountId, work));
 }

@@ -145,6 +145,12 @@ it('goes on with a file where the connection broke off, past a hotel’s login p
   // A busy machine may not have read any of the first half.
   expect(ranges).toEqual([null, expect.toBeOneOf(['bytes=3-', null])]);
   expect(readFileSync(path.join(folder, 'decoder.onnx'), 'utf8')).toBe(content);
+
+  // Orvo was quit in the middle of another one.
+  mkdirSync(`${folder}.download`);
+  writeFileSync(path.join(`${folder}.download`, 'decoder.onnx'), 'dec');
+  await models.removeLeftDownloads();
+  expect(readdirSync(path.dirname(folder))).toEqual(['whisper']);
 });
 
 it('writes and deletes only in its own folder', async () => {

@@ -1,4 +1,4 @@
-import { access, mkdir, readlink, rename, rm, stat, symlink, writeFile } from 'node:fs/promises';
+import { access, mkdir, readdir, readlink, rename, rm, stat, symlink, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import type { ModelCatalogue, ModelInfo, ModelsEvents } from '#bridge/contract/speech.ts';
 import { hashFile } from '#main/foundation/files/hash-file.ts';
@@ -10,6 +10,8 @@ import { fetchHuggingFaceTree, hubFileAddress, sizeOf } from './hub.ts';
 
 /** The file of a model that comes as a single one. */
 const SINGLE_FILE = 'model.onnx';
+/** Ends the name of the folder that a model is downloaded into. */
+const UNFINISHED = '.download';
 const SPEECH_TYPES = ['stt', 'stt-encoder', 'stt-decoder'];
 
 export interface ModelManagerOptions {
@@ -208,6 +210,16 @@ export class ModelManager {
     return download;
   }
 
+  /** Whoever quits in the middle of a download leaves gigabytes behind. */
+  async removeLeftDownloads(): Promise<void> {
+    for (const name of await readdir(this.#directory).catch(() => [])) {
+      if (!name.endsWith(UNFINISHED) || this.#downloads.size > 0) continue;
+      await rm(path.join(this.#directory, name), { recursive: true, force: true }).catch((error) =>
+        console.warn('An unfinished download stays on the disk:', error),
+      );
+    }
+  }
+
   async #download(modelId: string): Promise<string> {
     const model = await this.getModelInfoById(modelId);
     if (!model) throw new ModelDownloadError('DOWNLOAD_FAILED', `No model is called ${modelId}`);
@@ -341,7 +353,7 @@ async function withTemporaryFolder(
   folder: string,
   work: (temporary: string) => Promise<void>,
 ): Promise<void> {
-  const temporary = `${folder}.download`;
+  const temporary = `${folder}${UNFINISHED}`;
   await rm(temporary, { recursive: true, force: true });
   await mkdir(temporary, { recursive: true });
   try {
