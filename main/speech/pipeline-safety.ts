@@ -52,6 +52,7 @@ export interface SttSessionSentinel extends SttSessionSnapshot {
   /** Of the recording: what it left unwritten can be written down later. */
   noteId?: string;
   accountId?: string | null;
+  language?: string;
   /** Where, on the note's audio timeline, the recording began and the last line ended that stood in the note. */
   recordingOffsetMs?: number;
   transcribedUntilMs?: number | null;

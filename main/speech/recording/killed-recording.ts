@@ -10,7 +10,7 @@ import type { SttSessionSentinel } from '../pipeline-safety.ts';
  * never got written down. Records that part as a gap of the transcript and answers its id.
  */
 export async function recordGapOfKilledRecording(killed: SttSessionSentinel): Promise<string | null> {
-  const { noteId, sessionId, recordingOffsetMs, transcribedUntilMs } = killed;
+  const { noteId, sessionId, recordingOffsetMs, transcribedUntilMs, language } = killed;
   if (!noteId || recordingOffsetMs === undefined) return null;
   const filePath = await findCanonicalRecordingFile(noteId);
   const endMs = filePath && (await readRecordingDurationMs(filePath));
@@ -24,6 +24,7 @@ export async function recordGapOfKilledRecording(killed: SttSessionSentinel): Pr
     sessionId,
     wallClockBaseMs: startedAt - recordingOffsetMs,
     wait: null,
+    ...(language && { language }),
   });
   if (id) safeBroadcast('transcriptGaps:changed', { noteId });
   return id;

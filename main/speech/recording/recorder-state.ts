@@ -189,6 +189,7 @@ export class RecorderState {
         sessionId: identity?.id ?? null,
         wallClockBaseMs: identity && identity.startedAt - appendOffsetMs,
         wait: GAP_WAITS[pause?.errorCode ?? ''] ?? null,
+        language: languageOf(session),
       }),
     );
     if (!id) return null;
@@ -212,6 +213,7 @@ export class RecorderState {
         sessionId: identity.id,
         noteId,
         accountId: account?.accountId ?? null,
+        language: languageOf(session),
         // Before there is a transcript nothing was recorded, and the place isn't settled.
         ...(session.transcript && { recordingOffsetMs: session.appendOffsetMs }),
         transcribedUntilMs: session.transcript?.transcribedUntilMs ?? null,
@@ -282,7 +284,8 @@ function attempt(what: string, work: () => void): void {
   }
 }
 
-export const languageOf = ({ config }: RecordingSession): string => config.lectureLanguage ?? 'en';
+export const languageOf = ({ config }: Pick<RecordingSession, 'config'>): string =>
+  config.lectureLanguage ?? 'en';
 
 /** Not where it failed: a slow connection can hold minutes of sound before a request finally fails. */
 function gapStartOf({ transcript, appendOffsetMs }: RecordingSession): number {
