@@ -3,6 +3,7 @@ import { type ReactNode, useCallback, useContext, useMemo, useRef } from 'react'
 import { useTranslation } from 'react-i18next';
 import { useContentMoves } from '../accounts/content-moves.tsx';
 import { Scroller, useOffsetIn } from '../kit/scroller.ts';
+import { useNextRowFocus } from '../kit/use-next-row-focus.ts';
 import { useTextLookup } from '../shell/use-text-lookup.ts';
 import { useNoteRowActions } from '../sidebar/note-row-actions.tsx';
 import { type FolderNode, groupNoteNodesByDate, type NoteNode } from '../sidebar/tree-model.ts';
@@ -10,7 +11,6 @@ import { NoteListOptionsButton } from '../sidebar/view/options-button.tsx';
 import { FolderRow } from './folder-row.tsx';
 import type { HomeNoteRowActions } from './home-note-row-actions.ts';
 import { NoteRow } from './note-row.tsx';
-import { useNextLineFocus } from './use-next-line-focus.ts';
 
 type FolderLayout = 'list' | 'grid';
 
@@ -150,7 +150,7 @@ function Lines({
   const scroller = useContext(Scroller);
   const list = useRef<HTMLDivElement>(null);
   const scrollMargin = useOffsetIn(scroller, list);
-  const focusHandlers = useNextLineFocus(lines, list);
+  const focusHandlers = useNextRowFocus(lines, list);
   const getItemKey = useCallback((index: number) => lines[index]?.key ?? index, [lines]);
   const estimateSize = useCallback(
     (index: number) => {
@@ -176,7 +176,7 @@ function Lines({
           line && (
             <div
               key={key}
-              data-line={index}
+              data-index={index}
               className="absolute inset-x-0"
               style={{ top: start - scrollMargin }}
             >

@@ -1,5 +1,6 @@
 import { defaultRangeExtractor, type Range, useVirtualizer, type Virtualizer } from '@tanstack/react-virtual';
-import { type ReactNode, type RefObject, useCallback, useLayoutEffect, useState } from 'react';
+import { type ReactNode, type RefObject, useCallback, useLayoutEffect, useRef, useState } from 'react';
+import { useNextRowFocus } from '#renderer/kit/use-next-row-focus.ts';
 import type { TranscriptRow } from './rows.ts';
 
 export type RowVirtualizer = Virtualizer<HTMLDivElement, Element>;
@@ -81,14 +82,23 @@ export function useRowVirtualizer(
 }
 
 export function RowList({
+  rows,
   virtualizer,
   children,
 }: {
+  rows: readonly TranscriptRow[];
   virtualizer: RowVirtualizer;
   children: (index: number) => ReactNode;
 }) {
+  const list = useRef<HTMLDivElement>(null);
+  const focusHandlers = useNextRowFocus(rows, list);
   return (
-    <div className="relative w-full" style={{ height: virtualizer.getTotalSize() }}>
+    <div
+      ref={list}
+      className="relative w-full"
+      style={{ height: virtualizer.getTotalSize() }}
+      {...focusHandlers}
+    >
       {virtualizer.getVirtualItems().map(({ index, key, start }) => (
         <div
           key={key}

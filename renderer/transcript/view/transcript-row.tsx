@@ -1,6 +1,7 @@
 import i18next from 'i18next';
 import { type HTMLAttributes, memo, useState } from 'react';
 import { cn } from '#renderer/kit/class-names.ts';
+import { isInOverlay } from '#renderer/kit/return-focus.ts';
 import { recognitionLanguageName } from '#shared/texts/language-name.ts';
 import type { TranscriptEntry, TranscriptSegment } from '#shared/transcript/entry.ts';
 import { getTranscriptEntrySpeaker } from '#shared/transcript/speakers.ts';
@@ -62,7 +63,12 @@ function useReached() {
     onPointerLeave: ({ currentTarget }) => setIsReached(currentTarget.contains(document.activeElement)),
     onFocus: () => setIsReached(true),
     onBlur: ({ currentTarget, relatedTarget }) =>
-      setIsReached(currentTarget.contains(relatedTarget) || currentTarget.matches(':hover')),
+      setIsReached(
+        currentTarget.contains(relatedTarget) ||
+          currentTarget.matches(':hover') ||
+          // A question that a control asks hands the focus back to it.
+          (relatedTarget !== null && isInOverlay(relatedTarget)),
+      ),
   };
   return { isReached, reach };
 }

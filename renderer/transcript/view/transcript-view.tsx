@@ -103,7 +103,7 @@ export function TranscriptView({
       {noteId !== null && audio && <SeparateSpeakers noteId={noteId} sections={sections} />}
       <div ref={scrollArea} className="min-h-0 flex-1 overflow-y-auto px-2 pb-3 [overflow-anchor:none]">
         {rows.length > 0 ? (
-          <RowList virtualizer={virtualizer}>
+          <RowList rows={rows} virtualizer={virtualizer}>
             {(index) => {
               const row = rows[index];
               if (!row) return null;
