@@ -11,6 +11,7 @@ import { readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Desktop } from '../desktop.ts';
 import { Browser } from './browser.ts';
+import { forsakenBrowserEnds } from './forsaken-browser.ts';
 import { createWindowCatcher, type WindowCatcher } from './window-catcher.ts';
 import { connectX11, type X11 } from './x11.ts';
 
@@ -81,6 +82,7 @@ const newBrowser = (options: DesktopOptions, scaleFactor: number) =>
  * browser starts without waiting for that answer.
  */
 async function startFirstBrowser(options: DesktopOptions): Promise<Screen & { first: Browser }> {
+  await forsakenBrowserEnds(options.browserData);
   const memory = path.join(options.browserData, 'scale-factor');
   const expected = readNumber(memory);
   const early = expected === undefined ? undefined : newBrowser(options, expected);

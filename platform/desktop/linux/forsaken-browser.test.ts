@@ -1,0 +1,32 @@
+import { spawn } from 'node:child_process';
+import { mkdtempSync, rmSync, symlinkSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { forsakenBrowserEnds } from './forsaken-browser.ts';
+
+let folder: string;
+beforeEach(() => {
+  folder = mkdtempSync(path.join(tmpdir(), 'orvo browser-'));
+  symlinkSync('host-1', path.join(folder, 'SingletonLock'));
+});
+afterEach(() => rmSync(folder, { recursive: true }));
+
+/** Answers how it ended, once it has. */
+function startBrowser(dataFolder: string, milliseconds: number) {
+  const wait = `setTimeout(() => {}, ${milliseconds})`;
+  const child = spawn(process.execPath, ['-e', wait, '--', `--user-data-dir=${dataFolder}`, '--app=x']);
+  return {
+    child,
+    ended: new Promise((resolve) => child.once('exit', (code, signal) => resolve(signal ?? code))),
+  };
+}
+
+test('a browser without a core may finish, one that stays is ended, and others are left alone', async () => {
+  const other = startBrowser(`${folder}-2`, 60_000);
+  const [quick, lasting] = [startBrowser(folder, 500), startBrowser(folder, 60_000)];
+  await forsakenBrowserEnds(folder);
+  expect(await Promise.all([quick.ended, lasting.ended])).toEqual([0, 'SIGKILL']);
+  expect(other.child.exitCode ?? other.child.signalCode).toBeNull();
+  other.child.kill();
+});
