@@ -9,7 +9,6 @@ import {
   writeFileSync,
 } from 'node:fs';
 import path from 'node:path';
-import { setTimeout as sleep } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { OperationArguments, OperationName, OperationResult } from '#bridge/contract/contract.ts';
 import { connectPages } from '#bridge/server/events.ts';
@@ -184,6 +183,8 @@ test('an account whose session ends while it is recorded into stays until the re
   await expect(call('accounts:select', null)).rejects.toThrow('recording_active');
 
   unsaved = () => notes.run(ann, () => addNote('last words'), { lastSave: true });
+  const longWork = Promise.withResolvers<void>();
+  void notes.run(ann, () => longWork.promise);
   endRecording();
   await vi.waitFor(() => expect(notes.selectedUserId).toBeNull());
   expect(await titles()).toEqual(['device']);
@@ -191,6 +192,8 @@ test('an account whose session ends while it is recorded into stays until the re
   expect(await call('auth:takeSessionExpiredNotice')).toEqual({ userId: ann, email: ANN });
   expect(await call('auth:takeSessionExpiredNotice')).toBeNull();
 
+  // Whoever signs in again while the account is still being left waits for that.
+  setTimeout(longWork.resolve, 100);
   await signIn(ANN);
   expect(await titles()).toEqual(['ann', 'last words']);
 });
@@ -227,13 +230,15 @@ test('signing out keeps the notes for the next time, and tells the cloud', async
 
 test('long work ends with the sign-out, and who signs in again meanwhile stays signed in', async () => {
   const ann = notes.selectedUserId as string;
+  const isSeen = Promise.withResolvers<void>();
   const longWork = notes.run(ann, async () => {
     await once(getAccountOperationContext()?.leaving as AbortSignal, 'abort');
-    await sleep(50);
+    await isSeen.promise;
   });
   const signingOut = call('auth:signOut');
   await vi.waitFor(() => expect(notes.selectedUserId).toBe(null));
   await expect(call('accounts:select', ann)).rejects.toThrow('being left');
+  isSeen.resolve();
   await signIn(ANN);
   expect(await signingOut).toEqual({ success: true });
   await longWork;

@@ -73,7 +73,7 @@ export function setupAuthHandlers(auth: AuthService, sync: AccountSyncService, n
         return { success: false, error: 'recording_active', errorCode: 'recording_active' };
       }
       return reportingFailure('verify_otp', async () => {
-        await signingOut;
+        await Promise.all([signingOut, sessions.left()]);
         const result = await auth.verifyOTP(email, code);
         if (!result.success) return result;
         sessions.forgetNotice();
@@ -134,13 +134,14 @@ function watchSessions(auth: AuthService, sync: AccountSyncService, needs: AuthN
   /** Its account is left when the recording has ended. */
   let keptForRecording: SessionExpiredNotice | null = null;
 
-  async function leave(accountId: string): Promise<void> {
-    try {
+  let leaving = Promise.resolve();
+
+  function leave(accountId: string): Promise<void> {
+    leaving = (async () => {
       await needs.flushWindows();
       await sync.leaveExpiredAccount(accountId);
-    } catch (error) {
-      console.error('[Auth] Could not leave the expired account:', error);
-    }
+    })().catch((error) => console.error('[Auth] Could not leave the expired account:', error));
+    return leaving;
   }
 
   async function handleSessionExpired(notice: SessionExpiredNotice): Promise<void> {
@@ -172,6 +173,8 @@ function watchSessions(auth: AuthService, sync: AccountSyncService, needs: AuthN
   });
 
   return {
+    /** Settles once no expired account is being left: until then it can't be shown again. */
+    left: () => leaving,
     takeNotice(): SessionExpiredNotice | null {
       const notice = pending;
       pending = null;
