@@ -1,11 +1,11 @@
 import { createHash } from 'node:crypto';
 import { existsSync, lstatSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import type { ModelInfo } from '#bridge/contract/speech.ts';
 import { createTestProgram, type TestProgram } from '#main/foundation/test-program.ts';
 import { hotelLoginPage } from '#tests/services/cloud.ts';
-import { type ServiceServer, startServiceServer } from '#tests/services/server.ts';
+import { type ServiceServer, startServiceServer, streamOf } from '#tests/services/server.ts';
 import { ModelManager } from './model-manager.ts';
 
 const sha256 = (text: string) => createHash('sha256').update(text).digest('hex');
@@ -102,6 +102,18 @@ it('starts with the program’s own model and moves on to the one that was downl
   expect(lstatSync(path.join(folder, 'own.onnx')).isSymbolicLink()).toBe(true);
 });
 
+/** A reply that breaks off once its beginning is on the disk. */
+function cutAfter(beginning: string, meanwhile = () => {}): ReadableStream<Uint8Array> {
+  const file = `${folder}.download/decoder.onnx`;
+  async function* body() {
+    yield beginning;
+    await vi.waitUntil(() => existsSync(file) && readFileSync(file, 'utf8') === beginning);
+    meanwhile();
+    throw new Error('A tunnel');
+  }
+  return streamOf(body());
+}
+
 it('installs nothing that is damaged, and tells why a download failed', async () => {
   const file = '/cdn/decoder.onnx';
   const status = (code: number) => () => new Response(null, { status: code });
@@ -115,6 +127,14 @@ it('installs nothing that is damaged, and tells why a download failed', async ()
     ['DOWNLOAD_FAILED', () => hub.disturb(file, status(403))],
     ['NETWORK_ERROR', () => hub.disturb(file, 'cut')],
     ['NETWORK_ERROR', () => hub.on('GET', file, () => Response.redirect(`${hub.url}${file}`))],
+    [
+      'DOWNLOAD_FAILED',
+      () =>
+        hub.on('GET', file, () => {
+          const removeFolder = () => rmSync(`${folder}.download`, { recursive: true });
+          return new Response(cutAfter('dec', removeFolder), { headers: { 'accept-ranges': 'bytes' } });
+        }),
+    ],
   ];
   for (const [code, spoil] of cases) {
     publish({ 'decoder.onnx': 'decoder', 'parts/encoder.onnx': 'encoder' });
@@ -132,18 +152,16 @@ it('goes on with a file where the connection broke off, past a hotel’s login p
   hub.on('GET', '/cdn/decoder.onnx', ({ headers }) => {
     ranges.push(headers.get('range'));
     const from = Number(/\d+/.exec(headers.get('range') ?? '0'));
-    const status = from > 0 ? 206 : 200;
-    return new Response(content.slice(from), { status, headers: { 'accept-ranges': 'bytes' } });
+    const [status, body] = from > 0 ? [206, content.slice(from)] : [200, cutAfter(content.slice(0, 3))];
+    return new Response(body, { status, headers: { 'accept-ranges': 'bytes' } });
   });
-  hub.disturb('/cdn/decoder.onnx', 'cut');
   hub.disturb(
     '/maker/speech%20model/resolve/abc/decoder.onnx',
     () => new Response(null, { status: 302, headers: { location: '/cdn/decoder.onnx' } }),
   );
   hub.disturb('/maker/speech%20model/resolve/abc/decoder.onnx', hotelLoginPage());
   await models.downloadModel(speech);
-  // A busy machine may not have read any of the first half.
-  expect(ranges).toEqual([null, expect.toBeOneOf(['bytes=3-', null])]);
+  expect(ranges).toEqual([null, 'bytes=3-']);
   expect(readFileSync(path.join(folder, 'decoder.onnx'), 'utf8')).toBe(content);
 
   // Orvo was quit in the middle of another one.

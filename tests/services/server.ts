@@ -3,6 +3,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net';
 import { Readable } from 'node:stream';
 import { buffer } from 'node:stream/consumers';
+import { pipeline } from 'node:stream/promises';
 import type { ReadableStream as NodeStream } from 'node:stream/web';
 import { type WebSocket, WebSocketServer } from 'ws';
 
@@ -146,7 +147,8 @@ async function send(reply: Response, outgoing: ServerResponse, trouble?: 'cut' |
   }
   outgoing.writeHead(reply.status, reply.statusText, headers);
   if (!reply.body) return void outgoing.end();
-  Readable.fromWeb(reply.body as NodeStream).pipe(outgoing);
+  // A body that fails cuts the connection.
+  await pipeline(Readable.fromWeb(reply.body as NodeStream), outgoing);
 }
 
 /** A body that comes piece by piece. */
