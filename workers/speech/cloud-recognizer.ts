@@ -42,7 +42,8 @@ export class CloudRecognizer {
 
   /** Whoever no longer waits doesn't wait for a network either that has only fallen silent. */
   set waitsForNetwork(wait: boolean) {
-    this.#timeoutMs = this.#waitsForNetwork && !wait ? LAST_CHANCE_MS : REQUEST_TIMEOUT_MS;
+    // Some say it again and again until the work has ended.
+    if (wait !== this.#waitsForNetwork) this.#timeoutMs = wait ? REQUEST_TIMEOUT_MS : LAST_CHANCE_MS;
     this.#waitsForNetwork = wait;
     if (!wait && this.#waitingSince !== null) this.#attempt.abort();
   }

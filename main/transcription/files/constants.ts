@@ -1,7 +1,7 @@
 // ── The speech engine, where a cloud writes for it ────────────────────────────────────────────────────────────
 
-/** A laptop that is carried to another room is back by then. */
-export const NETWORK_PATIENCE_MS = 30_000;
+/** A laptop that is carried to another room is back by then, and a slow service has answered, which may take a minute. */
+export const NETWORK_PATIENCE_MS = 70_000;
 export const NETWORK_CHECK_MS = 1_000;
 
 // ── The high-accuracy service ────────────────────────────────────────────────────────────────────────────────
