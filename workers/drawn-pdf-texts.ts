@@ -99,9 +99,9 @@ function drawText(text: string, width: number, height: number, size: number, col
   pen.font = `${size}px sans-serif`;
   const lines = text.split(/\r\n?|\n/);
   const widest = Math.max(...lines.map((line) => pen.measureText(line).width));
-  const fit = Math.min(1, width / widest, height / (lines.length * LINE_HEIGHT * size));
-  pen.font = `${size * fit}px sans-serif`;
+  const fitting = size * Math.min(1, width / widest, height / (lines.length * LINE_HEIGHT * size));
+  pen.font = `${fitting}px sans-serif`;
   for (const [index, line] of lines.entries())
-    pen.fillText(line, 0, ((index + 1) * LINE_HEIGHT - LINE_DESCENT) * size);
+    pen.fillText(line, 0, ((index + 1) * LINE_HEIGHT - LINE_DESCENT) * fitting);
   return canvas.toBuffer('image/png');
 }

@@ -51,12 +51,12 @@ export function useNewComments(stored: SlideComments): PlacedComments {
       const notice = `slide-comment-make-${name}`;
       const tryToStore = async () => {
         const isDeleted = () => one.isOver && !one.comment.text;
-        if (isDeleted()) return isStored();
+        if (isDeleted()) return stopAwaiting();
         try {
           const { text } = one.comment;
           const id = await createComment({ slideIndex, x, y, text });
           dismissToast(notice);
-          isStored();
+          stopAwaiting();
           if (!id) one.isOver = true;
           else {
             one.storedAs = id;
@@ -76,7 +76,7 @@ export function useNewComments(stored: SlideComments): PlacedComments {
         });
         return one.storing;
       };
-      const isStored = awaitComment({
+      const stopAwaiting = awaitComment({
         get text() {
           return one.comment.text;
         },

@@ -87,7 +87,7 @@ export interface SlideComments {
   comments: readonly SlideComment[];
   /** Answers the new comment's id, or nothing where there is no PDF. */
   createComment(comment: Omit<SlideComment, 'id'>): Promise<string | undefined>;
-  /** Lets the program's end wait for a comment until that is stored; the answer tells that it is. */
+  /** Lets the program's end wait for a comment; answers what ends that, once it is stored or gone. */
   awaitComment(comment: NewlyPlaced): () => void;
   updateCommentText(id: string, text: string): void;
   deleteComment(id: string): void;

@@ -56,10 +56,12 @@ export const MediaPlugin = createPlatePlugin({
       insertMediaAtCaret(editor, [...files]);
       return true;
     },
-    onDrop: ({ editor, event, getOptions }) => {
+    onDrop: ({ editor, event, getOptions, setOption }) => {
       const { draggedId } = getOptions();
       if (draggedId) {
         event.preventDefault();
+        // A picture that is drawn anew in its new place hears of no end of the drag.
+        setOption('draggedId', null);
         moveMedia(editor, draggedId, event);
         return true;
       }
