@@ -196,7 +196,16 @@ test('letters arrive where they were written, and undo brings the caret back', a
   tf.insertText('xy');
   await settled();
   two.editor.tf.insertText('>> ', { at: { path: [0, 0], offset: 0 } });
+  await settled();
   tf.undo();
   expect(one.editor.api.string([0])).toBe('>> plain bolder');
   expect(one.editor.selection?.focus).toEqual({ path: [0, 0], offset: 5 });
+
+  // What others write right at the caret stands behind it.
+  const end = one.editor.api.end([1]);
+  tf.select(end as never);
+  await settled();
+  two.editor.tf.insertText('?', { at: end as never });
+  await settled();
+  expect([one.editor.api.string([1]), one.editor.selection?.focus]).toEqual(['한  end?', end]);
 });

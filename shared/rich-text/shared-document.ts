@@ -10,6 +10,7 @@ import type {
   RemoveTextOperation,
 } from 'slate';
 import type { XmlText, YEvent } from 'yjs';
+import { readOthersLetters } from './others-letters.ts';
 import { findSharedPlace } from './shared-places.ts';
 import { isBlockElement, isRichTextElement, type RichTextNode, type RichTextValue } from './value.ts';
 
@@ -48,7 +49,13 @@ export function createSharedDocumentPlugin(root: XmlText, options: SharedDocumen
         const { normalizeNode } = shared;
         if (!tidiesForOthers) shared.normalizeNode = keepReadable;
         try {
-          if (isLarge(events)) {
+          YjsEditor.flushLocalChanges(shared);
+          const letters = readOthersLetters(events, root, shared);
+          if (letters) {
+            editor.tf.withoutNormalizing(() =>
+              YjsEditor.withOrigin(shared, origin, () => shared.apply(letters)),
+            );
+          } else if (isLarge(events)) {
             showDocument(editor as unknown as SlateEditor, root);
             if (tidiesForOthers) editor.tf.normalize({ force: true });
           } else applyRemoteEvents(events, origin);

@@ -35,7 +35,8 @@ export function findSharedPlace(
   return text && node && 'children' in node ? findSharedPlace(text, node.children, inner) : undefined;
 }
 
-function lengthOf(node: Descendant | undefined): number {
+/** How much room a node takes among its neighbours. */
+export function lengthOf(node: Descendant | undefined): number {
   return node && 'text' in node ? node.text.length : 1;
 }
 
@@ -50,6 +51,14 @@ function embeddedAt(text: XmlText, index: number): XmlText | undefined {
     left -= item.length;
   }
   return undefined;
+}
+
+/** Where a text begins in the one that it is part of. */
+export function findSharedIndex(text: XmlText): number {
+  let index = 0;
+  for (let item = text._item?.left ?? null; item; item = item.left)
+    if (!item.deleted && item.countable) index += item.length;
+  return index;
 }
 
 /** Keeps its place between two letters, whatever is written around them. */
