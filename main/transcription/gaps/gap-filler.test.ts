@@ -58,7 +58,7 @@ beforeEach(async () => {
 });
 
 const useCloud = (isOn: boolean) => settingsStorage.set('settings', 'cloudTranscriptionEnabled', isOn);
-const leaveGap = async (gap = GAP_MS) =>
+const leaveGap = async (gap: typeof GAP_MS & { language?: string } = GAP_MS) =>
   (await notes.inNotes(() =>
     recordTranscriptGap({ noteId: 'talk', ...gap, sessionId: null, wallClockBaseMs: 1_000_000, wait: null }),
   )) ?? '';
@@ -91,6 +91,15 @@ test('the cloud fills a gap by itself, and the last one makes the note whole', a
   await fill({ gapId: later });
   expect(await gaps()).toEqual([]);
   expect(metadata()).toMatchObject({ recordingSessionId: `gap-${later}` });
+});
+
+test('a gap is listened to in its own language, also beside those of an earlier version', async () => {
+  const old = await leaveGap({ startMs: 7000, endMs: 8500 });
+  notes.library.database.exec('ALTER TABLE transcript_gaps DROP COLUMN language');
+  expect(await gaps()).toMatchObject([{ id: old, language: null }]);
+  await fill({ gapId: await leaveGap({ ...GAP_MS, language: 'fr' }) });
+  expect(await gaps()).toMatchObject([{ id: old }]);
+  expect(notes.cloud.transcription.heard.at(-1)?.language).toBe('fr');
 });
 
 test('a long gap is saved as it is written down, each line once', async () => {
