@@ -79,4 +79,11 @@ test('memos are deleted only once their text is seen in the note', async () => {
   await call('slideMemos:moveIntoNoteMemo', 'note', 'slides', 'Slide');
   expect(append.mock.lastCall?.[1][0]).toMatchObject({ children: [{ text: 'Slides - Slide 2' }] });
   expect(await memosLeft()).toBe(0);
+
+  // A crash left the memo although its text was there already.
+  await addMemo(2, 'keep me');
+  append.mockClear();
+  await call('slideMemos:moveIntoNoteMemo', 'note', 'slides', 'Slide');
+  expect(append).not.toHaveBeenCalled();
+  expect(await memosLeft()).toBe(0);
 });

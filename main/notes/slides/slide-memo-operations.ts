@@ -80,13 +80,17 @@ async function moveIntoNoteMemo(
       content: storedContentToRichText(component.content_text),
     })),
   );
-  if (blocks.length > 0) {
-    await openDocuments.appendUserContent(noteId, blocks, { separator: [divider()] });
+  const hasArrived = async () => {
     const body = findNoteMemoComponent(await componentsOf(noteId));
+    return extractPlainTextFromStoredRichText(body?.content_text).includes(
+      extractPlainTextFromRichText(blocks),
+    );
+  };
+  // A crash may have come between the two steps of an earlier move.
+  if (blocks.length > 0 && !(await hasArrived())) {
+    await openDocuments.appendUserContent(noteId, blocks, { separator: [divider()] });
     // The memos are deleted next, so their text has to be seen where it went.
-    if (
-      !extractPlainTextFromStoredRichText(body?.content_text).includes(extractPlainTextFromRichText(blocks))
-    ) {
+    if (!(await hasArrived())) {
       throw new Error('The slide memos did not reach the saved note body; they were kept.');
     }
   }
