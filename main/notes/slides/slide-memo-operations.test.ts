@@ -30,13 +30,13 @@ afterEach(() => {
 const call = <N extends OperationName>(name: N, ...args: OperationArguments<N>) =>
   runOperation({ sender: { id: 1, isDestroyed: () => false, send() {} } }, name, args);
 
-async function addMemo(slideIndex: number, text: string): Promise<void> {
+async function addMemo(slideIndex: number, content: string | object[]): Promise<void> {
   await new NoteComponentsRepository().createNoteComponent({
     note_id: 'note',
     component_type: 'slide_memo',
     title: 'Memo',
     metadata: JSON.stringify({ slidesComponentId: 'slides', slideIndex }),
-    content_text: JSON.stringify(written(text)),
+    content_text: JSON.stringify(typeof content === 'string' ? written(content) : content),
   });
 }
 const memosLeft = async () =>
@@ -86,4 +86,9 @@ test('memos are deleted only once their text is seen in the note', async () => {
   await call('slideMemos:moveIntoNoteMemo', 'note', 'slides', 'Slide');
   expect(append).not.toHaveBeenCalled();
   expect(await memosLeft()).toBe(0);
+
+  // What is written there later isn't, though it has no words.
+  await addMemo(2, [{ type: 'img', url: 'orvo-media://a.png', children: [{ text: '' }] }]);
+  await call('slideMemos:moveIntoNoteMemo', 'note', 'slides', 'Slide');
+  expect(append).toHaveBeenCalledOnce();
 });

@@ -1,4 +1,5 @@
 import { createDomainHandlers } from '#bridge/server/registry.ts';
+import { loadRichTextMarkdown } from '#main/foundation/rich-text-markdown.ts';
 import type { NoteComponent } from '#shared/notes/note-component.ts';
 import { findNoteMemoComponent } from '#shared/notes/note-memo.ts';
 import { listSlideMemos, slideMemoIsWorthKeeping } from '#shared/notes/slide-annotations.ts';
@@ -80,17 +81,17 @@ async function moveIntoNoteMemo(
       content: storedContentToRichText(component.content_text),
     })),
   );
-  const hasArrived = async () => {
-    const body = findNoteMemoComponent(await componentsOf(noteId));
-    return extractPlainTextFromStoredRichText(body?.content_text).includes(
-      extractPlainTextFromRichText(blocks),
-    );
-  };
-  // A crash may have come between the two steps of an earlier move.
-  if (blocks.length > 0 && !(await hasArrived())) {
+  const bodyIn = (all: readonly NoteComponent[]) => findNoteMemoComponent(all)?.content_text;
+  // A crash may have come between the two steps of an earlier move. In markdown pictures and formulas count too.
+  const { richTextValueToMarkdown } = await loadRichTextMarkdown();
+  const isThere = richTextValueToMarkdown(storedContentToRichText(bodyIn(components))).includes(
+    richTextValueToMarkdown(blocks).trim(),
+  );
+  if (blocks.length > 0 && !isThere) {
     await openDocuments.appendUserContent(noteId, blocks, { separator: [divider()] });
     // The memos are deleted next, so their text has to be seen where it went.
-    if (!(await hasArrived())) {
+    const text = extractPlainTextFromStoredRichText(bodyIn(await componentsOf(noteId)));
+    if (!text.includes(extractPlainTextFromRichText(blocks))) {
       throw new Error('The slide memos did not reach the saved note body; they were kept.');
     }
   }
