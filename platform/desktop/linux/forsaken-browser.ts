@@ -13,9 +13,12 @@ const LOOK_MS = 20;
 export async function forsakenBrowserEnds(dataFolder: string): Promise<void> {
   // A browser that ended properly has taken its lock away, and nobody has to be looked for.
   if (!lstatSync(path.join(dataFolder, 'SingletonLock'), { throwIfNoEntry: false })) return;
-  const deadline = Date.now() + PATIENCE_MS;
+  const begun = Date.now();
   for (let browsers = browsersOf(dataFolder); browsers.length > 0; browsers = browsersOf(dataFolder)) {
-    if (Date.now() > deadline) for (const pid of browsers) end(pid);
+    const waitedMs = Date.now() - begun;
+    // Nobody may end another user's, and Orvo must not wait for it without a window.
+    if (waitedMs > 2 * PATIENCE_MS) return;
+    if (waitedMs > PATIENCE_MS) for (const pid of browsers) end(pid);
     await sleep(LOOK_MS);
   }
 }
