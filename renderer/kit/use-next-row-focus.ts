@@ -11,6 +11,8 @@ const CONTROL = 'button, [tabindex="0"]';
  */
 export function useNextRowFocus(rows: readonly { key: string }[], list: RefObject<HTMLElement | null>) {
   const current = useRef<{ key: string; index: number } | null>(null);
+  const stopWaiting = useRef(() => {});
+  useEffect(() => () => stopWaiting.current(), []);
   useEffect(() => {
     const gone = current.current;
     if (!gone) return;
@@ -21,7 +23,9 @@ export function useNextRowFocus(rows: readonly { key: string }[], list: RefObjec
     }
     current.current = null;
     if (lastInputWasPointer()) return;
-    return whenFocusIsFree(() => {
+    stopWaiting.current();
+    // Not ended by the next change of the rows: it often follows at once, while the question still fades.
+    stopWaiting.current = whenFocusIsFree(() => {
       const drawn = [...(list.current?.querySelectorAll<HTMLElement>('[data-index]') ?? [])];
       const reachable = drawn.filter((row) => row.querySelector(CONTROL));
       const next = reachable.find((row) => Number(row.dataset.index) >= gone.index) ?? reachable.at(-1);
