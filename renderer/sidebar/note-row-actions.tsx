@@ -39,7 +39,6 @@ interface Target {
 
 export function useNoteRowActions(): NoteRowActions {
   const { t } = useTranslation('sidebar');
-  const { t: tJobs } = useTranslation('emptyState');
   const sidebar = useSidebar();
   const { refreshTreeData } = sidebar;
   const shownAccountId = sidebar.accountId;
@@ -90,10 +89,7 @@ export function useNoteRowActions(): NoteRowActions {
       await refreshTreeData();
     } catch (error) {
       console.error(t('deleteNoteError'), error);
-      // A recording or a file is being written into it.
-      const isTaken = (error as Error).message === 'note_work_active';
-      const reason = isTaken ? `. ${tJobs('pipelineBusyDescription')}` : '';
-      showErrorToast(t('deleteNoteError') + reason);
+      showErrorToast(t('deleteNoteError'));
     }
   };
 

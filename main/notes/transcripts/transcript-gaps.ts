@@ -1,5 +1,5 @@
 import type { DataStore } from '#main/database/data-store.ts';
-import { hasTable, insertSql, rawSql, readAll, readFirst, sql, write } from '#main/database/sql.ts';
+import { hasTable, insertSql, rawSql, readAll, sql, write } from '#main/database/sql.ts';
 import { getDataStore } from '#main/database/swappable-data-store.ts';
 import { createUuidV7 } from '#main/foundation/records/row-id.ts';
 import { timeAfterRemovedAudio } from '#shared/transcript/removed-audio.ts';
@@ -48,12 +48,6 @@ CREATE INDEX IF NOT EXISTS idx_transcript_gaps_created ON transcript_gaps (creat
 
 const hasGaps = (store: DataStore) => hasTable(store, 'transcript_gaps');
 
-/** Tables of earlier versions don't have it. */
-async function hasLanguages(store: DataStore): Promise<boolean> {
-  const column = sql`SELECT 1 FROM pragma_table_info('transcript_gaps') WHERE name = 'language'`;
-  return (await readFirst(store, column)) !== null;
-}
-
 /** The new gap's id; null for one that is too short, or in a note without a recording. */
 export async function recordTranscriptGap(
   gap: Omit<TranscriptGap, 'id' | 'componentId' | 'createdAt' | 'language'> & { language?: string },
@@ -68,9 +62,6 @@ export async function recordTranscriptGap(
   const id = createUuidV7();
   await store.writeTransaction(async (transaction) => {
     await transaction.exec(TABLE);
-    if (!(await hasLanguages(transaction))) {
-      await transaction.exec('ALTER TABLE transcript_gaps ADD COLUMN language TEXT');
-    }
     await write(
       transaction,
       insertSql('transcript_gaps', {
@@ -96,10 +87,9 @@ export async function listTranscriptGaps(
   store: DataStore = getDataStore(),
 ): Promise<TranscriptGap[]> {
   if (!(await hasGaps(store))) return [];
-  const language = (await hasLanguages(store)) ? 'language' : 'NULL AS language';
   const columns =
     rawSql(`id, note_id AS noteId, component_id AS componentId, start_ms AS startMs, end_ms AS endMs,
-    session_id AS sessionId, wall_clock_base_ms AS wallClockBaseMs, wait, created_at AS createdAt, ${language}`);
+    session_id AS sessionId, wall_clock_base_ms AS wallClockBaseMs, wait, created_at AS createdAt, language`);
   return readAll(
     store,
     noteId === undefined

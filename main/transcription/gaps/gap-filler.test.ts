@@ -93,13 +93,11 @@ test('the cloud fills a gap by itself, and the last one makes the note whole', a
   expect(metadata()).toMatchObject({ recordingSessionId: `gap-${later}` });
 });
 
-test('a gap is listened to in its own language, also beside those of an earlier version', async () => {
-  const old = await leaveGap({ startMs: 7000, endMs: 8500 });
-  notes.library.database.exec('ALTER TABLE transcript_gaps DROP COLUMN language');
-  expect(await gaps()).toMatchObject([{ id: old, language: null }]);
-  await fill({ gapId: await leaveGap({ ...GAP_MS, language: 'fr' }) });
-  expect(await gaps()).toMatchObject([{ id: old }]);
-  expect(notes.cloud.transcription.heard.at(-1)?.language).toBe('fr');
+test('a gap is listened to in its own language, where that is known', async () => {
+  for (const language of ['fr', undefined]) {
+    await fill({ gapId: await leaveGap({ ...GAP_MS, language }) });
+    expect(notes.cloud.transcription.heard.at(-1)?.language).toBe(language ?? 'en');
+  }
 });
 
 test('a long gap is saved as it is written down, each line once', async () => {
