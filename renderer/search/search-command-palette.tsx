@@ -1,11 +1,12 @@
 import { AudioLines, FolderPlus, type LucideIcon, SquarePen, Users } from 'lucide-react';
-import { Fragment, memo, useMemo, useState } from 'react';
+import { Fragment, memo, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { getNoteDisplayName } from '#shared/notes/note-title.ts';
 import { useChannelDisplayName } from '../accounts/channel-names.ts';
 import { BreadcrumbList, BreadcrumbSeparator } from '../kit/breadcrumb.tsx';
 import { Command, CommandGroup, CommandInput, CommandItem, CommandList } from '../kit/command.tsx';
 import { Dialog, DialogContent, DialogTitle } from '../kit/dialog.tsx';
+import { isFocusFree } from '../kit/return-focus.ts';
 import { Separator } from '../kit/separator.tsx';
 import { useStartRecording } from '../recording/use-start-recording.ts';
 import { useNavigation } from '../shell/navigation/navigation-provider.tsx';
@@ -42,6 +43,7 @@ export function SearchCommandPalette({ open, onOpenChange, ...props }: SearchPal
   // Here, since it goes on when the palette has closed.
   const recording = useStartRecording(accountId, { spaceId: props.recordingChannelId });
   const [openings, setOpenings] = useState({ isOpen: open, count: 0 });
+  const hasChosenPlace = useRef(false);
   if (openings.isOpen !== open) setOpenings({ isOpen: open, count: openings.count + Number(open) });
   return (
     <Dialog open={open} onOpenChange={onOpenChange}>
@@ -50,6 +52,16 @@ export function SearchCommandPalette({ open, onOpenChange, ...props }: SearchPal
         className="top-[14%] block max-w-[560px] translate-y-0 overflow-hidden p-0"
         showCloseButton={false}
         aria-describedby={undefined}
+        onOpenAutoFocus={() => {
+          hasChosenPlace.current = false;
+        }}
+        onCloseAutoFocus={(event) => {
+          if (!hasChosenPlace.current) return;
+          hasChosenPlace.current = false;
+          // The keyboard goes on in what was found, not where it was before.
+          event.preventDefault();
+          if (isFocusFree()) document.querySelector('main')?.focus({ preventScroll: true });
+        }}
       >
         <DialogTitle className="sr-only">{t('search')}</DialogTitle>
         {/* Made anew at each opening, which empties the field; closed, it keeps no index up to date. */}
@@ -58,6 +70,9 @@ export function SearchCommandPalette({ open, onOpenChange, ...props }: SearchPal
           {...props}
           recording={recording}
           onClose={() => onOpenChange(false)}
+          onChoosePlace={() => {
+            hasChosenPlace.current = true;
+          }}
         />
       </DialogContent>
     </Dialog>
@@ -77,6 +92,7 @@ const GROUP =
 
 function SearchCommands({
   onClose,
+  onChoosePlace,
   onAddNote,
   onAddFolder,
   workspaceId,
@@ -85,6 +101,7 @@ function SearchCommands({
   recording,
 }: Omit<SearchPaletteProps, 'open' | 'onOpenChange'> & {
   onClose: () => void;
+  onChoosePlace: () => void;
   recording: ReturnType<typeof useStartRecording>;
 }) {
   const { t } = useTranslation('sidebar');
@@ -131,6 +148,10 @@ function SearchCommands({
     onClose();
     act();
   };
+  const goTo = (act: () => void) => () => {
+    onChoosePlace();
+    closeThen(act)();
+  };
 
   return (
     // Control and K, which closes the search, would go up the list too.
@@ -166,7 +187,7 @@ function SearchCommands({
               <CommandItem
                 key={space.id}
                 value={`channel-${space.id}`}
-                onSelect={closeThen(() =>
+                onSelect={goTo(() =>
                   navigate({ section: 'teamspace', spaceId: space.id, accountId, folderPathIds: [] }),
                 )}
               >
@@ -184,7 +205,7 @@ function SearchCommands({
                 // biome-ignore lint/suspicious/noArrayIndexKey: a row keeps nothing of the note that it showed
                 key={place}
                 entry={entry}
-                onChoose={closeThen(() => selectNote(entry.node.originalId, entry.node.accountId))}
+                onChoose={goTo(() => selectNote(entry.node.originalId, entry.node.accountId))}
               />
             ))}
           </CommandGroup>

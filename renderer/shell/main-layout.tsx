@@ -47,7 +47,7 @@ export function MainLayout() {
                 </AppErrorBoundary>
               </aside>
             )}
-            <main className="min-w-0 flex-1">
+            <main tabIndex={-1} className="min-w-0 flex-1 outline-none">
               <AppErrorBoundary place={currentLocation}>
                 <SectionScreen sidebarCollapsed={isCollapsed} />
               </AppErrorBoundary>

@@ -94,6 +94,10 @@ test('one key finds a note by its folder, also in Korean and in the middle of a 
     await vi.waitFor(async () => expect(await titleOfOpenNote()).toBe(note), { timeout: 15_000 });
   };
   await find('phys wav', 'Waves');
+  // The keyboard goes on in the note that was found.
+  await vi.waitFor(async () =>
+    expect(await page.evaluate(() => document.activeElement?.tagName)).toBe('MAIN'),
+  );
   await find('회으', '주간 회의록');
   // What was looked for before is gone.
   await page.keyboard.press('Control+k');
