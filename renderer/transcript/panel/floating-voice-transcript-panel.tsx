@@ -1,6 +1,17 @@
-import { useCallback, useEffect, useLayoutEffect, useMemo, useReducer, useState } from 'react';
+import {
+  type RefObject,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useReducer,
+  useRef,
+  useState,
+} from 'react';
 import { useTranslation } from 'react-i18next';
 import { cn } from '#renderer/kit/class-names.ts';
+import { lastInputWasPointer } from '#renderer/kit/last-input.ts';
+import { whenFocusIsFree } from '#renderer/kit/return-focus.ts';
 import { usePlayedTranscript } from '../playback/use-played-transcript.ts';
 import { hasTranscriptFocus } from '../transcript-focus.ts';
 import { MinimizedVoiceRow } from './minimized-voice-row.tsx';
@@ -87,18 +98,19 @@ export function FloatingVoiceTranscriptPanel({
   );
   useEffect(() => () => onDockedSpaceChange(UNDOCKED), [onDockedSpaceChange]);
 
-  const grow = useCallback(
-    () =>
-      setPlacement((now) =>
-        now.minimized || isAside ? { ...now, minimized: false } : { ...now, maximized: true },
-      ),
-    [isAside],
-  );
-  const shrink = useCallback(
-    () => setPlacement((now) => (now.maximized ? { ...now, maximized: false } : { ...now, minimized: true })),
-    [],
-  );
+  const panel = useRef<HTMLElement>(null);
+  const grow = useCallback(() => {
+    setPlacement((now) =>
+      now.minimized || isAside ? { ...now, minimized: false } : { ...now, maximized: true },
+    );
+    keepKeyboard(panel);
+  }, [isAside]);
+  const shrink = useCallback(() => {
+    setPlacement((now) => (now.maximized ? { ...now, maximized: false } : { ...now, minimized: true }));
+    keepKeyboard(panel);
+  }, []);
   const undock = useCallback(() => {
+    keepKeyboard(panel);
     setPlacement((now) => {
       const docked = displayedFrame(now, noteBounds);
       // Clear of the edge, so that it is seen to float.
@@ -120,6 +132,7 @@ export function FloatingVoiceTranscriptPanel({
         />
       )}
       <section
+        ref={panel}
         aria-label={t('transcriptTab')}
         data-transcript-panel
         className="no-drag fixed z-30 rounded-xl bg-card text-card-foreground shadow-overlay"
@@ -157,6 +170,12 @@ export function FloatingVoiceTranscriptPanel({
       </section>
     </>
   );
+}
+
+/** The button that was pressed may be gone with the panel's old size. The last one always changes the size again. */
+function keepKeyboard(panel: RefObject<HTMLElement | null>): void {
+  if (lastInputWasPointer()) return;
+  whenFocusIsFree(() => [...(panel.current?.querySelectorAll('button') ?? [])].at(-1)?.focus());
 }
 
 /** Only what the user has chosen: a first place that fits this window needn't fit the next. */
