@@ -59,6 +59,8 @@ export function createSharedDocumentPlugin(root: XmlText, options: SharedDocumen
             showDocument(editor as unknown as SlateEditor, root);
             if (tidiesForOthers) editor.tf.normalize({ force: true });
           } else applyRemoteEvents(events, origin);
+          // What was put in order here must not wait for the next change of others, which it wouldn't fit any more.
+          YjsEditor.flushLocalChanges(shared);
         } catch (error) {
           console.error(
             '[NoteEditor] A change by others could not be followed; showing the text anew:',
@@ -68,8 +70,6 @@ export function createSharedDocumentPlugin(root: XmlText, options: SharedDocumen
         } finally {
           shared.normalizeNode = normalizeNode;
         }
-        // It must not wait for the next change of others, which it wouldn't fit any more.
-        YjsEditor.flushLocalChanges(shared);
       };
       shared.connect = () => {
         // Opening a note must not change it.
