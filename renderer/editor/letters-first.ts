@@ -13,8 +13,8 @@ const USER_ACTIONS = ['keydown', 'beforeinput', 'compositionstart', 'pointerdown
  * others write meanwhile. The document has the letter before. Answers what ends this.
  */
 export function drawLettersFirst(editor: PlateEditor): () => void {
-  const slate = editor as unknown as Editor;
-  const { onChange } = slate;
+  const slate = editor as unknown as Editor & YjsEditor;
+  const { onChange, applyRemoteEvents } = slate;
   let waiting: Operation[] = [];
   let cancel = () => {};
   const drawNow = () => {
@@ -39,9 +39,14 @@ export function drawLettersFirst(editor: PlateEditor): () => void {
     waiting.push(...slate.operations);
     if (!isWaiting) cancel = onceDrawn(drawNow);
   };
+  slate.applyRemoteEvents = (events, origin) => {
+    // A letter that is taken away before it was drawn would stay in the page: the text is as it was drawn last.
+    if (events.some(({ delta }) => delta.some((part) => part.delete !== undefined))) drawNow();
+    applyRemoteEvents(events, origin);
+  };
   for (const action of USER_ACTIONS) window.addEventListener(action, drawNow, { capture: true });
   return () => {
-    slate.onChange = onChange;
+    Object.assign(slate, { onChange, applyRemoteEvents });
     for (const action of USER_ACTIONS) window.removeEventListener(action, drawNow, { capture: true });
   };
 }
