@@ -153,7 +153,7 @@ async function writeWhole(
 
 function numberedName(fileName: string, number: number): string {
   const { name, ext } = parse(fileName);
-  return shortened(name, number === 0 ? ext : ` (${number})${ext}`);
+  return fittingName(name, number === 0 ? ext : ` (${number})${ext}`);
 }
 
 /** Null when another upload has just taken the name. */
@@ -167,7 +167,7 @@ async function createFile(path: string): Promise<FileHandle | null> {
 }
 
 /** A name with its ending, without its last letters where the two are too long. */
-function shortened(name: string, ending: string): string {
+export function fittingName(name: string, ending: string): string {
   const letters = [...name];
   while (Buffer.byteLength(letters.join('') + ending) > MAX_NAME_BYTES && letters.length > 1) letters.pop();
   return letters.join('') + ending;

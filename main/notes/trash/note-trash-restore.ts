@@ -1,6 +1,6 @@
 import { constants, existsSync } from 'node:fs';
 import { copyFile, mkdir, readFile, rm } from 'node:fs/promises';
-import { basename, join } from 'node:path';
+import { basename, join, parse } from 'node:path';
 import { activeRowSql } from '#main/database/access-filters.ts';
 import type { DataStore, SqlRow } from '#main/database/data-store.ts';
 import { acquireNoteWork } from '#main/database/note-work.ts';
@@ -14,7 +14,7 @@ import { createUuidV7 } from '#main/foundation/records/row-id.ts';
 import { carriesFile } from '../components/component-files.ts';
 import { type FileFacts, FileMetadataRepository, readFileFacts } from '../files/file-metadata-repository.ts';
 import { copyImageOriginal } from '../files/image-originals.ts';
-import { markUnrecorded } from '../files/stored-files.ts';
+import { fittingName, markUnrecorded } from '../files/stored-files.ts';
 import { assertSpaceWritable } from '../spaces/space-access.ts';
 import {
   deleteTrashEntry,
@@ -121,9 +121,10 @@ export async function removeEntriesOfLivingNotes(trashRoot = getNoteTrashRoot())
 async function restoreFile(
   folder: string,
   trashed: TrashedFile,
-  { rows }: NoteTrashEntry,
+  entry: NoteTrashEntry,
   rename: (text: string) => string,
 ): Promise<RestoredFile> {
+  const { rows } = entry;
   const owner =
     rows.note_components.find(({ id }) => id === trashed.components[0])?.component_type ??
     rows.file_refs.find(({ id }) => id === trashed.refs[0])?.kind;
@@ -131,8 +132,9 @@ async function restoreFile(
   await mkdir(storage, { recursive: true });
 
   const source = join(folder, basename(trashed.stored));
-  const name = rename(basename(trashed.name));
-  const path = join(storage, existsSync(join(storage, name)) ? `${createUuidV7()}-${name}` : name);
+  const { base, name, ext } = parse(rename(basename(trashed.name)));
+  const isTaken = existsSync(join(storage, base));
+  const path = join(storage, isTaken ? fittingName(`${createUuidV7()}-${name}`, ext) : base);
   const unmark = await markUnrecorded(path);
   try {
     await copyFile(source, path, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE);
@@ -140,8 +142,11 @@ async function restoreFile(
     const [components, refs] = [trashed.components.map(rename), trashed.refs.map(rename)];
     return { trashed, facts, components, refs, unmark };
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'EEXIST') await rm(path, { force: true });
+    const isTakenNow = (error as NodeJS.ErrnoException).code === 'EEXIST';
+    if (!isTakenNow) await rm(path, { force: true });
     await unmark();
+    // By another note that is restored at the same time.
+    if (isTakenNow) return restoreFile(folder, trashed, entry, rename);
     throw error;
   }
 }

@@ -123,6 +123,26 @@ test('a deleted note comes back whole, as a new one', async () => {
   await expect(restoreNoteFromTrash(trashRoot, note.id)).rejects.toThrow('note_trash_entry_missing');
 });
 
+test('notes whose files had the same name come back at the same time', async () => {
+  // As long as a name may be.
+  const path = library.path(`slides/${'가'.repeat(83)}.pdf`);
+  const deleted: string[] = [];
+  for (const content of ['one', 'two']) {
+    const note = await notes.createLectureNote({ title: content, lecture_date: '2026-03-02' });
+    writeFileSync(path, content);
+    const slides = { note_id: note.id, component_type: 'slides', title: 'Slides' } as const;
+    await notes.components.createNoteComponentWithFile(slides, path);
+    await notes.deleteLectureNote(note.id);
+    deleted.push(note.id);
+  }
+  const restored = await Promise.all(deleted.map((id) => restoreNoteFromTrash(trashRoot, id)));
+  const contents = restored.map(async ({ noteId }) => {
+    const [slides] = await notes.components.getNoteComponentsByNoteId(noteId);
+    return readFileSync(slides?.file?.file_path ?? '', 'utf8');
+  });
+  expect(await Promise.all(contents)).toEqual(['one', 'two']);
+});
+
 test('a note that a crash left both among the notes and in the trash leaves the trash', async () => {
   const note = await writeNote();
   await captureNoteToTrash(library.store, trashRoot, note.id);
