@@ -199,7 +199,10 @@ export class AccountStoreRegistry {
         if (!isCurrent()) throw new Error(UNAVAILABLE);
         return this.run(accountId, work, options);
       },
-      leaving: entry.leaving.signal,
+      // Work that goes on after a sign-out that failed may be long again.
+      get leaving() {
+        return entry.leaving.signal;
+      },
     };
   }
 
