@@ -1,5 +1,6 @@
 import { copyFile } from 'node:fs/promises';
 import type { DesktopWindow, Dialogs } from '#platform/desktop/desktop.ts';
+import { fittingName } from './stored-files.ts';
 
 /** `extension` comes with its dot. */
 export interface CopyName {
@@ -9,7 +10,7 @@ export interface CopyName {
 }
 
 export function suggestedFileName({ title, fallbackTitle, extension }: CopyName): string {
-  return (title.replace(/[\\/:*?"<>|]/g, ' ').trim() || fallbackTitle) + extension;
+  return fittingName(title.replace(/[\\/:*?"<>|]/g, ' ').trim() || fallbackTitle, extension);
 }
 
 /** Lets the user choose where a copy of the file goes, made by `copy`. */
