@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react';
+import { isInOverlay } from '../kit/return-focus.ts';
 import {
   FREE_TEXT,
   getNextPdfAnnotationMode,
@@ -14,11 +15,10 @@ const TEXT_FIELDS =
 export const isTextEditingTarget = (target: EventTarget | null): boolean =>
   target instanceof Element && target.closest(TEXT_FIELDS) !== null;
 
-const OVERLAYS = '[role="menu"], [role="dialog"], [role="alertdialog"], [role="listbox"]';
-
 /** Whether a key was pressed for the page with the slides: menus and dialogs have letters and arrows of their own. */
 export const isKeyOfPage = ({ defaultPrevented, target }: KeyboardEvent): boolean =>
-  !defaultPrevented && !(target instanceof Element && target.closest(OVERLAYS));
+  !defaultPrevented &&
+  !(target instanceof Element && (isInOverlay(target) || target.closest('[role="listbox"]')));
 
 /** The text box of the editing layer that holds an element. */
 export const getPdfFreeTextEditor = (target: EventTarget | null): Element | null =>
