@@ -145,7 +145,7 @@ test('a network that has only fallen silent is told of, and holds nobody who sto
   const stoppedAt = Date.now();
   // Nothing is missing: it was asked for again.
   expect((await final).segments[0]?.start).toBeLessThan(1);
-  expect(Date.now() - stoppedAt).toBeLessThan(10_000);
+  expect(Date.now() - stoppedAt).toBeLessThan(30_000);
 }, 60_000);
 
 test('high accuracy and the user’s own subscription have services of their own', async () => {

@@ -24,7 +24,7 @@ function startBrowser(dataFolder: string, milliseconds: number) {
 
 test('a browser without a core may finish, one that stays is ended, and others are left alone', async () => {
   const other = startBrowser(`${folder}-2`, 60_000);
-  const [quick, lasting] = [startBrowser(folder, 500), startBrowser(folder, 60_000)];
+  const [quick, lasting] = [startBrowser(folder, 100), startBrowser(folder, 60_000)];
   await forsakenBrowserEnds(folder);
   expect(await Promise.all([quick.ended, lasting.ended])).toEqual([0, 'SIGKILL']);
   expect(other.child.exitCode ?? other.child.signalCode).toBeNull();
