@@ -91,7 +91,7 @@ function CommentPin({
       <PopoverContent
         side="right"
         align="start"
-        // It goes at once: while it faded, it took the next press and the letters after it.
+        // It goes at once: while it faded, it would take the next press and the letters after it.
         className="w-64 p-0 data-[state=closed]:animate-none!"
         onOpenAutoFocus={(event) => event.preventDefault()}
       >
