@@ -209,3 +209,31 @@ test('letters arrive where they were written, and undo brings the caret back', a
   await settled();
   expect([one.editor.api.string([1]), one.editor.selection?.focus]).toEqual(['한  end?', end]);
 });
+
+test('others see an undo as it is, also where words come back for the second time', async () => {
+  const core = new Doc();
+  const lines = ['first line', 'second line', 'third'];
+  const text = lines.map((line) => ({ type: 'p', id: line, children: [{ text: line }] }));
+  core.get(SHARED_ROOT, XmlText).applyDelta(slateNodesToInsertDelta(text as never));
+  const one = openShared(core);
+  await createCollabBinding(one.editor, one.config).initialize();
+  const { tf } = one.editor;
+  const deleteBetween = async (from: [line: number, offset: number], to: [line: number, offset: number]) => {
+    const [anchor, focus] = [from, to].map(([line, offset]) => ({ path: [line, 0], offset }));
+    tf.select({ anchor, focus } as never);
+    tf.deleteFragment();
+    await settled();
+    tf.undo();
+    await settled();
+  };
+  await deleteBetween([1, 2], [2, 5]);
+  tf.select({ path: [1, 0], offset: 4 });
+  tf.insertText('x');
+  await settled();
+  await deleteBetween([0, 2], [2, 5]);
+  const shown = ({ editor }: typeof one) => editor.children.map((_, index) => editor.api.string([index]));
+  expect(shown(one)).toEqual(['first line', 'secoxnd line', 'third']);
+  const two = openShared(one.config.doc);
+  await createCollabBinding(two.editor, two.config).initialize();
+  expect(shown(two)).toEqual(shown(one));
+});

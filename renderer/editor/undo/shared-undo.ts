@@ -2,6 +2,7 @@ import { relativeRangeToSlateRange, type YHistoryEditor, YjsEditor } from '@slat
 import { Transforms } from 'slate';
 import { UndoManager } from 'yjs';
 import { isInDocument, type SharedRange, toSharedRange } from '#shared/rich-text/shared-places.ts';
+import { correctRestoredPlaces } from './restored-places.ts';
 
 /** A step of undo, as far as it is told of. */
 interface Step {
@@ -28,6 +29,8 @@ export function withSharedUndo(editor: YjsEditor, kept: UndoManager | undefined)
   const withoutSavingOrigin = Symbol('without-undo');
   const readCaret = () => editor.selection && toSharedRange(root, editor.children, editor.selection);
   let lastCaret: SharedRange | null | undefined;
+
+  let stopCorrecting = () => {};
 
   const { onChange, isLocalOrigin, connect, disconnect } = editor;
   const noteCaretAfter = ({ stackItem }: Step) => stackItem.meta.set(CARET_AFTER, readCaret());
@@ -63,11 +66,13 @@ export function withSharedUndo(editor: YjsEditor, kept: UndoManager | undefined)
       undoManager.on('stack-item-added', noteBothCarets);
       undoManager.on('stack-item-updated', noteCaretAfter);
       undoManager.on('stack-item-popped', returnCaret);
+      stopCorrecting = correctRestoredPlaces(undoManager.doc, undoManager);
     },
     disconnect() {
       undoManager.off('stack-item-added', noteBothCarets);
       undoManager.off('stack-item-updated', noteCaretAfter);
       undoManager.off('stack-item-popped', returnCaret);
+      stopCorrecting();
       disconnect();
     },
     undo: run(() => undoManager.undo()),
