@@ -248,12 +248,24 @@ test('a line begun behind what the AI suggests is the user’s own', () => {
   expect(content(editor)).toEqual([{ ...p(text('said')), aiSuggestion }, p(text('mine'))]);
 });
 
-test('undo takes back what was typed since the last pause', () => {
+test('one undo brings back all that was deleted across several lines', async () => {
+  const editor = open([p(text('one')), p(text('two')), p(text('three'))]);
+  const before = content(editor);
+  editor.tf.select({ anchor: { path: [0, 0], offset: 3 }, focus: { path: [2, 0], offset: 1 } });
+  editor.tf.deleteFragment();
+  expect(content(editor)).toEqual([p(text('onehree'))]);
+  await Promise.resolve();
+  editor.tf.undo();
+  expect(content(editor)).toEqual(before);
+});
+
+test('undo takes back what was typed since the last pause', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const editor = open([p(text(''))]);
   for (const word of ['one ', 'two ', 'three']) {
     for (const letter of word) {
       editor.tf.insertText(letter);
+      await Promise.resolve();
       vi.setSystemTime(Date.now() + 100);
     }
     vi.setSystemTime(Date.now() + 1000);

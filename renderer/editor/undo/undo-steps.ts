@@ -12,7 +12,9 @@ export const undoByPauses: OverrideEditor = ({ editor, tf: { apply } }) => {
         if (operation.type === 'insert_text' || operation.type === 'remove_text') {
           const now = Date.now();
           const isOwnStep = editor.api.isSaving() !== false && !editor.api.isMerging();
-          if (isOwnStep && now - lastTyped >= PAUSE_MS) editor.tf.setSplittingOnce(true);
+          // A deletion across several lines takes away whole ones first.
+          const isFirst = editor.operations.every(({ type }) => type === 'set_selection');
+          if (isOwnStep && isFirst && now - lastTyped >= PAUSE_MS) editor.tf.setSplittingOnce(true);
           lastTyped = now;
         }
         apply(operation);
