@@ -163,8 +163,9 @@ function useFocusBody(
 ): void {
   useEffect(() => {
     if (!navigation || readOnly) return;
-    const focusBody = () => {
+    const focusBody = (typed = '') => {
       editor.tf.select(editor.api.start([]));
+      writeTyped(editor, typed);
       focusAtOnce(editor);
     };
     navigation.focusBodyRef.current = focusBody;
@@ -172,6 +173,15 @@ function useFocusBody(
       if (navigation.focusBodyRef.current === focusBody) navigation.focusBodyRef.current = null;
     };
   }, [editor, readOnly, navigation]);
+}
+
+/** As if it were typed here, so that "- " begins a list. */
+function writeTyped(editor: PlateEditor, typed: string): void {
+  for (const [index, line] of typed.split('\n').entries()) {
+    if (index > 0) editor.tf.insertBreak();
+    // Typed singly, these two open a field, which would swallow the letters behind them.
+    for (const letters of /[/$]/.test(line) ? [line] : line) editor.tf.insertText(letters);
+  }
 }
 
 function isPlainBackspace(event: KeyboardEvent): boolean {

@@ -3,8 +3,8 @@ import { createContext, type ReactNode, type RefObject, useContext, useRef } fro
 /** Lets the keyboard move between a note's title and its body. */
 export interface NoteKeyboardNavigation {
   titleRef: RefObject<HTMLTextAreaElement | HTMLInputElement | null>;
-  /** Puts the caret at the start of the body; absent while the body can't be written in. */
-  focusBodyRef: RefObject<(() => void) | null>;
+  /** Puts the caret at the start of the body, behind what was typed for it; absent while it can't be written in. */
+  focusBodyRef: RefObject<((typed?: string) => void) | null>;
 }
 
 const NavigationContext = createContext<NoteKeyboardNavigation | undefined>(undefined);
@@ -17,7 +17,7 @@ export function NoteKeyboardNavigationProvider({
   children: ReactNode;
 }) {
   const titleRef = useRef<HTMLTextAreaElement | HTMLInputElement | null>(null);
-  const focusBodyRef = useRef<(() => void) | null>(null);
+  const focusBodyRef = useRef<((typed?: string) => void) | null>(null);
   const navigation = useRef<NoteKeyboardNavigation>({ titleRef, focusBodyRef });
   return <NavigationContext value={enabled ? navigation.current : undefined}>{children}</NavigationContext>;
 }

@@ -5,14 +5,9 @@ import { showErrorToast } from '#renderer/kit/toast.tsx';
 import { useNoteKeyboardNavigation } from '../editor/note-keyboard-navigation.tsx';
 import { usePendingSave } from '../editor/pending-saves.ts';
 import { useAccountDataApi } from '../shell/account-data.ts';
-import { takeNewNote } from '../shell/new-note.ts';
 import { useSidebar } from '../sidebar/sidebar-provider.tsx';
 import { TitleEditing } from './title-editing.ts';
-
-/**
- * A new note gets the caret once its body can take it too: whoever types a title and goes on below it loses no letter.
- */
-const BODY_WAIT_MS = 10_000;
+import { useFirstWords } from './use-first-words.ts';
 
 /** The note's title, typed in place. Enter leads on to the note's body. */
 export function NoteTitleBar({ noteId }: { noteId: string }) {
@@ -39,18 +34,14 @@ export function NoteTitleBar({ noteId }: { noteId: string }) {
   const [text, setText] = useState(savedTitle);
   // Before anything is painted: another note must not show under the title of the last one.
   useLayoutEffect(() => setText(editing.draftOf(noteId) ?? savedTitle), [editing, noteId, savedTitle]);
-  useEffect(() => {
-    if (!takeNewNote(noteId)) return;
-    const giveUpAt = performance.now() + BODY_WAIT_MS;
-    let frame = 0;
-    const focusTitle = () => {
-      const isBodyThere = !navigation || navigation.focusBodyRef.current !== null;
-      if (isBodyThere || performance.now() > giveUpAt) field.current?.focus();
-      else frame = requestAnimationFrame(focusTitle);
-    };
-    focusTitle();
-    return () => cancelAnimationFrame(frame);
-  }, [noteId, field, navigation]);
+  const write = (typed: string) => {
+    // It may grow to several lines, but pasted ones become one.
+    const title = typed.replaceAll(/\s*[\r\n]+\s*/g, ' ');
+    editing.type(lectureNotes, noteId, title);
+    setText(title);
+    setNoteTitleOptimistic(noteId, title.trim() === '' ? '' : title);
+  };
+  useFirstWords(noteId, { field, navigation, write, finish: () => void editing.finish() });
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: leaving a note ends the editing of its title
   useEffect(() => () => void editing.finish(), [editing, noteId]);
@@ -85,13 +76,7 @@ export function NoteTitleBar({ noteId }: { noteId: string }) {
       placeholder={t('modal:titleDefault')}
       spellCheck={false}
       className="block w-full resize-none overflow-hidden bg-transparent font-bold text-[28px] leading-tight tracking-[-0.015em] outline-none placeholder:text-muted-foreground/50"
-      onChange={({ target }) => {
-        // It may grow to several lines, but pasted ones become one.
-        const title = target.value.replaceAll(/\s*[\r\n]+\s*/g, ' ');
-        editing.type(lectureNotes, noteId, title);
-        setText(title);
-        setNoteTitleOptimistic(noteId, title.trim() === '' ? '' : title);
-      }}
+      onChange={({ target }) => write(target.value)}
       onBlur={() => void editing.finish()}
       onKeyDown={(event) => {
         if (event.key !== 'Enter' || isComposing(event.nativeEvent)) return;

@@ -1,11 +1,12 @@
 import { useCallback } from 'react';
 import { flushSync } from 'react-dom';
+import { useTranslation } from 'react-i18next';
 import { useSidebar } from '#renderer/sidebar/sidebar-provider.tsx';
 import { CREATED_LECTURE_NOTE_TYPE, type LectureNote } from '#shared/notes/lecture-note.ts';
 import { getLocalDateString } from '#shared/texts/dates.ts';
 import { getAccountDataApi, useAccountId } from './account-data.ts';
 import type { AccountId } from './navigation/location.ts';
-import { expectTitleOf } from './new-note.ts';
+import { catchFirstWords, expectTitleOf } from './new-note.ts';
 import { useNote } from './note-provider.tsx';
 
 export interface NewNote {
@@ -21,6 +22,7 @@ export interface NewNote {
 export function useCreateNote(hookAccountId?: AccountId): {
   createNote: (note: NewNote) => Promise<LectureNote>;
 } {
+  const { t } = useTranslation('modal');
   const screenAccountId = useAccountId();
   const { refreshTreeData } = useSidebar();
   const { selectNote } = useNote();
@@ -28,7 +30,8 @@ export function useCreateNote(hookAccountId?: AccountId): {
 
   const createNote = useCallback(
     async ({ title, lectureDate, folderId, spaceId, accountId = defaultAccountId }: NewNote) => {
-      const note = await getAccountDataApi(accountId).lectureNotes.create({
+      const words = catchFirstWords(title ?? '', t('titleDefault'));
+      const creation = getAccountDataApi(accountId).lectureNotes.create({
         title,
         lecture_date: getLocalDateString(lectureDate),
         folder_id: folderId ?? null,
@@ -37,8 +40,10 @@ export function useCreateNote(hookAccountId?: AccountId): {
         status: 'draft',
         type: CREATED_LECTURE_NOTE_TYPE,
       });
+      creation.catch(words.drop);
+      const note = await creation;
       const open = () => {
-        expectTitleOf(note.id);
+        expectTitleOf(note.id, words);
         selectNote(note.id, accountId);
       };
       // Which team space a note is in is known by the tree. Any other opens first, and at once, so that its text is
@@ -48,7 +53,7 @@ export function useCreateNote(hookAccountId?: AccountId): {
       if (note.channel_id) open();
       return note;
     },
-    [defaultAccountId, refreshTreeData, selectNote],
+    [defaultAccountId, refreshTreeData, selectNote, t],
   );
   return { createNote };
 }

@@ -137,6 +137,21 @@ test('a first day by the keyboard: write, find, replace, undo, and read it all t
   await expectLines(improved);
 });
 
+test('what is typed while a new note is still being made is its title and text', async () => {
+  const { page, pid } = program;
+  await newNote('Open before');
+  process.kill(pid, 'SIGSTOP');
+  await page.getByRole('button', { name: 'New note' }).first().click();
+  await page.keyboard.type('Early bird\n- the wor');
+  process.kill(pid, 'SIGCONT');
+  await soon(async () => expect(await title().inputValue()).toBe('Early bird'));
+  await focused(body());
+  await page.keyboard.type('m');
+  await expectLines(['the worm']);
+  await row('Early bird').waitFor();
+  await row('Open before').waitFor();
+});
+
 test('closing the window a moment after the last key loses nothing', async () => {
   const { page } = program;
   await newNote('Closed');
