@@ -131,8 +131,9 @@ export async function startCodex(): Promise<ScriptedCodex> {
     const waiting = new Map<number, (message: Message) => void>();
     const turns = new Map<string, ScriptedTurn>();
     const write = (message: object) => socket.write(`${JSON.stringify(message)}\n`);
+    // A killed server takes its end of the socket with it; the lines repeat the socket's error.
     socket.on('error', () => {});
-    const lines = createInterface({ input: socket });
+    const lines = createInterface({ input: socket }).on('error', () => {});
     lines.once('line', (hello) => {
       const { pid, env } = JSON.parse(hello);
       codex.servers.push({
