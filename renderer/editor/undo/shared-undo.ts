@@ -2,7 +2,7 @@ import { relativeRangeToSlateRange, type YHistoryEditor, YjsEditor } from '@slat
 import { Transforms } from 'slate';
 import { UndoManager } from 'yjs';
 import { isInDocument, type SharedRange, toSharedRange } from '#shared/rich-text/shared-places.ts';
-import { correctRestoredPlaces } from './restored-places.ts';
+import { RestoredWords } from './restored-words.ts';
 
 /** A step of undo, as far as it is told of. */
 interface Step {
@@ -30,7 +30,8 @@ export function withSharedUndo(editor: YjsEditor, kept: UndoManager | undefined)
   const readCaret = () => editor.selection && toSharedRange(root, editor.children, editor.selection);
   let lastCaret: SharedRange | null | undefined;
 
-  let stopCorrecting = () => {};
+  const restoredWords = new RestoredWords(undoManager);
+  let stopWatching = () => {};
 
   const { onChange, isLocalOrigin, connect, disconnect } = editor;
   const noteCaretAfter = ({ stackItem }: Step) => stackItem.meta.set(CARET_AFTER, readCaret());
@@ -66,16 +67,16 @@ export function withSharedUndo(editor: YjsEditor, kept: UndoManager | undefined)
       undoManager.on('stack-item-added', noteBothCarets);
       undoManager.on('stack-item-updated', noteCaretAfter);
       undoManager.on('stack-item-popped', returnCaret);
-      stopCorrecting = correctRestoredPlaces(undoManager.doc, undoManager);
+      stopWatching = restoredWords.watch();
     },
     disconnect() {
       undoManager.off('stack-item-added', noteBothCarets);
       undoManager.off('stack-item-updated', noteCaretAfter);
       undoManager.off('stack-item-popped', returnCaret);
-      stopCorrecting();
+      stopWatching();
       disconnect();
     },
-    undo: run(() => undoManager.undo()),
-    redo: run(() => undoManager.redo()),
+    undo: run(() => restoredWords.keepInOrder(undoManager.undoStack, () => undoManager.undo())),
+    redo: run(() => restoredWords.keepInOrder(undoManager.redoStack, () => undoManager.redo())),
   });
 }
