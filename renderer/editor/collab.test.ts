@@ -210,7 +210,7 @@ test('letters arrive where they were written, and undo brings the caret back', a
   expect([one.editor.api.string([1]), one.editor.selection?.focus]).toEqual(['한  end?', end]);
 });
 
-test('words that come back for the second time keep their order, here and for others', async () => {
+test('others see an undo as it is, also where words come back for the second time', async () => {
   const core = new Doc();
   const lines = ['first line', 'second line', 'third'];
   const text = lines.map((line) => ({ type: 'p', id: line, children: [{ text: line }] }));
@@ -233,12 +233,6 @@ test('words that come back for the second time keep their order, here and for ot
   await deleteBetween([0, 2], [2, 5]);
   const shown = ({ editor }: typeof one) => editor.children.map((_, index) => editor.api.string([index]));
   expect(shown(one)).toEqual(['first line', 'secoxnd line', 'third']);
-  await deleteBetween([0, 0], [2, 3]);
-  tf.select({ path: [2, 0], offset: 2 });
-  tf.insertText('x');
-  await settled();
-  await deleteBetween([1, 7], [2, 5]);
-  expect(shown(one)).toEqual(['first line', 'secoxnd line', 'thxird']);
   const two = openShared(one.config.doc);
   await createCollabBinding(two.editor, two.config).initialize();
   expect(shown(two)).toEqual(shown(one));

@@ -2,7 +2,7 @@ import { relativeRangeToSlateRange, type YHistoryEditor, YjsEditor } from '@slat
 import { Transforms } from 'slate';
 import { UndoManager } from 'yjs';
 import { isInDocument, type SharedRange, toSharedRange } from '#shared/rich-text/shared-places.ts';
-import { RestoredWords } from './restored-words.ts';
+import { correctRestoredPlaces } from './restored-places.ts';
 
 /** A step of undo, as far as it is told of. */
 interface Step {
@@ -30,8 +30,7 @@ export function withSharedUndo(editor: YjsEditor, kept: UndoManager | undefined)
   const readCaret = () => editor.selection && toSharedRange(root, editor.children, editor.selection);
   let lastCaret: SharedRange | null | undefined;
 
-  const restoredWords = new RestoredWords(undoManager);
-  let stopWatching = () => {};
+  let stopCorrecting = () => {};
 
   const { onChange, isLocalOrigin, connect, disconnect } = editor;
   const noteCaretAfter = ({ stackItem }: Step) => stackItem.meta.set(CARET_AFTER, readCaret());
@@ -67,16 +66,16 @@ export function withSharedUndo(editor: YjsEditor, kept: UndoManager | undefined)
       undoManager.on('stack-item-added', noteBothCarets);
       undoManager.on('stack-item-updated', noteCaretAfter);
       undoManager.on('stack-item-popped', returnCaret);
-      stopWatching = restoredWords.watch();
+      stopCorrecting = correctRestoredPlaces(undoManager.doc, undoManager);
     },
     disconnect() {
       undoManager.off('stack-item-added', noteBothCarets);
       undoManager.off('stack-item-updated', noteCaretAfter);
       undoManager.off('stack-item-popped', returnCaret);
-      stopWatching();
+      stopCorrecting();
       disconnect();
     },
-    undo: run(() => restoredWords.keepInOrder(undoManager.undoStack, () => undoManager.undo())),
-    redo: run(() => restoredWords.keepInOrder(undoManager.redoStack, () => undoManager.redo())),
+    undo: run(() => undoManager.undo()),
+    redo: run(() => undoManager.redo()),
   });
 }
