@@ -51,8 +51,7 @@ function createSharedUndoPlugin(config: NoteCollabConfig) {
     key: 'sharedUndo',
     extendEditor: ({ editor }) => {
       const shared = withSharedUndo(editor as never, config.undoManager);
-      const { undoManager } = shared;
-      config.undoManager = undoManager;
+      config.undoManager = shared.undoManager;
       // The editor's own steps would be kept as well, and every change by others be fitted into them.
       Object.assign(editor, { writeHistory: () => {} });
 
@@ -68,10 +67,7 @@ function createSharedUndoPlugin(config: NoteCollabConfig) {
       shared.apply = (operation) => {
         const isStep = operation.type !== 'set_selection' && YjsEditor.isLocal(shared);
         if (isStep && YHistoryEditor.isSaving(shared)) {
-          if (!belongsToLast(operation)) {
-            YjsEditor.flushLocalChanges(shared);
-            undoManager.stopCapturing();
-          }
+          if (!belongsToLast(operation)) shared.beginStep();
           last = operation;
           action = shared.operations;
         }

@@ -210,30 +210,65 @@ test('letters arrive where they were written, and undo brings the caret back', a
   expect([one.editor.api.string([1]), one.editor.selection?.focus]).toEqual(['한  end?', end]);
 });
 
-test('others see an undo as it is, also where words come back for the second time', async () => {
+/** A shared note with some lines, and what a user does to them. */
+async function openLines(lines: string[]) {
   const core = new Doc();
-  const lines = ['first line', 'second line', 'third'];
   const text = lines.map((line) => ({ type: 'p', id: line, children: [{ text: line }] }));
   core.get(SHARED_ROOT, XmlText).applyDelta(slateNodesToInsertDelta(text as never));
-  const one = openShared(core);
-  await createCollabBinding(one.editor, one.config).initialize();
-  const { tf } = one.editor;
-  const deleteBetween = async (from: [line: number, offset: number], to: [line: number, offset: number]) => {
-    const [anchor, focus] = [from, to].map(([line, offset]) => ({ path: [line, 0], offset }));
-    tf.select({ anchor, focus } as never);
-    tf.deleteFragment();
-    await settled();
-    tf.undo();
-    await settled();
+  const { editor, config } = openShared(core);
+  await createCollabBinding(editor, config).initialize();
+  return {
+    doc: config.doc,
+    lines: () => linesOf(editor),
+    async deleteBetween(...ends: [line: number, offset: number][]) {
+      const [anchor, focus] = ends.map(([line, offset]) => ({ path: [line, 0], offset }));
+      editor.tf.select({ anchor, focus } as never);
+      editor.tf.deleteFragment();
+      await settled();
+    },
+    async type(letter: string, [line, offset]: [line: number, offset: number]) {
+      editor.tf.select({ path: [line, 0], offset });
+      editor.tf.insertText(letter);
+      await settled();
+    },
+    async undo() {
+      editor.tf.undo();
+      await settled();
+    },
+    async redo() {
+      editor.tf.redo();
+      await settled();
+    },
   };
-  await deleteBetween([1, 2], [2, 5]);
-  tf.select({ path: [1, 0], offset: 4 });
-  tf.insertText('x');
-  await settled();
-  await deleteBetween([0, 2], [2, 5]);
-  const shown = ({ editor }: typeof one) => editor.children.map((_, index) => editor.api.string([index]));
-  expect(shown(one)).toEqual(['first line', 'secoxnd line', 'third']);
-  const two = openShared(one.config.doc);
+}
+
+const linesOf = (editor: PlateEditor) => editor.children.map((_, index) => editor.api.string([index]));
+
+test('others see an undo as it is, also where words come back for the second time', async () => {
+  const one = await openLines(['first line', 'second line', 'third']);
+  await one.deleteBetween([1, 2], [2, 5]);
+  await one.undo();
+  await one.type('x', [1, 4]);
+  await one.deleteBetween([0, 2], [2, 5]);
+  await one.undo();
+  expect(one.lines()).toEqual(['first line', 'secoxnd line', 'third']);
+  const two = openShared(one.doc);
   await createCollabBinding(two.editor, two.config).initialize();
-  expect(shown(two)).toEqual(shown(one));
+  expect(linesOf(two.editor)).toEqual(one.lines());
+});
+
+test('undo brings back just what stood there, however often it had been deleted and restored', async () => {
+  const note = await openLines(['first line', 'second line', 'third']);
+  await note.deleteBetween([0, 0], [2, 3]);
+  await note.undo();
+  await note.type('x', [2, 2]);
+  const written = note.lines();
+  await note.deleteBetween([1, 4], [2, 6]);
+  const deleted = note.lines();
+  await note.undo();
+  expect(note.lines()).toEqual(written);
+  await note.redo();
+  expect(note.lines()).toEqual(deleted);
+  for (let step = 0; step < 2; step++) await note.undo();
+  expect(note.lines()).toEqual(['first line', 'second line', 'third']);
 });

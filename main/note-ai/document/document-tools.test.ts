@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
+import { findBlock } from '#shared/rich-text/block-changes.ts';
 import type { RichTextElement, RichTextValue } from '#shared/rich-text/value.ts';
 import { serializeNode } from './ai-html.ts';
-import { findBlock } from './block-changes.ts';
 import { DocumentTools, type RichTextEditResult } from './document-tools.ts';
 import { createHeadlessEditor } from './editor-kit.ts';
 import type { RichTextEditOperation } from './operation-content.ts';

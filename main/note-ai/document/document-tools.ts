@@ -1,7 +1,13 @@
 import type { SlateEditor } from 'platejs';
+import {
+  elementsOf,
+  findBlock,
+  insertBlocks,
+  replaceBlock,
+  setBlocks,
+} from '#shared/rich-text/block-changes.ts';
 import type { RichTextElement, RichTextValue } from '#shared/rich-text/value.ts';
 import { serializeNode } from './ai-html.ts';
-import { elementsOf, findBlock, insertBlocks, replaceBlock, setBlocks } from './block-changes.ts';
 import { createHeadlessEditor } from './editor-kit.ts';
 import { parseTopLevelRoots } from './html-roots.ts';
 import { type RichTextEditOperation, readOperationContent } from './operation-content.ts';

@@ -6,10 +6,10 @@ import {
   type SlateEditor,
 } from 'platejs';
 import { initDomPolyfill } from '#main/foundation/dom-polyfill.ts';
+import { isLine } from '#shared/rich-text/block-changes.ts';
 import { normalizeRichTextValue } from '#shared/rich-text/normalize.ts';
 import { BaseEditorKit } from '#shared/rich-text/plugins.ts';
 import type { RichTextElement, RichTextNode, RichTextValue } from '#shared/rich-text/value.ts';
-import { isLine } from './block-changes.ts';
 
 type Parse = (element: HTMLElement) => Record<string, unknown> | undefined;
 

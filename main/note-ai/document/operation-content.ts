@@ -1,7 +1,7 @@
 import type { SlateEditor } from 'platejs';
+import { findBlock } from '#shared/rich-text/block-changes.ts';
 import type { RichTextElement, RichTextNode, RichTextValue } from '#shared/rich-text/value.ts';
 import { escapeHtml, serializeAttributes, serializeNode, VOID_TAGS } from './ai-html.ts';
-import { findBlock } from './block-changes.ts';
 import { parseModelHtml } from './editor-kit.ts';
 import { type HtmlRoot, parseTopLevelRoots } from './html-roots.ts';
 import { WHOLE_DOCUMENT } from './suggestions.ts';

@@ -1,6 +1,13 @@
 import { randomUUID } from 'node:crypto';
 import type { SlateEditor } from 'platejs';
 import type { AiSuggestionFeedback, AiSuggestionStatus } from '#shared/notes/meeting-notes.ts';
+import {
+  elementsOf,
+  findBlock,
+  insertBlocks,
+  replaceBlock,
+  setBlocks,
+} from '#shared/rich-text/block-changes.ts';
 import { serializeStoredRichText } from '#shared/rich-text/stored.ts';
 import {
   type AiSuggestionType,
@@ -10,7 +17,6 @@ import {
   serializeRichTextContentIdentity,
   stripNodeIdentity,
 } from '#shared/rich-text/value.ts';
-import { elementsOf, findBlock, insertBlocks, replaceBlock, setBlocks } from './block-changes.ts';
 
 /** Stands for the anchor of a suggestion that writes the whole document anew. */
 export const WHOLE_DOCUMENT = 'doc';

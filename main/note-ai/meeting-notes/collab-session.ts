@@ -3,6 +3,7 @@ import { slateNodesToInsertDelta, YjsEditor } from '@slate-yjs/core';
 import type { SlateEditor } from 'platejs';
 import { applyUpdate, Doc, encodeStateAsUpdate, encodeStateVector, XmlText } from 'yjs';
 import type { MeetingNotesCollabAck } from '#shared/notes/meeting-notes.ts';
+import { insertBlocks, setBlocks } from '#shared/rich-text/block-changes.ts';
 import {
   getMeetingNotesDocSnapshot,
   type MeetingNotesDocSnapshot,
@@ -19,7 +20,6 @@ import {
   type RichTextValue,
 } from '#shared/rich-text/value.ts';
 import { timeAfterRemovedAudio } from '#shared/transcript/removed-audio.ts';
-import { insertBlocks, setBlocks } from '../document/block-changes.ts';
 import { DocumentTools } from '../document/document-tools.ts';
 import { createHeadlessEditor, tidyRichText } from '../document/editor-kit.ts';
 

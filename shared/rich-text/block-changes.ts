@@ -8,7 +8,7 @@ import {
   type RichTextNode,
   type RichTextValue,
   serializeRichTextContentIdentity,
-} from '#shared/rich-text/value.ts';
+} from './value.ts';
 
 /**
  * Gives a document another text by changing only what differs. Others type into the same document meanwhile: a block
