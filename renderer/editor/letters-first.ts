@@ -2,9 +2,13 @@ import { YjsEditor } from '@slate-yjs/core';
 import type { PlateEditor } from 'platejs/react';
 import { flushSync } from 'react-dom';
 import type { Editor, Operation } from 'slate';
+import { IS_NODE_MAP_DIRTY } from 'slate-dom';
 import { onceDrawn } from './once-drawn.ts';
 
-/** Whatever the user does next finds the editor's views as they belong to the text. */
+/**
+ * Whatever the user does finds the page as it belongs to the text, others' last changes included. Else the browser could
+ * put a letter into another line than the document has it in, and there it would stay.
+ */
 const USER_ACTIONS = ['keydown', 'beforeinput', 'compositionstart', 'pointerdown'] as const;
 
 /**
@@ -14,11 +18,11 @@ const USER_ACTIONS = ['keydown', 'beforeinput', 'compositionstart', 'pointerdown
  */
 export function drawLettersFirst(editor: PlateEditor): () => void {
   const slate = editor as unknown as Editor & YjsEditor;
-  const { onChange, applyRemoteEvents } = slate;
+  const { onChange } = slate;
   let waiting: Operation[] = [];
   let cancel = () => {};
   const drawNow = () => {
-    if (waiting.length === 0) return;
+    if (waiting.length === 0 && !IS_NODE_MAP_DIRTY.get(slate)) return;
     cancel();
     const later = slate.operations;
     slate.operations = waiting;
@@ -39,14 +43,9 @@ export function drawLettersFirst(editor: PlateEditor): () => void {
     waiting.push(...slate.operations);
     if (!isWaiting) cancel = onceDrawn(drawNow);
   };
-  slate.applyRemoteEvents = (events, origin) => {
-    // A letter that is taken away before it was drawn would stay in the page: the text is as it was drawn last.
-    if (events.some(({ delta }) => delta.some((part) => part.delete !== undefined))) drawNow();
-    applyRemoteEvents(events, origin);
-  };
   for (const action of USER_ACTIONS) window.addEventListener(action, drawNow, { capture: true });
   return () => {
-    Object.assign(slate, { onChange, applyRemoteEvents });
+    Object.assign(slate, { onChange });
     for (const action of USER_ACTIONS) window.removeEventListener(action, drawNow, { capture: true });
   };
 }

@@ -46,6 +46,33 @@ test('letters stand once in the note, also where a mark was switched on and off'
   await expectText('axyzbc');
 });
 
+test('a letter that comes in the moment in which others write stands once in the note', async () => {
+  const { page } = program;
+  await page.keyboard.type('one');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('two');
+  const isBusy = page.waitForEvent('console', (message) => message.text() === 'busy');
+  const written = page.evaluate(async () => {
+    const { lectureNotes, meetingNotes } = window.api;
+    const stop = meetingNotes.onCollabUpdate(() => {
+      stop();
+      // The editor hears of that later than the key comes.
+      getSelection()?.modify('move', 'backward', 'line');
+      console.log('busy');
+      const end = performance.now() + 500;
+      while (performance.now() < end);
+    });
+    const [{ id: noteId } = { id: '' }] = await lectureNotes.getRecent(1);
+    const base = await meetingNotes.getContent(noteId);
+    const content = [...base, { type: 'p', children: [{ text: 'three' }] }];
+    await meetingNotes.userEdit({ noteId, content, base });
+  });
+  await isBusy;
+  await page.keyboard.press('x');
+  await written;
+  await expectText('onetwoxthree');
+});
+
 test('the command menu leaves nothing behind, neither in the text nor for undo', async () => {
   const { page } = program;
   await page.keyboard.type('See /');
