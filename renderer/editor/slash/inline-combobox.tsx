@@ -20,7 +20,7 @@ import { focusAtOnce } from '../caret.ts';
 import { withoutUndo } from '../collab-binding.ts';
 import { ComboboxContext, type ComboboxItem } from './combobox-context.ts';
 import { defaultFilter } from './combobox-filter.ts';
-import { takeTypedAhead } from './typed-ahead.ts';
+import { addTypedAhead, takeTypedAhead } from './typed-ahead.ts';
 
 interface InlineComboboxProps {
   /** The node that stands in the text while the menu is open. */
@@ -186,11 +186,17 @@ function pressAgain(editor: PlateEditor, field: HTMLInputElement | null, key: st
   const isLetter = key.length === 1;
   if (field?.isConnected && document.activeElement === field) {
     const press = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true });
-    flushSync(
-      () => void (isLetter ? document.execCommand('insertText', false, key) : field.dispatchEvent(press)),
-    );
-  } else if (isLetter) editor.tf.insertText(key);
+    flushSync(() => {
+      if (isLetter) document.execCommand('insertText', false, key);
+      else if (field.dispatchEvent(press) && key === 'Backspace') document.execCommand('delete');
+    });
+    return;
+  }
+  // A "/" among the keys opens the next menu, which takes the rest.
+  if (addTypedAhead(key)) return;
+  if (isLetter) editor.tf.insertText(key);
   else if (key === 'Enter') editor.tf.insertBreak();
+  else if (key === 'Backspace') editor.tf.deleteBackward('character');
 }
 
 function returnToText(editor: PlateEditor): void {
@@ -206,15 +212,17 @@ function leaveByKey(
   cancel: () => void,
 ): boolean {
   const { selectionStart, selectionEnd, value } = event.currentTarget;
+  // A key that is pressed again has only its name.
+  const isKey = (key: string) => isHotkey(key, { byKey: true }, event);
   const isAtStart = selectionStart === 0 && selectionEnd === 0;
   const isAtEnd = selectionStart === value.length;
-  if (isHotkey('backspace', event) && isAtStart) {
+  if (isKey('backspace') && isAtStart) {
     close();
     returnToText(editor);
-  } else if (isHotkey('escape', event)) {
+  } else if (isKey('escape')) {
     cancel();
     returnToText(editor);
-  } else if ((isHotkey('left', event) && isAtStart) || (isHotkey('right', event) && isAtEnd)) {
+  } else if ((isKey('left') && isAtStart) || (isKey('right') && isAtEnd)) {
     cancel();
     returnToText(editor);
     editor.tf.move({ distance: 1, reverse: event.key === 'ArrowLeft' });

@@ -7,7 +7,7 @@ import { withoutUndo } from '../collab-binding.ts';
 import { addTypedAhead, expectTypedAhead } from './typed-ahead.ts';
 
 const INPUT_TYPE = 'slash_input';
-const MENU_KEYS = ['Enter', 'ArrowDown', 'ArrowUp'];
+const MENU_KEYS = ['Enter', 'ArrowDown', 'ArrowUp', 'Backspace', 'Escape'];
 
 const openMenu: OverrideEditor = ({ editor, tf: { insertNodes } }) => ({
   transforms: {
@@ -37,10 +37,12 @@ export const GfmSlashKit = [
       onKeyDown: ({ editor, event }) => {
         const isLetter = event.key.length === 1 && !event.ctrlKey && !event.metaKey;
         const isForMenu = MENU_KEYS.includes(event.key);
-        if (!(isLetter || isForMenu) || event.target !== event.currentTarget) return;
+        if (!(isLetter || isForMenu) || event.target !== event.currentTarget) return undefined;
         const fields = isForMenu ? [INPUT_TYPE] : [INPUT_TYPE, 'equation'];
-        if (!editor.api.above({ match: { type: fields } })) return;
-        if (addTypedAhead(event.key)) event.preventDefault();
+        if (!editor.api.above({ match: { type: fields } }) || !addTypedAhead(event.key)) return undefined;
+        event.preventDefault();
+        // Else the editor would delete the field by the first Backspace.
+        return true;
       },
     },
   }).overrideEditor(openMenu),
