@@ -29,12 +29,18 @@ test('on a display of double density windows, pages, displays and the pointer ha
     const window = await running.open({ bounds: place, ...kind });
     expect(window.bounds()).toEqual(place);
     // A page takes no click before its first picture stands.
-    await vi.waitFor(async () => {
+    const click = async () => {
       await hands.click(200, 160);
       expect(await window.run('window.clicked')).toEqual([100, 80]);
-    });
+    };
+    await vi.waitFor(click, { timeout: 10_000 });
     expect(await displays.pointer()).toEqual({ x: 100, y: 80 });
-    expect(await window.run('[screenX, screenY, innerWidth, innerHeight]')).toEqual(Object.values(place));
+    const seen = (await window.run('[screenX, screenY, innerWidth, innerHeight]')) as number[];
+    // Its border can put a window on an odd pixel, and the browser rounds up from there.
+    const isThere = Object.values(place).map((wanted, index) =>
+      [wanted, wanted + 1].includes(seen[index] ?? 0),
+    );
+    expect(isThere).toEqual([true, true, true, true]);
     await window.destroy();
   }
 });

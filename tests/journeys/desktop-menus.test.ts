@@ -109,10 +109,12 @@ test('keys of the application menu work in every window; those of the browser in
   const second = await running.open({ bounds: { x: 300, y: 200, width: 400, height: 300 } });
   for (const one of [second, window]) {
     await one.focus();
-    // On a busy machine a new window misses the keys of its first moments.
-    await sleep(500);
-    await hands.type('Control+N');
-    await vi.waitFor(() => expect(chosen.at(-1)).toBe(`new ${one.id}`), { timeout: 5000 });
+    // A new window misses the keys of its first moments.
+    const press = async () => {
+      await hands.type('Control+N');
+      await vi.waitFor(() => expect(chosen.at(-1)).toBe(`new ${one.id}`), { timeout: 2000 });
+    };
+    await vi.waitFor(press, { timeout: 10_000 });
   }
 
   await hands.type('F10');
