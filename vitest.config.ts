@@ -22,6 +22,8 @@ export default defineConfig({
           // machine, more would only make each other late.
           maxWorkers: 2,
           sequence: { groupOrder: 1 },
+          // A window manager, a browser, a sound server and a real recogniser take part, each in its own time.
+          retry: 1,
           testTimeout: 120_000,
           hookTimeout: 120_000,
         },

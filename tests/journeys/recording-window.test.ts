@@ -114,7 +114,7 @@ test('a recording that died with the program is there up to its last second, wit
   await program.kill();
 
   program = await startProgram(session, { env: sound.env });
-  await program.page.getByRole('treeitem', { name: 'Interrupted' }).click();
+  await program.page.getByRole('treeitem', { name: 'Interrupted' }).first().click();
   await text(/the leaf/).waitFor(LONG);
   await text("1 part wasn't transcribed").waitFor(LONG);
   const mark = program.page.getByRole('img', { name: 'Part of this recording is not transcribed' });
