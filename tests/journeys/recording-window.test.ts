@@ -102,7 +102,8 @@ test('a microphone that is pulled out is missed, and heard again when it is back
 
 test('a recording that died with the program is there up to its last second, with what is still to be written down', async () => {
   await program.page.getByRole('button', { name: 'New note' }).first().click();
-  await program.page.getByPlaceholder('New note').fill('Interrupted');
+  // The field that stands there may still be the last note's.
+  await program.page.keyboard.type('Interrupted');
   await button('Start recording').click();
   await button('Stop recording').waitFor(LONG);
   const startedAt = Date.now();
