@@ -19,17 +19,19 @@ import { connectAudioSystem } from './audio/audio-system.ts';
 import { setupSystemAudioHandlers } from './audio/device-operations.ts';
 import { setupRecordingHandlers } from './audio/recording-file-operations.ts';
 import { setupScreenRecordingHandlers } from './audio/screen-recording-operations.ts';
-import { setupCalendarHandlers } from './calendar/google-calendar-service.ts';
+import { calendar } from './calendar/room.ts';
 import type { CareOptions } from './database/care.ts';
 import { StartRefusedError } from './database/damage.ts';
 import { startDatabase } from './database/database.ts';
 import { configureRecordingPlayback } from './database/recording-playback.ts';
 import { getStartupFailureDialogCopy } from './database/start-dialog.ts';
 import { captureDataStore } from './database/swappable-data-store.ts';
-import { setupPluginHandlers } from './extensions/plugin-handlers.ts';
+import { extensions } from './extensions/room.ts';
 import type { App } from './foundation/app.ts';
 import { joinSystemNetwork } from './foundation/network/network-fetch.ts';
 import { isAppQuitting } from './foundation/process/quitting.ts';
+import { Shutdown } from './foundation/process/shutdown.ts';
+import type { Core, Room, Service } from './foundation/room.ts';
 import { getAuthStartupDialogCopy } from './foundation/settings/dialog-copies.ts';
 import { getSupportedUserLanguage } from './foundation/settings/language.ts';
 import { settingsStorage } from './foundation/settings/store.ts';
@@ -88,7 +90,6 @@ import { askToQuit, settleTexts } from './shell/process/ask-to-quit.ts';
 import { cleanUpBeforeQuit } from './shell/process/quit.ts';
 import { restartApp } from './shell/process/restart.ts';
 import { answerSecondLaunches } from './shell/process/second-launch.ts';
-import { Shutdown } from './shell/process/shutdown.ts';
 import { markSupportStartupStage, reportSupportStartupFailure } from './shell/process/startup-failure.ts';
 import { surviveUncaughtErrors } from './shell/process/uncaught-errors.ts';
 import {
@@ -151,6 +152,8 @@ import {
   setupBackgroundTranscriptionHandlers,
 } from './transcription/saved-transcripts.ts';
 
+const rooms: readonly Room[] = [calendar, extensions];
+
 /** What is made before anything else, and used by everything in the shell. */
 interface Running extends App {
   readonly mainWindow: MainWindowKeeper;
@@ -175,7 +178,7 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
   markSupportStartupStage('settings');
   const secrets = createSecrets(program.userData());
   settingsStorage.open(program.userData(), secrets);
-  registerStorageNamespaces(program);
+  registerStorageNamespaces(program, rooms);
   startTelemetry(program);
   markSupportStartupStage('database');
   await openNotes(app);
@@ -190,7 +193,10 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
     recordingAccount,
     async endLongWork(accountId) {
       abortSummaries(accountId);
-      await endBackgroundJob(accountId);
+      await Promise.all([
+        endBackgroundJob(accountId),
+        ...rooms.map(async (room) => room.endLongWork?.(accountId)),
+      ]);
     },
     finishWriting: closeAccountMeetingNotes,
     onSelectionChanged: () => void interruptTranscriptGapFill(),
@@ -236,6 +242,8 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
 
   markSupportStartupStage('window');
   connectAudioSystem(createAudioSystem(isCloudTranscriptionOnly() ? undefined : startSpeechRecognition));
+  const core: Core = { ...app, accounts: notes };
+  for (const room of rooms) room.operations?.(core);
   registerOperations(app);
   registerAccountOperations(app, { accounts, notes, recorder });
   registerEditorMediaProtocol(windows.bridge);
@@ -244,11 +252,14 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
   shutdown.add('transcription', () => meetingVideos.close());
   connectSystemTrash((path) => desktop.system.moveToTrash(path));
   serveFirstNotes(windows.bridge, desktop.windows.mayBeBusy, () => notes.runSelected(readFirstNotes));
+  await startRoomServices('beforeWindow', core);
   await openMainWindow(app);
   await startServices(app);
+  await startRoomServices('withWindow', core);
   void models.removeLeftDownloads();
   void notes.tendStores(() => finishWhatWasLeft(app, meetingVideos));
   if (killed) await recorder.recover(killed, (accountId, work) => notes.run(accountId, work));
+  await startRoomServices('whenIdle', core);
 }
 
 function assemble(program: DesktopProcess, { desktop, bridge }: StartedWindows): Running {
@@ -412,8 +423,6 @@ function registerOperations(app: Running): void {
   setupAgentHandlers();
   setupAnalyticsHandlers();
   setupAppHandlers({ ...app, signalReady: (sender) => app.mainWindow.signalReady(sender) });
-  setupCalendarHandlers();
-  setupPluginHandlers();
   setupTeamspaceHandlers();
   setupContextMenuHandlers(app);
   setupLanguageModelHandlers();
@@ -551,6 +560,18 @@ async function startServices(app: Running): Promise<void> {
   for (const [name, start] of Object.entries(services)) {
     try {
       await start(app);
+    } catch (error) {
+      console.error(`[Startup] ${name} could not be started:`, error);
+    }
+  }
+}
+
+async function startRoomServices(moment: Service['moment'], core: Core): Promise<void> {
+  for (const { name, start } of rooms.flatMap(({ services = [] }) =>
+    services.filter((service) => service.moment === moment),
+  )) {
+    try {
+      await start(core);
     } catch (error) {
       console.error(`[Startup] ${name} could not be started:`, error);
     }

@@ -7,3 +7,6 @@ export const LOG_FILE_BYTES = 5 * 1024 * 1024;
 
 /** For requests without a limit of their own; slow mobile networks still answer within it. */
 export const NETWORK_REQUEST_TIMEOUT_MS = 30_000;
+
+/** One service that hangs must leave time to those that still have notes to save. */
+export const CLEANUP_STEP_TIMEOUT_MS = 8_000;

@@ -11,8 +11,6 @@ export const DEBUGGING_ARGUMENT = '--debug-windows';
 
 /** Long enough to finish a recording's file, short enough for a session that is logging out. */
 export const QUIT_CLEANUP_TIMEOUT_MS = 30_000;
-/** One service that hangs must leave time to those that still have notes to save. */
-export const CLEANUP_STEP_TIMEOUT_MS = 8_000;
 /** A browser that still ends would answer for the next one, should Orvo start again at once. */
 export const DESKTOP_CLOSE_TIMEOUT_MS = 5_000;
 /** Nobody waits for statistics. */

@@ -1,4 +1,5 @@
 import { markAppQuitting, setQuitting } from '#main/foundation/process/quitting.ts';
+import type { Shutdown } from '#main/foundation/process/shutdown.ts';
 import { withTimeLimit } from '#main/foundation/time-limit.ts';
 import type { DesktopProcess } from '#platform/desktop/desktop.ts';
 import {
@@ -6,7 +7,6 @@ import {
   DESKTOP_CLOSE_TIMEOUT_MS,
   QUIT_CLEANUP_TIMEOUT_MS,
 } from '../constants.ts';
-import type { Shutdown } from './shutdown.ts';
 
 export interface QuitOptions {
   shutdown: Shutdown;

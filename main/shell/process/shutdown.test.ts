@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { isAppQuitting, isQuitting } from '#main/foundation/process/quitting.ts';
+import { Shutdown } from '#main/foundation/process/shutdown.ts';
 import type { DesktopProcess } from '#platform/desktop/desktop.ts';
 import { cleanUpBeforeQuit } from './quit.ts';
-import { Shutdown } from './shutdown.ts';
 
 let logged: string[];
 beforeEach(() => {

@@ -1,12 +1,6 @@
 import { AUTH_SETTINGS } from '#main/accounts/settings.ts';
 import { AUTOMATIONS_SETTINGS, ROUTINES_SETTINGS } from '#main/automations/settings.ts';
-import {
-  API_KEYS,
-  CLI_TOOLS,
-  HTTP_SERVER_SETTINGS,
-  MCP_SETTINGS,
-  PLUGIN_WINDOW_STATES,
-} from '#main/extensions/settings.ts';
+import type { Room } from '#main/foundation/room.ts';
 import { SERVICES_NAMESPACE } from '#main/foundation/settings/services.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import {
@@ -26,7 +20,7 @@ import { WINDOW_STATE } from '../windows/window-state.ts';
 import { generalSettings } from './general.ts';
 
 /** Comes before any setting is read. */
-export function registerStorageNamespaces(program: DesktopProcess): void {
+export function registerStorageNamespaces(program: DesktopProcess, rooms: readonly Room[] = []): void {
   settingsStorage.registerNamespace(generalSettings(program));
   turnDiarizationOnOnce();
   settingsStorage.registerNamespace(MODEL_PREFERENCES);
@@ -44,15 +38,11 @@ export function registerStorageNamespaces(program: DesktopProcess): void {
     YT_DLP_SETTINGS,
     CODEX_THREADS,
     SLIDE_TEXT_ATTEMPTS,
-    HTTP_SERVER_SETTINGS,
     WIKI_SETTINGS,
-    PLUGIN_WINDOW_STATES,
     ROUTINES_SETTINGS,
     AUTOMATIONS_SETTINGS,
-    MCP_SETTINGS,
-    API_KEYS,
-    CLI_TOOLS,
     SERVICES_NAMESPACE,
+    ...rooms.flatMap(({ settings = [] }) => settings),
   ]) {
     settingsStorage.registerNamespace(namespace);
   }

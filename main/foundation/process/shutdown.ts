@@ -1,5 +1,5 @@
-import { withTimeLimit } from '#main/foundation/time-limit.ts';
 import { CLEANUP_STEP_TIMEOUT_MS } from '../constants.ts';
+import { withTimeLimit } from '../time-limit.ts';
 
 /**
  * The order in which everything ends: first what takes in new work, last what keeps the notes. Services of one row
