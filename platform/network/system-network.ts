@@ -61,8 +61,7 @@ function throughProxy(findProxy: FindProxy): Dispatcher.DispatcherComposeInterce
   const proxyAt = (uri: string): Dispatcher => {
     const known = proxies.get(uri);
     if (known) return known;
-    const AgentOfProxy: typeof ProxyAgent = load('undici/lib/dispatcher/proxy-agent.js');
-    const proxy = new AgentOfProxy({ ...PATIENCE, uri, proxyTunnel: false });
+    const proxy = new (loadProxyAgent())({ ...PATIENCE, uri, proxyTunnel: false });
     proxies.set(uri, proxy);
     return proxy;
   };
@@ -80,6 +79,12 @@ function throughProxy(findProxy: FindProxy): Dispatcher.DispatcherComposeInterce
     });
     return true;
   };
+}
+
+function loadProxyAgent(): typeof ProxyAgent {
+  // Secure connections are asked for with a method that only the package's entry would add.
+  load('undici/lib/dispatcher/dispatcher.js').prototype.connect = load('undici/lib/api/api-connect.js');
+  return load('undici/lib/dispatcher/proxy-agent.js');
 }
 
 /** Never behind a proxy, whatever the settings say. */

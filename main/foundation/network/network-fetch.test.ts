@@ -1,29 +1,27 @@
-import { execFileSync } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, rmSync } from 'node:fs';
 import { createServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { makeCertificate } from '#tests/services/certificate.ts';
 import { type ServiceServer, startServiceServer, streamOf } from '#tests/services/server.ts';
 import { NetworkFetchTimeoutError, networkFetch } from './network-fetch.ts';
 
 let server: ServiceServer;
 let folder: string;
+let certificate: ReturnType<typeof makeCertificate>;
 const environment = { ...process.env };
 
 beforeAll(async () => {
   server = await startServiceServer();
   folder = mkdtempSync(path.join(tmpdir(), 'orvo-network-'));
-  const openssl =
-    'req -x509 -newkey ec -pkeyopt ec_paramgen_curve:prime256v1 -nodes -days 2 -subj /CN=orvo.test';
-  const files = ['-keyout', 'key.pem', '-out', 'certificate.pem', '-addext', 'subjectAltName=IP:127.0.0.1'];
-  execFileSync('openssl', [...openssl.split(' '), ...files], { cwd: folder, stdio: 'ignore' });
+  certificate = makeCertificate(folder, 'IP:127.0.0.1');
   // As on a company's machine: a proxy on the way, and a certificate that only this system trusts.
   process.env.http_proxy = server.url;
-  process.env.SSL_CERT_FILE = path.join(folder, 'certificate.pem');
+  process.env.SSL_CERT_FILE = certificate.file;
 });
 afterAll(async () => {
   process.env = environment;
@@ -109,10 +107,7 @@ test('goes through the system’s proxy, but not to this machine, and trusts wha
   const direct = await networkFetch('https://somewhere.test').catch((error) => error);
   expect(direct.cause).toMatchObject({ syscall: 'getaddrinfo' });
 
-  const pem = (name: string) => readFileSync(path.join(folder, `${name}.pem`));
-  const secure = createServer({ key: pem('key'), cert: pem('certificate') }, (_request, answer) =>
-    answer.end('trusted'),
-  );
+  const secure = createServer(certificate, (_request, answer) => answer.end('trusted'));
   secure.listen(0, '127.0.0.1');
   await once(secure, 'listening');
   const { port } = secure.address() as AddressInfo;
