@@ -1,16 +1,5 @@
+import type { DesktopSyncClaimState } from '#bridge/contract/desktop-sync.ts';
 import type { NamespaceOptions } from '#main/foundation/settings/store.ts';
-
-/** What became of turning sync on. */
-export interface DesktopSyncClaimState {
-  status: string;
-  userId: string | null;
-  appVersion: string | null;
-  lastAttemptAt: string | null;
-  completedAt: string | null;
-  lastError: string | null;
-  backendFingerprint: string | null;
-  cloudDeletionPendingAt: string | null;
-}
 
 declare module '#shared/settings.ts' {
   interface SettingsNamespaces {
@@ -30,6 +19,7 @@ export const DEFAULT_DESKTOP_SYNC_CLAIM_STATE: DesktopSyncClaimState = {
   lastAttemptAt: null,
   completedAt: null,
   lastError: null,
+  personalSyncEnabled: true,
   backendFingerprint: null,
   cloudDeletionPendingAt: null,
 };

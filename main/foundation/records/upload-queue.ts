@@ -7,11 +7,16 @@ const UNSENT_UPLOAD_COLUMNS: ReadonlySet<string> = new Set(['id']);
  * The statement that queues whole rows of a table for upload, as if they were new; callers append the condition that
  * picks the rows. Ordinary edits queue themselves, but only with the columns that changed.
  */
-export function buildEnqueuePutSql({ table, columns }: SyncTableDefinition): string {
+export function buildEnqueuePutSql(
+  { table, columns }: SyncTableDefinition,
+  /** Columns without a value go along as null, which empties them in the cloud; else they are left out. */
+  options: { preserveNulls?: boolean } = {},
+): string {
   const members = columns
     .filter((column) => !UNSENT_UPLOAD_COLUMNS.has(column))
     // Without the stripping a text that holds JSON would go up as an object.
     .map((column) => `'${column}', powersync_strip_subtype(${channelStorageColumn(column)})`);
+  const row = `json_object(${members.join(', ')})`;
   return `INSERT INTO powersync_crud (op, id, type, data)
-SELECT 'PUT', id, '${table}', powersync_diff('{}', json_object(${members.join(', ')})) FROM ${table}`;
+SELECT 'PUT', id, '${table}', ${options.preserveNulls ? row : `powersync_diff('{}', ${row})`} FROM ${table}`;
 }
