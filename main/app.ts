@@ -10,22 +10,22 @@ import type { DesktopProcess } from '#platform/desktop/desktop.ts';
 import { createSecrets } from '#platform/secrets/key-file.ts';
 import type { Secrets } from '#platform/secrets/secrets.ts';
 import { setupAccountHandlers } from './accounts/account-operations.ts';
-import type { AccountSyncService } from './accounts/account-sync-service.ts';
-import { setupAuthHandlers } from './accounts/auth-operations.ts';
-import { type AccountAuthServices, AuthService } from './accounts/auth-service.ts';
+import { setupAuthHandlers } from './accounts/sign-in/auth-operations.ts';
+import { type AccountAuthServices, AuthService } from './accounts/sign-in/auth-service.ts';
 import { initializeAccountAuth, startAccounts } from './accounts/start-accounts.ts';
+import type { AccountSyncService } from './accounts/stores/account-sync-service.ts';
 import { setupTeamspaceHandlers } from './accounts/teamspace-operations.ts';
-import { connectAudioSystem } from './audio/audio-system.ts';
-import { setupSystemAudioHandlers } from './audio/device-operations.ts';
-import { setupRecordingHandlers } from './audio/recording-file-operations.ts';
-import { setupScreenRecordingHandlers } from './audio/screen-recording-operations.ts';
+import { connectAudioSystem } from './audio/capture/audio-system.ts';
+import { setupSystemAudioHandlers } from './audio/capture/device-operations.ts';
+import { setupRecordingHandlers } from './audio/files/recording-file-operations.ts';
+import { setupScreenRecordingHandlers } from './audio/videos/screen-recording-operations.ts';
 import { calendar } from './calendar/room.ts';
-import type { CareOptions } from './database/care.ts';
-import { StartRefusedError } from './database/damage.ts';
+import type { CareOptions } from './database/copies/care.ts';
+import { StartRefusedError } from './database/copies/damage.ts';
 import { startDatabase } from './database/database.ts';
 import { configureRecordingPlayback } from './database/recording-playback.ts';
-import { getStartupFailureDialogCopy } from './database/start-dialog.ts';
-import { captureDataStore } from './database/swappable-data-store.ts';
+import { getStartupFailureDialogCopy } from './database/start/start-dialog.ts';
+import { captureDataStore } from './database/store/swappable-data-store.ts';
 import { extensions } from './extensions/room.ts';
 import type { App } from './foundation/app.ts';
 import { joinSystemNetwork } from './foundation/network/network-fetch.ts';
@@ -37,17 +37,17 @@ import { getSupportedUserLanguage } from './foundation/settings/language.ts';
 import { settingsStorage } from './foundation/settings/store.ts';
 import { ShortcutPause } from './foundation/shortcut-pause.ts';
 import { setupAgentHandlers } from './models/agent-operations.ts';
-import { isExpectedAiUserActionError } from './models/ai-error.ts';
+import { modelCatalogService } from './models/catalog/model-catalog-service.ts';
 import { connectClaude } from './models/claude/connection.ts';
 import { initializeClaudeIntegration } from './models/claude/status.ts';
+import { setGatewayClientVersion } from './models/cloud/gateway.ts';
 import { disposeCodexServer } from './models/codex/app-server.ts';
 import { initializeCodexIntegration } from './models/codex/status.ts';
-import { setGatewayClientVersion } from './models/gateway.ts';
+import { ModelManager } from './models/downloads/model-manager.ts';
+import { setupModelDownloadHandlers } from './models/downloads/operations.ts';
+import { isExpectedAiUserActionError } from './models/failures/ai-error.ts';
 import { setupLanguageModelHandlers } from './models/language-model-operations.ts';
 import { llamaWorkerService } from './models/local/worker-service.ts';
-import { modelCatalogService } from './models/model-catalog-service.ts';
-import { ModelManager } from './models/model-manager.ts';
-import { setupModelDownloadHandlers } from './models/operations.ts';
 import { setupMeetingNotesHandlers } from './note-ai/meeting-notes/operations.ts';
 import {
   closeAccountMeetingNotes,
@@ -114,7 +114,7 @@ import {
 } from './shell/windows/main-window.ts';
 import { flushRendererPendingSaves } from './shell/windows/pending-saves.ts';
 import type { StartedWindows } from './shell/windows/start-windows.ts';
-import { resolveSttSessionSentinel } from './speech/pipeline-safety.ts';
+import { resolveSttSessionSentinel } from './speech/pipeline/pipeline-safety.ts';
 import { setupLiveRecordingHandlers } from './speech/recording/operations.ts';
 import {
   getRecordingOrchestrator,
@@ -386,7 +386,7 @@ async function finishWhatWasLeft(
   { program, mainWindow }: Running,
   films: { finishLeftFilms(): Promise<void> },
 ): Promise<void> {
-  const { finishInterruptedRecordings } = await import('./audio/interrupted-recordings.ts');
+  const { finishInterruptedRecordings } = await import('./audio/files/interrupted-recordings.ts');
   const { finishInterruptedImports } = await import('./transcription/imports/interrupted-import.ts');
   const steps = [
     forgetSignInWaits,
@@ -550,7 +550,7 @@ const services: Record<string, (app: Running) => unknown> = {
     void startAnnouncements();
   },
   async notesCare({ program, desktop, shutdown }) {
-    const { careForNotes } = await import('./database/care.ts');
+    const { careForNotes } = await import('./database/copies/care.ts');
     const stop = careForNotes(notesCare({ program, desktop }));
     shutdown.add('database', stop);
   },

@@ -7,7 +7,7 @@ import { text } from 'node:stream/consumers';
 import { safeBroadcast } from '#bridge/server/events.ts';
 import { runWithAccountOperation } from '#main/database/operation-context.ts';
 import { getStoragePath } from '#main/database/paths.ts';
-import { deviceDataStore } from '#main/database/sqlite-data-store.ts';
+import { deviceDataStore } from '#main/database/store/sqlite-data-store.ts';
 import { LiveTranscript } from '#main/speech/recording/live-transcript.ts';
 import { IDLE_RECORDING_STATUS, type RecordingMode } from '#shared/recording/recording-status.ts';
 import type { TranscriptSegment } from '#shared/transcript/entry.ts';

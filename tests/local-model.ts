@@ -1,7 +1,7 @@
 /** A language model small enough for tests. It writes grammatical nonsense, and the same again for the same question. */
 import { existsSync, mkdirSync, symlinkSync } from 'node:fs';
 import path from 'node:path';
-import { ModelManager } from '#main/models/model-manager.ts';
+import { ModelManager } from '#main/models/downloads/model-manager.ts';
 import { LOCAL_MODEL } from '#shared/models/model-catalog.ts';
 
 const root = path.resolve(import.meta.dirname, '..');

@@ -1,4 +1,4 @@
-/** Lists the graphics cards for the core (main/speech/gpu-probe.ts), which a broken driver must not end. */
+/** Lists the graphics cards for the core (main/speech/machine/gpu-probe.ts), which a broken driver must not end. */
 import type { GpuProbeMessage } from '#platform/speech/gpu-probe-messages.ts';
 
 const post = (message: GpuProbeMessage) => process.send?.(message);

@@ -4,10 +4,10 @@ import { DatabaseSync } from 'node:sqlite';
 import type { AccountList } from '#bridge/contract/accounts.ts';
 import { createDomainHandlers } from '#bridge/server/registry.ts';
 import { getDatabasePaths } from '#main/database/paths.ts';
-import type { AccountSyncService } from './account-sync-service.ts';
-import type { AccountAuthServices } from './auth-service.ts';
-import type { RememberedAccount } from './session-store.ts';
-import { accountStoreFilename, DEFAULT_ACCOUNT_STORE_FILENAME } from './store-files.ts';
+import type { AccountAuthServices } from './sign-in/auth-service.ts';
+import type { RememberedAccount } from './sign-in/session-store.ts';
+import type { AccountSyncService } from './stores/account-sync-service.ts';
+import { accountStoreFilename, DEFAULT_ACCOUNT_STORE_FILENAME } from './stores/store-files.ts';
 
 export interface AccountNeeds {
   isRecordingActive(): boolean;

@@ -13,22 +13,22 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { OperationArguments, OperationName, OperationResult } from '#bridge/contract/contract.ts';
 import { connectPages } from '#bridge/server/events.ts';
 import { runOperation } from '#bridge/server/registry.ts';
-import { closeDatabase } from '#main/database/connection.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import { databasePathsIn, getStoragePath } from '#main/database/paths.ts';
-import { initializeDatabase } from '#main/database/start.ts';
-import { getDataStore } from '#main/database/swappable-data-store.ts';
+import { initializeDatabase } from '#main/database/start/start.ts';
+import { closeDatabase } from '#main/database/store/connection.ts';
+import { getDataStore } from '#main/database/store/swappable-data-store.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { createTestProgram, type TestProgram } from '#main/foundation/test-program.ts';
 import { initPostHog } from '#main/telemetry/posthog.ts';
 import { createSecrets } from '#platform/secrets/key-file.ts';
 import { type Cloud, startCloud } from '#tests/services/cloud.ts';
 import { setupAccountHandlers } from './account-operations.ts';
-import type { AccountSyncService } from './account-sync-service.ts';
-import { setupAuthHandlers } from './auth-operations.ts';
-import { type AccountAuthServices, AuthService } from './auth-service.ts';
 import { AUTH_SETTINGS, scopedAuthStorageKey } from './settings.ts';
+import { setupAuthHandlers } from './sign-in/auth-operations.ts';
+import { type AccountAuthServices, AuthService } from './sign-in/auth-service.ts';
 import { initializeAccountAuth, startAccounts } from './start-accounts.ts';
+import type { AccountSyncService } from './stores/account-sync-service.ts';
 
 // One program from its first start on: each test goes on where the one before has ended.
 

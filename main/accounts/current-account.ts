@@ -1,5 +1,5 @@
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
-import { AuthService, getAccountAuthServices } from './auth-service.ts';
+import { AuthService, getAccountAuthServices } from './sign-in/auth-service.ts';
 
 /** Whose work is running: the account of the operation, else the one on screen. */
 

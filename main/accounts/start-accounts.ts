@@ -3,15 +3,15 @@ import { declarationOf, isOfProgram } from '#bridge/contract/contract.ts';
 import { safeBroadcast } from '#bridge/server/events.ts';
 import { setAccountRunner } from '#bridge/server/registry.ts';
 import { runWithoutAccount } from '#main/database/operation-context.ts';
-import { setDataStore } from '#main/database/swappable-data-store.ts';
+import { setDataStore } from '#main/database/store/swappable-data-store.ts';
 import { serviceSetting } from '#main/foundation/settings/services.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
-import { type AccountSyncOptions, AccountSyncService } from './account-sync-service.ts';
-import { AccountAuthServices, setAccountAuthServices } from './auth-service.ts';
-import { migrateAccountAuth } from './legacy-sign-in.ts';
-import { getSessionRevocationService } from './session-revocation.ts';
-import { CREDENTIALS_UNAVAILABLE, type SessionsPlace } from './session-store.ts';
 import { scopedAuthStorageKey } from './settings.ts';
+import { AccountAuthServices, setAccountAuthServices } from './sign-in/auth-service.ts';
+import { migrateAccountAuth } from './sign-in/legacy-sign-in.ts';
+import { getSessionRevocationService } from './sign-in/session-revocation.ts';
+import { CREDENTIALS_UNAVAILABLE, type SessionsPlace } from './sign-in/session-store.ts';
+import { type AccountSyncOptions, AccountSyncService } from './stores/account-sync-service.ts';
 
 /**
  * Who is signed in. Fails only while sessions can't be unsealed, which may pass: nobody shall be signed out for that.

@@ -7,9 +7,9 @@ import {
   workspaceAccessSnapshotSql,
 } from './access-filters.ts';
 import { runWithAccountOperation } from './operation-context.ts';
-import { createLatestSchema } from './schema.ts';
-import { readAll, sql } from './sql.ts';
-import { SqliteDataStore } from './sqlite-data-store.ts';
+import { createLatestSchema } from './schema/schema.ts';
+import { readAll, sql } from './store/sql.ts';
+import { SqliteDataStore } from './store/sqlite-data-store.ts';
 
 let database: DatabaseSync;
 let store: SqliteDataStore;

@@ -1,5 +1,5 @@
 import { getAccountOperationContext } from './operation-context.ts';
-import { rawSql, type SqlFragment, sql } from './sql.ts';
+import { rawSql, type SqlFragment, sql } from './store/sql.ts';
 
 /**
  * The conditions that every query of notes, folders and what hangs on them puts in: rows are never deleted by a

@@ -2,13 +2,13 @@ import { mkdirSync } from 'node:fs';
 import path from 'node:path';
 import type { DatabaseSync } from 'node:sqlite';
 import type { Stop } from '#platform/desktop/desktop.ts';
-import { finishRestore } from './backups.ts';
-import type { CareOptions } from './care.ts';
-import { connectDatabase } from './connection.ts';
-import { isDamage } from './damage.ts';
+import type { CareOptions } from './copies/care.ts';
+import { isDamage } from './copies/damage.ts';
 import type { NotesPlace } from './paths.ts';
-import { isUpToDate } from './schema-stamp.ts';
-import { SqliteDataStore } from './sqlite-data-store.ts';
+import { isUpToDate } from './schema/schema-stamp.ts';
+import { finishRestore } from './start/backups.ts';
+import { connectDatabase } from './store/connection.ts';
+import { SqliteDataStore } from './store/sqlite-data-store.ts';
 
 /** The start belongs to the window. */
 const CARE_DELAY_MS = 10_000;
@@ -37,8 +37,8 @@ export async function openAccountDatabase(
     if (!care || !isDamage(error)) throw error;
     console.error('[Database] The notes of an account are damaged:', error);
     const [{ listNotesCopies }, { helpWithDamagedNotes }] = await Promise.all([
-      import('./copies.ts'),
-      import('./rescue.ts'),
+      import('./copies/copies.ts'),
+      import('./copies/rescue.ts'),
     ]);
     // Without a choice there is nothing to ask; the window tells of notes that can't be opened.
     if (listNotesCopies(place.backupDir).length === 0) throw error;
@@ -68,7 +68,7 @@ async function openUpToDate(file: string): Promise<DatabaseSync> {
   try {
     // Loading the migrations takes longer than all the rest.
     if (!isUpToDate(database)) {
-      const { updateAccountDatabase } = await import('./update.ts');
+      const { updateAccountDatabase } = await import('./start/update.ts');
       await updateAccountDatabase(database);
     }
     return database;
@@ -82,7 +82,7 @@ function careLater(place: NotesPlace, care: CareOptions): Stop {
   let stop: Stop | undefined;
   let isWanted = true;
   const timer = setTimeout(async () => {
-    const { careForNotes } = await import('./care.ts');
+    const { careForNotes } = await import('./copies/care.ts');
     mkdirSync(place.backupDir, { recursive: true });
     if (isWanted) stop = careForNotes(care, place);
   }, CARE_DELAY_MS).unref();

@@ -2,13 +2,13 @@ import { withTimeLimit } from '#main/foundation/time-limit.ts';
 import type { Desktop, DesktopProcess } from '#platform/desktop/desktop.ts';
 import { databaseStartTexts } from '#resources/texts/database-start.ts';
 import type { SupportedUiLanguage } from '#shared/ui-language.ts';
-import { finishRestore } from './backups.ts';
-import { closeDatabase } from './connection.ts';
-import { areNotesMissing, isDamage } from './damage.ts';
-import { DatabaseMigrationWindowService } from './migration-window.ts';
+import { areNotesMissing, isDamage } from './copies/damage.ts';
 import { getDatabasePaths } from './paths.ts';
-import { deviceDataStore } from './sqlite-data-store.ts';
-import { type DatabaseStartOptions, initializeDatabase, type MigrationStateChange } from './start.ts';
+import { finishRestore } from './start/backups.ts';
+import { DatabaseMigrationWindowService } from './start/migration-window.ts';
+import { type DatabaseStartOptions, initializeDatabase, type MigrationStateChange } from './start/start.ts';
+import { closeDatabase } from './store/connection.ts';
+import { deviceDataStore } from './store/sqlite-data-store.ts';
 
 /** A desktop that doesn't answer must not keep the notes closed. */
 const WINDOW_TIMEOUT_MS = 10_000;
@@ -50,7 +50,7 @@ export async function startDatabase(shell: DatabaseShell): Promise<() => Promise
   const rescueShell = { dialogs: shell.desktop.dialogs, language: shell.language };
   finishRestore(paths.dbPath);
   if (areNotesMissing(paths)) {
-    const { helpWithMissingNotes } = await import('./rescue.ts');
+    const { helpWithMissingNotes } = await import('./copies/rescue.ts');
     await helpWithMissingNotes(paths, rescueShell);
   }
   try {
@@ -58,7 +58,7 @@ export async function startDatabase(shell: DatabaseShell): Promise<() => Promise
   } catch (error) {
     if (!isDamage(error)) throw error;
     console.error('[Database] The notes are damaged:', error);
-    const { helpWithDamagedNotes } = await import('./rescue.ts');
+    const { helpWithDamagedNotes } = await import('./copies/rescue.ts');
     if (!(await helpWithDamagedNotes(paths, rescueShell, { areOpen: false }))) throw error;
     await open();
   }

@@ -1,5 +1,5 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
-import type { DataStore } from './data-store.ts';
+import type { DataStore } from './store/data-store.ts';
 
 /** The account-bound session that signs requests; the accounts room implements it. */
 export interface AuthService {

@@ -2,7 +2,7 @@ import type { LanguageModelV3, LanguageModelV3Middleware } from '@ai-sdk/provide
 import { refuseLoginPage } from '#main/foundation/network/login-page.ts';
 import { networkFetch } from '#main/foundation/network/network-fetch.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
-import { fetchOrvoCloudProvider, getOrvoCloudBaseUrl, type ModelFetch } from './gateway.ts';
+import { fetchOrvoCloudProvider, getOrvoCloudBaseUrl, type ModelFetch } from './cloud/gateway.ts';
 
 /** A server of the user's own choice that speaks as OpenAI's does. It learns nothing of Orvo's account or device. */
 

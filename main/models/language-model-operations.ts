@@ -1,7 +1,7 @@
 import { createDomainHandlers } from '#bridge/server/registry.ts';
+import { modelCatalogService } from './catalog/model-catalog-service.ts';
+import { getAiUsageQuota } from './cloud/usage-quota.ts';
 import { llamaWorkerService } from './local/worker-service.ts';
-import { modelCatalogService } from './model-catalog-service.ts';
-import { getAiUsageQuota } from './usage-quota.ts';
 import { completeForWindow } from './window-completion.ts';
 
 export function setupLanguageModelHandlers(): void {

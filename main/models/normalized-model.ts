@@ -7,7 +7,7 @@ import type {
 import { currentAccount, currentAccountId } from '#main/accounts/current-account.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import { getModelProviderFromId } from '#shared/models/model-catalog.ts';
-import type { AiErrorContext, AiSource } from './ai-error.ts';
+import type { AiErrorContext, AiSource } from './failures/ai-error.ts';
 
 type Failure = (error: unknown) => Promise<unknown>;
 
@@ -61,7 +61,7 @@ export class NormalizedOrvoLanguageModel implements LanguageModelV3 {
     const source = sourceOf(this.#requestedId);
     const context = { noteId, purpose, quotaHandling, source, accountId: currentAccountId() };
     return async (error) => {
-      const { normalizeAndNotifyOrvoAiError, quotaConfirmation } = await import('./ai-failures.ts');
+      const { normalizeAndNotifyOrvoAiError, quotaConfirmation } = await import('./failures/ai-failures.ts');
       return normalizeAndNotifyOrvoAiError(error, context, quotaConfirmation);
     };
   }

@@ -7,17 +7,17 @@ import {
   VESK_MODEL_ID,
 } from '#shared/models/model-catalog.ts';
 import { backends } from './backends.ts';
+import { modelCatalogService } from './catalog/model-catalog-service.ts';
+import { requireCloudCatalog, supportsOrvoCloudV2Catalog } from './catalog/stored-catalog.ts';
+import { fetchOrvoCloudProvider, getOrvoCloudBaseUrl, type ModelFetch } from './cloud/gateway.ts';
+import { createOrvoCloudTurnFetch } from './cloud/turn-routing.ts';
 import {
   createCustomOpenAiModel,
   getOpenAiCompatibleProviderConfig,
   isOpenAiApi,
 } from './custom-endpoint.ts';
-import { fetchOrvoCloudProvider, getOrvoCloudBaseUrl, type ModelFetch } from './gateway.ts';
 import { LateModel } from './late-model.ts';
-import { modelCatalogService } from './model-catalog-service.ts';
 import { NormalizedOrvoLanguageModel } from './normalized-model.ts';
-import { requireCloudCatalog, supportsOrvoCloudV2Catalog } from './stored-catalog.ts';
-import { createOrvoCloudTurnFetch } from './turn-routing.ts';
 
 /**
  * The way to every language model. The client library asks it:

@@ -1,6 +1,6 @@
 import type { JSONObject } from '@ai-sdk/provider';
 import type { ModelCatalogGroupId } from '#shared/models/model-catalog.ts';
-import { supportsOrvoCloudV2Catalog } from './stored-catalog.ts';
+import { supportsOrvoCloudV2Catalog } from './catalog/stored-catalog.ts';
 
 /** What goes with a request to a model beside its text: what it is for, and how its failure is told. */
 

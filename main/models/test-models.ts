@@ -1,7 +1,7 @@
 import { SERVICES_NAMESPACE } from '#main/foundation/settings/services.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import type { Cloud } from '#tests/services/cloud.ts';
-import { modelCatalogService } from './model-catalog-service.ts';
+import { modelCatalogService } from './catalog/model-catalog-service.ts';
 import { MODEL_CATALOG, MODEL_PREFERENCES } from './settings.ts';
 
 /**

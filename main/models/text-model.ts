@@ -8,7 +8,7 @@ import type {
   LanguageModelV3Usage,
   SharedV3Warning,
 } from '@ai-sdk/provider';
-import { createAbortError, isAbortError, throwIfAborted } from './abort-error.ts';
+import { createAbortError, isAbortError, throwIfAborted } from './failures/abort-error.ts';
 
 const STOP_FINISH_REASON = { raw: 'stop', unified: 'stop' } as const;
 

@@ -1,5 +1,5 @@
 import { type NamespaceOptions, settingsStorage } from '#main/foundation/settings/store.ts';
-import type { PipelineLoadSentinel, SttSessionSentinel } from './pipeline-safety.ts';
+import type { PipelineLoadSentinel, SttSessionSentinel } from './pipeline/pipeline-safety.ts';
 
 declare module '#shared/settings.ts' {
   interface SettingsNamespaces {

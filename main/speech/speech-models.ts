@@ -1,7 +1,7 @@
 /** Where the models of the speech pipeline lie. */
 import path from 'node:path';
-import { linkFile, type ModelManager } from '#main/models/model-manager.ts';
-import type { BasePipelineConfig, PipelineLoadRequest } from './pipeline-service.ts';
+import { linkFile, type ModelManager } from '#main/models/downloads/model-manager.ts';
+import type { BasePipelineConfig, PipelineLoadRequest } from './pipeline/pipeline-service.ts';
 
 const WHISPER_MODEL = 'whisper-large-v3-turbo-decoder';
 const OPENVINO_ENCODER = 'whisper-large-v3-turbo-encoder-openvino';

@@ -1,7 +1,7 @@
 import type { SpeechRecognitionEvent, SpeechRecognitionSession } from '#platform/audio/audio.ts';
 import type { SpeechPipeline, SpeechSession } from '#platform/speech/speech.ts';
 import { type AudioChunk, joinChunks } from '#shared/audio-chunk.ts';
-import { cleanTokenizedText } from './segments.ts';
+import { cleanTokenizedText } from './pipeline/segments.ts';
 
 /** Each stretch of speech comes as a final text once it has ended; a recogniser of its own is closed at the end. */
 export class SpeechRecognition implements SpeechRecognitionSession {

@@ -1,17 +1,17 @@
 import { currentAccount } from '#main/accounts/current-account.ts';
-import type { ModelManager } from '#main/models/model-manager.ts';
+import type { ModelManager } from '#main/models/downloads/model-manager.ts';
 import type { SpeechRecognitionEvent, SpeechRecognitionSession } from '#platform/audio/audio.ts';
 import type { VadContext } from '#platform/speech/speech.ts';
 import type { GpuDevice } from '#shared/recording/gpu-device.ts';
-import type { PipelineLoader } from './pipeline-loader.ts';
+import type { PipelineLoader } from './pipeline/pipeline-loader.ts';
 import {
   blacklistOpenvino,
   createSessionGuarded,
   isOpenvinoBlacklisted,
   preparePipelineSafety,
   resolvePipelineLoadSentinel,
-} from './pipeline-safety.ts';
-import { PipelineService, setPipelineService } from './pipeline-service.ts';
+} from './pipeline/pipeline-safety.ts';
+import { PipelineService, setPipelineService } from './pipeline/pipeline-service.ts';
 import { SpeechRecognition } from './speech-recognition.ts';
 import {
   resolveRequestedTranscription,
@@ -32,7 +32,7 @@ export function startSpeech(needs: SpeechNeeds): PipelineService {
   preparePipelineSafety(needs.appVersion);
   let loader: Promise<PipelineLoader> | null = null;
   const getLoader = () => {
-    loader ??= import('./pipeline-loader.ts').then((file) => new file.PipelineLoader(needs));
+    loader ??= import('./pipeline/pipeline-loader.ts').then((file) => new file.PipelineLoader(needs));
     return loader;
   };
   whenLoading = getLoader;

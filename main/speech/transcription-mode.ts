@@ -1,13 +1,13 @@
 import { cpus } from 'node:os';
-import type { AuthService } from '#main/accounts/auth-service.ts';
 import { currentAccount } from '#main/accounts/current-account.ts';
+import type { AuthService } from '#main/accounts/sign-in/auth-service.ts';
 import { serviceSetting } from '#main/foundation/settings/services.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { hasCodexApiAuth, readCodexApiAuth } from '#main/models/codex/sign-in.ts';
 import type { TranscriptionMode } from '#shared/recording/transcription-settings.ts';
 import type { TranscriptionSettings } from '#shared/settings.ts';
 import { API_TOKEN_REFRESH_MARGIN_S, HIGH_ACCURACY_TIMEOUT_MS } from './constants.ts';
-import type { GpuChoice, PipelineLoadConfig } from './pipeline-service.ts';
+import type { GpuChoice, PipelineLoadConfig } from './pipeline/pipeline-service.ts';
 
 /** "soniox-async" is the high-accuracy service, "chatgpt" the user's own subscription, all others Orvo's service. */
 export type CloudTranscriptionProvider = 'soniox-async' | 'chatgpt' | 'orvo' | (string & {});

@@ -1,6 +1,6 @@
 import { DatabaseSync } from 'node:sqlite';
 import { expect, test } from 'vitest';
-import { SqliteDataStore } from '#main/database/sqlite-data-store.ts';
+import { SqliteDataStore } from '#main/database/store/sqlite-data-store.ts';
 import { recordSentHlcs, type SyncUploadOperation, stampPastSentHlcs } from './sent-hlcs.ts';
 
 const stamp = (minute: number, counter = 0) => `2025-03-04T05:0${minute}:00.000Z-000${counter}`;

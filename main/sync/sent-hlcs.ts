@@ -1,4 +1,4 @@
-import type { DataStore } from '#main/database/data-store.ts';
+import type { DataStore } from '#main/database/store/data-store.ts';
 import { nextDesktopSyncHlc } from '#main/foundation/records/hlc.ts';
 import type { SyncTableName } from '#main/foundation/records/table-definitions.ts';
 

@@ -1,6 +1,6 @@
 import { askingPage, tellEachPage } from '#bridge/server/events.ts';
 import { revalidateRecordingPlayback } from '#main/database/recording-playback.ts';
-import { onLocalStoreWrite } from '#main/database/sqlite-data-store.ts';
+import { onLocalStoreWrite } from '#main/database/store/sqlite-data-store.ts';
 import { DESKTOP_SYNC_WATCHED_TABLE_NAMES } from '#main/foundation/records/watched-tables.ts';
 
 /** A write there may take a recording from those who play it. */

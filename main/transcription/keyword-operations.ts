@@ -1,12 +1,12 @@
 import { createDomainHandlers } from '#bridge/server/registry.ts';
 import { currentAccount } from '#main/accounts/current-account.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
-import { captureDataStore } from '#main/database/swappable-data-store.ts';
+import { captureDataStore } from '#main/database/store/swappable-data-store.ts';
 import type { App } from '#main/foundation/app.ts';
 import { getLegacyKeywordRecoveryCopy } from '#main/foundation/settings/dialog-copies.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
-import { isExpectedAiUserActionError } from '#main/models/ai-error.ts';
 import { getExtraAiModel } from '#main/models/extra-ai.ts';
+import { isExpectedAiUserActionError } from '#main/models/failures/ai-error.ts';
 import { getOrvoRequestOptions } from '#main/models/request-options.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
 import { contextStore } from '#main/notes/keywords/context-store.ts';

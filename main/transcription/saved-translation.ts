@@ -1,5 +1,5 @@
 import type { TranscriptTranslationAnswer } from '#bridge/contract/transcription.ts';
-import { isQuotaExceededError } from '#main/models/ai-error.ts';
+import { isQuotaExceededError } from '#main/models/failures/ai-error.ts';
 import { getExistingEntries, updateEntries } from '#main/notes/transcripts/transcript-store.ts';
 import type { TranscriptEntry, TranscriptSegment } from '#shared/transcript/entry.ts';
 import { getOriginalText } from '#shared/transcript/text.ts';

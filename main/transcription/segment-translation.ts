@@ -1,5 +1,5 @@
-import { isExpectedAiUserActionError, isQuotaExceededError } from '#main/models/ai-error.ts';
 import { getExtraAiModel, isExtraAiDisabledError } from '#main/models/extra-ai.ts';
+import { isExpectedAiUserActionError, isQuotaExceededError } from '#main/models/failures/ai-error.ts';
 import { getOrvoRequestOptions, type QuotaHandling } from '#main/models/request-options.ts';
 import { captureErrorOncePerWindow } from '#main/telemetry/error-reports.ts';
 import { recognitionLanguageName } from '#shared/texts/language-name.ts';

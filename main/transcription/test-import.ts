@@ -1,14 +1,14 @@
 import { execFileSync } from 'node:child_process';
-import { type AuthService, setAccountAuthServices } from '#main/accounts/auth-service.ts';
-import { signInForTest } from '#main/accounts/test-sign-in.ts';
+import { type AuthService, setAccountAuthServices } from '#main/accounts/sign-in/auth-service.ts';
+import { signInForTest } from '#main/accounts/sign-in/test-sign-in.ts';
 import { type AccountOperationContext, runWithAccountOperation } from '#main/database/operation-context.ts';
 import { SERVICES_NAMESPACE } from '#main/foundation/settings/services.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { createTestLibrary, type TestLibrary } from '#main/notes/test-library.ts';
-import { setPipelineService } from '#main/speech/pipeline-service.ts';
+import { setPipelineService } from '#main/speech/pipeline/pipeline-service.ts';
+import { createTestPipelineService } from '#main/speech/pipeline/test-pipeline.ts';
 import { setRecordingOrchestrator } from '#main/speech/recording/recording-orchestrator.ts';
 import { ScriptedRecogniser } from '#main/speech/recording/test-recorder.ts';
-import { createTestPipelineService } from '#main/speech/test-pipeline.ts';
 import { createSecrets } from '#platform/secrets/key-file.ts';
 import type { AlignedSegment, SpeechSession } from '#platform/speech/speech.ts';
 import { SAMPLE_RATE } from '#shared/audio-chunk.ts';

@@ -2,9 +2,9 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
-import { closeDatabase } from '#main/database/connection.ts';
 import { databasePathsIn } from '#main/database/paths.ts';
-import { initializeDatabase } from '#main/database/start.ts';
+import { initializeDatabase } from '#main/database/start/start.ts';
+import { closeDatabase } from '#main/database/store/connection.ts';
 import { locateUserData } from '#main/foundation/process/user-data.ts';
 import { type Benchmark, median } from './benchmark.ts';
 

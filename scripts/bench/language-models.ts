@@ -1,5 +1,5 @@
 import { generateText, streamText } from 'ai';
-import { signInForTest } from '#main/accounts/test-sign-in.ts';
+import { signInForTest } from '#main/accounts/sign-in/test-sign-in.ts';
 import { createTestProgram } from '#main/foundation/test-program.ts';
 import { orvoProvider } from '#main/models/provider.ts';
 import { getOrvoRequestOptions } from '#main/models/request-options.ts';

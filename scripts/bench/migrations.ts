@@ -6,7 +6,7 @@ import { DatabaseSync } from 'node:sqlite';
 import { promisify } from 'node:util';
 import { createTablesOfVersion } from '#main/database/migrations/fixtures/tables-of-version.ts';
 import { databasePathsIn } from '#main/database/paths.ts';
-import { initializeDatabase } from '#main/database/start.ts';
+import { initializeDatabase } from '#main/database/start/start.ts';
 import { locateUserData } from '#main/foundation/process/user-data.ts';
 import type { Benchmark } from './benchmark.ts';
 

@@ -1,6 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite';
-import type { Migration } from '../migration.ts';
-import { columnExists } from '../tables.ts';
+import { columnExists } from '../schema/tables.ts';
 import { giveChatsUuids } from './chat-ids.ts';
 import {
   addAbortedFlag,
@@ -20,6 +19,7 @@ import {
   addUploadQuarantine,
 } from './local-tables.ts';
 import { clearUnmappedNoteIds, rewriteRemainingNoteIds } from './message-note-ids.ts';
+import type { Migration } from './migration.ts';
 import {
   addCalendarEvents,
   addFolderColour,

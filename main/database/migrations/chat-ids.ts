@@ -1,6 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite';
 import { createUuidV7 } from '#main/foundation/records/row-id.ts';
-import { columnExists, tableExists } from '../tables.ts';
+import { columnExists, tableExists } from '../schema/tables.ts';
 import { createChatMessagesTableSql, createChatSessionsTableSql } from './earlier-tables.ts';
 import { rebuildTable } from './rebuild-table.ts';
 import { isRecord, parseJson } from './rewrite-rows.ts';

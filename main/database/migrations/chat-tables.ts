@@ -1,5 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite';
-import { columnExists, tableColumns, tableExists } from '../tables.ts';
+import { columnExists, tableColumns, tableExists } from '../schema/tables.ts';
 import { createChatMessagesTableSql, createChatSessionsTableSql } from './earlier-tables.ts';
 import { rebuildTable } from './rebuild-table.ts';
 import { isRecord, parseJson } from './rewrite-rows.ts';

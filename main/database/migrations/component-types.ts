@@ -1,5 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite';
-import { tableExists, tableSupportsComponentType } from '../tables.ts';
+import { tableExists, tableSupportsComponentType } from '../schema/tables.ts';
 import { createFileMetadataTableSql, createNoteComponentsTableSql } from './earlier-tables.ts';
 import { rebuildTable } from './rebuild-table.ts';
 

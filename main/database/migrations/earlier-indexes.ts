@@ -3,9 +3,9 @@ import {
   channelStorageColumn,
   DESKTOP_SYNC_TABLE_DEFINITIONS,
 } from '#main/foundation/records/table-definitions.ts';
-import { nextRevisionSql } from '../revision-sql.ts';
-import { COLUMNS_WITHOUT_REVISION } from '../schema.ts';
-import { tableColumns } from '../tables.ts';
+import { nextRevisionSql } from '../schema/revision-sql.ts';
+import { COLUMNS_WITHOUT_REVISION } from '../schema/schema.ts';
+import { tableColumns } from '../schema/tables.ts';
 
 /** Indexes and triggers as they stood before team spaces became channels, beside `earlier-tables.ts`. */
 

@@ -1,4 +1,4 @@
-import { NEW_ROW_REVISION_SQL } from '../revision-sql.ts';
+import { NEW_ROW_REVISION_SQL } from '../schema/revision-sql.ts';
 
 /**
  * The tables as they stood before team spaces became channels: owners in `space_id`, the tables `teamspaces` and

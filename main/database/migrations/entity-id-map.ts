@@ -1,5 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite';
-import { tableExists } from '../tables.ts';
+import { tableExists } from '../schema/tables.ts';
 
 /** The kinds of row whose ids were integers once, as `migrated_entity_ids` names them. */
 export type EntityType = 'folder' | 'lecture_note' | 'note_component';

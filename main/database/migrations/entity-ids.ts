@@ -1,7 +1,7 @@
 import type { DatabaseSync } from 'node:sqlite';
 import { createUuidV7 } from '#main/foundation/records/row-id.ts';
-import { createIndexSql, TABLES } from '../schema.ts';
-import { columnExists, tableExists } from '../tables.ts';
+import { createIndexSql, TABLES } from '../schema/schema.ts';
+import { columnExists, tableExists } from '../schema/tables.ts';
 import {
   createFoldersTableSql,
   createLectureNotesTableSql,

@@ -1,5 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite';
-import { tableColumns } from '../tables.ts';
+import { tableColumns } from '../schema/tables.ts';
 
 /**
  * What notes had as indexes and triggers when their ids became UUIDs. The unique ones last until the tables are

@@ -1,5 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite';
-import { createIndexSql, TABLES, TRIGGERS } from '../schema.ts';
+import { createIndexSql, TABLES, TRIGGERS } from '../schema/schema.ts';
 import {
   createFileRefUploadQuarantineTableSql,
   createPendingSyncRemovalsTableSql,

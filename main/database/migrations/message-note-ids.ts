@@ -1,5 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite';
-import { columnExists } from '../tables.ts';
+import { columnExists } from '../schema/tables.ts';
 import { type EntityIdMap, loadEntityIdMap, toLegacyInteger } from './entity-id-map.ts';
 import { isRecord, parseJson, rewriteTexts } from './rewrite-rows.ts';
 

@@ -3,19 +3,19 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createLatestSchema } from '../schema/schema.ts';
+import { MIGRATIONS } from './catalogue.ts';
+import { libraryOfVersion, readLibrary, writeLibrary } from './fixtures/library.ts';
+import { createTablesOfVersion } from './fixtures/tables-of-version.ts';
+import { toStoredRichText } from './markdown-text.ts';
+import { MarkdownWorkers } from './markdown-workers.ts';
 import {
   applyMigration,
   ensureMigrationsTable,
   getAppliedMigrationVersions,
   getPendingMigrations,
   runMigration,
-} from '../migration-runner.ts';
-import { createLatestSchema } from '../schema.ts';
-import { MIGRATIONS } from './catalogue.ts';
-import { libraryOfVersion, readLibrary, writeLibrary } from './fixtures/library.ts';
-import { createTablesOfVersion } from './fixtures/tables-of-version.ts';
-import { toStoredRichText } from './markdown-text.ts';
-import { MarkdownWorkers } from './markdown-workers.ts';
+} from './migration-runner.ts';
 
 let folder: string;
 let database: DatabaseSync;

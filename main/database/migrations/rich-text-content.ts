@@ -1,7 +1,7 @@
 import type { DatabaseSync } from 'node:sqlite';
 import { metadataForNoteComponent } from '#shared/rich-text/component-metadata.ts';
 import { isRichTextComponentType } from '#shared/rich-text/stored.ts';
-import { columnExists, tableExists } from '../tables.ts';
+import { columnExists, tableExists } from '../schema/tables.ts';
 import { MarkdownWorkers } from './markdown-workers.ts';
 import { keepingEditTimes, rewriteTexts, rewriteTextsTogether } from './rewrite-rows.ts';
 

@@ -1,7 +1,7 @@
 import type { DatabaseSync } from 'node:sqlite';
 import { DESKTOP_SYNC_TABLE_NAMES } from '#main/foundation/records/table-definitions.ts';
-import { TRIGGERS } from '../schema.ts';
-import { columnExists, tableExists } from '../tables.ts';
+import { TRIGGERS } from '../schema/schema.ts';
+import { columnExists, tableExists } from '../schema/tables.ts';
 import { CALENDAR_EVENT_INDEX_SQL } from './earlier-indexes.ts';
 
 /** A unique index refuses rows that a download brings, and the download then stands still. */

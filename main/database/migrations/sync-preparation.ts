@@ -1,9 +1,9 @@
 import type { DatabaseSync } from 'node:sqlite';
 import { buildLocalSyncBlobR2Key } from '#main/foundation/records/blob-keys.ts';
 import { DESKTOP_SYNC_TABLE_NAMES, type SyncTableName } from '#main/foundation/records/table-definitions.ts';
-import { NEW_ROW_REVISION_SQL } from '../revision-sql.ts';
-import { createLatestSchema, TABLES } from '../schema.ts';
-import { columnExists, tableExists } from '../tables.ts';
+import { NEW_ROW_REVISION_SQL } from '../schema/revision-sql.ts';
+import { createLatestSchema, TABLES } from '../schema/schema.ts';
+import { columnExists, tableExists } from '../schema/tables.ts';
 import {
   createSyncedTableIndexesSql,
   LOCAL_FILE_TRIGGER_SQL,

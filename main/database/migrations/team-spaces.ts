@@ -1,8 +1,8 @@
 import type { DatabaseSync } from 'node:sqlite';
 import { DESKTOP_SYNC_TABLE_NAMES } from '#main/foundation/records/table-definitions.ts';
-import { ensureChannelSchema } from '../channel-schema.ts';
-import { createIndexSql, TABLES } from '../schema.ts';
-import { columnExists, tableExists } from '../tables.ts';
+import { ensureChannelSchema } from '../schema/channel-schema.ts';
+import { createIndexSql, TABLES } from '../schema/schema.ts';
+import { columnExists, tableExists } from '../schema/tables.ts';
 import { createTeamspaceIndexesSql, TEAMSPACE_MEMBERS_INDEX_SQL } from './earlier-indexes.ts';
 import { createTeamspaceMembersTableSql, createTeamspacesTableSql } from './earlier-tables.ts';
 

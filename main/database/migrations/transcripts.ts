@@ -1,6 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite';
 import { createUuidV7 } from '#main/foundation/records/row-id.ts';
-import { tableColumns } from '../tables.ts';
+import { tableColumns } from '../schema/tables.ts';
 import { keepingEditTimes } from './rewrite-rows.ts';
 import { readStoredTime } from './stored-time.ts';
 

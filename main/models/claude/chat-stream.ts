@@ -1,6 +1,6 @@
 import type { ClaudeImage, ClaudeMessage } from '#platform/claude/claude.ts';
 import { getClaudeModelFamily } from '#shared/models/model-catalog.ts';
-import { createAbortError, isAbortError, throwIfAborted } from '../abort-error.ts';
+import { createAbortError, isAbortError, throwIfAborted } from '../failures/abort-error.ts';
 import { claude, isClaudeEnabled } from './connection.ts';
 import { newestClaudeModels } from './models.ts';
 

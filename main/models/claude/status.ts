@@ -1,8 +1,8 @@
 import type { ClaudeStatus } from '#bridge/contract/agents.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { ClaudeSignInError } from '#platform/claude/claude.ts';
-import { createAbortError } from '../abort-error.ts';
 import { CLAUDE_LOGIN_TIMEOUT_MS } from '../constants.ts';
+import { createAbortError } from '../failures/abort-error.ts';
 import { claude, isClaudeEnabled } from './connection.ts';
 import { listClaudeModels, refreshOfferedModelIds, storeModels } from './models.ts';
 

@@ -1,8 +1,8 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { getLoginShellProgramEnv } from '#main/foundation/process/login-shell.ts';
 import { terminateProcessTree } from '#main/foundation/process/process-tree.ts';
-import { createAbortError, throwIfAborted } from '../abort-error.ts';
-import { getOrvoClientVersion } from '../gateway.ts';
+import { getOrvoClientVersion } from '../cloud/gateway.ts';
+import { createAbortError, throwIfAborted } from '../failures/abort-error.ts';
 import { getOrvoCodexHome, provisionCodexHome } from './home.ts';
 import { resolveCodexBinary } from './installation.ts';
 import { type CodexDynamicTool, CodexThreads, type CodexTurn } from './threads.ts';

@@ -1,8 +1,8 @@
 import { AsyncResource } from 'node:async_hooks';
 import type { ChildProcess } from 'node:child_process';
 import { withTimeLimit } from '#main/foundation/time-limit.ts';
-import { createAbortError, throwIfAborted } from '../abort-error.ts';
 import { INTERRUPT_TIMEOUT_MS } from '../constants.ts';
+import { createAbortError, throwIfAborted } from '../failures/abort-error.ts';
 import { type CodexListener, CodexMessageChannel, CodexRefusal } from './message-channel.ts';
 import {
   type CodexItem,

@@ -1,5 +1,5 @@
 import type { LanguageModelV3CallOptions, LanguageModelV3Prompt, SharedV3Warning } from '@ai-sdk/provider';
-import { throwIfAborted } from '../abort-error.ts';
+import { throwIfAborted } from '../failures/abort-error.ts';
 import { TextModel } from '../text-model.ts';
 import type { LlamaMessage } from './worker-messages.ts';
 import { llamaWorkerService } from './worker-service.ts';

@@ -1,8 +1,8 @@
 import path from 'node:path';
 import { spareThreads } from '#platform/machine/spare-threads.ts';
 import { LOCAL_MODEL, supportsLocalLlm } from '#shared/models/model-catalog.ts';
-import { createAbortError } from '../abort-error.ts';
-import { ModelManager } from '../model-manager.ts';
+import { ModelManager } from '../downloads/model-manager.ts';
+import { createAbortError } from '../failures/abort-error.ts';
 import type { LlamaCompletionOptions } from './worker-messages.ts';
 import { type LlamaCompletionCallbacks, LlamaWorker } from './worker-process.ts';
 

@@ -1,9 +1,9 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { connectPages } from '#bridge/server/events.ts';
-import { AccountStoreRegistry } from '#main/accounts/store-registry.ts';
+import { AccountStoreRegistry } from '#main/accounts/stores/store-registry.ts';
 import { openAccountDatabase } from '#main/database/account-database.ts';
 import type { AuthService } from '#main/database/operation-context.ts';
-import { getDataStore } from '#main/database/swappable-data-store.ts';
+import { getDataStore } from '#main/database/store/swappable-data-store.ts';
 import { createTestLibrary, type TestLibrary } from '#main/notes/test-library.ts';
 import { setupMeetingNotesHandlers } from './operations.ts';
 import { closeAccountMeetingNotes } from './registry.ts';

@@ -1,5 +1,5 @@
 import { settingsStorage } from '#main/foundation/settings/store.ts';
-import { modelCatalogService } from '#main/models/model-catalog-service.ts';
+import { modelCatalogService } from '#main/models/catalog/model-catalog-service.ts';
 import { orvoProvider } from '#main/models/provider.ts';
 import { getOrvoRequestOptions } from '#main/models/request-options.ts';
 import type { TranscriptWindow } from '#main/speech/recording/recording-needs.ts';

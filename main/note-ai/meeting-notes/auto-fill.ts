@@ -1,4 +1,4 @@
-import { isQuotaExceededError, OrvoAIError } from '#main/models/ai-error.ts';
+import { isQuotaExceededError, OrvoAIError } from '#main/models/failures/ai-error.ts';
 import type { TranscriptWindow } from '#main/speech/recording/recording-needs.ts';
 import { AiCycle } from './ai-cycle.ts';
 import type { MeetingNotesService } from './meeting-notes-service.ts';

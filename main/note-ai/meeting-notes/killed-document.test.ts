@@ -2,7 +2,7 @@ import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { expect, test } from 'vitest';
-import { createLatestSchema } from '#main/database/schema.ts';
+import { createLatestSchema } from '#main/database/schema/schema.ts';
 import { tryParseStoredRichText } from '#shared/rich-text/stored.ts';
 import { killAtManyMoments } from '#tests/killed-process.ts';
 

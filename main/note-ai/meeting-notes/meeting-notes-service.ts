@@ -1,6 +1,6 @@
 import type { EventPayload } from '#bridge/contract/contract.ts';
 import { runForNoPage, sendToMainWindow } from '#bridge/server/events.ts';
-import { assertNoteWorkNotReserved } from '#main/accounts/transfer-reservations.ts';
+import { assertNoteWorkNotReserved } from '#main/accounts/stores/transfer-reservations.ts';
 import { assertNoteAccessible } from '#main/database/access-filters.ts';
 import { type AccountOperationContext, runWithAccountOperation } from '#main/database/operation-context.ts';
 import { captureErrorOncePerWindow } from '#main/telemetry/error-reports.ts';

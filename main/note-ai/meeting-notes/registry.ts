@@ -1,5 +1,5 @@
-import type { DataStore } from '#main/database/data-store.ts';
 import { getAccountOperationContext, runWithAccountOperation } from '#main/database/operation-context.ts';
+import type { DataStore } from '#main/database/store/data-store.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
 import type { OpenDocuments } from '#main/notes/open-documents.ts';
 import type { UnsavedText } from '#shared/notes/unsaved-text.ts';

@@ -1,4 +1,4 @@
-import { captureDataStore } from '#main/database/swappable-data-store.ts';
+import { captureDataStore } from '#main/database/store/swappable-data-store.ts';
 import { normalizeNote } from '#main/notes/components/memo-normalization.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
 import { findDisplayComponentByType } from '#shared/notes/component-order.ts';

@@ -3,7 +3,7 @@ import { writeFile } from 'node:fs/promises';
 import { createCanvas } from '@napi-rs/canvas';
 import { PDFDocument } from 'pdf-lib';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { getAudioRecordingService } from '#main/audio/live-encoder.ts';
+import { getAudioRecordingService } from '#main/audio/encoding/live-encoder.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
 import { extractPdfTextFromFile, parseSlidePages } from '#main/notes/slides/slides-text.ts';

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { existsSync } from 'node:fs';
-import { getAudioRecordingService } from '#main/audio/live-encoder.ts';
-import type { DataStore } from '#main/database/data-store.ts';
+import { getAudioRecordingService } from '#main/audio/encoding/live-encoder.ts';
+import type { DataStore } from '#main/database/store/data-store.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { NoteComponentsRepository } from '#main/notes/components/note-components-repository.ts';
 import {

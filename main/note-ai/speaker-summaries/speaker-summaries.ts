@@ -1,5 +1,5 @@
 import { settingsStorage } from '#main/foundation/settings/store.ts';
-import { isQuotaExceededError } from '#main/models/ai-error.ts';
+import { isQuotaExceededError } from '#main/models/failures/ai-error.ts';
 import { orvoProvider } from '#main/models/provider.ts';
 import { getOrvoRequestOptions, type QuotaHandling } from '#main/models/request-options.ts';
 import { getExistingEntries, setSpeakerSummaries } from '#main/notes/transcripts/transcript-store.ts';

@@ -4,8 +4,8 @@ import {
   runAccountBackgroundOperation,
 } from '#main/database/operation-context.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
-import { isQuotaExceededError, OrvoAIError } from '#main/models/ai-error.ts';
-import { ModelManager } from '#main/models/model-manager.ts';
+import { ModelManager } from '#main/models/downloads/model-manager.ts';
+import { isQuotaExceededError, OrvoAIError } from '#main/models/failures/ai-error.ts';
 import { orvoProvider } from '#main/models/provider.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
 import { listTranscriptGaps } from '#main/notes/transcripts/transcript-gaps.ts';

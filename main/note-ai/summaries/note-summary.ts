@@ -4,9 +4,9 @@ import {
   getAccountOperationContext,
   runAccountBackgroundOperation,
 } from '#main/database/operation-context.ts';
-import { captureDataStore } from '#main/database/swappable-data-store.ts';
+import { captureDataStore } from '#main/database/store/swappable-data-store.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
-import { supportsOrvoCloudV2Catalog } from '#main/models/stored-catalog.ts';
+import { supportsOrvoCloudV2Catalog } from '#main/models/catalog/stored-catalog.ts';
 import { NoteComponentsRepository } from '#main/notes/components/note-components-repository.ts';
 import { readMergedKeywordPrompt } from '#main/notes/keywords/keyword-prompt.ts';
 import { Emitter } from '#shared/emitter.ts';

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
-import type { DataStore } from '#main/database/data-store.ts';
-import { readFirst, sql, write } from '#main/database/sql.ts';
+import type { DataStore } from '#main/database/store/data-store.ts';
+import { readFirst, sql, write } from '#main/database/store/sql.ts';
 import type { ModelPrompt } from './summary-prompt.ts';
 
 /**

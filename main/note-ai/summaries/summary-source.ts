@@ -1,6 +1,6 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { SummaryRequest } from '#bridge/contract/note-components.ts';
-import type { DataStore } from '#main/database/data-store.ts';
+import type { DataStore } from '#main/database/store/data-store.ts';
 import { NoteComponentsRepository } from '#main/notes/components/note-components-repository.ts';
 import { getCombinedSlidesTextFromComponents } from '#main/notes/slides/slides-text.ts';
 import { getNoteComponentPlainText } from '#shared/notes/component-text.ts';

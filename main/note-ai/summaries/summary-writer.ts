@@ -1,7 +1,7 @@
 import { safeBroadcast } from '#bridge/server/events.ts';
-import type { DataStore } from '#main/database/data-store.ts';
+import type { DataStore } from '#main/database/store/data-store.ts';
 import { loadRichTextMarkdown } from '#main/foundation/rich-text-markdown.ts';
-import { isExpectedAiUserActionError, OrvoAIError } from '#main/models/ai-error.ts';
+import { isExpectedAiUserActionError, OrvoAIError } from '#main/models/failures/ai-error.ts';
 import { orvoProvider } from '#main/models/provider.ts';
 import { type AiPurpose, getOrvoRequestOptions } from '#main/models/request-options.ts';
 import {

@@ -1,7 +1,7 @@
 import { safeBroadcast } from '#bridge/server/events.ts';
-import type { DataStore } from '#main/database/data-store.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
-import { captureDataStore } from '#main/database/swappable-data-store.ts';
+import type { DataStore } from '#main/database/store/data-store.ts';
+import { captureDataStore } from '#main/database/store/swappable-data-store.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
 import { saveGeneratedNoteTitleIfUnnamed, watchTitleEdits } from '#main/notes/library/title-editing.ts';
 import { isUnnamedNoteTitle } from '#shared/notes/note-title.ts';

@@ -1,6 +1,6 @@
 import type { GenerateTitleOptions, GenerateTitleResult } from '#bridge/contract/lecture-notes.ts';
-import { isExpectedAiUserActionError, isQuotaExceededError } from '#main/models/ai-error.ts';
 import { getExtraAiModel, isExtraAiDisabledError } from '#main/models/extra-ai.ts';
+import { isExpectedAiUserActionError, isQuotaExceededError } from '#main/models/failures/ai-error.ts';
 import { getOrvoRequestOptions, type QuotaHandling } from '#main/models/request-options.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
 import { saveGeneratedNoteTitleIfUnnamed } from '#main/notes/library/title-editing.ts';

@@ -1,6 +1,6 @@
 import { activeContentRowSql, softDeleteAssignmentsSql } from '#main/database/access-filters.ts';
-import type { DataStore, WriteResult } from '#main/database/data-store.ts';
-import { readAll, type SqlFragment, sql, write } from '#main/database/sql.ts';
+import type { DataStore, WriteResult } from '#main/database/store/data-store.ts';
+import { readAll, type SqlFragment, sql, write } from '#main/database/store/sql.ts';
 import type { NoteComponent } from '#shared/notes/note-component.ts';
 import {
   collectSlideComments,

@@ -3,8 +3,8 @@ import {
   activeRowSql,
   softDeleteAssignmentsSql,
 } from '#main/database/access-filters.ts';
-import type { DataStore } from '#main/database/data-store.ts';
-import { readFirst, sql, write } from '#main/database/sql.ts';
+import type { DataStore } from '#main/database/store/data-store.ts';
+import { readFirst, sql, write } from '#main/database/store/sql.ts';
 import { buildLocalSyncBlobR2Key } from '#main/foundation/records/blob-keys.ts';
 import { createUuidV7 } from '#main/foundation/records/row-id.ts';
 import type { NoteComponentRow } from '#shared/notes/note-component.ts';

@@ -1,6 +1,6 @@
 import { activeContentRowSql } from '#main/database/access-filters.ts';
-import type { DataStore } from '#main/database/data-store.ts';
-import { rawSql, readAll, readFirst, type SqlFragment, sql, valuesSql } from '#main/database/sql.ts';
+import type { DataStore } from '#main/database/store/data-store.ts';
+import { rawSql, readAll, readFirst, type SqlFragment, sql, valuesSql } from '#main/database/store/sql.ts';
 import type {
   NoteComponent,
   NoteComponentFile,

@@ -1,4 +1,4 @@
-import type { DataStore } from '#main/database/data-store.ts';
+import type { DataStore } from '#main/database/store/data-store.ts';
 import { getNoteComponentPlainText } from '#shared/notes/component-text.ts';
 import {
   type NoteComponentInFolder,

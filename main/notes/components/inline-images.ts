@@ -1,6 +1,6 @@
 import { activeRowSql } from '#main/database/access-filters.ts';
-import type { DataStore, SqlRow } from '#main/database/data-store.ts';
-import { rawSql, readAll, type SqlFragment, sql, valuesSql } from '#main/database/sql.ts';
+import type { DataStore, SqlRow } from '#main/database/store/data-store.ts';
+import { rawSql, readAll, type SqlFragment, sql, valuesSql } from '#main/database/store/sql.ts';
 import { editorMediaReferenceIds } from '#shared/notes/editor-media.ts';
 
 /** Where a text may name an image of the editor or of a chat. */

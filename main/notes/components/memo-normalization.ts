@@ -1,11 +1,11 @@
 import { activeContentRowSql, softDeleteAssignmentsSql } from '#main/database/access-filters.ts';
-import type { DataStore } from '#main/database/data-store.ts';
 import {
   getAccountOperationContext,
   runAccountBackgroundOperation,
 } from '#main/database/operation-context.ts';
-import { readAll, sql, write } from '#main/database/sql.ts';
-import { captureDataStore } from '#main/database/swappable-data-store.ts';
+import type { DataStore } from '#main/database/store/data-store.ts';
+import { readAll, sql, write } from '#main/database/store/sql.ts';
+import { captureDataStore } from '#main/database/store/swappable-data-store.ts';
 import { trackDiagnosticEvent } from '#main/telemetry/analytics.ts';
 import {
   LEGACY_NOTE_MEMO_TYPE,

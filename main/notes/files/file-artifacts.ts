@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises';
 import { activeRowSql } from '#main/database/access-filters.ts';
-import { readAll, sql, write } from '#main/database/sql.ts';
-import { getDataStore } from '#main/database/swappable-data-store.ts';
+import { readAll, sql, write } from '#main/database/store/sql.ts';
+import { getDataStore } from '#main/database/store/swappable-data-store.ts';
 import { buildLocalSyncBlobR2Key } from '#main/foundation/records/blob-keys.ts';
 import { hashSmallFile, inodeOf } from './file-metadata-repository.ts';
 

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
-import type { DataStore } from '#main/database/data-store.ts';
+import type { DataStore } from '#main/database/store/data-store.ts';
 import { isStoredByOrvo } from './own-files.ts';
 
 /** What becomes of a stored file that nothing uses any more: the system's trash, or gone for good. */

@@ -2,10 +2,10 @@ import type { BigIntStats } from 'node:fs';
 import { readdir, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { activeRowSql } from '#main/database/access-filters.ts';
-import type { DataStore } from '#main/database/data-store.ts';
 import { getStoragePath } from '#main/database/paths.ts';
-import { rawSql, readAll, readFirst, sql, valuesSql, write } from '#main/database/sql.ts';
-import { getDataStore } from '#main/database/swappable-data-store.ts';
+import type { DataStore } from '#main/database/store/data-store.ts';
+import { rawSql, readAll, readFirst, sql, valuesSql, write } from '#main/database/store/sql.ts';
+import { getDataStore } from '#main/database/store/swappable-data-store.ts';
 import { hashFile } from '#main/foundation/files/hash-file.ts';
 
 /** A file on this device, found again by its inode after it was renamed or moved. */

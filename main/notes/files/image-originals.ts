@@ -2,8 +2,8 @@ import { constants } from 'node:fs';
 import { chmod, copyFile, mkdir, readdir, rm, writeFile } from 'node:fs/promises';
 import { dirname, extname, join, parse } from 'node:path';
 import { activeRowSql } from '#main/database/access-filters.ts';
-import type { DataStore } from '#main/database/data-store.ts';
-import { readAll, sql } from '#main/database/sql.ts';
+import type { DataStore } from '#main/database/store/data-store.ts';
+import { readAll, sql } from '#main/database/store/sql.ts';
 
 /**
  * Notes hold images in a size made for syncing. The user's own file stays on this device, in a folder beside the

@@ -1,11 +1,11 @@
-import { assertNoteWorkNotReserved } from '#main/accounts/transfer-reservations.ts';
+import { assertNoteWorkNotReserved } from '#main/accounts/stores/transfer-reservations.ts';
 import { activeRowSql } from '#main/database/access-filters.ts';
-import { isDatabaseOpen } from '#main/database/connection.ts';
-import type { DataStore } from '#main/database/data-store.ts';
 import { acquireNoteWork } from '#main/database/note-work.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
-import { hasTable, readAll, readFirst, type SqlFragment, sql, write } from '#main/database/sql.ts';
-import { deviceDataStore } from '#main/database/sqlite-data-store.ts';
+import { isDatabaseOpen } from '#main/database/store/connection.ts';
+import type { DataStore } from '#main/database/store/data-store.ts';
+import { hasTable, readAll, readFirst, type SqlFragment, sql, write } from '#main/database/store/sql.ts';
+import { deviceDataStore } from '#main/database/store/sqlite-data-store.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { addEarlierKeywords } from '#shared/notes/keywords.ts';
 

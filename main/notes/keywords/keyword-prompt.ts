@@ -1,6 +1,6 @@
 import { activeRowSql } from '#main/database/access-filters.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
-import { readFirst, sql } from '#main/database/sql.ts';
+import { readFirst, sql } from '#main/database/store/sql.ts';
 import type { Folder } from '#shared/notes/folder.ts';
 import { type FolderKeywords, mergeKeywordPrompt } from '#shared/notes/keywords.ts';
 import { resolveWorkspaceSummarySettings } from '#shared/notes/team-summary-settings.ts';

@@ -1,7 +1,7 @@
 import { setImmediate as letOthersWork } from 'node:timers/promises';
 import { activeContentRowSql } from '#main/database/access-filters.ts';
-import type { DataStore } from '#main/database/data-store.ts';
-import { readAll, readFirst, sql, valuesSql } from '#main/database/sql.ts';
+import type { DataStore } from '#main/database/store/data-store.ts';
+import { readAll, readFirst, sql, valuesSql } from '#main/database/store/sql.ts';
 import { isNoteComponentEmptyForCleanup } from '#shared/notes/empty-note.ts';
 import type { EmptyNoteCleanupCandidate } from '#shared/notes/lecture-note.ts';
 import { notesInFoldersSql, readNotes } from './note-rows.ts';

@@ -1,9 +1,9 @@
 import type { NewFolder } from '#bridge/contract/folders.ts';
 import { activeContentRowSql, softDeleteAssignmentsSql } from '#main/database/access-filters.ts';
-import type { DataStore } from '#main/database/data-store.ts';
-import { insertSql, readAll, readFirst, type SqlFragment, sql, write } from '#main/database/sql.ts';
-import { getDataStore } from '#main/database/swappable-data-store.ts';
-import { assertUpdatableColumns, assignmentsSql } from '#main/database/updatable-columns.ts';
+import type { DataStore } from '#main/database/store/data-store.ts';
+import { insertSql, readAll, readFirst, type SqlFragment, sql, write } from '#main/database/store/sql.ts';
+import { getDataStore } from '#main/database/store/swappable-data-store.ts';
+import { assertUpdatableColumns, assignmentsSql } from '#main/database/store/updatable-columns.ts';
 import { createUuidV7 } from '#main/foundation/records/row-id.ts';
 import type { Folder, FolderShareStructure, FolderTreeNode } from '#shared/notes/folder.ts';
 import type { FileDisposalOptions } from '../files/file-disposal.ts';

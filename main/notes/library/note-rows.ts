@@ -1,6 +1,6 @@
 import { activeContentRowSql } from '#main/database/access-filters.ts';
-import type { DataStore } from '#main/database/data-store.ts';
-import { rawSql, readAll, type SqlFragment, sql } from '#main/database/sql.ts';
+import type { DataStore } from '#main/database/store/data-store.ts';
+import { rawSql, readAll, type SqlFragment, sql } from '#main/database/store/sql.ts';
 import { toDateOnly } from '#shared/texts/dates.ts';
 
 /** The parts that the queries of notes share: `note` is the note, `folder` its folder where that is visible. */

@@ -1,6 +1,6 @@
 import { activeContentRowSql } from '#main/database/access-filters.ts';
-import type { DataStore } from '#main/database/data-store.ts';
-import { readAll, sql, valuesSql } from '#main/database/sql.ts';
+import type { DataStore } from '#main/database/store/data-store.ts';
+import { readAll, sql, valuesSql } from '#main/database/store/sql.ts';
 import type { LectureNoteSearchResult } from '#shared/notes/lecture-note.ts';
 import { FOLDER_COLUMNS, LATEST_CHANGE_FIRST, notesInFoldersSql, readNotes } from './note-rows.ts';
 import { findInTexts, type SearchedComponent } from './searched-texts.ts';

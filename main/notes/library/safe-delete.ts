@@ -1,4 +1,4 @@
-import { assertNoteWorkNotReserved } from '#main/accounts/transfer-reservations.ts';
+import { assertNoteWorkNotReserved } from '#main/accounts/stores/transfer-reservations.ts';
 import { acquireNoteWork } from '#main/database/note-work.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import { DatabaseService } from '../database-service.ts';

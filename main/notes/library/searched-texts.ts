@@ -3,8 +3,8 @@ import { type FileHandle, open, unlink } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { setImmediate as letOthersWork } from 'node:timers/promises';
-import type { DataStore } from '#main/database/data-store.ts';
-import { readAll, sql, valuesSql } from '#main/database/sql.ts';
+import type { DataStore } from '#main/database/store/data-store.ts';
+import { readAll, sql, valuesSql } from '#main/database/store/sql.ts';
 import { getNoteComponentPlainText } from '#shared/notes/component-text.ts';
 import { SEARCHED_TEXTS_KEPT_MS } from '../constants.ts';
 

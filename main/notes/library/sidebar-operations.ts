@@ -2,11 +2,11 @@ import { FIRST_NOTES_PATH, type FirstNotes, type SentFirstNotes } from '#bridge/
 import { timesTold } from '#bridge/server/events.ts';
 import { createDomainHandlers } from '#bridge/server/registry.ts';
 import type { BridgeServer } from '#bridge/server/server.ts';
-import { listTransferNoteIds } from '#main/accounts/transfer-reservations.ts';
+import { listTransferNoteIds } from '#main/accounts/stores/transfer-reservations.ts';
 import { activeContentRowSql } from '#main/database/access-filters.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
-import { rawSql, type SqlFragment, sql, valuesSql } from '#main/database/sql.ts';
-import { getDataStore } from '#main/database/swappable-data-store.ts';
+import { rawSql, type SqlFragment, sql, valuesSql } from '#main/database/store/sql.ts';
+import { getDataStore } from '#main/database/store/swappable-data-store.ts';
 import { toColumns } from '#shared/columns.ts';
 import type { SidebarTree } from '#shared/notes/folder.ts';
 import type { ListedNote } from '#shared/notes/lecture-note.ts';

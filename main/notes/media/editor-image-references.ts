@@ -1,15 +1,15 @@
 import crypto from 'node:crypto';
 import { readdir, readFile, realpath, stat } from 'node:fs/promises';
 import { basename, join, sep } from 'node:path';
-import { assertNoteWorkNotReserved } from '#main/accounts/transfer-reservations.ts';
+import { assertNoteWorkNotReserved } from '#main/accounts/stores/transfer-reservations.ts';
 import { activeContentRowSql, activeRowSql } from '#main/database/access-filters.ts';
-import type { DataStore } from '#main/database/data-store.ts';
 import {
   type AccountOperationContext,
   getAccountOperationContext,
 } from '#main/database/operation-context.ts';
 import { getStoragePath } from '#main/database/paths.ts';
-import { insertSql, readFirst, sql, write } from '#main/database/sql.ts';
+import type { DataStore } from '#main/database/store/data-store.ts';
+import { insertSql, readFirst, sql, write } from '#main/database/store/sql.ts';
 import { buildLocalSyncBlobR2Key } from '#main/foundation/records/blob-keys.ts';
 import { createUuidV7 } from '#main/foundation/records/row-id.ts';
 import {

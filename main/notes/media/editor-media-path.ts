@@ -3,7 +3,7 @@ import { join, resolve, sep } from 'node:path';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import { getDatabasePaths } from '#main/database/paths.ts';
 import { recordingPlayback } from '#main/database/recording-playback.ts';
-import { readFirst, sql } from '#main/database/sql.ts';
+import { readFirst, sql } from '#main/database/store/sql.ts';
 import { EDITOR_MEDIA_PROTOCOL } from '#shared/media-address.ts';
 
 /** Addresses of files by their path: what lies in the storage folders, but never a recording. */

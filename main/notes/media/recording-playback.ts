@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { activeContentRowSql } from '#main/database/access-filters.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import { type RecordingPlaybackGrant, recordingPlayback } from '#main/database/recording-playback.ts';
-import { readFirst, sql } from '#main/database/sql.ts';
+import { readFirst, sql } from '#main/database/store/sql.ts';
 import { EDITOR_MEDIA_PROTOCOL } from '#shared/media-address.ts';
 
 /** Addresses under which windows play recordings: each is a grant that is checked whenever it is used. */

@@ -1,9 +1,9 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { closeDatabase } from '#main/database/connection.ts';
 import { getStoragePath } from '#main/database/paths.ts';
-import { initializeDatabase } from '#main/database/start.ts';
+import { initializeDatabase } from '#main/database/start/start.ts';
+import { closeDatabase } from '#main/database/store/connection.ts';
 import { locateUserData } from '#main/foundation/process/user-data.ts';
 import { type KilledRun, killAtManyMoments } from '#tests/killed-process.ts';
 import { DatabaseService } from '../database-service.ts';

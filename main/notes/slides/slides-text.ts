@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import type { DataStore } from '#main/database/data-store.ts';
+import type { DataStore } from '#main/database/store/data-store.ts';
 import type { NoteComponent } from '#shared/notes/note-component.ts';
 import { NoteComponentsRepository } from '../components/note-components-repository.ts';
 import { readPdfPages } from './pdf-text.ts';

@@ -3,9 +3,9 @@ import {
   activeRowSql,
   workspaceAccessSnapshotSql,
 } from '#main/database/access-filters.ts';
-import type { DataStore } from '#main/database/data-store.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
-import { rawSql, readFirst, type SqlFragment, sql } from '#main/database/sql.ts';
+import type { DataStore } from '#main/database/store/data-store.ts';
+import { rawSql, readFirst, type SqlFragment, sql } from '#main/database/store/sql.ts';
 
 /**
  * Whether an account may write into a team space, as far as this device knows; the cloud decides again. The messages

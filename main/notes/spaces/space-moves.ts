@@ -1,5 +1,5 @@
 import { activeRowSql, workspaceAccessSnapshotSql } from '#main/database/access-filters.ts';
-import type { DataStore } from '#main/database/data-store.ts';
+import type { DataStore } from '#main/database/store/data-store.ts';
 import {
   joinSql,
   rawSql,
@@ -9,7 +9,7 @@ import {
   sql,
   valuesSql,
   write,
-} from '#main/database/sql.ts';
+} from '#main/database/store/sql.ts';
 import {
   DESKTOP_SYNC_TABLE_DEFINITIONS,
   type SyncTableName,

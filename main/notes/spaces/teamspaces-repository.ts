@@ -1,9 +1,9 @@
 import { activeRowSql, workspaceAccessSnapshotSql } from '#main/database/access-filters.ts';
-import type { DataStore } from '#main/database/data-store.ts';
 import { acquireNoteWork } from '#main/database/note-work.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
-import { readAll, readFirst, type SqlFragment, sql, valuesSql, write } from '#main/database/sql.ts';
-import { getDataStore } from '#main/database/swappable-data-store.ts';
+import type { DataStore } from '#main/database/store/data-store.ts';
+import { readAll, readFirst, type SqlFragment, sql, valuesSql, write } from '#main/database/store/sql.ts';
+import { getDataStore } from '#main/database/store/swappable-data-store.ts';
 import type { Teamspace, TeamspaceMember } from '#shared/notes/folder.ts';
 import { refuse, spaceMemberSql, workspaceMemberSql } from './space-access.ts';
 import {

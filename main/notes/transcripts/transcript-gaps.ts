@@ -1,6 +1,6 @@
-import type { DataStore } from '#main/database/data-store.ts';
-import { hasTable, insertSql, rawSql, readAll, sql, write } from '#main/database/sql.ts';
-import { getDataStore } from '#main/database/swappable-data-store.ts';
+import type { DataStore } from '#main/database/store/data-store.ts';
+import { hasTable, insertSql, rawSql, readAll, sql, write } from '#main/database/store/sql.ts';
+import { getDataStore } from '#main/database/store/swappable-data-store.ts';
 import { createUuidV7 } from '#main/foundation/records/row-id.ts';
 import { timeAfterRemovedAudio } from '#shared/transcript/removed-audio.ts';
 import { NoteComponentsRepository } from '../components/note-components-repository.ts';

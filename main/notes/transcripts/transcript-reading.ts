@@ -1,6 +1,6 @@
 import type { TranscriptAnswer } from '#bridge/contract/transcripts.ts';
-import { readFirst, sql } from '#main/database/sql.ts';
-import { getDataStore } from '#main/database/swappable-data-store.ts';
+import { readFirst, sql } from '#main/database/store/sql.ts';
+import { getDataStore } from '#main/database/store/swappable-data-store.ts';
 import {
   compareTranscriptTexts,
   headOfTranscript,

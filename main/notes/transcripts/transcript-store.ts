@@ -1,7 +1,7 @@
 import { activeContentRowSql } from '#main/database/access-filters.ts';
-import type { DataStore } from '#main/database/data-store.ts';
-import { readAll, readFirst, type SqlFragment, sql, write } from '#main/database/sql.ts';
-import { getDataStore } from '#main/database/swappable-data-store.ts';
+import type { DataStore } from '#main/database/store/data-store.ts';
+import { readAll, readFirst, type SqlFragment, sql, write } from '#main/database/store/sql.ts';
+import { getDataStore } from '#main/database/store/swappable-data-store.ts';
 import { createUuidV7 } from '#main/foundation/records/row-id.ts';
 import { isPlainObject } from '#shared/plain-object.ts';
 import type { NoteDiarizationMode } from '#shared/recording/speaker-mode.ts';

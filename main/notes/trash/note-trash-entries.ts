@@ -1,8 +1,8 @@
 import { open, readdir, readFile, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { SqlRow } from '#main/database/data-store.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import { getStoragePath } from '#main/database/paths.ts';
+import type { SqlRow } from '#main/database/store/data-store.ts';
 import { mayExpireByClock } from '#main/foundation/files/expiry-clock.ts';
 import { getNoteComponentPlainText } from '#shared/notes/component-text.ts';
 import type { NoteTrashItem } from '#shared/notes/lecture-note.ts';

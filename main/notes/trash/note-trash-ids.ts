@@ -1,4 +1,4 @@
-import type { SqlRow } from '#main/database/data-store.ts';
+import type { SqlRow } from '#main/database/store/data-store.ts';
 import { createUuidV7 } from '#main/foundation/records/row-id.ts';
 import { parseTranscriptEntries } from '#shared/transcript/stored.ts';
 import type { NoteTrashEntry, TrashedRows } from './note-trash-entries.ts';

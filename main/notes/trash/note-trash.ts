@@ -2,8 +2,16 @@ import { constants, existsSync } from 'node:fs';
 import { copyFile, mkdir, rm } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { activeRowSql } from '#main/database/access-filters.ts';
-import type { DataStore, SqlRow } from '#main/database/data-store.ts';
-import { hasTable, rawSql, readAll, type SqlFragment, sql, valuesSql, write } from '#main/database/sql.ts';
+import type { DataStore, SqlRow } from '#main/database/store/data-store.ts';
+import {
+  hasTable,
+  rawSql,
+  readAll,
+  type SqlFragment,
+  sql,
+  valuesSql,
+  write,
+} from '#main/database/store/sql.ts';
 import { replaceFile } from '#main/foundation/files/replace-file.ts';
 import { readableEditorMediaReferenceIds } from '#shared/notes/editor-media.ts';
 import { isNoteEmptyForCleanup } from '#shared/notes/empty-note.ts';

@@ -82,7 +82,7 @@ async function askUser(dialogs: Dialogs, texts: Texts, copy: StartupFailureCopy)
 }
 
 async function update(program: DesktopProcess, desktop: Desktop, texts: Texts): Promise<void> {
-  const { DatabaseMigrationWindowService } = await import('#main/database/migration-window.ts');
+  const { DatabaseMigrationWindowService } = await import('#main/database/start/migration-window.ts');
   const { createAppUpdater } = await import('../updates/app-updater.ts');
   const window = new DatabaseMigrationWindowService(desktop);
   await window

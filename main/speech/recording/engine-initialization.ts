@@ -1,6 +1,6 @@
 import { settleWithTimeout } from '#main/foundation/time-limit.ts';
 import { readMergedKeywordPrompt } from '#main/notes/keywords/keyword-prompt.ts';
-import { getPipelineService } from '../pipeline-service.ts';
+import { getPipelineService } from '../pipeline/pipeline-service.ts';
 import { gpuChoice } from '../transcription-mode.ts';
 import { RECOVERY_STEP_TIMEOUT_MS } from './bounded-steps.ts';
 import { describePipelineEngine, languageOf, type RecorderState } from './recorder-state.ts';

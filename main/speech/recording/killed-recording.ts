@@ -1,9 +1,9 @@
 import { safeBroadcast } from '#bridge/server/events.ts';
-import { findCanonicalRecordingFile, readRecordingDurationMs } from '#main/audio/recording-file.ts';
+import { findCanonicalRecordingFile, readRecordingDurationMs } from '#main/audio/files/recording-file.ts';
 import { resolveTranscriptOffset } from '#main/notes/transcripts/transcript-entries.ts';
 import { recordTranscriptGap } from '#main/notes/transcripts/transcript-gaps.ts';
 import { getExistingEntries } from '#main/notes/transcripts/transcript-store.ts';
-import type { SttSessionSentinel } from '../pipeline-safety.ts';
+import type { SttSessionSentinel } from '../pipeline/pipeline-safety.ts';
 
 /**
  * A recording that was running when Orvo was killed: its sound and its lines are in the note, but what was said last

@@ -9,7 +9,7 @@ import {
 import type { RecordingMode } from '#shared/recording/recording-status.ts';
 import type { TranscriptSegment } from '#shared/transcript/entry.ts';
 import { groupSegmentsByTurn } from '#shared/transcript/speakers.ts';
-import { applySpeakerOffset, applyTimestampOffset } from '../segments.ts';
+import { applySpeakerOffset, applyTimestampOffset } from '../pipeline/segments.ts';
 import { RECOVERY_STEP_TIMEOUT_MS } from './bounded-steps.ts';
 import { addTranslations, keepSpeakerNumbers, mergeLiveEntries, segmentKey } from './live-segments.ts';
 import type { SegmentTranslator } from './recording-needs.ts';

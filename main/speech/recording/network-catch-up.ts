@@ -1,5 +1,5 @@
 import type { NetworkCatchUp } from '#shared/recording/recording-status.ts';
-import type { PipelineMetrics } from '../pipeline-sessions.ts';
+import type { PipelineMetrics } from '../pipeline/pipeline-sessions.ts';
 
 export const NETWORK_CATCH_UP_CHECK_MS = 1_000;
 /** A shorter wait is nothing that a user has to know of. */

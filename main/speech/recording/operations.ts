@@ -4,7 +4,7 @@ import {
   type DomainHandlers,
   registerAccountIpcHandler,
 } from '#bridge/server/registry.ts';
-import { getMicCaptureService } from '#main/audio/mic-capture.ts';
+import { getMicCaptureService } from '#main/audio/capture/mic-capture.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { queryNoteDiarizationMode } from '#main/notes/transcripts/transcript-store.ts';
 import type { RecordingSessionResult } from '#shared/recording/recording-status.ts';

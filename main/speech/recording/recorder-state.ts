@@ -1,7 +1,7 @@
 import { safeBroadcast } from '#bridge/server/events.ts';
-import type { RecordingFileResult } from '#main/audio/live-encoder.ts';
-import { getMicCaptureService } from '#main/audio/mic-capture.ts';
-import { RecordingArtifactService } from '#main/audio/recording-artifacts.ts';
+import { getMicCaptureService } from '#main/audio/capture/mic-capture.ts';
+import type { RecordingFileResult } from '#main/audio/encoding/live-encoder.ts';
+import { RecordingArtifactService } from '#main/audio/files/recording-artifacts.ts';
 import { recordTranscriptGap, type TranscriptGapWait } from '#main/notes/transcripts/transcript-gaps.ts';
 import { classifyAnalyticsError, trackEvent } from '#main/telemetry/analytics.ts';
 import { Emitter } from '#shared/emitter.ts';
@@ -14,8 +14,8 @@ import {
 import { classifyBackgroundTranscriptionError } from '#shared/recording/transcription-failure.ts';
 import { findCloudTranscriptionErrorCode } from '#shared/recording/transcription-job-error.ts';
 import type { TranscriptionMode } from '#shared/recording/transcription-settings.ts';
-import { clearSttSessionSentinel, setSttSessionSentinel } from '../pipeline-safety.ts';
-import { getPipelineService } from '../pipeline-service.ts';
+import { clearSttSessionSentinel, setSttSessionSentinel } from '../pipeline/pipeline-safety.ts';
+import { getPipelineService } from '../pipeline/pipeline-service.ts';
 import { resolveCloudTranscriptionProvider } from '../transcription-mode.ts';
 import { waitForOptionalStopStep } from './bounded-steps.ts';
 import type { RecordingNeeds } from './recording-needs.ts';

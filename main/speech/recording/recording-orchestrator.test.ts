@@ -5,7 +5,7 @@ import { acquireNoteWork } from '#main/database/note-work.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { listTranscriptGaps } from '#main/notes/transcripts/transcript-gaps.ts';
 import { getExistingEntries, replaceEntries } from '#main/notes/transcripts/transcript-store.ts';
-import type { SttSessionSentinel } from '../pipeline-safety.ts';
+import type { SttSessionSentinel } from '../pipeline/pipeline-safety.ts';
 import { findVoiceprintRow } from '../speakers/speaker-store.ts';
 import { createTestRecorder, type TestRecorder } from './test-recorder.ts';
 

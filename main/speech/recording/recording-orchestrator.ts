@@ -6,7 +6,7 @@ import type {
   RecordingSessionResult,
   RecordingStatus,
 } from '#shared/recording/recording-status.ts';
-import { markSttSessionAppQuit, type SttSessionSentinel } from '../pipeline-safety.ts';
+import { markSttSessionAppQuit, type SttSessionSentinel } from '../pipeline/pipeline-safety.ts';
 import { RECOVERY_STEP_TIMEOUT_MS } from './bounded-steps.ts';
 import { recordGapOfKilledRecording } from './killed-recording.ts';
 import { type RecorderEvents, RecorderState } from './recorder-state.ts';

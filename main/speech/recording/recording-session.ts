@@ -1,10 +1,10 @@
 import type { RecordingStartConfig } from '#bridge/contract/transcription.ts';
-import type { AudioMixerService } from '#main/audio/audio-mixer.ts';
-import type { RecordingSaveOutcome } from '#main/audio/recording-artifacts.ts';
+import type { AudioMixerService } from '#main/audio/capture/audio-mixer.ts';
+import type { RecordingSaveOutcome } from '#main/audio/files/recording-artifacts.ts';
 import { type AccountOperationContext, runWithAccountOperation } from '#main/database/operation-context.ts';
 import type { RecordingMode, TranscriptionPause } from '#shared/recording/recording-status.ts';
 import type { TranscriptionMode } from '#shared/recording/transcription-settings.ts';
-import type { PipelineEngine } from '../engines.ts';
+import type { PipelineEngine } from '../pipeline/engines.ts';
 import type { RecoveryBlocker } from './bounded-steps.ts';
 import type { LiveTranscript } from './live-transcript.ts';
 import { NetworkCatchUpWatch } from './network-catch-up.ts';

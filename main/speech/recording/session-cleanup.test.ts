@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { safeBroadcast } from '#bridge/server/events.ts';
-import { connectAudioSystem } from '#main/audio/audio-system.ts';
-import type { RecordingSaveOutcome } from '#main/audio/recording-artifacts.ts';
+import { connectAudioSystem } from '#main/audio/capture/audio-system.ts';
+import type { RecordingSaveOutcome } from '#main/audio/files/recording-artifacts.ts';
 import { trackEvent } from '#main/telemetry/analytics.ts';
 import type { AudioSystem } from '#platform/audio/audio.ts';
 import { RecorderState } from './recorder-state.ts';

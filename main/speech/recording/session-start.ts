@@ -1,8 +1,8 @@
 import type { RecordingStartConfig } from '#bridge/contract/transcription.ts';
 import { safeBroadcast } from '#bridge/server/events.ts';
-import { assertNoteWorkNotReserved } from '#main/accounts/transfer-reservations.ts';
-import { getAudioMixerService } from '#main/audio/audio-mixer.ts';
-import { checkTranscriptionStoragePreflight } from '#main/audio/storage-preflight.ts';
+import { assertNoteWorkNotReserved } from '#main/accounts/stores/transfer-reservations.ts';
+import { getAudioMixerService } from '#main/audio/capture/audio-mixer.ts';
+import { checkTranscriptionStoragePreflight } from '#main/audio/files/storage-preflight.ts';
 import { acquireNoteWork } from '#main/database/note-work.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
@@ -18,8 +18,8 @@ import { RECORDING_BLOCKED_BY_BACKGROUND_JOB } from '#shared/recording/backgroun
 import type { RecordingMode, RecordingSessionResult } from '#shared/recording/recording-status.ts';
 import { fixedSpeakerChoice } from '#shared/recording/speaker-mode.ts';
 import { calculateSpeakerOffset } from '#shared/transcript/speakers.ts';
-import { DiarizationEngine, StandardEngine } from '../engines.ts';
-import { getPipelineService } from '../pipeline-service.ts';
+import { DiarizationEngine, StandardEngine } from '../pipeline/engines.ts';
+import { getPipelineService } from '../pipeline/pipeline-service.ts';
 import { createLiveVadContext } from '../start-speech.ts';
 import { currentTranscriptionMode, isSonioxAvailable, resolveServerType } from '../transcription-mode.ts';
 import { initializeEngine } from './engine-initialization.ts';

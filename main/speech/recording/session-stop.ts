@@ -4,9 +4,9 @@ import { updateTranscriptMetadata } from '#main/notes/transcripts/transcript-sto
 import { trackEvent } from '#main/telemetry/analytics.ts';
 import type { RecordingSessionResult } from '#shared/recording/recording-status.ts';
 import { parseTranscriptComponentMetadata } from '#shared/transcript/speaker-settings.ts';
-import type { EngineResult, PipelineEngine } from '../engines.ts';
-import { getPipelineService } from '../pipeline-service.ts';
-import { isExclamationOnly } from '../segments.ts';
+import type { EngineResult, PipelineEngine } from '../pipeline/engines.ts';
+import { getPipelineService } from '../pipeline/pipeline-service.ts';
+import { isExclamationOnly } from '../pipeline/segments.ts';
 import { processFinalizedRecording } from '../speakers/speaker-recognition.ts';
 import { waitForOptionalStopStep, waitForStopStep } from './bounded-steps.ts';
 import { waitForEngineInitialization } from './engine-initialization.ts';

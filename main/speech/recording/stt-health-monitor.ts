@@ -1,9 +1,9 @@
 import { type EventProperties, trackDiagnosticEvent } from '#main/telemetry/analytics.ts';
 import { setErrorReportContext } from '#main/telemetry/report-contexts.ts';
 import type { WhisperHealth } from '#platform/speech/speech.ts';
-import { deviceDiagnosticContext, processDiagnosticSample } from '../machine.ts';
-import type { SttSessionSnapshot } from '../pipeline-safety.ts';
-import type { LoadedPipelineInfo } from '../pipeline-service.ts';
+import { deviceDiagnosticContext, processDiagnosticSample } from '../machine/machine.ts';
+import type { SttSessionSnapshot } from '../pipeline/pipeline-safety.ts';
+import type { LoadedPipelineInfo } from '../pipeline/pipeline-service.ts';
 
 export const STT_HEALTH_THRESHOLDS = {
   degradedBacklogSeconds: 5,

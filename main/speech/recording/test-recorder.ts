@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { connectAudioSystem } from '#main/audio/audio-system.ts';
+import { connectAudioSystem } from '#main/audio/capture/audio-system.ts';
 import { type AccountOperationContext, runWithAccountOperation } from '#main/database/operation-context.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { createTestLibrary, type TestLibrary } from '#main/notes/test-library.ts';
@@ -14,9 +14,9 @@ import type {
 } from '#platform/speech/speech.ts';
 import { SAMPLE_RATE } from '#shared/audio-chunk.ts';
 import { defaultTranscriptionSettings } from '#shared/recording/transcription-settings.ts';
-import { setPipelineService } from '../pipeline-service.ts';
+import { setPipelineService } from '../pipeline/pipeline-service.ts';
+import { createTestPipelineService } from '../pipeline/test-pipeline.ts';
 import { PIPELINE_SAFETY } from '../settings.ts';
-import { createTestPipelineService } from '../test-pipeline.ts';
 import type { RecordingNeeds } from './recording-needs.ts';
 import { RecordingOrchestrator } from './recording-orchestrator.ts';
 

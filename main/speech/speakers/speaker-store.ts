@@ -5,7 +5,7 @@ import type {
   SpeakerProfileSummary,
 } from '#bridge/contract/speaker-profiles.ts';
 import { activeRowSql } from '#main/database/access-filters.ts';
-import type { SqlValue } from '#main/database/data-store.ts';
+import type { SqlValue } from '#main/database/store/data-store.ts';
 import {
   insertSql,
   readAll,
@@ -14,8 +14,8 @@ import {
   sql,
   valuesSql,
   write,
-} from '#main/database/sql.ts';
-import { getDataStore } from '#main/database/swappable-data-store.ts';
+} from '#main/database/store/sql.ts';
+import { getDataStore } from '#main/database/store/swappable-data-store.ts';
 import { createUuidV7 } from '#main/foundation/records/row-id.ts';
 import { canonicalSpeakerId } from '#shared/transcript/speakers.ts';
 import { chooseExemplars, type Voiceprint, type VoiceprintGallery } from './voice-matching.ts';

@@ -1,6 +1,6 @@
 import { runWithoutAccount } from '#main/database/operation-context.ts';
-import type { PipelineService } from '#main/speech/pipeline-service.ts';
-import { convertAlignedSegments } from '#main/speech/segments.ts';
+import type { PipelineService } from '#main/speech/pipeline/pipeline-service.ts';
+import { convertAlignedSegments } from '#main/speech/pipeline/segments.ts';
 import { gpuChoice } from '#main/speech/transcription-mode.ts';
 import type { AudioChunk } from '#shared/audio-chunk.ts';
 import { DICTATION_LANGUAGE, DICTATION_OWNER_ID, NETWORK_PATIENCE_MS } from './constants.ts';

@@ -3,12 +3,12 @@ import {
   createTestAudioSystem,
   type TestAudioSystem,
   type TestRecorder,
-} from '#main/audio/test-audio-system.ts';
+} from '#main/audio/capture/test-audio-system.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { ShortcutPause } from '#main/foundation/shortcut-pause.ts';
 import { createTestProgram, type TestProgram } from '#main/foundation/test-program.ts';
-import type { PipelineService } from '#main/speech/pipeline-service.ts';
-import { createTestPipelineService } from '#main/speech/test-pipeline.ts';
+import type { PipelineService } from '#main/speech/pipeline/pipeline-service.ts';
+import { createTestPipelineService } from '#main/speech/pipeline/test-pipeline.ts';
 import type { ClipboardContent, Desktop, DesktopWindow, Shortcuts } from '#platform/desktop/desktop.ts';
 import type { SpeechPipeline, SpeechSession } from '#platform/speech/speech.ts';
 import { defaultTranscriptionSettings } from '#shared/recording/transcription-settings.ts';

@@ -1,7 +1,7 @@
-import { MicCaptureService } from '#main/audio/mic-capture.ts';
+import { MicCaptureService } from '#main/audio/capture/mic-capture.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import type { ShortcutPause } from '#main/foundation/shortcut-pause.ts';
-import type { PipelineService } from '#main/speech/pipeline-service.ts';
+import type { PipelineService } from '#main/speech/pipeline/pipeline-service.ts';
 import type { AudioSystem } from '#platform/audio/audio.ts';
 import type { Desktop, Stop } from '#platform/desktop/desktop.ts';
 import type { DictationStage } from '#resources/texts/dictation.ts';

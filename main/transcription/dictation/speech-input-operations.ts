@@ -1,5 +1,5 @@
 import { createDomainHandlers } from '#bridge/server/registry.ts';
-import { getAudioSystem } from '#main/audio/audio-system.ts';
+import { getAudioSystem } from '#main/audio/capture/audio-system.ts';
 import { SpeechInput } from './speech-input.ts';
 
 export function setupSpeechInputHandlers(): void {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import type { Sender } from '#bridge/server/caller.ts';
-import { createTestAudioSystem } from '#main/audio/test-audio-system.ts';
+import { createTestAudioSystem } from '#main/audio/capture/test-audio-system.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { createTestProgram, type TestProgram } from '#main/foundation/test-program.ts';
 import { defaultTranscriptionSettings } from '#shared/recording/transcription-settings.ts';

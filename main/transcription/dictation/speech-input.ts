@@ -1,6 +1,6 @@
 import type { Sender } from '#bridge/server/caller.ts';
 import { safeSend } from '#bridge/server/events.ts';
-import { MicCaptureService } from '#main/audio/mic-capture.ts';
+import { MicCaptureService } from '#main/audio/capture/mic-capture.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import type { AudioSystem, SpeechRecognitionEvent, SpeechRecognitionSession } from '#platform/audio/audio.ts';
 import { isMicMuted } from '#shared/recording/microphone.ts';

@@ -1,5 +1,5 @@
-import { getAudioSystem } from '#main/audio/audio-system.ts';
-import { getPipelineService } from '#main/speech/pipeline-service.ts';
+import { getAudioSystem } from '#main/audio/capture/audio-system.ts';
+import { getPipelineService } from '#main/speech/pipeline/pipeline-service.ts';
 import { getRecordingOrchestrator } from '#main/speech/recording/recording-orchestrator.ts';
 import type { Desktop } from '#platform/desktop/desktop.ts';
 import { isBackgroundJobActive, onBackgroundJobEnded } from '../jobs/background-job.ts';

@@ -1,5 +1,5 @@
 import { stat } from 'node:fs/promises';
-import { RecordingArtifactService } from '#main/audio/recording-artifacts.ts';
+import { RecordingArtifactService } from '#main/audio/files/recording-artifacts.ts';
 import type { AudioChunk } from '#shared/audio-chunk.ts';
 
 /** A file that is read while it grows never ends. */

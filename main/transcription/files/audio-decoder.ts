@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { endOfFFmpeg, getFFmpegPath } from '#main/audio/ffmpeg.ts';
+import { endOfFFmpeg, getFFmpegPath } from '#main/audio/encoding/ffmpeg.ts';
 import { readAudioDurationMs } from '#main/notes/files/audio-duration.ts';
 import { type AudioChunk, SAMPLE_RATE } from '#shared/audio-chunk.ts';
 

@@ -1,15 +1,19 @@
 import { safeBroadcast } from '#bridge/server/events.ts';
-import { findCanonicalRecordingFile } from '#main/audio/recording-file.ts';
+import { findCanonicalRecordingFile } from '#main/audio/files/recording-file.ts';
 import { readMergedKeywordPrompt } from '#main/notes/keywords/keyword-prompt.ts';
 import {
   buildDiarizedEntries,
   chunkSegmentsIntoEntries,
 } from '#main/notes/transcripts/transcript-entries.ts';
 import { recordTranscriptGap, type TranscriptGapWait } from '#main/notes/transcripts/transcript-gaps.ts';
-import { getPipelineService } from '#main/speech/pipeline-service.ts';
+import { getPipelineService } from '#main/speech/pipeline/pipeline-service.ts';
+import {
+  applySpeakerOffset,
+  applyTimestampOffset,
+  convertAlignedSegments,
+} from '#main/speech/pipeline/segments.ts';
 import { describePipelineEngine, GAP_WAITS } from '#main/speech/recording/recorder-state.ts';
 import { getRecordingOrchestrator } from '#main/speech/recording/recording-orchestrator.ts';
-import { applySpeakerOffset, applyTimestampOffset, convertAlignedSegments } from '#main/speech/segments.ts';
 import {
   currentTranscriptionMode,
   gpuChoice,

@@ -1,5 +1,5 @@
-import { getPipelineService } from '#main/speech/pipeline-service.ts';
-import type { PipelineSessionOptions } from '#main/speech/pipeline-sessions.ts';
+import { getPipelineService } from '#main/speech/pipeline/pipeline-service.ts';
+import type { PipelineSessionOptions } from '#main/speech/pipeline/pipeline-sessions.ts';
 import { NETWORK_CHECK_MS, NETWORK_PATIENCE_MS } from './constants.ts';
 
 /**

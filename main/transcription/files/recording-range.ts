@@ -2,8 +2,8 @@ import {
   type GpuChoice,
   getPipelineService,
   type PipelineLoadConfig,
-} from '#main/speech/pipeline-service.ts';
-import { applyTimestampOffset, convertAlignedSegments } from '#main/speech/segments.ts';
+} from '#main/speech/pipeline/pipeline-service.ts';
+import { applyTimestampOffset, convertAlignedSegments } from '#main/speech/pipeline/segments.ts';
 import { SAMPLE_RATE } from '#shared/audio-chunk.ts';
 import type { TranscriptSegment } from '#shared/transcript/entry.ts';
 import { streamAudioFileToFloat32 } from './audio-decoder.ts';

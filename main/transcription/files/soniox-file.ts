@@ -1,8 +1,8 @@
 import { spawn } from 'node:child_process';
 import { buffer } from 'node:stream/consumers';
 import { setTimeout as wait } from 'node:timers/promises';
-import { AuthService } from '#main/accounts/auth-service.ts';
-import { endOfFFmpeg, getFFmpegPath } from '#main/audio/ffmpeg.ts';
+import { AuthService } from '#main/accounts/sign-in/auth-service.ts';
+import { endOfFFmpeg, getFFmpegPath } from '#main/audio/encoding/ffmpeg.ts';
 import { serviceSetting } from '#main/foundation/settings/services.ts';
 import { isSonioxAvailable, resolveTranscriptionApiEnabled } from '#main/speech/transcription-mode.ts';
 import { SAMPLE_RATE } from '#shared/audio-chunk.ts';

@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { AUTH_FETCH_ERROR } from '#main/accounts/account-session.ts';
-import { AuthService } from '#main/accounts/auth-service.ts';
+import { AUTH_FETCH_ERROR } from '#main/accounts/sign-in/account-session.ts';
+import { AuthService } from '#main/accounts/sign-in/auth-service.ts';
 import {
   resolveCloudTranscriptionProvider,
   resolveTranscriptionApiEnabled,

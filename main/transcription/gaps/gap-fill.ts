@@ -1,5 +1,5 @@
 import { safeBroadcast } from '#bridge/server/events.ts';
-import { findCanonicalRecordingFile } from '#main/audio/recording-file.ts';
+import { findCanonicalRecordingFile } from '#main/audio/files/recording-file.ts';
 import { NoteComponentsRepository } from '#main/notes/components/note-components-repository.ts';
 import { readMergedKeywordPrompt } from '#main/notes/keywords/keyword-prompt.ts';
 import {

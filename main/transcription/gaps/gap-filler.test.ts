@@ -8,7 +8,7 @@ import {
   updateTranscriptGap,
 } from '#main/notes/transcripts/transcript-gaps.ts';
 import { getExistingEntries, replaceEntries } from '#main/notes/transcripts/transcript-store.ts';
-import { getPipelineService } from '#main/speech/pipeline-service.ts';
+import { getPipelineService } from '#main/speech/pipeline/pipeline-service.ts';
 import { parseTranscriptComponentMetadata } from '#shared/transcript/speaker-settings.ts';
 import { createImportTest, type ImportTest } from '../test-import.ts';
 import { type GapRequest, TranscriptGapFiller } from './gap-filler.ts';

@@ -3,7 +3,7 @@ import { runWithoutAccount } from '#main/database/operation-context.ts';
 import { isAppQuitting } from '#main/foundation/process/quitting.ts';
 import { settleWithTimeout } from '#main/foundation/time-limit.ts';
 import { listTranscriptGaps, type TranscriptGap } from '#main/notes/transcripts/transcript-gaps.ts';
-import { getPipelineService } from '#main/speech/pipeline-service.ts';
+import { getPipelineService } from '#main/speech/pipeline/pipeline-service.ts';
 import { resolveTranscriptionApiEnabled } from '#main/speech/transcription-mode.ts';
 import { cancelAudioImport } from '../files/audio-decoder.ts';
 import { isBackgroundJobActive } from '../jobs/background-job.ts';

@@ -1,5 +1,5 @@
 import { safeBroadcast } from '#bridge/server/events.ts';
-import { assertNoteWorkNotReserved } from '#main/accounts/transfer-reservations.ts';
+import { assertNoteWorkNotReserved } from '#main/accounts/stores/transfer-reservations.ts';
 import { acquireNoteWork } from '#main/database/note-work.ts';
 import {
   getAccountOperationContext,

@@ -1,4 +1,4 @@
-import { checkTranscriptionStoragePreflight } from '#main/audio/storage-preflight.ts';
+import { checkTranscriptionStoragePreflight } from '#main/audio/files/storage-preflight.ts';
 import { calculateInitialOffset, getRecordingDurationMs } from '#main/notes/transcripts/transcript-offset.ts';
 import { getExistingEntries } from '#main/notes/transcripts/transcript-store.ts';
 import { currentTranscriptionMode } from '#main/speech/transcription-mode.ts';

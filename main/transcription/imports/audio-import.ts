@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import type { AudioImportAnswer } from '#bridge/contract/transcription.ts';
-import { assertNoteWorkNotReserved } from '#main/accounts/transfer-reservations.ts';
+import { assertNoteWorkNotReserved } from '#main/accounts/stores/transfer-reservations.ts';
 import { acquireNoteWork } from '#main/database/note-work.ts';
 import {
   getAccountOperationContext,
@@ -8,7 +8,7 @@ import {
 } from '#main/database/operation-context.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
 import { queryNoteDiarizationMode } from '#main/notes/transcripts/transcript-store.ts';
-import { getPipelineService } from '#main/speech/pipeline-service.ts';
+import { getPipelineService } from '#main/speech/pipeline/pipeline-service.ts';
 import { currentTranscriptionMode } from '#main/speech/transcription-mode.ts';
 import { RECORDING_BLOCKED_BY_BACKGROUND_JOB } from '#shared/recording/background-job.ts';
 import type { NoteDiarizationMode } from '#shared/recording/speaker-mode.ts';

@@ -1,7 +1,7 @@
 import { mkdir, readdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { safeBroadcast } from '#bridge/server/events.ts';
-import { findCanonicalRecordingFile, readRecordingDurationMs } from '#main/audio/recording-file.ts';
+import { findCanonicalRecordingFile, readRecordingDurationMs } from '#main/audio/files/recording-file.ts';
 import { getStoragePath } from '#main/database/paths.ts';
 import { replaceFile } from '#main/foundation/files/replace-file.ts';
 import { createUuidV7 } from '#main/foundation/records/row-id.ts';

@@ -1,8 +1,8 @@
-import { assertNoteWorkNotReserved } from '#main/accounts/transfer-reservations.ts';
-import { checkTranscriptionStoragePreflight } from '#main/audio/storage-preflight.ts';
-import type { DataStore } from '#main/database/data-store.ts';
+import { assertNoteWorkNotReserved } from '#main/accounts/stores/transfer-reservations.ts';
+import { checkTranscriptionStoragePreflight } from '#main/audio/files/storage-preflight.ts';
 import { acquireNoteWork } from '#main/database/note-work.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
+import type { DataStore } from '#main/database/store/data-store.ts';
 import { LectureNotesRepository } from '#main/notes/library/lecture-notes-repository.ts';
 import { deleteLectureNoteSafely } from '#main/notes/library/safe-delete.ts';
 import { currentTranscriptionMode } from '#main/speech/transcription-mode.ts';

@@ -1,5 +1,5 @@
 import { appendEntries, recordTranscriptionEngine } from '#main/notes/transcripts/transcript-store.ts';
-import { applySpeakerOffset } from '#main/speech/segments.ts';
+import { applySpeakerOffset } from '#main/speech/pipeline/segments.ts';
 import { processFinalizedRecording } from '#main/speech/speakers/speaker-recognition.ts';
 import { classifyAnalyticsError, trackEvent } from '#main/telemetry/analytics.ts';
 import type { SessionSpeakerProfile } from '#platform/speech/speech.ts';

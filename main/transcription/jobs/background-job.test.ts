@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { Sender } from '#bridge/server/caller.ts';
 import { connectPages } from '#bridge/server/events.ts';
 import { type AccountOperationContext, runWithAccountOperation } from '#main/database/operation-context.ts';
-import { type PipelineService, setPipelineService } from '#main/speech/pipeline-service.ts';
+import { type PipelineService, setPipelineService } from '#main/speech/pipeline/pipeline-service.ts';
 import type { BackgroundTranscriptionJob } from '#shared/recording/background-job.ts';
 import * as jobs from './background-job.ts';
 

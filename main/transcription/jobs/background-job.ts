@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { safeBroadcast } from '#bridge/server/events.ts';
 import type { NoteWorkAccount } from '#main/database/note-work.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
-import { getPipelineService } from '#main/speech/pipeline-service.ts';
+import { getPipelineService } from '#main/speech/pipeline/pipeline-service.ts';
 import { Emitter } from '#shared/emitter.ts';
 import {
   type BackgroundJobStatus,

@@ -1,5 +1,5 @@
-import { clearSttSessionSentinel, setSttSessionSentinel } from '#main/speech/pipeline-safety.ts';
-import { getPipelineService } from '#main/speech/pipeline-service.ts';
+import { clearSttSessionSentinel, setSttSessionSentinel } from '#main/speech/pipeline/pipeline-safety.ts';
+import { getPipelineService } from '#main/speech/pipeline/pipeline-service.ts';
 import {
   STT_HEALTH_SAMPLE_INTERVAL_MS,
   SttHealthMonitor,

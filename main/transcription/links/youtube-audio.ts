@@ -2,7 +2,7 @@ import { mkdtemp, readdir } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import type { LinkAudioRequest } from '#bridge/contract/media-links.ts';
-import { getFFmpegPath } from '#main/audio/ffmpeg.ts';
+import { getFFmpegPath } from '#main/audio/encoding/ffmpeg.ts';
 import { AUDIO_FAILED_TEXT, type DownloadedAudio, removeWorkDir, runLinkImport } from './link-import.ts';
 import { classifyYtDlpFailure, isYoutubeTranscriptError, YoutubeTranscriptError } from './youtube-error.ts';
 import { buildYoutubeWatchUrl, parseYoutubeVideoId } from './youtube-video.ts';

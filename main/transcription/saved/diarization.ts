@@ -1,4 +1,4 @@
-import { checkTranscriptionStoragePreflight } from '#main/audio/storage-preflight.ts';
+import { checkTranscriptionStoragePreflight } from '#main/audio/files/storage-preflight.ts';
 import { buildDiarizedEntries } from '#main/notes/transcripts/transcript-entries.ts';
 import {
   getExistingEntries,
@@ -6,7 +6,7 @@ import {
   updateEntries,
   WITH_NEW_SPEAKERS,
 } from '#main/notes/transcripts/transcript-store.ts';
-import { getPipelineService } from '#main/speech/pipeline-service.ts';
+import { getPipelineService } from '#main/speech/pipeline/pipeline-service.ts';
 import {
   currentTranscriptionMode,
   gpuChoice,

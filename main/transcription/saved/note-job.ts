@@ -1,6 +1,6 @@
 import type { TranscriptionJobAnswer } from '#bridge/contract/transcription.ts';
-import { assertNoteWorkNotReserved } from '#main/accounts/transfer-reservations.ts';
-import { findCanonicalRecordingFile } from '#main/audio/recording-file.ts';
+import { assertNoteWorkNotReserved } from '#main/accounts/stores/transfer-reservations.ts';
+import { findCanonicalRecordingFile } from '#main/audio/files/recording-file.ts';
 import { acquireNoteWork } from '#main/database/note-work.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';

@@ -1,5 +1,5 @@
 import { safeBroadcast } from '#bridge/server/events.ts';
-import { checkTranscriptionStoragePreflight } from '#main/audio/storage-preflight.ts';
+import { checkTranscriptionStoragePreflight } from '#main/audio/files/storage-preflight.ts';
 import { deleteTranscriptGap, listTranscriptGaps } from '#main/notes/transcripts/transcript-gaps.ts';
 import {
   getExistingEntries,
