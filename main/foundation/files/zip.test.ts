@@ -43,6 +43,20 @@ test('files whose names are in an old code page don’t replace each other', asy
   expect(readdirSync(path.join(folder, 'new'))).toHaveLength(2);
 });
 
+test('a few kilobytes don’t fill the memory and the disk', async () => {
+  const large = new Uint8Array(3_000_000);
+  const bomb = zipSync(Object.fromEntries([1, 2, 3, 4].map((number) => [`${number}.csv`, large])));
+  expect(bomb.length).toBeLessThan(20_000);
+  const target = path.join(folder, 'new');
+  await expect(extractZipToDirectory(bomb, target, 10_000_000)).rejects.toThrow('would unpack to 12000000');
+  expect(readdirSync(folder)).toEqual([]);
+  // Files may share their bytes, and so be many times what is there.
+  const declared = withField(Buffer.from(archive()), 24, 0xfffffff0, 4);
+  await expect(extractZipToDirectory(declared, target)).rejects.toThrow('would unpack to 4294967280');
+  await extractZipToDirectory(bomb, target, 12_000_000);
+  expect(readdirSync(target)).toHaveLength(4);
+});
+
 test.each<[string, Buffer, string]>([
   ['no archive', Buffer.from('PK'), 'Invalid zip: end of central directory not found'],
   [

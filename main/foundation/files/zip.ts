@@ -1,8 +1,10 @@
 import { isUtf8 } from 'node:buffer';
-import { mkdir, writeFile } from 'node:fs/promises';
+import { createWriteStream } from 'node:fs';
+import { mkdir, rm } from 'node:fs/promises';
 import path from 'node:path';
-import { promisify } from 'node:util';
-import { inflateRaw } from 'node:zlib';
+import { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import { createInflateRaw } from 'node:zlib';
 
 /**
  * Unpacks the ZIP archives that come into Orvo: extensions, and exports of other note takers. They come from anywhere, so
@@ -18,6 +20,8 @@ const LOCAL_SIGNATURE = 0x04034b50;
 const LOCAL_SIZE = 30;
 /** The real size stands in a record of the larger format. */
 const ZIP64_SIZE = 0xffffffff;
+/** A few bytes can hold gigabytes. Extensions bring some hundred megabytes of programs with them. */
+const MOST_UNPACKED_BYTES = 1 << 30;
 
 interface Entry {
   readonly name: string;
@@ -30,25 +34,41 @@ interface Entry {
 }
 
 /** What was written before a failure stays: callers unpack into a fresh folder and remove it then. */
-export async function extractZipToDirectory(bytes: Uint8Array, destinationDir: string): Promise<void> {
+export async function extractZipToDirectory(
+  bytes: Uint8Array,
+  destinationDir: string,
+  mostBytes = MOST_UNPACKED_BYTES,
+): Promise<void> {
   const archive = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength);
-  const end = findEndOfCentralDirectory(archive);
+  const entries = readEntries(archive);
+  // No file may become larger than its entry says, so this holds for what is written too.
+  const total = entries.reduce((sum, { size }) => sum + size, 0);
+  if (total > mostBytes) throw new Error(`The zip would unpack to ${total} bytes, more than ${mostBytes}`);
   await mkdir(destinationDir, { recursive: true });
+  for (const entry of entries) {
+    const file = pathInside(destinationDir, entry.name);
+    const packed = packedBytes(archive, entry);
+    await mkdir(path.dirname(file), { recursive: true });
+    await unpack(packed, entry, file);
+  }
+}
+
+/** All files; folders come with the files in them. */
+function readEntries(archive: Buffer): Entry[] {
+  const end = findEndOfCentralDirectory(archive);
+  const entries: Entry[] = [];
   let place = archive.readUInt32LE(end + 16);
   for (let left = archive.readUInt16LE(end + 10); left > 0; left--) {
     const { entry, next } = readEntry(archive, place);
     place = next;
-    // Folders come with the files in them.
     if (entry.name === '' || entry.name.endsWith('/')) continue;
     if (entry.isEncrypted) throw new Error('Encrypted plugin zips are not supported');
     if (entry.size === ZIP64_SIZE || entry.compressedSize === ZIP64_SIZE) {
       throw new Error('Zip64 plugin bundles are not supported');
     }
-    const file = pathInside(destinationDir, entry.name);
-    const content = await unpack(archive, entry);
-    await mkdir(path.dirname(file), { recursive: true });
-    await writeFile(file, content);
+    entries.push(entry);
   }
+  return entries;
 }
 
 function findEndOfCentralDirectory(archive: Buffer): number {
@@ -91,26 +111,40 @@ function pathInside(folder: string, name: string): string {
   return file;
 }
 
-async function unpack(archive: Buffer, entry: Entry): Promise<Buffer> {
-  const { name, method, offset, compressedSize, size } = entry;
+function packedBytes(archive: Buffer, { name, method, offset, compressedSize }: Entry): Buffer {
   if (!startsWith(archive, offset, LOCAL_SIGNATURE, LOCAL_SIZE)) {
     throw new Error(`Invalid zip: local header missing for ${name}`);
   }
-  const start = offset + LOCAL_SIZE + archive.readUInt16LE(offset + 26) + archive.readUInt16LE(offset + 28);
-  const packed = archive.subarray(start, start + compressedSize);
   if (method !== 0 && method !== 8) {
     throw new Error(`Unsupported zip compression method ${method} for ${name}`);
   }
-  const content = method === 0 ? packed : await inflate(packed, size, name);
-  if (content.length !== size) throw new Error(`Invalid zip: size mismatch for ${name}`);
-  return content;
+  const start = offset + LOCAL_SIZE + archive.readUInt16LE(offset + 26) + archive.readUInt16LE(offset + 28);
+  return archive.subarray(start, start + compressedSize);
 }
 
-/** Never more than the entry says: a few bytes can hold gigabytes. */
-async function inflate(packed: Buffer, size: number, name: string): Promise<Buffer> {
-  try {
-    return await promisify(inflateRaw)(packed, { maxOutputLength: Math.max(size, 1) });
-  } catch (cause) {
-    throw new Error(`Invalid zip: size mismatch for ${name}`, { cause });
+/** Piece by piece, so that a large file needs no memory; one that isn't as long as its entry says doesn't stay. */
+async function unpack(packed: Buffer, { name, method, size }: Entry, file: string): Promise<void> {
+  let length = 0;
+  async function* counted(pieces: AsyncIterable<Buffer>) {
+    for await (const piece of pieces) {
+      length += piece.length;
+      if (length > size) break;
+      yield piece;
+    }
   }
+  let cause: unknown;
+  try {
+    const content = Readable.from([packed]);
+    await pipeline(
+      method === 0 ? content : content.pipe(createInflateRaw()),
+      counted,
+      createWriteStream(file),
+    );
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).syscall) throw error;
+    cause = error;
+  }
+  if (cause === undefined && length === size) return;
+  await rm(file, { force: true });
+  throw new Error(`Invalid zip: size mismatch for ${name}`, { cause });
 }

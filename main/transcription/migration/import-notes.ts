@@ -10,6 +10,9 @@ import { writeMigratedNotes } from './write-notes.ts';
 
 /** Makes notes of what other note takers have exported. */
 
+/** Of texts that are read whole; years of meetings have some ten megabytes. */
+const MOST_TABLE_BYTES = 200_000_000;
+
 const extensionOf = (name: string) => path.extname(name).slice(1).toLowerCase();
 const titleOfFile = (name: string) => path.parse(name).name;
 
@@ -55,7 +58,7 @@ function readTextFile(name: string, extension: string, text: string): MigratedNo
 export async function csvTextsInZip(bytes: Uint8Array): Promise<string[]> {
   const folder = await mkdtemp(path.join(tmpdir(), 'orvo-migration-'));
   try {
-    await extractZipToDirectory(bytes, folder);
+    await extractZipToDirectory(bytes, folder, MOST_TABLE_BYTES);
     const files = (await readdir(folder, { recursive: true })).sort();
     // macOS puts a file "._Notes.csv" about each "Notes.csv" into its archives.
     const tables = files.filter(
