@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, rmSync } from 'node:fs';
+import { chmodSync, existsSync, mkdirSync, mkdtempSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -24,6 +24,14 @@ test('a checkout keeps its notes apart, by profile, unless it is told to use the
   expect(foldersWith({})).toEqual(both('orvo-dev/default'));
   expect(foldersWith({ ORVO_DEV_PROFILE: ' sync.test-1 ' })).toEqual(both('orvo-dev/sync.test-1'));
   expect(foldersWith({ ORVO_DEV_PROFILE: ' ', ORVO_USE_PROD_PROFILE: 'true' })).toEqual(both('orvo'));
+});
+
+test('a folder that was there before is closed to other users', () => {
+  const folder = path.join(home, '.config/orvo-dev/old');
+  mkdirSync(folder, { recursive: true });
+  chmodSync(folder, 0o755);
+  foldersWith({ ORVO_DEV_PROFILE: 'old' });
+  expect(statSync(folder).mode & 0o777).toBe(0o700);
 });
 
 test('a profile can’t name a folder elsewhere', () => {

@@ -1,4 +1,4 @@
-import { mkdirSync } from 'node:fs';
+import { chmodSync, mkdirSync, statSync } from 'node:fs';
 import path from 'node:path';
 import type { DesktopProcess } from '#platform/desktop/desktop.ts';
 import { DEFAULT_PROFILE, DEVELOPMENT_FOLDER, USER_DATA_FOLDER } from '../constants.ts';
@@ -42,7 +42,18 @@ export function configureUserDataPath(
     ? path.join(appData, DEVELOPMENT_FOLDER, profile ?? DEFAULT_PROFILE)
     : path.join(appData, USER_DATA_FOLDER);
   mkdirSync(folder, { recursive: true, mode: 0o700 });
+  closeToOthers(folder);
   program.setUserData(folder);
   if (isDevelopment) program.setSessionData(folder);
   locateUserData(() => program.userData());
+}
+
+/** A folder that was copied, restored or made by hand lets other users of the computer read the notes. */
+function closeToOthers(folder: string): void {
+  try {
+    if (statSync(folder).mode & 0o077) chmodSync(folder, 0o700);
+  } catch (error) {
+    // Some file systems know no rights.
+    console.warn('[Startup] Other users may be able to read the notes:', error);
+  }
 }
