@@ -26,6 +26,14 @@ import { startDatabase } from './database/database.ts';
 import { configureRecordingPlayback } from './database/recording-playback.ts';
 import { getStartupFailureDialogCopy } from './database/start/start-dialog.ts';
 import { captureDataStore } from './database/store/swappable-data-store.ts';
+import { setupMeetingNotesHandlers } from './documents/operations.ts';
+import {
+  closeAccountMeetingNotes,
+  flushAllMeetingNotesServices,
+  getMeetingNotesService,
+  openDocuments,
+  startClosingIdleDocuments,
+} from './documents/registry.ts';
 import { extensions } from './extensions/room.ts';
 import type { App } from './foundation/app.ts';
 import { joinSystemNetwork } from './foundation/network/network-fetch.ts';
@@ -48,14 +56,7 @@ import { setupModelDownloadHandlers } from './models/downloads/operations.ts';
 import { isExpectedAiUserActionError } from './models/failures/ai-error.ts';
 import { setupLanguageModelHandlers } from './models/language-model-operations.ts';
 import { llamaWorkerService } from './models/local/worker-service.ts';
-import { setupMeetingNotesHandlers } from './note-ai/meeting-notes/operations.ts';
-import {
-  closeAccountMeetingNotes,
-  flushAllMeetingNotesServices,
-  getMeetingNotesService,
-  openDocuments,
-  startClosingIdleDocuments,
-} from './note-ai/meeting-notes/registry.ts';
+import { getAutoFill } from './note-ai/meeting-notes/auto-fill.ts';
 import { setupNoteAiHandlers, streamNoteSummary } from './note-ai/operations.ts';
 import { recognizeSlideImagePages } from './note-ai/slide-text/slide-text-recognition.ts';
 import { cancelAutomaticSummaries } from './note-ai/summaries/auto-summary.ts';
@@ -428,7 +429,7 @@ function registerOperations(app: Running): void {
   setupLanguageModelHandlers();
   setupModelDownloadHandlers(app);
   setupKeywordHandlers(app);
-  setupMeetingNotesHandlers();
+  setupMeetingNotesHandlers(getAutoFill);
   setupNotificationHandlers();
   setupLiveRecordingHandlers(getRecordingOrchestrator(), savedTranscriptHandlers);
   setupBackgroundTranscriptionHandlers();
@@ -502,7 +503,7 @@ async function openMainWindow(app: Running): Promise<void> {
 const services: Record<string, (app: Running) => unknown> = {
   strayErrors: surviveUncaughtErrors,
   // The first note that is opened needs what takes longest to load.
-  liveDocuments: () => import('./note-ai/meeting-notes/collab-session.ts'),
+  liveDocuments: () => import('./documents/collab-session.ts'),
   async tray(app) {
     const tray = new TrayKeeper(app);
     // Without a tray a job goes on behind the closed window, and Orvo ends with it.

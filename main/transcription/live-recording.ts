@@ -1,4 +1,4 @@
-import { getMeetingNotesService } from '#main/note-ai/meeting-notes/registry.ts';
+import { getAutoFill } from '#main/note-ai/meeting-notes/auto-fill.ts';
 import { cancelAutoSummary } from '#main/note-ai/summaries/auto-summary.ts';
 import type { RecordingNeeds } from '#main/speech/recording/recording-needs.ts';
 import type { Desktop } from '#platform/desktop/desktop.ts';
@@ -8,8 +8,6 @@ import { describeRecordedNote } from './recorded-note.ts';
 import { createSessionTranslator } from './segment-translation.ts';
 
 const nothing = async () => {};
-/** Of the account that is recorded into. */
-const notetaker = () => getMeetingNotesService().autoFill;
 
 /**
  * What a live recording asks of all that works with its text. What concerns automations does not exist yet,
@@ -26,9 +24,9 @@ export function createRecordingNeeds(desktop: Desktop): RecordingNeeds {
       if (isComplete) describeRecordedNote(noteId, addedText);
     },
     cancelAutoSummary,
-    isMeetingNotesAutoFillEnabled: (noteId) => notetaker().isAutoFillEnabled(noteId),
-    onTranscriptSegmentSaved: (noteId, window) => notetaker().onTranscriptAdded(noteId, window),
-    stopMeetingNotesAutoFill: async (noteId) => notetaker().stopAutoFill(noteId),
+    isMeetingNotesAutoFillEnabled: (noteId) => getAutoFill().isAutoFillEnabled(noteId),
+    onTranscriptSegmentSaved: (noteId, window) => getAutoFill().onTranscriptAdded(noteId, window),
+    stopMeetingNotesAutoFill: async (noteId) => getAutoFill().stopAutoFill(noteId),
     appendLiveTranscript: () => {},
     endLiveTranscript: nothing,
     dropLiveTranscript: () => {},

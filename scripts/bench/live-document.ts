@@ -4,10 +4,9 @@ import { join } from 'node:path';
 import { setImmediate as turn } from 'node:timers/promises';
 import { initializeDatabase } from '#main/database/start/start.ts';
 import { closeDatabase } from '#main/database/store/connection.ts';
+import { getMeetingNotesService } from '#main/documents/registry.ts';
+import { serveTestWindows, shownIn, TestWindow } from '#main/documents/test-window.ts';
 import { locateUserData } from '#main/foundation/process/user-data.ts';
-import { setupMeetingNotesHandlers } from '#main/note-ai/meeting-notes/operations.ts';
-import { getMeetingNotesService } from '#main/note-ai/meeting-notes/registry.ts';
-import { shownIn, TestWindow } from '#main/note-ai/meeting-notes/test-window.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
 import { NOTE_MEMO_COMPONENT_TYPE, NOTE_MEMO_TITLE } from '#shared/notes/note-memo.ts';
 import { serializeStoredRichText } from '#shared/rich-text/stored.ts';
@@ -24,7 +23,7 @@ export const measure: Benchmark = async ({ print }) => {
   try {
     locateUserData(() => folder);
     await initializeDatabase({ appVersion: 'bench' });
-    setupMeetingNotesHandlers();
+    serveTestWindows();
     const noteId = await addNote();
     const startedAt = performance.now();
     const one = await TestWindow.join(noteId);

@@ -1,4 +1,4 @@
-import { getMeetingNotesService } from '#main/note-ai/meeting-notes/registry.ts';
+import { getAutoFill } from '#main/note-ai/meeting-notes/auto-fill.ts';
 import { startNoteSummary } from '#main/note-ai/summaries/note-summary.ts';
 import { createNoteAiTest, type NoteAiTest } from '#main/note-ai/test-note-ai.ts';
 import { chunkSegmentsIntoEntries } from '#main/notes/transcripts/transcript-entries.ts';
@@ -49,7 +49,7 @@ async function blockOfNewLines(notes: NoteAiTest): Promise<number> {
   await notes.library.addNote(noteId);
   await notes.addComponent(noteId, 'transcript', transcript);
   return notes.inNotes(async () => {
-    const { autoFill } = getMeetingNotesService();
+    const autoFill = getAutoFill();
     await autoFill.startAutoFill(noteId);
     let handled: Promise<void> | undefined;
     const needs = {

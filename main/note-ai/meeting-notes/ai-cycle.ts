@@ -1,3 +1,7 @@
+import type { AiToolResult } from '#main/documents/editor/document-tools.ts';
+import { richTextEditSchema } from '#main/documents/editor/tool-schemas.ts';
+import type { MeetingNotesService } from '#main/documents/meeting-notes-service.ts';
+import type { MeetingNotesSession } from '#main/documents/meeting-notes-session.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { modelCatalogService } from '#main/models/catalog/model-catalog-service.ts';
 import { orvoProvider } from '#main/models/provider.ts';
@@ -5,13 +9,9 @@ import { getOrvoRequestOptions } from '#main/models/request-options.ts';
 import type { TranscriptWindow } from '#main/speech/recording/recording-needs.ts';
 import { getGroupModels, isCodexModelId, resolveMeetingNotesModel } from '#shared/models/model-catalog.ts';
 import { getDefaultModelId } from '#shared/models/model-preferences.ts';
-import type { AiToolResult } from '../document/document-tools.ts';
-import { richTextEditSchema } from '../document/tool-schemas.ts';
 import type { ModelPrompt } from '../summaries/summary-prompt.ts';
 import { createCloudTools, hasAppliedEdits } from './cloud-tools.ts';
 import { CycleLog } from './cycle-log.ts';
-import type { MeetingNotesService } from './meeting-notes-service.ts';
-import type { MeetingNotesSession } from './meeting-notes-session.ts';
 import { buildMeetingNotesPrompt, buildUserMessage } from './prompt.ts';
 
 /** A later answer would be about a part of the meeting that is long past. */

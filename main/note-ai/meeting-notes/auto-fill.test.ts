@@ -1,4 +1,5 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { closeAccountMeetingNotes, getMeetingNotesService } from '#main/documents/registry.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { disposeCodexServer } from '#main/models/codex/app-server.ts';
 import { extractPlainTextFromStoredRichText } from '#shared/rich-text/plain-text.ts';
@@ -6,7 +7,7 @@ import { startCodex } from '#tests/services/codex.ts';
 import type { ModelAnswer, ModelCall } from '#tests/services/model-endpoint.ts';
 import { modelRefusal } from '#tests/services/model-endpoint.ts';
 import { createNoteAiTest, type NoteAiTest } from '../test-note-ai.ts';
-import { closeAccountMeetingNotes, getMeetingNotesService } from './registry.ts';
+import { getAutoFill } from './auto-fill.ts';
 
 let notes: NoteAiTest;
 let noteId: string;
@@ -31,7 +32,7 @@ beforeEach(async () => {
 afterEach(() => notes.inNotes(() => closeAccountMeetingNotes(null)));
 
 const service = () => notes.inNotes(getMeetingNotesService);
-const notetaker = () => service().autoFill;
+const notetaker = () => notes.inNotes(getAutoFill);
 const hear = (latest: string, context = '') =>
   notes.inNotes(() => notetaker().onTranscriptAdded(noteId, { context, latest }));
 const stored = async () =>

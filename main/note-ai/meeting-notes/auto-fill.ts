@@ -1,16 +1,17 @@
+import type { MeetingNotesService } from '#main/documents/meeting-notes-service.ts';
+import type { MeetingNotesSession } from '#main/documents/meeting-notes-session.ts';
+import type { Notetaker } from '#main/documents/operations.ts';
+import { getMeetingNotesService } from '#main/documents/registry.ts';
 import { isQuotaExceededError, OrvoAIError } from '#main/models/failures/ai-error.ts';
 import type { TranscriptWindow } from '#main/speech/recording/recording-needs.ts';
 import { AiCycle } from './ai-cycle.ts';
-import type { MeetingNotesService } from './meeting-notes-service.ts';
-import type { MeetingNotesSession } from './meeting-notes-session.ts';
 
 /**
  * Lets the AI write along in notes while they are recorded: whenever more is written down, a model looks at the document
  * and adds what it lacks. There is one run for a note at a time; what comes meanwhile goes into the next one.
  */
-export class AutoFill {
+export class AutoFill implements Notetaker {
   readonly #service: MeetingNotesService;
-  readonly #enabled = new Set<string>();
   readonly #pending = new Map<string, TranscriptWindow[]>();
 
   constructor(service: MeetingNotesService) {
@@ -18,7 +19,7 @@ export class AutoFill {
   }
 
   isAutoFillEnabled(noteId: string): boolean {
-    return this.#enabled.has(noteId);
+    return this.#service.autoFillEnabled.has(noteId);
   }
 
   async startAutoFill(noteId: string): Promise<{ success: true } | { success: false; error: string }> {
@@ -27,14 +28,14 @@ export class AutoFill {
     } catch (error) {
       return { success: false, error: (error as Error).message || 'Failed to start auto-fill' };
     }
-    this.#enabled.add(noteId);
+    this.#service.autoFillEnabled.add(noteId);
     this.#service.updateStatus(noteId, 'idle');
     return { success: true };
   }
 
   /** The reason is told to windows, when it wasn't the user. */
   stopAutoFill(noteId: string, reason?: string): void {
-    this.#enabled.delete(noteId);
+    this.#service.autoFillEnabled.delete(noteId);
     this.#pending.delete(noteId);
     const session = this.#service.sessions.get(noteId);
     if (!session) return;
@@ -106,6 +107,16 @@ export class AutoFill {
       console.log(`[MeetingNotes] AI connectivity issue for note ${noteId}: ${error.message}`);
     } else console.error(`[MeetingNotes] AI cycle of note ${noteId} failed:`, error);
   }
+}
+
+const notetakers = new WeakMap<MeetingNotesService, AutoFill>();
+
+/** The notetaker of the notes that the running work belongs to. */
+export function getAutoFill(): AutoFill {
+  const service = getMeetingNotesService();
+  const notetaker = notetakers.get(service) ?? new AutoFill(service);
+  notetakers.set(service, notetaker);
+  return notetaker;
 }
 
 function release(session: MeetingNotesSession): void {

@@ -1,7 +1,7 @@
 import type { JSONSchema7 } from '@ai-sdk/provider';
 import type { StepResult, ToolSet } from 'ai';
-import type { RichTextEditResult } from '../document/document-tools.ts';
-import { richTextEditSchema, richTextReadSchema } from '../document/tool-schemas.ts';
+import type { RichTextEditResult } from '#main/documents/editor/document-tools.ts';
+import { richTextEditSchema, richTextReadSchema } from '#main/documents/editor/tool-schemas.ts';
 
 /** The tools on the document as the notetaker's prompt counts on them. */
 

@@ -1,9 +1,9 @@
 import { mkdir } from 'node:fs/promises';
 import path from 'node:path';
+import { richTextEditSchema, richTextReadSchema } from '#main/documents/editor/tool-schemas.ts';
 import { userDataPath } from '#main/foundation/process/user-data.ts';
 import { getCodexServer, RAW_TURN_CONFIG } from '#main/models/codex/app-server.ts';
 import { getCodexBaseModelId } from '#shared/models/model-catalog.ts';
-import { richTextEditSchema, richTextReadSchema } from '../document/tool-schemas.ts';
 import type { ModelPrompt } from '../summaries/summary-prompt.ts';
 import type { AiCycle } from './ai-cycle.ts';
 

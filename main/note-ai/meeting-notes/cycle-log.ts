@@ -1,7 +1,7 @@
 import type { StepResult, ToolSet } from 'ai';
+import { CycleLogBuffer, formatEditorState, isMeetingNotesLogOn } from '#main/documents/debug-log.ts';
 import type { RichTextValue } from '#shared/rich-text/value.ts';
 import type { ModelPrompt } from '../summaries/summary-prompt.ts';
-import { CycleLogBuffer, formatEditorState, isMeetingNotesLogOn } from './debug-log.ts';
 import type { InitialDocument } from './prompt.ts';
 
 const SEPARATOR = '═'.repeat(55);

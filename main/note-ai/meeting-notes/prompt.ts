@@ -1,4 +1,4 @@
-import { getSupportedTags, NODE_INSTRUCTIONS } from '../document/ai-html.ts';
+import { getSupportedTags, NODE_INSTRUCTIONS } from '#main/documents/editor/ai-html.ts';
 
 /** What the AI notetaker is told each time that more of a meeting has been written down. */
 

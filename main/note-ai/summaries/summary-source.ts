@@ -1,13 +1,13 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { SummaryRequest } from '#bridge/contract/note-components.ts';
 import type { DataStore } from '#main/database/store/data-store.ts';
+import { getMeetingNotesService } from '#main/documents/registry.ts';
 import { NoteComponentsRepository } from '#main/notes/components/note-components-repository.ts';
 import { getCombinedSlidesTextFromComponents } from '#main/notes/slides/slides-text.ts';
 import { getNoteComponentPlainText } from '#shared/notes/component-text.ts';
 import type { NoteComponent, NoteComponentType } from '#shared/notes/note-component.ts';
 import { extractPlainTextFromRichText } from '#shared/rich-text/plain-text.ts';
 import { formatTranscriptComponentForLLM } from '#shared/transcript/for-models.ts';
-import { getMeetingNotesService } from '../meeting-notes/registry.ts';
 
 type SummaryContexts = SummaryRequest['contexts'];
 

@@ -1,8 +1,8 @@
 import { writeFile } from 'node:fs/promises';
 import path from 'node:path';
+import { saveOpenDocuments } from '#main/documents/registry.ts';
 import { setQuitting } from '#main/foundation/process/quitting.ts';
 import { getSupportedUserLanguage } from '#main/foundation/settings/language.ts';
-import { saveOpenDocuments } from '#main/note-ai/meeting-notes/registry.ts';
 import { suggestedFileName } from '#main/notes/files/file-copies.ts';
 import type { Desktop, DesktopProcess } from '#platform/desktop/desktop.ts';
 import { coreDialogTexts } from '#resources/texts/core-dialogs.ts';

@@ -9,9 +9,8 @@ import { createRecordingTimestamp } from '#shared/rich-text/recording-timestamp.
 import { parseStoredRichText, serializeStoredRichText } from '#shared/rich-text/stored.ts';
 import type { RichTextElement } from '#shared/rich-text/value.ts';
 import type { MeetingNotesSession } from './meeting-notes-session.ts';
-import { setupMeetingNotesHandlers } from './operations.ts';
 import { closeAccountMeetingNotes, getMeetingNotesService, saveOpenDocuments } from './registry.ts';
-import { shownIn, TestWindow } from './test-window.ts';
+import { serveTestWindows, shownIn, TestWindow } from './test-window.ts';
 
 let library: TestLibrary;
 let context: AccountOperationContext;
@@ -51,7 +50,7 @@ beforeAll(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   library = createTestLibrary();
   context = { accountId: 'ann', dataStore: library.store, storageRoot: library.path('ann'), auth: null };
-  setupMeetingNotesHandlers();
+  serveTestWindows();
   onLocalStoreWrite(() => service().onStoredNoteComponentsChanged());
 });
 beforeEach(async () => {

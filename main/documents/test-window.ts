@@ -15,9 +15,17 @@ import { runOperation } from '#bridge/server/registry.ts';
 import type { MeetingNotesCollabUpdate } from '#shared/notes/meeting-notes.ts';
 import { createSharedDocumentPlugin, SHARED_ROOT } from '#shared/rich-text/shared-document.ts';
 import { type RichTextValue, serializeRichTextContentIdentity } from '#shared/rich-text/value.ts';
-import { createHeadlessEditor } from '../document/editor-kit.ts';
+import { createHeadlessEditor } from './editor/editor-kit.ts';
+import { setupMeetingNotesHandlers } from './operations.ts';
 
 const REMOTE = Symbol('from the core');
+
+/** Answers windows in a program without any AI. */
+export function serveTestWindows(): void {
+  setupMeetingNotesHandlers(() => {
+    throw new Error('Nobody writes along here');
+  });
+}
 
 /** For tests and measurements: an editor that takes part in a note's live document as a window does, but isn't seen. */
 export class TestWindow implements Sender {

@@ -4,8 +4,14 @@ import { getMeetingNotesService } from './registry.ts';
 
 const done = { success: true } as const;
 
+/** The AI that writes along in open notes, as windows turn it on and off. */
+export interface Notetaker {
+  startAutoFill(noteId: string): Promise<{ success: true } | { success: false; error: string }>;
+  stopAutoFill(noteId: string): void;
+}
+
 /** How the windows that show a note take part in its live document. */
-export function setupMeetingNotesHandlers(): void {
+export function setupMeetingNotesHandlers(notetaker: () => Notetaker): void {
   createDomainHandlers('meetingNotes', {
     collabConnect: ({ sender }, noteId) => getMeetingNotesService().connectRenderer(noteId, sender.id),
     collabSendUpdate: async ({ sender }, { noteId, sessionId, update }) => ({
@@ -24,9 +30,9 @@ export function setupMeetingNotesHandlers(): void {
       logMeetingNotesRendererCollabEvent(noteId, payload);
       return done;
     },
-    startAutoFill: (_caller, noteId) => getMeetingNotesService().autoFill.startAutoFill(noteId),
+    startAutoFill: (_caller, noteId) => notetaker().startAutoFill(noteId),
     stopAutoFill(_caller, noteId) {
-      getMeetingNotesService().autoFill.stopAutoFill(noteId);
+      notetaker().stopAutoFill(noteId);
       return done;
     },
     getContent: (_caller, noteId, blocks) => getMeetingNotesService().getContent(noteId, blocks),

@@ -14,7 +14,6 @@ import type {
 } from '#shared/notes/meeting-notes.ts';
 import { parseStoredRichText, serializeStoredRichText } from '#shared/rich-text/stored.ts';
 import type { RichTextNode, RichTextValue } from '#shared/rich-text/value.ts';
-import { AutoFill } from './auto-fill.ts';
 import { SESSION_EVICTION_MS, STORE_RECONCILE_QUIET_MS } from './constants.ts';
 import { type MeetingNotesEvent, MeetingNotesSession, type SessionOwner } from './meeting-notes-session.ts';
 import { openStoredBody, readStoredBody, writeStoredBody } from './stored-body.ts';
@@ -27,7 +26,8 @@ export class MeetingNotesService implements SessionOwner {
   readonly accountContext: AccountOperationContext | undefined;
   readonly account: { accountId?: string | null };
   readonly sessions = new Map<string, MeetingNotesSession>();
-  readonly autoFill = new AutoFill(this);
+  /** The notetaker writes along in these; they stay open. */
+  readonly autoFillEnabled = new Set<string>();
   readonly #openings = new Map<string, Promise<void>>();
   /** Whole texts on their way into the store without a session. */
   readonly #directSaves = new Map<string, Promise<unknown>>();
@@ -307,7 +307,7 @@ export class MeetingNotesService implements SessionOwner {
 
   getAutoFillStatus(noteId: string): MeetingNotesAutoFillStatus {
     const session = this.sessions.get(noteId);
-    const enabled = this.autoFill.isAutoFillEnabled(noteId);
+    const enabled = this.autoFillEnabled.has(noteId);
     return {
       enabled,
       isProcessing: session?.isProcessing ?? false,
@@ -317,7 +317,7 @@ export class MeetingNotesService implements SessionOwner {
   }
 
   updateStatus(noteId: string, status: MeetingNotesStatus, options: { errorCode?: string } = {}): void {
-    const enabled = this.autoFill.isAutoFillEnabled(noteId);
+    const enabled = this.autoFillEnabled.has(noteId);
     const payload = { noteId, enabled, status, ...options, lastUpdated: Date.now() };
     this.tellMainWindow('meetingNotes:statusChanged', payload);
   }
@@ -353,7 +353,7 @@ export class MeetingNotesService implements SessionOwner {
     const isIdle = () =>
       !session.isProcessing &&
       !session.isShown &&
-      !this.autoFill.isAutoFillEnabled(noteId) &&
+      !this.autoFillEnabled.has(noteId) &&
       Date.now() - session.lastUpdate >= maxInactiveMs;
     if (!isIdle()) return;
     await session.saver.flush().catch((error) => {

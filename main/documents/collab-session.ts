@@ -20,8 +20,8 @@ import {
   type RichTextValue,
 } from '#shared/rich-text/value.ts';
 import { timeAfterRemovedAudio } from '#shared/transcript/removed-audio.ts';
-import { DocumentTools } from '../document/document-tools.ts';
-import { createHeadlessEditor, tidyRichText } from '../document/editor-kit.ts';
+import { DocumentTools } from './editor/document-tools.ts';
+import { createHeadlessEditor, tidyRichText } from './editor/editor-kit.ts';
 
 /** Who made a change: the core's own editor, the session while it is made, or a window. */
 export type MeetingNotesCollabOrigin =

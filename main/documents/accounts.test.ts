@@ -5,9 +5,8 @@ import { openAccountDatabase } from '#main/database/account-database.ts';
 import type { AuthService } from '#main/database/operation-context.ts';
 import { getDataStore } from '#main/database/store/swappable-data-store.ts';
 import { createTestLibrary, type TestLibrary } from '#main/notes/test-library.ts';
-import { setupMeetingNotesHandlers } from './operations.ts';
 import { closeAccountMeetingNotes } from './registry.ts';
-import { TestWindow } from './test-window.ts';
+import { serveTestWindows, TestWindow } from './test-window.ts';
 
 let library: TestLibrary;
 let stores: AccountStoreRegistry;
@@ -20,7 +19,7 @@ beforeAll(async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {});
   vi.spyOn(console, 'error').mockImplementation(() => {});
   library = createTestLibrary();
-  setupMeetingNotesHandlers();
+  serveTestWindows();
   stores = new AccountStoreRegistry(async (accountId) => ({
     ...(await openAccountDatabase(library.path(`../${accountId}.db`), accountId as string)),
     storageRoot: library.path(String(accountId)),
