@@ -24,6 +24,7 @@ import {
   type RecordingChipEvents,
   recordingChipOperations,
 } from './calendar.ts';
+import { type ChatEvents, chatOperations } from './chat.ts';
 import { type ContextMenuEvents, contextMenuOperations } from './context-menu.ts';
 import { type DesktopSyncEvents, desktopSyncOperations } from './desktop-sync.ts';
 import { editorMediaOperations } from './editor-media.ts';
@@ -82,6 +83,7 @@ const declared = {
   autoSummary: autoSummaryOperations,
   backgroundTranscription: backgroundTranscriptionOperations,
   calendar: calendarOperations,
+  chat: chatOperations,
   claude: claudeOperations,
   codex: codexOperations,
   context: contextOperations,
@@ -137,6 +139,7 @@ export interface Events {
   autoSummary: AutoSummaryEvents;
   backgroundTranscription: BackgroundTranscriptionEvents;
   calendar: CalendarEvents;
+  chat: ChatEvents;
   contextMenu: ContextMenuEvents;
   desktopSync: DesktopSyncEvents;
   diarization: DiarizationEvents;
