@@ -2,7 +2,10 @@ import { useQuery } from '@tanstack/react-query';
 import { CircleUser, LogOut, Monitor, Plus, TriangleAlert } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
-import { signOutErrorText } from '#shared/accounts/account-errors.ts';
+import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
+import { ROOT_HOME } from '#renderer/foundation/navigation/location.ts';
+import { useNavigation } from '#renderer/foundation/navigation/navigation-provider.tsx';
+import { useUser } from '#renderer/foundation/user-provider.tsx';
 import {
   DropdownMenu,
   DropdownMenuContent,
@@ -11,13 +14,10 @@ import {
   DropdownMenuRadioItem,
   DropdownMenuSeparator,
   DropdownMenuTrigger,
-} from '../kit/dropdown-menu.tsx';
-import { showErrorToast, showToast } from '../kit/toast.tsx';
-import { ROOT_HOME } from '../shell/navigation/location.ts';
-import { useNavigation } from '../shell/navigation/navigation-provider.tsx';
-import { useTextLookup } from '../shell/use-text-lookup.ts';
-import { useUser } from '../shell/user-provider.tsx';
-import { SidebarMenuButton } from '../sidebar/view/sidebar-kit.tsx';
+} from '#renderer/kit/dropdown-menu.tsx';
+import { SidebarMenuButton } from '#renderer/kit/sidebar.tsx';
+import { showErrorToast, showToast } from '#renderer/kit/toast.tsx';
+import { signOutErrorText } from '#shared/accounts/account-errors.ts';
 import { accountsRead } from './accounts-read.ts';
 
 const DEVICE = 'device';

@@ -11,12 +11,12 @@ import {
 } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
+import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
+import type { NavigationLocation } from '#renderer/foundation/navigation/location.ts';
+import { NavigationContext, useNavigation } from '#renderer/foundation/navigation/navigation-provider.tsx';
+import { AccountDataScope } from '#renderer/foundation/reads/account-data.ts';
+import { Button } from '#renderer/kit/button.tsx';
 import { accountSwitchErrorText } from '#shared/accounts/account-errors.ts';
-import { Button } from '../kit/button.tsx';
-import { AccountDataScope } from '../shell/account-data.ts';
-import type { NavigationLocation } from '../shell/navigation/location.ts';
-import { NavigationContext, useNavigation } from '../shell/navigation/navigation-provider.tsx';
-import { useTextLookup } from '../shell/use-text-lookup.ts';
 
 /** A part of the screen whose content has to be there before the screen shows. */
 export type ScreenPart = 'main' | 'sidebar';

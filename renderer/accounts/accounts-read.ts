@@ -1,6 +1,6 @@
 import { queryOptions } from '@tanstack/react-query';
 import { api } from '#bridge/client/window.ts';
-import { reads } from '../shell/reads.ts';
+import { reads } from '#renderer/foundation/reads/reads.ts';
 
 /** Who is signed in on this device, and whose notes are on screen. */
 export const accountsRead = queryOptions({

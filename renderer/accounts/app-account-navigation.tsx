@@ -2,10 +2,10 @@ import { useQuery } from '@tanstack/react-query';
 import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { AccountSummary } from '#bridge/contract/accounts.ts';
-import { showErrorToast } from '../kit/toast.tsx';
-import { ROOT_HOME } from '../shell/navigation/location.ts';
-import { useNavigation } from '../shell/navigation/navigation-provider.tsx';
-import { useSidebar } from '../sidebar/sidebar-provider.tsx';
+import { ROOT_HOME } from '#renderer/foundation/navigation/location.ts';
+import { useNavigation } from '#renderer/foundation/navigation/navigation-provider.tsx';
+import { showErrorToast } from '#renderer/kit/toast.tsx';
+import { useSidebar } from '#renderer/notes/sidebar-provider.tsx';
 import { AccountNavigationGate, useRevealScreen } from './account-navigation-gate.tsx';
 import { accountAtStart, accountsRead } from './accounts-read.ts';
 

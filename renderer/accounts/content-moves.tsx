@@ -1,6 +1,6 @@
-import type { AccountId } from '../shell/navigation/location.ts';
-import type { SidebarTreeNode } from '../sidebar/tree-model.ts';
-import type { MenuSurface } from '../sidebar/view/menu-surface.ts';
+import type { AccountId } from '#renderer/foundation/navigation/location.ts';
+import type { MenuSurface } from '#renderer/kit/menu-surface.ts';
+import type { SidebarTreeNode } from '#renderer/notes/tree-model.ts';
 
 /** Moves of notes and folders out of the space or the account that they are in. */
 export interface ContentMoves {

@@ -1,6 +1,6 @@
+import { showErrorToast } from '#renderer/kit/toast.tsx';
 import { teamspaceErrorText } from '#shared/accounts/space-errors.ts';
 import type { TextLookup } from '#shared/texts/text-lookup.ts';
-import { showErrorToast } from '../kit/toast.tsx';
 
 /** Says why a team space or its folders stayed as they were; `t` looks up texts of the sidebar. */
 export function teamspaceErrorToast(t: TextLookup, error: unknown): void {

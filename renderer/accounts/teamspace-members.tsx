@@ -1,8 +1,14 @@
 import { useTranslation } from 'react-i18next';
+import { Badge } from '#renderer/kit/badge.tsx';
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogHeader,
+  DialogTitle,
+} from '#renderer/kit/dialog.tsx';
+import { useSidebar } from '#renderer/notes/sidebar-provider.tsx';
 import type { Teamspace } from '#shared/notes/folder.ts';
-import { Badge } from '../kit/badge.tsx';
-import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '../kit/dialog.tsx';
-import { useSidebar } from '../sidebar/sidebar-provider.tsx';
 
 export function isTeamspaceOwner(space: Teamspace, userId: string | null | undefined): boolean {
   return space.members.some((member) => member.user_id === userId && member.role === 'owner');

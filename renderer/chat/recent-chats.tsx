@@ -1,12 +1,12 @@
 import { Library, LoaderCircle, MessageSquarePlus, Trash2 } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
+import { Button } from '#renderer/kit/button.tsx';
+import { cn } from '#renderer/kit/class-names.ts';
+import { useConfirmDialog } from '#renderer/kit/confirm-dialog.tsx';
+import { Spinner } from '#renderer/kit/spinner.tsx';
 import { getChatContextMode } from '#shared/chat-source-scope.ts';
 import { parseSqliteDatetime } from '#shared/texts/dates.ts';
 import { formatRelative } from '#shared/texts/relative-time.ts';
-import { Button } from '../kit/button.tsx';
-import { cn } from '../kit/class-names.ts';
-import { useConfirmDialog } from '../kit/confirm-dialog.tsx';
-import { Spinner } from '../kit/spinner.tsx';
 import { type ChatSession, useGlobalChat } from './global-chat.ts';
 
 /** The chats around it, and two ways to a new one. */

@@ -1,5 +1,6 @@
 import { createPlateEditor, Plate, type PlateEditor, useEditorSelector } from 'platejs/react';
 import { type Ref, useEffect, useImperativeHandle, useMemo, useRef, useState } from 'react';
+import { registerPendingEdit } from '#renderer/documents/pending-saves.ts';
 import { normalizeRichTextValue } from '#shared/rich-text/normalize.ts';
 import {
   createEmptyRichTextValue,
@@ -16,7 +17,6 @@ import { NoteEditorInner } from './note-editor-inner.tsx';
 import { notifyNoteEditorsChanged } from './note-editor-registry.ts';
 import { onceDrawn } from './once-drawn.ts';
 import { finishPaste } from './paste/pasted-pieces.ts';
-import { registerPendingEdit } from './pending-saves.ts';
 import { NoteSearchPlugin } from './search/note-search-plugin.ts';
 import { RichTextView } from './static/rich-text-view.tsx';
 import { emptyEditor, MarkdownStream } from './streamed-markdown.ts';

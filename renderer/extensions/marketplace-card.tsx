@@ -1,12 +1,12 @@
 import { Download, ExternalLink } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
+import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
+import { Badge } from '#renderer/kit/badge.tsx';
+import { Button } from '#renderer/kit/button.tsx';
+import { cn } from '#renderer/kit/class-names.ts';
+import { Spinner } from '#renderer/kit/spinner.tsx';
 import { type PluginMarketplaceEntry, resolveLocalizedField } from '#shared/plugins/marketplace.ts';
 import { downloadsText } from '#shared/texts/plugin-texts.ts';
-import { Badge } from '../kit/badge.tsx';
-import { Button } from '../kit/button.tsx';
-import { cn } from '../kit/class-names.ts';
-import { Spinner } from '../kit/spinner.tsx';
-import { useTextLookup } from '../shell/use-text-lookup.ts';
 import { MarketplaceIcon } from './marketplace-icon.tsx';
 
 export function MarketplaceCard({

@@ -1,6 +1,6 @@
 import { Puzzle } from 'lucide-react';
 import { useState } from 'react';
-import { cn } from '../kit/class-names.ts';
+import { cn } from '#renderer/kit/class-names.ts';
 
 /** A plugin's picture, or a piece of a puzzle in its place. */
 export function MarketplaceIcon({ icon, className }: { icon?: string | undefined; className?: string }) {

@@ -2,14 +2,14 @@ import { useQuery } from '@tanstack/react-query';
 import { Download, ExternalLink, ShieldCheck } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
+import { Badge } from '#renderer/kit/badge.tsx';
+import { Button } from '#renderer/kit/button.tsx';
+import { Dialog, DialogContent, DialogTitle } from '#renderer/kit/dialog.tsx';
+import { Spinner } from '#renderer/kit/spinner.tsx';
 import {
   type PluginMarketplaceDetail as PluginDetail,
   resolveLocalizedField,
 } from '#shared/plugins/marketplace.ts';
-import { Badge } from '../kit/badge.tsx';
-import { Button } from '../kit/button.tsx';
-import { Dialog, DialogContent, DialogTitle } from '../kit/dialog.tsx';
-import { Spinner } from '../kit/spinner.tsx';
 import { MarketplaceIcon } from './marketplace-icon.tsx';
 
 interface InstallProps {

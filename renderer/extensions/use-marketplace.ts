@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
+import { showErrorToast, showToast } from '#renderer/kit/toast.tsx';
 import type { PluginMarketplaceEntry } from '#shared/plugins/marketplace.ts';
-import { showErrorToast, showToast } from '../kit/toast.tsx';
 
 export interface Marketplace {
   /** In the marketplace's order. */

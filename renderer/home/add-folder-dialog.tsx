@@ -1,9 +1,9 @@
 import { useTranslation } from 'react-i18next';
-import { teamspaceErrorToast } from '../accounts/teamspace-errors.ts';
-import { NameDialog } from '../kit/name-dialog.tsx';
-import { getAccountDataApi } from '../shell/account-data.ts';
-import { useTextLookup } from '../shell/use-text-lookup.ts';
-import { useSidebar } from '../sidebar/sidebar-provider.tsx';
+import { teamspaceErrorToast } from '#renderer/accounts/teamspace-errors.ts';
+import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
+import { getAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
+import { NameDialog } from '#renderer/kit/name-dialog.tsx';
+import { useSidebar } from '#renderer/notes/sidebar-provider.tsx';
 
 /** Makes a folder at the top level of the account's own notes. */
 export function AddFolderDialog({ open, onClose }: { open: boolean; onClose: () => void }) {

@@ -1,19 +1,19 @@
 import { Check, Ellipsis, Link, Upload } from 'lucide-react';
 import { useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { ContentMoveMenuItems, type ContentMoves } from '../accounts/content-moves.tsx';
-import { Button } from '../kit/button.tsx';
-import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '../kit/dropdown-menu.tsx';
-import { IconButton } from '../kit/icon-button.tsx';
-import { showToast } from '../kit/toast.tsx';
-import { useCopied } from '../kit/use-copied.ts';
-import type { SidebarTreeController } from '../sidebar/tree-controller.tsx';
-import type { FolderNode } from '../sidebar/tree-model.ts';
-import { AppOnlyArea } from '../sidebar/view/app-only-area.tsx';
-import { FolderColorDot } from '../sidebar/view/folder-color-dot.tsx';
-import { FolderColorGrid } from '../sidebar/view/folder-color-grid.tsx';
-import { FolderActionMenuItems } from '../sidebar/view/folder-menu.tsx';
-import { RenameField } from '../sidebar/view/rename-field.tsx';
+import { ContentMoveMenuItems, type ContentMoves } from '#renderer/accounts/content-moves.tsx';
+import { AppOnlyArea } from '#renderer/foundation/app-only-area.tsx';
+import { Button } from '#renderer/kit/button.tsx';
+import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '#renderer/kit/dropdown-menu.tsx';
+import { IconButton } from '#renderer/kit/icon-button.tsx';
+import { showToast } from '#renderer/kit/toast.tsx';
+import { useCopied } from '#renderer/kit/use-copied.ts';
+import type { FolderNode } from '#renderer/notes/tree-model.ts';
+import { FolderColorDot } from '#renderer/sidebar/folders/folder-color-dot.tsx';
+import { FolderColorGrid } from '#renderer/sidebar/folders/folder-color-grid.tsx';
+import { FolderActionMenuItems } from '#renderer/sidebar/folders/folder-menu.tsx';
+import { RenameField } from '#renderer/sidebar/rows/rename-field.tsx';
+import type { SidebarTreeController } from '#renderer/sidebar/tree/tree-controller.tsx';
 
 /** The folder's name and colour, what is in it, and what can be done with it. */
 export function FolderPageHeader({

@@ -1,11 +1,11 @@
 import { useTranslation } from 'react-i18next';
-import { useContentMoves } from '../accounts/content-moves.tsx';
-import { useFolderShareUrl, useShareFolder } from '../sharing/share-folder.tsx';
-import type { SidebarTreeController } from '../sidebar/tree-controller.tsx';
-import type { FolderNode, NoteNode } from '../sidebar/tree-model.ts';
-import { FolderColorDot } from '../sidebar/view/folder-color-dot.tsx';
-import { InlineInput } from '../sidebar/view/inline-input.tsx';
-import { useSidebarTree } from '../sidebar/view/use-sidebar-tree.tsx';
+import { useContentMoves } from '#renderer/accounts/content-moves.tsx';
+import type { FolderNode, NoteNode } from '#renderer/notes/tree-model.ts';
+import { useFolderShareUrl, useShareFolder } from '#renderer/sharing/share-folder.tsx';
+import { FolderColorDot } from '#renderer/sidebar/folders/folder-color-dot.tsx';
+import { InlineInput } from '#renderer/sidebar/rows/inline-input.tsx';
+import type { SidebarTreeController } from '#renderer/sidebar/tree/tree-controller.tsx';
+import { useSidebarTree } from '#renderer/sidebar/tree/use-sidebar-tree.tsx';
 import { FolderPageHeader } from './folder-page-header.tsx';
 import { HomeBreadcrumb } from './home-breadcrumb.tsx';
 import { HomeNoteList } from './home-note-list.tsx';

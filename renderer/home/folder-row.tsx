@@ -1,9 +1,9 @@
 import { useDroppable } from '@dnd-kit/core';
 import { ChevronRight } from 'lucide-react';
-import { cn } from '../kit/class-names.ts';
-import type { DragData } from '../sidebar/drag-and-drop.tsx';
-import type { FolderNode } from '../sidebar/tree-model.ts';
-import { FolderColorDot } from '../sidebar/view/folder-color-dot.tsx';
+import { cn } from '#renderer/kit/class-names.ts';
+import type { FolderNode } from '#renderer/notes/tree-model.ts';
+import { FolderColorDot } from '#renderer/sidebar/folders/folder-color-dot.tsx';
+import type { DragData } from '#renderer/sidebar/tree/drag-and-drop.tsx';
 
 /** A folder among the notes of a page; notes can be dropped on it. */
 export function FolderRow({

@@ -1,6 +1,6 @@
 import { Fragment } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { FolderNode } from '../sidebar/tree-model.ts';
+import type { FolderNode } from '#renderer/notes/tree-model.ts';
 
 const PLACE =
   'max-w-48 truncate rounded-sm px-1.5 py-0.5 text-muted-foreground outline-none hover:bg-foreground/5 hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring disabled:bg-transparent disabled:font-medium disabled:text-foreground';

@@ -2,19 +2,19 @@ import { CalendarPlus, SlidersHorizontal, Video } from 'lucide-react';
 import { useEffect, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
+import { openSettingsDialog } from '#renderer/foundation/settings/open-settings.ts';
+import { useUser } from '#renderer/foundation/user-provider.tsx';
+import { Button } from '#renderer/kit/button.tsx';
+import { Spinner } from '#renderer/kit/spinner.tsx';
+import { showErrorToast } from '#renderer/kit/toast.tsx';
+import { useNow } from '#renderer/kit/use-now.ts';
+import { useOpenCalendarEventNote } from '#renderer/notes/use-open-calendar-event-note.ts';
+import { useCalendar } from '#renderer/recording/meetings/use-calendar.ts';
 import {
   type CalendarEvent,
   type CalendarSnapshot,
   getListedEvents,
 } from '#shared/calendar/calendar-snapshot.ts';
-import { Button } from '../kit/button.tsx';
-import { Spinner } from '../kit/spinner.tsx';
-import { showErrorToast } from '../kit/toast.tsx';
-import { useNow } from '../kit/use-now.ts';
-import { useCalendar } from '../recording/meetings/use-calendar.ts';
-import { openSettingsDialog } from '../shell/open-settings.ts';
-import { useOpenCalendarEventNote } from '../shell/use-open-calendar-event-note.ts';
-import { useUser } from '../shell/user-provider.tsx';
 import { GoogleCalendarIcon } from './google-calendar-icon.tsx';
 
 /** What comes next: the meetings of today and tomorrow, or the way to have them here. */

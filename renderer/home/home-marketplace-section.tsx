@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { MarketplaceCard } from '../extensions/marketplace-card.tsx';
-import { PluginMarketplaceDetail } from '../extensions/plugin-marketplace-detail.tsx';
-import { useMarketplace } from '../extensions/use-marketplace.ts';
-import { availableFeatures } from '../shell/available-features.ts';
+import { MarketplaceCard } from '#renderer/extensions/marketplace-card.tsx';
+import { PluginMarketplaceDetail } from '#renderer/extensions/plugin-marketplace-detail.tsx';
+import { useMarketplace } from '#renderer/extensions/use-marketplace.ts';
+import { availableFeatures } from '#renderer/foundation/settings/available-features.ts';
 import { StudyHomeCard } from './study-home-card.tsx';
 
 /** Its place is taken by the quizzes of Orvo itself. */

@@ -1,5 +1,5 @@
-import type { ContentMoves } from '../accounts/content-moves.tsx';
-import type { NoteRowActions } from '../sidebar/note-row-actions.tsx';
+import type { ContentMoves } from '#renderer/accounts/content-moves.tsx';
+import type { NoteRowActions } from '#renderer/sidebar/note-actions/note-row-actions.tsx';
 
 /** What the rows of a list of notes can do. */
 export interface HomeNoteRowActions {

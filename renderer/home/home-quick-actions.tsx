@@ -1,16 +1,16 @@
 import { FilePlus, Gamepad2, type LucideIcon, Presentation, SquarePlay, Upload } from 'lucide-react';
 import { type ComponentType, lazy, Suspense, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Dialog, DialogContent, DialogHeader, DialogTitle } from '../kit/dialog.tsx';
-import { hasGame } from '../shell/game-web-view.tsx';
-import { useNavigation } from '../shell/navigation/navigation-provider.tsx';
+import { useNavigation } from '#renderer/foundation/navigation/navigation-provider.tsx';
+import { Dialog, DialogContent, DialogHeader, DialogTitle } from '#renderer/kit/dialog.tsx';
+import { hasGame } from './game-web-view.tsx';
 
 const SlideDropzone = lazy(async () => ({ default: (await import('./slide-dropzone.tsx')).SlideDropzone }));
 const UploadRecordingDialog = lazy(async () => ({
-  default: (await import('../recording/jobs/import-dialogs.tsx')).UploadRecordingDialog,
+  default: (await import('#renderer/recording/jobs/import-dialogs.tsx')).UploadRecordingDialog,
 }));
 const MediaImportDialog = lazy(async () => ({
-  default: (await import('../recording/media-import/media-import-dialog.tsx')).MediaImportDialog,
+  default: (await import('#renderer/recording/media-import/media-import-dialog.tsx')).MediaImportDialog,
 }));
 
 function QuickActionChip({

@@ -1,8 +1,8 @@
 import { lazy, Suspense, useLayoutEffect, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { availableFeatures } from '../shell/available-features.ts';
-import { useSidebar } from '../sidebar/sidebar-provider.tsx';
-import { type NoteNode, type SidebarTreeNode, walkTree } from '../sidebar/tree-model.ts';
+import { availableFeatures } from '#renderer/foundation/settings/available-features.ts';
+import { useSidebar } from '#renderer/notes/sidebar-provider.tsx';
+import { type NoteNode, type SidebarTreeNode, walkTree } from '#renderer/notes/tree-model.ts';
 import { FolderPageContainer } from './folder-page.tsx';
 import { HomeNoteList } from './home-note-list.tsx';
 import { HomeQuickActions } from './home-quick-actions.tsx';
@@ -10,7 +10,7 @@ import { Page } from './page.tsx';
 import { useFolderPath } from './use-folder-path.ts';
 
 const NewRecordingControls = lazy(async () => ({
-  default: (await import('../recording/controls/new-recording-controls.tsx')).NewRecordingControls,
+  default: (await import('#renderer/recording/controls/new-recording-controls.tsx')).NewRecordingControls,
 }));
 
 const HomeCalendarSection = lazy(async () => ({

@@ -1,15 +1,15 @@
 import { Check, ChevronDown } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { cn } from '../kit/class-names.ts';
+import { cn } from '#renderer/kit/class-names.ts';
 import {
   DropdownMenu,
   DropdownMenuContent,
   DropdownMenuItem,
   DropdownMenuSeparator,
   DropdownMenuTrigger,
-} from '../kit/dropdown-menu.tsx';
-import { FolderColorDot } from '../sidebar/view/folder-color-dot.tsx';
-import type { FolderOption } from '../sidebar/view/folder-options.ts';
+} from '#renderer/kit/dropdown-menu.tsx';
+import { FolderColorDot } from '#renderer/sidebar/folders/folder-color-dot.tsx';
+import type { FolderOption } from '#renderer/sidebar/folders/folder-options.ts';
 import { ON_HOVER } from './note-row-menu.tsx';
 
 const INDENT_PX = 14;

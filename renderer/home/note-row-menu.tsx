@@ -1,11 +1,11 @@
 import { Ellipsis } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { ContentMoveMenuItems } from '../accounts/content-moves.tsx';
-import { Button } from '../kit/button.tsx';
-import { cn } from '../kit/class-names.ts';
-import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '../kit/dropdown-menu.tsx';
-import type { NoteNode } from '../sidebar/tree-model.ts';
-import { NoteMenuItems } from '../sidebar/view/row-menus.tsx';
+import { ContentMoveMenuItems } from '#renderer/accounts/content-moves.tsx';
+import { Button } from '#renderer/kit/button.tsx';
+import { cn } from '#renderer/kit/class-names.ts';
+import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '#renderer/kit/dropdown-menu.tsx';
+import type { NoteNode } from '#renderer/notes/tree-model.ts';
+import { NoteMenuItems } from '#renderer/sidebar/rows/row-menus.tsx';
 import type { HomeNoteRowActions } from './home-note-row-actions.ts';
 
 /** Seen while the row is pointed at, has the keyboard, or has its menu open. */

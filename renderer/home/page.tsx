@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react';
-import { Scroller } from '../kit/scroller.ts';
+import { Scroller } from '#renderer/kit/scroller.ts';
 
 /** A page of notes: a column in the middle that scrolls, below a bar that stays. */
 export function Page({

@@ -1,9 +1,9 @@
 import { FolderPlus, Lock, NotebookText } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { IconButton } from '../kit/icon-button.tsx';
-import { PrivateNoteActions } from '../recording/private-note-actions.tsx';
-import { useSidebar } from '../sidebar/sidebar-provider.tsx';
+import { IconButton } from '#renderer/kit/icon-button.tsx';
+import { useSidebar } from '#renderer/notes/sidebar-provider.tsx';
+import { PrivateNoteActions } from '#renderer/recording/private-note-actions.tsx';
 import { AddFolderDialog } from './add-folder-dialog.tsx';
 import { FolderPageContainer } from './folder-page.tsx';
 import { HomeBreadcrumb } from './home-breadcrumb.tsx';

@@ -1,13 +1,13 @@
 import { CircleX, Presentation } from 'lucide-react';
 import { type DragEvent, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Button } from '../kit/button.tsx';
-import { cn } from '../kit/class-names.ts';
-import { Spinner } from '../kit/spinner.tsx';
-import { showErrorToast } from '../kit/toast.tsx';
-import { useAccountDataApi, useAccountId } from '../shell/account-data.ts';
-import { useCreateNote } from '../shell/use-create-note.ts';
-import { notifyNoteSlidesChanged } from '../sidebar/change-notices.ts';
+import { useAccountDataApi, useAccountId } from '#renderer/foundation/reads/account-data.ts';
+import { notifyNoteSlidesChanged } from '#renderer/foundation/reads/change-notices.ts';
+import { Button } from '#renderer/kit/button.tsx';
+import { cn } from '#renderer/kit/class-names.ts';
+import { Spinner } from '#renderer/kit/spinner.tsx';
+import { showErrorToast } from '#renderer/kit/toast.tsx';
+import { useCreateNote } from '#renderer/notes/use-create-note.ts';
 
 const PDF_TYPE = 'application/pdf';
 

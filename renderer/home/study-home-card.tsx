@@ -1,7 +1,7 @@
 import { ArrowRight, GraduationCap } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { trackProductEvent } from '../shell/analytics.ts';
-import { useNavigation } from '../shell/navigation/navigation-provider.tsx';
+import { trackProductEvent } from '#renderer/foundation/analytics.ts';
+import { useNavigation } from '#renderer/foundation/navigation/navigation-provider.tsx';
 
 const KINDS = ['kind.multipleChoice', 'kind.trueFalse', 'kind.shortAnswer', 'kind.essay'] as const;
 

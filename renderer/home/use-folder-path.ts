@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
-import { useSidebar } from '../sidebar/sidebar-provider.tsx';
-import { type FolderNode, type NoteNode, resolveFolderPath } from '../sidebar/tree-model.ts';
+import { useSidebar } from '#renderer/notes/sidebar-provider.tsx';
+import { type FolderNode, type NoteNode, resolveFolderPath } from '#renderer/notes/tree-model.ts';
 
 /** What a page of the personal notes shows at a path of folders, as far as the path still exists. */
 export interface FolderPath {

@@ -2,10 +2,16 @@ import { Check, CircleCheck, Download } from 'lucide-react';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
+import { Button } from '#renderer/kit/button.tsx';
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogHeader,
+  DialogTitle,
+} from '#renderer/kit/dialog.tsx';
+import { Progress } from '#renderer/kit/progress.tsx';
 import { LOCAL_MODEL_DEFINITIONS } from '#shared/models/model-catalog.ts';
-import { Button } from '../kit/button.tsx';
-import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '../kit/dialog.tsx';
-import { Progress } from '../kit/progress.tsx';
 
 /** Long enough to read that it has worked. */
 const SHOW_COMPLETED_MS = 1000;

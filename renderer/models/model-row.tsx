@@ -1,5 +1,9 @@
 import { Info } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
+import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
+import { cn } from '#renderer/kit/class-names.ts';
+import { DropdownMenuRadioItem } from '#renderer/kit/dropdown-menu.tsx';
+import { Tooltip, TooltipContent, TooltipTrigger } from '#renderer/kit/tooltip.tsx';
 import {
   AUTO_MODEL_ID,
   isLocalModelId,
@@ -7,10 +11,6 @@ import {
   VESK_MODEL_ID,
 } from '#shared/models/model-catalog.ts';
 import { featuredModelsText } from '#shared/texts/model-texts.ts';
-import { cn } from '../kit/class-names.ts';
-import { DropdownMenuRadioItem } from '../kit/dropdown-menu.tsx';
-import { Tooltip, TooltipContent, TooltipTrigger } from '../kit/tooltip.tsx';
-import { useTextLookup } from '../shell/use-text-lookup.ts';
 import { isConnectedModelId } from './model-choice.ts';
 
 /** What works behind the model that picks the best one by itself. */

@@ -12,17 +12,9 @@ import {
 } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
-import {
-  AUTO_MODEL_ID,
-  hasOrvoCloudV2Catalog,
-  isLocalModelId,
-  type ModelCatalogGroupId,
-  type ModelDefinition,
-  VESK_MODEL_ID,
-} from '#shared/models/model-catalog.ts';
-import { selectedModelName } from '#shared/texts/model-texts.ts';
-import { Button } from '../kit/button.tsx';
-import { cn } from '../kit/class-names.ts';
+import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
+import { Button } from '#renderer/kit/button.tsx';
+import { cn } from '#renderer/kit/class-names.ts';
 import {
   DropdownMenu,
   DropdownMenuContent,
@@ -32,9 +24,16 @@ import {
   DropdownMenuSubContent,
   DropdownMenuSubTrigger,
   DropdownMenuTrigger,
-} from '../kit/dropdown-menu.tsx';
-import { useModelCatalog } from '../shell/use-model-catalog.ts';
-import { useTextLookup } from '../shell/use-text-lookup.ts';
+} from '#renderer/kit/dropdown-menu.tsx';
+import {
+  AUTO_MODEL_ID,
+  hasOrvoCloudV2Catalog,
+  isLocalModelId,
+  type ModelCatalogGroupId,
+  type ModelDefinition,
+  VESK_MODEL_ID,
+} from '#shared/models/model-catalog.ts';
+import { selectedModelName } from '#shared/texts/model-texts.ts';
 import { GemmaLocalDownloadDialog } from './gemma-local-download-dialog.tsx';
 import {
   groupModels,
@@ -44,6 +43,7 @@ import {
 } from './model-choice.ts';
 import { ModelRow } from './model-row.tsx';
 import { QualityOption, useAiSettings } from './quality-options.tsx';
+import { useModelCatalog } from './use-model-catalog.ts';
 
 /** The user's other subscriptions, each with a menu of its own. */
 const SECTIONS = {

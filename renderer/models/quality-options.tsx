@@ -1,9 +1,9 @@
 import { useTranslation } from 'react-i18next';
+import { useSettingsStorage } from '#renderer/foundation/settings/use-settings-storage.ts';
+import { cn } from '#renderer/kit/class-names.ts';
+import { DropdownMenuItem } from '#renderer/kit/dropdown-menu.tsx';
+import { Tooltip, TooltipContent, TooltipTrigger } from '#renderer/kit/tooltip.tsx';
 import type { AiSettings } from '#shared/settings.ts';
-import { cn } from '../kit/class-names.ts';
-import { DropdownMenuItem } from '../kit/dropdown-menu.tsx';
-import { Tooltip, TooltipContent, TooltipTrigger } from '../kit/tooltip.tsx';
-import { useSettingsStorage } from '../shell/use-settings-storage.ts';
 
 const DEFAULTS: AiSettings = { maxMode: false, detailedSummary: false };
 

@@ -1,6 +1,6 @@
+import { useSettingsStorage } from '#renderer/foundation/settings/use-settings-storage.ts';
 import type { ModelPreferenceType } from '#shared/models/model-catalog.ts';
-import { useModelCatalog } from '../shell/use-model-catalog.ts';
-import { useSettingsStorage } from '../shell/use-settings-storage.ts';
+import { useModelCatalog } from './use-model-catalog.ts';
 
 /** The model that the user wants for one kind of work, and the one that does it until they choose. */
 export function useModelPreference(type: ModelPreferenceType) {

@@ -1,12 +1,12 @@
 import { useQuery } from '@tanstack/react-query';
 import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
+import { lastEditOf, revisionsRead } from '#renderer/documents/revisions-read.ts';
+import { useRelativeTime } from '#renderer/foundation/language/use-relative-time.ts';
+import { useAccountId } from '#renderer/foundation/reads/account-data.ts';
+import { onSummaryChanged } from '#renderer/foundation/reads/change-notices.ts';
+import { reads } from '#renderer/foundation/reads/reads.ts';
 import type { NoteComponentType } from '#shared/notes/note-component.ts';
-import { useAccountId } from '../shell/account-data.ts';
-import { reads } from '../shell/reads.ts';
-import { useRelativeTime } from '../shell/use-relative-time.ts';
-import { onSummaryChanged } from '../sidebar/change-notices.ts';
-import { lastEditOf, revisionsRead } from './revisions-read.ts';
 
 /** What the user writes in a note; a transcript or a recording doesn't make it edited. */
 const EDITED_TYPES: readonly NoteComponentType[] = ['memo', 'meeting_notes', 'summary'];

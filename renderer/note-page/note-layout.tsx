@@ -1,17 +1,17 @@
 import { lazy, Suspense, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { NoteKeyboardNavigationProvider } from '#renderer/editor/note-keyboard-navigation.tsx';
+import { useEditorSearch } from '#renderer/editor/search/use-editor-search.ts';
+import { SearchBar } from '#renderer/foundation/find/desk-search-bar.tsx';
+import { useSearchShortcut } from '#renderer/foundation/find/find-shortcut.ts';
 import { cn } from '#renderer/kit/class-names.ts';
-import { NoteKeyboardNavigationProvider } from '../editor/note-keyboard-navigation.tsx';
-import { useEditorSearch } from '../editor/search/use-editor-search.ts';
-import { TabSwitcher } from '../kit/tab-switcher.tsx';
-import { MeetingWaitingBanner } from '../recording/meetings/meeting-waiting-banner.tsx';
-import { SearchBar } from '../search/desk-search-bar.tsx';
-import { useSearchShortcut } from '../search/find-shortcut.ts';
-import { AddPdfButton } from '../slides/add-pdf-button.tsx';
-import { useHasSlidesComponent } from '../slides/use-has-slides.ts';
-import { useVoiceNoteStatus } from '../summary/use-voice-note-status.ts';
-import { FloatingVoiceTranscriptPanel } from '../transcript/panel/floating-voice-transcript-panel.tsx';
-import { VideoPlaybackProvider } from '../transcript/videos/video-playback.tsx';
+import { TabSwitcher } from '#renderer/kit/tab-switcher.tsx';
+import { MeetingWaitingBanner } from '#renderer/recording/meetings/meeting-waiting-banner.tsx';
+import { AddPdfButton } from '#renderer/slides/add-pdf-button.tsx';
+import { useHasSlidesComponent } from '#renderer/slides/use-has-slides.ts';
+import { useVoiceNoteStatus } from '#renderer/summary/use-voice-note-status.ts';
+import { FloatingVoiceTranscriptPanel } from '#renderer/transcript/panel/floating-voice-transcript-panel.tsx';
+import { VideoPlaybackProvider } from '#renderer/transcript/videos/video-playback.tsx';
 import { EditedAgoLabel, useNoteLastUpdated } from './last-updated.tsx';
 import { NoteTitleBar } from './note-title-bar.tsx';
 import { NoteRecordingBar, useNoteEmpty } from './recording-bar.tsx';
@@ -24,7 +24,7 @@ const RECORDING_BAR_HEIGHT = 84;
 
 /** The desks and the viewer come only with a note that has slides. */
 const SlideNoteLayout = lazy(async () => ({
-  default: (await import('../slides/slide-note-layout.tsx')).SlideNoteLayout,
+  default: (await import('./slide-layout/slide-note-layout.tsx')).SlideNoteLayout,
 }));
 
 interface NoteLayoutProps {

@@ -1,11 +1,11 @@
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { usePendingSave } from '#renderer/documents/pending-saves.ts';
+import { useNoteKeyboardNavigation } from '#renderer/editor/note-keyboard-navigation.tsx';
+import { useAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
 import { isComposing } from '#renderer/kit/composing.ts';
 import { showErrorToast } from '#renderer/kit/toast.tsx';
-import { useNoteKeyboardNavigation } from '../editor/note-keyboard-navigation.tsx';
-import { usePendingSave } from '../editor/pending-saves.ts';
-import { useAccountDataApi } from '../shell/account-data.ts';
-import { useSidebar } from '../sidebar/sidebar-provider.tsx';
+import { useSidebar } from '#renderer/notes/sidebar-provider.tsx';
 import { TitleEditing } from './title-editing.ts';
 import { useFirstWords } from './use-first-words.ts';
 

@@ -1,11 +1,11 @@
 import { ChevronDown, ChevronUp } from 'lucide-react';
 import { useCallback, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Button } from '../kit/button.tsx';
-import { Tooltip, TooltipContent, TooltipTrigger } from '../kit/tooltip.tsx';
-import { RecordingControls } from '../recording/controls/recording-controls.tsx';
-import { TranscriptControlsRow } from '../recording/controls/transcript-controls-row.tsx';
-import { useTranscription } from '../recording/transcription-provider.tsx';
+import { Button } from '#renderer/kit/button.tsx';
+import { Tooltip, TooltipContent, TooltipTrigger } from '#renderer/kit/tooltip.tsx';
+import { RecordingControls } from '#renderer/recording/controls/recording-controls.tsx';
+import { TranscriptControlsRow } from '#renderer/recording/controls/transcript-controls-row.tsx';
+import { useTranscription } from '#renderer/recording/transcription-provider.tsx';
 
 /** Whether nothing is written in the note: unknown until its text is there, and told by that text. */
 export function useNoteEmpty(noteId: string) {

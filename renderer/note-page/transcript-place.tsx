@@ -1,14 +1,14 @@
 import { useQuery } from '@tanstack/react-query';
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useState } from 'react';
+import { revisionsRead } from '#renderer/documents/revisions-read.ts';
+import { useAccountId } from '#renderer/foundation/reads/account-data.ts';
+import { reads } from '#renderer/foundation/reads/reads.ts';
+import { useOverlayClearance } from '#renderer/recording/recording-overlay.tsx';
+import { useTranscription } from '#renderer/recording/transcription-provider.tsx';
+import { type NoteBounds, UNDOCKED } from '#renderer/transcript/panel/panel-geometry.ts';
+import { reserveForPanel } from '#renderer/transcript/panel/panel-reserve.ts';
+import { transcriptRead } from '#renderer/transcript/transcript-read.ts';
 import type { NoteComponentType } from '#shared/notes/note-component.ts';
-import { useOverlayClearance } from '../recording/recording-overlay.tsx';
-import { useTranscription } from '../recording/transcription-provider.tsx';
-import { useAccountId } from '../shell/account-data.ts';
-import { reads } from '../shell/reads.ts';
-import { type NoteBounds, UNDOCKED } from '../transcript/panel/panel-geometry.ts';
-import { transcriptRead } from '../transcript/transcript-read.ts';
-import { reserveForPanel } from './panel-reserve.ts';
-import { revisionsRead } from './revisions-read.ts';
 
 /** The place that a note's page has for the transcript panel. */
 

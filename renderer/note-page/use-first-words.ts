@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react';
 import { flushSync } from 'react-dom';
-import type { NoteKeyboardNavigation } from '../editor/note-keyboard-navigation.tsx';
-import { takeNewNote } from '../shell/new-note.ts';
+import type { NoteKeyboardNavigation } from '#renderer/editor/note-keyboard-navigation.tsx';
+import { takeNewNote } from '#renderer/notes/new-note.ts';
 
 /**
  * A new note gets the caret once its body can take it too: whoever types a title and goes on below it loses no letter.

@@ -1,11 +1,11 @@
 import { memo, useCallback, useEffect, useEffectEvent, useState } from 'react';
-import { NoteBodyScope } from '../editor/note-keyboard-navigation.tsx';
-import { VoiceNoteView } from '../notetaker/voice-note-view.tsx';
-import { useTranscription } from '../recording/transcription-provider.tsx';
-import { isEditableTarget } from '../shell/editable-target.ts';
-import { useIsSummarizing } from '../summary/running-summaries.ts';
-import { NoteTabSummaryControls, SummaryView } from '../summary/summary-view.tsx';
-import { useVoiceNoteStatus } from '../summary/use-voice-note-status.ts';
+import { NoteBodyScope } from '#renderer/editor/note-keyboard-navigation.tsx';
+import { isEditableTarget } from '#renderer/foundation/keyboard/editable-target.ts';
+import { VoiceNoteView } from '#renderer/notetaker/voice-note-view.tsx';
+import { useTranscription } from '#renderer/recording/transcription-provider.tsx';
+import { useIsSummarizing } from '#renderer/summary/running-summaries.ts';
+import { NoteTabSummaryControls, SummaryView } from '#renderer/summary/summary-view.tsx';
+import { useVoiceNoteStatus } from '#renderer/summary/use-voice-note-status.ts';
 
 export type NoteTab = 'note' | 'summary';
 

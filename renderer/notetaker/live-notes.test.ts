@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { CollabProviderInput } from '../editor/collab-binding.ts';
+import type { CollabProviderInput } from '#renderer/editor/collab-binding.ts';
 import { holdLiveNote, type LiveNote, openLiveNote } from './live-notes.ts';
 import { MeetingNotesCollabProvider } from './meeting-notes-collab-provider.ts';
 

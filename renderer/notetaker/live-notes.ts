@@ -1,15 +1,15 @@
 import { Doc, XmlText } from 'yjs';
 import { api } from '#bridge/client/window.ts';
+import { describeUnsaved } from '#renderer/documents/describe-unsaved.ts';
+import { showSaveFailure } from '#renderer/documents/save-failure-toast.tsx';
+import { type NoteCollabConfig, registerCollabProviderType } from '#renderer/editor/collab-binding.ts';
+import { FIRST_BLOCKS } from '#renderer/editor/constants.ts';
+import type { AccountId } from '#renderer/foundation/navigation/location.ts';
+import { getAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
 import { dismissToast } from '#renderer/kit/toast.tsx';
 import { richTextValueToMarkdown } from '#shared/rich-text/markdown.ts';
 import { SHARED_ROOT } from '#shared/rich-text/shared-document.ts';
 import type { RichTextValue } from '#shared/rich-text/value.ts';
-import { type NoteCollabConfig, registerCollabProviderType } from '../editor/collab-binding.ts';
-import { FIRST_BLOCKS } from '../editor/constants.ts';
-import { describeUnsaved } from '../note-page/describe-unsaved.ts';
-import { showSaveFailure } from '../note-page/save-failure-toast.tsx';
-import { getAccountDataApi } from '../shell/account-data.ts';
-import type { AccountId } from '../shell/navigation/location.ts';
 import { KnownDocument, textOfDocument } from './known-document.ts';
 import {
   logCollabEvent,

@@ -3,11 +3,11 @@ import { slateNodesToInsertDelta } from '@slate-yjs/core';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { applyUpdate, Doc, encodeStateAsUpdate, encodeStateVector, XmlText } from 'yjs';
 import type { AccountClient } from '#bridge/client/api.ts';
+import { flushAllPendingSaves } from '#renderer/documents/pending-saves.ts';
 import type { MeetingNotesCollabUpdate } from '#shared/notes/meeting-notes.ts';
 import { joinTexts } from '#shared/rich-text/join-texts.ts';
 import { SHARED_ROOT } from '#shared/rich-text/shared-document.ts';
 import type { RichTextValue } from '#shared/rich-text/value.ts';
-import { flushAllPendingSaves } from '../editor/pending-saves.ts';
 import { KnownDocument, textOfDocument } from './known-document.ts';
 import { MeetingNotesCollabProvider } from './meeting-notes-collab-provider.ts';
 

@@ -10,12 +10,16 @@ import {
 } from 'yjs';
 import type { AccountClient } from '#bridge/client/api.ts';
 import type { MeetingNotesDebugPayload } from '#bridge/contract/meeting-notes.ts';
+import { registerPendingSave } from '#renderer/documents/pending-saves.ts';
+import type {
+  CollabProvider,
+  CollabProviderInput,
+  NoteCollabConfig,
+} from '#renderer/editor/collab-binding.ts';
 import type { MeetingNotesCollabAck, MeetingNotesCollabBootstrap } from '#shared/notes/meeting-notes.ts';
 import { getMeetingNotesDocSnapshot } from '#shared/rich-text/document-snapshot.ts';
 import { SHARED_ROOT } from '#shared/rich-text/shared-document.ts';
 import type { RichTextValue } from '#shared/rich-text/value.ts';
-import type { CollabProvider, CollabProviderInput, NoteCollabConfig } from '../editor/collab-binding.ts';
-import { registerPendingSave } from '../editor/pending-saves.ts';
 import { type KnownDocument, textOfDocument } from './known-document.ts';
 
 export const MEETING_NOTES_IPC_PROVIDER_TYPE = 'meeting-notes-ipc';

@@ -1,14 +1,14 @@
 import type { PlateEditor } from 'platejs/react';
 import { useCallback, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { NoteEditor } from '../editor/note-editor.tsx';
+import { NoteEditor } from '#renderer/editor/note-editor.tsx';
 import {
   addRecordingTimestamp,
   registerNoteTimestampInserter,
-} from '../editor/timestamps/recording-timestamps.ts';
-import { ModelSelector } from '../models/model-selector.tsx';
-import { useModelPreference } from '../models/use-model-preference.ts';
-import { type Place, Placed } from '../summary/controls/placed.tsx';
+} from '#renderer/editor/timestamps/recording-timestamps.ts';
+import { ModelSelector } from '#renderer/models/model-selector.tsx';
+import { useModelPreference } from '#renderer/models/use-model-preference.ts';
+import { type Place, Placed } from '#renderer/summary/controls/placed.tsx';
 import { NotetakerFloatingPanel } from './panel/notetaker-floating-panel.tsx';
 import { getTemplateContent, type TemplateType } from './templates/note-templates.ts';
 import { TemplateSelector } from './templates/template-selector.tsx';

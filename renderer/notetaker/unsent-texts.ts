@@ -1,9 +1,9 @@
+import { describeUnsaved } from '#renderer/documents/describe-unsaved.ts';
+import { registerPendingSave } from '#renderer/documents/pending-saves.ts';
+import type { AccountId } from '#renderer/foundation/navigation/location.ts';
+import { getAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
 import { richTextValueToMarkdown } from '#shared/rich-text/markdown.ts';
 import type { RichTextValue } from '#shared/rich-text/value.ts';
-import { registerPendingSave } from '../editor/pending-saves.ts';
-import { describeUnsaved } from '../note-page/describe-unsaved.ts';
-import { getAccountDataApi } from '../shell/account-data.ts';
-import type { AccountId } from '../shell/navigation/location.ts';
 import { NOTE_GONE_ERROR } from './meeting-notes-collab-provider.ts';
 
 /**

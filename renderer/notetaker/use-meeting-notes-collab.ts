@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useSyncExternalStore } from 'react';
+import type { NoteCollabConfig } from '#renderer/editor/collab-binding.ts';
+import { useAccountId } from '#renderer/foundation/reads/account-data.ts';
 import type { RichTextValue } from '#shared/rich-text/value.ts';
-import type { NoteCollabConfig } from '../editor/collab-binding.ts';
-import { useAccountId } from '../shell/account-data.ts';
 import { holdLiveNote, openLiveNote } from './live-notes.ts';
 
 export interface MeetingNotesCollab {

@@ -1,9 +1,9 @@
 import { useCallback, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { dismissAiQuotaNotice, getAiQuotaNotice } from '#renderer/accounts/quota/quota-notices.ts';
+import { useAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
+import { showErrorToast } from '#renderer/kit/toast.tsx';
 import type { MeetingNotesStatus, MeetingNotesStatusInfo } from '#shared/notes/meeting-notes.ts';
-import { showErrorToast } from '../kit/toast.tsx';
-import { useAccountDataApi } from '../shell/account-data.ts';
-import { dismissAiQuotaNotice, getAiQuotaNotice } from '../shell/quota/quota-notices.ts';
 
 /** What the user has decided in this window, by note. Where nobody did, the core's answer counts. */
 const wanted = new Map<string, boolean>();

@@ -1,5 +1,5 @@
-import { getAccountDataApi } from '../shell/account-data.ts';
-import type { AccountId } from '../shell/navigation/location.ts';
+import type { AccountId } from '#renderer/foundation/navigation/location.ts';
+import { getAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
 
 /** Annotated PDFs on their way into their files, also after their viewer has gone. */
 

@@ -1,10 +1,10 @@
 import { type LucideIcon, MessageCircle } from 'lucide-react';
 import { type RefObject, useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { cn } from '../kit/class-names.ts';
-import { KeyboardShortcut } from '../kit/keyboard-shortcut.tsx';
-import { Separator } from '../kit/separator.tsx';
-import { Tooltip, TooltipContent, TooltipTrigger } from '../kit/tooltip.tsx';
+import { cn } from '#renderer/kit/class-names.ts';
+import { KeyboardShortcut } from '#renderer/kit/keyboard-shortcut.tsx';
+import { Separator } from '#renderer/kit/separator.tsx';
+import { Tooltip, TooltipContent, TooltipTrigger } from '#renderer/kit/tooltip.tsx';
 import {
   CURSOR,
   FREE_TEXT,

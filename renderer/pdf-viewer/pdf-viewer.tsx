@@ -2,14 +2,10 @@ import type { PDFDocumentProxy } from 'pdfjs-dist';
 import { type ReactNode, type RefObject, useEffect, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
-import { usePendingSave } from '../editor/pending-saves.ts';
-import { safeLinkAddress } from '../editor/safe-address.ts';
-import { cn } from '../kit/class-names.ts';
-import { useSearchShortcut } from '../search/find-shortcut.ts';
-import type { PageRequest } from '../slides/loaded-slides.ts';
-import { PdfFindBar } from '../slides/pdf-find-bar.tsx';
-import { PdfThumbnailSidebar } from '../slides/pdf-thumbnail-sidebar.tsx';
-import { PdfToolbar } from '../slides/pdf-toolbar.tsx';
+import { usePendingSave } from '#renderer/documents/pending-saves.ts';
+import { safeLinkAddress } from '#renderer/editor/safe-address.ts';
+import { useSearchShortcut } from '#renderer/foundation/find/find-shortcut.ts';
+import { cn } from '#renderer/kit/class-names.ts';
 import {
   isBeingSaved,
   onPdfSaved,
@@ -20,7 +16,11 @@ import {
 } from './annotated-pdfs.ts';
 import { AnnotationAutosave, type AnnotationSaveStatus } from './annotation-save.ts';
 import { CURSOR } from './annotation-tools.ts';
+import type { PageRequest } from './loaded-slides.ts';
 import { PdfAnnotationToolbar } from './pdf-annotation-toolbar.tsx';
+import { PdfThumbnailSidebar } from './pdf-thumbnail-sidebar.tsx';
+import { PdfFindBar } from './toolbar/pdf-find-bar.tsx';
+import { PdfToolbar } from './toolbar/pdf-toolbar.tsx';
 import './pdf-viewer.css';
 import { getImagesPathCached } from './toolkit-files.ts';
 import { offerToSaveAgain } from './unsaved-pdf-notice.tsx';

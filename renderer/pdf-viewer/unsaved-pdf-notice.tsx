@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next';
-import { registerPendingSave } from '../editor/pending-saves.ts';
-import { dismissToast, showErrorToastWithAction } from '../kit/toast.tsx';
+import { registerPendingSave } from '#renderer/documents/pending-saves.ts';
+import { dismissToast, showErrorToastWithAction } from '#renderer/kit/toast.tsx';
 import { listUnsavedPdfs, onPdfSaved, retryUnsavedPdf, saveLeftPdfs } from './annotated-pdfs.ts';
 
 const noticeId = (componentId: string) => `pdf-save-failed:${componentId}`;

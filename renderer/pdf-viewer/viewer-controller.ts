@@ -1,8 +1,8 @@
 import { getDocument, type PDFDocumentProxy, type PDFWorker, VerbosityLevel } from 'pdfjs-dist';
-import { COMMENT_LAYER_CLASS } from '../slides/page-overlay.ts';
 import { AnnotationEditors } from './annotation-editors.ts';
 import { type AnnotationTool, CURSOR, FREE_TEXT } from './annotation-tools.ts';
 import { keepFitted } from './keep-fitted.ts';
+import { COMMENT_LAYER_CLASS } from './page-overlay.ts';
 import { returnPdfWorker, takePdfWorker } from './pdf-workers.ts';
 import { drawCurtain } from './reload-curtain.ts';
 import { lastPageStorageKey, readLastPage, readStoredTextFontSize } from './remembered.ts';

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react';
-import { isInOverlay } from '../kit/return-focus.ts';
+import { isInOverlay } from '#renderer/kit/return-focus.ts';
 import {
   FREE_TEXT,
   getNextPdfAnnotationMode,

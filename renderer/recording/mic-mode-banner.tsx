@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next';
-import { Button } from '../kit/button.tsx';
+import { Button } from '#renderer/kit/button.tsx';
 
 /** How to make the system filter what isn't speech, with the menu in which that is found. */
 export function MicModeBanner({ onConfirm }: { onConfirm: () => void }) {

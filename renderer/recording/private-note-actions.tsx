@@ -1,11 +1,11 @@
 import { AudioLines, SquarePen } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Button } from '../kit/button.tsx';
-import { Spinner } from '../kit/spinner.tsx';
-import { showErrorToast } from '../kit/toast.tsx';
-import type { AccountId } from '../shell/navigation/location.ts';
-import { useCreateNote } from '../shell/use-create-note.ts';
+import type { AccountId } from '#renderer/foundation/navigation/location.ts';
+import { Button } from '#renderer/kit/button.tsx';
+import { Spinner } from '#renderer/kit/spinner.tsx';
+import { showErrorToast } from '#renderer/kit/toast.tsx';
+import { useCreateNote } from '#renderer/notes/use-create-note.ts';
 import { useStartRecording } from './use-start-recording.ts';
 
 /** The two ways to a new note of one's own: to write in, or to record into. */

@@ -1,11 +1,11 @@
 import { ArrowRight, Square } from 'lucide-react';
 import { type ReactNode, useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Button } from '../kit/button.tsx';
-import { cn } from '../kit/class-names.ts';
-import { Separator } from '../kit/separator.tsx';
-import { Tooltip, TooltipContent, TooltipTrigger } from '../kit/tooltip.tsx';
-import { useNote } from '../shell/note-provider.tsx';
+import { Button } from '#renderer/kit/button.tsx';
+import { cn } from '#renderer/kit/class-names.ts';
+import { Separator } from '#renderer/kit/separator.tsx';
+import { Tooltip, TooltipContent, TooltipTrigger } from '#renderer/kit/tooltip.tsx';
+import { useNote } from '#renderer/notes/note-provider.tsx';
 import { useTranscription } from './transcription-provider.tsx';
 
 const CLEAR_BOTTOM = '--recording-overlay-bottom';

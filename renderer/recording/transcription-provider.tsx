@@ -12,18 +12,18 @@ import {
   useSyncExternalStore,
 } from 'react';
 import { api, bootstrap } from '#bridge/client/window.ts';
+import { clearAiQuotaNotice } from '#renderer/accounts/quota/quota-notices.ts';
+import { setRecordingAnchor } from '#renderer/editor/recording-timeline.ts';
+import { useLanguage } from '#renderer/foundation/language/language.ts';
+import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
+import { useAccountId } from '#renderer/foundation/reads/account-data.ts';
+import { notifyTranscriptChanged } from '#renderer/foundation/reads/change-notices.ts';
+import { showErrorToast, showToast } from '#renderer/kit/toast.tsx';
 import { isJobInProgress, RECORDING_BLOCKED_BY_BACKGROUND_JOB } from '#shared/recording/background-job.ts';
 import { microphoneWarningToast } from '#shared/recording/microphone-warning.ts';
-import { setRecordingAnchor } from '../editor/recording-timeline.ts';
-import { showErrorToast, showToast } from '../kit/toast.tsx';
-import { useAccountId } from '../shell/account-data.ts';
-import { useLanguage } from '../shell/language.ts';
-import { clearAiQuotaNotice } from '../shell/quota/quota-notices.ts';
-import { useRecordingContext } from '../shell/recording-provider.tsx';
-import { useTextLookup } from '../shell/use-text-lookup.ts';
-import { notifyTranscriptChanged } from '../sidebar/change-notices.ts';
 import { LiveRecording, type LiveRecordingState } from './live-recording.ts';
 import { MicModeBannerContext } from './mic-mode-banner-provider.tsx';
+import { useRecordingContext } from './recording-provider.tsx';
 import { changeTranscriptionSettings, useTranscriptionSettings } from './use-transcription-settings.ts';
 import { getScreenRecordingController } from './video/window-capture.ts';
 

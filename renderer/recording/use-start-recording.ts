@@ -1,8 +1,8 @@
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { showErrorToast } from '../kit/toast.tsx';
-import type { AccountId } from '../shell/navigation/location.ts';
-import { useCreateNote } from '../shell/use-create-note.ts';
+import type { AccountId } from '#renderer/foundation/navigation/location.ts';
+import { showErrorToast } from '#renderer/kit/toast.tsx';
+import { useCreateNote } from '#renderer/notes/use-create-note.ts';
 import { useTranscription } from './transcription-provider.tsx';
 
 /** Where the new note goes; without a team space, among the account's own notes. */

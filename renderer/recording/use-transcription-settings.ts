@@ -1,7 +1,7 @@
 import { api, bootstrap } from '#bridge/client/window.ts';
+import { useSettingsStorage } from '#renderer/foundation/settings/use-settings-storage.ts';
 import { defaultTranscriptionSettings } from '#shared/recording/transcription-settings.ts';
 import type { TranscriptionSettings } from '#shared/settings.ts';
-import { useSettingsStorage } from '../shell/use-settings-storage.ts';
 
 const DEFAULTS = defaultTranscriptionSettings(bootstrap.platform);
 

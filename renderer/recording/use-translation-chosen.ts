@@ -1,7 +1,7 @@
 import { useCallback } from 'react';
-import type { ConfirmOptions } from '../kit/confirm-dialog.tsx';
-import { noteProperty, trackProductEvent } from '../shell/analytics.ts';
-import { useTextLookup } from '../shell/use-text-lookup.ts';
+import { noteProperty, trackProductEvent } from '#renderer/foundation/analytics.ts';
+import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
+import type { ConfirmOptions } from '#renderer/kit/confirm-dialog.tsx';
 import { translateFinishedTranscript } from './languages/translate-finished-transcript.ts';
 import { useTranscription } from './transcription-provider.tsx';
 

@@ -1,5 +1,5 @@
-import type { TeamspaceTree } from '../sidebar/account-notes.ts';
-import type { NoteNode, SidebarTreeNode } from '../sidebar/tree-model.ts';
+import type { TeamspaceTree } from '#renderer/notes/account-notes.ts';
+import type { NoteNode, SidebarTreeNode } from '#renderer/notes/tree-model.ts';
 import { toTypedLetters } from './typed-letters.ts';
 
 export interface NotePathEntry {

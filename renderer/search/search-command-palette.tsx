@@ -1,20 +1,20 @@
 import { AudioLines, FolderPlus, type LucideIcon, SquarePen, Users } from 'lucide-react';
 import { Fragment, memo, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { useChannelDisplayName } from '#renderer/accounts/channel-names.ts';
+import { useNavigation } from '#renderer/foundation/navigation/navigation-provider.tsx';
+import { BreadcrumbList, BreadcrumbSeparator } from '#renderer/kit/breadcrumb.tsx';
+import { Command, CommandGroup, CommandInput, CommandItem, CommandList } from '#renderer/kit/command.tsx';
+import { Dialog, DialogContent, DialogTitle } from '#renderer/kit/dialog.tsx';
+import { isFocusFree } from '#renderer/kit/return-focus.ts';
+import { Separator } from '#renderer/kit/separator.tsx';
+import type { TeamspaceTree } from '#renderer/notes/account-notes.ts';
+import { joinedChannels } from '#renderer/notes/channels.ts';
+import { useNote } from '#renderer/notes/note-provider.tsx';
+import { useSidebar } from '#renderer/notes/sidebar-provider.tsx';
+import { useStartRecording } from '#renderer/recording/use-start-recording.ts';
+import { resolveNoteIcon } from '#renderer/sidebar/rows/row-icons.tsx';
 import { getNoteDisplayName } from '#shared/notes/note-title.ts';
-import { useChannelDisplayName } from '../accounts/channel-names.ts';
-import { BreadcrumbList, BreadcrumbSeparator } from '../kit/breadcrumb.tsx';
-import { Command, CommandGroup, CommandInput, CommandItem, CommandList } from '../kit/command.tsx';
-import { Dialog, DialogContent, DialogTitle } from '../kit/dialog.tsx';
-import { isFocusFree } from '../kit/return-focus.ts';
-import { Separator } from '../kit/separator.tsx';
-import { useStartRecording } from '../recording/use-start-recording.ts';
-import { useNavigation } from '../shell/navigation/navigation-provider.tsx';
-import { useNote } from '../shell/note-provider.tsx';
-import type { TeamspaceTree } from '../sidebar/account-notes.ts';
-import { joinedChannels } from '../sidebar/channels.ts';
-import { useSidebar } from '../sidebar/sidebar-provider.tsx';
-import { resolveNoteIcon } from '../sidebar/view/row-icons.tsx';
 import {
   buildSidebarSearchIndex,
   findNotes,

@@ -1,12 +1,12 @@
 import { type ComponentProps, lazy, Suspense, useEffect, useState } from 'react';
-import { useWorkspaceNavigation } from '../accounts/workspace-navigation.ts';
-import { AddFolderDialog } from '../home/add-folder-dialog.tsx';
-import { useKeyboardShortcut } from '../shell/use-keyboard-shortcut.ts';
-import { appOnly } from '../shell/web-build.ts';
-import { useSidebar } from '../sidebar/sidebar-provider.tsx';
-import { useAddNote } from '../sidebar/view/use-add-note.ts';
-import { useChannelNotes } from '../sidebar/view/use-channel-notes.tsx';
-import { onOpenSearch } from './open-search.ts';
+import { useWorkspaceNavigation } from '#renderer/accounts/workspace-navigation.ts';
+import { useKeyboardShortcut } from '#renderer/foundation/keyboard/use-keyboard-shortcut.ts';
+import { onOpenSearch } from '#renderer/foundation/navigation/open-search.ts';
+import { appOnly } from '#renderer/foundation/web-build.ts';
+import { AddFolderDialog } from '#renderer/home/add-folder-dialog.tsx';
+import { useSidebar } from '#renderer/notes/sidebar-provider.tsx';
+import { useAddNote } from '#renderer/sidebar/note-actions/use-add-note.ts';
+import { useChannelNotes } from '#renderer/sidebar/use-channel-notes.tsx';
 
 /** The window shows without it; it is there by the time that somebody searches. */
 const SearchCommandPalette = lazy(async () => ({

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import type { AccountId } from '../shell/navigation/location.ts';
+import type { AccountId } from '#renderer/foundation/navigation/location.ts';
 
 export interface ShareFolder {
   /** Absent where folders can't be shared; menus then have no entry for it. */

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import type { AccountId } from '../shell/navigation/location.ts';
+import type { AccountId } from '#renderer/foundation/navigation/location.ts';
 
 export interface ShareNote {
   /** Absent where notes can't be shared; menus then have no entry for it. */

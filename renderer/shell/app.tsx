@@ -1,11 +1,15 @@
 import { QueryClientProvider } from '@tanstack/react-query';
 import { useEffect, useState } from 'react';
-import { firstNotes, hasFirstNotes } from '../sidebar/sidebar-read.ts';
-import { initializeLanguage, isFirstLanguageReady, startLanguageSync } from './language.ts';
+import {
+  initializeLanguage,
+  isFirstLanguageReady,
+  startLanguageSync,
+} from '#renderer/foundation/language/language.ts';
+import { reads } from '#renderer/foundation/reads/reads.ts';
+import { ThemeProvider } from '#renderer/foundation/settings/theme-provider.tsx';
+import { firstNotes, hasFirstNotes } from '#renderer/notes/sidebar-read.ts';
 import { MainWindow } from './main-window.tsx';
-import { reads } from './reads.ts';
 import { useSignalRendererReady } from './ready-signal.ts';
-import { ThemeProvider } from './theme-provider.tsx';
 import { readWindowQuery, type WindowKind } from './window-query.ts';
 
 /** They float over other programs, which show through wherever nothing is drawn. */

@@ -1,18 +1,18 @@
 import { useCallback } from 'react';
 import { bootstrap } from '#bridge/client/window.ts';
-import { cn } from '../kit/class-names.ts';
-import { RecordingBanners } from '../recording/banners/recording-banners.tsx';
-import { RecordingOverlay } from '../recording/recording-overlay.tsx';
-import { Search } from '../search/search.tsx';
-import { SidebarDndProvider, SidebarDragStateProvider } from '../sidebar/drag-and-drop.tsx';
-import { AccountSidebarContent } from '../sidebar/view/account-sidebar.tsx';
-import { useDismissSummaryNotification } from '../summary/use-dismiss-summary-notification.ts';
+import { ROOT_HOME } from '#renderer/foundation/navigation/location.ts';
+import { useNavigation } from '#renderer/foundation/navigation/navigation-provider.tsx';
+import { useNavigationInputs } from '#renderer/foundation/navigation/use-navigation-inputs.ts';
+import { cn } from '#renderer/kit/class-names.ts';
+import { RecordingBanners } from '#renderer/recording/banners/recording-banners.tsx';
+import { RecordingOverlay } from '#renderer/recording/recording-overlay.tsx';
+import { Search } from '#renderer/search/search.tsx';
+import { AccountSidebarContent } from '#renderer/sidebar/account-sidebar.tsx';
+import { SidebarDndProvider, SidebarDragStateProvider } from '#renderer/sidebar/tree/drag-and-drop.tsx';
+import { useDismissSummaryNotification } from '#renderer/summary/use-dismiss-summary-notification.ts';
 import { AppErrorBoundary } from './app-error-boundary.tsx';
 import { FloatingHeader, WindowsTitleBar } from './header/title-bar.tsx';
 import { MenuBarMenuBridge } from './menu-bar-menu-bridge.tsx';
-import { ROOT_HOME } from './navigation/location.ts';
-import { useNavigation } from './navigation/navigation-provider.tsx';
-import { useNavigationInputs } from './navigation/use-navigation-inputs.ts';
 import { SectionScreen } from './section-screen.tsx';
 import { useCollapsibleSidebar } from './use-collapsible-sidebar.ts';
 

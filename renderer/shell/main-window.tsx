@@ -1,28 +1,31 @@
 import { lazy, type ReactNode, Suspense, useEffect } from 'react';
 import { api } from '#bridge/client/window.ts';
+import { AccountContentReady, AppAccountNavigation } from '#renderer/accounts/app-account-navigation.tsx';
+import { AiQuotaDialogProvider } from '#renderer/accounts/quota/ai-quota-dialog-provider.tsx';
+import { LoginFormHost } from '#renderer/accounts/sign-in/login-form-host.tsx';
+import { NavigationProvider } from '#renderer/foundation/navigation/navigation-provider.tsx';
+import { useAccountId } from '#renderer/foundation/reads/account-data.ts';
+import { UserProvider } from '#renderer/foundation/user-provider.tsx';
+import { webBootstrap } from '#renderer/foundation/web-build.ts';
 import { showToast, Toast } from '#renderer/kit/toast.tsx';
 import { TooltipProvider } from '#renderer/kit/tooltip.tsx';
-import { AccountContentReady, AppAccountNavigation } from '../accounts/app-account-navigation.tsx';
-import { LoginFormHost } from '../accounts/sign-in/login-form-host.tsx';
-import { BackgroundTranscriptionProvider } from '../recording/jobs/background-transcription-provider.tsx';
-import { MicModeBannerProvider, MicModeBannerWrapper } from '../recording/mic-mode-banner-provider.tsx';
-import { PipelineStateProvider } from '../recording/pipeline-state-provider.tsx';
-import { TranscriptionProvider } from '../recording/transcription-provider.tsx';
-import { FolderKeywordsDialogHost } from '../sidebar/folder-keywords-dialog.tsx';
-import { SidebarProvider } from '../sidebar/sidebar-provider.tsx';
-import { AutoSummaryNotices } from '../summary/auto-summary-notices.tsx';
-import { useAccountId } from './account-data.ts';
+import { ModelProvider } from '#renderer/models/model-provider.tsx';
+import { NoteProvider } from '#renderer/notes/note-provider.tsx';
+import { SidebarProvider } from '#renderer/notes/sidebar-provider.tsx';
+import { BackgroundTranscriptionProvider } from '#renderer/recording/jobs/background-transcription-provider.tsx';
+import {
+  MicModeBannerProvider,
+  MicModeBannerWrapper,
+} from '#renderer/recording/mic-mode-banner-provider.tsx';
+import { PipelineStateProvider } from '#renderer/recording/pipeline-state-provider.tsx';
+import { RecordingProvider } from '#renderer/recording/recording-provider.tsx';
+import { TranscriptionProvider } from '#renderer/recording/transcription-provider.tsx';
+import { FolderKeywordsDialogHost } from '#renderer/sidebar/folders/folder-keywords-dialog.tsx';
+import { AutoSummaryNotices } from '#renderer/summary/auto-summary-notices.tsx';
+import { AppUpdateProvider } from '#renderer/updates/app-update-provider.tsx';
 import { MainLayout } from './main-layout.tsx';
 import { MediaAccessProvider } from './media-access-provider.tsx';
 import { ModelMigration } from './model-migration/model-migration.tsx';
-import { ModelProvider } from './model-provider.tsx';
-import { NavigationProvider } from './navigation/navigation-provider.tsx';
-import { NoteProvider } from './note-provider.tsx';
-import { AiQuotaDialogProvider } from './quota/ai-quota-dialog-provider.tsx';
-import { RecordingProvider } from './recording-provider.tsx';
-import { AppUpdateProvider } from './updates/app-update-provider.tsx';
-import { UserProvider } from './user-provider.tsx';
-import { webBootstrap } from './web-build.ts';
 
 const WebDownloadDialog = lazy(async () => ({
   default: (await import('./web-download-dialog.tsx')).WebDownloadDialog,

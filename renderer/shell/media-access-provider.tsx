@@ -1,8 +1,8 @@
 import { type ReactNode, useMemo } from 'react';
-import { type MediaAccess, MediaAccessContext } from '../editor/media/media-access.ts';
-import { useAccountDataApi, useAccountId } from './account-data.ts';
-import { useNotePart } from './note-provider.tsx';
-import { accountRead, reads } from './reads.ts';
+import { type MediaAccess, MediaAccessContext } from '#renderer/editor/media/media-access.ts';
+import { useAccountDataApi, useAccountId } from '#renderer/foundation/reads/account-data.ts';
+import { accountRead, reads } from '#renderer/foundation/reads/reads.ts';
+import { useNotePart } from '#renderer/notes/note-provider.tsx';
 
 /** Whatever may change where a picture lies, or whether this account may see it. */
 const WATCHED_TABLES = ['file_refs', 'file_ref_local_files', 'file_metadata', 'channel_members', 'channels'];

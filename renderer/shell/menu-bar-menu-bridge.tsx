@@ -1,10 +1,10 @@
 import { useEffect, useEffectEvent } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
-import { showErrorToast } from '../kit/toast.tsx';
-import { useNote } from './note-provider.tsx';
-import { useCreateNote } from './use-create-note.ts';
-import { useOpenCalendarEventNote } from './use-open-calendar-event-note.ts';
+import { showErrorToast } from '#renderer/kit/toast.tsx';
+import { useNote } from '#renderer/notes/note-provider.tsx';
+import { useCreateNote } from '#renderer/notes/use-create-note.ts';
+import { useOpenCalendarEventNote } from '#renderer/notes/use-open-calendar-event-note.ts';
 
 /** Does in the window what was chosen in the tray's menu or in a notification. Draws nothing. */
 export function MenuBarMenuBridge(): null {

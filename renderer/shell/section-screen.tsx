@@ -1,18 +1,18 @@
 import { lazy, Suspense, useCallback, useEffect } from 'react';
-import { useSidebar } from '../sidebar/sidebar-provider.tsx';
-import { useAddNote } from '../sidebar/view/use-add-note.ts';
-import { GameWebView, hasGame } from './game-web-view.tsx';
-import { ROOT_HOME } from './navigation/location.ts';
-import { useNavigation } from './navigation/navigation-provider.tsx';
+import { ROOT_HOME } from '#renderer/foundation/navigation/location.ts';
+import { useNavigation } from '#renderer/foundation/navigation/navigation-provider.tsx';
+import { GameWebView, hasGame } from '#renderer/home/game-web-view.tsx';
+import { useSidebar } from '#renderer/notes/sidebar-provider.tsx';
+import { useAddNote } from '#renderer/sidebar/note-actions/use-add-note.ts';
 
 /** The editor is most of the program's code: the window shows without it, and it follows at once. */
-const loadNoteLayout = () => import('../note-page/note-layout.tsx');
+const loadNoteLayout = () => import('#renderer/note-page/note-layout.tsx');
 const NoteLayout = lazy(async () => ({ default: (await loadNoteLayout()).NoteLayout }));
 
 /** Follows the tree of notes, which is there a frame sooner without it. */
-const HomeView = lazy(async () => ({ default: (await import('../home/home.tsx')).HomeView }));
+const HomeView = lazy(async () => ({ default: (await import('#renderer/home/home.tsx')).HomeView }));
 const PersonalNotesView = lazy(async () => ({
-  default: (await import('../home/personal-notes-view.tsx')).PersonalNotesView,
+  default: (await import('#renderer/home/personal-notes-view.tsx')).PersonalNotesView,
 }));
 
 /** The screen of the current place. */

@@ -1,15 +1,15 @@
 import { ArrowDown } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Button } from '../kit/button.tsx';
-import { Dialog, DialogContent, DialogDescription, DialogTitle } from '../kit/dialog.tsx';
 import {
   onAppDownloadRequest,
   startAppDownload,
   type WebDownload,
   webBootstrap,
   webDownloadPage,
-} from './web-build.ts';
+} from '#renderer/foundation/web-build.ts';
+import { Button } from '#renderer/kit/button.tsx';
+import { Dialog, DialogContent, DialogDescription, DialogTitle } from '#renderer/kit/dialog.tsx';
 
 interface HighEntropyNavigator {
   userAgentData?: { getHighEntropyValues(hints: string[]): Promise<{ architecture?: string }> };

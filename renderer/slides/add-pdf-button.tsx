@@ -1,9 +1,9 @@
 import { FilePlus } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { Button } from '../kit/button.tsx';
-import { cn } from '../kit/class-names.ts';
-import { Spinner } from '../kit/spinner.tsx';
-import { Tooltip, TooltipContent, TooltipTrigger } from '../kit/tooltip.tsx';
+import { Button } from '#renderer/kit/button.tsx';
+import { cn } from '#renderer/kit/class-names.ts';
+import { Spinner } from '#renderer/kit/spinner.tsx';
+import { Tooltip, TooltipContent, TooltipTrigger } from '#renderer/kit/tooltip.tsx';
 import { SLIDES_FILE_ACCEPT, useSlidesUpload } from './use-slides-upload.ts';
 
 /** Makes a note one with slides. */

@@ -1,10 +1,10 @@
 import { Trash2 } from 'lucide-react';
 import { type MouseEvent, useEffect, useEffectEvent, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
+import { Button } from '#renderer/kit/button.tsx';
+import { cn } from '#renderer/kit/class-names.ts';
+import { Popover, PopoverContent, PopoverTrigger } from '#renderer/kit/popover.tsx';
 import type { SlideComment } from '#shared/notes/slide-annotations.ts';
-import { Button } from '../kit/button.tsx';
-import { cn } from '../kit/class-names.ts';
-import { Popover, PopoverContent, PopoverTrigger } from '../kit/popover.tsx';
 
 interface PageCommentsProps {
   pageNumber: number;

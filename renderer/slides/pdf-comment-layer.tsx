@@ -1,9 +1,9 @@
 import { useCallback, useEffect, useMemo, useState } from 'react';
 import { createPortal } from 'react-dom';
+import { ensurePageOverlays } from '#renderer/pdf-viewer/page-overlay.ts';
+import type { CommentLayerPlace } from '#renderer/pdf-viewer/pdf-viewer.tsx';
 import type { SlideComment } from '#shared/notes/slide-annotations.ts';
-import type { CommentLayerPlace } from '../pdf-viewer/pdf-viewer.tsx';
 import { PageComments } from './page-comments.tsx';
-import { ensurePageOverlays } from './page-overlay.ts';
 import { useNewComments } from './use-new-comments.ts';
 import type { SlideComments } from './use-slide-comments.ts';
 

@@ -1,7 +1,7 @@
 import { MessageSquare, Trash2 } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
+import { cn } from '#renderer/kit/class-names.ts';
 import type { SlideComment } from '#shared/notes/slide-annotations.ts';
-import { cn } from '../kit/class-names.ts';
 
 interface SlideCommentTabProps {
   comments: readonly SlideComment[];

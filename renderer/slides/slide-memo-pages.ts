@@ -1,12 +1,12 @@
 import { useQuery } from '@tanstack/react-query';
 import { useMemo } from 'react';
+import type { AccountId } from '#renderer/foundation/navigation/location.ts';
+import { useAccountId } from '#renderer/foundation/reads/account-data.ts';
+import { accountRead } from '#renderer/foundation/reads/reads.ts';
+import type { LoadedSlides } from '#renderer/pdf-viewer/loaded-slides.ts';
 import { collectSlideMemoPages } from '#shared/notes/slide-annotations.ts';
 import { parseStoredRichText } from '#shared/rich-text/stored.ts';
 import { isEmptyRichTextValue } from '#shared/rich-text/value.ts';
-import { useAccountId } from '../shell/account-data.ts';
-import type { AccountId } from '../shell/navigation/location.ts';
-import { accountRead } from '../shell/reads.ts';
-import type { LoadedSlides } from './loaded-slides.ts';
 
 const NO_PAGES: ReadonlySet<number> = new Set();
 const hasText = (content: string | null | undefined) => !isEmptyRichTextValue(parseStoredRichText(content));

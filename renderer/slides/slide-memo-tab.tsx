@@ -1,13 +1,13 @@
 import { useQuery } from '@tanstack/react-query';
 import { useEffect, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { NoteEditor } from '../editor/note-editor.tsx';
-import { useWrittenText } from '../note-page/open-texts.tsx';
-import { revisionsRead } from '../note-page/revisions-read.ts';
-import { slideMemo } from '../note-page/text-kinds.ts';
-import { useAccountId } from '../shell/account-data.ts';
-import { AutosaveIndicator } from '../summary/autosave-indicator.tsx';
-import type { LoadedSlides } from './loaded-slides.ts';
+import { AutosaveIndicator } from '#renderer/documents/autosave-indicator.tsx';
+import { useWrittenText } from '#renderer/documents/open-texts.tsx';
+import { revisionsRead } from '#renderer/documents/revisions-read.ts';
+import { slideMemo } from '#renderer/documents/text-kinds.ts';
+import { NoteEditor } from '#renderer/editor/note-editor.tsx';
+import { useAccountId } from '#renderer/foundation/reads/account-data.ts';
+import type { LoadedSlides } from '#renderer/pdf-viewer/loaded-slides.ts';
 
 /** Whoever scrolls through the pages needs no editor for each. */
 const PAGE_SETTLE_MS = 250;

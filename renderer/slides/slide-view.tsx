@@ -2,22 +2,24 @@ import { useQuery } from '@tanstack/react-query';
 import { FilePlus } from 'lucide-react';
 import { lazy, type ReactNode, Suspense, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Spinner } from '../kit/spinner.tsx';
-import { TabSwitcher } from '../kit/tab-switcher.tsx';
-import type { SlidesPlace } from '../pdf-viewer/annotated-pdfs.ts';
-import type { PdfViewerProps } from '../pdf-viewer/pdf-viewer.tsx';
-import { useAccountId } from '../shell/account-data.ts';
-import { reads } from '../shell/reads.ts';
+import { useAccountId } from '#renderer/foundation/reads/account-data.ts';
+import { reads } from '#renderer/foundation/reads/reads.ts';
+import { Spinner } from '#renderer/kit/spinner.tsx';
+import { TabSwitcher } from '#renderer/kit/tab-switcher.tsx';
+import type { SlidesPlace } from '#renderer/pdf-viewer/annotated-pdfs.ts';
+import type { LoadedSlides, PageRequest } from '#renderer/pdf-viewer/loaded-slides.ts';
+import type { PdfViewerProps } from '#renderer/pdf-viewer/pdf-viewer.tsx';
+import { ToolbarButton } from '#renderer/pdf-viewer/toolbar/toolbar-button.tsx';
 import { AddPdfButton } from './add-pdf-button.tsx';
-import type { LoadedSlides, PageRequest } from './loaded-slides.ts';
 import { slidesRead } from './slides-read.ts';
-import { ToolbarButton } from './toolbar-button.tsx';
 import { useDeleteSlides } from './use-delete-slides.tsx';
 import { usePdfBytes } from './use-pdf-bytes.ts';
 import { SLIDES_FILE_ACCEPT, useSlidesUpload } from './use-slides-upload.ts';
 
 /** The toolkit comes with it: a megabyte that only a note with slides needs. */
-const PdfViewer = lazy(async () => ({ default: (await import('../pdf-viewer/pdf-viewer.tsx')).PdfViewer }));
+const PdfViewer = lazy(async () => ({
+  default: (await import('#renderer/pdf-viewer/pdf-viewer.tsx')).PdfViewer,
+}));
 
 export interface SlideViewProps {
   noteId: string;

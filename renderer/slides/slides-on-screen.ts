@@ -1,5 +1,5 @@
 import { createContext, useContext } from 'react';
-import type { LoadedSlides } from './loaded-slides.ts';
+import type { LoadedSlides } from '#renderer/pdf-viewer/loaded-slides.ts';
 import type { SlideComments } from './use-slide-comments.ts';
 
 interface SlidesOnScreen {

@@ -1,5 +1,5 @@
-import type { AccountId } from '../shell/navigation/location.ts';
-import { accountRead } from '../shell/reads.ts';
+import type { AccountId } from '#renderer/foundation/navigation/location.ts';
+import { accountRead } from '#renderer/foundation/reads/reads.ts';
 import { sortSlidesForTabs } from './slides-order.ts';
 
 /** A note's PDFs. */

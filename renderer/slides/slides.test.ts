@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
+import { getCollapsedToolbarItems } from '#renderer/pdf-viewer/toolbar/toolbar-items.ts';
 import { PdfCache } from './pdf-cache.ts';
 import { sortSlidesForTabs } from './slides-order.ts';
-import { getCollapsedToolbarItems } from './toolbar-items.ts';
 
 test('PDFs without a place come last, equal places by their age', () => {
   const slides = [

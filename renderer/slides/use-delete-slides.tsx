@@ -1,14 +1,14 @@
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
-import { useConfirmDialog } from '../kit/confirm-dialog.tsx';
-import { showErrorToast, showSuccessToast } from '../kit/toast.tsx';
-import { flushTexts } from '../note-page/open-texts.tsx';
-import { revisionsRead } from '../note-page/revisions-read.ts';
-import { findUnsavedPdf } from '../pdf-viewer/annotated-pdfs.ts';
-import { useAccountDataApi, useAccountId } from '../shell/account-data.ts';
-import { reads } from '../shell/reads.ts';
-import { notifyNoteSlidesChanged } from '../sidebar/change-notices.ts';
+import { flushTexts } from '#renderer/documents/open-texts.tsx';
+import { revisionsRead } from '#renderer/documents/revisions-read.ts';
+import { useAccountDataApi, useAccountId } from '#renderer/foundation/reads/account-data.ts';
+import { notifyNoteSlidesChanged } from '#renderer/foundation/reads/change-notices.ts';
+import { reads } from '#renderer/foundation/reads/reads.ts';
+import { useConfirmDialog } from '#renderer/kit/confirm-dialog.tsx';
+import { showErrorToast, showSuccessToast } from '#renderer/kit/toast.tsx';
+import { findUnsavedPdf } from '#renderer/pdf-viewer/annotated-pdfs.ts';
 
 interface DeleteSlidesNeeds {
   noteId: string;

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useEffect, useRef } from 'react';
-import { useAccountId } from '../shell/account-data.ts';
-import { notifyNoteSlidesChanged } from '../sidebar/change-notices.ts';
+import { useAccountId } from '#renderer/foundation/reads/account-data.ts';
+import { notifyNoteSlidesChanged } from '#renderer/foundation/reads/change-notices.ts';
 import { slidesRead } from './slides-read.ts';
 
 /** Undefined until it is known; a note whose slides can't be read is shown without them. */

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useMemo, useReducer, useRef } from 'react';
+import { showSaveFailure } from '#renderer/documents/save-failure-toast.tsx';
+import { dismissToast } from '#renderer/kit/toast.tsx';
 import type { SlideComment } from '#shared/notes/slide-annotations.ts';
-import { dismissToast } from '../kit/toast.tsx';
-import { showSaveFailure } from '../note-page/save-failure-toast.tsx';
 import type { SlideComments } from './use-slide-comments.ts';
 
 interface NewComment {

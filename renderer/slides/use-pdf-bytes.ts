@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
-import { findUnsavedPdf, isBeingSaved, onPdfSaved } from '../pdf-viewer/annotated-pdfs.ts';
-import { getAccountDataApi } from '../shell/account-data.ts';
-import type { AccountId } from '../shell/navigation/location.ts';
+import type { AccountId } from '#renderer/foundation/navigation/location.ts';
+import { getAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
+import { findUnsavedPdf, isBeingSaved, onPdfSaved } from '#renderer/pdf-viewer/annotated-pdfs.ts';
 import { PdfCache } from './pdf-cache.ts';
 
 interface ReadPdf {

@@ -1,18 +1,18 @@
 import { useQuery } from '@tanstack/react-query';
 import { useCallback, useEffect, useMemo, useSyncExternalStore } from 'react';
+import { describeUnsaved } from '#renderer/documents/describe-unsaved.ts';
+import { registerPendingSave } from '#renderer/documents/pending-saves.ts';
+import { showSaveFailure } from '#renderer/documents/save-failure-toast.tsx';
+import type { AccountId } from '#renderer/foundation/navigation/location.ts';
+import { getAccountDataApi, useAccountId } from '#renderer/foundation/reads/account-data.ts';
+import { accountRead, changeAnswer } from '#renderer/foundation/reads/reads.ts';
+import { dismissToast } from '#renderer/kit/toast.tsx';
 import {
   buildNewSlideComment,
   collectSlideComments,
   compareComments,
   type SlideComment,
 } from '#shared/notes/slide-annotations.ts';
-import { registerPendingSave } from '../editor/pending-saves.ts';
-import { dismissToast } from '../kit/toast.tsx';
-import { describeUnsaved } from '../note-page/describe-unsaved.ts';
-import { showSaveFailure } from '../note-page/save-failure-toast.tsx';
-import { getAccountDataApi, useAccountId } from '../shell/account-data.ts';
-import type { AccountId } from '../shell/navigation/location.ts';
-import { accountRead, changeAnswer } from '../shell/reads.ts';
 import { SlideCommentEdits } from './slide-comment-edits.ts';
 
 interface NotePlace {

@@ -1,9 +1,9 @@
 import { type ChangeEvent, type RefObject, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { useAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
+import { notifyNoteSlidesChanged } from '#renderer/foundation/reads/change-notices.ts';
+import { showErrorToast } from '#renderer/kit/toast.tsx';
 import { isPdfFile } from '#shared/texts/slide-texts.ts';
-import { showErrorToast } from '../kit/toast.tsx';
-import { useAccountDataApi } from '../shell/account-data.ts';
-import { notifyNoteSlidesChanged } from '../sidebar/change-notices.ts';
 
 export const SLIDES_FILE_ACCEPT = '.pdf,application/pdf';
 

@@ -1,13 +1,13 @@
 import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
+import { useLanguage } from '#renderer/foundation/language/language.ts';
+import { useAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
+import { notifySummaryChanged, notifyTranscriptChanged } from '#renderer/foundation/reads/change-notices.ts';
+import { useUser } from '#renderer/foundation/user-provider.tsx';
+import { dismissToast, showToast, showToastWithAction } from '#renderer/kit/toast.tsx';
 import type { AutoSummaryNotice } from '#shared/notes/summary.ts';
 import { recognitionLanguageName } from '#shared/texts/language-name.ts';
-import { dismissToast, showToast, showToastWithAction } from '../kit/toast.tsx';
-import { useAccountDataApi } from '../shell/account-data.ts';
-import { useLanguage } from '../shell/language.ts';
-import { useUser } from '../shell/user-provider.tsx';
-import { notifySummaryChanged, notifyTranscriptChanged } from '../sidebar/change-notices.ts';
 import { askAutoSummaryOfferOnScreen } from './auto-summary-offer.ts';
 
 /** They come after a recording, when the user may be looking elsewhere. */

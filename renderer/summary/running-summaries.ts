@@ -1,9 +1,9 @@
 import { useEffect, useSyncExternalStore } from 'react';
 import { api } from '#bridge/client/window.ts';
-import { readTextAgain } from '../note-page/open-texts.tsx';
-import { SUMMARY } from '../note-page/text-kinds.ts';
-import { useAccountId } from '../shell/account-data.ts';
-import { notifySummaryChanged } from '../sidebar/change-notices.ts';
+import { readTextAgain } from '#renderer/documents/open-texts.tsx';
+import { SUMMARY } from '#renderer/documents/text-kinds.ts';
+import { useAccountId } from '#renderer/foundation/reads/account-data.ts';
+import { notifySummaryChanged } from '#renderer/foundation/reads/change-notices.ts';
 import { type SummaryRunStatus, SummaryRuns } from './summary-runs.ts';
 
 export const summaryRuns = new SummaryRuns({

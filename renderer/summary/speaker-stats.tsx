@@ -1,14 +1,14 @@
 import { RefreshCw, Sparkles } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { useAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
+import { notifyTranscriptChanged } from '#renderer/foundation/reads/change-notices.ts';
+import { Button } from '#renderer/kit/button.tsx';
+import { cn } from '#renderer/kit/class-names.ts';
+import { showErrorToast } from '#renderer/kit/toast.tsx';
+import { getSpeakerTint } from '#renderer/transcript/speakers/speaker-color.ts';
+import { useTranscriptData } from '#renderer/transcript/use-transcript-data.ts';
 import { parseSpeakerIndex, resolveSpeakerName } from '#shared/transcript/speakers.ts';
-import { Button } from '../kit/button.tsx';
-import { cn } from '../kit/class-names.ts';
-import { showErrorToast } from '../kit/toast.tsx';
-import { useAccountDataApi } from '../shell/account-data.ts';
-import { notifyTranscriptChanged } from '../sidebar/change-notices.ts';
-import { getSpeakerTint } from '../transcript/speakers/speaker-color.ts';
-import { useTranscriptData } from '../transcript/use-transcript-data.ts';
 import { computeSpeakerStats } from './speaker-shares.ts';
 
 const FAILURE_TOAST_MS = 4000;

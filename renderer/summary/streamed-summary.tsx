@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
-import { NoteEditor, type NoteEditorHandle } from '../editor/note-editor.tsx';
-import { useAccountId } from '../shell/account-data.ts';
+import { NoteEditor, type NoteEditorHandle } from '#renderer/editor/note-editor.tsx';
+import { useAccountId } from '#renderer/foundation/reads/account-data.ts';
 import { summaryRuns } from './running-summaries.ts';
 
 /** A summary while it is being written, from its first word on. */

@@ -1,5 +1,5 @@
+import { trackProductEvent } from '#renderer/foundation/analytics.ts';
 import { classifyAnalyticsError } from '#shared/analytics-error.ts';
-import { trackProductEvent } from '../shell/analytics.ts';
 
 /** What statistics tell of a summary that didn't come to its end. */
 export interface SummaryReportContext {

@@ -1,7 +1,7 @@
 import type { AccountClient } from '#bridge/client/api.ts';
+import type { AccountId } from '#renderer/foundation/navigation/location.ts';
 import { classifyAnalyticsError } from '#shared/analytics-error.ts';
 import type { SummaryStatus } from '#shared/notes/summary.ts';
-import type { AccountId } from '../shell/navigation/location.ts';
 
 /** "saved": its text is in the store, and about to be read from there. */
 export type SummaryRunStatus = SummaryStatus | 'saved';

@@ -1,10 +1,10 @@
 import { useTranslation } from 'react-i18next';
+import { SummaryAutosaveIndicator } from '#renderer/documents/autosave-indicator.tsx';
+import { useWrittenText } from '#renderer/documents/open-texts.tsx';
+import { SUMMARY } from '#renderer/documents/text-kinds.ts';
+import { NoteEditor } from '#renderer/editor/note-editor.tsx';
+import { StatusShimmer } from '#renderer/kit/status-shimmer.tsx';
 import { isEmptyRichTextValue } from '#shared/rich-text/value.ts';
-import { NoteEditor } from '../editor/note-editor.tsx';
-import { StatusShimmer } from '../kit/status-shimmer.tsx';
-import { useWrittenText } from '../note-page/open-texts.tsx';
-import { SUMMARY } from '../note-page/text-kinds.ts';
-import { SummaryAutosaveIndicator } from './autosave-indicator.tsx';
 import type { Place } from './controls/placed.tsx';
 import { SummaryActions } from './controls/summary-actions.tsx';
 import { SummaryActionsMenu } from './controls/summary-actions-menu.tsx';

@@ -1,13 +1,13 @@
 import { useRef, useState } from 'react';
 import type { SummaryRequest } from '#bridge/contract/note-components.ts';
+import { useSettingsStorage } from '#renderer/foundation/settings/use-settings-storage.ts';
+import { useAiSettings } from '#renderer/models/quality-options.tsx';
 import {
   type CustomSummaryPrompt,
   isDetailedSummaryRequested,
   resolveSummaryOutputLanguage,
   stickyCustomSummaryPrompt,
 } from '#shared/notes/summary-choices.ts';
-import { useAiSettings } from '../models/quality-options.tsx';
-import { useSettingsStorage } from '../shell/use-settings-storage.ts';
 import {
   getCustomPromptHistory,
   removeCustomPromptHistoryItem,

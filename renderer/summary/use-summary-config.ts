@@ -1,14 +1,14 @@
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
+import type { AccountId } from '#renderer/foundation/navigation/location.ts';
+import { useAccountId } from '#renderer/foundation/reads/account-data.ts';
+import { accountRead } from '#renderer/foundation/reads/reads.ts';
+import { useModelPreference } from '#renderer/models/use-model-preference.ts';
+import { useTranscriptData } from '#renderer/transcript/use-transcript-data.ts';
 import type { NoteComponent } from '#shared/notes/note-component.ts';
 import { ALL_SUMMARY_CONTEXTS } from '#shared/notes/summary-choices.ts';
 import { extractPlainTextFromStoredRichText } from '#shared/rich-text/plain-text.ts';
 import type { SummarySource } from '#shared/texts/summary-texts.ts';
-import { useModelPreference } from '../models/use-model-preference.ts';
-import { useAccountId } from '../shell/account-data.ts';
-import type { AccountId } from '../shell/navigation/location.ts';
-import { accountRead } from '../shell/reads.ts';
-import { useTranscriptData } from '../transcript/use-transcript-data.ts';
 
 const hasText = ({ content_text }: Pick<NoteComponent, 'content_text'>) =>
   extractPlainTextFromStoredRichText(content_text).trim() !== '';

@@ -1,6 +1,16 @@
 import { useEffect, useEffectEvent, useSyncExternalStore } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api, bootstrap } from '#bridge/client/window.ts';
+import { flushText } from '#renderer/documents/open-texts.tsx';
+import { SUMMARY } from '#renderer/documents/text-kinds.ts';
+import { trackProductEvent } from '#renderer/foundation/analytics.ts';
+import { useLanguage } from '#renderer/foundation/language/language.ts';
+import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
+import type { AccountId } from '#renderer/foundation/navigation/location.ts';
+import { getAccountDataApi, useAccountId } from '#renderer/foundation/reads/account-data.ts';
+import { notifyTranscriptChanged } from '#renderer/foundation/reads/change-notices.ts';
+import { dismissToast, showErrorToast, showToast, showToastWithAction } from '#renderer/kit/toast.tsx';
+import { useModelAvailability } from '#renderer/models/model-provider.tsx';
 import { classifyAnalyticsError } from '#shared/analytics-error.ts';
 import { isLocalModelId } from '#shared/models/model-catalog.ts';
 import { recognitionLanguageName } from '#shared/texts/language-name.ts';
@@ -9,16 +19,6 @@ import {
   summaryStartErrorText,
   summaryStreamErrorText,
 } from '#shared/texts/summary-texts.ts';
-import { dismissToast, showErrorToast, showToast, showToastWithAction } from '../kit/toast.tsx';
-import { flushText } from '../note-page/open-texts.tsx';
-import { SUMMARY } from '../note-page/text-kinds.ts';
-import { getAccountDataApi, useAccountId } from '../shell/account-data.ts';
-import { trackProductEvent } from '../shell/analytics.ts';
-import { useLanguage } from '../shell/language.ts';
-import { useModelAvailability } from '../shell/model-provider.tsx';
-import type { AccountId } from '../shell/navigation/location.ts';
-import { useTextLookup } from '../shell/use-text-lookup.ts';
-import { notifyTranscriptChanged } from '../sidebar/change-notices.ts';
 import { summaryRuns, useSummaryRun } from './running-summaries.ts';
 import {
   elapsedMilliseconds,

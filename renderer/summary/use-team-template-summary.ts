@@ -1,11 +1,11 @@
 import { useQuery } from '@tanstack/react-query';
 import { useContext, useState } from 'react';
+import type { AccountId } from '#renderer/foundation/navigation/location.ts';
+import { useAccountId } from '#renderer/foundation/reads/account-data.ts';
+import { accountRead } from '#renderer/foundation/reads/reads.ts';
+import { useNote } from '#renderer/notes/note-provider.tsx';
+import { SidebarContext } from '#renderer/notes/sidebar-provider.tsx';
 import { resolveWorkspaceSummarySettings } from '#shared/notes/team-summary-settings.ts';
-import { useAccountId } from '../shell/account-data.ts';
-import type { AccountId } from '../shell/navigation/location.ts';
-import { useNote } from '../shell/note-provider.tsx';
-import { accountRead } from '../shell/reads.ts';
-import { SidebarContext } from '../sidebar/sidebar-provider.tsx';
 
 const workspacesRead = (accountId: AccountId) =>
   accountRead(accountId, {

@@ -1,14 +1,14 @@
 import { useQuery } from '@tanstack/react-query';
+import { revisionsRead } from '#renderer/documents/revisions-read.ts';
+import { SUMMARY } from '#renderer/documents/text-kinds.ts';
+import type { AccountId } from '#renderer/foundation/navigation/location.ts';
+import { useAccountId } from '#renderer/foundation/reads/account-data.ts';
+import { accountRead } from '#renderer/foundation/reads/reads.ts';
+import { useBackgroundTranscription } from '#renderer/recording/background-transcription.ts';
+import { useTranscription } from '#renderer/recording/transcription-provider.tsx';
+import { useTranscriptData } from '#renderer/transcript/use-transcript-data.ts';
 import { isJobInProgress } from '#shared/recording/background-job.ts';
 import { isEmptyRichTextValue } from '#shared/rich-text/value.ts';
-import { revisionsRead } from '../note-page/revisions-read.ts';
-import { SUMMARY } from '../note-page/text-kinds.ts';
-import { useBackgroundTranscription } from '../recording/background-transcription.ts';
-import { useTranscription } from '../recording/transcription-provider.tsx';
-import { useAccountId } from '../shell/account-data.ts';
-import type { AccountId } from '../shell/navigation/location.ts';
-import { accountRead } from '../shell/reads.ts';
-import { useTranscriptData } from '../transcript/use-transcript-data.ts';
 
 /** Whether anything is written in the summary. `revision` names the text: the same one needn't be read twice. */
 const hasSummaryRead = (accountId: AccountId, noteId: string, revision: string) =>

@@ -1,4 +1,6 @@
 import type { TranscriptAnswer } from '#bridge/contract/transcripts.ts';
+import type { AccountId } from '#renderer/foundation/navigation/location.ts';
+import { accountRead, reads } from '#renderer/foundation/reads/reads.ts';
 import { withTranscriptSpeakerCompatibility } from '#shared/transcript/edits.ts';
 import type { SpeakerNames, TranscriptEntry } from '#shared/transcript/entry.ts';
 import {
@@ -10,8 +12,6 @@ import {
 } from '#shared/transcript/speaker-settings.ts';
 import { tryParseTranscriptEntries, withReadableSegments } from '#shared/transcript/stored.ts';
 import { applyTranscriptTextChange } from '#shared/transcript/text-changes.ts';
-import type { AccountId } from '../shell/navigation/location.ts';
-import { accountRead, reads } from '../shell/reads.ts';
 
 export interface LoadedTranscript {
   readonly entries: readonly TranscriptEntry[];

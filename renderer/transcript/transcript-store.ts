@@ -1,16 +1,16 @@
-import type { ReplacedText, SegmentText, TranscriptLine } from '#shared/transcript/edits.ts';
-import type { TranscriptEntry, TranscriptSegment } from '#shared/transcript/entry.ts';
-import { segmentsText, transcriptOperationMetrics } from '#shared/transcript/operation-metrics.ts';
-import { engineForLine } from '#shared/transcript/text.ts';
-import { getAccountDataApi } from '../shell/account-data.ts';
-import { trackProductEvent } from '../shell/analytics.ts';
-import type { AccountId } from '../shell/navigation/location.ts';
-import { reads } from '../shell/reads.ts';
+import { trackProductEvent } from '#renderer/foundation/analytics.ts';
+import type { AccountId } from '#renderer/foundation/navigation/location.ts';
+import { getAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
 import {
   notifyRecordingChanged,
   notifyRecordingDeleted,
   notifyTranscriptChanged,
-} from '../sidebar/change-notices.ts';
+} from '#renderer/foundation/reads/change-notices.ts';
+import { reads } from '#renderer/foundation/reads/reads.ts';
+import type { ReplacedText, SegmentText, TranscriptLine } from '#shared/transcript/edits.ts';
+import type { TranscriptEntry, TranscriptSegment } from '#shared/transcript/entry.ts';
+import { segmentsText, transcriptOperationMetrics } from '#shared/transcript/operation-metrics.ts';
+import { engineForLine } from '#shared/transcript/text.ts';
 import { type LoadedTranscript, transcriptRead } from './transcript-read.ts';
 
 /**

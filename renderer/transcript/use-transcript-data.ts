@@ -1,10 +1,10 @@
 import { useQuery } from '@tanstack/react-query';
 import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
+import { useAccountId } from '#renderer/foundation/reads/account-data.ts';
+import { onTranscriptChanged } from '#renderer/foundation/reads/change-notices.ts';
+import { reads } from '#renderer/foundation/reads/reads.ts';
 import type { TranscriptEntry } from '#shared/transcript/entry.ts';
-import { useAccountId } from '../shell/account-data.ts';
-import { reads } from '../shell/reads.ts';
-import { onTranscriptChanged } from '../sidebar/change-notices.ts';
 import { type LoadedTranscript, transcriptRead } from './transcript-read.ts';
 
 export interface TranscriptData

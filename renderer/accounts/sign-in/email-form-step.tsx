@@ -1,8 +1,8 @@
 import { ArrowRight, LoaderCircle } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Button } from '../../kit/button.tsx';
-import { TextField } from '../../kit/text-field.tsx';
+import { Button } from '#renderer/kit/button.tsx';
+import { TextField } from '#renderer/kit/text-field.tsx';
 
 interface EmailFormStepProps {
   emailValue: string;

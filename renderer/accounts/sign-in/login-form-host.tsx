@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
-import { type LoginNotice, useUser } from '../../shell/user-provider.tsx';
+import { type LoginNotice, useUser } from '#renderer/foundation/user-provider.tsx';
 import { LoginForm } from './login-form.tsx';
 import { useLoginForm } from './use-login-form.ts';
 

@@ -1,5 +1,11 @@
 import { useTranslation } from 'react-i18next';
-import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '../../kit/dialog.tsx';
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogHeader,
+  DialogTitle,
+} from '#renderer/kit/dialog.tsx';
 import { EmailFormStep } from './email-form-step.tsx';
 import { OTPFormStep } from './otp-form-step.tsx';
 

@@ -1,7 +1,7 @@
 import { type ClipboardEvent, type KeyboardEvent, useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Button } from '../../kit/button.tsx';
-import { TextField } from '../../kit/text-field.tsx';
+import { Button } from '#renderer/kit/button.tsx';
+import { TextField } from '#renderer/kit/text-field.tsx';
 import { CODE_LENGTH, type CodeEdit, pasteDigits, removeDigit, typeDigits } from './code-edit.ts';
 import { FormError } from './email-form-step.tsx';
 

@@ -1,9 +1,9 @@
 import { useCallback, useRef, useState } from 'react';
 import { api } from '#bridge/client/window.ts';
+import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
+import { useUser } from '#renderer/foundation/user-provider.tsx';
 import { signInErrorText } from '#shared/accounts/account-errors.ts';
 import { isValidEmailAddress } from '#shared/email-address.ts';
-import { useTextLookup } from '../../shell/use-text-lookup.ts';
-import { useUser } from '../../shell/user-provider.tsx';
 import { CODE_LENGTH } from './code-edit.ts';
 import { readLastEmail, rememberLastEmail } from './last-email.ts';
 

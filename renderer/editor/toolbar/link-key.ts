@@ -1,6 +1,6 @@
 import { RangeApi, type SlateEditor } from 'platejs';
 import type { KeyboardEvent } from 'react';
-import { openSearch } from '#renderer/search/open-search.ts';
+import { openSearch } from '#renderer/foundation/navigation/open-search.ts';
 
 /**
  * The key that searches in the whole window is also that of links: in a text it makes one of the selected words and

@@ -1,22 +1,22 @@
 import { Copy, Search, Trash2 } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
+import { useWrittenText } from '#renderer/documents/open-texts.tsx';
+import { SUMMARY } from '#renderer/documents/text-kinds.ts';
+import { trackProductEvent } from '#renderer/foundation/analytics.ts';
+import { DeskSearchBar, type SearchState } from '#renderer/foundation/find/desk-search-bar.tsx';
+import { useAccountId } from '#renderer/foundation/reads/account-data.ts';
+import { useCopyText } from '#renderer/foundation/use-copy-text.ts';
+import { cn } from '#renderer/kit/class-names.ts';
+import { useConfirmDialog } from '#renderer/kit/confirm-dialog.tsx';
+import { DropdownMenu, DropdownMenuTrigger } from '#renderer/kit/dropdown-menu.tsx';
+import { showErrorToast } from '#renderer/kit/toast.tsx';
+import { ToolButton } from '#renderer/kit/tool-button.tsx';
+import { RecordingMoreMenu } from '#renderer/recording/controls/recording-more-menu.tsx';
+import { TranscriptJobStatus } from '#renderer/recording/controls/transcript-job-status.tsx';
+import { useTranscription } from '#renderer/recording/transcription-provider.tsx';
+import { clearTranscript } from '#renderer/transcript/transcript-store.ts';
 import { richTextValueToMarkdown } from '#shared/rich-text/markdown.ts';
-import { cn } from '../../kit/class-names.ts';
-import { useConfirmDialog } from '../../kit/confirm-dialog.tsx';
-import { DropdownMenu, DropdownMenuTrigger } from '../../kit/dropdown-menu.tsx';
-import { showErrorToast } from '../../kit/toast.tsx';
-import { ToolButton } from '../../kit/tool-button.tsx';
-import { RecordingMoreMenu } from '../../recording/controls/recording-more-menu.tsx';
-import { TranscriptJobStatus } from '../../recording/controls/transcript-job-status.tsx';
-import { useTranscription } from '../../recording/transcription-provider.tsx';
-import { DeskSearchBar, type SearchState } from '../../search/desk-search-bar.tsx';
-import { useAccountId } from '../../shell/account-data.ts';
-import { trackProductEvent } from '../../shell/analytics.ts';
-import { useCopyText } from '../../shell/use-copy-text.ts';
-import { clearTranscript } from '../../transcript/transcript-store.ts';
-import { useWrittenText } from '../open-texts.tsx';
-import { SUMMARY } from '../text-kinds.ts';
 
 /** The row below the tabs: what can be done with the view that is shown, or the search in it. */
 export function DeskTools({

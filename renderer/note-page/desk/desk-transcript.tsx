@@ -2,14 +2,14 @@ import type { RefObject } from 'react';
 import {
   InlineRecordingControls,
   RecordingActionsMenu,
-} from '../../recording/controls/inline-recording-controls.tsx';
-import { RecordingControls } from '../../recording/controls/recording-controls.tsx';
-import { useTranscription } from '../../recording/transcription-provider.tsx';
-import { PanelStatus } from '../../transcript/panel/panel-status.tsx';
-import type { TranscriptWithAudio } from '../../transcript/playback/use-transcript-with-audio.ts';
-import type { TranscriptSearch } from '../../transcript/search/use-transcript-search.ts';
-import { MeetingVideoList } from '../../transcript/videos/meeting-video-list.tsx';
-import { TranscriptView } from '../../transcript/view/transcript-view.tsx';
+} from '#renderer/recording/controls/inline-recording-controls.tsx';
+import { RecordingControls } from '#renderer/recording/controls/recording-controls.tsx';
+import { useTranscription } from '#renderer/recording/transcription-provider.tsx';
+import { PanelStatus } from '#renderer/transcript/panel/panel-status.tsx';
+import type { TranscriptWithAudio } from '#renderer/transcript/playback/use-transcript-with-audio.ts';
+import type { TranscriptSearch } from '#renderer/transcript/search/use-transcript-search.ts';
+import { MeetingVideoList } from '#renderer/transcript/videos/meeting-video-list.tsx';
+import { TranscriptView } from '#renderer/transcript/view/transcript-view.tsx';
 
 /** What was said, beside what was filmed; below them the recording, to go on with or to listen to. */
 export function DeskTranscript(props: {

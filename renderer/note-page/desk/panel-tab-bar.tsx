@@ -1,16 +1,16 @@
 import { Plus, Undo2, X } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Badge } from '../../kit/badge.tsx';
-import { cn } from '../../kit/class-names.ts';
+import { Badge } from '#renderer/kit/badge.tsx';
+import { cn } from '#renderer/kit/class-names.ts';
 import {
   DropdownMenu,
   DropdownMenuContent,
   DropdownMenuItem,
   DropdownMenuTrigger,
-} from '../../kit/dropdown-menu.tsx';
-import { Tooltip, TooltipContent, TooltipTrigger } from '../../kit/tooltip.tsx';
-import type { AddableTab, PanelComponentKey } from '../../slides/slide-panel-layout.ts';
+} from '#renderer/kit/dropdown-menu.tsx';
+import { Tooltip, TooltipContent, TooltipTrigger } from '#renderer/kit/tooltip.tsx';
+import type { AddableTab, PanelComponentKey } from '#renderer/slides/slide-panel-layout.ts';
 import { TAB_LABEL_KEYS } from './tab-labels.ts';
 
 const FOCUS_RING = 'outline-none focus-visible:ring-2 focus-visible:ring-ring';

@@ -1,4 +1,4 @@
-import type { PanelComponentKey } from '../../slides/slide-panel-layout.ts';
+import type { PanelComponentKey } from '#renderer/slides/slide-panel-layout.ts';
 
 export const TAB_LABEL_KEYS = {
   transcript: 'transcriptTab',

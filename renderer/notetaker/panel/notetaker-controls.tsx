@@ -1,9 +1,9 @@
 import { ListChecks, Power } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { Button } from '../../kit/button.tsx';
-import { Popover, PopoverContent, PopoverTrigger } from '../../kit/popover.tsx';
-import { Switch } from '../../kit/switch.tsx';
-import { Tooltip, TooltipContent, TooltipTrigger } from '../../kit/tooltip.tsx';
+import { Button } from '#renderer/kit/button.tsx';
+import { Popover, PopoverContent, PopoverTrigger } from '#renderer/kit/popover.tsx';
+import { Switch } from '#renderer/kit/switch.tsx';
+import { Tooltip, TooltipContent, TooltipTrigger } from '#renderer/kit/tooltip.tsx';
 
 const TOGGLE_ID = 'notetaker-ai-toggle';
 const REVIEW_ID = 'review-mode-toggle';

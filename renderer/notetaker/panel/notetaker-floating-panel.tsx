@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
+import { Separator } from '#renderer/kit/separator.tsx';
 import type { MeetingNotesStatus } from '#shared/notes/meeting-notes.ts';
-import { Separator } from '../../kit/separator.tsx';
 import { AgentPhaseIndicator } from './agent-phase.tsx';
 import {
   NotetakerOffButton,

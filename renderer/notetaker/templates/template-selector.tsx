@@ -1,6 +1,6 @@
 import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Button } from '../../kit/button.tsx';
+import { Button } from '#renderer/kit/button.tsx';
 import { TEMPLATE_TYPES, type TemplateType } from './note-templates.ts';
 
 /** Over an empty note, whose text can still be clicked beside it. */

@@ -1,7 +1,7 @@
 import { X } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { Button } from '../../kit/button.tsx';
-import { cn } from '../../kit/class-names.ts';
+import { Button } from '#renderer/kit/button.tsx';
+import { cn } from '#renderer/kit/class-names.ts';
 
 /** Something that the user must know of the recording, over whatever the window shows. */
 export function Banner({

@@ -2,14 +2,14 @@ import { ChevronDown, MicOff } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
-import { Button } from '../../kit/button.tsx';
+import { Button } from '#renderer/kit/button.tsx';
 import {
   DropdownMenu,
   DropdownMenuContent,
   DropdownMenuItem,
   DropdownMenuTrigger,
-} from '../../kit/dropdown-menu.tsx';
-import { showErrorToast } from '../../kit/toast.tsx';
+} from '#renderer/kit/dropdown-menu.tsx';
+import { showErrorToast } from '#renderer/kit/toast.tsx';
 import { useTranscription } from '../transcription-provider.tsx';
 import { useMicrophones } from '../use-microphones.ts';
 import { Banner } from './banner.tsx';

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
-import { BANNERS_HEIGHT } from '../../kit/toast.tsx';
-import { TITLE_BAR_HEIGHT } from '../../kit/tooltip.tsx';
+import { BANNERS_HEIGHT } from '#renderer/kit/toast.tsx';
+import { TITLE_BAR_HEIGHT } from '#renderer/kit/tooltip.tsx';
 import { MicDisconnectedBanner } from './mic-disconnected-banner.tsx';
 import { RecordingErrorBanner } from './recording-error-banner.tsx';
 import { TranscriptionPausedBanner } from './transcription-paused-banner.tsx';

@@ -1,8 +1,8 @@
 import { TriangleAlert, WifiOff } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
 import { transcriptionPauseText } from '#shared/recording/transcription-pause.ts';
-import { useTextLookup } from '../../shell/use-text-lookup.ts';
 import { useTranscription } from '../transcription-provider.tsx';
 import { Banner } from './banner.tsx';
 

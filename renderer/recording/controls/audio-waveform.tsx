@@ -1,6 +1,6 @@
 import { memo, useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { useRecordingContext } from '../../shell/recording-provider.tsx';
+import { useRecordingContext } from '../recording-provider.tsx';
 import { BAR_COUNT, LevelBars } from './level-bars.ts';
 
 const BAR_WIDTH = 2;

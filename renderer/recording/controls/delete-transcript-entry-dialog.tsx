@@ -1,7 +1,7 @@
 import { useEffect, useId, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Checkbox } from '../../kit/checkbox.tsx';
-import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
+import { Checkbox } from '#renderer/kit/checkbox.tsx';
+import { ConfirmDialog } from '#renderer/kit/confirm-dialog.tsx';
 
 /** Asks before a section of the transcript goes, and whether its sound goes too. */
 export function DeleteTranscriptEntryDialog({

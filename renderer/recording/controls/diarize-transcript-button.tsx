@@ -1,11 +1,11 @@
 import { Check, RefreshCw } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
+import { Button } from '#renderer/kit/button.tsx';
+import { useConfirmDialog } from '#renderer/kit/confirm-dialog.tsx';
+import { Spinner } from '#renderer/kit/spinner.tsx';
+import { showToast } from '#renderer/kit/toast.tsx';
 import { isJobInProgress } from '#shared/recording/background-job.ts';
-import { Button } from '../../kit/button.tsx';
-import { useConfirmDialog } from '../../kit/confirm-dialog.tsx';
-import { Spinner } from '../../kit/spinner.tsx';
-import { showToast } from '../../kit/toast.tsx';
 import { useBackgroundTranscription } from '../background-transcription.ts';
 import { useRefusalText } from '../jobs/use-refusal-text.ts';
 

@@ -1,6 +1,6 @@
 import { AudioLines, ChevronDown } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { Button } from '../../kit/button.tsx';
+import { Button } from '#renderer/kit/button.tsx';
 import { useTranscription } from '../transcription-provider.tsx';
 import { RecordingOptions } from './recording-options.tsx';
 import { TranscriptControlsRow } from './transcript-controls-row.tsx';

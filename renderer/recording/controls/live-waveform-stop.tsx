@@ -1,10 +1,10 @@
 import { Square } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
+import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
+import { Button } from '#renderer/kit/button.tsx';
+import { Spinner } from '#renderer/kit/spinner.tsx';
+import { Tooltip, TooltipContent, TooltipTrigger } from '#renderer/kit/tooltip.tsx';
 import { formatAudioDuration } from '#shared/recording/audio-duration.ts';
-import { Button } from '../../kit/button.tsx';
-import { Spinner } from '../../kit/spinner.tsx';
-import { Tooltip, TooltipContent, TooltipTrigger } from '../../kit/tooltip.tsx';
-import { useTextLookup } from '../../shell/use-text-lookup.ts';
 import { useTranscription } from '../transcription-provider.tsx';
 import { AUDIO_WAVEFORM_SIZE, AudioWaveform } from './audio-waveform.tsx';
 

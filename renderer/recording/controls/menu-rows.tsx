@@ -1,8 +1,8 @@
 import { ChevronRight } from 'lucide-react';
 import { type ComponentProps, type ReactNode, useId } from 'react';
-import { cn } from '../../kit/class-names.ts';
-import { Switch } from '../../kit/switch.tsx';
-import { Tooltip, TooltipContent, TooltipTrigger } from '../../kit/tooltip.tsx';
+import { cn } from '#renderer/kit/class-names.ts';
+import { Switch } from '#renderer/kit/switch.tsx';
+import { Tooltip, TooltipContent, TooltipTrigger } from '#renderer/kit/tooltip.tsx';
 
 /** The caption of a group of rows. */
 export function SectionLabel({ children }: { children: ReactNode }) {

@@ -1,18 +1,18 @@
 import { Mic, MicOff } from 'lucide-react';
 import { type ReactElement, useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { DEFAULT_MIC_DEVICE_ID, isMicMuted, MUTED_MIC_DEVICE_ID } from '#shared/recording/microphone.ts';
-import { Button } from '../../kit/button.tsx';
-import { ChipComboboxTrigger } from '../../kit/chip-combobox-trigger.tsx';
+import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
+import { Button } from '#renderer/kit/button.tsx';
+import { ChipComboboxTrigger } from '#renderer/kit/chip-combobox-trigger.tsx';
 import {
   DropdownMenu,
   DropdownMenuContent,
   DropdownMenuRadioGroup,
   DropdownMenuRadioItem,
   DropdownMenuTrigger,
-} from '../../kit/dropdown-menu.tsx';
-import { Tooltip, TooltipContent, TooltipTrigger } from '../../kit/tooltip.tsx';
-import { useTextLookup } from '../../shell/use-text-lookup.ts';
+} from '#renderer/kit/dropdown-menu.tsx';
+import { Tooltip, TooltipContent, TooltipTrigger } from '#renderer/kit/tooltip.tsx';
+import { DEFAULT_MIC_DEVICE_ID, isMicMuted, MUTED_MIC_DEVICE_ID } from '#shared/recording/microphone.ts';
 import { useMicrophones } from '../use-microphones.ts';
 import { microphoneChoice } from './microphone-choice.ts';
 

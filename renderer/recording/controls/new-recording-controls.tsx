@@ -1,10 +1,10 @@
 import { AudioLines } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { Button } from '../../kit/button.tsx';
-import { Spinner } from '../../kit/spinner.tsx';
-import { useAccountDataApi } from '../../shell/account-data.ts';
-import { appOnly } from '../../shell/web-build.ts';
-import { AppOnlyArea } from '../../sidebar/view/app-only-area.tsx';
+import { AppOnlyArea } from '#renderer/foundation/app-only-area.tsx';
+import { useAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
+import { appOnly } from '#renderer/foundation/web-build.ts';
+import { Button } from '#renderer/kit/button.tsx';
+import { Spinner } from '#renderer/kit/spinner.tsx';
 import { useTranscription } from '../transcription-provider.tsx';
 import { type NewRecordingDestination, useStartRecording } from '../use-start-recording.ts';
 import { RECORD_BUTTON } from './recording-controls.tsx';

@@ -1,9 +1,9 @@
 import { useQuery } from '@tanstack/react-query';
 import { api } from '#bridge/client/window.ts';
+import type { AccountId } from '#renderer/foundation/navigation/location.ts';
+import { useAccountId } from '#renderer/foundation/reads/account-data.ts';
+import { accountRead } from '#renderer/foundation/reads/reads.ts';
 import type { NoteDiarizationMode } from '#shared/recording/speaker-mode.ts';
-import { useAccountId } from '../../shell/account-data.ts';
-import type { AccountId } from '../../shell/navigation/location.ts';
-import { accountRead } from '../../shell/reads.ts';
 
 const speakerModeRead = (accountId: AccountId, noteId: string) =>
   accountRead(accountId, {

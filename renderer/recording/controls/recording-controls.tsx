@@ -1,12 +1,12 @@
 import { AudioLines, X } from 'lucide-react';
 import { type ReactNode, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
+import { Button } from '#renderer/kit/button.tsx';
+import { cn } from '#renderer/kit/class-names.ts';
+import { Spinner } from '#renderer/kit/spinner.tsx';
+import { Tooltip, TooltipContent, TooltipTrigger } from '#renderer/kit/tooltip.tsx';
 import { formatAudioDuration } from '#shared/recording/audio-duration.ts';
-import { Button } from '../../kit/button.tsx';
-import { cn } from '../../kit/class-names.ts';
-import { Spinner } from '../../kit/spinner.tsx';
-import { Tooltip, TooltipContent, TooltipTrigger } from '../../kit/tooltip.tsx';
-import { useTextLookup } from '../../shell/use-text-lookup.ts';
 import { useTranscription } from '../transcription-provider.tsx';
 import { LiveWaveformStop, RecordingStoppingStatus } from './live-waveform-stop.tsx';
 

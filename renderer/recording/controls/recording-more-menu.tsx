@@ -2,19 +2,19 @@ import { Download, Ellipsis, Globe, RefreshCw } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
-import { isJobInProgress } from '#shared/recording/background-job.ts';
-import { Button } from '../../kit/button.tsx';
-import { ConfirmDialog } from '../../kit/confirm-dialog.tsx';
+import { useAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
+import { Button } from '#renderer/kit/button.tsx';
+import { ConfirmDialog } from '#renderer/kit/confirm-dialog.tsx';
 import {
   DropdownMenu,
   DropdownMenuContent,
   DropdownMenuItem,
   DropdownMenuTrigger,
-} from '../../kit/dropdown-menu.tsx';
-import { showErrorToast, showSuccessToast, showToast } from '../../kit/toast.tsx';
-import { Tooltip, TooltipContent, TooltipTrigger } from '../../kit/tooltip.tsx';
-import { useAccountDataApi } from '../../shell/account-data.ts';
-import { useNote } from '../../shell/note-provider.tsx';
+} from '#renderer/kit/dropdown-menu.tsx';
+import { showErrorToast, showSuccessToast, showToast } from '#renderer/kit/toast.tsx';
+import { Tooltip, TooltipContent, TooltipTrigger } from '#renderer/kit/tooltip.tsx';
+import { useNote } from '#renderer/notes/note-provider.tsx';
+import { isJobInProgress } from '#shared/recording/background-job.ts';
 import { useBackgroundTranscription } from '../background-transcription.ts';
 import { useRefusalText } from '../jobs/use-refusal-text.ts';
 import { LanguageCombobox } from '../languages/language-combobox.tsx';

@@ -1,24 +1,24 @@
 import { type ReactElement, type ReactNode, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api, bootstrap } from '#bridge/client/window.ts';
-import type { ScreenCaptureSource } from '#shared/recording/meeting-video.ts';
-import { fixedSpeakerChoice, type NoteDiarizationMode } from '#shared/recording/speaker-mode.ts';
-import { getTranslationTargets } from '#shared/recording/spoken-languages.ts';
-import { useConfirmDialog } from '../../kit/confirm-dialog.tsx';
+import { noteProperty, trackProductEvent } from '#renderer/foundation/analytics.ts';
+import { useSettingsStorage } from '#renderer/foundation/settings/use-settings-storage.ts';
+import { useUser } from '#renderer/foundation/user-provider.tsx';
+import { useConfirmDialog } from '#renderer/kit/confirm-dialog.tsx';
 import {
   DropdownMenu,
   DropdownMenuContent,
   DropdownMenuRadioGroup,
   DropdownMenuRadioItem,
   DropdownMenuTrigger,
-} from '../../kit/dropdown-menu.tsx';
-import { MenuRow } from '../../kit/menu-row.tsx';
-import { Popover, PopoverContent, PopoverTrigger } from '../../kit/popover.tsx';
-import { showToast } from '../../kit/toast.tsx';
-import { Tooltip, TooltipContent, TooltipTrigger } from '../../kit/tooltip.tsx';
-import { noteProperty, trackProductEvent } from '../../shell/analytics.ts';
-import { useSettingsStorage } from '../../shell/use-settings-storage.ts';
-import { useUser } from '../../shell/user-provider.tsx';
+} from '#renderer/kit/dropdown-menu.tsx';
+import { MenuRow } from '#renderer/kit/menu-row.tsx';
+import { Popover, PopoverContent, PopoverTrigger } from '#renderer/kit/popover.tsx';
+import { showToast } from '#renderer/kit/toast.tsx';
+import { Tooltip, TooltipContent, TooltipTrigger } from '#renderer/kit/tooltip.tsx';
+import type { ScreenCaptureSource } from '#shared/recording/meeting-video.ts';
+import { fixedSpeakerChoice, type NoteDiarizationMode } from '#shared/recording/speaker-mode.ts';
+import { getTranslationTargets } from '#shared/recording/spoken-languages.ts';
 import { useBackgroundTranscription } from '../background-transcription.ts';
 import { useGpuDevices } from '../gpu/use-gpu-devices.ts';
 import { TranslationLanguageSelector } from '../languages/translation-language-selector.tsx';

@@ -1,6 +1,6 @@
 import { Settings2 } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { Button } from '../../kit/button.tsx';
+import { Button } from '#renderer/kit/button.tsx';
 import { RecordingOptions } from './recording-options.tsx';
 
 export function SettingsButton({ currentNoteId }: { currentNoteId: string | null }) {

@@ -1,8 +1,8 @@
 import { useId } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Switch } from '../../kit/switch.tsx';
-import { Tooltip, TooltipContent, TooltipTrigger } from '../../kit/tooltip.tsx';
-import { noteProperty, trackProductEvent } from '../../shell/analytics.ts';
+import { noteProperty, trackProductEvent } from '#renderer/foundation/analytics.ts';
+import { Switch } from '#renderer/kit/switch.tsx';
+import { Tooltip, TooltipContent, TooltipTrigger } from '#renderer/kit/tooltip.tsx';
 
 /** Whether what the computer plays is recorded too. */
 export function SystemAudioSwitch({

@@ -1,4 +1,4 @@
-import { cn } from '../../kit/class-names.ts';
+import { cn } from '#renderer/kit/class-names.ts';
 import { useTranscription } from '../transcription-provider.tsx';
 import { RecordingControls } from './recording-controls.tsx';
 import { TranscriptControlsRow } from './transcript-controls-row.tsx';

@@ -1,11 +1,11 @@
 import { BookOpen, Languages, Leaf, X } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
+import { Button } from '#renderer/kit/button.tsx';
+import { cn } from '#renderer/kit/class-names.ts';
+import { Separator } from '#renderer/kit/separator.tsx';
+import { Tooltip, TooltipContent, TooltipTrigger } from '#renderer/kit/tooltip.tsx';
 import { fixedSpeakerChoice } from '#shared/recording/speaker-mode.ts';
-import { Button } from '../../kit/button.tsx';
-import { cn } from '../../kit/class-names.ts';
-import { Separator } from '../../kit/separator.tsx';
-import { Tooltip, TooltipContent, TooltipTrigger } from '../../kit/tooltip.tsx';
 import { ContextSettingsDialog } from '../keywords/context-settings-dialog.tsx';
 import { LectureLanguageSelector } from '../languages/lecture-language-selector.tsx';
 import { machine } from '../machine.ts';

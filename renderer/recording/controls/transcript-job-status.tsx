@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next';
+import { Spinner } from '#renderer/kit/spinner.tsx';
 import { isGlobalBackgroundJob } from '#shared/recording/background-job.ts';
-import { Spinner } from '../../kit/spinner.tsx';
 import { useBackgroundTranscription } from '../background-transcription.ts';
 import { useTranscriptTranslating } from '../languages/translating-notes.ts';
 

@@ -1,6 +1,6 @@
 import { useCallback, useMemo, useState } from 'react';
+import { noteProperty, trackProductEvent } from '#renderer/foundation/analytics.ts';
 import { getTranslationTargets, type SpokenLanguage } from '#shared/recording/spoken-languages.ts';
-import { noteProperty, trackProductEvent } from '../../shell/analytics.ts';
 import { type ContextSettings, useContextSettings } from '../keywords/use-context-settings.ts';
 import { useLanguageName } from '../languages/language-list.tsx';
 

@@ -1,10 +1,10 @@
 import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { GpuAttempt } from '#bridge/contract/transcription.ts';
-import { Button } from '../../kit/button.tsx';
-import { DialogDescription, DialogFooter, DialogHeader, DialogTitle } from '../../kit/dialog.tsx';
-import { showToast } from '../../kit/toast.tsx';
-import { useTextLookup } from '../../shell/use-text-lookup.ts';
+import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
+import { Button } from '#renderer/kit/button.tsx';
+import { DialogDescription, DialogFooter, DialogHeader, DialogTitle } from '#renderer/kit/dialog.tsx';
+import { showToast } from '#renderer/kit/toast.tsx';
 import { gpuErrorReport } from './gpu-report.ts';
 
 /** Which graphics cards were tried, why they failed, and the ways out. */

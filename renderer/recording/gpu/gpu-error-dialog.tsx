@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { api } from '#bridge/client/window.ts';
 import type { GpuAttempt } from '#bridge/contract/transcription.ts';
-import { Dialog, DialogContent } from '../../kit/dialog.tsx';
+import { Dialog, DialogContent } from '#renderer/kit/dialog.tsx';
 import { GpuErrorContent } from './gpu-error-content.tsx';
 
 const feedbackUrlRead = { queryKey: ['feedback-url'], queryFn: () => api.actions.getFeedbackUrl() };

@@ -2,9 +2,9 @@ import { createInstance } from 'i18next';
 import { renderToStaticMarkup } from 'react-dom/server';
 import { I18nextProvider } from 'react-i18next';
 import { expect, test } from 'vitest';
+import { Dialog } from '#renderer/kit/dialog.tsx';
 import { englishTexts } from '#resources/texts/resources.ts';
 import { textsOf } from '#tests/texts.ts';
-import { Dialog } from '../../kit/dialog.tsx';
 import { GpuErrorContent } from './gpu-error-content.tsx';
 import { gpuErrorReport } from './gpu-report.ts';
 

@@ -1,12 +1,12 @@
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
+import { Button } from '#renderer/kit/button.tsx';
+import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '#renderer/kit/dialog.tsx';
+import { Spinner } from '#renderer/kit/spinner.tsx';
+import { useNote } from '#renderer/notes/note-provider.tsx';
 import { type BackgroundTranscriptionJob, isJobInProgress } from '#shared/recording/background-job.ts';
 import { fixedSpeakerChoice } from '#shared/recording/speaker-mode.ts';
-import { Button } from '../../kit/button.tsx';
-import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '../../kit/dialog.tsx';
-import { Spinner } from '../../kit/spinner.tsx';
-import { useNote } from '../../shell/note-provider.tsx';
 import { useBackgroundTranscription } from '../background-transcription.ts';
 import { useNoteSpeakerMode } from '../controls/note-speaker-mode.ts';
 import { useTranscription } from '../transcription-provider.tsx';

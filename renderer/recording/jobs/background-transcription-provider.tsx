@@ -1,14 +1,17 @@
 import { lazy, type ReactNode, Suspense, useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { api } from '#bridge/client/window.ts';
+import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
+import { useAccountId } from '#renderer/foundation/reads/account-data.ts';
+import {
+  notifyRecordingChanged,
+  notifyTranscriptChanged,
+} from '#renderer/foundation/reads/change-notices.ts';
+import { showErrorToast, showSuccessToast, showSuccessToastWithAction } from '#renderer/kit/toast.tsx';
 import {
   type BackgroundTranscriptionJob,
   TERMINAL_BACKGROUND_JOB_STATUSES,
 } from '#shared/recording/background-job.ts';
 import { jobErrorText } from '#shared/recording/transcription-job-error.ts';
-import { showErrorToast, showSuccessToast, showSuccessToastWithAction } from '../../kit/toast.tsx';
-import { useAccountId } from '../../shell/account-data.ts';
-import { useTextLookup } from '../../shell/use-text-lookup.ts';
-import { notifyRecordingChanged, notifyTranscriptChanged } from '../../sidebar/change-notices.ts';
 import { type BackgroundTranscription, BackgroundTranscriptionContext } from '../background-transcription.ts';
 import { machine } from '../machine.ts';
 

@@ -1,9 +1,9 @@
 import { ArrowDown, ArrowUp, FileAudio, Upload, X } from 'lucide-react';
 import { useId } from 'react';
 import { useTranslation } from 'react-i18next';
+import { Button } from '#renderer/kit/button.tsx';
+import { cn } from '#renderer/kit/class-names.ts';
 import { MAX_AUDIO_IMPORT_FILES, SUPPORTED_AUDIO_IMPORT_EXTENSIONS } from '#shared/recording/audio-import.ts';
-import { Button } from '../../kit/button.tsx';
-import { cn } from '../../kit/class-names.ts';
 import type { useAudioFileUpload } from './use-audio-file-upload.ts';
 
 const ACCEPTED = SUPPORTED_AUDIO_IMPORT_EXTENSIONS.map((extension) => `.${extension}`).join(',');

@@ -1,4 +1,7 @@
 import { useTranslation } from 'react-i18next';
+import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
+import { Progress } from '#renderer/kit/progress.tsx';
+import { Spinner } from '#renderer/kit/spinner.tsx';
 import { isGlobalBackgroundJob } from '#shared/recording/background-job.ts';
 import {
   backgroundJobBatch,
@@ -6,9 +9,6 @@ import {
   backgroundJobStatus,
   progressOfJob,
 } from '#shared/recording/background-job-texts.ts';
-import { Progress } from '../../kit/progress.tsx';
-import { Spinner } from '../../kit/spinner.tsx';
-import { useTextLookup } from '../../shell/use-text-lookup.ts';
 import { useBackgroundTranscription } from '../background-transcription.ts';
 
 /** The running job, in the title bar while the sidebar isn't there to show it. */

@@ -1,6 +1,11 @@
 import { Check, Circle, CircleAlert, Minus } from 'lucide-react';
 import { type ReactNode, useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
+import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
+import { Button } from '#renderer/kit/button.tsx';
+import { DialogFooter } from '#renderer/kit/dialog.tsx';
+import { Progress } from '#renderer/kit/progress.tsx';
+import { Spinner } from '#renderer/kit/spinner.tsx';
 import type {
   BackgroundJobBatch,
   BackgroundJobFile,
@@ -12,11 +17,6 @@ import {
   progressOfJob,
 } from '#shared/recording/background-job-texts.ts';
 import { failedJobTexts, jobErrorText } from '#shared/recording/transcription-job-error.ts';
-import { Button } from '../../kit/button.tsx';
-import { DialogFooter } from '../../kit/dialog.tsx';
-import { Progress } from '../../kit/progress.tsx';
-import { Spinner } from '../../kit/spinner.tsx';
-import { useTextLookup } from '../../shell/use-text-lookup.ts';
 import { machine } from '../machine.ts';
 import { useAppRestart } from '../use-app-restart.ts';
 

@@ -2,13 +2,13 @@ import { useQuery } from '@tanstack/react-query';
 import { Check } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import type { AccountId } from '#renderer/foundation/navigation/location.ts';
+import { useAccountId } from '#renderer/foundation/reads/account-data.ts';
+import { accountRead } from '#renderer/foundation/reads/reads.ts';
+import { ChipComboboxTrigger } from '#renderer/kit/chip-combobox-trigger.tsx';
+import { Command, CommandInput, CommandItem, CommandList } from '#renderer/kit/command.tsx';
+import { Popover, PopoverContent, PopoverTrigger } from '#renderer/kit/popover.tsx';
 import type { LectureNoteInFolder } from '#shared/notes/lecture-note.ts';
-import { ChipComboboxTrigger } from '../../kit/chip-combobox-trigger.tsx';
-import { Command, CommandInput, CommandItem, CommandList } from '../../kit/command.tsx';
-import { Popover, PopoverContent, PopoverTrigger } from '../../kit/popover.tsx';
-import { useAccountId } from '../../shell/account-data.ts';
-import type { AccountId } from '../../shell/navigation/location.ts';
-import { accountRead } from '../../shell/reads.ts';
 
 /** More of them say nothing to the eye; the search finds the others. */
 const SHOWN_NOTES = 100;

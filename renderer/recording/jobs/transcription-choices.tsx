@@ -1,6 +1,6 @@
 import { useId } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Switch } from '../../kit/switch.tsx';
+import { Switch } from '#renderer/kit/switch.tsx';
 import { LanguageCombobox } from '../languages/language-combobox.tsx';
 import { ChoiceRow } from './choice-row.tsx';
 

@@ -1,10 +1,10 @@
 import { type ChangeEvent, type DragEvent, useCallback, useRef, useState } from 'react';
+import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
 import {
   addAudioFiles,
   MAX_AUDIO_IMPORT_FILES,
   SUPPORTED_AUDIO_IMPORT_EXTENSIONS,
 } from '#shared/recording/audio-import.ts';
-import { useTextLookup } from '../../shell/use-text-lookup.ts';
 
 const LIMITS = { extensions: SUPPORTED_AUDIO_IMPORT_EXTENSIONS, maxFiles: MAX_AUDIO_IMPORT_FILES };
 

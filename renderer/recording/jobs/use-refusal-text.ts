@@ -1,8 +1,8 @@
+import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
 import { RECORDING_BLOCKED_BY_BACKGROUND_JOB } from '#shared/recording/background-job.ts';
 import { type TranscriptRequest, transcriptRefusalText } from '#shared/recording/transcript-refusal.ts';
 import { classifyBackgroundTranscriptionError } from '#shared/recording/transcription-failure.ts';
 import { getBackgroundTranscriptionErrorMessage } from '#shared/recording/transcription-job-error.ts';
-import { useTextLookup } from '../../shell/use-text-lookup.ts';
 import { machine } from '../machine.ts';
 
 /** Why a job didn't start, in the user's words. */

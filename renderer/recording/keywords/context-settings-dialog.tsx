@@ -1,9 +1,8 @@
 import { FileText, WandSparkles } from 'lucide-react';
 import type { ComponentProps } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { FolderKeywords } from '#shared/notes/keywords.ts';
-import { Button } from '../../kit/button.tsx';
-import { cn } from '../../kit/class-names.ts';
+import { Button } from '#renderer/kit/button.tsx';
+import { cn } from '#renderer/kit/class-names.ts';
 import {
   Dialog,
   DialogContent,
@@ -11,9 +10,10 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '../../kit/dialog.tsx';
-import { Spinner } from '../../kit/spinner.tsx';
-import { TextArea } from '../../kit/text-field.tsx';
+} from '#renderer/kit/dialog.tsx';
+import { Spinner } from '#renderer/kit/spinner.tsx';
+import { TextArea } from '#renderer/kit/text-field.tsx';
+import type { FolderKeywords } from '#shared/notes/keywords.ts';
 import { InheritedFolderKeywordsList } from './inherited-folder-keywords-list.tsx';
 import type { KeywordPreset } from './use-context-settings.ts';
 

@@ -1,12 +1,12 @@
 import { useQuery } from '@tanstack/react-query';
 import { useCallback, useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react';
 import { useTranslation } from 'react-i18next';
+import { usePendingSave } from '#renderer/documents/pending-saves.ts';
+import type { AccountId } from '#renderer/foundation/navigation/location.ts';
+import { useAccountDataApi, useAccountId } from '#renderer/foundation/reads/account-data.ts';
+import { accountRead, keepAnswer, reads } from '#renderer/foundation/reads/reads.ts';
+import { showErrorToast, showSuccessToast } from '#renderer/kit/toast.tsx';
 import { addEarlierKeywords, type FolderKeywords } from '#shared/notes/keywords.ts';
-import { usePendingSave } from '../../editor/pending-saves.ts';
-import { showErrorToast, showSuccessToast } from '../../kit/toast.tsx';
-import { useAccountDataApi, useAccountId } from '../../shell/account-data.ts';
-import type { AccountId } from '../../shell/navigation/location.ts';
-import { accountRead, keepAnswer, reads } from '../../shell/reads.ts';
 import { KeywordDraft } from './keyword-draft.ts';
 
 /** Another note's keywords, to take over. */

@@ -1,13 +1,13 @@
 import { type ComponentType, type ReactElement, useEffect, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { ChipComboboxTrigger } from '#renderer/kit/chip-combobox-trigger.tsx';
+import { Popover, PopoverTrigger } from '#renderer/kit/popover.tsx';
+import { Tooltip, TooltipContent, TooltipTrigger } from '#renderer/kit/tooltip.tsx';
 import {
   type SpokenLanguage,
   SUPPORTED_LANGUAGES,
   sortLanguagesByUsage,
 } from '#shared/recording/spoken-languages.ts';
-import { ChipComboboxTrigger } from '../../kit/chip-combobox-trigger.tsx';
-import { Popover, PopoverTrigger } from '../../kit/popover.tsx';
-import { Tooltip, TooltipContent, TooltipTrigger } from '../../kit/tooltip.tsx';
 import { LanguageList, useLanguageName } from './language-list.tsx';
 import { useLanguageUsage } from './language-usage.ts';
 

@@ -2,20 +2,20 @@ import { Check } from 'lucide-react';
 import { type ComponentProps, useCallback } from 'react';
 import { useTranslation } from 'react-i18next';
 import {
-  AUTO_DETECT_LANGUAGE,
-  getLanguageByCode,
-  languageDisplayName,
-  type SpokenLanguage,
-} from '#shared/recording/spoken-languages.ts';
-import {
   Command,
   CommandEmpty,
   CommandGroup,
   CommandInput,
   CommandItem,
   CommandList,
-} from '../../kit/command.tsx';
-import { PopoverContent } from '../../kit/popover.tsx';
+} from '#renderer/kit/command.tsx';
+import { PopoverContent } from '#renderer/kit/popover.tsx';
+import {
+  AUTO_DETECT_LANGUAGE,
+  getLanguageByCode,
+  languageDisplayName,
+  type SpokenLanguage,
+} from '#shared/recording/spoken-languages.ts';
 
 /** Names languages as the pickers show them; the code where the table has none. */
 export function useLanguageName(): (code: string) => string {

@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next';
-import { noteProperty, trackProductEvent } from '../../shell/analytics.ts';
+import { noteProperty, trackProductEvent } from '#renderer/foundation/analytics.ts';
 import { LanguageCombobox } from './language-combobox.tsx';
 
 /** The chip with the language that will be spoken. */

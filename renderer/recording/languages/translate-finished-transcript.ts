@@ -1,9 +1,9 @@
 import { api } from '#bridge/client/window.ts';
 import type { TranscriptTranslationAnswer } from '#bridge/contract/transcription.ts';
+import type { ConfirmOptions } from '#renderer/kit/confirm-dialog.tsx';
+import { showErrorToast, showSuccessToast } from '#renderer/kit/toast.tsx';
 import { getLanguageByCode } from '#shared/recording/spoken-languages.ts';
 import type { TextLookup } from '#shared/texts/text-lookup.ts';
-import type { ConfirmOptions } from '../../kit/confirm-dialog.tsx';
-import { showErrorToast, showSuccessToast } from '../../kit/toast.tsx';
 import { setTranslating } from './translating-notes.ts';
 
 const FAILED: TranscriptTranslationAnswer = { success: false };

@@ -1,13 +1,13 @@
 import { ChevronRight, Languages } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { useSettingsStorage } from '#renderer/foundation/settings/use-settings-storage.ts';
+import { cn } from '#renderer/kit/class-names.ts';
+import { MENU_ITEM } from '#renderer/kit/overlay-styles.ts';
+import { Popover, PopoverTrigger } from '#renderer/kit/popover.tsx';
+import { showExtraAiOffToast } from '#renderer/models/extra-ai-notice.ts';
 import { isExtraAiOff } from '#shared/models/model-catalog.ts';
 import type { SpokenLanguage } from '#shared/recording/spoken-languages.ts';
-import { cn } from '../../kit/class-names.ts';
-import { MENU_ITEM } from '../../kit/overlay-styles.ts';
-import { Popover, PopoverTrigger } from '../../kit/popover.tsx';
-import { showExtraAiOffToast } from '../../shell/extra-ai-notice.ts';
-import { useSettingsStorage } from '../../shell/use-settings-storage.ts';
 import { LanguageCombobox } from './language-combobox.tsx';
 import { LanguageList, useLanguageName } from './language-list.tsx';
 

@@ -2,10 +2,10 @@ import { Check } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { CaptionLanguage } from '#bridge/contract/media-links.ts';
+import { ChipComboboxTrigger } from '#renderer/kit/chip-combobox-trigger.tsx';
+import { Command, CommandGroup, CommandItem, CommandList } from '#renderer/kit/command.tsx';
+import { Popover, PopoverContent, PopoverTrigger } from '#renderer/kit/popover.tsx';
 import { recognitionLanguageName } from '#shared/texts/language-name.ts';
-import { ChipComboboxTrigger } from '../../kit/chip-combobox-trigger.tsx';
-import { Command, CommandGroup, CommandItem, CommandList } from '../../kit/command.tsx';
-import { Popover, PopoverContent, PopoverTrigger } from '../../kit/popover.tsx';
 
 const GROUPS = [
   { isAuto: false, heading: 'youtubeLanguageGroupManual' },

@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
-import { Button } from '../../kit/button.tsx';
-import { DialogFooter } from '../../kit/dialog.tsx';
-import { Spinner } from '../../kit/spinner.tsx';
+import { Button } from '#renderer/kit/button.tsx';
+import { DialogFooter } from '#renderer/kit/dialog.tsx';
+import { Spinner } from '#renderer/kit/spinner.tsx';
 
 export function ImportError({ text }: { text: string | null }) {
   return (

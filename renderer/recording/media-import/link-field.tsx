@@ -1,4 +1,4 @@
-import { TextField } from '../../kit/text-field.tsx';
+import { TextField } from '#renderer/kit/text-field.tsx';
 
 interface LinkFieldProps {
   placeholder: string;

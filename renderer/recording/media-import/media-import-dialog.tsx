@@ -1,7 +1,13 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '../../kit/dialog.tsx';
-import { TabSwitcher } from '../../kit/tab-switcher.tsx';
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogHeader,
+  DialogTitle,
+} from '#renderer/kit/dialog.tsx';
+import { TabSwitcher } from '#renderer/kit/tab-switcher.tsx';
 import { InstagramImportPanel } from './instagram-import-panel.tsx';
 import { InstagramLogoIcon, YoutubeLogoIcon } from './site-logos.tsx';
 import { YoutubeImportPanel } from './youtube-import-panel.tsx';

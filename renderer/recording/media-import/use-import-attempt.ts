@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from 'react';
+import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
 import { mediaImportErrorText } from '#shared/recording/transcription-job-error.ts';
-import { useTextLookup } from '../../shell/use-text-lookup.ts';
 
 /** Starts imports, one at a time, and tells why one didn't start. */
 export function useImportAttempt(source: 'youtube' | 'instagram', onBusyChange: (isBusy: boolean) => void) {

@@ -2,13 +2,19 @@ import { useQuery } from '@tanstack/react-query';
 import { AppWindow, Monitor } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
+import { Button } from '#renderer/kit/button.tsx';
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogHeader,
+  DialogTitle,
+} from '#renderer/kit/dialog.tsx';
+import { Spinner } from '#renderer/kit/spinner.tsx';
 import {
   SCREEN_RECORDING_PERMISSION_ERROR,
   type ScreenCaptureSource,
 } from '#shared/recording/meeting-video.ts';
-import { Button } from '../../kit/button.tsx';
-import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '../../kit/dialog.tsx';
-import { Spinner } from '../../kit/spinner.tsx';
 
 /** Where macOS asks the user whether a program may film the screen. */
 const SCREEN_RECORDING_SETTINGS_URL =

@@ -2,12 +2,12 @@ import { ArrowLeft, ArrowRight, House } from 'lucide-react';
 import { type ReactNode, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api, bootstrap } from '#bridge/client/window.ts';
+import { TooltipWithShortcut } from '#renderer/foundation/keyboard/tooltip-with-shortcut.tsx';
+import { useNavigation } from '#renderer/foundation/navigation/navigation-provider.tsx';
 import { Badge } from '#renderer/kit/badge.tsx';
 import { Button } from '#renderer/kit/button.tsx';
 import { cn } from '#renderer/kit/class-names.ts';
 import { Tooltip, TooltipContent, TooltipTrigger } from '#renderer/kit/tooltip.tsx';
-import { useNavigation } from '../navigation/navigation-provider.tsx';
-import { TooltipWithShortcut } from '../tooltip-with-shortcut.tsx';
 import { SidebarToggleIcon } from './sidebar-toggle-icon.tsx';
 
 /** The profile that a developer runs under, if any. */

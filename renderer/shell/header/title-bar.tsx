@@ -1,8 +1,8 @@
 import { useTranslation } from 'react-i18next';
 import { bootstrap } from '#bridge/client/window.ts';
+import { requestAppDownload, webBootstrap } from '#renderer/foundation/web-build.ts';
 import { Button } from '#renderer/kit/button.tsx';
-import { HeaderBackgroundTranscriptionChip } from '../../recording/jobs/job-indicators.tsx';
-import { requestAppDownload, webBootstrap } from '../web-build.ts';
+import { HeaderBackgroundTranscriptionChip } from '#renderer/recording/jobs/job-indicators.tsx';
 import { HeaderLeftControls } from './header-left-controls.tsx';
 
 interface HeaderProps {

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
 import type { ModelInfo } from '#bridge/contract/speech.ts';
-import { Button } from '../../kit/button.tsx';
+import { Button } from '#renderer/kit/button.tsx';
 import {
   Dialog,
   DialogContent,
@@ -10,10 +10,10 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '../../kit/dialog.tsx';
-import { Progress } from '../../kit/progress.tsx';
-import { showErrorToast } from '../../kit/toast.tsx';
-import { useRecordingContext } from '../recording-provider.tsx';
+} from '#renderer/kit/dialog.tsx';
+import { Progress } from '#renderer/kit/progress.tsx';
+import { showErrorToast } from '#renderer/kit/toast.tsx';
+import { useRecordingContext } from '#renderer/recording/recording-provider.tsx';
 
 /** So long the user sees that it worked. */
 const CLOSE_AFTER_MS = 1000;

@@ -1,9 +1,15 @@
 import { FileText, Play, Trash2 } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { Button } from '../../kit/button.tsx';
-import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '../../kit/dialog.tsx';
-import { Spinner } from '../../kit/spinner.tsx';
-import { TextArea } from '../../kit/text-field.tsx';
+import { Button } from '#renderer/kit/button.tsx';
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogHeader,
+  DialogTitle,
+} from '#renderer/kit/dialog.tsx';
+import { Spinner } from '#renderer/kit/spinner.tsx';
+import { TextArea } from '#renderer/kit/text-field.tsx';
 import { promptPreview } from '../custom-prompts.ts';
 import { OutputLanguageSelector } from './output-language-selector.tsx';
 import { useSummaryControls } from './summary-controls-context.tsx';

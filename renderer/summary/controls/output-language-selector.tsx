@@ -1,9 +1,9 @@
 import { Languages } from 'lucide-react';
 import type { ComponentProps } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Button } from '../../kit/button.tsx';
-import { Popover, PopoverContent, PopoverTrigger } from '../../kit/popover.tsx';
-import { TextField } from '../../kit/text-field.tsx';
+import { Button } from '#renderer/kit/button.tsx';
+import { Popover, PopoverContent, PopoverTrigger } from '#renderer/kit/popover.tsx';
+import { TextField } from '#renderer/kit/text-field.tsx';
 import { useSummaryControls } from './summary-controls-context.tsx';
 
 /** The language of the summary, in the user's own words. */

@@ -1,7 +1,7 @@
 import './summary-bar.css';
 import { RefreshCw, X } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { Button } from '../../kit/button.tsx';
+import { Button } from '#renderer/kit/button.tsx';
 import { CustomPromptDialog } from './custom-prompt-dialog.tsx';
 import { type Place, Placed } from './placed.tsx';
 import { useSummaryControls } from './summary-controls-context.tsx';

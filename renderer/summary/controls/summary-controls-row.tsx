@@ -1,11 +1,11 @@
 import { TextCursorInput } from 'lucide-react';
 import type { ComponentProps } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Button } from '../../kit/button.tsx';
-import { cn } from '../../kit/class-names.ts';
-import { Separator } from '../../kit/separator.tsx';
-import { Tooltip, TooltipContent, TooltipTrigger } from '../../kit/tooltip.tsx';
-import { ModelSelector } from '../../models/model-selector.tsx';
+import { Button } from '#renderer/kit/button.tsx';
+import { cn } from '#renderer/kit/class-names.ts';
+import { Separator } from '#renderer/kit/separator.tsx';
+import { Tooltip, TooltipContent, TooltipTrigger } from '#renderer/kit/tooltip.tsx';
+import { ModelSelector } from '#renderer/models/model-selector.tsx';
 import { OutputLanguageSelector } from './output-language-selector.tsx';
 import { useSummaryControls } from './summary-controls-context.tsx';
 import { SummaryModeSelector } from './summary-mode-selector.tsx';

@@ -1,14 +1,14 @@
 import { ChevronDown, Menu, Plus } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { Button } from '../../kit/button.tsx';
-import { cn } from '../../kit/class-names.ts';
+import { Button } from '#renderer/kit/button.tsx';
+import { cn } from '#renderer/kit/class-names.ts';
 import {
   DropdownMenu,
   DropdownMenuContent,
   DropdownMenuRadioGroup,
   DropdownMenuRadioItem,
   DropdownMenuTrigger,
-} from '../../kit/dropdown-menu.tsx';
+} from '#renderer/kit/dropdown-menu.tsx';
 import { useSummaryControls } from './summary-controls-context.tsx';
 
 /** The usual prompt, or one of the user's own. */

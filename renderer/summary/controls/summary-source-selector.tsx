@@ -1,14 +1,14 @@
 import { ChevronDown } from 'lucide-react';
-import { summarySourceLabel, summarySourcesText } from '#shared/texts/summary-texts.ts';
-import { Button } from '../../kit/button.tsx';
+import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
+import { Button } from '#renderer/kit/button.tsx';
 import {
   DropdownMenu,
   DropdownMenuCheckboxItem,
   DropdownMenuContent,
   DropdownMenuTrigger,
-} from '../../kit/dropdown-menu.tsx';
-import { Tooltip, TooltipContent, TooltipTrigger } from '../../kit/tooltip.tsx';
-import { useTextLookup } from '../../shell/use-text-lookup.ts';
+} from '#renderer/kit/dropdown-menu.tsx';
+import { Tooltip, TooltipContent, TooltipTrigger } from '#renderer/kit/tooltip.tsx';
+import { summarySourceLabel, summarySourcesText } from '#shared/texts/summary-texts.ts';
 import { useSummaryControls } from './summary-controls-context.tsx';
 
 /** What the summary is made from, of what the note has. */

@@ -1,9 +1,9 @@
 import { Check, ChevronDown, LayoutTemplate, Menu, PenLine } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Badge } from '../../kit/badge.tsx';
-import { Button } from '../../kit/button.tsx';
-import { cn } from '../../kit/class-names.ts';
+import { Badge } from '#renderer/kit/badge.tsx';
+import { Button } from '#renderer/kit/button.tsx';
+import { cn } from '#renderer/kit/class-names.ts';
 import {
   DropdownMenu,
   DropdownMenuContent,
@@ -11,7 +11,7 @@ import {
   DropdownMenuLabel,
   DropdownMenuSeparator,
   DropdownMenuTrigger,
-} from '../../kit/dropdown-menu.tsx';
+} from '#renderer/kit/dropdown-menu.tsx';
 import { useSummaryControls } from './summary-controls-context.tsx';
 
 /** In a team space: one of the team's templates, the usual summary, or a prompt of the user's own. */

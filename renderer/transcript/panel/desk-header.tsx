@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { cn } from '#renderer/kit/class-names.ts';
 import { DropdownMenu, DropdownMenuTrigger } from '#renderer/kit/dropdown-menu.tsx';
 import { ToolButton } from '#renderer/kit/tool-button.tsx';
-import { RecordingMoreMenu } from '../../recording/controls/recording-more-menu.tsx';
+import { RecordingMoreMenu } from '#renderer/recording/controls/recording-more-menu.tsx';
 import type { DragBindings } from './use-panel-gestures.ts';
 
 /** What can be done with the whole transcript, and with the panel that shows it. */

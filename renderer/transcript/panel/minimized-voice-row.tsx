@@ -2,7 +2,10 @@ import { ChevronsUpDown, GripVertical } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#renderer/kit/button.tsx';
 import { cn } from '#renderer/kit/class-names.ts';
-import { LiveWaveformStop, RecordingStoppingStatus } from '../../recording/controls/live-waveform-stop.tsx';
+import {
+  LiveWaveformStop,
+  RecordingStoppingStatus,
+} from '#renderer/recording/controls/live-waveform-stop.tsx';
 import type { TranscriptWithAudio } from '../playback/use-transcript-with-audio.ts';
 import { PanelStatus } from './panel-status.tsx';
 import type { DragBindings } from './use-panel-gestures.ts';

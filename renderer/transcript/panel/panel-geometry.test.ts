@@ -1,5 +1,4 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { reserveForPanel } from '../../note-page/panel-reserve.ts';
 import {
   collapseToRow,
   defaultState,
@@ -12,6 +11,7 @@ import {
   resolveFreeResize,
   snapCandidate,
 } from './panel-geometry.ts';
+import { reserveForPanel } from './panel-reserve.ts';
 
 const resizeWindow = (innerWidth: number, innerHeight: number) =>
   vi.stubGlobal('window', { innerWidth, innerHeight });

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
-import { useTranscription } from '../../recording/transcription-provider.tsx';
+import { useTranscription } from '#renderer/recording/transcription-provider.tsx';
 import { StickyAudioControls } from '../playback/sticky-audio-controls.tsx';
 import type { TranscriptWithAudio } from '../playback/use-transcript-with-audio.ts';
 

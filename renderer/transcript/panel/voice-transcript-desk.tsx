@@ -1,9 +1,9 @@
 import { memo, useRef } from 'react';
-import { InlineRecordingControls } from '../../recording/controls/inline-recording-controls.tsx';
-import { RecordingControls } from '../../recording/controls/recording-controls.tsx';
-import { TranscriptJobStatus } from '../../recording/controls/transcript-job-status.tsx';
-import { DeskSearchBar } from '../../search/desk-search-bar.tsx';
-import { useSearchShortcut } from '../../search/find-shortcut.ts';
+import { DeskSearchBar } from '#renderer/foundation/find/desk-search-bar.tsx';
+import { useSearchShortcut } from '#renderer/foundation/find/find-shortcut.ts';
+import { InlineRecordingControls } from '#renderer/recording/controls/inline-recording-controls.tsx';
+import { RecordingControls } from '#renderer/recording/controls/recording-controls.tsx';
+import { TranscriptJobStatus } from '#renderer/recording/controls/transcript-job-status.tsx';
 import type { TranscriptWithAudio } from '../playback/use-transcript-with-audio.ts';
 import { useTranscriptTools } from '../search/use-transcript-tools.tsx';
 import { MeetingVideoList } from '../videos/meeting-video-list.tsx';

@@ -1,9 +1,9 @@
 import { useQuery } from '@tanstack/react-query';
 import { useEffect } from 'react';
-import { useAccountId } from '../../shell/account-data.ts';
-import type { AccountId } from '../../shell/navigation/location.ts';
-import { accountRead, keepAnswer } from '../../shell/reads.ts';
-import { onRecordingDeleted } from '../../sidebar/change-notices.ts';
+import type { AccountId } from '#renderer/foundation/navigation/location.ts';
+import { useAccountId } from '#renderer/foundation/reads/account-data.ts';
+import { onRecordingDeleted } from '#renderer/foundation/reads/change-notices.ts';
+import { accountRead, keepAnswer } from '#renderer/foundation/reads/reads.ts';
 
 function recordingRead(accountId: AccountId, noteId: string) {
   return accountRead<string | null>(accountId, {

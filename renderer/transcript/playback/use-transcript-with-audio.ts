@@ -1,9 +1,9 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
+import { clearPlaybackRegistration, setPlaybackRegistration } from '#renderer/editor/recording-timeline.ts';
+import { useAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
+import { onRecordingChanged } from '#renderer/foundation/reads/change-notices.ts';
+import { useTranscription } from '#renderer/recording/transcription-provider.tsx';
 import { mediaAddress } from '#shared/media-address.ts';
-import { clearPlaybackRegistration, setPlaybackRegistration } from '../../editor/recording-timeline.ts';
-import { useTranscription } from '../../recording/transcription-provider.tsx';
-import { useAccountDataApi } from '../../shell/account-data.ts';
-import { onRecordingChanged } from '../../sidebar/change-notices.ts';
 import { type TranscriptData, useTranscriptData } from '../use-transcript-data.ts';
 import { type PlayerState, RecordingPlayer } from './recording-player.ts';
 import { useNoteRecordingId } from './use-note-recording-id.ts';

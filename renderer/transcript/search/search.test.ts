@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { splitTextByQuery } from '#renderer/editor/search/highlighted-text.tsx';
 import type { TranscriptEntry } from '#shared/transcript/entry.ts';
-import { splitTextByQuery } from '../../editor/search/highlighted-text.tsx';
 import { buildTranscriptRows, findRowIndexAtTime, findRowIndexForMatch, paragraphsOf } from '../view/rows.ts';
 import { formatTranscriptForCopy } from './copy-text.ts';
 import {

@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next';
-import { trackProductEvent } from '../../shell/analytics.ts';
-import { useCopyText } from '../../shell/use-copy-text.ts';
+import { trackProductEvent } from '#renderer/foundation/analytics.ts';
+import { useCopyText } from '#renderer/foundation/use-copy-text.ts';
 import type { TranscriptData } from '../use-transcript-data.ts';
 import { type CopyVariant, formatTranscriptForCopy } from './copy-text.ts';
 

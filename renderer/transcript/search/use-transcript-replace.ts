@@ -1,8 +1,8 @@
 import { useCallback, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import type { ReplaceState } from '#renderer/foundation/find/transcript-search-bar.tsx';
+import { useAccountId } from '#renderer/foundation/reads/account-data.ts';
 import { showErrorToast, showToast, showToastWithAction } from '#renderer/kit/toast.tsx';
-import type { ReplaceState } from '../../search/transcript-search-bar.tsx';
-import { useAccountId } from '../../shell/account-data.ts';
 import { replaceAllInTranscript, restoreReplacedTranscript } from '../transcript-store.ts';
 
 const UNDO_TOAST_DURATION_MS = 8000;

@@ -1,7 +1,7 @@
 import { useMemo, useRef } from 'react';
+import { useTranscription } from '#renderer/recording/transcription-provider.tsx';
 import { transcriptEntryHasSpeakerLabels } from '#shared/transcript/speakers.ts';
 import { getTranslatedText } from '#shared/transcript/text.ts';
-import { useTranscription } from '../../recording/transcription-provider.tsx';
 import type { TranscriptWithAudio } from '../playback/use-transcript-with-audio.ts';
 import { TranscriptCopyMenuContent, useCopyIncludeTimestamps } from './copy-menu.tsx';
 import { useCopyTranscript } from './use-copy-transcript.ts';

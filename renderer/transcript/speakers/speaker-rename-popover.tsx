@@ -2,13 +2,13 @@ import { UserPlus } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { SpeakerProfileSummary, SpeakerRecognitionState } from '#bridge/contract/speaker-profiles.ts';
+import { useAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
 import { Badge } from '#renderer/kit/badge.tsx';
 import { Command, CommandGroup, CommandInput, CommandItem, CommandList } from '#renderer/kit/command.tsx';
 import { Popover, PopoverContent, PopoverTrigger } from '#renderer/kit/popover.tsx';
 import { Separator } from '#renderer/kit/separator.tsx';
 import { cutText } from '#shared/texts/cut-text.ts';
 import { MAX_SPEAKER_NAME_LENGTH } from '#shared/transcript/speaker-settings.ts';
-import { useAccountDataApi } from '../../shell/account-data.ts';
 import { initial } from '../view/rows.ts';
 import { getProfileColor } from './speaker-color.ts';
 

@@ -1,10 +1,10 @@
 import { useQuery } from '@tanstack/react-query';
 import { useCallback, useMemo } from 'react';
 import type { SpeakerRecognitionState } from '#bridge/contract/speaker-profiles.ts';
-import { useAccountDataApi, useAccountId } from '../../shell/account-data.ts';
-import type { AccountId } from '../../shell/navigation/location.ts';
-import { accountRead, reads } from '../../shell/reads.ts';
-import { notifyTranscriptChanged } from '../../sidebar/change-notices.ts';
+import type { AccountId } from '#renderer/foundation/navigation/location.ts';
+import { useAccountDataApi, useAccountId } from '#renderer/foundation/reads/account-data.ts';
+import { notifyTranscriptChanged } from '#renderer/foundation/reads/change-notices.ts';
+import { accountRead, reads } from '#renderer/foundation/reads/reads.ts';
 
 const NOTHING_KNOWN: SpeakerRecognitionState = { suggestions: [], autoAssigned: [], assigned: [] };
 

@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
-import { useAccountDataApi } from '../../shell/account-data.ts';
-import { notifyTranscriptChanged } from '../../sidebar/change-notices.ts';
+import { useAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
+import { notifyTranscriptChanged } from '#renderer/foundation/reads/change-notices.ts';
 import type { TranscriptWithAudio } from '../playback/use-transcript-with-audio.ts';
 import type { TranscriptRow } from '../view/rows.ts';
 import { speakerOfRow } from '../view/transcript-row.tsx';

@@ -2,9 +2,9 @@ import { HardDrive, Video } from 'lucide-react';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
+import { onRecordingChanged } from '#renderer/foundation/reads/change-notices.ts';
+import { onMeetingVideoSaved } from '#renderer/recording/video/window-capture.ts';
 import type { MeetingVideo } from '#shared/recording/meeting-video.ts';
-import { onMeetingVideoSaved } from '../../recording/video/window-capture.ts';
-import { onRecordingChanged } from '../../sidebar/change-notices.ts';
 import { MeetingVideoPlayer } from './meeting-video-player.tsx';
 
 /** What was filmed beside the note's recording; nothing without videos. */

@@ -1,7 +1,7 @@
 import { Fragment, type KeyboardEvent, useCallback, useEffect, useRef } from 'react';
+import { usePendingSave } from '#renderer/documents/pending-saves.ts';
+import { isComposing } from '#renderer/kit/composing.ts';
 import type { TranscriptSegment } from '#shared/transcript/entry.ts';
-import { usePendingSave } from '../../editor/pending-saves.ts';
-import { isComposing } from '../../kit/composing.ts';
 
 export type SaveSegments = (segments: TranscriptSegment[]) => Promise<void>;
 

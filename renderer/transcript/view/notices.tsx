@@ -2,18 +2,18 @@ import { CircleAlert, Info, LoaderCircle, WifiOff } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
+import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
+import { useAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
+import { useSettingsStorage } from '#renderer/foundation/settings/use-settings-storage.ts';
 import { Button } from '#renderer/kit/button.tsx';
 import { cn } from '#renderer/kit/class-names.ts';
 import { Progress } from '#renderer/kit/progress.tsx';
 import { showSuccessToast } from '#renderer/kit/toast.tsx';
+import { useBackgroundTranscription } from '#renderer/recording/background-transcription.ts';
+import { useTranscription } from '#renderer/recording/transcription-provider.tsx';
+import { useTranscriptionSettings } from '#renderer/recording/use-transcription-settings.ts';
 import { isJobInProgress } from '#shared/recording/background-job.ts';
 import { type TranscriptGaps, transcriptGapNotice } from '#shared/recording/transcript-gap-notice.ts';
-import { useBackgroundTranscription } from '../../recording/background-transcription.ts';
-import { useTranscription } from '../../recording/transcription-provider.tsx';
-import { useTranscriptionSettings } from '../../recording/use-transcription-settings.ts';
-import { useAccountDataApi } from '../../shell/account-data.ts';
-import { useSettingsStorage } from '../../shell/use-settings-storage.ts';
-import { useTextLookup } from '../../shell/use-text-lookup.ts';
 
 export function RecordingInfoNotice({ children }: { children: string }) {
   return (

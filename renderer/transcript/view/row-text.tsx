@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
+import { HighlightedText, splitTextByQuery } from '#renderer/editor/search/highlighted-text.tsx';
 import { cn } from '#renderer/kit/class-names.ts';
 import type { TranscriptSegment } from '#shared/transcript/entry.ts';
-import { HighlightedText, splitTextByQuery } from '../../editor/search/highlighted-text.tsx';
 import type { TranscriptSearch } from '../search/use-transcript-search.ts';
 import { getSegmentDisplayText, isSegmentAt, paragraphsOf } from './rows.ts';
 

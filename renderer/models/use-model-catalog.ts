@@ -1,0 +1,43 @@
+import { useCallback, useEffect, useMemo } from 'react';
+import { api, bootstrap } from '#bridge/client/window.ts';
+import { useSettingsStorageAll } from '#renderer/foundation/settings/use-settings-storage.ts';
+import {
+  buildEffectiveModelCatalog,
+  EMPTY_MODEL_CATALOG_STATE,
+  findModelDefinitionInCatalog,
+  getGroupModels,
+  type ModelCatalogGroupId,
+  type ModelPreferenceType,
+  withLocalModelsGated,
+} from '#shared/models/model-catalog.ts';
+import { getDefaultModelId } from '#shared/models/model-preferences.ts';
+
+/** The language models that the user can choose from, as the core keeps them. */
+export function useModelCatalog() {
+  const [catalogState, , isLoading] = useSettingsStorageAll('modelCatalog', EMPTY_MODEL_CATALOG_STATE);
+  const { cloudCatalog, codexModels, claudeModels, customModels } = catalogState;
+
+  useEffect(() => {
+    // The answer comes as a changed setting.
+    if (!isLoading && !cloudCatalog) void refreshCatalog();
+  }, [isLoading, cloudCatalog]);
+
+  const models = useMemo(() => {
+    const catalog = buildEffectiveModelCatalog(cloudCatalog, codexModels, claudeModels, customModels);
+    const effectiveCatalog = withLocalModelsGated(catalog, bootstrap.platform, bootstrap.arch);
+    return {
+      effectiveCatalog,
+      getModelById: (id: string) => (id ? findModelDefinitionInCatalog(effectiveCatalog, id) : undefined),
+      getModelsForGroup: (groupId: ModelCatalogGroupId) => getGroupModels(effectiveCatalog, groupId),
+    };
+  }, [cloudCatalog, codexModels, claudeModels, customModels]);
+
+  const getDefaultPreferenceModelId = useCallback(
+    (type: ModelPreferenceType) => getDefaultModelId(type, cloudCatalog),
+    [cloudCatalog],
+  );
+
+  return { catalogState, ...models, getDefaultPreferenceModelId, refreshCatalog };
+}
+
+const refreshCatalog = async (): Promise<void> => void (await api.modelCatalog.refresh());

@@ -1,0 +1,113 @@
+import type { AccountClient } from '#bridge/client/api.ts';
+import { api } from '#bridge/client/window.ts';
+import type { SentFirstNotes } from '#bridge/contract/first-notes.ts';
+import type { AccountId } from '#renderer/foundation/navigation/location.ts';
+import { getAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
+import { accountRead, reads } from '#renderer/foundation/reads/reads.ts';
+import { fromColumns } from '#shared/columns.ts';
+import type { SidebarTree } from '#shared/notes/folder.ts';
+import type { ListedNote } from '#shared/notes/lecture-note.ts';
+
+const TABLES = ['folders', 'lecture_notes', 'channels', 'channel_members', 'workspaces', 'workspace_members'];
+
+export type SidebarLists = SidebarTree<ListedNote>;
+
+/** Reads a few notes, and answers how they change the lists. */
+async function readNotes(
+  { sidebar }: AccountClient,
+  noteIds: string[],
+): Promise<(held: SidebarLists) => SidebarLists> {
+  const now = await sidebar.getNotes(noteIds);
+  const marks = (held: string[], marked: string[]) => {
+    const isSame = noteIds.every((noteId) => held.includes(noteId) === marked.includes(noteId));
+    return isSame ? held : held.filter((noteId) => !noteIds.includes(noteId)).concat(marked);
+  };
+  return (held) => ({
+    ...held,
+    notes: withNotes(held.notes, noteIds, now.notes),
+    noteIdsWithTranscript: marks(held.noteIdsWithTranscript, now.noteIdsWithTranscript),
+    noteIdsWithSlides: marks(held.noteIdsWithSlides, now.noteIdsWithSlides),
+    transcriptGapNoteIds: marks(held.transcriptGapNoteIds, now.transcriptGapNoteIds),
+  });
+}
+
+/** All that the sidebar shows of an account. */
+export function sidebarRead(accountId: AccountId) {
+  return {
+    ...accountRead<SidebarLists>(accountId, {
+      key: ['sidebar'],
+      tables: TABLES,
+      read: async ({ sidebar }) => (await takeFirstNotes(accountId)) ?? sidebar.getLists(),
+      readNotes,
+      failure: 'Failed to fetch file tree data:',
+    }),
+    // The trees that are made of it are compared with what they show; once is enough for thousands of rows.
+    structuralSharing: false,
+  };
+}
+
+/** No table that windows hear of tells that a part of a recording waits to be written down. */
+export function followTranscriptGaps(accountId: AccountId): () => void {
+  const { queryKey } = sidebarRead(accountId);
+  return api.transcriptGaps.onChanged(async ({ noteId }) => {
+    try {
+      const takeIn = await readNotes(getAccountDataApi(accountId), [noteId]);
+      reads.setQueryData(queryKey, (held) => held && takeIn(held));
+    } catch (error) {
+      console.error('Failed to read the marks of a note:', error);
+    }
+  });
+}
+
+/** The notes that came with the page, for the first who reads them. */
+let first = globalThis.__orvoFirstNotes;
+
+/** Whether the first frame shows them. */
+export const hasFirstNotes = !first || first.answer !== undefined;
+
+/** Settled when those are there, or can't be had. */
+export const firstNotes: Promise<unknown> = first?.asked.catch(() => undefined) ?? Promise.resolve();
+
+async function takeFirstNotes(accountId: AccountId): Promise<SidebarLists | undefined> {
+  const taken = first;
+  first = undefined;
+  const answer = await taken?.asked.catch(() => undefined);
+  const isWanted = answer && (accountId === undefined || answer.accountId === accountId);
+  if (!isWanted) return undefined;
+  void checkFirstNotes(accountId, answer);
+  return listsOf(answer);
+}
+
+const listsOf = ({ lists }: SentFirstNotes): SidebarLists => ({ ...lists, notes: fromColumns(lists.notes) });
+
+/** Changes from before this program ran were told to nobody. */
+async function checkFirstNotes(accountId: AccountId, { changes }: SentFirstNotes): Promise<void> {
+  const { sidebar } = getAccountDataApi(accountId);
+  const isUnchanged = await sidebar.isUnchanged(changes).catch(() => false);
+  if (!isUnchanged) await reads.invalidateQueries(sidebarRead(accountId));
+}
+
+if (first?.answer) {
+  // Known at once, and so part of the first frame.
+  const { accountId } = first.answer;
+  reads.setQueryData(sidebarRead(accountId).queryKey, listsOf(first.answer));
+  void checkFirstNotes(accountId, first.answer);
+  first = undefined;
+}
+
+/** The list with these notes as they are now: changed, new or gone. */
+function withNotes(
+  held: readonly ListedNote[],
+  noteIds: readonly string[],
+  notes: readonly ListedNote[],
+): ListedNote[] {
+  const asked = new Set(noteIds);
+  const now = new Map(notes.map((note) => [note.id, note]));
+  const kept: ListedNote[] = [];
+  for (const note of held) {
+    const next = asked.has(note.id) ? now.get(note.id) : note;
+    now.delete(note.id);
+    if (next) kept.push(next);
+  }
+  return [...kept, ...now.values()];
+}

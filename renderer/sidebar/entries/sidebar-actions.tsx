@@ -1,0 +1,16 @@
+import { AccountMenu } from '#renderer/accounts/account-menu.tsx';
+import { SidebarBackgroundJobCard } from '#renderer/recording/jobs/job-indicators.tsx';
+import { SidebarUpdateCard } from '#renderer/updates/sidebar-update-card.tsx';
+import { SidebarAccountSettingsMenu } from './account-settings-menu.tsx';
+
+/** The foot of every sidebar. */
+export function SidebarActions() {
+  return (
+    <div data-sidebar="footer" className="flex flex-col gap-1 border-t p-2">
+      <SidebarUpdateCard />
+      <SidebarBackgroundJobCard />
+      <AccountMenu />
+      <SidebarAccountSettingsMenu />
+    </div>
+  );
+}
