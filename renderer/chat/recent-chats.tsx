@@ -4,7 +4,7 @@ import { Button } from '#renderer/kit/button.tsx';
 import { cn } from '#renderer/kit/class-names.ts';
 import { useConfirmDialog } from '#renderer/kit/confirm-dialog.tsx';
 import { Spinner } from '#renderer/kit/spinner.tsx';
-import { getChatContextMode } from '#shared/chat-source-scope.ts';
+import { getChatContextMode } from '#shared/chat/source-scope.ts';
 import { parseSqliteDatetime } from '#shared/texts/dates.ts';
 import { formatRelative } from '#shared/texts/relative-time.ts';
 import { type ChatSession, useGlobalChat } from './global-chat.ts';

@@ -1,4 +1,4 @@
-import type { ChatSourceScope } from '../chat-source-scope.ts';
+import type { ChatSourceScope } from './source-scope.ts';
 
 /** A chat, as its row is stored. */
 export interface ChatSession {

@@ -1,6 +1,6 @@
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import type { DataStore } from '#main/database/store/data-store.ts';
-import { hasTable, readAll, readFirst, sql } from '#main/database/store/sql.ts';
+import { hasTable, rawSql, readAll, readFirst, type SqlFragment, sql } from '#main/database/store/sql.ts';
 
 /** Notes that are on their way from one account to another: nobody may write into them meanwhile. */
 
@@ -26,6 +26,15 @@ export async function assertNoteWorkNotReserved(
       OR (kind = 'folder' AND entity_id = (SELECT folder_id FROM lecture_notes WHERE id = ${noteId}))`,
   );
   if (reservation) throw new Error('transfer_in_progress');
+}
+
+/** A condition that holds for rows of `lecture_notes` that may be read and written, by whatever alias they have. */
+export async function unreservedNoteSql(store: DataStore, alias: string): Promise<SqlFragment> {
+  if (!(await hasReservations(store))) return rawSql('TRUE');
+  const reserved = (kind: string) =>
+    `SELECT entity_id FROM account_transfer_reservations WHERE kind = '${kind}'`;
+  return rawSql(`(${alias}.id NOT IN (${reserved('note')})
+    AND (${alias}.folder_id IS NULL OR ${alias}.folder_id NOT IN (${reserved('folder')})))`);
 }
 
 const hasReservations = (store: DataStore) => hasTable(store, 'account_transfer_reservations');

@@ -1,5 +1,5 @@
 import type { ToolSet } from 'ai';
-import type { ChatSourceScope } from '#shared/chat-source-scope.ts';
+import type { ChatSourceScope } from '#shared/chat/source-scope.ts';
 
 /** Where tools of a chat come from beside the notes: services, other programs, other servers. */
 export interface ChatToolSource {

@@ -1,4 +1,4 @@
-import { type ChatSourceScope, chatSourceScopeKey } from '#shared/chat-source-scope.ts';
+import { type ChatSourceScope, chatSourceScopeKey } from '#shared/chat/source-scope.ts';
 
 /** A text names a signed-in account, null the device's own store, and absent the account that the core has selected. */
 export type AccountId = string | null | undefined;

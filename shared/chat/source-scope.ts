@@ -20,6 +20,13 @@ function readConfiguration(configuration: Configuration): Record<string, unknown
 
 const isId = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';
 
+/** The workspace that a chat reads from, as its configuration names it. */
+export function getChatWorkspaceId(configuration: Configuration): string | undefined {
+  const workspaceId = readConfiguration(configuration)?.workspaceId;
+  if (workspaceId === undefined || isId(workspaceId)) return workspaceId;
+  throw new Error('Invalid chat workspace scope');
+}
+
 /** The scope that a chat's configuration names, in its one canonical form. */
 export function getChatSourceScope(configuration: Configuration): ChatSourceScope | undefined {
   const scope = readConfiguration(configuration)?.sourceScope;
