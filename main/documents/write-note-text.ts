@@ -1,0 +1,35 @@
+import type { NoteComponentRow } from '#shared/notes/note-component.ts';
+import { parseStoredRichText } from '#shared/rich-text/stored.ts';
+import type { RichTextValue } from '#shared/rich-text/value.ts';
+import { getMeetingNotesService } from './registry.ts';
+import { readStoredBody } from './stored-body.ts';
+
+/** From what a writer made the text that it brings. */
+export type KnownText =
+  /** What it read or wrote last. */
+  | { readonly base: RichTextValue }
+  /** The `updated_hlc` of the row that it read. When the row has changed since, the write fails. */
+  | { readonly revision: string };
+
+/**
+ * Gives a note of the running account another text, for everybody but the windows that show it: sync, automations,
+ * plugins, programs from outside. What others have changed since the writer read the note stays, and so does what
+ * somebody types into it at this moment. Settles when the text is stored, and answers its row.
+ */
+export async function writeNoteText(
+  noteId: string,
+  text: RichTextValue,
+  known: KnownText,
+): Promise<NoteComponentRow> {
+  const base = 'base' in known ? known.base : await readRevision(noteId, known.revision);
+  await getMeetingNotesService().saveUserEdit(noteId, text, base);
+  const body = await readStoredBody(noteId);
+  if (!body) throw new Error('note_access_revoked');
+  return body;
+}
+
+async function readRevision(noteId: string, revision: string): Promise<RichTextValue> {
+  const body = await readStoredBody(noteId);
+  if (body?.updated_hlc !== revision) throw new Error('SUMMARY_CONTENT_CONFLICT');
+  return parseStoredRichText(body.content_text);
+}
