@@ -2,7 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { connectPages } from '#bridge/server/events.ts';
 import { type AccountOperationContext, runWithAccountOperation } from '#main/database/operation-context.ts';
-import { onLocalStoreWrite } from '#main/database/store/sqlite-data-store.ts';
+import { onLocalStoreWrite } from '#main/database/store/store-changes.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
 import { createTestLibrary, type TestLibrary } from '#main/notes/test-library.ts';
 import { createRecordingTimestamp } from '#shared/rich-text/recording-timestamp.ts';

@@ -1,6 +1,6 @@
 import { askingPage, tellEachPage } from '#bridge/server/events.ts';
 import { revalidateRecordingPlayback } from '#main/database/recording-playback.ts';
-import { onLocalStoreWrite } from '#main/database/store/sqlite-data-store.ts';
+import { onLocalStoreWrite } from '#main/database/store/store-changes.ts';
 import { DESKTOP_SYNC_WATCHED_TABLE_NAMES } from '#main/foundation/records/watched-tables.ts';
 
 /** A write there may take a recording from those who play it. */
@@ -22,7 +22,7 @@ export function relayLocalStoreWrites(
   onLocalStoreWrite(({ accountId, tables: written, noteIds }) => {
     const tables = written.filter((table) => DESKTOP_SYNC_WATCHED_TABLE_NAMES.includes(table));
     if (tables.length === 0) return;
-    const change = { accountId, tables, ...(noteIds.length <= NAMED_NOTES && { noteIds }) };
+    const change = { accountId, tables, ...(noteIds.length <= NAMED_NOTES && { noteIds: [...noteIds] }) };
     const asking = askingPage();
     tellEachPage('desktopSync:storeChanged', (page) =>
       page === asking ? { ...change, isOwn: true } : change,

@@ -1,7 +1,8 @@
 import { DatabaseSync } from 'node:sqlite';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { beforeEach, expect, test } from 'vitest';
-import { onLocalStoreWrite, SqliteDataStore } from './sqlite-data-store.ts';
+import { SqliteDataStore } from './sqlite-data-store.ts';
+import { onLocalStoreWrite, onStoreChange } from './store-changes.ts';
 
 let store: SqliteDataStore;
 let announced: string[][];
@@ -13,7 +14,7 @@ beforeEach(() => {
   );
   store = new SqliteDataStore(() => database);
   announced = [];
-  onLocalStoreWrite(({ tables }) => announced.push(tables));
+  onLocalStoreWrite(({ tables }) => announced.push([...tables]));
 });
 
 const add = (id: string) => store.execute('INSERT INTO notes (id) VALUES (?)', [id]);
@@ -71,11 +72,18 @@ test('a failed write stops none of those behind it', async () => {
   expect(await ids()).toEqual(['a', 'b']);
 });
 
-test('a listener that fails leaves the write reported as done', async () => {
-  onLocalStoreWrite(() => {
+test('a listener that fails leaves the write reported as done, and the others are told', async () => {
+  const failing = () => {
     throw new Error('listener');
-  });
+  };
+  const heard: string[] = [];
+  const stops = [failing, () => heard.push('one'), () => heard.push('two')].map(onStoreChange);
+  onLocalStoreWrite(() => heard.push('replaced'));
+  onLocalStoreWrite(() => heard.push('last'));
   await expect(add('a')).resolves.toEqual({ rowsAffected: 1, insertId: 1 });
+  for (const stop of stops) stop();
+  await add('b');
+  expect(heard).toEqual(['one', 'two', 'last', 'last']);
 });
 
 test.each([
@@ -104,7 +112,7 @@ test('a write tells which notes it was about, and one that was undone tells noth
     INSERT INTO lecture_notes (id) VALUES ('a'), ('b'), ('c');
     INSERT INTO note_components VALUES ('text', 'b')`);
   const notes: string[][] = [];
-  onLocalStoreWrite(({ noteIds }) => notes.push(noteIds.sort()));
+  onLocalStoreWrite(({ noteIds }) => notes.push([...noteIds].sort()));
   const library = new SqliteDataStore(() => database);
   const undone = library.writeTransaction(async (transaction) => {
     await transaction.execute("UPDATE lecture_notes SET title = 'x'");

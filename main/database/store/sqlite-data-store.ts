@@ -2,28 +2,12 @@ import { AsyncLocalStorage } from 'node:async_hooks';
 import type { DatabaseSync, StatementSync } from 'node:sqlite';
 import { getDatabase } from './connection.ts';
 import type { DataStore, SqlRow, SqlValue, WriteResult } from './data-store.ts';
+import { announceStoreChange } from './store-changes.ts';
 import { WrittenNotes } from './written-notes.ts';
 
 /** The table that a statement writes to, when it begins with the write itself. */
 const WRITTEN_TABLE =
   /^\s*(?:(?:INSERT(?:\s+OR\s+\w+)?|REPLACE)\s+INTO|UPDATE(?:\s+OR\s+\w+)?|DELETE\s+FROM)\s+["`[]?([A-Za-z0-9_]+)/i;
-
-export interface StoreWrite {
-  /** Whose store it was; null is the signed-out device. */
-  readonly accountId: string | null;
-  readonly tables: string[];
-  /** The notes whose own rows or components were among those written. */
-  readonly noteIds: string[];
-}
-
-type WriteListener = (write: StoreWrite) => void;
-
-let onWrite: WriteListener | null = null;
-
-/** Told of what each committed write changed, whichever store it was. There is one listener; a new one takes its place. */
-export function onLocalStoreWrite(listener: WriteListener): void {
-  onWrite = listener;
-}
 
 interface Transaction {
   isOpen: boolean;
@@ -139,12 +123,7 @@ export class SqliteDataStore implements DataStore {
     if (this.#writtenTables.size === 0) return;
     const tables = [...this.#writtenTables];
     this.#writtenTables.clear();
-    try {
-      onWrite?.({ accountId: this.#accountId, tables, noteIds });
-    } catch (error) {
-      // The write is done and has to be reported as done.
-      console.error('[Database] The listener of writes failed:', error);
-    }
+    announceStoreChange({ accountId: this.#accountId, tables, noteIds });
   }
 }
 
