@@ -6,10 +6,12 @@ export type ChatSourceScope =
   | { kind: 'folder'; folderId: string }
   | { kind: 'notes'; noteIds: string[] };
 
-type Configuration = string | Record<string, unknown> | null | undefined;
+type Configuration = string | object | null | undefined;
 
 function readConfiguration(configuration: Configuration): Record<string, unknown> | undefined {
-  if (typeof configuration !== 'string') return configuration ?? undefined;
+  if (typeof configuration !== 'string') {
+    return (configuration ?? undefined) as Record<string, unknown> | undefined;
+  }
   try {
     const parsed: unknown = JSON.parse(configuration);
     return typeof parsed === 'object' && parsed !== null ? (parsed as Record<string, unknown>) : undefined;

@@ -28,6 +28,9 @@ export function scopeOfConfiguration(configuration: Parameters<typeof getChatSou
   };
 }
 
+export const isScoped = ({ workspaceId, sourceScope }: ChatScope) =>
+  workspaceId !== undefined || sourceScope !== undefined;
+
 const accountId = () => getAccountOperationContext()?.accountId ?? null;
 
 const ID_COLUMNS = { notes: 'id', components: 'note_id', folders: 'id' } as const;

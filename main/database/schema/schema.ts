@@ -268,6 +268,10 @@ export const TABLES = {
 )`,
 } as const;
 
+/** Holds for a message whose record is there but is no message. */
+export const UNREADABLE_MESSAGE_SQL =
+  "iif(json_valid(message_json), json_type(message_json, '$.parts') IS NOT 'array', message_json IS NOT NULL)";
+
 /**
  * By name, what each covers. None is unique: a unique index on a synced table refuses rows that a download brings,
  * and the download then stands still.
@@ -306,6 +310,8 @@ export const INDEXES = {
   idx_chat_messages_user_deleted: 'chat_messages (user_id, deleted_at) WHERE deleted_at IS NOT NULL',
   // Always empty but for messages that a start has yet to complete; without it each start would read every message.
   idx_chat_messages_without_record: 'chat_messages (id) WHERE message_json IS NULL',
+  // Nearly always empty; without it each list of chats would read every message.
+  idx_chat_messages_unreadable: `chat_messages (session_id) WHERE ${UNREADABLE_MESSAGE_SQL}`,
   // Channels were once called spaces and team spaces; the names stayed.
   idx_folders_space_id: 'folders (channel_id) WHERE channel_id IS NOT NULL',
   idx_lecture_notes_space_id: 'lecture_notes (channel_id) WHERE channel_id IS NOT NULL',
