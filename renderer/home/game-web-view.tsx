@@ -1,7 +1,9 @@
-import { useEffect } from 'react';
+import { useCallback, useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { bootstrap } from '#bridge/client/window.ts';
 import { useLanguage } from '#renderer/foundation/language/language.ts';
+import { ROOT_HOME } from '#renderer/foundation/navigation/location.ts';
+import { useNavigation } from '#renderer/foundation/navigation/navigation-provider.tsx';
 
 /** The maker's website; null where none is set, and then there is no game. */
 const website = URL.parse(bootstrap.website ?? '');
@@ -13,7 +15,7 @@ function isCloseRequest(data: unknown): boolean {
 }
 
 /** A small game on the maker's website, for the minutes before a lecture. */
-export function GameWebView({ onClose }: { onClose: () => void }) {
+function GameWebView({ onClose }: { onClose: () => void }) {
   const { t } = useTranslation('common');
   const { currentLanguage } = useLanguage();
   useEffect(() => {
@@ -33,4 +35,13 @@ export function GameWebView({ onClose }: { onClose: () => void }) {
       className="block size-full border-0 bg-background"
     />
   );
+}
+
+export function GameScreen() {
+  const { canGoBack, goBack, navigate } = useNavigation();
+  const close = useCallback(
+    () => (canGoBack ? goBack() : navigate(ROOT_HOME)),
+    [canGoBack, goBack, navigate],
+  );
+  return <GameWebView onClose={close} />;
 }

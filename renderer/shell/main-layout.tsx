@@ -13,7 +13,7 @@ import { useDismissSummaryNotification } from '#renderer/summary/use-dismiss-sum
 import { AppErrorBoundary } from './app-error-boundary.tsx';
 import { FloatingHeader, WindowsTitleBar } from './header/title-bar.tsx';
 import { MenuBarMenuBridge } from './menu-bar-menu-bridge.tsx';
-import { SectionScreen } from './section-screen.tsx';
+import { SectionScreen } from './screens.tsx';
 import { useCollapsibleSidebar } from './use-collapsible-sidebar.ts';
 
 /** The frame of the main window: the header, the notes at the left, and the screen of the current place. */

@@ -3,7 +3,6 @@ import { lazy, Suspense } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useWorkspaceNavigation } from '#renderer/accounts/workspace-navigation.ts';
 import { useNavigation } from '#renderer/foundation/navigation/navigation-provider.tsx';
-import { openSearch } from '#renderer/foundation/navigation/open-search.ts';
 import {
   Sidebar,
   SidebarContent,
@@ -28,7 +27,7 @@ export function WorkspaceChannelSidebar() {
   const { t: tSidebar } = useTranslation('sidebar');
   const { activeWorkspace } = useWorkspaceNavigation();
   const { isLoading } = useSidebar();
-  const { currentLocation, navigate } = useNavigation();
+  const { navigate } = useNavigation();
   const { channels, current, addNote, chooser } = useChannelNotes();
   if (!activeWorkspace) return null;
 
@@ -36,15 +35,9 @@ export function WorkspaceChannelSidebar() {
   return (
     <Sidebar>
       <SidebarPinnedButtons
-        onOpenSearch={openSearch}
-        onShowPlugins={() => navigate({ section: 'plugins', accountId })}
-        onShowChat={() => navigate({ section: 'chat', accountId })}
-        onShowWiki={() => navigate({ section: 'wiki', accountId })}
+        accountId={accountId}
         onAddNote={addNote}
         isAddNoteDisabled={channels.length === 0}
-        isPluginsActive={currentLocation.section === 'plugins'}
-        isChatActive={currentLocation.section === 'chat'}
-        isWikiActive={false}
       />
       <SidebarContent>
         <SidebarGroup>

@@ -1,8 +1,6 @@
 import { useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
-import { useNavigation } from '#renderer/foundation/navigation/navigation-provider.tsx';
-import { openSearch } from '#renderer/foundation/navigation/open-search.ts';
 import { Button } from '#renderer/kit/button.tsx';
 import { Scroller } from '#renderer/kit/scroller.ts';
 import { Sidebar, SidebarContent, SidebarGroup } from '#renderer/kit/sidebar.tsx';
@@ -44,21 +42,8 @@ export function LectureSidebar() {
 
 function PersonalPinnedButtons() {
   const { accountId } = useSidebar();
-  const { currentLocation, navigate } = useNavigation();
   const addNote = useAddNote();
-  const { section } = currentLocation;
-  return (
-    <SidebarPinnedButtons
-      onOpenSearch={openSearch}
-      onShowPlugins={() => navigate({ section: 'plugins', accountId })}
-      onShowChat={() => navigate({ section: 'chat', accountId })}
-      onShowWiki={() => navigate({ section: 'wiki', accountId })}
-      onAddNote={() => void addNote()}
-      isPluginsActive={section === 'plugins'}
-      isChatActive={section === 'chat'}
-      isWikiActive={section === 'wiki'}
-    />
-  );
+  return <SidebarPinnedButtons accountId={accountId} onAddNote={() => void addNote()} />;
 }
 
 function PersonalTree() {

@@ -2,20 +2,37 @@ import { BookOpen, type LucideIcon, MessageCircle, Puzzle, Search, SquarePen } f
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { AppOnlyArea } from '#renderer/foundation/app-only-area.tsx';
+import type { AccountId } from '#renderer/foundation/navigation/location.ts';
+import { useNavigation } from '#renderer/foundation/navigation/navigation-provider.tsx';
+import { openSearch } from '#renderer/foundation/navigation/open-search.ts';
 import { availableFeatures } from '#renderer/foundation/settings/available-features.ts';
 import { KeyboardShortcut } from '#renderer/kit/keyboard-shortcut.tsx';
 import { SidebarGroup, SidebarMenu, SidebarMenuButton, SidebarMenuItem } from '#renderer/kit/sidebar.tsx';
 
+interface PinnedPlace {
+  /** Names the place that the button opens, the feature that has to be there, and the button's text. */
+  section: 'plugins' | 'chat' | 'wiki';
+  icon: LucideIcon;
+}
+
+/**
+ * The window's places beside the notes, in their order. A room joins with a line for its section here, once the table of
+ * screens has it too; the button shows when `availableFeatures` says so.
+ */
+const PINNED_PLACES: readonly PinnedPlace[] = [
+  { section: 'plugins', icon: Puzzle },
+  { section: 'chat', icon: MessageCircle },
+  { section: 'wiki', icon: BookOpen },
+];
+
 function PinnedButton({
   icon: Icon,
-  isActive = false,
   isCurrentPage = false,
   disabled,
   onClick,
   children,
 }: {
   icon: LucideIcon;
-  isActive?: boolean;
   isCurrentPage?: boolean;
   disabled?: boolean;
   onClick: () => void;
@@ -24,7 +41,7 @@ function PinnedButton({
   return (
     <SidebarMenuItem>
       <SidebarMenuButton
-        isActive={isActive}
+        isActive={isCurrentPage}
         aria-current={isCurrentPage ? 'page' : undefined}
         disabled={disabled}
         onClick={onClick}
@@ -36,62 +53,36 @@ function PinnedButton({
   );
 }
 
-/** What stands above the notes on every screen: the ways to the window's other places, and to a new note. */
+/** What stands above the notes in every sidebar: the ways to the window's other places, and to a new note. */
 export function SidebarPinnedButtons({
-  onOpenSearch,
-  onShowPlugins,
-  onShowChat,
-  onShowWiki,
+  accountId,
   onAddNote,
   isAddNoteDisabled = false,
-  isPluginsActive,
-  isChatActive,
-  isWikiActive,
 }: {
-  onOpenSearch: () => void;
-  onShowPlugins: () => void;
-  onShowChat: () => void;
-  onShowWiki: () => void;
+  accountId: AccountId;
   onAddNote: () => void;
   isAddNoteDisabled?: boolean;
-  isPluginsActive: boolean;
-  isChatActive: boolean;
-  isWikiActive: boolean;
 }) {
   const { t } = useTranslation('sidebar');
+  const { currentLocation, navigate } = useNavigation();
   return (
     <AppOnlyArea>
       <SidebarGroup className="pt-2">
         <SidebarMenu>
-          <PinnedButton icon={Search} onClick={onOpenSearch}>
+          <PinnedButton icon={Search} onClick={openSearch}>
             {t('search')}
             <KeyboardShortcut keys={['cmd', 'k']} variant="ghost" className="ml-auto" />
           </PinnedButton>
-          {availableFeatures.plugins && (
+          {PINNED_PLACES.filter(({ section }) => availableFeatures[section]).map(({ section, icon }) => (
             <PinnedButton
-              icon={Puzzle}
-              onClick={onShowPlugins}
-              isActive={isPluginsActive}
-              isCurrentPage={isPluginsActive}
+              key={section}
+              icon={icon}
+              isCurrentPage={currentLocation.section === section}
+              onClick={() => navigate({ section, accountId })}
             >
-              {t('plugins')}
+              {t(section)}
             </PinnedButton>
-          )}
-          {availableFeatures.chat && (
-            <PinnedButton
-              icon={MessageCircle}
-              onClick={onShowChat}
-              isActive={isChatActive}
-              isCurrentPage={isChatActive}
-            >
-              {t('chat')}
-            </PinnedButton>
-          )}
-          {availableFeatures.wiki && (
-            <PinnedButton icon={BookOpen} onClick={onShowWiki} isActive={isWikiActive}>
-              {t('wiki')}
-            </PinnedButton>
-          )}
+          ))}
           <PinnedButton icon={SquarePen} onClick={onAddNote} disabled={isAddNoteDisabled}>
             {t('addNote')}
           </PinnedButton>

@@ -3,7 +3,7 @@ import { SidebarBackgroundJobCard } from '#renderer/recording/jobs/job-indicator
 import { SidebarUpdateCard } from '#renderer/updates/sidebar-update-card.tsx';
 import { SidebarAccountSettingsMenu } from './account-settings-menu.tsx';
 
-/** The foot of every sidebar. */
+/** The foot of every sidebar, from top to bottom. A room joins with a line; what has nothing to tell draws nothing. */
 export function SidebarActions() {
   return (
     <div data-sidebar="footer" className="flex flex-col gap-1 border-t p-2">

@@ -1,0 +1,45 @@
+import { lazy, type ReactNode, Suspense, useEffect } from 'react';
+import { type NavigationLocation, ROOT_HOME } from '#renderer/foundation/navigation/location.ts';
+import { useNavigation } from '#renderer/foundation/navigation/navigation-provider.tsx';
+import { GameScreen, hasGame } from '#renderer/home/game-web-view.tsx';
+import { HomeScreen } from '#renderer/home/home-screen.tsx';
+import { useSidebar } from '#renderer/notes/sidebar-provider.tsx';
+
+/** The editor is most of the program's code: the window shows without it, and it follows at once. */
+const loadNoteLayout = () => import('#renderer/note-page/note-layout.tsx');
+const NoteLayout = lazy(async () => ({ default: (await loadNoteLayout()).NoteLayout }));
+
+type Section = NavigationLocation['section'];
+type PlaceIn<Name extends Section> = NavigationLocation & { section: Name };
+type Screens = {
+  [Name in Section]?: (place: PlaceIn<Name>, frame: { sidebarCollapsed: boolean }) => ReactNode;
+};
+
+/**
+ * What the main window shows, by the section of the current place. A room joins with a line for its section, and takes
+ * its screen by `lazy`: the first frame needs none of them. A place without a screen here shows the notes.
+ */
+const SCREENS: Screens = {
+  home: ({ folderPathIds }) => <HomeScreen section="home" folderPathIds={folderPathIds} />,
+  personal: ({ folderPathIds }) => <HomeScreen section="personal" folderPathIds={folderPathIds} />,
+  note: ({ noteId }, frame) => <NoteLayout noteId={noteId} {...frame} />,
+  ...(hasGame && { game: () => <GameScreen /> }),
+};
+
+function drawScreen<Name extends Section>(place: PlaceIn<Name>, frame: { sidebarCollapsed: boolean }) {
+  const draw = SCREENS[place.section as Name];
+  return draw ? draw(place, frame) : SCREENS.home?.(ROOT_HOME, frame);
+}
+
+/** The screen of the current place. */
+export function SectionScreen({ sidebarCollapsed }: { sidebarCollapsed: boolean }) {
+  const { currentLocation } = useNavigation();
+  const { isLoading } = useSidebar();
+  useEffect(() => {
+    // First the notes: both at once would only delay them.
+    if (isLoading) return;
+    const waiting = requestIdleCallback(() => void loadNoteLayout());
+    return () => cancelIdleCallback(waiting);
+  }, [isLoading]);
+  return <Suspense fallback={null}>{drawScreen(currentLocation, { sidebarCollapsed })}</Suspense>;
+}
