@@ -125,6 +125,7 @@ import {
 import { setupSpeakerProfileHandlers } from './speech/speakers/operations.ts';
 import { startSpeech, startSpeechRecognition } from './speech/start-speech.ts';
 import { isCloudTranscriptionOnly } from './speech/transcription-mode.ts';
+import { study } from './study/room.ts';
 import { relayLocalStoreWrites } from './sync/store-changes.ts';
 import { captureError, recordStartupIncident } from './telemetry/error-reports.ts';
 import { ExpectedNetworkFailureError } from './telemetry/failure-reports.ts';
@@ -153,7 +154,7 @@ import {
   setupBackgroundTranscriptionHandlers,
 } from './transcription/saved-transcripts.ts';
 
-const rooms: readonly Room[] = [calendar, extensions];
+const rooms: readonly Room[] = [calendar, extensions, study];
 
 /** What is made before anything else, and used by everything in the shell. */
 interface Running extends App {

@@ -4,6 +4,7 @@
  */
 import { mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { DEVELOPMENT_FOLDER } from '#main/foundation/constants.ts';
 import { createProcess } from '#platform/desktop/linux/process.ts';
 import { startCloud } from '#tests/services/cloud.ts';
@@ -13,6 +14,8 @@ const PORT = 4780;
 const PROFILE = 'cloud';
 
 const cloud = await startCloud(PORT);
+// As long as a model would take.
+cloud.study.beforeQuestion = () => sleep(2000);
 cloud.accounts.onMail = (email, code) => console.log(`Mail to ${email}: ${code}`);
 
 const folder = path.join(createProcess().paths.appData, DEVELOPMENT_FOLDER, PROFILE);

@@ -57,6 +57,7 @@ import { speakerProfilesOperations } from './speaker-profiles.ts';
 import { type ModelsEvents, modelsOperations } from './speech.ts';
 import { type SpeechInputEvents, speechInputOperations } from './speech-input.ts';
 import { type StorageEvents, storageOperations } from './storage.ts';
+import { type StudyEvents, studyOperations } from './study.ts';
 import { supportOperations } from './support.ts';
 import { teamspacesOperations } from './teamspaces.ts';
 import {
@@ -116,6 +117,7 @@ const declared = {
   speakerSummaries: speakerSummariesOperations,
   speechInput: speechInputOperations,
   storage: storageOperations,
+  study: studyOperations,
   support: supportOperations,
   teamspaces: teamspacesOperations,
   transcription: transcriptionOperations,
@@ -153,6 +155,7 @@ export interface Events {
   screenRecording: ScreenRecordingEvents;
   speechInput: SpeechInputEvents;
   storage: StorageEvents;
+  study: StudyEvents;
   transcriptGaps: TranscriptGapsEvents;
   transcription: TranscriptionEvents;
   update: UpdateEvents;

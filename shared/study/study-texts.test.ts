@@ -1,5 +1,6 @@
 import { describe, expect, it, test } from 'vitest';
 import { textsOf } from '#tests/texts.ts';
+import { isShortAnswerCorrect } from './short-answer.ts';
 import { studyErrorMessage, studyGenerationErrorMessage } from './study-errors.ts';
 import { focusPresetValue, STUDY_FOCUS_LIMIT, tapFocusPreset, truncateUtf16 } from './study-focus.ts';
 import {
@@ -90,4 +91,20 @@ describe('the focus of a quiz', () => {
     const text = `${'a'.repeat(STUDY_FOCUS_LIMIT - 1)}😀`;
     expect(truncateUtf16(text, STUDY_FOCUS_LIMIT)).toBe('a'.repeat(STUDY_FOCUS_LIMIT - 1));
   });
+});
+
+test.each([
+  ['covid 19', 'COVID-19', true],
+  ['10 ~ 20', '10-20', true],
+  ['10–20', '1020', false],
+  ['3.14', '314', false],
+  ['U.S.A.', 'usa', true],
+  ['-5', '5', false],
+  ['-5', '−5', true],
+  ['1/2', '12', false],
+  ['5-3', '5−3', true],
+  ['?!', '...', false],
+])('a short answer: %s for %s is right: %s', (given, answer, isRight) => {
+  expect(isShortAnswerCorrect(given, { answer_text: 'another', accepted_answers: [answer] })).toBe(isRight);
+  expect(isShortAnswerCorrect(answer, { answer_text: given })).toBe(isRight);
 });

@@ -1,17 +1,16 @@
 import type { TextLookup } from '../texts/text-lookup.ts';
 import { formatTimestamp } from '../transcript/text.ts';
+import type { StudyEvidence, StudyQuestionKind, StudyQuizSummary } from './study-records.ts';
 
 /** Quizzes of a newer format can't be opened until the program is updated. */
 export const STUDY_SUPPORTED_SCHEMA_VERSION = 2;
 
-const KIND_KEYS = {
+const KIND_KEYS: Readonly<Record<StudyQuestionKind, string>> = {
   multiple_choice: 'kind.multipleChoice',
   true_false: 'kind.trueFalse',
   short_answer: 'kind.shortAnswer',
   essay: 'kind.essay',
-} as const;
-
-export type StudyQuestionKind = keyof typeof KIND_KEYS;
+};
 
 export function studyKindLabel(t: TextLookup, kind: StudyQuestionKind): string {
   return t(KIND_KEYS[kind]);
@@ -27,20 +26,16 @@ export function studySourceDisplay(
 }
 
 /** What a row of the quiz history reads of its quiz. */
-export interface StudyQuizMeta {
-  schema_version: number;
-  source_label: string;
-  source_note_ids: readonly string[];
-  question_count: number;
-  kinds: readonly StudyQuestionKind[];
-  difficulty: string;
-  latest_attempt: {
-    finished: boolean;
-    question_indices: readonly number[];
-    answered_count: number;
-    correct_count: number;
-  } | null;
-}
+export type StudyQuizMeta = Pick<
+  StudyQuizSummary,
+  | 'schema_version'
+  | 'source_label'
+  | 'source_note_ids'
+  | 'question_count'
+  | 'kinds'
+  | 'difficulty'
+  | 'latest_attempt'
+>;
 
 function attemptText(t: TextLookup, attempt: StudyQuizMeta['latest_attempt']): string {
   if (!attempt) return '';
@@ -69,14 +64,9 @@ export function formatStudyTimestamp(ms: number): string {
   return formatTimestamp(Math.max(0, ms));
 }
 
-/** Where in a note an answer comes from. */
-export interface StudyEvidencePlace {
-  kind: 'transcript' | 'note' | 'pdf';
-  start_ms?: number | null;
-  page?: number | null;
-  document_title?: string | null;
-}
+export type StudyEvidencePlace = Pick<StudyEvidence, 'kind' | 'start_ms' | 'page' | 'document_title'>;
 
+/** Where in a note an answer comes from. */
 export function studyEvidencePlace(t: TextLookup, evidence: StudyEvidencePlace): string {
   if (evidence.kind === 'note') return t('evidence.note');
   if (evidence.kind === 'transcript') {

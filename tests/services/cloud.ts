@@ -6,6 +6,7 @@ import { type Announcements, addAnnouncementRoutes } from './announcements.ts';
 import { addModelRoutes, type CloudModels } from './language-models.ts';
 import { addMediaSiteRoutes, type MediaSites } from './media-sites.ts';
 import { type ServiceServer, startServiceServer } from './server.ts';
+import { addStudyRoutes, type CloudStudy } from './study.ts';
 import { addSupportRoutes, type ReceivedLogs } from './support.ts';
 import { addTelemetryRoutes, type Telemetry } from './telemetry.ts';
 import { addTranscriptionRoutes, type CloudTranscription } from './transcription.ts';
@@ -25,6 +26,8 @@ export interface Cloud extends ServiceServer {
   readonly mediaSites: MediaSites;
   /** Acts as every language model of the cloud: `cloud.models.answer = ({ prompt }) => …`. */
   readonly models: CloudModels;
+  /** Makes quizzes of what notes say. */
+  readonly study: CloudStudy;
   readonly supportLogs: readonly ReceivedLogs[];
   readonly telemetry: Telemetry;
   readonly transcription: CloudTranscription;
@@ -58,6 +61,7 @@ export async function startCloud(port?: number): Promise<Cloud> {
     announcements: addAnnouncementRoutes(server),
     mediaSites: addMediaSiteRoutes(server),
     models: addModelRoutes(server, accounts),
+    study: addStudyRoutes(server, accounts),
     supportLogs: addSupportRoutes(server),
     telemetry: addTelemetryRoutes(server),
     transcription: addTranscriptionRoutes(server, accounts),

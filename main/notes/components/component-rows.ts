@@ -14,11 +14,12 @@ import type {
 
 export type NoteComponentInFolder = NoteComponentRow & { note_title: string | null; folder_name: string };
 
+/** A component that a quiz can be made from, without its text. */
 export interface StudySourceRow {
+  id: string;
   note_id: string;
   component_type: 'slides' | 'meeting_notes' | 'transcript';
-  /** Filled for `meeting_notes` only. */
-  content_text: string | null;
+  updated_hlc: string;
 }
 
 const SHARED_COLUMNS = [
@@ -139,14 +140,24 @@ async function noteIds(
   return rows.map(({ note_id }) => note_id);
 }
 
-export function readStudySources(store: DataStore): Promise<StudySourceRow[]> {
-  return readAll(
-    store,
-    sql`SELECT note_id, component_type,
-        CASE WHEN component_type = 'meeting_notes' THEN content_text END AS content_text
-      FROM note_components
-      WHERE (component_type IN ('slides', 'meeting_notes') OR (${HAS_TRANSCRIPT})) AND ${activeContentRowSql()}`,
-  );
+/** So many rows keep the others waiting for a few milliseconds. */
+const STUDY_SOURCE_PAGE = 1000;
+
+/** In pages, since there may be tens of thousands. */
+export async function* readStudySources(store: DataStore): AsyncGenerator<StudySourceRow[]> {
+  let page: StudySourceRow[];
+  let last = '';
+  do {
+    page = await readAll(
+      store,
+      sql`SELECT id, note_id, component_type, updated_hlc FROM note_components
+        WHERE id > ${last} AND (${componentTypeSql('slides')} OR ${componentTypeSql('meeting_notes')}
+          OR (${componentTypeSql('transcript')} AND octet_length(content_text) > 2)) AND ${activeContentRowSql()}
+        ORDER BY id LIMIT ${STUDY_SOURCE_PAGE}`,
+    );
+    yield page;
+    last = page.at(-1)?.id ?? '';
+  } while (page.length === STUDY_SOURCE_PAGE);
 }
 
 /** Every component of the notes in folders, by folder path, note title, type and title. */

@@ -272,11 +272,9 @@ test('lists and searches', async () => {
   expect(await components.searchNoteComponents(' GRAVITY')).toMatchObject([
     { component_type: 'meeting_notes', folder_name: 'Physics', note_title: 'note' },
   ]);
-  expect(await components.getStudySourceRows()).toEqual(
-    expect.arrayContaining([
-      { note_id: 'note', component_type: 'meeting_notes', content_text: written('Gravity') },
-      { note_id: 'note', component_type: 'slides', content_text: null },
-      { note_id: 'other', component_type: 'transcript', content_text: null },
-    ]),
-  );
+  const sources: string[] = [];
+  for await (const rows of components.getStudySourceRows()) {
+    sources.push(...rows.map(({ note_id, component_type }) => `${note_id} ${component_type}`));
+  }
+  expect(sources.sort()).toEqual(['note meeting_notes', 'note slides', 'other transcript']);
 });

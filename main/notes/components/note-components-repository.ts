@@ -111,7 +111,8 @@ export class NoteComponentsRepository {
     return readNoteIdsWithSlides(this.store, among);
   }
 
-  getStudySourceRows(): Promise<StudySourceRow[]> {
+  /** In pages. */
+  getStudySourceRows(): AsyncGenerator<StudySourceRow[]> {
     return readStudySources(this.store);
   }
 
