@@ -1,9 +1,12 @@
 import { activeContentRowSql } from '#main/database/access-filters.ts';
 import type { DataStore } from '#main/database/store/data-store.ts';
 import { readAll, sql, valuesSql } from '#main/database/store/sql.ts';
+import { getNoteComponentPlainText } from '#shared/notes/component-text.ts';
 import type { LectureNoteSearchResult } from '#shared/notes/lecture-note.ts';
 import { FOLDER_COLUMNS, LATEST_CHANGE_FIRST, notesInFoldersSql, readNotes } from './note-rows.ts';
-import { findInTexts, type SearchedComponent } from './searched-texts.ts';
+import { type SearchedComponent, SearchedTexts } from './searched-texts.ts';
+
+const plainTexts = new SearchedTexts((component) => getNoteComponentPlainText(component).toLowerCase());
 
 /** The notes whose title, or any component's title or text, holds the query; the latest changed first. */
 export async function searchNotes(store: DataStore, query: string): Promise<LectureNoteSearchResult[]> {
@@ -20,7 +23,8 @@ export async function searchNotes(store: DataStore, query: string): Promise<Lect
     sql`SELECT id, note_id, title, updated_hlc, octet_length(content_text) AS length
       FROM note_components WHERE ${activeContentRowSql()}`,
   );
-  const found = await findInTexts(store, components, wanted);
+  const found = new Set<string>();
+  await plainTexts.find(store, components, [wanted], (id) => found.add(id));
   for (const { id, note_id, title } of components) {
     if (found.has(id) || holds(title, wanted)) matching.add(note_id);
   }

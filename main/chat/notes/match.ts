@@ -1,0 +1,87 @@
+import {
+  MATCH_WINDOW,
+  MAX_MATCH_WORDS,
+  MAX_WORD_PLACES,
+  SNIPPET_LEAD,
+  SNIPPET_LENGTH,
+} from '../constants.ts';
+
+/** How well a text answers a few words, and where it does so best. */
+
+const WORD = /[\p{L}\p{M}\p{N}]+/gu;
+const NO_LETTERS = /[^\p{L}\p{M}\p{N}]+/gu;
+
+/** Its letters and digits alone: one writes "database", another "data base", and Korean with spaces or without. */
+export const lettersOf = (text: string) => text.toLowerCase().replace(NO_LETTERS, '');
+
+/** Each once, in the order in which they come. */
+export const wordsOf = (query: string): string[] => [...new Set(query.toLowerCase().match(WORD) ?? [])];
+
+export const SCORES = { equal: 12, whole: 8, allWords: 5 } as const;
+
+/** Of the words of the query, how many were found. */
+export function scoreOfWords(found: number, words: number): number {
+  return found > 0 && found === words ? SCORES.allWords + words : found;
+}
+
+/** For many texts and one query. */
+export function scorerOf(query: string): (text: string) => number {
+  const [wanted, words] = [lettersOf(query), wordsOf(query)];
+  return (text) => {
+    const letters = lettersOf(text);
+    if (letters === '' || wanted === '') return 0;
+    if (letters === wanted) return SCORES.equal;
+    if (letters.includes(wanted)) return SCORES.whole;
+    return scoreOfWords(words.filter((word) => letters.includes(word)).length, words.length);
+  };
+}
+
+/** The place of the passage that answers the query best, or -1. */
+export function bestMatchIndex(text: string, query: string): number {
+  const words = wordsOf(query);
+  const place = findBestPlace(text.toLowerCase(), query.trim().toLowerCase(), words);
+  if (place >= 0) return place;
+  const { letters, places } = lettersWithPlaces(text);
+  return places[findBestPlace(letters, words.join(''), words)] ?? -1;
+}
+
+function lettersWithPlaces(text: string): { letters: string; places: number[] } {
+  const places: number[] = [];
+  let letters = '';
+  for (const { 0: word, index } of text.matchAll(WORD)) {
+    const lowered = word.toLowerCase();
+    letters += lowered;
+    // A few letters are more than one in lower case.
+    for (let at = 0; at < lowered.length; at++) places.push(index + Math.min(at, word.length - 1));
+  }
+  return { letters, places };
+}
+
+/** Where the whole stands, else where most of the words stand close together. */
+function findBestPlace(text: string, whole: string, words: readonly string[]): number {
+  const place = whole === '' ? -1 : text.indexOf(whole);
+  if (place >= 0) return place;
+  const long = words.filter((word) => word.length > 1);
+  const wanted = (long.length > 0 ? long : [...words])
+    .sort((a, b) => b.length - a.length)
+    .slice(0, MAX_MATCH_WORDS);
+  const best = { place: -1, count: 0 };
+  for (const word of wanted) {
+    let at = text.indexOf(word);
+    for (let seen = 0; at >= 0 && seen < MAX_WORD_PLACES; seen++) {
+      const around = text.slice(Math.max(0, at - MATCH_WINDOW), at + MATCH_WINDOW);
+      const count = wanted.filter((other) => around.includes(other)).length;
+      if (count > best.count) Object.assign(best, { place: at, count });
+      at = text.indexOf(word, at + word.length);
+    }
+  }
+  return best.place;
+}
+
+/** The passage that answers the query best, on one line. */
+export function createSnippet(text: string, query: string, length = SNIPPET_LENGTH): string {
+  const line = text.replace(/\s+/g, ' ').trim();
+  const start = Math.max(0, bestMatchIndex(line, query) - SNIPPET_LEAD);
+  const end = start + length;
+  return `${start > 0 ? '...' : ''}${line.slice(start, end).toWellFormed()}${end < line.length ? '...' : ''}`;
+}

@@ -1,0 +1,14 @@
+import { toJsonSchema } from '@valibot/to-json-schema';
+import type { FlexibleSchema } from 'ai';
+import type { GenericSchema, InferOutput } from 'valibot';
+
+/**
+ * A schema as tools take it: models see it as JSON Schema, and no call gets to the tool that doesn't fit it. What only
+ * tidies the value up, such as `trim`, has no word in JSON Schema.
+ */
+export function toolInput<Schema extends GenericSchema>(schema: Schema): FlexibleSchema<InferOutput<Schema>> {
+  const describe = () => toJsonSchema(schema, { ignoreActions: ['trim'] }) as Record<string, unknown>;
+  return {
+    '~standard': { ...schema['~standard'], jsonSchema: { input: describe, output: describe } },
+  } as FlexibleSchema<InferOutput<Schema>>;
+}
