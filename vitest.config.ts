@@ -15,6 +15,17 @@ export default defineConfig({
       },
       {
         test: {
+          // What works on the notes has to work the same on those that sync.
+          name: 'synced-stores',
+          include: ['main/{notes,speech}/**/*.test.ts'],
+          setupFiles: ['main/sync/store/test-synced-stores.ts'],
+          pool: 'forks',
+          testTimeout: 30_000,
+          hookTimeout: 30_000,
+        },
+      },
+      {
+        test: {
           name: 'journeys',
           include: ['tests/journeys/**/*.test.ts'],
           pool: 'forks',

@@ -42,6 +42,25 @@ export interface TestLibrary {
   remove(): void;
 }
 
+export interface TestStore {
+  readonly store: DataStore;
+  readonly database: DatabaseSync;
+  close(): void;
+}
+
+let openStore: (file: string) => TestStore = (file) => {
+  const database = new DatabaseSync(file);
+  // A test needn't outlive a power cut, and each of the schema's statements would wait for the disk.
+  database.exec('PRAGMA journal_mode = MEMORY; PRAGMA synchronous = OFF');
+  createLatestSchema(database);
+  return { store: new SqliteDataStore(() => database), database, close: () => database.close() };
+};
+
+/** Has the same tests run on stores of another kind. */
+export function runTestsOn(open: () => TestStore): void {
+  openStore = open;
+}
+
 export function createTestLibrary(): TestLibrary {
   const folder = mkdtempSync(join(tmpdir(), 'orvo-notes-'));
   const userData = join(folder, 'user');
@@ -49,11 +68,7 @@ export function createTestLibrary(): TestLibrary {
   locateUserData(() => userData);
   const paths = databasePathsIn(userData);
   ensureApplicationDataDirectories(paths);
-  const database = new DatabaseSync(paths.dbPath);
-  // A test needn't outlive a power cut, and each of the schema's statements would wait for the disk.
-  database.exec('PRAGMA journal_mode = MEMORY; PRAGMA synchronous = OFF');
-  createLatestSchema(database);
-  const store = new SqliteDataStore(() => database);
+  const { store, database, close } = openStore(paths.dbPath);
   setDataStore(store);
 
   return {
@@ -67,7 +82,7 @@ export function createTestLibrary(): TestLibrary {
       );
     },
     remove() {
-      database.close();
+      close();
       rmSync(folder, { recursive: true, force: true });
     },
   };

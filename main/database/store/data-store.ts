@@ -3,7 +3,6 @@ export type SqlRow = Record<string, SqlValue>;
 
 export interface WriteResult {
   rowsAffected: number;
-  insertId: number;
 }
 
 /**

@@ -103,12 +103,12 @@ export class SqliteDataStore implements DataStore {
   }
 
   #run(sql: string, params: readonly SqlValue[]): WriteResult {
-    const { changes, lastInsertRowid } = this.#connection()
+    const { changes } = this.#connection()
       .prepare(sql)
       .run(...params);
     const table = WRITTEN_TABLE.exec(sql)?.[1];
     if (changes > 0 && table) this.#writtenTables.add(table);
-    return { rowsAffected: Number(changes), insertId: Number(lastInsertRowid) };
+    return { rowsAffected: Number(changes) };
   }
 
   /** Before a transaction begins: rolled back, it would take the triggers along. */

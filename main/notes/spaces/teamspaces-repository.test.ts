@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { acquireNoteWork } from '#main/database/note-work.ts';
 import { runWithAccountOperation } from '#main/database/operation-context.ts';
+import { tableExists } from '#main/database/schema/tables.ts';
 import { DESKTOP_SYNC_TABLE_NAMES } from '#main/foundation/records/table-definitions.ts';
 import { FoldersRepository } from '../library/folders-repository.ts';
 import { LectureNotesRepository } from '../library/lecture-notes-repository.ts';
@@ -23,6 +24,7 @@ beforeEach(() => {
     INSERT INTO channel_members (id, channel_id, user_id, email)
       VALUES ('1', 'team', 'ann', ''), ('2', 'team', 'bob', ''), ('3', 'free', 'ann', ''), ('4', 'archived', 'ann', '');
   `);
+  if (isSynced()) return;
   // The upload queue as the sync engine has it: a diff against nothing drops the members that are null.
   library.database.exec('CREATE TABLE powersync_crud (op TEXT, id TEXT, type TEXT, data TEXT)');
   library.database.function('powersync_strip_subtype', (value) => value as string);
@@ -36,6 +38,8 @@ afterEach(() => {
   vi.restoreAllMocks();
   library.remove();
 });
+
+const isSynced = () => tableExists(library.database, 'ps_crud');
 
 /** A note with a component on a file, a chat of its own, one of Bob's, and an image in its text. */
 async function addNote(
@@ -100,16 +104,24 @@ function contentOf(channel: string | null): string[] {
   );
 }
 
+/** The whole rows that wait for their upload. */
 const queued = () =>
   library.database
-    .prepare('SELECT op, id, type, data FROM powersync_crud')
+    .prepare(
+      isSynced()
+        ? "SELECT data ->> 'id' AS id, data ->> 'type' AS type, data -> 'data' AS data FROM ps_crud WHERE data ->> 'op' = 'PUT'"
+        : 'SELECT id, type, data FROM powersync_crud',
+    )
     .all()
-    .map(({ op, id, type, data }) => ({ op, row: `${type}:${id}`, data: JSON.parse(String(data)) }));
+    .map(({ id, type, data }) => ({ row: `${type}:${id}`, data: JSON.parse(String(data)) }));
+
+const emptyQueue = () => library.database.exec(`DELETE FROM ${isSynced() ? 'ps_crud' : 'powersync_crud'}`);
 
 test('a note goes into a team space with all that is its own, and back', async () => {
   await addNote('note');
   library.database.exec(`INSERT INTO file_refs (id, kind, r2_key) VALUES ('${IMAGE}', 'image', '')`);
   showImage('note');
+  emptyQueue();
   await spaces.moveNoteToSpace('note', 'team', 'ann');
   const moved = [
     `file_refs:${IMAGE}`,
@@ -127,12 +139,11 @@ test('a note goes into a team space with all that is its own, and back', async (
       .sort(),
   ).toEqual([...moved].sort());
   expect(queued()[0]).toEqual({
-    op: 'PUT',
     row: `file_refs:${IMAGE}`,
     data: expect.objectContaining({ space_id: 'team' }),
   });
 
-  library.database.exec('DELETE FROM powersync_crud');
+  emptyQueue();
   await spaces.moveNoteToSpace('note', null, 'ann');
   expect(contentOf('team')).toEqual([]);
   expect(queued()).toEqual([]);
@@ -196,6 +207,7 @@ test('a folder becomes one of the top level, with the paths below it', async () 
       }),
     );
 
+  emptyQueue();
   await spaces.moveFolderToSpace(b.id, 'team', 'ann');
   expect(await places()).toEqual([
     ['/B%', null, 'team'],

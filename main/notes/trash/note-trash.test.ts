@@ -251,7 +251,7 @@ test('only what is worth it is kept, and not for ever', async () => {
   // Another device deleted the note; a component was thrown away long before.
   const note = await writeNote();
   library.database.exec(`
-    CREATE TABLE note_trash_tombstones (note_id TEXT PRIMARY KEY);
+    CREATE TABLE IF NOT EXISTS note_trash_tombstones (note_id TEXT PRIMARY KEY);
     UPDATE note_components SET deleted_at = '2020-01-01T00:00:00.000Z' WHERE component_type = 'slide_memo';
   `);
   library.database

@@ -118,7 +118,8 @@ test('with speakers, saves of a busy moment are made together', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const transcript = createTranscript({});
   const textsSaved = async () => {
-    for (let turn = 0; turn < 30; turn++) await new Promise(setImmediate);
+    // Each waits until the writes before it have ended.
+    for (let turn = 0; turn < 30; turn++) await library.store.writeTransaction(() => {});
     return saves.map((segments) => segments.length);
   };
   transcript.take(said('1A one'));

@@ -1,0 +1,123 @@
+import { createHash } from 'node:crypto';
+import {
+  createConsoleLogger,
+  type LockContext,
+  LogLevels,
+  PowerSyncDatabase,
+  type Schema,
+  type WorkerOpener,
+} from '@powersync/node';
+import { isUpToDate, markUpToDate } from '#main/database/schema/schema-stamp.ts';
+import { connectDatabase } from '#main/database/store/connection.ts';
+import { createDesktopSyncStoreSchema, engineTriggers } from './engine-schema.ts';
+import { PowerSyncDataStore, type StoreListeners } from './power-sync-data-store.ts';
+import { READ_META, SET_META } from './store-meta.ts';
+import { fingerprintTriggers, prepareDesktopSyncStoreSchema } from './store-preparation.ts';
+import { WAITING_PATCHES_INDEX, writerTriggers } from './writer-triggers.ts';
+
+/** The program reads through a connection of its own; this one is for the engine. Each is a thread. */
+const READ_WORKERS = 1;
+/** How long a statement waits while another connection writes: a copy being made, a second program. */
+const LOCK_TIMEOUT_MS = 5000;
+
+export interface StoreOptions {
+  /** Whole. The engine keeps one lock for each name, so two stores must never have the same. */
+  readonly storePath: string;
+  /** Null while no cloud is set: the store is bound later. */
+  readonly backendFingerprint: string | null;
+  readonly listeners: StoreListeners;
+  /** Absent: the engine's own worker. */
+  readonly openWorker?: WorkerOpener;
+}
+
+export interface DesktopSyncStore {
+  readonly database: PowerSyncDatabase;
+  readonly schema: Schema;
+  readonly dataStore: PowerSyncDataStore;
+  /** After the writes asked for until then. */
+  close(): Promise<void>;
+}
+
+/** Opens the notes of an account in the sync engine, and makes the file when it isn't there. */
+export async function openDesktopSyncStore(options: StoreOptions): Promise<DesktopSyncStore> {
+  const { storePath, backendFingerprint, listeners, openWorker } = options;
+  const schema = createDesktopSyncStoreSchema();
+  await prepareDesktopSyncStoreSchema(storePath, backendFingerprint, schema);
+  const reader = connectDatabase(storePath);
+  const database = new PowerSyncDatabase({
+    schema,
+    logger: createConsoleLogger({ minLevel: LogLevels.warn }),
+    database: {
+      dbFilename: storePath,
+      implementation: { type: 'node:sqlite' },
+      readWorkerCount: READ_WORKERS,
+      initializeConnection,
+      ...(openWorker && { openWorker }),
+    },
+  });
+  try {
+    await database.waitForReady();
+    await database.writeLock(async (connection) => {
+      // The engine turns them on. Some of our triggers write to their own table, and would never end.
+      await connection.executeRaw('PRAGMA recursive_triggers = OFF');
+      await installTriggers(connection, schema);
+      for (const statement of [WAITING_PATCHES_INDEX, ...writerTriggers(reader)]) {
+        await connection.executeRaw(statement);
+      }
+    });
+    await replayChangedRawSchema(database, schema);
+    // All that changes the schema is done; what comes later makes the next start look at everything.
+    if (!isUpToDate(reader)) markUpToDate(reader);
+    reader.exec('PRAGMA query_only = ON');
+  } catch (error) {
+    reader.close();
+    await database.close().catch(() => {});
+    throw error;
+  }
+
+  const dataStore = new PowerSyncDataStore(database, reader, listeners);
+  return {
+    database,
+    schema,
+    dataStore,
+    async close() {
+      await dataStore.writesSettled();
+      dataStore.close();
+      await database.close();
+      reader.close();
+    },
+  };
+}
+
+/**
+ * Rows come down in the order in which they changed, not parents before their children, and some are older than sync. A
+ * key or a condition that refused one of them would hold up all the others: the cloud's word counts.
+ */
+async function initializeConnection(connection: LockContext, isWriter: boolean): Promise<void> {
+  const settings = ['foreign_keys = OFF', `busy_timeout = ${LOCK_TIMEOUT_MS}`];
+  if (isWriter) settings.push('synchronous = FULL', 'ignore_check_constraints = ON');
+  for (const setting of settings) await connection.executeRaw(`PRAGMA ${setting}`);
+}
+
+/** Those that stand are of today's form: preparation has dropped all others. */
+async function installTriggers(connection: LockContext, schema: Schema): Promise<void> {
+  const { rawRows } = await connection.executeRaw("SELECT name FROM sqlite_schema WHERE type = 'trigger'");
+  const existing = new Set(rawRows.map(([name]) => name));
+  const missing = engineTriggers(schema).filter(({ name }) => !existing.has(name));
+  if (missing.length === 0) return;
+  await connection.executeRaw('BEGIN IMMEDIATE');
+  for (const { sql, params = [] } of missing) await connection.executeRaw(sql, [...params]);
+  await connection.executeRaw(SET_META, ['triggers_fingerprint', fingerprintTriggers(schema)]);
+  await connection.executeRaw('COMMIT');
+}
+
+/** When the engine writes our tables in another way than before, it writes all that it has downloaded once more. */
+async function replayChangedRawSchema(database: PowerSyncDatabase, schema: Schema): Promise<void> {
+  const fingerprint = createHash('sha256').update(JSON.stringify(schema)).digest('hex');
+  await database.writeTransaction(async (transaction) => {
+    const known = await transaction.getOptional<{ value: string }>(READ_META, ['raw_schema_fingerprint']);
+    if (known?.value === fingerprint) return;
+    await transaction.execute('SELECT powersync_trigger_resync(1)');
+    await transaction.execute(SET_META, ['raw_schema_fingerprint', fingerprint]);
+  });
+}

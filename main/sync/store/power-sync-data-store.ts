@@ -1,0 +1,238 @@
+import { AsyncLocalStorage } from 'node:async_hooks';
+import type { DatabaseSync } from 'node:sqlite';
+import type { LockContext, PowerSyncDatabase, RawQueryResult } from '@powersync/node';
+import type { DataStore, SqlRow, SqlValue, WriteResult } from '#main/database/store/data-store.ts';
+import { SqliteDataStore } from '#main/database/store/sqlite-data-store.ts';
+import { splitStatements } from './sql-statements.ts';
+
+/** A committed write. */
+export interface StoreChange {
+  readonly tables: readonly string[];
+  /** The notes whose own rows or components were among those written. */
+  readonly noteIds: readonly string[];
+}
+
+/** A text that a download has replaced. */
+export interface ReplacedText {
+  readonly componentId: string;
+  readonly noteId: string;
+  /** As it stood before. */
+  readonly text: string | null;
+}
+
+export interface StoreListeners {
+  /** In the flow of whoever asked for the write. */
+  onWrite(change: StoreChange): void;
+  onDownload(change: StoreChange, replaced: readonly ReplacedText[]): void;
+}
+
+interface Transaction {
+  readonly connection: LockContext;
+  isOpen: boolean;
+}
+
+/** Beside the tables that the program knows the engine reports its own, and the temporary ones. */
+const IGNORED_TABLES = /^(ps_|changed_rows$|replaced_texts$)/;
+
+/**
+ * A store over the sync engine, which queues each write for upload. Writes go through the engine's one writer, in a
+ * thread of its own, one after the other. Reads go through a connection of this thread: each way to another thread and
+ * back would cost more than most reads. Only inside a transaction they have to take it, since nobody else sees what it
+ * has written.
+ */
+export class PowerSyncDataStore implements DataStore {
+  readonly #database: PowerSyncDatabase;
+  readonly #reads: SqliteDataStore;
+  readonly #listeners: StoreListeners;
+  readonly #flow = new AsyncLocalStorage<Transaction>();
+  readonly #stopListening: () => void;
+  /** While the program itself has the writer: the notes that it wrote. */
+  #ownWrite: { noteIds: readonly string[] } | null = null;
+  #isTakingDownload = false;
+
+  constructor(database: PowerSyncDatabase, reader: DatabaseSync, listeners: StoreListeners) {
+    this.#database = database;
+    this.#reads = new SqliteDataStore(() => reader);
+    this.#listeners = listeners;
+    this.#stopListening = database.database.registerListener({
+      tablesUpdated: ({ tables }) => this.#onCommit(tables.filter((table) => !IGNORED_TABLES.test(table))),
+    });
+  }
+
+  async getOptional<Row = SqlRow>(sql: string, params: readonly SqlValue[] = []): Promise<Row | null> {
+    const transaction = this.#openTransaction();
+    if (!transaction) return this.#reads.getOptional<Row>(sql, params);
+    const [row] = await readRows(transaction.connection, sql, params);
+    return (row as Row | undefined) ?? null;
+  }
+
+  async getAll<Row = SqlRow>(sql: string, params: readonly SqlValue[] = []): Promise<Row[]> {
+    const transaction = this.#openTransaction();
+    if (!transaction) return this.#reads.getAll<Row>(sql, params);
+    return (await readRows(transaction.connection, sql, params)) as Row[];
+  }
+
+  async execute(sql: string, params: readonly SqlValue[] = []): Promise<WriteResult> {
+    const transaction = this.#openTransaction();
+    if (transaction) return run(transaction.connection, sql, params);
+    return this.#write((connection) => run(connection, sql, params));
+  }
+
+  async exec(sql: string): Promise<void> {
+    const transaction = this.#openTransaction();
+    if (transaction) return runScript(transaction.connection, sql);
+    return this.#write((connection) => runScript(connection, sql));
+  }
+
+  async writeTransaction<T>(work: (transaction: DataStore) => T | Promise<T>): Promise<T> {
+    if (this.#openTransaction()) return work(this);
+    return this.#write(async (connection) => {
+      const transaction: Transaction = { connection, isOpen: true };
+      await connection.executeRaw('BEGIN IMMEDIATE');
+      try {
+        const result = await this.#flow.run(transaction, () => work(this));
+        // Work that was started here and not awaited may still write; from now on it waits its turn like any other.
+        transaction.isOpen = false;
+        await connection.executeRaw('COMMIT');
+        return result;
+      } catch (error) {
+        transaction.isOpen = false;
+        // A full disk makes SQLite roll back by itself.
+        await connection.executeRaw('ROLLBACK').catch(() => {});
+        throw error;
+      }
+    });
+  }
+
+  /** Settles when the writes asked for so far have ended. */
+  async writesSettled(): Promise<void> {
+    await this.#database.writeLock(async () => {});
+  }
+
+  /** Changes are no longer told. */
+  close(): void {
+    this.#stopListening();
+  }
+
+  #openTransaction(): Transaction | undefined {
+    const transaction = this.#flow.getStore();
+    return transaction?.isOpen ? transaction : undefined;
+  }
+
+  #write<T>(work: (connection: LockContext) => Promise<T>): Promise<T> {
+    return this.#database.writeLock(async (connection) => {
+      const result = await work(connection);
+      this.#ownWrite = { noteIds: await takeNotes(connection, false) };
+      return result;
+    });
+  }
+
+  /** The engine calls this while the writer is still held, in the flow of whoever held it. */
+  #onCommit(tables: readonly string[]): void {
+    const own = this.#ownWrite;
+    this.#ownWrite = null;
+    if (tables.length === 0) return;
+    if (own) this.#tell(() => this.#listeners.onWrite({ tables, noteIds: own.noteIds }));
+    else if (!this.#isTakingDownload) void this.#takeDownload();
+  }
+
+  /** Which of the written rows are different now; most downloads only confirm what this device has sent. */
+  async #takeDownload(): Promise<void> {
+    this.#isTakingDownload = true;
+    try {
+      const { tables, noteIds, replaced } = await this.#database.writeLock(async (connection) => {
+        this.#isTakingDownload = false;
+        const changed = await readRows(
+          connection,
+          'SELECT DISTINCT table_name, note_id FROM changed_rows WHERE is_download',
+        );
+        if (changed.length === 0) return { tables: [], noteIds: [], replaced: [] };
+        const texts = await readRows(connection, 'SELECT component_id, note_id, text FROM replaced_texts');
+        await connection.executeRaw('DELETE FROM changed_rows WHERE is_download');
+        await connection.executeRaw('DELETE FROM replaced_texts');
+        return {
+          tables: [...new Set(changed.map((row) => String(row.table_name)))],
+          noteIds: [
+            ...new Set(changed.flatMap((row) => (row.note_id === null ? [] : [String(row.note_id)]))),
+          ],
+          replaced: texts.map((row) => ({
+            componentId: String(row.component_id),
+            noteId: String(row.note_id),
+            text: row.text as string | null,
+          })),
+        };
+      });
+      if (tables.length > 0) this.#tell(() => this.#listeners.onDownload({ tables, noteIds }, replaced));
+    } catch (error) {
+      this.#isTakingDownload = false;
+      if (!this.#database.closed) console.error('[DesktopSync] What a download changed stays unsaid:', error);
+    }
+  }
+
+  #tell(tell: () => void): void {
+    try {
+      tell();
+    } catch (error) {
+      // The write is done and has to be reported as done.
+      console.error('[DesktopSync] The listener of writes failed:', error);
+    }
+  }
+}
+
+async function takeNotes(connection: LockContext, isDownload: boolean): Promise<string[]> {
+  const { rawRows } = await connection.executeRaw(
+    'DELETE FROM changed_rows WHERE is_download = ? RETURNING note_id',
+    [Number(isDownload)],
+  );
+  return [...new Set(rawRows.map(([noteId]) => String(noteId)))];
+}
+
+/** Of the engine's ways to run a statement only the one for many counts the rows. */
+async function run(connection: LockContext, sql: string, params: readonly SqlValue[]): Promise<WriteResult> {
+  const { rowsAffected } = await connection.executeBatch(sql, [[...params]]);
+  return { rowsAffected: rowsAffected ?? 0 };
+}
+
+async function runScript(connection: LockContext, script: string): Promise<void> {
+  for (const statement of splitStatements(script)) await connection.executeRaw(statement);
+}
+
+async function readRows(
+  connection: LockContext,
+  sql: string,
+  params: readonly SqlValue[] = [],
+): Promise<SqlRow[]> {
+  const { columnNames, rawRows } = await readRaw(connection, sql, params);
+  return rawRows.map((values) => {
+    const row: SqlRow = {};
+    for (const [index, name] of columnNames.entries()) row[name] = values[index] as SqlValue;
+    return row;
+  });
+}
+
+/** SQLite's reader refuses integers above 2^53, which inodes may be; they come as text first. */
+async function readRaw(
+  connection: LockContext,
+  sql: string,
+  params: readonly SqlValue[],
+): Promise<RawQueryResult> {
+  try {
+    return await connection.executeRaw(sql, [...params]);
+  } catch (error) {
+    if (!/too large to be represented/.test((error as Error).message)) throw error;
+  }
+  const { columnNames } = await connection.executeRaw(`SELECT * FROM (${sql}) LIMIT 0`, [...params]);
+  const marked = columnNames.map(
+    (name) => `CASE typeof("${name}") WHEN 'integer' THEN 'i' || "${name}" WHEN 'text' THEN 't' || "${name}"
+      ELSE "${name}" END`,
+  );
+  const { rawRows } = await connection.executeRaw(`SELECT ${marked.join(', ')} FROM (${sql})`, [...params]);
+  return { columnNames, rawRows: rawRows.map((row) => row.map(readMarked)) };
+}
+
+function readMarked<Value>(value: Value): Value | string | number | bigint {
+  if (typeof value !== 'string') return value;
+  const text = value.slice(1);
+  if (value.startsWith('t')) return text;
+  return Number.isSafeInteger(Number(text)) ? Number(text) : BigInt(text);
+}

@@ -1,0 +1,73 @@
+import { createHash } from 'node:crypto';
+import type { DatabaseSync } from 'node:sqlite';
+import type { Schema } from '@powersync/common';
+import { isUpToDate } from '#main/database/schema/schema-stamp.ts';
+import { tableExists } from '#main/database/schema/tables.ts';
+import { connectDatabase } from '#main/database/store/connection.ts';
+import { runInTransaction } from '#main/database/store/transaction.ts';
+import { DesktopSyncBackendMismatchError } from './backend-mismatch.ts';
+import { engineTriggers } from './engine-schema.ts';
+import { KEEP_META, readStoreMeta, STORE_META_TABLE } from './store-meta.ts';
+
+/** What the sync of a store writes down in it, beside the notes and what the engine itself keeps. */
+const BOOKKEEPING_TABLES = [
+  STORE_META_TABLE,
+  'CREATE TABLE IF NOT EXISTS note_trash_tombstones (note_id TEXT PRIMARY KEY)',
+];
+
+/**
+ * Brings the file of a store to today's schema, before the engine opens it. A store that was made by another build, or
+ * never was with the engine, loses the engine's triggers first: this connection lacks their functions. Null leaves the
+ * store bound to no cloud, or to the one that it is bound to.
+ */
+export async function prepareDesktopSyncStoreSchema(
+  storePath: string,
+  backendFingerprint: string | null,
+  schema: Schema,
+): Promise<void> {
+  using database = connectDatabase(storePath);
+  assertBinding(database, backendFingerprint);
+  const isReady =
+    readStoreMeta(database, 'triggers_fingerprint') === fingerprintTriggers(schema) && isUpToDate(database);
+  if (!isReady) {
+    dropRawTableCrudTriggers(database);
+    // Loading the migrations takes longer than all the rest.
+    const { initializeFreshDatabase, updateAccountDatabase } = await import('#main/database/start/update.ts');
+    // Where local data was removed, nothing but the binding is left.
+    if (tableExists(database, 'migrations')) await updateAccountDatabase(database);
+    else initializeFreshDatabase(database);
+    runInTransaction(database, () => {
+      for (const table of BOOKKEEPING_TABLES) database.exec(table);
+    });
+  }
+  if (backendFingerprint === null) return;
+  if (readStoreMeta(database, 'backend_fingerprint') === null) {
+    database.prepare(KEEP_META).run('backend_fingerprint', backendFingerprint);
+  }
+  assertBinding(database, backendFingerprint);
+}
+
+function assertBinding(database: DatabaseSync, expected: string | null): void {
+  const observed = readStoreMeta(database, 'backend_fingerprint');
+  if (expected === null || observed === null || observed === expected) return;
+  throw new DesktopSyncBackendMismatchError('store', expected, observed);
+}
+
+/** Those that an earlier build left, too. */
+export function dropRawTableCrudTriggers(database: DatabaseSync): void {
+  const triggers = database
+    .prepare("SELECT name FROM sqlite_schema WHERE type = 'trigger' AND sql LIKE '%powersync_%'")
+    .all();
+  runInTransaction(database, () => {
+    for (const { name } of triggers) database.exec(`DROP TRIGGER "${name}"`);
+    if (tableExists(database, '__desktop_sync_store_meta')) {
+      database.exec("DELETE FROM __desktop_sync_store_meta WHERE key = 'triggers_fingerprint'");
+    }
+  });
+}
+
+export function fingerprintTriggers(schema: Schema): string {
+  return createHash('sha256')
+    .update(JSON.stringify(engineTriggers(schema)))
+    .digest('hex');
+}

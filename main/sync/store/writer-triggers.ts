@@ -1,0 +1,121 @@
+import type { DatabaseSync } from 'node:sqlite';
+import {
+  channelStorageColumn,
+  channelStorageTable,
+  DESKTOP_SYNC_DOWNLOAD_ONLY_TABLE_DEFINITIONS,
+  DESKTOP_SYNC_TABLE_DEFINITIONS,
+} from '#main/foundation/records/table-definitions.ts';
+
+/**
+ * Temporary triggers of the one connection that writes. They leave no trace in the file: a changed schema would make
+ * the next start look through all of it.
+ */
+
+/** What a table calls the note that its rows belong to. */
+const NOTE_COLUMNS: Readonly<Record<string, string>> = { lecture_notes: 'id', note_components: 'note_id' };
+
+/** A download renews them also where it brings nothing new, as after each upload. */
+const REVISION_COLUMNS: ReadonlySet<string> = new Set(['updated_at', 'updated_hlc']);
+
+/** Each says where a row belongs, or that it is gone, which other rows may count on: their order in the queue stays. */
+const PLACING_COLUMNS = ['channel_id', 'folder_id', 'parent_id', 'note_id', 'session_id', 'deleted_at'];
+
+/** `is_download` tells the engine's own writes apart, which come in between those of the program. */
+const TABLES = [
+  'CREATE TEMP TABLE changed_rows (is_download INTEGER NOT NULL, table_name TEXT NOT NULL, note_id TEXT)',
+  'CREATE TEMP TABLE replaced_texts (component_id TEXT PRIMARY KEY, note_id TEXT NOT NULL, text TEXT)',
+];
+
+export function writerTriggers(reader: DatabaseSync): string[] {
+  return [
+    ...TABLES,
+    ...changeTriggers(),
+    REPLACED_TEXT_TRIGGER,
+    ...foreignKeyTriggers(reader),
+    WAITING_PATCH_TRIGGER,
+  ];
+}
+
+/** Which notes a write met, and which rows a download really changed. */
+function changeTriggers(): string[] {
+  const tables = [...DESKTOP_SYNC_TABLE_DEFINITIONS, ...DESKTOP_SYNC_DOWNLOAD_ONLY_TABLE_DEFINITIONS];
+  return tables.flatMap((definition) => {
+    const table = channelStorageTable(definition.table);
+    const noteColumn = NOTE_COLUMNS[table];
+    const contents = definition.columns
+      .filter((column) => !REVISION_COLUMNS.has(column))
+      .map(channelStorageColumn);
+    const isChanged = contents.map((column) => `OLD."${column}" IS NOT NEW."${column}"`).join(' OR ');
+    const record = (row: 'OLD' | 'NEW') => `INSERT INTO changed_rows (is_download, table_name, note_id)
+      VALUES (powersync_in_sync_operation(), '${table}', ${noteColumn ? `${row}.${noteColumn}` : 'NULL'});`;
+    const trigger = (event: string, condition: string, rows: ('OLD' | 'NEW')[]) =>
+      `CREATE TEMP TRIGGER changed_${table}_${event} AFTER ${event} ON main.${table}
+        WHEN ${condition} BEGIN ${rows.map(record).join(' ')} END`;
+    // Of its own writes the program wants to know the notes alone.
+    const isWanted = noteColumn ? '1' : 'powersync_in_sync_operation()';
+    return [
+      trigger('INSERT', isWanted, ['NEW']),
+      trigger('UPDATE', `(NOT powersync_in_sync_operation() OR ${isChanged}) AND ${isWanted}`, [
+        'OLD',
+        'NEW',
+      ]),
+      trigger('DELETE', isWanted, ['OLD']),
+    ];
+  });
+}
+
+/** What a text was before a download, so that theirs can be joined with what is being typed. */
+const REPLACED_TEXT_TRIGGER = `CREATE TEMP TRIGGER replaced_text AFTER UPDATE OF content_text ON main.note_components
+  WHEN powersync_in_sync_operation() AND OLD.content_text IS NOT NEW.content_text
+  BEGIN INSERT OR IGNORE INTO replaced_texts VALUES (OLD.id, OLD.note_id, OLD.content_text); END`;
+
+/**
+ * Does what foreign keys do elsewhere. They are off here: rows come down in any order, and one that arrives before its
+ * parent would hold up all others. For the same reason nothing is refused but a new row of this device that can't be
+ * without its parent.
+ */
+function foreignKeyTriggers(reader: DatabaseSync): string[] {
+  const keys = reader
+    .prepare(
+      `SELECT child.name AS child, key."from" AS childColumn, key."table" AS parent, key."to" AS parentColumn,
+        key.on_delete AS action, column."notnull" AS isRequired
+      FROM sqlite_schema AS child JOIN pragma_foreign_key_list(child.name) AS key
+        JOIN pragma_table_info(child.name) AS column ON column.name = key."from"
+      WHERE child.type = 'table'`,
+    )
+    .all();
+  return keys.flatMap(({ child, childColumn, parent, parentColumn, action, isRequired }) => {
+    const ofDeleted = `${childColumn} = OLD.${parentColumn}`;
+    const name = `${parent}_of_${child}_${childColumn}`;
+    const follow = (statement: string) =>
+      `CREATE TEMP TRIGGER deleted_${name} AFTER DELETE ON main.${parent} BEGIN ${statement}; END`;
+    if (action === 'CASCADE') return follow(`DELETE FROM ${child} WHERE ${ofDeleted}`);
+    if (action === 'SET NULL') return follow(`UPDATE ${child} SET ${childColumn} = NULL WHERE ${ofDeleted}`);
+    if (!isRequired) return [];
+    return `CREATE TEMP TRIGGER missing_${name} BEFORE INSERT ON main.${child}
+      WHEN NOT powersync_in_sync_operation()
+        AND NOT EXISTS (SELECT 1 FROM ${parent} WHERE ${parentColumn} = NEW.${childColumn})
+      BEGIN SELECT RAISE(ABORT, 'FOREIGN KEY constraint failed'); END`;
+  });
+}
+
+const rowOf = (data: string) => `substr(${data}, 1, instr(${data}, '"data":'))`;
+const isPatch = (data: string) => `substr(${data}, 1, 13) = '{"op":"PATCH"'`;
+
+/** Finds the waiting changes of a row. Lives in the file, beside the engine's queue. */
+export const WAITING_PATCHES_INDEX = `CREATE INDEX IF NOT EXISTS desktop_sync_waiting_patches
+  ON ps_crud (${rowOf('data')}) WHERE ${isPatch('data')}`;
+
+/**
+ * Each save of a text queues all of it. While nothing can be sent, a later change takes the place of a waiting one that
+ * it covers. It is a new entry: the old one may just be on its way, and is crossed off when it has arrived.
+ */
+const WAITING_PATCH_TRIGGER = `CREATE TEMP TRIGGER replaced_patch AFTER INSERT ON main.ps_crud
+  WHEN ${isPatch('NEW.data')}
+    AND NOT EXISTS (SELECT 1 FROM json_each(NEW.data, '$.data')
+      WHERE key IN (${PLACING_COLUMNS.map((column) => `'${column}'`).join(', ')}))
+  BEGIN
+    DELETE FROM ps_crud WHERE ${isPatch('data')} AND ${rowOf('data')} = ${rowOf('NEW.data')} AND id < NEW.id
+      AND NOT EXISTS (SELECT key FROM json_each(ps_crud.data, '$.data')
+        EXCEPT SELECT key FROM json_each(NEW.data, '$.data'));
+  END`;
