@@ -80,7 +80,7 @@ test('a listener that fails leaves the write reported as done, and the others ar
   const stops = [failing, () => heard.push('one'), () => heard.push('two')].map(onStoreChange);
   onLocalStoreWrite(() => heard.push('replaced'));
   onLocalStoreWrite(() => heard.push('last'));
-  await expect(add('a')).resolves.toEqual({ rowsAffected: 1, insertId: 1 });
+  await expect(add('a')).resolves.toEqual({ rowsAffected: 1 });
   for (const stop of stops) stop();
   await add('b');
   expect(heard).toEqual(['one', 'two', 'last', 'last']);

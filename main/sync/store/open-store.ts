@@ -10,7 +10,7 @@ import {
 import { isUpToDate, markUpToDate } from '#main/database/schema/schema-stamp.ts';
 import { connectDatabase } from '#main/database/store/connection.ts';
 import { createDesktopSyncStoreSchema, engineTriggers } from './engine-schema.ts';
-import { PowerSyncDataStore, type StoreListeners } from './power-sync-data-store.ts';
+import { PowerSyncDataStore, type StoreOwner } from './power-sync-data-store.ts';
 import { READ_META, SET_META } from './store-meta.ts';
 import { fingerprintTriggers, prepareDesktopSyncStoreSchema } from './store-preparation.ts';
 import { WAITING_PATCHES_INDEX, writerTriggers } from './writer-triggers.ts';
@@ -25,7 +25,7 @@ export interface StoreOptions {
   readonly storePath: string;
   /** Null while no cloud is set: the store is bound later. */
   readonly backendFingerprint: string | null;
-  readonly listeners: StoreListeners;
+  readonly owner: StoreOwner;
   /** Absent: the engine's own worker. */
   readonly openWorker?: WorkerOpener;
 }
@@ -40,7 +40,7 @@ export interface DesktopSyncStore {
 
 /** Opens the notes of an account in the sync engine, and makes the file when it isn't there. */
 export async function openDesktopSyncStore(options: StoreOptions): Promise<DesktopSyncStore> {
-  const { storePath, backendFingerprint, listeners, openWorker } = options;
+  const { storePath, backendFingerprint, owner, openWorker } = options;
   const schema = createDesktopSyncStoreSchema();
   await prepareDesktopSyncStoreSchema(storePath, backendFingerprint, schema);
   const reader = connectDatabase(storePath);
@@ -75,7 +75,7 @@ export async function openDesktopSyncStore(options: StoreOptions): Promise<Deskt
     throw error;
   }
 
-  const dataStore = new PowerSyncDataStore(database, reader, listeners);
+  const dataStore = new PowerSyncDataStore(database, reader, owner);
   return {
     database,
     schema,

@@ -1,16 +1,11 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 import type { DatabaseSync } from 'node:sqlite';
 import type { LockContext, PowerSyncDatabase, RawQueryResult } from '@powersync/node';
+import { runForNoPage } from '#bridge/server/events.ts';
 import type { DataStore, SqlRow, SqlValue, WriteResult } from '#main/database/store/data-store.ts';
 import { SqliteDataStore } from '#main/database/store/sqlite-data-store.ts';
+import { announceStoreChange } from '#main/database/store/store-changes.ts';
 import { splitStatements } from './sql-statements.ts';
-
-/** A committed write. */
-export interface StoreChange {
-  readonly tables: readonly string[];
-  /** The notes whose own rows or components were among those written. */
-  readonly noteIds: readonly string[];
-}
 
 /** A text that a download has replaced. */
 export interface ReplacedText {
@@ -20,10 +15,10 @@ export interface ReplacedText {
   readonly text: string | null;
 }
 
-export interface StoreListeners {
-  /** In the flow of whoever asked for the write. */
-  onWrite(change: StoreChange): void;
-  onDownload(change: StoreChange, replaced: readonly ReplacedText[]): void;
+export interface StoreOwner {
+  readonly accountId: string | null;
+  /** Others wrote into notes that may be open here. */
+  onTextsReplaced?(texts: readonly ReplacedText[]): void;
 }
 
 interface Transaction {
@@ -43,17 +38,17 @@ const IGNORED_TABLES = /^(ps_|changed_rows$|replaced_texts$)/;
 export class PowerSyncDataStore implements DataStore {
   readonly #database: PowerSyncDatabase;
   readonly #reads: SqliteDataStore;
-  readonly #listeners: StoreListeners;
+  readonly #owner: StoreOwner;
   readonly #flow = new AsyncLocalStorage<Transaction>();
   readonly #stopListening: () => void;
   /** While the program itself has the writer: the notes that it wrote. */
   #ownWrite: { noteIds: readonly string[] } | null = null;
   #isTakingDownload = false;
 
-  constructor(database: PowerSyncDatabase, reader: DatabaseSync, listeners: StoreListeners) {
+  constructor(database: PowerSyncDatabase, reader: DatabaseSync, owner: StoreOwner) {
     this.#database = database;
     this.#reads = new SqliteDataStore(() => reader);
-    this.#listeners = listeners;
+    this.#owner = owner;
     this.#stopListening = database.database.registerListener({
       tablesUpdated: ({ tables }) => this.#onCommit(tables.filter((table) => !IGNORED_TABLES.test(table))),
     });
@@ -122,7 +117,7 @@ export class PowerSyncDataStore implements DataStore {
   #write<T>(work: (connection: LockContext) => Promise<T>): Promise<T> {
     return this.#database.writeLock(async (connection) => {
       const result = await work(connection);
-      this.#ownWrite = { noteIds: await takeNotes(connection, false) };
+      this.#ownWrite = { noteIds: await takeOwnNotes(connection) };
       return result;
     });
   }
@@ -132,8 +127,8 @@ export class PowerSyncDataStore implements DataStore {
     const own = this.#ownWrite;
     this.#ownWrite = null;
     if (tables.length === 0) return;
-    if (own) this.#tell(() => this.#listeners.onWrite({ tables, noteIds: own.noteIds }));
-    else if (!this.#isTakingDownload) void this.#takeDownload();
+    if (own) announceStoreChange({ accountId: this.#owner.accountId, tables, noteIds: own.noteIds });
+    else if (!this.#isTakingDownload) void runForNoPage(() => this.#takeDownload());
   }
 
   /** Which of the written rows are different now; most downloads only confirm what this device has sent. */
@@ -162,27 +157,19 @@ export class PowerSyncDataStore implements DataStore {
           })),
         };
       });
-      if (tables.length > 0) this.#tell(() => this.#listeners.onDownload({ tables, noteIds }, replaced));
+      if (tables.length === 0) return;
+      if (replaced.length > 0) this.#owner.onTextsReplaced?.(replaced);
+      announceStoreChange({ accountId: this.#owner.accountId, tables, noteIds });
     } catch (error) {
       this.#isTakingDownload = false;
       if (!this.#database.closed) console.error('[DesktopSync] What a download changed stays unsaid:', error);
     }
   }
-
-  #tell(tell: () => void): void {
-    try {
-      tell();
-    } catch (error) {
-      // The write is done and has to be reported as done.
-      console.error('[DesktopSync] The listener of writes failed:', error);
-    }
-  }
 }
 
-async function takeNotes(connection: LockContext, isDownload: boolean): Promise<string[]> {
+async function takeOwnNotes(connection: LockContext): Promise<string[]> {
   const { rawRows } = await connection.executeRaw(
-    'DELETE FROM changed_rows WHERE is_download = ? RETURNING note_id',
-    [Number(isDownload)],
+    'DELETE FROM changed_rows WHERE NOT is_download RETURNING note_id',
   );
   return [...new Set(rawRows.map(([noteId]) => String(noteId)))];
 }

@@ -20,8 +20,11 @@ let ready: TestStore | undefined = await open();
 async function open(): Promise<TestStore> {
   const folder = mkdtempSync(path.join(tmpdir(), 'orvo-synced-'));
   const storePath = path.join(folder, 'notes.db');
-  const listeners = { onWrite() {}, onDownload() {} };
-  const store = await openDesktopSyncStore({ storePath, backendFingerprint: null, listeners });
+  const store = await openDesktopSyncStore({
+    storePath,
+    backendFingerprint: null,
+    owner: { accountId: null },
+  });
   // What a test writes by hand meets the same triggers.
   const database = new DatabaseSync(storePath, { allowExtension: true, timeout: 5000 });
   database.loadExtension(extension, 'sqlite3_powersync_init');
