@@ -64,7 +64,6 @@ const needs = {
     await needs.flushWindows();
     return settled;
   },
-  onSelectionChanged() {},
   onRecordingEnded(listener: () => void) {
     endRecording = () => {
       recording = undefined;

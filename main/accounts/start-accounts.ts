@@ -40,23 +40,12 @@ export function initializeAccountAuth(place: SessionsPlace): AccountAuthServices
   return services;
 }
 
-interface StartAccountsOptions extends Omit<AccountSyncOptions, 'onDataStoreChanged'> {
-  /** Other notes may be on screen now. */
-  onSelectionChanged(): void;
-}
-
 /** Opens the notes of the device and of everybody who is signed in. */
 export async function startAccounts(
   services: AccountAuthServices,
-  { onSelectionChanged, ...options }: StartAccountsOptions,
+  options: Omit<AccountSyncOptions, 'onDataStoreChanged'>,
 ): Promise<AccountSyncService> {
-  const sync = new AccountSyncService(services, {
-    ...options,
-    onDataStoreChanged(dataStore) {
-      setDataStore(dataStore);
-      onSelectionChanged();
-    },
-  });
+  const sync = new AccountSyncService(services, { ...options, onDataStoreChanged: setDataStore });
   await sync.initializeStore();
 
   // Whatever a window asks for runs in the account on screen, or in the one that the call names.

@@ -9,6 +9,7 @@ import type { DataStore } from '#main/database/store/data-store.ts';
 import { deviceDataStore } from '#main/database/store/sqlite-data-store.ts';
 import { DESKTOP_SYNC_WATCHED_TABLE_NAMES } from '#main/foundation/records/watched-tables.ts';
 import { captureError } from '#main/telemetry/error-reports.ts';
+import { Emitter } from '#shared/emitter.ts';
 import type { AccountAuthServices } from '../sign-in/auth-service.ts';
 import { accountStorageKey, accountStoreFilename, DEFAULT_ACCOUNT_STORE_FILENAME } from './store-files.ts';
 import { type AccountStoreHandle, AccountStoreRegistry, type RunOptions } from './store-registry.ts';
@@ -46,6 +47,7 @@ export class AccountSyncService {
   readonly #dataStores = new Map<AccountId, DataStore>();
   readonly #unopened = new Set<string>();
   readonly #leaving = new Map<AccountId, LeaveOptions>();
+  readonly #events = new Emitter<{ selected: undefined }>();
   #tending: (() => Promise<void>) | null = null;
   #selectedAccountId: AccountId = null;
 
@@ -85,6 +87,11 @@ export class AccountSyncService {
     return this.#stores.run(accountId, work, options);
   }
 
+  /** Other notes are on screen now. */
+  onSelected(listener: () => void): () => void {
+    return this.#events.on('selected', listener);
+  }
+
   /** In the account on screen. */
   runSelected<T>(work: () => T | Promise<T>, options?: RunOptions): Promise<T> {
     return this.run(this.#selectedAccountId, work, options);
@@ -116,6 +123,7 @@ export class AccountSyncService {
     const dataStore = this.getDataStore();
     if (!dataStore) throw new Error('Selected account data store is unavailable');
     this.#options.onDataStoreChanged(dataStore);
+    this.#events.emit('selected', undefined);
     const accountId = this.#selectedAccountId;
     safeBroadcast('accounts:changed', { selectedAccountId: accountId });
     safeBroadcast('desktopSync:storeChanged', { accountId, tables: [...DESKTOP_SYNC_WATCHED_TABLE_NAMES] });

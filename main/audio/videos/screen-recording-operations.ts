@@ -5,41 +5,41 @@ import type { Desktop } from '#platform/desktop/desktop.ts';
 import type { ScreenCaptureSource } from '#shared/recording/meeting-video.ts';
 import type { ScreenRecordingService } from './screen-recording.ts';
 
-export interface MeetingVideos {
-  /** Those of a run that crashed, or whose disk was full. */
-  finishLeftFilms(): Promise<void>;
-  close(): Promise<void>;
+type Filming = Desktop['filming'];
+
+let loading: Promise<ScreenRecordingService> | null = null;
+
+/** Loaded with the first question. */
+function videos(filming: Filming): Promise<ScreenRecordingService> {
+  loading ??= import('./screen-recording-service.ts').then((service) =>
+    service.getScreenRecordingService(filming),
+  );
+  return loading;
 }
 
-/** What windows may ask about meeting videos. The service itself is loaded with the first question. */
-export function setupScreenRecordingHandlers({ filming }: Pick<Desktop, 'filming'>): MeetingVideos {
-  let loading: Promise<ScreenRecordingService> | null = null;
-  const videos = () => {
-    loading ??= import('./screen-recording-service.ts').then((service) =>
-      service.getScreenRecordingService(filming),
-    );
-    return loading;
-  };
-
+/** What windows may ask about meeting videos. */
+export function setupScreenRecordingHandlers({ filming }: Pick<Desktop, 'filming'>): void {
   createDomainHandlers('screenRecording', {
     listSources: () => listCaptureSources(filming),
-    prepare: async (_caller, request) => (await videos()).prepare(request),
-    finish: async (_caller, sessionId) => (await videos()).finish(sessionId),
-    abort: async (_caller, sessionId) => (await videos()).abort(sessionId),
-    listVideos: async (_caller, noteId) => (await videos()).listVideos(noteId),
+    prepare: async (_caller, request) => (await videos(filming)).prepare(request),
+    finish: async (_caller, sessionId) => (await videos(filming)).finish(sessionId),
+    abort: async (_caller, sessionId) => (await videos(filming)).abort(sessionId),
+    listVideos: async (_caller, noteId) => (await videos(filming)).listVideos(noteId),
     async deleteVideo(_caller, noteId, componentId) {
-      const isDeleted = await (await videos()).deleteVideo(noteId, componentId);
+      const isDeleted = await (await videos(filming)).deleteVideo(noteId, componentId);
       if (isDeleted) announceVideos(noteId);
       return isDeleted;
     },
   });
+}
 
-  return {
-    async finishLeftFilms() {
-      for (const noteId of await (await videos()).finishLeftFilms()) announceVideos(noteId);
-    },
-    close: async () => (await loading)?.close(),
-  };
+/** Those of a run that crashed, or whose disk was full. */
+export async function finishLeftFilms({ desktop }: { desktop: Pick<Desktop, 'filming'> }): Promise<void> {
+  for (const noteId of await (await videos(desktop.filming)).finishLeftFilms()) announceVideos(noteId);
+}
+
+export async function closeMeetingVideos(): Promise<void> {
+  await (await loading)?.close();
 }
 
 function announceVideos(noteId: string): void {
@@ -47,7 +47,7 @@ function announceVideos(noteId: string): void {
   safeBroadcast('screenRecording:videosChanged', { accountId, noteId });
 }
 
-async function listCaptureSources(filming: Desktop['filming']): Promise<ScreenCaptureSource[]> {
+async function listCaptureSources(filming: Filming): Promise<ScreenCaptureSource[]> {
   const sources = await filming.sources();
   return sources.map(({ id, name, kind, picture }) => ({
     id,

@@ -2,10 +2,16 @@ import { getAccountOperationContext } from '#main/database/operation-context.ts'
 import type { App } from '#main/foundation/app.ts';
 import { getSupportedUserLanguage } from '#main/foundation/settings/language.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
+import { summaries } from './note-summary.ts';
+
+/** How the notes are brought in front of the user. */
+export interface NotesInFront {
+  isMainWindowInFront(): boolean;
+  openNote(noteId: string, accountId: string | null | undefined): Promise<void>;
+}
 
 interface Needs extends Pick<App, 'program' | 'desktop'> {
-  readonly isMainWindowInFront: () => boolean;
-  readonly openNote: (noteId: string, accountId: string | null | undefined) => Promise<void>;
+  readonly inFront: NotesInFront;
 }
 
 interface Notification {
@@ -23,8 +29,8 @@ export class SummaryNotifications {
   }
 
   async notifySummaryDone(noteId: string): Promise<void> {
-    const { program, desktop, isMainWindowInFront, openNote } = this.#needs;
-    if (isMainWindowInFront() || !(await desktop.notifications.isSupported())) return;
+    const { program, desktop, inFront } = this.#needs;
+    if (inFront.isMainWindowInFront() || !(await desktop.notifications.isSupported())) return;
     const accountId = getAccountOperationContext()?.accountId;
     const note = await DatabaseService.getInstance().lectureNotes.getLectureNoteById(noteId);
     const { englishTexts, loadTexts } = await import('#resources/texts/resources.ts');
@@ -32,7 +38,7 @@ export class SummaryNotifications {
     const notification = await desktop.notifications.show({
       title: transcript?.summaryDone ?? englishTexts.transcript.summaryDone,
       body: note?.title ?? '',
-      onClick: () => void openNote(noteId, accountId),
+      onClick: () => void inFront.openNote(noteId, accountId),
     });
     if (notification) this.#notificationsByNoteId.set(noteId, notification);
   }
@@ -43,3 +49,18 @@ export class SummaryNotifications {
     notification?.close().catch((error) => console.warn('[Summary] A notification stays:', error));
   }
 }
+
+let notifications: SummaryNotifications | null = null;
+
+export function startSummaryNotifications(needs: Needs): void {
+  const own = new SummaryNotifications(needs);
+  notifications = own;
+  summaries.on('saved', (noteId) => {
+    own
+      .notifySummaryDone(noteId)
+      .catch((error) => console.warn('[Summary] The notification was not shown:', error));
+  });
+}
+
+/** The user looks at the note. */
+export const dismissSummaryNotification = (noteId: string): void => notifications?.dismiss(noteId);

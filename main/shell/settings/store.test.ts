@@ -16,14 +16,20 @@ import type { StorageChangeEvent } from '#bridge/contract/storage.ts';
 import type { Caller } from '#bridge/server/caller.ts';
 import { connectPages } from '#bridge/server/events.ts';
 import { runOperation } from '#bridge/server/registry.ts';
+import { AUTH_SETTINGS } from '#main/accounts/settings.ts';
+import { extensions } from '#main/extensions/room.ts';
+import { registerStorageNamespaces } from '#main/foundation/joined-rooms.ts';
 import {
   SettingsDirectoryRecoveryError,
   SettingsStorageService,
   settingsStorage,
 } from '#main/foundation/settings/store.ts';
+import { models } from '#main/models/room.ts';
+import { noteAi } from '#main/note-ai/room.ts';
+import { wiki } from '#main/wiki/room.ts';
 import { createProcess } from '#platform/desktop/linux/process.ts';
 import { createSecrets } from '#platform/secrets/key-file.ts';
-import { registerStorageNamespaces } from './namespaces.ts';
+import { generalSettings } from './general.ts';
 import { setupStorageHandlers } from './operations.ts';
 
 let folder: string;
@@ -167,7 +173,10 @@ test('a lost folder is made again, a damaged file is kept aside, and a failed wr
 
 test('windows reach their settings, and neither the sign-in nor the core’s own', async () => {
   settingsStorage.open(path.join(folder, 'all'), createSecrets(folder));
-  registerStorageNamespaces(createProcess({ HOME: folder, LANG: 'zh_TW.UTF-8' }));
+  const program = createProcess({ HOME: folder, LANG: 'zh_TW.UTF-8' });
+  const nobody = { isMainWindowInFront: () => false, openNote: async () => {} };
+  const general = { name: 'general', settings: [generalSettings(program), AUTH_SETTINGS] };
+  registerStorageNamespaces(program, [general, models, noteAi(nobody), wiki, extensions]);
   const stop = setupStorageHandlers();
   const sent: unknown[] = [];
   const page = {
@@ -185,11 +194,14 @@ test('windows reach their settings, and neither the sign-in nor the core’s own
   await expect(runOperation(caller, 'storage:setAll', ['mcp', {}])).rejects.toThrow(
     /^mcp storage is main-process only$/,
   );
-  const names = await runOperation(caller, 'storage:getNamespaces', []);
-  expect(names).toEqual(
-    expect.arrayContaining(['settings', 'modelPreferences', 'aiSettings', 'customPrompts', 'wiki']),
-  );
-  expect(names).not.toContain('auth');
+  expect(await runOperation(caller, 'storage:getNamespaces', [])).toEqual([
+    'settings',
+    'modelPreferences',
+    'modelCatalog',
+    'aiSettings',
+    'customPrompts',
+    'wiki',
+  ]);
 
   settingsStorage.set('auth', 'session', { token: 't' });
   const user = { id: 'u', email: 'a@b.co', display_name: null, avatar_url: null, profession: null };

@@ -138,3 +138,17 @@ export function getRecordingOrchestrator(): RecordingOrchestrator {
 
 /** Also before there is a recorder, as in a start that fails. */
 export const isRecordingNow = (): boolean => running?.isRecording ?? false;
+
+/** What lower rooms may know of the recording. */
+export const liveRecording = {
+  /** From the first step of a start to the last one of a stop. */
+  isRecordingActive: (): boolean => running?.isLifecycleActive ?? false,
+  /** Null is the signed-out device; undefined while nobody records. */
+  recordingAccount: (): string | null | undefined => running?.getSessionAccountId(),
+  onRecordingEnded(listener: () => void): void {
+    const recorder = getRecordingOrchestrator();
+    recorder.onStatusChanged(() => {
+      if (!recorder.isLifecycleActive) listener();
+    });
+  },
+};

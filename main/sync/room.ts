@@ -1,0 +1,20 @@
+import { getMeetingNotesService, openDocuments } from '#main/documents/registry.ts';
+import type { Room } from '#main/foundation/room.ts';
+import { scheduleNoteMemoNormalization } from '#main/notes/components/memo-normalization.ts';
+import { DESKTOP_SYNC_SETTINGS } from './settings.ts';
+import { relayLocalStoreWrites } from './store-changes.ts';
+
+export const sync: Room = {
+  name: 'sync',
+  settings: [DESKTOP_SYNC_SETTINGS],
+  open({ accounts }) {
+    relayLocalStoreWrites((accountId) => {
+      const followChange = () => {
+        scheduleNoteMemoNormalization({ shouldSkipNote: openDocuments.hasSession });
+        getMeetingNotesService().onStoredNoteComponentsChanged();
+      };
+      // A store that is closing is looked after when it opens again.
+      accounts.run(accountId, followChange).catch(() => {});
+    });
+  },
+};
