@@ -7,7 +7,11 @@ import { getDatabasePaths } from '#main/database/paths.ts';
 import type { AccountAuthServices } from './sign-in/auth-service.ts';
 import type { RememberedAccount } from './sign-in/session-store.ts';
 import type { AccountSyncService } from './stores/account-sync-service.ts';
-import { accountStoreFilename, DEFAULT_ACCOUNT_STORE_FILENAME } from './stores/store-files.ts';
+import {
+  accountStoreFilename,
+  DEFAULT_ACCOUNT_STORE_FILENAME,
+  isAccountStoreFile,
+} from './stores/store-files.ts';
 
 export interface AccountNeeds {
   isRecordingActive(): boolean;
@@ -56,9 +60,8 @@ export function listSignedOutStores(
       account,
     ]),
   );
-  const { name, ext } = path.parse(DEFAULT_ACCOUNT_STORE_FILENAME);
   return readdirSync(dbDir)
-    .filter((file) => file.startsWith(`${name}.account-`) && file.endsWith(ext))
+    .filter((file) => isAccountStoreFile(DEFAULT_ACCOUNT_STORE_FILENAME, file))
     .filter((file) => {
       const account = accountOf.get(file);
       return !account?.hasSession && !account?.signedOut && storeHasContent(path.join(dbDir, file));

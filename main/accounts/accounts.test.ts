@@ -29,6 +29,7 @@ import { setupAuthHandlers } from './sign-in/auth-operations.ts';
 import { type AccountAuthServices, AuthService } from './sign-in/auth-service.ts';
 import { initializeAccountAuth, startAccounts } from './start-accounts.ts';
 import type { AccountSyncService } from './stores/account-sync-service.ts';
+import { accountStoreFilename, DEFAULT_ACCOUNT_STORE_FILENAME } from './stores/store-files.ts';
 
 // One program from its first start on: each test goes on where the one before has ended.
 
@@ -221,7 +222,10 @@ test('signing out keeps the notes for the next time, and tells the cloud', async
   expect(await call('auth:signOut')).toEqual({ success: true });
   expect([notes.selectedUserId, cloud.accounts.sessionsOf(ANN)]).toEqual([null, 0]);
   await expect(notes.run(ann, titles)).rejects.toThrow('Account store is unavailable');
-  // The user knows of them.
+  // The user knows of them. A store that was damaged once, and kept beside the copy that replaced it, is no account.
+  const { dbDir } = databasePathsIn(running.userData);
+  const kept = accountStoreFilename(DEFAULT_ACCOUNT_STORE_FILENAME, ann).replace('.db', '.damaged-2026.db');
+  writeFileSync(path.join(dbDir, kept), 'damaged');
   expect((await call('accounts:list')).signedOutStores).toEqual([]);
   await signIn(ANN);
   expect(await titles()).toEqual(['ann', 'last words']);

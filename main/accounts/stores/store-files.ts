@@ -11,6 +11,12 @@ export function accountStoreFilename(base: string, userId: string | null | undef
   return dot > 0 ? base.slice(0, dot) + mark + base.slice(dot) : base + mark;
 }
 
+/** Also of an account that nobody remembers; copies and what was put aside as damaged lie beside it. */
+export function isAccountStoreFile(base: string, name: string): boolean {
+  const mark = /\.account-[0-9a-f]{16}/.exec(name)?.[0];
+  return mark !== undefined && name.replace(mark, '') === base;
+}
+
 /** The folder of an account's stored files: its own for every account of every cloud; null is the signed-out device. */
 export function accountStorageKey(apiBaseUrl: string, accountId: string | null): string {
   return hash('sha256', JSON.stringify([apiBaseUrl.replace(/\/+$/, ''), accountId])).slice(0, 32);
