@@ -56,6 +56,8 @@ export const modelsOperations = {
   openFolder: operation([modelId]).answers<{ success: true }>(),
   /** Models whose earlier form is installed. */
   getPendingMigrations: operation([]).answers<ModelInfo[]>(),
+  /** A damaged model for which a smaller one serves; answered to the first window that asks. */
+  takeDamagedNotice: operation([]).answers<ModelDownloadEvent | null>(),
   runMigration: operation([model]).answers<undefined | ModelDownloadFailure>(),
 };
 
@@ -70,4 +72,6 @@ export interface ModelsEvents {
   };
   downloadCompleted: ModelDownloadEvent & { path: string };
   downloadFailed: ModelDownloadEvent & ModelDownloadFailure;
+  /** Its damaged files were put aside. */
+  damaged: ModelDownloadEvent;
 }

@@ -1,6 +1,7 @@
 /** Where the models of the speech pipeline lie. */
 import path from 'node:path';
 import { linkFile, type ModelManager } from '#main/models/downloads/model-manager.ts';
+import type { ReplaceDamaged } from '#platform/speech/speech.ts';
 import type { BasePipelineConfig, PipelineLoadRequest } from './pipeline/pipeline-service.ts';
 
 const WHISPER_MODEL = 'whisper-large-v3-turbo-decoder';
@@ -75,6 +76,27 @@ export class SpeechModels {
     return (await this.#resolveWhisperModel()).path;
   }
 
+  async #whisperConfig() {
+    const whisper = await this.#resolveWhisperModel();
+    const isQuick = path.basename(whisper.path) === QUICK_WHISPER_FILE;
+    return {
+      whisperModelPath: whisper.path,
+      quickWhisperModelPath: isQuick
+        ? undefined
+        : path.join(this.#manager.getOwnModelsDirectory(), QUICK_WHISPER_FILE),
+      digests: whisper.digests,
+    };
+  }
+
+  /** The program's own models serve in place of damaged ones. */
+  replaceDamaged: ReplaceDamaged = async (config, file) => {
+    if (!(await this.#manager.replaceDamaged(file))) return null;
+    await this.getModelDir();
+    if (!config.whisperModelPath) return config;
+    const whisper = await this.#whisperConfig();
+    return { ...config, ...whisper, digests: { ...config.digests, ...whisper.digests } };
+  };
+
   /** "" where Intel's form of the encoder isn't there. */
   async resolveOpenvinoEncoderPath(): Promise<string> {
     await this.#manager.initializeModelsDir();
@@ -97,17 +119,14 @@ export class SpeechModels {
       request;
     const folder = await this.getModelDir();
     const writesHere = !useTranscriptionApi && !diarizationOnly;
-    const whisper = writesHere ? await this.#resolveWhisperModel() : null;
-    const quick = path.join(this.#manager.getOwnModelsDirectory(), QUICK_WHISPER_FILE);
-    const isQuick = whisper !== null && path.basename(whisper.path) === QUICK_WHISPER_FILE;
+    const whisper = writesHere ? await this.#whisperConfig() : undefined;
     const voices = Object.entries(VOICE_MODELS).map(([name, { sha256 }]) => [
       path.join(folder, name),
       sha256,
     ]);
     return {
       segModelPath: path.join(folder, 'segmentation.gguf'),
-      ...(whisper && { whisperModelPath: whisper.path }),
-      ...(whisper && !isQuick && { quickWhisperModelPath: quick }),
+      ...whisper,
       vadModelPath: await this.getVadModelPath(),
       digests: { ...Object.fromEntries(voices), ...whisper?.digests },
       ...(language !== undefined && { language }),

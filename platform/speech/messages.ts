@@ -21,6 +21,9 @@ export interface FinalSpeakers {
   model: string;
 }
 
+/** Begins the failure of a load; the path of the file follows. */
+export const DAMAGED_MODEL = 'The speech model is damaged: ';
+
 /** Each is answered once. */
 export interface HelperRequests {
   /** Too slow: the model is loaded, but can't follow somebody who speaks. */

@@ -1,9 +1,9 @@
 import path from 'node:path';
 import { Emitter } from '#shared/emitter.ts';
 import { SpeechHelper } from './helper-process.ts';
-import type { FromHelper } from './messages.ts';
+import { DAMAGED_MODEL, type FromHelper } from './messages.ts';
 import { HelperSession } from './session.ts';
-import type { NativePipelineConfig, SpeechPipeline, SpeechSession } from './speech.ts';
+import type { NativePipelineConfig, ReplaceDamaged, SpeechPipeline, SpeechSession } from './speech.ts';
 
 /** Whether this processor follows a model live; measured once, and so never in the middle of a recording. */
 const canFollow = new Map<string, boolean>();
@@ -16,6 +16,7 @@ export type HelperEvent = Extract<FromHelper, { event: string }>;
 /** The models in a helper process, which is started anew when it dies. */
 export class HelperPipeline implements SpeechPipeline {
   readonly #events = new Emitter<{ message: HelperEvent }>();
+  readonly #replaceDamaged: ReplaceDamaged;
   #config: NativePipelineConfig;
   #helper: Promise<SpeechHelper>;
   #current: SpeechHelper | null = null;
@@ -23,9 +24,13 @@ export class HelperPipeline implements SpeechPipeline {
   #idle: NodeJS.Timeout | undefined;
   #isClosed = false;
 
-  static async load(config: NativePipelineConfig, signal?: AbortSignal): Promise<HelperPipeline> {
+  static async load(
+    config: NativePipelineConfig,
+    signal?: AbortSignal,
+    replace: ReplaceDamaged = async () => null,
+  ): Promise<HelperPipeline> {
     signal?.throwIfAborted();
-    const pipeline = new HelperPipeline(config);
+    const pipeline = new HelperPipeline(config, replace);
     const close = () => pipeline.close();
     signal?.addEventListener('abort', close, { once: true });
     try {
@@ -40,7 +45,8 @@ export class HelperPipeline implements SpeechPipeline {
     return pipeline;
   }
 
-  private constructor(config: NativePipelineConfig) {
+  private constructor(config: NativePipelineConfig, replace: ReplaceDamaged) {
+    this.#replaceDamaged = replace;
     this.#config = withFittingModel(config);
     this.#helper = this.#start();
   }
@@ -63,7 +69,7 @@ export class HelperPipeline implements SpeechPipeline {
     if (this.#isClosed) throw new Error('The speech pipeline is closed');
     const helper = new SpeechHelper((message) => this.#events.emit('message', message));
     this.#current = helper;
-    const { isTooSlow } = await helper.ask('load', this.#config);
+    const { isTooSlow } = await this.#loadInto(helper);
     const { whisperModelPath, quickWhisperModelPath } = this.#config;
     if (!whisperModelPath || !quickWhisperModelPath) return helper;
     canFollow.set(whisperModelPath, !isTooSlow);
@@ -76,6 +82,19 @@ export class HelperPipeline implements SpeechPipeline {
     helper.stop();
     this.#config = withFittingModel(this.#config);
     return this.#start();
+  }
+
+  async #loadInto(helper: SpeechHelper): Promise<{ isTooSlow: boolean }> {
+    try {
+      return await helper.ask('load', this.#config);
+    } catch (error) {
+      const { message } = error as Error;
+      if (!message.startsWith(DAMAGED_MODEL)) throw error;
+      const config = await this.#replaceDamaged(this.#config, message.slice(DAMAGED_MODEL.length));
+      if (!config) throw error;
+      this.#config = withFittingModel(config);
+      return this.#loadInto(helper);
+    }
   }
 
   /** One that lives: started and loaded anew where the last one died. */

@@ -151,9 +151,24 @@ export interface VulkanDiagnostics {
   layers: string[];
 }
 
+/** Answers what to load when a model file is damaged; null where nothing else can serve. */
+export type ReplaceDamaged = (
+  config: NativePipelineConfig,
+  file: string,
+) => Promise<NativePipelineConfig | null>;
+
 export interface SpeechPipelineModule {
-  /** Rejects as soon as `signal` is aborted, however far the load has come. */
-  readonly Pipeline: { load(config: NativePipelineConfig, signal?: AbortSignal): Promise<SpeechPipeline> };
+  readonly Pipeline: {
+    /**
+     * Rejects as soon as `signal` is aborted, however far the load has come. `replace` is asked whenever the models are
+     * loaded, also later on, when the process that held them has ended.
+     */
+    load(
+      config: NativePipelineConfig,
+      signal?: AbortSignal,
+      replace?: ReplaceDamaged,
+    ): Promise<SpeechPipeline>;
+  };
   createVadContext(options: { model: string; n_threads: 1; no_prints: true }): VadContext;
   /** Empty: the models run on the processor. */
   getGpuDevices(): GpuDevice[];

@@ -59,6 +59,7 @@ export function ModelProvider({ children }: { children: ReactNode }) {
     return isError ? undefined : data;
   }, [refetch]);
   useEffect(() => api.models.onDownloadCompleted(() => void refetch()), [refetch]);
+  useEffect(() => api.models.onDamaged(() => void refetch()), [refetch]);
 
   const context = useMemo<ModelContext>(
     () => ({

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { createReadStream, readFileSync } from 'node:fs';
 import { pipeline } from 'node:stream/promises';
+import { DAMAGED_MODEL } from '#platform/speech/messages.ts';
 import type { NativePipelineConfig } from '#platform/speech/speech.ts';
 import { CloudRecognizer } from './cloud-recognizer.ts';
 import { commonWords, KeywordCorrector } from './keywords.ts';
@@ -62,7 +63,7 @@ export async function loadModels(
 async function checkFile(file: string, digest: string | undefined): Promise<void> {
   const hash = createHash('sha256');
   await pipeline(createReadStream(file, { highWaterMark: 1 << 20 }), hash);
-  if (digest && hash.digest('hex') !== digest) throw new Error(`The speech model is damaged: ${file}`);
+  if (digest && hash.digest('hex') !== digest) throw new Error(DAMAGED_MODEL + file);
 }
 
 function withKeywords(whisper: WhisperRecognizer, prompt: string, decoder: string): Writer {

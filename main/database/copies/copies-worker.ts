@@ -1,7 +1,8 @@
 import { renameSync } from 'node:fs';
 import { backup, DatabaseSync } from 'node:sqlite';
 import { parentPort, workerData } from 'node:worker_threads';
-import { flushFile, removeDatabaseFiles } from '../start/backups.ts';
+import { flushFile } from '#main/foundation/files/replace-file.ts';
+import { removeDatabaseFiles } from '../start/backups.ts';
 import { isDamage } from './damage.ts';
 
 /** Reads a whole database, beside the thread that works with it, and copies it when a place is named. */

@@ -1,17 +1,7 @@
-import {
-  closeSync,
-  copyFileSync,
-  existsSync,
-  fsyncSync,
-  openSync,
-  readdirSync,
-  renameSync,
-  rmSync,
-  statSync,
-} from 'node:fs';
+import { copyFileSync, existsSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { backup, DatabaseSync } from 'node:sqlite';
-import { flushFolder } from '#main/foundation/files/replace-file.ts';
+import { flushFile, flushFolder } from '#main/foundation/files/replace-file.ts';
 import type { DatabasePaths } from '../paths.ts';
 
 /** Copies made before a migration; older ones are deleted. */
@@ -147,13 +137,4 @@ export function removeDatabaseFiles(path: string): void {
 
 function removeCompanions(path: string): void {
   for (const suffix of ['-wal', '-shm', '-journal']) rmSync(path + suffix, { force: true });
-}
-
-export function flushFile(path: string): void {
-  const file = openSync(path, 'r+');
-  try {
-    fsyncSync(file);
-  } finally {
-    closeSync(file);
-  }
 }

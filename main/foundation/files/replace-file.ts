@@ -34,3 +34,13 @@ export function flushFolder(folder: string): void {
     closeSync(descriptor);
   }
 }
+
+/** Before the renaming of a file that something else wrote; without it a power cut may leave the name with nothing. */
+export function flushFile(file: string): void {
+  const descriptor = openSync(file, 'r+');
+  try {
+    fsyncSync(descriptor);
+  } finally {
+    closeSync(descriptor);
+  }
+}

@@ -83,6 +83,8 @@ async function receive(transfer: Transfer): Promise<void> {
         const { received, total } = transfer;
         if (total > 0) onProgress({ ratio: received / total, received, total });
       }
+      // It gets its name once it is whole; a power cut must not leave the name with half of it.
+      await place.sync();
     } finally {
       await place.close();
     }

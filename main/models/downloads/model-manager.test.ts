@@ -86,7 +86,7 @@ it('starts with the program’s own model and moves on to the one that was downl
   // What a window says of the paths changes nothing.
   const asked = { ...speech, downloadPath: '../..', legacyFiles: ['decoder.onnx'] };
   await Promise.all([models.executeMigration(asked), models.downloadModel(asked)]);
-  expect(readdirSync(folder).sort()).toEqual(['decoder.onnx', 'parts', 'version.txt']);
+  expect(readdirSync(folder).sort()).toEqual(['decoder.onnx', 'files.json', 'parts', 'version.txt']);
   expect(readFileSync(path.join(folder, 'version.txt'), 'utf8')).toBe('2');
   expect(heard.at(-2)).toEqual(['progress', 100]);
   expect(heard.at(-1)).toEqual(['completed', folder]);
@@ -144,6 +144,25 @@ it('installs nothing that is damaged, and tells why a download failed', async ()
     expect(await models.getActiveModelFiles(speech)).toEqual(['own.onnx']);
     expect(readdirSync(path.dirname(folder))).toEqual(['whisper']);
   }
+});
+
+it('takes a model for damaged only when a file isn’t what was downloaded', async () => {
+  const { legacyFiles: _, digests: __, ...writer } = speech;
+  offer(writer);
+  const file = path.join(folder, 'parts/encoder.onnx');
+  await models.downloadModel(writer);
+  expect(await models.removeIfDamaged('speech')).toBe(false);
+  writeFileSync(file, 'ENCODER');
+  expect(await models.removeIfDamaged('speech')).toBe(true);
+  expect(await models.isModelInstalled('speech')).toBe(false);
+
+  await models.downloadModel(writer);
+  expect(await models.isModelInstalled('speech')).toBe(true);
+  expect(readdirSync(path.join(folder, 'parts'))).toEqual(['encoder.onnx']);
+  // Put there by hand: nobody knows what it has to be.
+  rmSync(path.join(folder, 'files.json'));
+  writeFileSync(file, 'another model');
+  expect(await models.removeIfDamaged('speech')).toBe(false);
 });
 
 it('goes on with a file where the connection broke off, past a hotel’s login page', async () => {

@@ -1,11 +1,19 @@
 import { access, mkdir, readdir, readlink, rename, rm, stat, symlink, writeFile } from 'node:fs/promises';
 import path from 'node:path';
-import type { ModelCatalogue, ModelInfo, ModelsEvents } from '#bridge/contract/speech.ts';
-import { hashFile } from '#main/foundation/files/hash-file.ts';
+import type { ModelCatalogue, ModelDownloadEvent, ModelInfo, ModelsEvents } from '#bridge/contract/speech.ts';
+import { flushFolder } from '#main/foundation/files/replace-file.ts';
 import { Emitter } from '#shared/emitter.ts';
 import { getCurrentPlatform, isPlatformMatch, pathInside, readCatalogue } from './catalogue.ts';
 import { ModelDownloadError } from './download-error.ts';
 import { downloadFileWithProgress, type TransferProgress } from './download-file.ts';
+import {
+  checkedFile,
+  DAMAGED,
+  type DownloadedFiles,
+  findDamagedFile,
+  putAside,
+  rememberFiles,
+} from './downloaded-files.ts';
 import { fetchHuggingFaceTree, hubFileAddress, sizeOf } from './hub.ts';
 
 /** The file of a model that comes as a single one. */
@@ -30,6 +38,7 @@ export class ModelManager {
   #catalogue: Promise<ModelCatalogue> | null = null;
   #linking: Promise<void> | null = null;
   readonly #downloads = new Map<string, Promise<string>>();
+  #damagedNotice: ModelDownloadEvent | null = null;
 
   /** Makes the one of the process; `main/app.ts` knows the folders. */
   static open(options: ModelManagerOptions): ModelManager {
@@ -199,6 +208,42 @@ export class ModelManager {
     return (await this.#hasLegacyFiles(model)) ? legacyFiles : [];
   }
 
+  // ── What was damaged ─────────────────────────────────────────────────────────────────────────────────────
+
+  /**
+   * Has the program's own model serve in place of one with this damaged file. Answers false where it did already; the
+   * user is told otherwise, since it hears less well.
+   */
+  async replaceDamaged(file: string): Promise<boolean> {
+    if (!file.startsWith(this.#directory + path.sep) || (await readlink(file).catch(() => null)))
+      return false;
+    await putAside(file);
+    this.#linking = null;
+    for (const model of await this.getPendingMigrations()) {
+      if (!file.startsWith(this.#folderOf(model) + path.sep)) continue;
+      this.#damagedNotice = { modelId: model.id, modelName: model.name };
+      this.events.emit('damaged', this.#damagedNotice);
+    }
+    return true;
+  }
+
+  /** Kept for a window that opens later, until one has taken it. */
+  takeDamagedNotice(): ModelDownloadEvent | null {
+    const notice = this.#damagedNotice;
+    this.#damagedNotice = null;
+    return notice;
+  }
+
+  /** For a model that fails: when a file isn't what was downloaded, the model no longer counts as installed. */
+  async removeIfDamaged(modelId: string): Promise<boolean> {
+    const model = await this.getModelInfoById(modelId);
+    const file = model && (await findDamagedFile(this.#folderOf(model)));
+    if (!file) return false;
+    await putAside(file);
+    this.events.emit('damaged', { modelId, modelName: model.name });
+    return true;
+  }
+
   // ── Downloads ────────────────────────────────────────────────────────────────────────────────────────────
 
   /** Answers the model's folder; who asks twice gets the same download. */
@@ -228,6 +273,10 @@ export class ModelManager {
     try {
       const folder = this.#folderOf(model);
       await mkdir(folder, { recursive: true });
+      // It takes as much of the disk as what comes now.
+      for (const name of await readdir(folder, { recursive: true })) {
+        if (name.endsWith(DAMAGED)) await rm(path.join(folder, name), { force: true });
+      }
       if (model.repository?.type === 'huggingface') await this.#downloadRepository(model, folder);
       else await this.#downloadSingleFile(model, folder);
       await writeFile(path.join(folder, 'version.txt'), model.version);
@@ -251,7 +300,7 @@ export class ModelManager {
       const onProgress = ({ ratio, received, total }: TransferProgress) =>
         this.#tellProgress(model, ratio, received, total);
       await downloadFileWithProgress(url, file, { expectedSize: size, onProgress });
-      await checkDigest(model, SINGLE_FILE, file);
+      await rememberFiles(temporary, await checkedFile(model, SINGLE_FILE, file));
       await rm(folder, { recursive: true, force: true });
       await rename(temporary, folder);
     });
@@ -271,6 +320,7 @@ export class ModelManager {
       }
       const totalBytes = files.reduce((total, file) => total + sizeOf(file), 0);
       let bytes = 0;
+      const known: DownloadedFiles = {};
       for (const [index, listed] of files.entries()) {
         const tell = (ratio: number, received: number) =>
           totalBytes > 0
@@ -282,7 +332,7 @@ export class ModelManager {
           expectedSize: sizeOf(listed),
           onProgress: ({ ratio, received }) => tell(ratio, received),
         });
-        await checkDigest(model, listed.path, file, listed.lfs?.oid);
+        Object.assign(known, await checkedFile(model, listed.path, file, listed.lfs?.oid));
         const size = sizeOf(listed) || (await stat(file)).size;
         tell(1, size);
         bytes += size;
@@ -293,6 +343,8 @@ export class ModelManager {
         await mkdir(path.dirname(place), { recursive: true });
         await rename(pathInside(temporary, name), place);
       }
+      await rememberFiles(folder, known);
+      flushFolder(folder);
     });
   }
 
@@ -361,21 +413,4 @@ async function withTemporaryFolder(
   } finally {
     await rm(temporary, { recursive: true, force: true }).catch(() => {});
   }
-}
-
-/** By the catalogue, else by what the hub says of the file. */
-async function checkDigest(
-  { name, digests }: ModelInfo,
-  fileName: string,
-  file: string,
-  listed?: string,
-): Promise<void> {
-  const expected = digests?.[fileName] ?? listed;
-  if (expected === undefined) return;
-  const digest = await hashFile(file);
-  if (digest === expected) return;
-  throw new ModelDownloadError(
-    'DOWNLOAD_FAILED',
-    `Checksum mismatch for ${name} ${fileName}. Expected: ${expected}, Got: ${digest}`,
-  );
 }

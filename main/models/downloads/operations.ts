@@ -30,6 +30,7 @@ export function setupModelDownloadHandlers({ desktop }: Pick<App, 'desktop'>): v
       }),
     getPendingMigrations: () =>
       logged('Failed to get pending migrations:', () => manager.getPendingMigrations()),
+    takeDamagedNotice: () => manager.takeDamagedNotice(),
     runMigration: (_caller, model) =>
       answered('execute migration', async () => {
         await manager.executeMigration(model);
@@ -50,6 +51,7 @@ function relayDownloads({ events }: ModelManager): void {
     trackEvent('model_download_completed');
     safeBroadcast('models:downloadCompleted', event);
   });
+  events.on('damaged', (event) => safeBroadcast('models:damaged', event));
   events.on('downloadFailed', (event) => {
     const { modelName, error } = event;
     const log = new ModelDownloadError(error).isReported ? console.warn : console.debug;

@@ -64,7 +64,9 @@ export class LlamaWorkerService {
       const worker = this.#worker;
       if (!worker) throw new Error('Llama worker not initialized');
       this.#lastRequest = Date.now();
-      await worker.complete(options, callbacks, signal);
+      const text = await worker.complete(options, callbacks, signal);
+      // A file that is damaged in its middle loads, and has nothing to say.
+      if (text === '' && !signal?.aborted) await this.#refuseDamagedModel();
     } finally {
       // An aborted text is still being written for a moment.
       void (this.#worker?.whenFree() ?? Promise.resolve()).then(turn.resolve);
@@ -110,11 +112,19 @@ export class LlamaWorkerService {
       await worker.whenLoaded();
     } catch (error) {
       worker.stop('Failed to initialize model');
+      await this.#refuseDamagedModel();
       throw error;
     } finally {
       clearTimeout(timeout);
     }
     this.#startInactivityTimer();
+  }
+
+  /** The user can download it again, once it no longer counts as installed. */
+  async #refuseDamagedModel(): Promise<void> {
+    if (!(await ModelManager.getInstance().removeIfDamaged(LOCAL_MODEL.id))) return;
+    this.#worker?.stop('The model is damaged');
+    throw new Error('LLM model is damaged. Please download the model from settings.');
   }
 
   async getLlamaModelPath(): Promise<string> {

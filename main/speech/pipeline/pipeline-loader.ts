@@ -23,7 +23,7 @@ export class PipelineLoader {
       platform,
       getGpuDevices: () => this.getGpuDevices(),
       resolveOpenvinoEncoderPath: () => this.#models.resolveOpenvinoEncoderPath(),
-      load: (config, signal) => loadPipelineGuarded(module, config, signal),
+      load: (config, signal) => loadPipelineGuarded(module, config, signal, this.#models.replaceDamaged),
     });
   }
 
@@ -48,7 +48,11 @@ export class PipelineLoader {
       { transcriptionOnly: true, diarizationOnly: false, useTranscriptionApi: false },
       resolvePipelineLanguage(language, false),
     );
-    return speechPipelineModule.Pipeline.load({ ...config, backend: { type: 'vulkan' } });
+    return speechPipelineModule.Pipeline.load(
+      { ...config, backend: { type: 'vulkan' } },
+      undefined,
+      this.#models.replaceDamaged,
+    );
   }
 
   getGpuDevices(): Promise<GpuDevice[]> {

@@ -8,6 +8,7 @@ import { trackDiagnosticEvent } from '#main/telemetry/analytics.ts';
 import type {
   NativePipelineConfig,
   PipelineBackend,
+  ReplaceDamaged,
   SpeechPipeline,
   SpeechPipelineModule,
   SpeechSession,
@@ -82,6 +83,7 @@ export async function loadPipelineGuarded(
   module: SpeechPipelineModule,
   config: NativePipelineConfig,
   signal?: AbortSignal,
+  replace?: ReplaceDamaged,
 ): Promise<SpeechPipeline> {
   const { free_mem_gb, total_mem_gb, cpu_model } = deviceDiagnosticContext();
   const sentinel: PipelineLoadSentinel = {
@@ -96,7 +98,7 @@ export async function loadPipelineGuarded(
   };
   write('pipelineLoadInFlight', sentinel);
   try {
-    const pipeline = await module.Pipeline.load(config, signal);
+    const pipeline = await module.Pipeline.load(config, signal, replace);
     sentinels.set(pipeline, sentinel);
     return pipeline;
   } finally {

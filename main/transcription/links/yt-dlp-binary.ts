@@ -7,6 +7,7 @@ import { pipeline } from 'node:stream/promises';
 import type { ReadableStream as NodeStream } from 'node:stream/web';
 import { promisify } from 'node:util';
 import { hashFile } from '#main/foundation/files/hash-file.ts';
+import { flushFile } from '#main/foundation/files/replace-file.ts';
 import { networkFetch } from '#main/foundation/network/network-fetch.ts';
 import { userDataPath } from '#main/foundation/process/user-data.ts';
 import { serviceSetting } from '#main/foundation/settings/services.ts';
@@ -161,6 +162,7 @@ async function downloadCurrentRelease(): Promise<void> {
     await pipeline(Readable.fromWeb(body as NodeStream), createWriteStream(scratch));
     if (!(await isPublished(scratch))) throw new Error('The downloaded yt-dlp is not the published one');
     await chmod(scratch, 0o755);
+    flushFile(scratch);
     await rename(scratch, baseFile());
   } finally {
     await rm(scratch, { force: true });
@@ -215,6 +217,7 @@ export async function installLatest(): Promise<boolean> {
     const version = await readVersion(scratch);
     if (!version || !MANAGED_FILE.test(managedFile(version))) return false;
     if (current.version && compareYtDlpVersions(version, current.version) <= 0) return false;
+    flushFile(scratch);
     await rename(scratch, path.join(folder(), managedFile(version)));
     console.log(`[yt-dlp] Updated ${current.version ?? 'bundled'} → ${version}`);
     return true;

@@ -134,6 +134,8 @@ export const enGeneral = {
     title: 'Your speech model has a new version',
     description:
       'Orvo needs it to turn speech into text on this device. The download replaces the old version.',
+    damaged:
+      'The speech model was damaged. Until you download it again, a smaller one turns speech into text.',
     downloadNow: 'Download now',
     downloadLater: 'Later',
     downloading: 'Downloading the speech model...',

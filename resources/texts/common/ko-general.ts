@@ -134,6 +134,7 @@ export const koGeneral: Translation<typeof enGeneral> = {
     title: '음성 인식 모델의 새 버전이 나왔습니다',
     description:
       '이 기기에서 말소리를 글로 옮기려면 새 버전이 필요합니다. 다운로드하면 이전 버전은 지워집니다.',
+    damaged: '음성 인식 모델이 손상되었습니다. 다시 다운로드할 때까지 더 작은 모델이 말소리를 글로 옮깁니다.',
     downloadNow: '지금 다운로드',
     downloadLater: '나중에',
     downloading: '음성 인식 모델 다운로드 중...',
