@@ -8,7 +8,8 @@ import { audio } from './audio/room.ts';
 import { automations } from './automations/room.ts';
 import { calendar } from './calendar/room.ts';
 import { database } from './database/room.ts';
-import { closeAccountMeetingNotes, openDocuments } from './documents/registry.ts';
+import { openDocuments } from './documents/open-documents.ts';
+import { closeAccountMeetingNotes } from './documents/registry.ts';
 import { documents } from './documents/room.ts';
 import { extensions } from './extensions/room.ts';
 import {

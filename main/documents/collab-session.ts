@@ -109,7 +109,7 @@ export class MeetingNotesCollabSession {
 
   /** Takes over what somebody else made of `base`, beside what was changed here since. */
   joinContent(value: RichTextValue, base: RichTextValue): void {
-    this.setContent(joinTexts({ base, own: value, other: this.value }));
+    this.setContent(joinTexts({ base: tidyRichText(base), own: tidyRichText(value), other: this.value }));
   }
 
   /** The separator goes between only when something stands there. */

@@ -38,11 +38,14 @@ export class DocumentSaver {
     this.#saveIn(Math.max(0, Math.min(SAVE_QUIET_MS, this.#unsavedSince + SAVE_AT_LATEST_MS - now)));
   }
 
-  /** Settles when the text of this moment is stored. */
-  flush(): Promise<void> {
+  /**
+   * Settles when the text of this moment is stored. Whoever knows that others have written into the store lets it be read
+   * first: it may hold this text already, or no longer what was last written from here.
+   */
+  flush(readStored?: () => Promise<RichTextValue>): Promise<void> {
     this.pause();
     this.#running += 1;
-    const save = this.#lastSave.catch(() => {}).then(() => this.#save());
+    const save = this.#lastSave.catch(() => {}).then(() => this.#save(readStored));
     this.#lastSave = save.finally(() => {
       this.#running -= 1;
     });
@@ -79,13 +82,14 @@ export class DocumentSaver {
     }, milliseconds);
   }
 
-  async #save(): Promise<void> {
+  async #save(readStored?: () => Promise<RichTextValue>): Promise<void> {
     const since = this.#unsavedSince;
     this.#unsavedSince = null;
-    const value = this.#options.read();
-    const content = serializeRichTextContentIdentity(value);
-    if (content === this.#storedContent) return;
     try {
+      if (readStored) this.#storedContent = serializeRichTextContentIdentity(await readStored());
+      const value = this.#options.read();
+      const content = serializeRichTextContentIdentity(value);
+      if (content === this.#storedContent) return;
       await this.#options.write(value);
       this.#storedContent = content;
     } catch (error) {

@@ -3,6 +3,7 @@ import { runForNoPage, sendToMainWindow } from '#bridge/server/events.ts';
 import { assertNoteWorkNotReserved } from '#main/accounts/stores/transfer-reservations.ts';
 import { assertNoteAccessible } from '#main/database/access-filters.ts';
 import { type AccountOperationContext, runWithAccountOperation } from '#main/database/operation-context.ts';
+import { readNoteBody } from '#main/notes/components/note-body.ts';
 import { captureErrorOncePerWindow } from '#main/telemetry/error-reports.ts';
 import type {
   AiSuggestionFeedback,
@@ -16,7 +17,7 @@ import { parseStoredRichText, serializeStoredRichText } from '#shared/rich-text/
 import type { RichTextNode, RichTextValue } from '#shared/rich-text/value.ts';
 import { SESSION_EVICTION_MS, STORE_RECONCILE_QUIET_MS } from './constants.ts';
 import { type MeetingNotesEvent, MeetingNotesSession, type SessionOwner } from './meeting-notes-session.ts';
-import { openStoredBody, readStoredBody, writeStoredBody } from './stored-body.ts';
+import { openStoredBody, writeStoredBody } from './stored-body.ts';
 
 /**
  * The live documents of the notes in one store. While one is open, it holds the note's text: windows and the AI change
@@ -90,7 +91,7 @@ export class MeetingNotesService implements SessionOwner {
     update: Uint8Array,
     sessionId?: string | null,
   ): Promise<MeetingNotesCollabAck | null> {
-    const session = await this.#openForWriting(noteId);
+    const session = await this.openForWriting(noteId);
     if (sessionId && sessionId !== session.collab.id) return null;
     return session.applyRendererUpdate(senderId, update);
   }
@@ -98,14 +99,14 @@ export class MeetingNotesService implements SessionOwner {
   async getContent(noteId: string, blocks?: number): Promise<RichTextValue> {
     const session = this.sessions.get(noteId);
     if (session) return session.collab.getContent(blocks);
-    const stored = await this.#run(() => readStoredBody(noteId));
+    const stored = await this.#run(() => readNoteBody(noteId));
     return parseStoredRichText(stored?.content_text).slice(0, blocks);
   }
 
   /** Takes the whole text; with the one that it was made from, only what differs. Settles when it is stored. */
   async saveUserEdit(noteId: string, content: RichTextValue, base?: RichTextValue): Promise<void> {
     await this.assertEditorWritable(noteId);
-    const session = base ? await this.#openForWriting(noteId) : this.sessions.get(noteId);
+    const session = base ? await this.openForWriting(noteId) : this.sessions.get(noteId);
     if (!session) {
       await this.#saveDirectly(noteId, content);
       return;
@@ -122,19 +123,20 @@ export class MeetingNotesService implements SessionOwner {
     blocks: readonly RichTextNode[],
     { separator = [] }: { separator?: readonly RichTextNode[] } = {},
   ): Promise<void> {
-    const session = await this.#openForWriting(noteId);
+    const session = await this.openForWriting(noteId);
     session.collab.append(blocks, separator);
     await session.saver.flush();
   }
 
   /** Lets the text's timestamps follow their sound after a stretch was taken out of the note's recording. */
   async moveTimestamps(noteId: string, removed: { startMs: number; endMs: number }): Promise<void> {
-    const session = await this.#openForWriting(noteId);
+    const session = await this.openForWriting(noteId);
     session.collab.moveTimestamps(removed);
     await session.saver.flush();
   }
 
-  async #openForWriting(noteId: string): Promise<MeetingNotesSession> {
+  /** For changes of its text. Fails for a note that takes none now. */
+  async openForWriting(noteId: string): Promise<MeetingNotesSession> {
     // Every letter that somebody types comes this way, so the note is looked up no more than once.
     await this.assertEditorWritable(noteId);
     const session = await this.#findOrOpen(noteId);

@@ -1,6 +1,7 @@
 import { setImmediate } from 'node:timers/promises';
 import type { EventName, EventPayload } from '#bridge/contract/contract.ts';
 import { findPage, safeSend } from '#bridge/server/events.ts';
+import { readNoteBody } from '#main/notes/components/note-body.ts';
 import { trackDiagnosticEvent } from '#main/telemetry/analytics.ts';
 import type {
   AiSuggestionFeedback,
@@ -12,7 +13,6 @@ import type { RichTextValue } from '#shared/rich-text/value.ts';
 import type { MeetingNotesCollabOrigin, MeetingNotesCollabSession } from './collab-session.ts';
 import { isMeetingNotesLogOn, logMeetingNotesMainCollabEvent } from './debug-log.ts';
 import { DocumentSaver } from './document-saver.ts';
-import { readStoredBody } from './stored-body.ts';
 import { SuggestionReviews } from './suggestion-reviews.ts';
 
 export type MeetingNotesEvent = EventName & `meetingNotes:${string}`;
@@ -192,7 +192,7 @@ export class MeetingNotesSession {
     const isProducing = () => saver.isUnsaved || this.isProcessing || reviews.isPending;
     if (isProducing()) return;
     const { revision } = collab;
-    const body = await readStoredBody(this.noteId);
+    const body = await readNoteBody(this.noteId);
     const text = body?.content_text ?? '';
     if (!body || text === this.#storedText) return;
     if (collab.revision !== revision || isProducing()) return;
@@ -206,6 +206,16 @@ export class MeetingNotesSession {
     saver.markStored();
     if (collab.revision === revision) return;
     console.log(`[MeetingNotes] Applied stored content into live session (note=${this.noteId})`);
+  }
+
+  /** Takes in what somebody has made of `base` outside of every window. Settles when it is stored. */
+  async takeOverText(text: RichTextValue, base: RichTextValue): Promise<void> {
+    this.collab.joinContent(text, base);
+    this.lastUpdate = Date.now();
+    await this.saver.flush(async () => {
+      this.#storedText = (await readNoteBody(this.noteId))?.content_text ?? '';
+      return parseStoredRichText(this.#storedText);
+    });
   }
 
   close(): void {

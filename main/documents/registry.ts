@@ -1,7 +1,6 @@
 import { getAccountOperationContext, runWithAccountOperation } from '#main/database/operation-context.ts';
 import type { DataStore } from '#main/database/store/data-store.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
-import type { OpenDocuments } from '#main/notes/open-documents.ts';
 import type { UnsavedText } from '#shared/notes/unsaved-text.ts';
 import { SESSION_SWEEP_INTERVAL_MS } from './constants.ts';
 import { MeetingNotesService } from './meeting-notes-service.ts';
@@ -18,15 +17,6 @@ export function getMeetingNotesService(): MeetingNotesService {
   services.set(context.dataStore, service);
   return service;
 }
-
-/** For services that live longer than the work of one account. */
-export const openDocuments: OpenDocuments = {
-  hasSession: (noteId) => getMeetingNotesService().hasSession(noteId),
-  flushNote: (noteId) => getMeetingNotesService().flushNote(noteId),
-  appendUserContent: (noteId, blocks, options) =>
-    getMeetingNotesService().appendUserContent(noteId, blocks, options),
-  moveTimestamps: (noteId, removed) => getMeetingNotesService().moveTimestamps(noteId, removed),
-};
 
 /** For the end of the program: from then on no document takes edits. */
 export async function flushAllMeetingNotesServices(): Promise<void> {

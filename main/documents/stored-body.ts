@@ -1,18 +1,10 @@
 import { captureDataStore } from '#main/database/store/swappable-data-store.ts';
 import { normalizeNote } from '#main/notes/components/memo-normalization.ts';
+import { readNoteBody } from '#main/notes/components/note-body.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
-import { findDisplayComponentByType } from '#shared/notes/component-order.ts';
-import type { NoteComponentRow } from '#shared/notes/note-component.ts';
 import { LEGACY_NOTE_MEMO_TYPE, NOTE_MEMO_COMPONENT_TYPE, NOTE_MEMO_TITLE } from '#shared/notes/note-memo.ts';
 import { serializeStoredRichText } from '#shared/rich-text/stored.ts';
 import { createEmptyRichTextValue } from '#shared/rich-text/value.ts';
-
-/** The text of a note as the store holds it: its first component of the kind, in the order of the screen. */
-
-export async function readStoredBody(noteId: string): Promise<NoteComponentRow | undefined> {
-  const bodies = await components().getNoteComponentsByType(noteId, NOTE_MEMO_COMPONENT_TYPE);
-  return findDisplayComponentByType(bodies, NOTE_MEMO_COMPONENT_TYPE);
-}
 
 /** Makes an empty one where there is none. What an older program wrote becomes part of it. */
 export async function openStoredBody(noteId: string): Promise<string> {
@@ -21,7 +13,7 @@ export async function openStoredBody(noteId: string): Promise<string> {
     const ids = legacy.map(({ id }) => id);
     await captureDataStore().writeTransaction((transaction) => normalizeNote(transaction, noteId, ids));
   }
-  const body = await readStoredBody(noteId);
+  const body = await readNoteBody(noteId);
   if (body) return body.content_text ?? '';
   const empty = serializeStoredRichText(createEmptyRichTextValue());
   await writeStoredBody(noteId, empty);
@@ -30,7 +22,7 @@ export async function openStoredBody(noteId: string): Promise<string> {
 
 /** Answers when the row was written. */
 export async function writeStoredBody(noteId: string, text: string): Promise<string | undefined> {
-  const body = await readStoredBody(noteId);
+  const body = await readNoteBody(noteId);
   const saved = body
     ? await components().saveText(body.id, text)
     : await components().createNoteComponent({

@@ -1,8 +1,10 @@
+import { loadRichTextMarkdown } from '#main/foundation/rich-text-markdown.ts';
+import { readNoteBody } from '#main/notes/components/note-body.ts';
 import type { NoteComponentRow } from '#shared/notes/note-component.ts';
 import { parseStoredRichText } from '#shared/rich-text/stored.ts';
 import type { RichTextValue } from '#shared/rich-text/value.ts';
+import { withKnownBlocks } from './known-blocks.ts';
 import { getMeetingNotesService } from './registry.ts';
-import { readStoredBody } from './stored-body.ts';
 
 /** From what a writer made the text that it brings. */
 export type KnownText =
@@ -22,14 +24,17 @@ export async function writeNoteText(
   known: KnownText,
 ): Promise<NoteComponentRow> {
   const base = 'base' in known ? known.base : await readRevision(noteId, known.revision);
-  await getMeetingNotesService().saveUserEdit(noteId, text, base);
-  const body = await readStoredBody(noteId);
+  const { richTextValueToMarkdown } = await loadRichTextMarkdown();
+  const session = await getMeetingNotesService().openForWriting(noteId);
+  const named = withKnownBlocks(base, session.collab.value, richTextValueToMarkdown);
+  await session.takeOverText(withKnownBlocks(text, named, richTextValueToMarkdown), named);
+  const body = await readNoteBody(noteId);
   if (!body) throw new Error('note_access_revoked');
   return body;
 }
 
 async function readRevision(noteId: string, revision: string): Promise<RichTextValue> {
-  const body = await readStoredBody(noteId);
+  const body = await readNoteBody(noteId);
   if (body?.updated_hlc !== revision) throw new Error('SUMMARY_CONTENT_CONFLICT');
   return parseStoredRichText(body.content_text);
 }

@@ -18,6 +18,9 @@ export const notesAlone: NoteNeeds = {
   openDocuments: {
     hasSession: () => false,
     flushNote: async () => {},
+    writeNoteText: async () => {
+      throw new Error('The note has no editor session');
+    },
     appendUserContent: async () => {
       throw new Error('The note has no editor session');
     },

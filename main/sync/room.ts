@@ -1,4 +1,5 @@
-import { getMeetingNotesService, openDocuments } from '#main/documents/registry.ts';
+import { openDocuments } from '#main/documents/open-documents.ts';
+import { getMeetingNotesService } from '#main/documents/registry.ts';
 import type { Room } from '#main/foundation/room.ts';
 import { scheduleNoteMemoNormalization } from '#main/notes/components/memo-normalization.ts';
 import { DESKTOP_SYNC_SETTINGS } from './settings.ts';

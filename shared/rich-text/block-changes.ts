@@ -1,4 +1,5 @@
 import type { SlateEditor } from 'platejs';
+import { alignLists } from './align-lists.ts';
 import {
   isBlockElement,
   isRichTextElement,
@@ -16,9 +17,6 @@ import {
  */
 
 type Path = number[];
-
-/** Above it, finding the blocks that stayed would take too long; every block of the changed part is then compared in turn. */
-const MAX_COMPARISONS = 4_000_000;
 
 export function setBlocks(editor: SlateEditor, next: RichTextValue): void {
   editor.tf.withoutNormalizing(() =>
@@ -76,37 +74,11 @@ function changeBlocks(
 function alignBlocks(now: readonly RichTextNode[], next: readonly RichTextNode[]): [number, number][] {
   const [oldIdentities, newIdentities] = [now.map(identityOf), next.map(identityOf)];
   const ids = new Set(now.map((block) => (block as RichTextElement).id));
-  const isSame = (old: number, wanted: number) => {
+  return alignLists(now.length, next.length, (old, wanted) => {
     const [one, other] = [now[old] as RichTextElement, next[wanted] as RichTextElement];
     if (other.id !== undefined && ids.has(other.id)) return one.id === other.id;
     return oldIdentities[old] === newIdentities[wanted];
-  };
-  const pairs: [number, number][] = [];
-  let start = 0;
-  while (start < now.length && start < next.length && isSame(start, start)) pairs.push([start, start++]);
-  let [oldEnd, newEnd] = [now.length, next.length];
-  const tail: [number, number][] = [];
-  while (oldEnd > start && newEnd > start && isSame(oldEnd - 1, newEnd - 1)) tail.push([--oldEnd, --newEnd]);
-
-  const [rows, columns] = [oldEnd - start, newEnd - start];
-  if (rows * columns <= MAX_COMPARISONS) {
-    // How many blocks two rests have in common, in order.
-    const common = new Uint16Array((rows + 1) * (columns + 1));
-    const at = (row: number, column: number) => row * (columns + 1) + column;
-    for (let row = rows - 1; row >= 0; row--) {
-      for (let column = columns - 1; column >= 0; column--) {
-        common[at(row, column)] = isSame(start + row, start + column)
-          ? (common[at(row + 1, column + 1)] as number) + 1
-          : Math.max(common[at(row + 1, column)] as number, common[at(row, column + 1)] as number);
-      }
-    }
-    for (let row = 0, column = 0; row < rows && column < columns; ) {
-      if (isSame(start + row, start + column)) pairs.push([start + row++, start + column++]);
-      else if ((common[at(row + 1, column)] as number) >= (common[at(row, column + 1)] as number)) row++;
-      else column++;
-    }
-  }
-  return [...pairs, ...tail.reverse()];
+  });
 }
 
 const identityOf = (node: RichTextNode) => serializeRichTextContentIdentity([node]);

@@ -4,6 +4,7 @@ import {
   type RichTextElement,
   type RichTextValue,
   serializeRichTextContentIdentity,
+  stripNodeIdentity,
 } from './value.ts';
 
 interface Texts {
@@ -54,7 +55,8 @@ function isSame(one: RichTextElement | undefined, other: RichTextElement): boole
   return one !== undefined && identityOf(one) === identityOf(other);
 }
 
-const identityOf = (block: RichTextElement) => serializeRichTextContentIdentity([block]);
+/** Whether the AI's part in a block has been reviewed is no difference. */
+const identityOf = (block: RichTextElement) => serializeRichTextContentIdentity([stripNodeIdentity(block)]);
 
 /** Whether all letters of the second stand in the first, in their order. */
 function holds(letters: string, others: string): boolean {

@@ -208,12 +208,12 @@ test('an audio file becomes the note’s one recording', async () => {
 });
 
 test('markdown is read and written with the revision that was read', async () => {
-  const body = await call('noteComponents:create', {
+  const summary = await call('noteComponents:create', {
     note_id: 'note',
-    component_type: 'meeting_notes',
-    title: 'Notes',
+    component_type: 'summary',
+    title: 'Summary',
   });
-  const id = body?.id as string;
+  const id = summary?.id as string;
   const read = await call('noteComponents:getMarkdown', id);
   const written = await call('noteComponents:writeMarkdown', id, '# Motion\n\n**Fast**', read.updated_hlc);
   expect((await call('noteComponents:getMarkdown', id)).markdown.trim()).toBe('# Motion\n\n**Fast**');

@@ -1,4 +1,4 @@
-import type { SummaryRequest } from '#bridge/contract/note-components.ts';
+import type { NoteComponentUpdates, SummaryRequest } from '#bridge/contract/note-components.ts';
 import { createDomainHandlers } from '#bridge/server/registry.ts';
 import { loadRichTextMarkdown } from '#main/foundation/rich-text-markdown.ts';
 import type { NoteComponentRow } from '#shared/notes/note-component.ts';
@@ -10,8 +10,10 @@ import {
 } from '#shared/rich-text/stored.ts';
 import { DatabaseService } from '../database-service.ts';
 import { saveAudioFile } from '../files/audio-upload.ts';
+import type { OpenDocuments } from '../open-documents.ts';
 import { createSlidesHandlers, type SlidesNeeds } from '../slides/slides-operations.ts';
 import { readNoteContentHistory } from './content-history.ts';
+import { isNoteBody } from './note-body.ts';
 
 export interface NoteComponentNeeds extends SlidesNeeds {
   readonly streamSummary: (request: SummaryRequest) => Promise<SummaryStartResult>;
@@ -31,12 +33,11 @@ export function setupNoteComponentHandlers(needs: NoteComponentNeeds): void {
     getRevisions: (_caller, noteId) => noteComponents.getRevisionsOfNote(noteId),
     getAll: () => noteComponents.getAllNoteComponents(),
     search: (_caller, query) => noteComponents.searchNoteComponents(query),
-    update: (_caller, id, updates, updatedHlc) =>
-      noteComponents.updateNoteComponent(id, updates, updatedHlc ? { updatedHlc } : undefined),
+    update: (_caller, ...args) => updateComponent(needs.openDocuments, ...args),
     saveText: (_caller, id, text) => noteComponents.saveText(id, text),
     getContentHistory: (_caller, id) => readNoteContentHistory(id),
     getMarkdown: (_caller, id) => readMarkdown(id),
-    writeMarkdown: (_caller, id, markdown, updatedHlc) => writeMarkdown(id, markdown, updatedHlc),
+    writeMarkdown: (_caller, ...args) => writeMarkdown(needs.openDocuments, ...args),
     updateFile: (_caller, id, newFilePath) => noteComponents.updateNoteComponentFile(id, newFilePath),
     delete: (_caller, id) => noteComponents.deleteNoteComponent(id, { fileDisposition: 'trash' }),
     deleteAll: (_caller, noteId) =>
@@ -56,6 +57,26 @@ export function setupNoteComponentHandlers(needs: NoteComponentNeeds): void {
   });
 }
 
+/** A text that others may be writing in goes past none of them. */
+async function updateComponent(
+  openDocuments: OpenDocuments,
+  id: string,
+  updates: NoteComponentUpdates,
+  updatedHlc?: string | null,
+): Promise<NoteComponentRow | null> {
+  const { noteComponents } = DatabaseService.getInstance();
+  const expected = updatedHlc ? { updatedHlc } : undefined;
+  const { content_text: text, ...others } = updates;
+  const component = expected && text ? await noteComponents.getNoteComponentById(id) : null;
+  if (!text || !component || !(await isNoteBody(component))) {
+    return noteComponents.updateNoteComponent(id, updates, expected);
+  }
+  const changed = Object.keys(others).length > 0;
+  const row = changed ? await noteComponents.updateNoteComponent(id, others, expected) : null;
+  const revision = row?.updated_hlc ?? (updatedHlc as string);
+  return openDocuments.writeNoteText(component.note_id, parseStoredRichText(text), { revision });
+}
+
 async function readRichTextComponent(id: string): Promise<NoteComponentRow> {
   const component = await DatabaseService.getInstance().noteComponents.getNoteComponentById(id);
   if (!component) throw new Error('component_not_found');
@@ -71,15 +92,24 @@ async function readMarkdown(id: string): Promise<{ markdown: string; updated_hlc
   return { markdown: richTextValueToMarkdown(parseStoredRichText(content_text)), updated_hlc };
 }
 
-async function writeMarkdown(id: string, markdown: unknown, updatedHlc: unknown): Promise<NoteComponentRow> {
-  await readRichTextComponent(id);
+async function writeMarkdown(
+  openDocuments: OpenDocuments,
+  id: string,
+  markdown: unknown,
+  updatedHlc: unknown,
+): Promise<NoteComponentRow> {
+  const component = await readRichTextComponent(id);
   if (typeof markdown !== 'string' || typeof updatedHlc !== 'string') {
     throw new Error(
       'noteComponents:writeMarkdown takes [id, markdown, updated_hlc]: pass the updated_hlc of the row you read.',
     );
   }
   const { markdownToRichTextValue } = await loadRichTextMarkdown();
-  const content_text = serializeStoredRichText(markdownToRichTextValue(markdown));
+  const text = markdownToRichTextValue(markdown);
+  if (await isNoteBody(component)) {
+    return openDocuments.writeNoteText(component.note_id, text, { revision: updatedHlc });
+  }
+  const content_text = serializeStoredRichText(text);
   const { noteComponents } = DatabaseService.getInstance();
   const updated = await noteComponents.updateNoteComponent(id, { content_text }, { updatedHlc });
   if (!updated) throw new Error('component_not_found');

@@ -1,0 +1,163 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { connectPages } from '#bridge/server/events.ts';
+import { type AccountOperationContext, runWithAccountOperation } from '#main/database/operation-context.ts';
+import { readNoteBody } from '#main/notes/components/note-body.ts';
+import { DatabaseService } from '#main/notes/database-service.ts';
+import { setupNoteOperations } from '#main/notes/operations.ts';
+import { createTestLibrary, notesAlone, type TestLibrary } from '#main/notes/test-library.ts';
+import type { NoteComponentRow } from '#shared/notes/note-component.ts';
+import { markdownToRichTextValue } from '#shared/rich-text/markdown.ts';
+import { parseStoredRichText, serializeStoredRichText } from '#shared/rich-text/stored.ts';
+import { lettersOf, type RichTextValue } from '#shared/rich-text/value.ts';
+import { openDocuments } from './open-documents.ts';
+import { closeAccountMeetingNotes, getMeetingNotesService } from './registry.ts';
+import { serveTestWindows, TestWindow } from './test-window.ts';
+import { writeNoteText } from './write-note-text.ts';
+
+let library: TestLibrary;
+let context: AccountOperationContext;
+let noteId: string;
+let notes = 0;
+
+const START: RichTextValue = [
+  { type: 'p', id: 'a', align: 'center', children: [{ text: 'mine' }] },
+  { type: 'p', id: 'b', children: [{ text: 'theirs' }] },
+  { type: 'p', id: 'c', align: 'right', children: [{ text: 'nobody’s' }] },
+];
+
+const inAccount = <T>(work: () => T) => runWithAccountOperation(context, work);
+const body = () => inAccount(() => readNoteBody(noteId)) as Promise<NoteComponentRow>;
+const stored = async () => parseStoredRichText((await body()).content_text);
+const linesOf = (text: RichTextValue) => text.map(lettersOf);
+
+beforeAll(() => {
+  for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {});
+  library = createTestLibrary();
+  context = { accountId: 'ann', dataStore: library.store, storageRoot: library.path('ann'), auth: null };
+  serveTestWindows();
+  setupNoteOperations({ ...notesAlone, openDocuments });
+});
+beforeEach(async () => {
+  noteId = `note-${++notes}`;
+  await library.addNote(noteId);
+  await DatabaseService.getInstance().noteComponents.createNoteComponent({
+    note_id: noteId,
+    component_type: 'meeting_notes',
+    title: 'Meeting Notes',
+    content_text: serializeStoredRichText(START),
+  });
+});
+afterEach(async () => {
+  TestWindow.open.clear();
+  await closeAccountMeetingNotes('ann');
+});
+afterAll(() => {
+  connectPages(null);
+  vi.restoreAllMocks();
+  library.remove();
+});
+
+const withLine = (text: RichTextValue, line: string) =>
+  text.map((block) =>
+    lettersOf(block).startsWith('theirs') ? { ...block, children: [{ text: line }] } : block,
+  );
+
+type Write = (line: string, window: TestWindow) => Promise<unknown>;
+
+/** Each brings a new second line again and again, from what it knows of the note. */
+const writers: Record<string, () => Write> = {
+  'another device, whose text is in the store already': () => async (line) => {
+    const { id, content_text } = await body();
+    const base = parseStoredRichText(content_text);
+    const text = withLine(base, line);
+    await library.store.execute('UPDATE note_components SET content_text = ? WHERE id = ?', [
+      serializeStoredRichText(text),
+      id,
+    ]);
+    await writeNoteText(noteId, text, { base });
+  },
+  'a plugin that knows only what it wrote itself': () => {
+    let base: RichTextValue = START;
+    return async (line) => {
+      const text = markdownToRichTextValue(`mine\n\n${line}\n\nnobody’s`);
+      await writeNoteText(noteId, text, { base });
+      base = text;
+    };
+  },
+  'a program from outside that reads and writes markdown': () => async (line, window) => {
+    const { id } = await body();
+    for (;;) {
+      const { markdown, updated_hlc } = await window.call('noteComponents:getMarkdown', id);
+      const text = markdown.replace(/^theirs.*$/m, line);
+      try {
+        return await window.call('noteComponents:writeMarkdown', id, text, updated_hlc);
+      } catch (error) {
+        expect((error as Error).message).toBe('SUMMARY_CONTENT_CONFLICT');
+      }
+    }
+  },
+  'a program from outside that reads and writes rows': () => async (line, window) => {
+    const { id } = await body();
+    for (;;) {
+      const row = (await window.call('noteComponents:getById', id)) as NoteComponentRow;
+      const content_text = serializeStoredRichText(withLine(parseStoredRichText(row.content_text), line));
+      try {
+        return await window.call('noteComponents:update', id, { content_text }, row.updated_hlc);
+      } catch (error) {
+        expect((error as Error).message).toBe('SUMMARY_CONTENT_CONFLICT');
+      }
+    }
+  },
+};
+
+test.each(Object.entries(writers))('somebody types while %s writes', async (_, start) => {
+  await inAccount(async () => {
+    const window = await TestWindow.join(noteId);
+    let typed = '';
+    let isTyping = true;
+    const typing = (async () => {
+      while (isTyping) {
+        const letter = String.fromCharCode(97 + (typed.length % 26));
+        typed += letter;
+        window.type(
+          letter,
+          window.text.findIndex((line) => line.startsWith('mine')),
+        );
+        await sleep(7);
+      }
+    })();
+    const write = start();
+    for (let round = 1; round <= 12; round++) {
+      const line = `theirs ${round}`;
+      await write(line, window);
+      // It is stored when the writer hears so.
+      expect(linesOf(await stored())).toContain(line);
+      await sleep(60);
+    }
+    isTyping = false;
+    await typing;
+    await window.sent();
+    await getMeetingNotesService().flushNote(noteId);
+    const text = await stored();
+    expect(linesOf(text)).toEqual([`mine${typed}`, 'theirs 12', 'nobody’s']);
+    expect(text.map(({ align }) => align)).toEqual(['center', undefined, 'right']);
+    await vi.waitFor(() => expect(window.text).toEqual(linesOf(text)));
+  });
+});
+
+test('what is stored already isn’t written again, and an old revision is refused', async () => {
+  await inAccount(async () => {
+    await TestWindow.join(noteId);
+    const { id, updated_hlc: revision } = await body();
+    const text = withLine(START, 'theirs, from elsewhere');
+    await library.store.execute('UPDATE note_components SET content_text = ? WHERE id = ?', [
+      serializeStoredRichText(text),
+      id,
+    ]);
+    const { updated_hlc: downloaded } = await body();
+    expect((await writeNoteText(noteId, text, { base: START })).updated_hlc).toBe(downloaded);
+    await expect(writeNoteText(noteId, START, { revision })).rejects.toThrow('SUMMARY_CONTENT_CONFLICT');
+    expect(linesOf(await getMeetingNotesService().getContent(noteId))).toEqual(linesOf(text));
+  });
+});
