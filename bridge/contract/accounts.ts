@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import type { AuthFailureCode } from '#shared/accounts/account-errors.ts';
-import { accountData, operation, unchecked } from './operation.ts';
+import { accountDomain, operation, programDomain, unchecked } from './operation.ts';
 
 /** The signed-in user. */
 export interface AuthUser {
@@ -32,10 +32,12 @@ interface Failure {
 
 const email = v.string();
 
-export const authOperations = {
+export const auth = programDomain<AuthEvents>().operations({
   /** Mails a six-digit code. */
-  sendCode: operation([email]).answers<{ success: true } | SignInStepFailure>(),
-  verifyCode: operation([email, v.string()]).answers<{ success: true; user: AuthUser } | SignInStepFailure>(),
+  sendCode: operation([email]).answers<{ success: true } | SignInStepFailure>({ insideOnly: true }),
+  verifyCode: operation([email, v.string()]).answers<{ success: true; user: AuthUser } | SignInStepFailure>({
+    insideOnly: true,
+  }),
   /** Of the selected account. `serverRevocationPending`: the cloud will hear of it later. */
   signOut: operation([]).answers<{ success: true; serverRevocationPending?: true } | Failure>(),
   getSession: operation([]).answers<{
@@ -55,7 +57,7 @@ export const authOperations = {
   openIntegrationsPage: operation([]).answers<void>(),
   /** Handed out once, for windows that opened after the session had ended. */
   takeSessionExpiredNotice: operation([]).answers<SessionExpiredNotice | null>(),
-};
+});
 
 export interface AuthEvents {
   /** The session of this account has ended on the server. */
@@ -80,11 +82,11 @@ export interface AccountList {
   signedOutStores: { email: string | null }[];
 }
 
-export const accountsOperations = {
+export const accounts = programDomain<AccountsEvents>().operations({
   list: operation([]).answers<AccountList>(),
   /** Shows the notes of an account, or of the device itself. */
   select: operation([v.nullable(v.pipe(v.string(), v.nonEmpty()))]).answers<void>(),
-};
+});
 
 export interface AccountsEvents {
   /** Somebody signed in or out, a profile changed, or other notes are on screen now: then it says whose. */
@@ -100,7 +102,7 @@ export interface WorkspaceListing {
   summary_settings: string | null;
 }
 
-export const workspacesOperations = accountData({
+export const workspaces = accountDomain<WorkspacesEvents>().operations({
   list: operation([]).answers<WorkspaceListing[]>(),
   /** Starts telling this window, under an id of its choice, about invitations and changed access. */
   watch: operation([subscriptionId]).answers<void>({ windowOnly: true }),

@@ -1,10 +1,10 @@
 import * as v from 'valibot';
 import type { SupportedUiLanguage } from '#shared/ui-language.ts';
 import { menuPosition } from './context-menu.ts';
-import { operation } from './operation.ts';
+import { operation, screenDomain } from './operation.ts';
 
 /** What the interface asks of the computer. */
-export const actionsOperations = {
+export const actions = screenDomain<ActionsEvents>().operations({
   openStorageFolder: operation([]).answers<void>(),
   openModelFolder: operation([]).answers<void>(),
   /** At the pointer when no position is given. All windows load anew in the chosen language. */
@@ -12,7 +12,7 @@ export const actionsOperations = {
   restartApp: operation([]).answers<void>(),
   /** The page for reports of what doesn't work; empty where there is none. */
   getFeedbackUrl: operation([]).answers<string>(),
-};
+});
 
 export interface ActionsEvents {
   languageChanged: SupportedUiLanguage;

@@ -1,5 +1,5 @@
 import { boolean } from 'valibot';
-import { operation } from './operation.ts';
+import { operation, programDomain } from './operation.ts';
 
 /** The agents of other makers that the user can connect to Orvo with a subscription of their own. */
 
@@ -14,7 +14,7 @@ export interface CodexStatus {
   enabled: boolean;
 }
 
-export const codexOperations = {
+export const codex = programDomain({ insideOnly: true }).operations({
   /** As it was within the last seconds. */
   getStatus: operation([]).answers<CodexStatus>(),
   setEnabled: operation([boolean()]).answers<CodexStatus>(),
@@ -22,7 +22,7 @@ export const codexOperations = {
   refresh: operation([]).answers<CodexStatus>(),
   /** Takes minutes, and ends what Codex is doing. */
   update: operation([]).answers<CodexStatus>(),
-};
+});
 
 export interface ClaudeStatus {
   /** There is nothing to install. */
@@ -36,11 +36,11 @@ export interface ClaudeStatus {
   enabled: boolean;
 }
 
-export const claudeOperations = {
+export const claude = programDomain({ insideOnly: true }).operations({
   getStatus: operation([]).answers<ClaudeStatus>(),
   /** In the browser, until the user has finished there. */
   signIn: operation([]).answers<ClaudeStatus>(),
   setEnabled: operation([boolean()]).answers<ClaudeStatus>(),
   /** Also loads the list of its models. */
   refresh: operation([]).answers<ClaudeStatus>(),
-};
+});

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { operation } from './operation.ts';
+import { operation, programDomain } from './operation.ts';
 
 const properties = v.record(v.string(), v.nullable(v.union([v.string(), v.number(), v.boolean()])));
 export type EventProperties = v.InferInput<typeof properties>;
@@ -8,7 +8,7 @@ const pageTitle = v.string();
 const pageLocation = v.string();
 const eventName = v.string();
 
-export const analyticsOperations = {
+export const analytics = programDomain().operations({
   trackPageView: operation([pageTitle, pageLocation]).answers<void>(),
   trackCustomEvent: operation([eventName, v.optional(properties)]).answers<void>(),
-};
+});

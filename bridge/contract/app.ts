@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import type { CalendarEventNote } from './lecture-notes.ts';
-import { operation } from './operation.ts';
+import { operation, programDomain } from './operation.ts';
 
 /** Where a recording that was started outside a note goes: an account's personal space, or this device (null). */
 export interface PrivateNoteDestination {
@@ -19,7 +19,7 @@ export type StartRecordingRequest = [
 
 const url = v.string();
 
-export const appOperations = {
+export const app = programDomain<AppEvents>().operations({
   /** The main window's page has drawn its first frames and can be shown. */
   ready: operation([]).answers<void>({ windowOnly: true }),
   /** Opens a link in the program that the user has for it. */
@@ -31,7 +31,7 @@ export const appOperations = {
   getVersion: operation([]).answers<string>(),
   /** The development profile that Orvo runs under, if any. */
   getDevProfileName: operation([]).answers<string | null>(),
-};
+});
 
 /** The first three are wishes from outside the window: the tray, the shortcut, the dock. */
 export interface AppEvents {

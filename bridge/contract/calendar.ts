@@ -1,8 +1,8 @@
 import * as v from 'valibot';
 import type { CalendarSnapshot } from '#shared/calendar/calendar-snapshot.ts';
-import { operation } from './operation.ts';
+import { operation, screenDomain } from './operation.ts';
 
-export const calendarOperations = {
+export const calendar = screenDomain<CalendarEvents>().operations({
   /** What is known already. */
   getSnapshot: operation([]).answers<CalendarSnapshot>(),
   /** Asks the calendar first; when that fails, what was known before. */
@@ -12,7 +12,7 @@ export const calendarOperations = {
    * as an event. Errors: "not_authenticated", "network_error", "connect_failed_" and the cloud's status.
    */
   connect: operation([v.string()]).answers<{ success: true } | { success: false; error: string }>(),
-};
+});
 
 export interface CalendarEvents {
   updated: CalendarSnapshot;
@@ -25,11 +25,11 @@ const startCard = v.object({
 });
 
 /** The small window that floats above all others while something is recorded, or is about to be. */
-export const recordingChipOperations = {
+export const recordingChip = screenDomain<RecordingChipEvents>().operations({
   /** Counts down to the recording of a meeting; false when the window has to do that itself. */
   showMeetingStartCard: operation([startCard]).answers<boolean>({ windowOnly: true }),
   endMeetingStartCard: operation([]).answers<void>({ windowOnly: true }),
-};
+});
 
 export interface RecordingChipEvents {
   /** "start": the window starts the recording. "handBack": it counts down itself from now on. */

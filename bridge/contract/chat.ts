@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import type { ChatStreamChunk, ChatUiMessage } from '#shared/chat/message.ts';
 import type { ChatContextConfig, ChatSession } from '#shared/chat/session.ts';
-import { accountData, operation } from './operation.ts';
+import { accountDomain, operation } from './operation.ts';
 
 const id = v.string();
 const noteId = v.nullable(v.string());
@@ -43,7 +43,7 @@ export type ChatStreamRequest = v.InferInput<typeof streamRequest>;
 
 export type ChatStreamResult = { success: true } | { success: false; error?: string };
 
-export const chatOperations = accountData({
+export const chat = accountDomain<ChatEvents>().operations({
   /**
    * Errors of this and the next ones: "Session not found", "Invalid workspace chat configuration", and, when the account
    * may no longer read what the chat is about, "workspace_access_revoked", "channel_access_revoked",

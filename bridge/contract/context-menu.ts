@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { operation, unchecked } from './operation.ts';
+import { operation, screenDomain, unchecked } from './operation.ts';
 
 /** Of the asking window's page. */
 export const menuPosition = v.object({ x: v.number(), y: v.number() });
@@ -21,7 +21,7 @@ export type NoteOptionsChoice =
   { kind: 'toggleFlattenFolderNotes' } | { kind: 'cleanupEmptyNotes' } | { kind: 'sort'; sort: NoteSort };
 
 /** The core opens these menus in the asking window, and tells that window alone what was chosen. */
-export const contextMenuOperations = {
+export const contextMenu = screenDomain<ContextMenuEvents>().operations({
   showFolderMenu: operation([
     v.object({ folderId: v.string(), position: menuPosition, accountId }),
   ]).answers<void>({ windowOnly: true }),
@@ -30,7 +30,7 @@ export const contextMenuOperations = {
   ]).answers<void>({ windowOnly: true }),
   /** Null when the menu was closed without a choice. */
   showNoteOptionsMenu: operation([noteOptions]).answers<NoteOptionsChoice | null>({ windowOnly: true }),
-};
+});
 
 export interface FolderAction {
   action: 'rename' | 'addNote' | 'delete';

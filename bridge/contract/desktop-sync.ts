@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { accountData, operation, unchecked } from './operation.ts';
+import { accountDomain, operation, unchecked } from './operation.ts';
 
 /**
  * What became of turning sync on. `never`: not yet, or given up again. `claiming`: all rows are on their way up.
@@ -123,7 +123,7 @@ export interface UnappliedWritePreview {
 
 const archiveId = unchecked<string>();
 
-export const desktopSyncOperations = accountData({
+export const desktopSync = accountDomain<DesktopSyncEvents>().operations({
   getStatus: operation([]).answers<DesktopSyncStatus>(),
   /** Also tries again at once what the cloud refused. */
   connect: operation([]).answers<DesktopSyncActionResult>(),

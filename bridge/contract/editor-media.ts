@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { accountData, bytes, operation } from './operation.ts';
+import { accountDomain, bytes, operation } from './operation.ts';
 
 const file = {
   data: bytes,
@@ -29,7 +29,7 @@ export interface EditorMediaImportResult {
   fileRefId?: string;
 }
 
-export const editorMediaOperations = accountData({
+export const editorMedia = accountDomain().operations({
   /** The local address ("orvo-media://…") of a referenced image, by the id of its reference; null without a file. */
   resolveFile: operation([v.string()]).answers<string | null>(),
   importFile: operation([importRequest]).answers<EditorMediaImportResult>(),

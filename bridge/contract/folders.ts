@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import type { Folder, FolderTreeNode, SidebarTree } from '#shared/notes/folder.ts';
 import type { ListedNote } from '#shared/notes/lecture-note.ts';
-import { accountData, columns, operation } from './operation.ts';
+import { accountDomain, columns, operation } from './operation.ts';
 
 const id = v.string();
 const name = v.string();
@@ -24,7 +24,7 @@ const updates = columns({
 });
 export type FolderUpdates = v.InferInput<typeof updates>;
 
-export const foldersOperations = accountData({
+export const folders = accountDomain().operations({
   getTree: operation([]).answers<FolderTreeNode[]>(),
   create: operation([newFolder]).answers<Folder>(),
   getById: operation([id]).answers<Folder | null>(),
@@ -39,7 +39,7 @@ export const foldersOperations = accountData({
   getChildren: operation([parentId]).answers<Folder[]>(),
 });
 
-export const sidebarOperations = accountData({
+export const sidebar = accountDomain().operations({
   /** Whole rows of notes, by title. */
   getTree: operation([]).answers<SidebarTree>(),
   /** The same in half the time, for windows: of notes only what lists show, in no order. */

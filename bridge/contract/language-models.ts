@@ -1,16 +1,16 @@
 import * as v from 'valibot';
 import type { ModelCatalogState } from '#shared/models/model-catalog.ts';
 import type { UsageQuota } from '#shared/models/usage-quota.ts';
-import { operation } from './operation.ts';
+import { operation, programDomain, screenDomain } from './operation.ts';
 
-export const modelCatalogOperations = {
+export const modelCatalog = programDomain().operations({
   /** Loads the language models anew. A failure is part of the answer, which also arrives as a changed setting. */
   refresh: operation([]).answers<ModelCatalogState>(),
-};
+});
 
-export const usageOperations = {
+export const usage = screenDomain().operations({
   get: operation([]).answers<UsageQuota>(),
-};
+});
 
 const completionRequest = v.object({
   messages: v.array(v.object({ role: v.picklist(['system', 'user', 'assistant']), content: v.string() })),
@@ -32,14 +32,14 @@ export interface LocalModelHealth {
 }
 
 /** The model on this device. */
-export const localModelOperations = {
+export const localModel = programDomain<LocalModelEvents>().operations({
   checkHealth: operation([]).answers<LocalModelHealth>({ windowOnly: true }),
   /** Loads it, if it isn't. */
   start: operation([]).answers<{ success: boolean; error?: string }>({ windowOnly: true }),
   stop: operation([]).answers<{ success: true }>({ windowOnly: true }),
   /** Asks the user's model for small tasks, whichever that is; answers the text of a request that isn't streamed. */
   complete: operation([completionRequest]).answers<string | { success: true }>({ windowOnly: true }),
-};
+});
 
 export interface LocalModelEvents {
   chunk: { content: string };
@@ -66,6 +66,9 @@ export interface SignInRequiredNotice {
   purpose?: string | undefined;
   source?: string | undefined;
 }
+
+/** Notices of requests to models that the user can mend. */
+export const ai = programDomain<AiEvents>().operations({});
 
 export interface AiEvents {
   quotaExceeded: QuotaExceededNotice;

@@ -11,7 +11,7 @@ import {
   type NoteTrashItem,
 } from '#shared/notes/lecture-note.ts';
 import type { NoteComponentRow } from '#shared/notes/note-component.ts';
-import { accountData, columns, operation } from './operation.ts';
+import { accountDomain, columns, operation, screenDomain } from './operation.ts';
 
 const id = v.string();
 const folderId = v.nullable(v.string());
@@ -64,7 +64,7 @@ export type GenerateTitleResult = { success: true; title: string } | { success: 
 /** While one is open, no generated title replaces what the user types. */
 const titleEditingSession = v.string();
 
-export const lectureNotesOperations = accountData({
+export const lectureNotes = accountDomain<LectureNotesEvents>().operations({
   create: operation([newNote]).answers<LectureNote>(),
   findOrCreateForCalendarEvent: operation([calendarEvent]).answers<CalendarEventNoteResult>(),
   getById: operation([id]).answers<LectureNote | null>(),
@@ -99,7 +99,7 @@ export interface LectureNotesEvents {
 
 const entryId = v.string();
 
-export const noteTrashOperations = {
+export const noteTrash = screenDomain().operations({
   list: operation([]).answers<NoteTrashItem[]>(),
   restore: operation([entryId]).answers<{
     noteId: string;
@@ -107,4 +107,4 @@ export const noteTrashOperations = {
     folderId: string | null;
   }>(),
   deletePermanently: operation([entryId]).answers<boolean>(),
-};
+});

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { operation } from './operation.ts';
+import { operation, screenDomain } from './operation.ts';
 
 export interface CaptionLanguage {
   code: string;
@@ -34,7 +34,7 @@ const audioRequest = v.object({
 export type LinkAudioRequest = v.InferInput<typeof audioRequest>;
 
 /** Notes made from videos. A failure's message is a code, such as "invalid_url" and "busy". */
-export const youtubeOperations = {
+export const youtube = screenDomain().operations({
   /** In the order of the video's own list; `locale` is the interface's language. */
   listCaptionLanguages: operation([url, v.string()]).answers<VideoCaptions>(),
   importCaptions: operation([captionRequest]).answers<{
@@ -44,9 +44,9 @@ export const youtubeOperations = {
   }>(),
   /** The rest is told by the background job. */
   transcribeAudio: operation([audioRequest]).answers<{ jobId: string }>(),
-};
+});
 
 /** Notes made from reels; failures as above. */
-export const instagramOperations = {
+export const instagram = screenDomain().operations({
   transcribeAudio: operation([audioRequest]).answers<{ jobId: string }>(),
-};
+});

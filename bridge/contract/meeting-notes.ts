@@ -11,7 +11,7 @@ import type {
   MeetingNotesSuggestionsEvent,
 } from '#shared/notes/meeting-notes.ts';
 import type { RichTextValue } from '#shared/rich-text/value.ts';
-import { accountData, bytes, operation } from './operation.ts';
+import { accountDomain, bytes, operation } from './operation.ts';
 
 const noteId = v.string();
 const ofSuggestion = v.object({ noteId, suggestionId: v.string() });
@@ -56,7 +56,7 @@ export type MeetingNotesDebugPayload = v.InferInput<typeof debugPayload>;
 type Done = { success: true };
 
 /** The document of a note that several windows and the AI write in at once; the core holds and saves it. */
-export const meetingNotesOperations = accountData({
+export const meetingNotes = accountDomain<MeetingNotesEvents>().operations({
   collabConnect: operation([noteId]).answers<MeetingNotesCollabBootstrap>({ windowOnly: true }),
   /** No `ack`: the document that the update belongs to isn't open any more, and no other one took it. */
   collabSendUpdate: operation([
@@ -78,6 +78,7 @@ export const meetingNotesOperations = accountData({
    */
   userEdit: operation([v.object({ noteId, content, base: v.optional(content) })]).answers<Done>({
     lastSave: true,
+    insideOnly: true,
   }),
   getAutoFillStatus: operation([noteId]).answers<MeetingNotesAutoFillStatus>(),
 

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { bytes, operation } from './operation.ts';
+import { bytes, operation, screenDomain } from './operation.ts';
 
 /** Exports of another note taker, as files. */
 const files = v.array(v.object({ name: v.string(), data: bytes }));
@@ -16,8 +16,8 @@ export type NotesImportAnswer =
   | { ok: false; error: 'invalid_csv' };
 
 /** Moving to Orvo from another note taker. */
-export const migrationOperations = {
+export const migration = screenDomain().operations({
   /** Lets the user choose the files; undefined when they chose none. */
   pickAndImport: operation([]).answers<NotesImportAnswer | undefined>(),
   importFiles: operation([files]).answers<NotesImportAnswer>(),
-};
+});

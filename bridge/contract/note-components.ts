@@ -9,7 +9,7 @@ import {
 } from '#shared/notes/note-component.ts';
 import type { SummaryStartResult, SummaryStreamEvents } from '#shared/notes/summary.ts';
 import { SUMMARY_SOURCES } from '#shared/texts/summary-texts.ts';
-import { accountData, bytes, columns, operation, unchecked } from './operation.ts';
+import { accountDomain, bytes, columns, operation, screenDomain, unchecked } from './operation.ts';
 
 const id = v.string();
 const noteId = v.string();
@@ -82,7 +82,7 @@ type ComponentInFolder = NoteComponentRow & { note_title: string | null; folder_
 export type AudioUploadResult =
   { success: true; noteId: string; filePath: string; component: NoteComponentRow } | Failure;
 
-export const noteComponentsOperations = accountData({
+export const noteComponents = accountDomain<NoteComponentsEvents>().operations({
   create: operation([newComponent]).answers<NoteComponentRow | null>({ lastSave: true }),
   /** The path must lie in the account's storage folders or come from a dialog or a drop. */
   createWithFile: operation([newComponent, v.optional(filePath)]).answers<NoteComponentRow | null>(),
@@ -94,7 +94,10 @@ export const noteComponentsOperations = accountData({
   search: operation([v.string()]).answers<ComponentInFolder[]>(),
   update: operation([id, updates, v.optional(revision)]).answers<NoteComponentRow | null>({ lastSave: true }),
   /** An `update` whose answer doesn't bring the text back: long ones are saved several times a second. */
-  saveText: operation([id, v.string()]).answers<NoteComponentRevision | null>({ lastSave: true }),
+  saveText: operation([id, v.string()]).answers<NoteComponentRevision | null>({
+    lastSave: true,
+    insideOnly: true,
+  }),
   getContentHistory: operation([id]).answers<NoteContentVersion[]>(),
   getMarkdown: operation([id]).answers<{ markdown: string; updated_hlc: string }>(),
   /** Takes the markdown and the revision that the caller read. */
@@ -103,7 +106,7 @@ export const noteComponentsOperations = accountData({
   }),
   updateFile: operation([id, filePath]).answers<NoteComponentRow | null>(),
   delete: operation([id]).answers<boolean>(),
-  deleteAll: operation([noteId]).answers<boolean>(),
+  deleteAll: operation([noteId]).answers<boolean>({ insideOnly: true }),
   /** Into the same note unless another one is named. */
   duplicate: operation([id, v.optional(noteId)]).answers<NoteComponentRow | null>(),
   getStats: operation([]).answers<NoteComponentStats>(),
@@ -143,8 +146,8 @@ export interface NoteComponentsEvents extends SummaryStreamEvents {
 /** The interface's word for "slide". */
 const slideWord = v.string();
 
-export const slideMemosOperations = {
+export const slideMemos = screenDomain().operations({
   hasMemos: operation([noteId, slidesId]).answers<boolean>(),
   moveIntoNoteMemo: operation([noteId, slidesId, slideWord]).answers<{ success: true }>(),
   deleteForSlides: operation([noteId, slidesId]).answers<{ success: true }>(),
-};
+});

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { operation } from './operation.ts';
+import { operation, programDomain } from './operation.ts';
 
 /** What the cloud's editors publish for users: release notes, incidents, notices. Windows read the fields they show. */
 export type Announcement = Record<string, unknown>;
@@ -13,10 +13,10 @@ const platform = v.string();
 const page = v.number();
 const limit = v.number();
 
-export const notificationsOperations = {
+export const notifications = programDomain<NotificationsEvents>().operations({
   fetch: operation([language, platform, v.optional(page), v.optional(limit)]).answers<AnnouncementList>(),
   fetchDetail: operation([v.string(), language]).answers<Announcement | null>(),
-};
+});
 
 export interface NotificationsEvents {
   published: Announcement;

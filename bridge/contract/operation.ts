@@ -33,6 +33,11 @@ export interface OperationTraits {
   readonly lastSave?: true;
   /** It works in the window that asks, so calls from outside Orvo are refused. */
   readonly windowOnly?: true;
+  /**
+   * Other programs, which may call whatever else works without a window, would give themselves more with it than they
+   * have, or get round what is asked of them elsewhere.
+   */
+  readonly insideOnly?: true;
 }
 
 type IsOptional<Schema> = Schema extends { type: 'optional' | 'nullish' } ? true : false;
@@ -70,20 +75,46 @@ export function unchecked<Value>(): GenericSchema<Value> {
   return custom<Value>(() => true);
 }
 
-const ACCOUNT_DATA = Symbol('account data');
+/**
+ * Whose operations a domain has. `account`: on the data of an account; windows may also address them to a named one:
+ * `api.forAccount(id)`. `screen`: they work in the account on screen. `program`: they have nothing to do with anybody's
+ * notes, and run outside every account: they work whoever is signed in, and an account can be left while one runs.
+ */
+export type DomainOwner = 'account' | 'screen' | 'program';
 
-/** Operations on the data of an account. Windows may also address them to a named one: `api.forAccount(id)`. */
-export type AccountData = { readonly [ACCOUNT_DATA]: true };
-
-export function accountData<Operations extends Record<string, Operation>>(
-  operations: Operations,
-): Operations & AccountData {
-  return { ...operations, [ACCOUNT_DATA]: true };
+/** Operations that belong together, and what the core tells about the same: `started` is heard through `onStarted`. */
+export interface Domain<
+  Owner extends DomainOwner = DomainOwner,
+  Operations = Record<string, Operation>,
+  Events = unknown,
+> {
+  readonly of: Owner;
+  readonly operations: Operations;
+  /** Never there: it carries the payloads by the events' names. */
+  readonly events?: Events;
 }
 
-export function isAccountData(operations: object): boolean {
-  return ACCOUNT_DATA in operations;
+const domainOf =
+  <Owner extends DomainOwner>(of: Owner) =>
+  // biome-ignore lint/complexity/noBannedTypes: no events at all
+  <Events = {}>({ insideOnly }: Pick<OperationTraits, 'insideOnly'> = {}) => ({
+    operations: <Operations extends Record<string, Operation>>(
+      operations: Operations,
+    ): Domain<Owner, Operations, Events> => ({
+      of,
+      operations: insideOnly ? stayInside(operations) : operations,
+    }),
+  });
+
+function stayInside<Operations extends Record<string, Operation>>(operations: Operations): Operations {
+  const inside = Object.entries(operations).map(([name, one]) => [name, { ...one, insideOnly: true }]);
+  return Object.fromEntries(inside);
 }
+
+/** `export const folders = accountDomain<FoldersEvents>().operations({ … });` */
+export const accountDomain = domainOf('account');
+export const screenDomain = domainOf('screen');
+export const programDomain = domainOf('program');
 
 /** A domain's operations as functions. */
 export type CallsOf<Operations> = {

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
-import { accountData, operation } from './operation.ts';
-import { transcriptionOperations } from './transcription.ts';
+import { accountDomain, operation } from './operation.ts';
+import { transcription } from './transcription.ts';
 import { transcriptLine } from './transcripts.ts';
 
 const componentId = v.string();
@@ -23,8 +23,8 @@ export type RecordingAudioCutResult = { success: true; recordingDeleted?: true }
  * Recordings of notes; windows may address these to any account that is signed in. What is asked of a recording that
  * isn't on this device is answered for another one of its note.
  */
-export const recordingOperations = accountData({
-  startRecording: transcriptionOperations.startRecording,
+export const recording = accountDomain().operations({
+  startRecording: transcription.operations.startRecording,
   /** `fileUrl` is for `mediaAddress`; it holds as long as the account may play the recording. */
   getFilePath: operation([componentId]).answers<RecordingFilePathResult>(),
   /** Lets the user choose where a copy goes. */
@@ -38,5 +38,5 @@ export const recordingOperations = accountData({
     milliseconds,
     milliseconds,
     v.optional(transcriptLine),
-  ]).answers<RecordingAudioCutResult>(),
+  ]).answers<RecordingAudioCutResult>({ insideOnly: true }),
 });

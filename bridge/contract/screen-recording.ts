@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import type { MeetingVideo, ScreenCaptureSource } from '#shared/recording/meeting-video.ts';
-import { operation } from './operation.ts';
+import { operation, screenDomain } from './operation.ts';
 
 const sessionId = v.string();
 const noteId = v.string();
@@ -14,7 +14,7 @@ const prepareRequest = v.object({
 });
 export type ScreenRecordingPrepareRequest = v.InferInput<typeof prepareRequest>;
 
-export const screenRecordingOperations = {
+export const screenRecording = screenDomain<ScreenRecordingEvents>().operations({
   listSources: operation([]).answers<ScreenCaptureSource[]>(),
   /** Films from now on, until `finish` or `abort`. */
   prepare: operation([prepareRequest]).answers<{ sessionId: string }>(),
@@ -23,7 +23,7 @@ export const screenRecordingOperations = {
   abort: operation([sessionId]).answers<void>(),
   listVideos: operation([noteId]).answers<MeetingVideo[]>(),
   deleteVideo: operation([noteId, v.string()]).answers<boolean>(),
-};
+});
 
 export interface ScreenRecordingEvents {
   videosChanged: { accountId: string | null; noteId: string };

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { accountData, operation } from './operation.ts';
+import { accountDomain, operation } from './operation.ts';
 
 /** A voice that is known over notes. */
 export interface SpeakerProfile {
@@ -63,7 +63,7 @@ const noteId = v.string();
 const speakerId = v.string();
 const profileId = v.string();
 
-export const speakerProfilesOperations = accountData({
+export const speakerProfiles = accountDomain().operations({
   list: operation([]).answers<SpeakerProfileSummary[]>(),
   create: operation([v.string()]).answers<SpeakerProfile>(),
   /** Answers the ids of the notes whose transcripts show the new name. */

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { operation } from './operation.ts';
+import { operation, programDomain } from './operation.ts';
 
 /** An entry of the catalogue of models that can be downloaded. */
 export interface ModelInfo {
@@ -44,7 +44,7 @@ const modelId = v.string();
 /** An entry as the window got it; the core looks up the rest, so nobody outside steers what it writes or deletes. */
 const model = v.object({ id: modelId });
 
-export const modelsOperations = {
+export const models = programDomain<ModelsEvents>().operations({
   /** The speech and language models that exist for this machine. */
   getCatalogue: operation([]).answers<ModelCatalogue>(),
   /** Answers the model's folder. */
@@ -59,7 +59,7 @@ export const modelsOperations = {
   /** A damaged model for which a smaller one serves; answered to the first window that asks. */
   takeDamagedNotice: operation([]).answers<ModelDownloadEvent | null>(),
   runMigration: operation([model]).answers<undefined | ModelDownloadFailure>(),
-};
+});
 
 export interface ModelsEvents {
   downloadStarted: ModelDownloadEvent;

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import type { SettingsNamespace } from '#shared/settings.ts';
-import { operation } from './operation.ts';
+import { operation, programDomain } from './operation.ts';
 
 /** A setting changed; `value` is absent after its deletion. Values of secret settings are never sent. */
 export interface StorageChangeEvent {
@@ -15,7 +15,7 @@ const namespace = v.string() as v.GenericSchema<SettingsNamespace>;
 const key = v.string();
 const values = v.record(v.string(), v.unknown());
 
-export const storageOperations = {
+export const storage = programDomain<StorageEvents>().operations({
   get: operation([namespace, key]).answers<unknown>(),
   set: operation([namespace, key, v.unknown()]).answers<boolean>(),
   delete: operation([namespace, key]).answers<boolean>(),
@@ -26,7 +26,7 @@ export const storageOperations = {
   clear: operation([namespace]).answers<boolean>(),
   hasNamespace: operation([namespace]).answers<boolean>(),
   getNamespaces: operation([]).answers<string[]>(),
-};
+});
 
 export interface StorageEvents {
   changed: StorageChangeEvent;

@@ -13,7 +13,7 @@ import {
   type StudyQuizSummary,
   type StudyResult,
 } from '#shared/study/study-records.ts';
-import { accountData, operation } from './operation.ts';
+import { accountDomain, operation } from './operation.ts';
 
 const quizId = v.string();
 const noteId = v.string();
@@ -45,7 +45,7 @@ const generation = v.object({
 export type StudyGenerateRequest = v.InferInput<typeof generation>;
 
 /** Quizzes made from notes. What the study service is asked for never fails, but tells what went wrong. */
-export const studyOperations = accountData({
+export const study = accountDomain<StudyEvents>().operations({
   /** Those made from one note, or all; the number is that of the quizzes before the first. */
   list: operation([v.nullable(noteId), index]).answers<
     StudyResult<{ quizzes: StudyQuizSummary[]; hasMore: boolean }>

@@ -1,4 +1,4 @@
-import { operation } from './operation.ts';
+import { operation, programDomain } from './operation.ts';
 
 /** One of the two log files, as far as it was collected. */
 export interface SupportLogFile {
@@ -40,11 +40,11 @@ export interface SupportLogSettings {
 }
 
 /** Only the main window may ask for these. */
-export const supportOperations = {
+export const support = programDomain().operations({
   getSettings: operation([]).answers<SupportLogSettings>(),
   /** What would be sent now. */
   preview: operation([]).answers<SupportLogFile[]>(),
   send: operation([]).answers<SupportLogResult>(),
   cancel: operation([]).answers<void>(),
   openLogFolder: operation([]).answers<void>(),
-};
+});

@@ -1,10 +1,10 @@
 import * as v from 'valibot';
-import { accountData, operation } from './operation.ts';
+import { accountDomain, operation } from './operation.ts';
 
 const spaceId = v.string();
 
 /** Done by the cloud for everybody in the space; failures carry its codes, such as "owner_required". */
-export const teamspacesOperations = accountData({
+export const teamspaces = accountDomain().operations({
   rename: operation([spaceId, v.string()]).answers<void>(),
   delete: operation([spaceId]).answers<void>(),
   /** By an owner, or the member itself, who then leaves. */

@@ -10,7 +10,7 @@ import type {
 } from '#shared/recording/recording-status.ts';
 import type { NoteDiarizationMode } from '#shared/recording/speaker-mode.ts';
 import type { TranscriptGaps } from '#shared/recording/transcript-gap-notice.ts';
-import { accountData, operation, unchecked } from './operation.ts';
+import { accountDomain, operation, screenDomain, unchecked } from './operation.ts';
 
 const noteId = v.string();
 const keywords = v.string();
@@ -79,12 +79,12 @@ export type TranscriptTranslationAnswer =
   | { success: false; error?: string; errorCode?: string };
 
 /** The one job of the program; an account is told only of its own. */
-export const backgroundTranscriptionOperations = {
+export const backgroundTranscription = screenDomain<BackgroundTranscriptionEvents>().operations({
   /** Null when there is none, or another account's. */
   getActive: operation([]).answers<BackgroundTranscriptionJob | null>(),
   /** Done once nothing of the job runs any more. */
   cancel: operation([v.string()]).answers<{ success: true }>(),
-};
+});
 
 export interface BackgroundTranscriptionEvents {
   /** Also of other accounts' jobs; null once the job was cleared away. */
@@ -92,7 +92,7 @@ export interface BackgroundTranscriptionEvents {
 }
 
 /** The one live recording. */
-export const transcriptionOperations = {
+export const transcription = screenDomain<TranscriptionEvents>().operations({
   startRecording: operation([startConfig]).answers<RecordingAnswer>(),
   stopRecording: operation([]).answers<RecordingAnswer>({ lastSave: true }),
   /** Ends a recording that doesn't stop by itself; its sound is kept. */
@@ -116,7 +116,7 @@ export const transcriptionOperations = {
     v.string(),
     v.optional(v.object({ countOnly: v.optional(v.boolean()) })),
   ]).answers<TranscriptTranslationAnswer>(),
-};
+});
 
 export interface AudioLevelEvent {
   /** The loudest root mean square of the last 64 ms, 0 to 1. */
@@ -137,10 +137,10 @@ export interface TranscriptionEvents {
 }
 
 /** Starting and stopping with what the settings say. */
-export const diarizationOperations = {
+export const diarization = screenDomain<DiarizationEvents>().operations({
   start: operation([noteId]).answers<RecordingSessionResult>(),
   stop: operation([]).answers<RecordingSessionResult>({ lastSave: true }),
-};
+});
 
 export interface DiarizationEvents {
   diarizationStateChange: PipelineState;
@@ -148,7 +148,7 @@ export interface DiarizationEvents {
   diarizationError: string;
 }
 
-export const transcriptGapsOperations = accountData({
+export const transcriptGaps = accountDomain<TranscriptGapsEvents>().operations({
   getState: operation([noteId]).answers<TranscriptGaps>(),
   /** Has all that the note's recording has missed written down, in the background. */
   fill: operation([noteId]).answers<void>(),
@@ -162,7 +162,7 @@ export interface TranscriptGapsEvents {
 export type PreviousKeywords = { status: 'missing' | 'cancelled' } | { status: 'restored'; context: string };
 
 /** Words that are said in a note, separated by commas: speech recognition then writes them right. */
-export const contextOperations = accountData({
+export const context = accountDomain().operations({
   getContext: operation([noteId]).answers<string>(),
   /** False when they could not be saved. */
   saveContext: operation([noteId, keywords]).answers<boolean>({ lastSave: true }),

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import type { TranscriptTextChange } from '#shared/transcript/text-changes.ts';
-import { accountData, operation } from './operation.ts';
+import { accountDomain, operation } from './operation.ts';
 
 const noteId = v.string();
 /** A line of the transcript, named by its times: its place in the list moves while others write. */
@@ -33,18 +33,21 @@ export interface TranscriptAnswer {
  * Transcripts as screens read and change them. Every change finds its line in what the transcript says by then, so
  * that nothing is lost that a running recording has added.
  */
-export const transcriptsOperations = accountData({
+export const transcripts = accountDomain().operations({
   /** Null when the note has none; "unchanged" when the window's is the latest. */
   read: operation([noteId, v.optional(heldTranscript)]).answers<TranscriptAnswer | 'unchanged' | null>(),
   /** Gives segments of a line another text; fails when one of them is gone. */
-  editLine: operation([noteId, transcriptLine, v.array(segmentText)]).answers<void>({ lastSave: true }),
+  editLine: operation([noteId, transcriptLine, v.array(segmentText)]).answers<void>({
+    lastSave: true,
+    insideOnly: true,
+  }),
   /** The names and colours of speakers stay. */
-  clear: operation([noteId]).answers<void>(),
-  deleteLine: operation([noteId, transcriptLine]).answers<void>(),
+  clear: operation([noteId]).answers<void>({ insideOnly: true }),
+  deleteLine: operation([noteId, transcriptLine]).answers<void>({ insideOnly: true }),
   /** Answers what was replaced, for `restoreReplaced`. */
   replaceAll: operation([noteId, v.string(), v.string()]).answers<{
     replacedCount: number;
     replaced: v.InferInput<typeof replacedText>[];
-  }>(),
-  restoreReplaced: operation([noteId, v.array(replacedText)]).answers<void>(),
+  }>({ insideOnly: true }),
+  restoreReplaced: operation([noteId, v.array(replacedText)]).answers<void>({ insideOnly: true }),
 });

@@ -1,4 +1,4 @@
-import { operation } from './operation.ts';
+import { operation, programDomain } from './operation.ts';
 
 export interface AppUpdateState {
   status: 'idle' | 'checking' | 'downloading' | 'ready' | 'error';
@@ -20,14 +20,14 @@ export interface ReleaseNotesEntry {
   localizedBodies?: Record<string, string>;
 }
 
-export const updateOperations = {
+export const update = programDomain<UpdateEvents>({ insideOnly: true }).operations({
   getState: operation([]).answers<AppUpdateState>(),
   /** Answers at once; what comes of the check is told by `stateChanged`. */
   check: operation([]).answers<AppUpdateState>(),
   /** Does nothing unless an update is ready and nothing is being recorded. */
   restartAndInstall: operation([]).answers<void>(),
   getReleaseNotes: operation([]).answers<ReleaseNotesEntry[]>(),
-};
+});
 
 export interface UpdateEvents {
   stateChanged: AppUpdateState;

@@ -8,10 +8,12 @@ let received: unknown[] = [];
 
 beforeAll(() => {
   const names: OperationName[] = [
+    'codex:setEnabled',
     'contextMenu:showNoteMenu',
     'folders:nameExists',
     'lectureNotes:create',
     'lectureNotes:update',
+    'noteComponents:deleteAll',
     'noteComponents:saveAudioFile',
     'noteComponents:writeMarkdown',
     'storage:set',
@@ -45,6 +47,8 @@ test('calls that would store something odd are refused, whoever makes them and o
       'must be Uint8Array, not a list',
     ],
     ['contextMenu:showNoteMenu', [{}], "contextMenu:showNoteMenu works only in Orvo's window"],
+    ['noteComponents:deleteAll', ['n1'], "noteComponents:deleteAll works only in Orvo's window"],
+    ['codex:setEnabled', [true], "codex:setEnabled works only in Orvo's window"],
   ];
   for (const [name, args, message] of refusals) {
     received = [];

@@ -1,13 +1,12 @@
-import {
-  type AccountDomain,
-  type Domain,
-  declarationOf,
-  isOnAccountData,
-  type OperationArguments,
-  type OperationName,
-  type OperationResult,
-  type Operations,
+import type {
+  AccountDomain,
+  DomainName,
+  OperationArguments,
+  OperationName,
+  OperationResult,
+  Operations,
 } from '#bridge/contract/contract.ts';
+import { declarationOf, isOnAccountData } from '#bridge/contract/names.ts';
 import { ACCOUNT_CALL } from '#bridge/contract/wire.ts';
 import { checkArguments } from './arguments.ts';
 import { type Caller, requireWindow } from './caller.ts';
@@ -63,7 +62,7 @@ export function createIpcHandler<N extends OperationName>(
   handlers.set(name, {
     options,
     handle(caller, args) {
-      if (declaration.windowOnly) requireWindow(caller);
+      if (declaration.windowOnly || declaration.insideOnly) requireWindow(caller);
       return untyped(caller, ...(checkArguments(name, declaration, args) as never[]));
     },
   });
@@ -82,14 +81,14 @@ export function registerAccountIpcHandler<N extends AccountOperationName>(
   createIpcHandler(name, handler);
 }
 
-export type DomainHandlers<D extends Domain> = {
+export type DomainHandlers<D extends DomainName> = {
   [O in keyof Operations[D]]: Operations[D][O] extends (...args: infer A) => infer R
     ? (caller: Caller, ...args: A) => Awaited<R> | Promise<Awaited<R>>
     : never;
 };
 
 /** Registers a whole domain, so that an operation without an answer is a type error. */
-export function createDomainHandlers<D extends Domain>(
+export function createDomainHandlers<D extends DomainName>(
   domain: D,
   domainHandlers: DomainHandlers<D>,
   options: HandlerOptions = {},

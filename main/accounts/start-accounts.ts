@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util';
-import { declarationOf, isOfProgram } from '#bridge/contract/contract.ts';
+import { declarationOf, isOfProgram } from '#bridge/contract/names.ts';
 import { safeBroadcast } from '#bridge/server/events.ts';
 import { setAccountRunner } from '#bridge/server/registry.ts';
 import { runWithoutAccount } from '#main/database/operation-context.ts';
