@@ -19,21 +19,39 @@ export interface AccountDatabase {
   close(): Promise<void>;
 }
 
-/**
- * Opens the notes of one account, and makes the file when it isn't there. With `care` they are checked and copied while
- * they are open, and a copy is offered when they turn out to be damaged.
- */
+/** Opens the notes of one account without sync, and makes the file when it isn't there. */
 export async function openAccountDatabase(
   file: string,
   accountId: string,
   care?: CareOptions,
 ): Promise<AccountDatabase> {
-  const place = accountNotesPlace(file);
-  const open = () => {
-    finishRestore(file);
-    return openUpToDate(file);
+  const { opened: database, stopCare } = await openCaredFor(file, () => openUpToDate(file), care);
+  const dataStore = new SqliteDataStore(() => database, accountId);
+  return {
+    dataStore,
+    async close() {
+      stopCare();
+      await dataStore.writesSettled();
+      database.close();
+    },
   };
-  const database = await open().catch(async (error) => {
+}
+
+/**
+ * Opens a file of notes by `open`, behind a restore that waits for it. With `care` the notes are checked and copied while
+ * they are open, and a copy is offered when they turn out to be damaged.
+ */
+export async function openCaredFor<Opened>(
+  file: string,
+  open: () => Promise<Opened>,
+  care?: CareOptions,
+): Promise<{ opened: Opened; stopCare: Stop }> {
+  const place = accountNotesPlace(file);
+  const openRestored = async () => {
+    finishRestore(file);
+    return open();
+  };
+  const opened = await openRestored().catch(async (error) => {
     if (!care || !isDamage(error)) throw error;
     console.error('[Database] The notes of an account are damaged:', error);
     const [{ listNotesCopies }, { helpWithDamagedNotes }] = await Promise.all([
@@ -43,18 +61,9 @@ export async function openAccountDatabase(
     // Without a choice there is nothing to ask; the window tells of notes that can't be opened.
     if (listNotesCopies(place.backupDir).length === 0) throw error;
     if (!(await helpWithDamagedNotes(place, care, { areOpen: true }))) throw error;
-    return open();
+    return openRestored();
   });
-  const stopCare = care && careLater(place, care);
-  const dataStore = new SqliteDataStore(() => database, accountId);
-  return {
-    dataStore,
-    async close() {
-      stopCare?.();
-      await dataStore.writesSettled();
-      database.close();
-    },
-  };
+  return { opened, stopCare: care ? careLater(place, care) : () => {} };
 }
 
 /** Copies of each account's notes lie in a folder of their own. */

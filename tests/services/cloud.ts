@@ -8,6 +8,7 @@ import { addMediaSiteRoutes, type MediaSites } from './media-sites.ts';
 import { type ServiceServer, startServiceServer } from './server.ts';
 import { addStudyRoutes, type CloudStudy } from './study.ts';
 import { addSupportRoutes, type ReceivedLogs } from './support.ts';
+import { addSyncRoutes, type CloudSync } from './sync.ts';
 import { addTelemetryRoutes, type Telemetry } from './telemetry.ts';
 import { addTranscriptionRoutes, type CloudTranscription } from './transcription.ts';
 
@@ -29,6 +30,8 @@ export interface Cloud extends ServiceServer {
   /** Makes quizzes of what notes say. */
   readonly study: CloudStudy;
   readonly supportLogs: readonly ReceivedLogs[];
+  /** The notes that accounts have in the cloud, and what streams them to the devices. */
+  readonly sync: CloudSync;
   readonly telemetry: Telemetry;
   readonly transcription: CloudTranscription;
 }
@@ -63,6 +66,7 @@ export async function startCloud(port?: number): Promise<Cloud> {
     models: addModelRoutes(server, accounts),
     study: addStudyRoutes(server, accounts),
     supportLogs: addSupportRoutes(server),
+    sync: addSyncRoutes(server, accounts),
     telemetry: addTelemetryRoutes(server),
     transcription: addTranscriptionRoutes(server, accounts),
   };

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, statSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, statSync } from 'node:fs';
 import { statfs } from 'node:fs/promises';
 import { join } from 'node:path';
 import { askThread } from '#main/foundation/process/ask-thread.ts';
@@ -60,6 +60,22 @@ export async function copyNotesWhenDue(paths: NotesPlace): Promise<'copied' | 'l
   console.log(`[Database] Notes copied in ${Math.round(performance.now() - started)}ms`);
   pruneDatabaseBackups(paths.backupDir, copy, COPY_PREFIX);
   return 'copied';
+}
+
+/** A checked copy to fall back to, unless there is one of this kind that holds all. Nobody may write meanwhile. */
+export async function copyNotesFirst(paths: NotesPlace, kind: string): Promise<void> {
+  const prefix = `lecture_notes.${kind}.`;
+  const lastWrite = Math.max(...[paths.dbPath, `${paths.dbPath}-wal`].map(changedAt));
+  const newest = listNotesCopies(paths.backupDir).find(({ path }) => path.includes(prefix));
+  if (newest && newest.madeAt.getTime() > lastWrite) return;
+  mkdirSync(paths.backupDir, { recursive: true });
+  const { bavail, bsize } = await statfs(paths.backupDir);
+  const needed = statSync(paths.dbPath).size * ROOM_LEFT_FACTOR;
+  if (bavail * bsize < needed) throw new Error('There is no room for a copy of the notes');
+  const copy = join(paths.backupDir, `${prefix}${fileTime()}.db`);
+  const { damage } = await run({ database: paths.dbPath, copy });
+  if (damage) throw new Error(`The notes are damaged: ${damage}`);
+  pruneDatabaseBackups(paths.backupDir, copy, prefix);
 }
 
 /** An empty log of writes tells only when the notes were opened. */

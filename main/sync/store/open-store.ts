@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import type { DatabaseSync } from 'node:sqlite';
 import {
   createConsoleLogger,
   type LockContext,
@@ -9,7 +10,13 @@ import {
 } from '@powersync/node';
 import { isUpToDate, markUpToDate } from '#main/database/schema/schema-stamp.ts';
 import { connectDatabase } from '#main/database/store/connection.ts';
-import { createDesktopSyncStoreSchema, engineTriggers } from './engine-schema.ts';
+import type { DataStore } from '#main/database/store/data-store.ts';
+import type { SyncTableName } from '#main/foundation/records/table-definitions.ts';
+import {
+  buildRawTableCrudTriggerStatements,
+  createDesktopSyncStoreSchema,
+  engineTriggers,
+} from './engine-schema.ts';
 import { PowerSyncDataStore, type StoreOwner } from './power-sync-data-store.ts';
 import { READ_META, SET_META } from './store-meta.ts';
 import { fingerprintTriggers, prepareDesktopSyncStoreSchema } from './store-preparation.ts';
@@ -34,6 +41,11 @@ export interface DesktopSyncStore {
   readonly database: PowerSyncDatabase;
   readonly schema: Schema;
   readonly dataStore: PowerSyncDataStore;
+  /** Deletes rows in one transaction without having them deleted in the cloud. */
+  withoutDeleteTriggers<T>(
+    tables: readonly SyncTableName[],
+    work: (transaction: DataStore) => Promise<T>,
+  ): Promise<T>;
   /** After the writes asked for until then. */
   close(): Promise<void>;
 }
@@ -66,9 +78,7 @@ export async function openDesktopSyncStore(options: StoreOptions): Promise<Deskt
       }
     });
     await replayChangedRawSchema(database, schema);
-    // All that changes the schema is done; what comes later makes the next start look at everything.
-    if (!isUpToDate(reader)) markUpToDate(reader);
-    reader.exec('PRAGMA query_only = ON');
+    await keepStamp(database, reader);
   } catch (error) {
     reader.close();
     await database.close().catch(() => {});
@@ -80,6 +90,18 @@ export async function openDesktopSyncStore(options: StoreOptions): Promise<Deskt
     database,
     schema,
     dataStore,
+    async withoutDeleteTriggers(tables, work) {
+      const names = new Set(tables.map((table) => `${table}_delete`));
+      const triggers = buildRawTableCrudTriggerStatements(schema).filter(({ name }) => names.has(name));
+      const result = await dataStore.writeTransaction(async (transaction) => {
+        for (const { name } of triggers) await transaction.exec(`DROP TRIGGER IF EXISTS ${name}`);
+        const done = await work(transaction);
+        for (const { sql, params } of triggers) await transaction.getAll(sql, params);
+        return done;
+      });
+      await keepStamp(database, reader);
+      return result;
+    },
     async close() {
       await dataStore.writesSettled();
       dataStore.close();
@@ -87,6 +109,16 @@ export async function openDesktopSyncStore(options: StoreOptions): Promise<Deskt
       reader.close();
     },
   };
+}
+
+/** The schema is as it should be, though a trigger was made; else the next start would look through all of it. */
+async function keepStamp(database: PowerSyncDatabase, reader: DatabaseSync): Promise<void> {
+  // Nobody else writes meanwhile: this thread would wait for somebody who waits for it.
+  await database.writeLock(async () => {
+    reader.exec('PRAGMA query_only = OFF');
+    if (!isUpToDate(reader)) markUpToDate(reader);
+    reader.exec('PRAGMA query_only = ON');
+  });
 }
 
 /**

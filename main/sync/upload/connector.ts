@@ -1,0 +1,316 @@
+import type {
+  CrudBatch,
+  PowerSyncBackendConnector,
+  PowerSyncCredentials,
+  PowerSyncDatabase,
+} from '@powersync/node';
+import type { AuthService } from '#main/accounts/sign-in/auth-service.ts';
+import type { DataStore } from '#main/database/store/data-store.ts';
+import { readFirst, sql, write } from '#main/database/store/sql.ts';
+import { captureErrorOncePerWindow } from '#main/telemetry/error-reports.ts';
+import { parsePlainObject } from '#shared/plain-object.ts';
+import { syncApiAddress } from '../configuration.ts';
+import {
+  SYNC_AUTH_TIMEOUT_MS,
+  SYNC_UPLOAD_BATCH_LIMIT,
+  SYNC_UPLOAD_TARGET_BATCH_BYTES,
+} from '../constants.ts';
+import { recordSentHlcs, type SyncUploadOperation, stampPastSentHlcs } from './sent-hlcs.ts';
+import { preserveUnappliedWrites } from './unapplied-writes.ts';
+import {
+  createSyncUploadOperation,
+  ensureOperationUpdatedHlc,
+  filterSpaceOnlyOperations,
+  isMetadataOnlyPatch,
+} from './upload-operations.ts';
+import { readRefusedOperations, readSyncUploadResponse, SyncUploadHttpError } from './upload-reply.ts';
+import { DesktopSyncUploadRetry } from './upload-retry.ts';
+
+type Account = Pick<AuthService, 'isAuthenticated' | 'authenticatedFetch'>;
+
+interface QueuedOperation {
+  readonly operation: SyncUploadOperation;
+  readonly queueId: number;
+}
+
+interface ConnectorOptions {
+  readonly auth: Account;
+  readonly store: DataStore;
+  /** Asked before each batch. */
+  isPersonalSyncEnabled?(): boolean;
+  onBatchAcknowledged?(): void;
+}
+
+/** Between one account's store and the cloud: lets the engine in, and sends what it has queued. */
+export class OrvoPowerSyncConnector implements PowerSyncBackendConnector {
+  readonly #options: ConnectorOptions;
+  readonly #retry = new DesktopSyncUploadRetry();
+  #abort = new AbortController();
+  #inFlight: Promise<void> | null = null;
+  /** While the cloud refuses something: how many batches it has taken since. */
+  #takenSinceRefusal: number | null = null;
+  /** All that waited when the uploads were blocked. */
+  #blockedThrough = 0;
+
+  constructor(options: ConnectorOptions) {
+    this.#options = options;
+  }
+
+  async fetchCredentials(): Promise<PowerSyncCredentials | null> {
+    const { auth } = this.#options;
+    if (!auth.isAuthenticated()) return null;
+    const response = await auth.authenticatedFetch(
+      syncApiAddress('/sync/auth/token'),
+      { method: 'POST', body: '{}' },
+      { timeoutMs: SYNC_AUTH_TIMEOUT_MS, includesBody: true },
+    );
+    const body = await response.text();
+    if (!response.ok)
+      throw new Error(`Failed to fetch PowerSync credentials: HTTP ${response.status} ${body}`);
+    const {
+      endpoint,
+      token,
+      expires_at: expiresAt,
+    } = parseJsonObject(body, 'PowerSync credentials response');
+    if (typeof endpoint !== 'string' || typeof token !== 'string') {
+      throw new Error('PowerSync credentials response is missing endpoint or token');
+    }
+    return { endpoint, token, ...(typeof expiresAt === 'string' && { expiresAt: new Date(expiresAt) }) };
+  }
+
+  /** Sends one batch. Called again by the engine for as long as anything is queued. */
+  uploadData(database: PowerSyncDatabase): Promise<void> {
+    this.#inFlight ??= this.#attempt(database).finally(() => {
+      this.#inFlight = null;
+    });
+    return this.#inFlight;
+  }
+
+  /** So that closing the store needn't wait for a slow line. What was on its way is sent again next time. */
+  abortInFlight(): void {
+    this.#abort.abort(new DOMException('The store is closing', 'AbortError'));
+    this.#abort = new AbortController();
+  }
+
+  resetUploadRetry(): void {
+    this.#retry.reset();
+  }
+
+  async #attempt(database: PowerSyncDatabase): Promise<void> {
+    const { signal } = this.#abort;
+    // What was written since may get through, and show that it isn't the cloud that refuses everything.
+    if (this.#retry.isBlocked && (await this.#newestQueueId()) > this.#blockedThrough) this.#retry.reset();
+    this.#retry.assertReady();
+    try {
+      await this.#uploadInParts(database, signal);
+      this.#retry.reset();
+    } catch (error) {
+      this.#retry.failed(error);
+      if (this.#retry.isBlocked) this.#blockedThrough = await this.#newestQueueId();
+      throw error;
+    }
+  }
+
+  /**
+   * A batch that is refused for good is sent again in smaller parts: nothing comes down while anything is queued, so one
+   * change that the cloud won't have would cut this device off. Refused alone while others get through, it goes into the
+   * archive, where the user finds it.
+   */
+  async #uploadInParts(database: PowerSyncDatabase, signal: AbortSignal): Promise<void> {
+    let limit = await this.#countFitting();
+    for (;;) {
+      const batch = limit > 0 ? await database.getCrudBatch(limit) : null;
+      signal.throwIfAborted();
+      if (!batch) return;
+      try {
+        await this.#uploadBatch(batch, signal);
+        if (this.#takenSinceRefusal !== null) this.#takenSinceRefusal += 1;
+        return;
+      } catch (error) {
+        if (!(error instanceof SyncUploadHttpError) || error.retryable) throw error;
+        this.#takenSinceRefusal ??= 0;
+        if (batch.crud.length > 1) {
+          limit = Math.floor(batch.crud.length / 2);
+          continue;
+        }
+        // Too large is about the change itself, whatever happens to others.
+        const isAlone =
+          error.status === 413 || this.#takenSinceRefusal > 0 || (await this.#doOthersPass(batch, signal));
+        if (!isAlone) throw error;
+        await this.#giveUp(batch);
+        return;
+      }
+    }
+  }
+
+  /** As many of the oldest entries as a request may hold, and at least one. Measured without reading them. */
+  async #countFitting(): Promise<number> {
+    const row = await readFirst<{ waiting: number; fitting: number }>(
+      this.#options.store,
+      sql`SELECT count(*) AS waiting, count(*) FILTER (WHERE total <= ${SYNC_UPLOAD_TARGET_BATCH_BYTES}) AS fitting
+        FROM (SELECT sum(octet_length(data)) OVER (ORDER BY id) AS total
+          FROM (SELECT id, data FROM ps_crud ORDER BY id LIMIT ${SYNC_UPLOAD_BATCH_LIMIT}))`,
+    );
+    return row ? Math.min(row.waiting, Math.max(1, row.fitting)) : 0;
+  }
+
+  async #newestQueueId(): Promise<number> {
+    const row = await readFirst<{ id: number | null }>(
+      this.#options.store,
+      sql`SELECT max(id) AS id FROM ps_crud`,
+    );
+    return row?.id ?? 0;
+  }
+
+  async #uploadBatch(batch: CrudBatch, signal: AbortSignal): Promise<void> {
+    const { store, onBatchAcknowledged } = this.#options;
+    const queued = batch.crud.map((entry) => ({
+      operation: createSyncUploadOperation(entry),
+      queueId: entry.clientId,
+    }));
+    const { kept, heldBack } = await this.#sort(queued);
+    await preserveUnappliedWrites(
+      store,
+      heldBack.map((one) => ({
+        ...one,
+        reason: hasId(one.operation) ? 'personal_sync_disabled' : 'invalid_row_identity',
+      })),
+    );
+    if (kept.length === 0) {
+      signal.throwIfAborted();
+      await this.#acknowledge(batch, queued, kept);
+      return;
+    }
+
+    const sent = await stampPastSentHlcs(store, kept);
+    await this.#send(kept, signal, queued);
+    await this.#acknowledge(batch, queued, kept);
+    await recordSentHlcs(store, sent);
+    onBatchAcknowledged?.();
+  }
+
+  /** What goes up, and what is kept here in the archive. Neither: changes that say nothing but when they were made. */
+  async #sort(
+    queued: readonly QueuedOperation[],
+  ): Promise<{ kept: SyncUploadOperation[]; heldBack: QueuedOperation[] }> {
+    const { store, isPersonalSyncEnabled } = this.#options;
+    const isPersonalEnabled = isPersonalSyncEnabled?.() ?? true;
+    const changes = queued.filter(({ operation }) => !isMetadataOnlyPatch(operation));
+    for (const { operation } of changes) if (!hasId(operation)) reportMissingId(operation);
+    let kept = changes.map(({ operation }) => operation).filter(hasId);
+    for (const operation of kept) await ensureOperationUpdatedHlc(store, operation);
+    if (!isPersonalEnabled) kept = await filterSpaceOnlyOperations(store, kept);
+    return { kept, heldBack: changes.filter(({ operation }) => !kept.includes(operation)) };
+  }
+
+  async #send(
+    operations: readonly SyncUploadOperation[],
+    signal: AbortSignal,
+    queued: readonly QueuedOperation[],
+  ): Promise<void> {
+    const { response, body } = await readSyncUploadResponse(
+      (requestSignal) =>
+        this.#options.auth.authenticatedFetch(
+          syncApiAddress('/sync/upload-data'),
+          { method: 'POST', body: JSON.stringify({ batch: operations }), signal: requestSignal },
+          { timeoutMs: 0 },
+        ),
+      signal,
+    );
+    if (!response.ok) throw new SyncUploadHttpError(response, body);
+    const refused = readRefusedOperations(parseJsonObject(body, 'PowerSync upload response'), operations);
+    const lost = refused.filter(
+      // Both sides have deleted it.
+      ({ operation, reason }) => reason !== 'tombstone_exists' || !operation.opData.deleted_at,
+    );
+    const queueIdOf = (operation: SyncUploadOperation) =>
+      queued.find((one) => one.operation === operation)?.queueId ?? null;
+    await preserveUnappliedWrites(
+      this.#options.store,
+      lost.map(({ operation, reason }) => ({ operation, reason, queueId: queueIdOf(operation) })),
+    );
+  }
+
+  /**
+   * The engine takes a change that was acknowledged but never comes back down for one that the cloud has undone, and
+   * removes or resets the row. Of rows that didn't go up at all it must know nothing.
+   */
+  async #acknowledge(
+    batch: CrudBatch,
+    queued: readonly QueuedOperation[],
+    kept: readonly SyncUploadOperation[],
+  ): Promise<void> {
+    const sentRows = new Set(kept.map(rowKey));
+    const isPersonalEnabled = this.#options.isPersonalSyncEnabled?.() ?? true;
+    const localRows = queued
+      .map(({ operation }) => operation)
+      .filter((operation) => !sentRows.has(rowKey(operation)) && !(isPersonalEnabled && hasId(operation)));
+    if (localRows.length > 0) {
+      const rows = JSON.stringify(localRows.map(({ table, id }) => [table, id]));
+      await write(
+        this.#options.store,
+        sql`DELETE FROM ps_updated_rows WHERE (row_type, row_id) IN (
+          SELECT value ->> 0, value ->> 1 FROM json_each(${rows}))`,
+      );
+    }
+    await batch.complete();
+  }
+
+  /** Sends some of the changes behind a refused one, each alone. They stay queued, and the cloud knows them then. */
+  async #doOthersPass({ crud: [refused] }: CrudBatch, signal: AbortSignal): Promise<boolean> {
+    const others = await this.#options.store.getAll<{ id: number; data: string }>(
+      `SELECT id, data FROM ps_crud WHERE id > ? AND data ->> 'id' <> ? ORDER BY id LIMIT ?`,
+      [refused?.clientId ?? 0, refused?.id ?? '', PROBES],
+    );
+    for (const { id, data } of others) {
+      const { op, type, id: rowId, data: opData } = JSON.parse(data);
+      const operation = createSyncUploadOperation({ op, table: type, id: rowId, opData });
+      const queued = [{ operation, queueId: id }];
+      const { kept } = await this.#sort(queued);
+      if (kept.length === 0) continue;
+      try {
+        const sent = await stampPastSentHlcs(this.#options.store, kept);
+        await this.#send(kept, signal, queued);
+        await recordSentHlcs(this.#options.store, sent);
+        return true;
+      } catch (error) {
+        if (!(error instanceof SyncUploadHttpError) || error.retryable) throw error;
+      }
+    }
+    return false;
+  }
+
+  async #giveUp(batch: CrudBatch): Promise<void> {
+    const [entry] = batch.crud;
+    if (!entry) return;
+    const operation = createSyncUploadOperation(entry);
+    console.warn(`[DesktopSync] The cloud refuses a change of ${operation.table}; it is kept in the archive`);
+    await preserveUnappliedWrites(this.#options.store, [
+      { operation, reason: 'server_rejected', queueId: entry.clientId },
+    ]);
+    await batch.complete();
+  }
+}
+
+/** Changes that are tried beside a refused one. */
+const PROBES = 5;
+
+const hasId = ({ id }: SyncUploadOperation) => typeof id === 'string' && id.trim() !== '';
+const rowKey = ({ table, id }: SyncUploadOperation) => `${table}\n${id}`;
+
+function reportMissingId({ table }: SyncUploadOperation): void {
+  console.warn(
+    `[DesktopSync] Skipping an unsyncable upload op with no id (table=${table}); that row is likely corrupt local data and cannot sync.`,
+  );
+  captureErrorOncePerWindow(
+    `desktop-sync-corrupt-upload-op:${table}`,
+    new Error('[DesktopSync] Unsyncable upload operation'),
+    { operation: 'desktop_sync_upload', reason: 'missing_id', sync_table: table },
+  );
+}
+
+export function parseJsonObject(text: string, label: string): Record<string, unknown> {
+  const value = parsePlainObject(text);
+  if (!value) throw new Error(`${label} is not a JSON object`);
+  return value;
+}
