@@ -9,14 +9,14 @@ import { TabSwitcher } from '#renderer/kit/tab-switcher.tsx';
 import { MeetingWaitingBanner } from '#renderer/recording/meetings/meeting-waiting-banner.tsx';
 import { AddPdfButton } from '#renderer/slides/add-pdf-button.tsx';
 import { useHasSlidesComponent } from '#renderer/slides/use-has-slides.ts';
-import { useVoiceNoteStatus } from '#renderer/summary/use-voice-note-status.ts';
 import { FloatingVoiceTranscriptPanel } from '#renderer/transcript/panel/floating-voice-transcript-panel.tsx';
 import { VideoPlaybackProvider } from '#renderer/transcript/videos/video-playback.tsx';
 import { EditedAgoLabel, useNoteLastUpdated } from './last-updated.tsx';
+import { type NoteTab, useNoteTabs } from './note-tabs.tsx';
 import { NoteTitleBar } from './note-title-bar.tsx';
 import { NoteRecordingBar, useNoteEmpty } from './recording-bar.tsx';
 import { useHasTranscriptPanel, useTranscriptPlace } from './transcript-place.tsx';
-import { type NoteTab, useNoteTab, VoiceNoteTabs } from './voice-note-tabs.tsx';
+import { VoiceNoteTabs } from './voice-note-tabs.tsx';
 
 /** Between the controls over the text's end and what lies below them. */
 const CONTROLS_GAP = 8;
@@ -66,8 +66,7 @@ function NotePage({ noteId }: { noteId: string }) {
   const { bounds, reserve, onDockedSpaceChange } = useTranscriptPlace({ page: panel, column, title });
   const hasTranscriptPanel = useHasTranscriptPanel(noteId);
   const [isBodyEmpty, tellEmpty] = useNoteEmpty(noteId);
-  const { hasSummary, isSummaryCurrent } = useVoiceNoteStatus(noteId);
-  const { activeTab, setActiveTab } = useNoteTab(noteId, isSummaryCurrent ? hasSummary : undefined);
+  const { companions, activeTab, hasText, setActiveTab } = useNoteTabs(noteId);
   const [controlsSlot, setControlsSlot] = useState<HTMLElement | null>(null);
   const [menuSlot, setMenuSlot] = useState<HTMLElement | null>(null);
   useSearchShortcut({
@@ -75,6 +74,7 @@ function NotePage({ noteId }: { noteId: string }) {
     toggle: search.toggleSearch,
     close: search.closeSearch,
     isFallback: true,
+    enabled: hasText,
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: a search belongs to the text it was begun in
   useEffect(() => search.closeSearch(), [noteId, activeTab]);
@@ -114,12 +114,12 @@ function NotePage({ noteId }: { noteId: string }) {
             <div ref={title}>
               <NoteTitleBar noteId={noteId} />
             </div>
-            {(hasSummary || activeTab === 'summary') && (
+            {companions.length > 0 && (
               <div className="mt-4 flex items-center justify-between">
                 <TabSwitcher
                   tabs={[
                     { key: 'note', label: t('noteTab') },
-                    { key: 'summary', label: t('summaryTab') },
+                    ...companions.map(({ key, label }) => ({ key, label: t(label) })),
                   ]}
                   activeTab={activeTab ?? ''}
                   onTabChange={(tab) => setActiveTab(tab as NoteTab)}

@@ -1,23 +1,12 @@
-import { memo, useCallback, useEffect, useEffectEvent, useState } from 'react';
+import { memo, Suspense, useEffect, useEffectEvent } from 'react';
 import { NoteBodyScope } from '#renderer/editor/note-keyboard-navigation.tsx';
 import { isEditableTarget } from '#renderer/foundation/keyboard/editable-target.ts';
 import { VoiceNoteView } from '#renderer/notetaker/voice-note-view.tsx';
 import { useTranscription } from '#renderer/recording/transcription-provider.tsx';
 import { useIsSummarizing } from '#renderer/summary/running-summaries.ts';
-import { NoteTabSummaryControls, SummaryView } from '#renderer/summary/summary-view.tsx';
+import { NoteTabSummaryControls } from '#renderer/summary/summary-view.tsx';
 import { useVoiceNoteStatus } from '#renderer/summary/use-voice-note-status.ts';
-
-export type NoteTab = 'note' | 'summary';
-
-/** A note opens with its summary, if it has one. Undefined until that is known. */
-export function useNoteTab(noteId: string, hasSummary: boolean | undefined) {
-  const [chosen, setChosen] = useState<{ noteId: string; tab: NoteTab }>();
-  if (chosen?.noteId !== noteId && hasSummary !== undefined) {
-    setChosen({ noteId, tab: hasSummary ? 'summary' : 'note' });
-  }
-  const setActiveTab = useCallback((tab: NoteTab) => setChosen({ noteId, tab }), [noteId]);
-  return { activeTab: chosen?.noteId === noteId ? chosen.tab : undefined, setActiveTab };
-}
+import { COMPANION_TABS, type NoteTab } from './note-tabs.tsx';
 
 interface VoiceNoteTabsProps {
   noteId: string;
@@ -30,7 +19,7 @@ interface VoiceNoteTabsProps {
   summaryMenuSlot: HTMLElement | null;
 }
 
-/** What the user writes in a note, and the note's summary. */
+/** What the user writes in a note, and what stands beside it. */
 export const VoiceNoteTabs = memo(function VoiceNoteTabs({
   noteId,
   activeTab,
@@ -51,6 +40,7 @@ export const VoiceNoteTabs = memo(function VoiceNoteTabs({
   }, [isSummarizing]);
 
   const isNoteShown = activeTab === 'note';
+  const companion = COMPANION_TABS.find(({ key }) => key === activeTab);
   return (
     <>
       {/* It stays, with its caret and all that can be undone. */}
@@ -73,13 +63,10 @@ export const VoiceNoteTabs = memo(function VoiceNoteTabs({
           onSummarize={() => onActiveTabChange('summary')}
         />
       )}
-      {activeTab === 'summary' && (
-        <SummaryView
-          noteId={noteId}
-          controlsPlace={summaryControlsSlot}
-          menuPlace={summaryMenuSlot}
-          showAutosaveIndicator={false}
-        />
+      {companion && (
+        <Suspense fallback={null}>
+          <companion.View noteId={noteId} controlsPlace={summaryControlsSlot} menuPlace={summaryMenuSlot} />
+        </Suspense>
       )}
     </>
   );

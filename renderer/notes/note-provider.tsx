@@ -34,6 +34,11 @@ export function useNote(): NoteContext {
   return context;
 }
 
+/** Not one of a team space. No while that isn't known. */
+export function useIsPersonalNote(noteId: string): boolean {
+  return useNotePart(({ selectedNote }) => selectedNote?.id === noteId && !selectedNote.channel_id);
+}
+
 /** Holds the note of the current place and keeps it as the store has it. */
 export function NoteProvider({ children }: { children: ReactNode }) {
   const { currentLocation, navigate, removeNoteFromHistory } = useNavigation();

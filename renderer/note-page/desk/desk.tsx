@@ -1,5 +1,5 @@
 import { Plus } from 'lucide-react';
-import { memo, type ReactNode, useEffect, useRef, useState } from 'react';
+import { memo, Suspense, useEffect, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useEditorSearch } from '#renderer/editor/search/use-editor-search.ts';
 import { DeskSearchBar } from '#renderer/foundation/find/desk-search-bar.tsx';
@@ -11,12 +11,10 @@ import { SummaryView } from '#renderer/summary/summary-view.tsx';
 import { usePlayedTranscript } from '#renderer/transcript/playback/use-played-transcript.ts';
 import { useTranscriptTools } from '#renderer/transcript/search/use-transcript-tools.tsx';
 import { CopySummaryButton, DeskTools, SearchButton, TranscriptTools } from './desk-header.tsx';
+import { DESK_TABS } from './desk-tabs.tsx';
 import { DeskText } from './desk-text.tsx';
 import { DeskTranscript } from './desk-transcript.tsx';
 import { AddableTabLabel, PanelTabBar } from './panel-tab-bar.tsx';
-
-/** Their texts are searched as a note's is. */
-const EDITOR_TABS: readonly (PanelComponentKey | null)[] = ['summary', 'memo', 'slideMemo'];
 
 export interface DeskProps {
   noteId: string;
@@ -26,13 +24,11 @@ export interface DeskProps {
   addableTabs: readonly AddableTab[];
   onAddTab: (tab: PanelComponentKey) => void;
   onRemoveTab: (tab: PanelComponentKey) => void;
-  /** Of the tabs that belong to the page; transcript and summary are the desk's own. */
-  views: Partial<Record<PanelComponentKey, ReactNode>>;
 }
 
 /** A panel with tabs, each of them one view of the note. */
 export const Desk = memo(function Desk(props: DeskProps) {
-  const { noteId, tabs, activeTab, onTabChange, addableTabs, onAddTab, onRemoveTab, views } = props;
+  const { noteId, tabs, activeTab, onTabChange, addableTabs, onAddTab, onRemoveTab } = props;
   const { t } = useTranslation('transcript');
   const { isRecording } = useTranscription();
   const desk = useRef<HTMLDivElement>(null);
@@ -43,7 +39,9 @@ export const Desk = memo(function Desk(props: DeskProps) {
   const transcript = usePlayedTranscript(noteId, { passive: !hostsTranscript });
   const { scrollArea, search, copyMenu } = useTranscriptTools(noteId, transcript);
   const editorSearch = useEditorSearch(desk);
-  const isEditorTab = EDITOR_TABS.includes(activeTab);
+  const { isText: isEditorTab = false, View } = activeTab ? DESK_TABS[activeTab] : {};
+  // The desk is drawn again with each word that is said; what is written in it isn't.
+  const view = useMemo(() => View && <View noteId={noteId} />, [View, noteId]);
   const { closeSearch: closeEditorSearch } = editorSearch;
   // biome-ignore lint/correctness/useExhaustiveDependencies: a search belongs to the text it was begun in
   useEffect(() => closeEditorSearch(), [activeTab, closeEditorSearch]);
@@ -112,7 +110,7 @@ export const Desk = memo(function Desk(props: DeskProps) {
               {(place) => <SummaryView noteId={noteId} controlsPlace={place} menuPlace={summaryMenu} />}
             </DeskText>
           )}
-          {activeTab !== null && views[activeTab]}
+          <Suspense fallback={null}>{view}</Suspense>
         </div>
       )}
     </section>

@@ -11,7 +11,7 @@ import {
 } from '#renderer/kit/dropdown-menu.tsx';
 import { Tooltip, TooltipContent, TooltipTrigger } from '#renderer/kit/tooltip.tsx';
 import type { AddableTab, PanelComponentKey } from '#renderer/slides/slide-panel-layout.ts';
-import { TAB_LABEL_KEYS } from './tab-labels.ts';
+import { DESK_TABS } from './desk-tabs.tsx';
 
 const FOCUS_RING = 'outline-none focus-visible:ring-2 focus-visible:ring-ring';
 
@@ -52,12 +52,12 @@ export function PanelTabBar(props: PanelTabBarProps) {
                   : 'text-muted-foreground hover:text-foreground',
               )}
             >
-              {t(TAB_LABEL_KEYS[key])}
+              {t(DESK_TABS[key].label)}
             </button>
             {closable && (
               <button
                 type="button"
-                aria-label={`${t('closeTab')}: ${t(TAB_LABEL_KEYS[key])}`}
+                aria-label={`${t('closeTab')}: ${t(DESK_TABS[key].label)}`}
                 onClick={() => onTabClose(key)}
                 className={cn(
                   'absolute inset-y-0 right-0.5 my-auto grid size-3.5 place-content-center rounded-sm text-muted-foreground opacity-0 hover:text-foreground focus-visible:opacity-100 group-focus-within:opacity-100 group-hover:opacity-100',
@@ -103,7 +103,7 @@ export function AddableTabLabel({ tab }: { tab: AddableTab }) {
   const { t } = useTranslation('transcript');
   return (
     <>
-      {t(TAB_LABEL_KEYS[tab.key])}
+      {t(DESK_TABS[tab.key].label)}
       {tab.fromOtherPanel && (
         <Badge variant="secondary" className="ml-auto gap-1 font-normal">
           <Undo2 className="size-3" aria-hidden />
