@@ -5,5 +5,5 @@ import path from 'node:path';
 
 enableCompileCache(path.resolve(import.meta.dirname, '../node_modules/.cache/orvo'));
 
-const { start } = await import('./shell/process/entry-sequence.ts');
+const { start } = await import('./entry-sequence.ts');
 await start();

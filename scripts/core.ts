@@ -6,7 +6,7 @@ import { buildFolder, buildInto, root } from './builds.ts';
 const sources = ['main', 'platform', 'bridge', 'shared', 'resources', 'scripts/core.ts'];
 /** Large, and no code. */
 const notCode = ['resources/models'];
-const ENTRY = 'main/shell/process/entry-sequence.ts';
+const ENTRY = 'main/entry-sequence.ts';
 
 /**
  * The core's modules joined into a few files; answers the first. One by one the hundreds of them take longer to load than

@@ -5,7 +5,7 @@ import { buildInterface } from './interface.ts';
 delete process.env.NODE_COMPILE_CACHE;
 const entry = await joinCore().catch((error: unknown) => {
   console.warn('The core runs from its sources, and starts more slowly:', error);
-  return '#main/shell/process/entry-sequence.ts';
+  return '#main/entry-sequence.ts';
 });
-const { start }: typeof import('#main/shell/process/entry-sequence.ts') = await import(entry);
+const { start }: typeof import('#main/entry-sequence.ts') = await import(entry);
 await start({ findInterface: buildInterface });

@@ -83,7 +83,7 @@ try {
       ...(await Promise.all([
         check('Types of the core', tool('tsc'), ['--noEmit', '-p', 'tsconfig.json']),
         check('Types of the interface', tool('tsc'), ['--noEmit', '-p', 'renderer/tsconfig.json']),
-        check('Lint, format and import roads', tool('biome'), ['ci', '--colors=off', '--max-diagnostics=50']),
+        check('Lint, format and import roads', process.execPath, [path.join(root, 'scripts', 'lint.ts')]),
       ])),
     );
   }

@@ -1,10 +1,10 @@
-import { installLogRedaction, startLogFile } from '#main/foundation/logging/log.ts';
 import type { Desktop, DesktopProcess } from '#platform/desktop/desktop.ts';
 import { connectToScreen } from '#platform/desktop/linux/adapter.ts';
 import { createProcess } from '#platform/desktop/linux/process.ts';
-import { FAILED_START_TIMEOUT_MS } from '../constants.ts';
-import type { FindInterface, StartedWindows } from '../windows/start-windows.ts';
-import { openUserData } from './writable-folder.ts';
+import { installLogRedaction, startLogFile } from './foundation/logging/log.ts';
+import { FAILED_START_TIMEOUT_MS } from './shell/constants.ts';
+import { openUserData } from './shell/process/writable-folder.ts';
+import type { FindInterface, StartedWindows } from './shell/windows/start-windows.ts';
 
 /** What must be settled before the application's own code is loaded. */
 export async function start({ findInterface }: { findInterface?: FindInterface } = {}): Promise<void> {
@@ -21,13 +21,13 @@ export async function start({ findInterface }: { findInterface?: FindInterface }
     startLogFile(program.paths.logs, {
       showInTerminal: !program.isPackaged || process.env.ORVO_AUTOUPDATE_TEST === 'true',
     });
-    windows = import('../windows/start-windows.ts').then((module) =>
+    windows = import('./shell/windows/start-windows.ts').then((module) =>
       module.startWindows(program, screen, findInterface),
     );
     const started = await windows;
-    const { beginSupportLogStartup } = await import('../support-logs/startup-log-state.ts');
+    const { beginSupportLogStartup } = await import('./shell/support-logs/startup-log-state.ts');
     beginSupportLogStartup();
-    const { startApp } = await import('#main/app.ts');
+    const { startApp } = await import('./app.ts');
     await startApp(program, started);
   } catch (error) {
     const desktop = windows?.then((started) => started.desktop) ?? Promise.reject(error);
@@ -45,11 +45,11 @@ async function failToStart(
   const stopWatching = () => clearTimeout(watchdog);
   desktop.then(stopWatching, stopWatching);
   try {
-    const { initPostHog } = await import('#main/telemetry/posthog.ts');
+    const { initPostHog } = await import('./telemetry/posthog.ts');
     initPostHog({ appVersion: program.version });
-    const { recordStartupIncident } = await import('#main/telemetry/error-reports.ts');
+    const { recordStartupIncident } = await import('./telemetry/error-reports.ts');
     recordStartupIncident('[Startup] Failed to load application:', error);
-    const { reportSupportStartupFailure } = await import('./startup-failure.ts');
+    const { reportSupportStartupFailure } = await import('./shell/process/startup-failure.ts');
     await reportSupportStartupFailure({ program, desktop });
   } catch (failure) {
     console.error('[Startup] Failed to load application:', error, failure);
