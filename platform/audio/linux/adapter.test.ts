@@ -78,6 +78,19 @@ test('the computer’s sound is heard wherever it is played', async () => {
   await new Promise((resolve) => setTimeout(resolve, 500));
   await sound.speakers.play(tone);
   await soon(() => expect(heard.loudMs).toBeGreaterThan(2300));
+
+  // The sound server fails, and is back only after some seconds: they are silent, and everything keeps its place.
+  await sound.kill();
+  await new Promise((resolve) => setTimeout(resolve, 4000));
+  expect(performance.now() - heard.since - heard.milliseconds).toBeLessThan(500);
+  await sound.start();
+  await sound.speakers.makeDefault();
+  await soon(async () => {
+    const before = heard.loudMs;
+    await sound.speakers.play(tone);
+    expect(heard.loudMs - before).toBeGreaterThan(700);
+  });
+  expect(Math.abs(performance.now() - heard.since - heard.milliseconds)).toBeLessThan(300);
   expect(heard.errors).toEqual([]);
   await recorder.stop();
 });

@@ -14,8 +14,10 @@ export const RESUBSCRIBE_MAXIMUM_MS = 10_000;
 export const REFUSAL_TIMEOUT_MS = 500;
 export const STREAM_STOP_TIMEOUT_MS = 1000;
 
-/** How long the computer's sound may be without any output, as when headphones are pulled out. */
-export const OUTPUT_CHANGE_TIMEOUT_MS = 3000;
+/** How long the computer's sound may be without any output, as when headphones are pulled out or the server fails. */
+export const LOST_OUTPUT_TIMEOUT_MS = 30_000;
+export const OUTPUT_SEARCH_INTERVAL_MS = 1000;
+export const SILENCE_INTERVAL_MS = 100;
 
 /** Sound that is this late is either lost or stands in a pipe; more than the usual unevenness of a busy machine. */
 export const LATE_AFTER_MS = 100;

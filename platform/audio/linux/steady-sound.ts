@@ -42,6 +42,13 @@ export class SteadySound {
     this.#pass(sound);
   }
 
+  /** For whoever knows that nothing comes: the silence up to now, without what the next sound may still bring. */
+  goOnSilently(): void {
+    if (this.#held || this.#beginning === undefined) return;
+    this.#lastPushAt = performance.now();
+    this.#passSilence(this.#missingMs(0) - LATE_AFTER_MS / 2);
+  }
+
   stop(): void {
     clearTimeout(this.#settling);
     this.#held = undefined;
@@ -53,17 +60,18 @@ export class SteadySound {
     this.#held = undefined;
     const heldBytes = held.reduce((sum, { length }) => sum + length, 0);
     const missingMs = this.#missingMs(heldBytes);
-    if (missingMs > LATE_AFTER_MS / 2) {
-      this.#pass(
-        new Uint8Array(Math.floor((missingMs * this.#bytesPerMs) / BYTES_PER_SAMPLE) * BYTES_PER_SAMPLE),
-      );
-    }
+    if (missingMs > LATE_AFTER_MS / 2) this.#passSilence(missingMs);
     for (const sound of held) this.#pass(sound);
   }
 
   /** How much sound there should have been by the latest push, besides what was written and `coming`. */
   #missingMs(coming: number): number {
     return this.#lastPushAt - (this.#beginning ?? 0) - (this.#written + coming) / this.#bytesPerMs;
+  }
+
+  #passSilence(durationMs: number): void {
+    const samples = Math.floor((durationMs * this.#bytesPerMs) / BYTES_PER_SAMPLE);
+    if (samples > 0) this.#pass(new Uint8Array(samples * BYTES_PER_SAMPLE));
   }
 
   #pass(sound: Uint8Array): void {

@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events';
 import type { AudioRecorder, AudioRecorderEvents, SystemAudioRecorderOptions } from '../audio.ts';
 import { onSoundChange } from './changes.ts';
-import { OUTPUT_CHANGE_TIMEOUT_MS } from './constants.ts';
+import { LOST_OUTPUT_TIMEOUT_MS, OUTPUT_SEARCH_INTERVAL_MS, SILENCE_INTERVAL_MS } from './constants.ts';
 import { defaultDevices } from './pactl.ts';
 import { formatOf, SoundStream } from './sound-stream.ts';
 import { SteadySound } from './steady-sound.ts';
@@ -14,7 +14,8 @@ export class SystemAudioRecorder extends EventEmitter<AudioRecorderEvents> imple
   /** That of a new output; the old one is heard until this one sounds. */
   #next: SoundStream | undefined;
   #following: Promise<void> = Promise.resolve();
-  #givingUp: NodeJS.Timeout | undefined;
+  /** While nothing is heard. */
+  #search: NodeJS.Timeout[] = [];
   #stopWatching: (() => void) | undefined;
   #isStopped = false;
 
@@ -33,7 +34,7 @@ export class SystemAudioRecorder extends EventEmitter<AudioRecorderEvents> imple
   async stop(): Promise<void> {
     this.#isStopped = true;
     this.#stopWatching?.();
-    clearTimeout(this.#givingUp);
+    this.#endSearch();
     this.#sound.stop();
     await Promise.all([this.#stream?.stop(), this.#next?.stop()]);
   }
@@ -74,17 +75,26 @@ export class SystemAudioRecorder extends EventEmitter<AudioRecorderEvents> imple
     void this.#stream?.stop();
     this.#stream = stream;
     this.#next = undefined;
-    clearTimeout(this.#givingUp);
+    this.#endSearch();
   }
 
+  #endSearch(): void {
+    for (const timer of this.#search.splice(0)) clearInterval(timer);
+  }
+
+  /** A sound server that fails is back within seconds, but its outputs come one after the other. */
   #lose(reason: string): void {
     this.#stream = undefined;
-    this.#givingUp = setTimeout(() => {
-      if (this.#isStopped) return;
+    const giveUp = () => {
       void this.stop();
       const error = new Error(`The computer's sound stopped unexpectedly: ${reason}`);
       if (this.listenerCount('error') > 0) this.emit('error', error);
-    }, OUTPUT_CHANGE_TIMEOUT_MS);
+    };
+    this.#search = [
+      setInterval(() => this.#sound.goOnSilently(), SILENCE_INTERVAL_MS),
+      setInterval(() => this.#follow(), OUTPUT_SEARCH_INTERVAL_MS),
+      setTimeout(giveUp, LOST_OUTPUT_TIMEOUT_MS),
+    ];
     this.#follow();
   }
 }
