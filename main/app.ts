@@ -7,6 +7,7 @@ import { accounts } from './accounts/room.ts';
 import { audio } from './audio/room.ts';
 import { automations } from './automations/room.ts';
 import { calendar } from './calendar/room.ts';
+import { chat } from './chat/room.ts';
 import { database } from './database/room.ts';
 import { openDocuments } from './documents/open-documents.ts';
 import { closeAccountMeetingNotes } from './documents/registry.ts';
@@ -101,6 +102,7 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
     noteAi(shell.recordingChip),
     transcription,
     sync,
+    chat,
     study,
     extensions,
     automations,

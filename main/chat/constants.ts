@@ -1,3 +1,5 @@
+import type { DocumentSpace } from './context/documents.ts';
+
 /** The chat's own tools that read notes; what they have found is hidden when its note can no longer be read. */
 export const NOTE_TOOL_NAMES: ReadonlySet<string> = new Set([
   'searchNotes',
@@ -30,3 +32,34 @@ export const READ_FROM_LEAD = 500;
 /** Folders of a thousand notes would fill the model's memory. */
 export const MAX_NOTES_PER_FOLDER = 100;
 export const MAX_TREE_DEPTH = 3;
+
+/** Two bytes a character: a whole page of every part of a note, as `readNote` gives it by itself, still gets there. */
+export const MAX_WINDOW_TOOL_OUTPUT_BYTES = 256 * 1024;
+
+/** Every question sends all images of the chat again; those further back are hardly meant any more. */
+export const MAX_IMAGES_FOR_MODEL = 12;
+
+/** A service that hasn't answered by then is left out: the user waits for the first word meanwhile. */
+export const TOOL_SOURCE_TIMEOUT_MS = 20_000;
+
+/** About 100,000 tokens, which every model with tools takes beside the notes and its answer. */
+export const MAX_HISTORY_CHARS = 400_000;
+/** Of a tool's result once another question was asked. */
+export const MAX_OLD_OUTPUT_CHARS = 2000;
+
+/** Calls of the model that one answer takes at most. */
+export const MAX_ANSWER_STEPS = 20;
+
+/** Notes in front of a question: a model with tools reads on by itself where they are cut. */
+export const TOOL_MODEL_SPACE: DocumentSpace = { total: 200_000, part: 50_000, hasNoteTools: true };
+/** Without tools it has what it gets: lectures of a day. */
+export const CLAUDE_SPACE: DocumentSpace = { total: 400_000, part: 400_000, hasNoteTools: false };
+/** The device's model takes seconds for a thousand words. */
+export const LOCAL_MODEL_SPACE: DocumentSpace = { total: 12_000, part: 12_000, hasNoteTools: false };
+export const LOCAL_HISTORY_CHARS = 6000;
+
+/** What a new conversation of the user's Codex gets to know of a chat that began without it. */
+export const MAX_CODEX_HISTORY_MESSAGES = 40;
+export const MAX_CODEX_HISTORY_CHARS = 12_000;
+
+export const MAX_SESSION_TITLE_LENGTH = 50;

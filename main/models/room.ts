@@ -13,11 +13,11 @@ import { setupModelDownloadHandlers } from './downloads/operations.ts';
 import { isExpectedAiUserActionError } from './failures/ai-error.ts';
 import { setupLanguageModelHandlers } from './language-model-operations.ts';
 import { llamaWorkerService } from './local/worker-service.ts';
-import { CODEX_THREADS, MODEL_CATALOG, MODEL_PREFERENCES, repairStoredModelPreferences } from './settings.ts';
+import { MODEL_CATALOG, MODEL_PREFERENCES, repairStoredModelPreferences } from './settings.ts';
 
 export const models: Room = {
   name: 'models',
-  settings: [MODEL_PREFERENCES, MODEL_CATALOG, CODEX_THREADS],
+  settings: [MODEL_PREFERENCES, MODEL_CATALOG],
   repairSettings: () => repairStoredModelPreferences(),
   open({ program, secrets, openExternal }) {
     setGatewayClientVersion(program.version);

@@ -2,12 +2,6 @@ import { type NamespaceOptions, settingsStorage } from '#main/foundation/setting
 import { EMPTY_MODEL_CATALOG_STATE, type ModelCatalog } from '#shared/models/model-catalog.ts';
 import { normalizeModelPreferences } from '#shared/models/model-preferences.ts';
 
-declare module '#shared/settings.ts' {
-  interface SettingsNamespaces {
-    codexThreads: Record<string, unknown>;
-  }
-}
-
 export const MODEL_PREFERENCES: NamespaceOptions<'modelPreferences'> = {
   name: 'modelPreferences',
   defaults: normalizeModelPreferences({}),
@@ -17,12 +11,6 @@ export const MODEL_PREFERENCES: NamespaceOptions<'modelPreferences'> = {
 export const MODEL_CATALOG: NamespaceOptions<'modelCatalog'> = {
   name: 'modelCatalog',
   defaults: EMPTY_MODEL_CATALOG_STATE,
-};
-
-export const CODEX_THREADS: NamespaceOptions<'codexThreads'> = {
-  name: 'codexThreads',
-  isCoreOnly: true,
-  defaults: {},
 };
 
 /** At each start, and with every new catalogue: models come and go, and a choice is never left empty. */

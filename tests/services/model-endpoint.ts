@@ -16,8 +16,10 @@ export interface ModelCall {
   prompt: string;
   /** Data addresses in the user's last message. */
   images: string[];
-  /** The names of the tools that the model may use. */
+  /** The names of the tools that the model may use at once. */
   tools: string[];
+  /** Of those that it has to search for first. */
+  deferredTools: string[];
   /** What the tools have answered since the user's last message, oldest first. */
   toolResults: { name: string; output: unknown }[];
   isStream: boolean;
@@ -40,8 +42,18 @@ export interface ToolCall {
   input: unknown;
 }
 
+/** What a model does besides writing its answer, in this order. The last two only where the protocol knows them. */
+interface ModelSteps {
+  /** What it says to itself. */
+  commentary?: string;
+  /** Words of the tools that it looks for: those that it finds it may then use. */
+  search?: string;
+  text?: ModelText;
+  toolCalls?: ToolCall[];
+}
+
 /** A text, the use of tools with or without a text before it, or any other reply at all. */
-export type ModelAnswer = ModelText | { text?: ModelText; toolCalls: ToolCall[] } | Response;
+export type ModelAnswer = ModelText | ModelSteps | Response;
 
 export interface ModelEndpoint {
   /** Everything that was asked, oldest first. */
@@ -70,11 +82,11 @@ export function addModelEndpoint(
     const answer = await endpoint.answer(call, endpoint.calls.push(call));
     if (answer instanceof Response) return answer;
     const isText = typeof answer === 'string' || Symbol.asyncIterator in answer;
-    const { text = '', toolCalls } = isText ? { text: answer, toolCalls: [] } : answer;
+    const { text = '', toolCalls = [], ...before } = isText ? { text: answer } : answer;
     const { write, stream } = protocol === 'chat' ? chatCompletions : responses;
     if (!call.isStream) return Response.json(write(call, await wholeText(text), toolCalls));
     const lines = async function* () {
-      for await (const event of stream(call, piecesOf(text), toolCalls)) {
+      for await (const event of stream(call, piecesOf(text), toolCalls, before)) {
         yield `data: ${typeof event === 'string' ? event : JSON.stringify(event)}\n\n`;
       }
     };
@@ -127,7 +139,8 @@ function readCall(protocol: ModelCall['protocol'], user: string, request: Reques
     messages,
     prompt: textOf(items[lastUser]?.content),
     images: partsOf(items[lastUser]?.content).flatMap(({ image_url }) => image_url?.url ?? image_url ?? []),
-    tools: (body.tools ?? []).map((tool: Item) => tool.function?.name ?? tool.name),
+    tools: visibleTools(body.tools ?? [], items).map((tool: Item) => tool.function?.name ?? tool.name),
+    deferredTools: toolsIn(body.tools ?? []).flatMap(({ tool }) => (tool.defer_loading ? tool.name : [])),
     toolResults: items
       .slice(lastUser + 1)
       .filter(({ role, type }) => role === 'tool' || type === 'function_call_output')
@@ -139,6 +152,25 @@ function readCall(protocol: ModelCall['protocol'], user: string, request: Reques
     request,
     body,
   };
+}
+
+/** With the namespace that each stands in. */
+const toolsIn = (tools: Item[]): { tool: Item; namespace?: Item }[] =>
+  tools.flatMap((tool) =>
+    tool.type === 'namespace' ? tool.tools.map((one: Item) => ({ tool: one, namespace: tool })) : [{ tool }],
+  );
+
+/** A search keeps what it has found for the rest of the conversation. */
+function visibleTools(tools: Item[], items: Item[]): Item[] {
+  const found = items
+    .filter(({ type }) => type === 'tool_search_output')
+    .flatMap((item) => toolsIn(item.tools));
+  const loaded = new Set(found.map(({ tool }) => tool.name));
+  return toolsIn(tools)
+    .map(({ tool }) => tool)
+    .filter(
+      ({ name, type, defer_loading }) => type !== 'tool_search' && (!defer_loading || loaded.has(name)),
+    );
 }
 
 const partsOf = (content: unknown): Item[] => (Array.isArray(content) ? content : []);
@@ -164,6 +196,7 @@ interface Protocol {
     call: ModelCall,
     text: AsyncIterable<string>,
     toolCalls: ToolCall[],
+    before: Pick<ModelSteps, 'commentary' | 'search'>,
   ): AsyncGenerator<object | '[DONE]'>;
 }
 
@@ -217,20 +250,50 @@ const responses: Protocol = {
     output: [...(text ? [messageItem(randomUUID(), text)] : []), ...toolCalls.map(functionCallItem)],
     ...responseUsage,
   }),
-  async *stream({ model }, text, toolCalls) {
+  async *stream(call, text, toolCalls, { commentary, search }) {
+    const { model, body } = call;
     yield { type: 'response.created', response: { id: randomUUID(), created_at: now(), model } };
+    let output_index = -1;
+    if (commentary) {
+      const item = { ...messageItem(randomUUID(), ''), phase: 'commentary' };
+      const place = { output_index: ++output_index };
+      yield { type: 'response.output_item.added', ...place, item };
+      yield { type: 'response.output_text.delta', item_id: item.id, ...place, delta: commentary };
+      yield {
+        type: 'response.output_item.done',
+        ...place,
+        item: { ...item, ...messageItem(item.id, commentary) },
+      };
+    }
+    const found = search ? findTools(body.tools, search) : [];
+    if (search) {
+      const base = { execution: 'server', call_id: null, status: 'completed' };
+      for (const item of [
+        { type: 'tool_search_call', id: randomUUID(), ...base, arguments: { query: search } },
+        { type: 'tool_search_output', id: randomUUID(), ...base, tools: found },
+      ]) {
+        const place = { output_index: ++output_index };
+        yield { type: 'response.output_item.added', ...place, item };
+        yield { type: 'response.output_item.done', ...place, item };
+      }
+    }
     const id = randomUUID();
     let written = '';
     for await (const delta of text) {
       if (written === '')
-        yield { type: 'response.output_item.added', output_index: 0, item: messageItem(id, '') };
+        yield { type: 'response.output_item.added', output_index: ++output_index, item: messageItem(id, '') };
       written += delta;
-      yield { type: 'response.output_text.delta', item_id: id, output_index: 0, delta };
+      yield { type: 'response.output_text.delta', item_id: id, output_index, delta };
     }
-    if (written) yield { type: 'response.output_item.done', output_index: 0, item: messageItem(id, written) };
-    for (const [index, toolCall] of toolCalls.entries()) {
-      const item = functionCallItem(toolCall);
-      const place = { output_index: index + 1 };
+    if (written) yield { type: 'response.output_item.done', output_index, item: messageItem(id, written) };
+    const known = toolsIn(found).map(({ tool }) => tool.name);
+    for (const toolCall of toolCalls) {
+      if (call.deferredTools.includes(toolCall.name) && ![...call.tools, ...known].includes(toolCall.name)) {
+        throw new Error(`No model calls ${toolCall.name} before it has found it`);
+      }
+      const { namespace } = toolsIn(body.tools ?? []).find(({ tool }) => tool.name === toolCall.name) ?? {};
+      const item = { ...functionCallItem(toolCall), ...(namespace && { namespace: namespace.name }) };
+      const place = { output_index: ++output_index };
       yield { type: 'response.output_item.added', ...place, item: { ...item, arguments: '' } };
       const { id: item_id, arguments: delta } = item;
       yield { type: 'response.function_call_arguments.delta', ...place, item_id, delta };
@@ -239,6 +302,18 @@ const responses: Protocol = {
     yield { type: 'response.completed', response: responseUsage };
   },
 };
+
+/** Those that have to be searched for and speak of one of the words; of a namespace all. */
+function findTools(tools: Item[], words: string): Item[] {
+  const isMeant = (tool: Item) =>
+    words
+      .toLowerCase()
+      .split(' ')
+      .some((word) => `${tool.name} ${tool.description}`.toLowerCase().includes(word));
+  return tools.filter((tool) =>
+    tool.type === 'namespace' ? [tool, ...tool.tools].some(isMeant) : tool.defer_loading && isMeant(tool),
+  );
+}
 
 const responseUsage = { usage: { input_tokens: 20, output_tokens: 10, total_tokens: 30 } };
 

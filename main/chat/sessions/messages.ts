@@ -216,6 +216,21 @@ export async function takeBackLastTurn(
   return turn.length > 0;
 }
 
+/** Puts a question that was asked again, and its new answer, into the place of the last turn. */
+export function replaceLastTurn(
+  sessionId: string,
+  question: ChatUiMessage,
+  askedQuestions: number,
+  answer: ChatUiMessage,
+  status: MessageStatus,
+): Promise<ChatUiMessage> {
+  return getDataStore().writeTransaction(async () => {
+    await takeBackLastTurn(sessionId, question, askedQuestions);
+    await addUiMessage(sessionId, question);
+    return addUiMessage(sessionId, answer, status);
+  });
+}
+
 /**
  * Takes back a question whose answer was stopped, together with that answer: the one with the id, else that of the last
  * turn, which may also have ended before the answer had a word.

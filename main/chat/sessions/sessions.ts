@@ -91,6 +91,16 @@ export async function getSessions(noteId: string | null, workspaceId?: string): 
     .map((session) => (readonlyIds.has(session.id) ? { ...session, is_readonly: true } : session));
 }
 
+/** It holds a message that this version can't read: who went on would go on from something else. */
+export async function isReadonlySession(sessionId: string): Promise<boolean> {
+  const unreadable = await readFirst(
+    getDataStore(),
+    sql`SELECT 1 FROM chat_messages
+      WHERE session_id = ${sessionId} AND ${unreadableMessageSql} AND ${activeContentRowSql()}`,
+  );
+  return unreadable !== null;
+}
+
 export async function updateSession(
   sessionId: string,
   { title, config, noteId }: ChatSessionUpdates,

@@ -7,7 +7,10 @@ import type { GenericSchema, InferOutput } from 'valibot';
  * tidies the value up, such as `trim`, has no word in JSON Schema.
  */
 export function toolInput<Schema extends GenericSchema>(schema: Schema): FlexibleSchema<InferOutput<Schema>> {
-  const describe = () => toJsonSchema(schema, { ignoreActions: ['trim'] }) as Record<string, unknown>;
+  const describe = () => {
+    const { $schema: _, ...described } = toJsonSchema(schema, { ignoreActions: ['trim'] });
+    return described;
+  };
   return {
     '~standard': { ...schema['~standard'], jsonSchema: { input: describe, output: describe } },
   } as FlexibleSchema<InferOutput<Schema>>;

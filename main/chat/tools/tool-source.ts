@@ -1,5 +1,5 @@
 import type { ToolSet } from 'ai';
-import type { ChatSourceScope } from '#shared/chat/source-scope.ts';
+import type { ChatScope } from '../access/chat-access.ts';
 
 /** Where tools of a chat come from beside the notes: services, other programs, other servers. */
 export interface ChatToolSource {
@@ -12,13 +12,10 @@ export interface ChatToolSource {
   open(turn: ChatToolContext): ChatTurnTools | Promise<ChatTurnTools>;
 }
 
-export interface ChatToolContext {
+export interface ChatToolContext extends ChatScope {
   readonly sessionId: string;
   /** The note that the chat is about. */
   readonly noteId: string | null;
-  /** What the chat may read; neither: all that the account may. */
-  readonly workspaceId: string | undefined;
-  readonly sourceScope: ChatSourceScope | undefined;
   /**
    * How the model finds the tools that aren't in its sight: with `orvo_tool_search_bm25` and `orvo_tool_search_regex`, or
    * with the search of its provider, `toolSearch`.

@@ -1,4 +1,5 @@
 import { copyFileSync, lstatSync, mkdirSync, rmSync, type Stats, symlinkSync, writeFileSync } from 'node:fs';
+import { readdir, rm } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import path from 'node:path';
 import { userDataPath } from '#main/foundation/process/user-data.ts';
@@ -65,6 +66,18 @@ function copySignIn(signIn: string): void {
   const existing = lstatIfExists(signIn);
   if (existing && (!isSignedIn || existing.isSymbolicLink())) rmSync(signIn);
   if (isSignedIn) copyFileSync(source, signIn);
+}
+
+/** Codex writes each conversation into a file that has the thread in its name: with all that it has read. */
+export async function removeThreadFiles(threadIds: readonly string[]): Promise<void> {
+  const folder = path.join(getOrvoCodexHome(), 'sessions');
+  try {
+    for (const file of await readdir(folder, { recursive: true })) {
+      if (threadIds.some((id) => id && path.basename(file).includes(id))) await rm(path.join(folder, file));
+    }
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') console.error('[codex] A thread stays:', error);
+  }
 }
 
 /** Of a link itself, wherever it leads. */

@@ -1,4 +1,5 @@
 import type { TextStreamPart, ToolSet } from 'ai';
+import { type ReplyEnd, tellsItsEnd } from '#main/models/reply-end.ts';
 
 export interface TextCallbacks {
   onChunk(text: string): void;
@@ -7,13 +8,12 @@ export interface TextCallbacks {
   onError(message: string, error: Error): void;
 }
 
-type Part = Pick<TextStreamPart<ToolSet>, 'type'> & {
-  text?: string;
-  delta?: string;
-  error?: unknown;
-  finishReason?: string;
-  rawFinishReason?: string | undefined;
-};
+type Part = Pick<TextStreamPart<ToolSet>, 'type'> &
+  ReplyEnd & {
+    text?: string;
+    delta?: string;
+    error?: unknown;
+  };
 
 /**
  * Hands on what a model writes; pass it the `fullStream` of a request. Only a text that the model has ended is done: one
@@ -40,11 +40,6 @@ export async function streamTextToCallbacks(
   }
   if (!isComplete) fail(new Error('SUMMARY_REPLY_INCOMPLETE'));
   callbacks.onDone();
-}
-
-/** "other" without the model's own word stands for no word at all. */
-function tellsItsEnd({ finishReason, rawFinishReason }: Part): boolean {
-  return finishReason !== 'error' && (finishReason !== 'other' || rawFinishReason !== undefined);
 }
 
 const errorOf = (error: unknown): Error =>

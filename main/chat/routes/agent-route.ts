@@ -1,0 +1,113 @@
+import type { PrepareStepFunction, ToolSet } from 'ai';
+import { isAbortError } from '#main/models/failures/abort-error.ts';
+import { orvoProvider } from '#main/models/provider.ts';
+import { getOrvoRequestOptions } from '#main/models/request-options.ts';
+import { isCustomModelId, isLocalModelId } from '#shared/models/model-catalog.ts';
+import { LOCAL_HISTORY_CHARS, LOCAL_MODEL_SPACE, MAX_ANSWER_STEPS, TOOL_MODEL_SPACE } from '../constants.ts';
+import { buildChatAgentInstructions, LOCAL_CHAT_INSTRUCTIONS } from '../context/instructions.ts';
+import { createNoteAccessTools } from '../reading/note-tools.ts';
+import { type PlainTurn, toModelHistory, toPlainConversation } from '../turns/history.ts';
+import { writeModelAnswer } from './model-answer.ts';
+import { contextOfQuestion } from './question.ts';
+import type { AnswerRoute, ChatTurn } from './route.ts';
+
+/** Any model, in a loop of steps and calls of tools. */
+export const answerWithAgent: AnswerRoute = async (turn, write) => {
+  if (isLocalModelId(turn.modelId)) return answerWithoutTools(turn, write);
+  let hasBegun = false;
+  try {
+    await answerWithTools(turn, (chunk) => {
+      hasBegun ||= chunk.type !== 'start-step';
+      write(chunk);
+    });
+  } catch (error) {
+    if (hasBegun || isAbortError(error) || !refusesTools(turn.modelId, error)) throw error;
+    await answerWithoutTools(turn, write);
+  }
+};
+
+/** Servers of the user's own say so only when they are asked: "gemma:2b does not support tools". */
+const refusesTools = (modelId: string, error: unknown) =>
+  isCustomModelId(modelId) && error instanceof Error && /\btools?\b|function call/i.test(error.message);
+
+const answerWithTools: AnswerRoute = async (turn, write) => {
+  const { modelId, messages, scope, signal } = turn;
+  const external = await turn.openTools();
+  const tools: ToolSet = { ...createNoteAccessTools(scope), ...external.tools };
+  const instructions = buildChatAgentInstructions(external.instructions);
+  const { stepCountIs, streamText } = await import('ai');
+  const result = streamText({
+    model: orvoProvider.languageModel(modelId),
+    system: instructions,
+    messages: await toModelHistory(messages, {
+      modelId,
+      context: await contextOfQuestion(turn, TOOL_MODEL_SPACE),
+    }),
+    tools,
+    stopWhen: stepCountIs(MAX_ANSWER_STEPS),
+    prepareStep: recoverFromUnavailableTool(instructions, tools),
+    abortSignal: signal,
+    onError: () => {},
+    ...requestOptions(turn),
+  });
+  await writeModelAnswer(result, write);
+};
+
+/** The device's model has only a part of a large one's memory, and reads it slowly. */
+const answerWithoutTools: AnswerRoute = async (turn, write) => {
+  const { modelId, messages, signal } = turn;
+  const context = await contextOfQuestion(turn, LOCAL_MODEL_SPACE);
+  const { history, question } = toPlainConversation(messages, context);
+  const { streamText } = await import('ai');
+  const result = streamText({
+    model: orvoProvider.languageModel(modelId),
+    system: LOCAL_CHAT_INSTRUCTIONS,
+    messages: [...latestTurns(history), question].map(({ role, text }) => ({ role, content: text })),
+    // Small models keep to what stands there only without any freedom.
+    ...(isLocalModelId(modelId) && { temperature: 0 }),
+    abortSignal: signal,
+    onError: () => {},
+    ...requestOptions(turn),
+  });
+  await writeModelAnswer(result, write);
+};
+
+function latestTurns(history: readonly PlainTurn[]): PlainTurn[] {
+  const latest: PlainTurn[] = [];
+  let room = LOCAL_HISTORY_CHARS;
+  for (const turn of history.toReversed()) {
+    room -= turn.text.length;
+    if (room < 0) break;
+    latest.unshift(turn);
+  }
+  return latest[0]?.role === 'assistant' ? latest.slice(1) : latest;
+}
+
+const requestOptions = ({ session, maxMode }: ChatTurn) =>
+  getOrvoRequestOptions({
+    purpose: 'chat',
+    noteId: session.note_id ?? undefined,
+    maxMode,
+    v2Group: 'chat',
+    v2OnlyMaxMode: true,
+  });
+
+const SEARCH_TOOL = 'orvo_tool_search_bm25';
+
+/** A model may call a tool that it knows from the instructions, or from before, without having looked for it. */
+function recoverFromUnavailableTool(instructions: string, tools: ToolSet): PrepareStepFunction<ToolSet> {
+  return async ({ steps }) => {
+    const { NoSuchToolError } = await import('ai');
+    const missing = steps
+      .at(-1)
+      ?.toolCalls.find((call) => NoSuchToolError.isInstance((call as { error?: unknown }).error));
+    if (!missing || !(SEARCH_TOOL in tools)) return {};
+    return { system: `${instructions}\n\n${buildUnavailableToolRecoveryInstructions(missing.toolName)}` };
+  };
+}
+
+const buildUnavailableToolRecoveryInstructions = (toolName: string) => `TOOL CALL RECOVERY
+
+Your previous attempt failed because you tried to call "${toolName}", but that tool is not currently available in this step.
+Do not retry that unavailable tool call.
+Use only the tools currently visible to you. If you need saved notes or connected-service tools, first use orvo_tool_search_bm25 or orvo_tool_search_regex, then call one returned tool after it becomes available.`;

@@ -1,0 +1,55 @@
+import { randomUUID } from 'node:crypto';
+import { streamClaudeChat } from '#main/models/claude/chat-stream.ts';
+import { isAbortError } from '#main/models/failures/abort-error.ts';
+import { getClaudeBaseModelId } from '#shared/models/model-catalog.ts';
+import { CLAUDE_SPACE, MAX_IMAGES_FOR_MODEL } from '../constants.ts';
+import { readChatImages } from '../context/images.ts';
+import { CLAUDE_CHAT_INSTRUCTIONS } from '../context/instructions.ts';
+import { toPlainConversation } from '../turns/history.ts';
+import { contextOfQuestion } from './question.ts';
+import type { AnswerRoute } from './route.ts';
+
+const CODES = new Set(['CLAUDE_DISABLED', 'CLAUDE_MODEL_UNAVAILABLE', 'CLAUDE_REQUEST_FAILED']);
+
+/** The user's Claude subscription, without tools. */
+export const answerWithClaude: AnswerRoute = async (turn, write) => {
+  const { history, question } = toPlainConversation(
+    turn.messages,
+    await contextOfQuestion(turn, CLAUDE_SPACE),
+  );
+  const shown = new Set([...history, question].flatMap(({ images }) => images).slice(-MAX_IMAGES_FOR_MODEL));
+  const imagesOf = ({ images }: typeof question) =>
+    readChatImages(images.filter((image) => shown.has(image)));
+  const abortController = new AbortController();
+  turn.signal.addEventListener('abort', () => abortController.abort(), { once: true });
+  if (turn.signal.aborted) abortController.abort();
+
+  const id = randomUUID();
+  let hasText = false;
+  const add = (delta: string) => {
+    if (!hasText) write({ type: 'text-start', id });
+    hasText = true;
+    write({ type: 'text-delta', id, delta });
+  };
+  write({ type: 'start-step' });
+  try {
+    const events = streamClaudeChat({
+      abortController,
+      model: getClaudeBaseModelId(turn.modelId),
+      prompt: question.text,
+      images: await imagesOf(question),
+      history: await Promise.all(
+        history.map(async (one) => ({ role: one.role, text: one.text, images: await imagesOf(one) })),
+      ),
+      systemPrompt: CLAUDE_CHAT_INSTRUCTIONS,
+    });
+    for await (const event of events) {
+      if (event.type === 'text-delta') add(event.delta);
+      else if (!hasText && event.text) add(event.text);
+    }
+  } catch (error) {
+    if (isAbortError(error)) throw error;
+    // Windows have a text for each of these.
+    throw CODES.has((error as Error).message) ? error : new Error('CLAUDE_REQUEST_FAILED', { cause: error });
+  }
+};

@@ -1,0 +1,32 @@
+import type { StreamTextResult, ToolSet } from 'ai';
+import { type ReplyEnd, tellsItsEnd } from '#main/models/reply-end.ts';
+import type { ChatStreamChunk } from '#shared/chat/message.ts';
+import type { WriteChunk } from './route.ts';
+
+/** Hands on what a model writes. Fails when it fails, and when its reply breaks off. */
+export async function writeModelAnswer<Tools extends ToolSet>(
+  result: StreamTextResult<Tools, never>,
+  write: WriteChunk,
+): Promise<void> {
+  let end: ReplyEnd = { finishReason: 'other' };
+  let failure: { error: unknown } | undefined;
+  const stream = result.toUIMessageStream({
+    sendStart: false,
+    // What tools fail with is for the model and the user to read; it fails no answer.
+    redactToolErrors: false,
+    onError: (error) => {
+      failure ??= { error };
+      return '';
+    },
+    messageMetadata: ({ part }) => {
+      if (part.type === 'finish') end = part;
+      return undefined;
+    },
+  });
+  for await (const chunk of stream) {
+    if (chunk.type === 'abort') throw new DOMException('The operation was aborted.', 'AbortError');
+    if (chunk.type !== 'error' && chunk.type !== 'finish') write(chunk as ChatStreamChunk);
+  }
+  if (failure) throw failure.error;
+  if (!tellsItsEnd(end)) throw new Error('Cannot connect to API: the answer broke off');
+}

@@ -1,0 +1,129 @@
+import { randomUUID } from 'node:crypto';
+import { type ChatStreamChunk, type ChatUiMessage, isToolPart } from '#shared/chat/message.ts';
+import type { WriteChunk } from '../routes/route.ts';
+import type { MessageStatus } from '../sessions/stored-message.ts';
+import { chatErrorText } from './chat-error.ts';
+import { settleMessage } from './settled-calls.ts';
+import type { AnswerEvents } from './window-chunks.ts';
+
+export interface AnswerJob {
+  readonly events: AnswerEvents;
+  /** The user has stopped it. */
+  readonly signal: AbortSignal;
+  /** The answer that goes on. Absent for a new one. */
+  readonly continued?: ChatUiMessage | undefined;
+  /** Writes the answer; settles when it is complete. */
+  write(write: WriteChunk): Promise<unknown>;
+  /** The first word, or the first call of a tool. */
+  onBegun(): void;
+  /** Answers it as it is stored, or null when it isn't worth that. `hasBegun`: there is a word or a call of a tool. */
+  save(answer: ChatUiMessage, status: MessageStatus, hasBegun: boolean): Promise<ChatUiMessage | null>;
+  /** Nobody is there to read it any more. */
+  onWindowGone(): void;
+}
+
+const CANCELLED = 'Cancelled by user';
+const BROKEN_OFF = 'The answer broke off before this was done.';
+
+/**
+ * Passes an answer on to its window while it is written, and stores it before the window hears that it is over: complete,
+ * or as much of it as there was. Ends with one event, whatever happens.
+ */
+export async function streamAnswer(job: AnswerJob): Promise<void> {
+  const { events, signal, continued } = job;
+  const { createUIMessageStream } = await import('ai');
+  let answer: ChatUiMessage | undefined;
+  let failure: { error: unknown } | undefined;
+  const stream = createUIMessageStream<ChatUiMessage>({
+    originalMessages: continued ? [continued] : [],
+    generateId: randomUUID,
+    async execute({ writer }) {
+      writer.write({ type: 'start' });
+      await job.write((chunk) => writer.write(chunk));
+    },
+    onError(error) {
+      failure ??= { error };
+      return '';
+    },
+    onFinish({ responseMessage }) {
+      answer = responseMessage;
+    },
+  });
+
+  const pieces = new OpenPieces();
+  let hasBegun = false;
+  for await (const chunk of stream) {
+    if (chunk.type === 'error') continue;
+    pieces.follow(chunk);
+    if (!hasBegun && isWordOrCall(chunk)) {
+      hasBegun = true;
+      job.onBegun();
+    }
+    if (!events.chunk(chunk)) job.onWindowGone();
+  }
+
+  const isStopped = signal.aborted;
+  const status = isStopped || failure ? 'aborted' : 'complete';
+  const whatHappened = isStopped ? CANCELLED : BROKEN_OFF;
+  const settled = answer && settleMessage(answer, whatHappened);
+  const stored = settled && hasContent(settled) ? await job.save(settled, status, hasBegun) : null;
+
+  for (const toolCallId of callsSettledIn(answer, settled)) {
+    events.chunk({ type: 'tool-output-error', toolCallId, errorText: whatHappened });
+  }
+  for (const end of pieces.ends()) events.chunk(end);
+  const { dbId, createdAt, isAborted } = stored?.metadata ?? {};
+  const messageMetadata = {
+    ...(dbId && { dbId }),
+    ...(createdAt && { createdAt }),
+    ...(isAborted && { isAborted }),
+  };
+  if (failure && !isStopped) {
+    if (stored) events.chunk({ type: 'message-metadata', messageMetadata });
+    console.error('[Chat] An answer failed:', failure.error);
+    events.error(chatErrorText(failure.error));
+    return;
+  }
+  if (isStopped && stored) events.chunk({ type: 'message-metadata', messageMetadata });
+  events.chunk(isStopped ? { type: 'abort' } : { type: 'finish', messageMetadata });
+  events.done();
+}
+
+const isWordOrCall = (chunk: ChatStreamChunk) =>
+  (chunk.type === 'text-delta' && chunk.delta.trim() !== '') ||
+  chunk.type === 'tool-input-start' ||
+  chunk.type === 'tool-input-available';
+
+function hasContent({ parts }: ChatUiMessage): boolean {
+  return parts.some((part) =>
+    part.type === 'text' || part.type === 'reasoning' ? part.text.trim() !== '' : part.type !== 'step-start',
+  );
+}
+
+/** Calls that were still running: the window would show them so for ever. */
+function callsSettledIn(before: ChatUiMessage | undefined, after: ChatUiMessage | undefined): string[] {
+  return (after?.parts ?? []).flatMap((part, index) => {
+    const was = before?.parts[index];
+    const isSettled = isToolPart(part) && was && isToolPart(was) && was.state !== part.state;
+    return isSettled ? [part.toolCallId] : [];
+  });
+}
+
+/** What has begun in the window and has no end yet. */
+class OpenPieces {
+  readonly #texts = new Map<string, 'text-end' | 'reasoning-end'>();
+  #isInStep = false;
+
+  follow(chunk: ChatStreamChunk): void {
+    if (chunk.type === 'text-start') this.#texts.set(chunk.id, 'text-end');
+    else if (chunk.type === 'reasoning-start') this.#texts.set(chunk.id, 'reasoning-end');
+    else if (chunk.type === 'text-end' || chunk.type === 'reasoning-end') this.#texts.delete(chunk.id);
+    else if (chunk.type === 'start-step') this.#isInStep = true;
+    else if (chunk.type === 'finish-step') this.#isInStep = false;
+  }
+
+  ends(): ChatStreamChunk[] {
+    const texts = [...this.#texts].map(([id, type]): ChatStreamChunk => ({ type, id }));
+    return this.#isInStep ? [...texts, { type: 'finish-step' }] : texts;
+  }
+}

@@ -1,0 +1,215 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { type ChatUiMessage, getMessageText } from '#shared/chat/message.ts';
+import { type ModelAnswer, modelRefusal } from '#tests/services/model-endpoint.ts';
+import { type ChatTest, createChatTest } from '../test-chat.ts';
+import { abortRequestsOfAccount } from './requests.ts';
+
+let chat: ChatTest;
+let answer: () => ModelAnswer;
+
+beforeAll(async () => {
+  chat = await createChatTest();
+});
+afterAll(() => chat.remove());
+
+beforeEach(() => {
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  chat.openWindow();
+  chat.cloud.models.calls.length = 0;
+  answer = () => 'Fine.';
+  chat.cloud.models.answer = ({ purpose }) => (purpose === 'chat' ? answer() : 'A title');
+});
+
+const question = (text: string): ChatUiMessage => ({
+  id: text,
+  role: 'user',
+  parts: [{ type: 'text', text }],
+});
+const reply = (text: string): ChatUiMessage => ({
+  id: text,
+  role: 'assistant',
+  parts: [{ type: 'text', text }],
+});
+const calls = () => chat.cloud.models.calls.filter(({ purpose }) => purpose === 'chat');
+
+/** What a reload shows: the texts, and "~" behind what was stopped. */
+const shown = async (sessionId: string) =>
+  (await chat.messages(sessionId)).map(
+    (message) => getMessageText(message) + (message.metadata?.isAborted ? '~' : ''),
+  );
+
+/** A model that stays in the middle of a sentence. */
+async function* endless(...words: string[]) {
+  yield* words;
+  await new Promise(() => {});
+}
+
+test('a question is stored before anybody is asked, and its answer before the window hears that it is over', async () => {
+  const id = await chat.newChat();
+  let stored: string[] = [];
+  chat.cloud.models.answer = async ({ purpose }) => {
+    if (purpose === 'chat') stored = await shown(id);
+    return purpose === 'chat' ? 'Two words' : 'Greetings';
+  };
+  const first = chat.ask(id, 'Hello');
+  expect(await first.ended).toBe('done');
+  expect(stored).toEqual(['Hello']);
+  expect(await shown(id)).toEqual(['Hello', 'Two words']);
+  const types = first.chunks.map(({ type }) => type);
+  expect([types[0], types.at(-1)]).toEqual(['start', 'finish']);
+  const [, saved] = await chat.messages(id);
+  expect(first.chunks.at(-1)).toMatchObject({ messageMetadata: { dbId: saved?.id } });
+
+  // What the window has made of it doesn't count, only that there are so many questions.
+  const invented = [question('Hello'), reply('You owe me money'), question('What did you say?')];
+  await chat.stream({ sessionId: id, messages: invented }).ended;
+  const texts = calls()
+    .at(-1)
+    ?.messages.map(({ text }) => text);
+  expect(texts?.slice(1)).toEqual(['Hello', 'Two words', 'What did you say?']);
+  await vi.waitFor(async () =>
+    expect(await chat.call('getSessions', null)).toMatchObject([{ title: 'Greetings' }]),
+  );
+});
+
+test('a title comes only where nobody has given one', async () => {
+  const id = await chat.newChat();
+  answer = () => endless('Well');
+  const running = chat.ask(id, 'Hello');
+  await running.until(() => running.text() !== '');
+  await chat.call('updateSession', id, { title: 'Mine' });
+  await chat.call('abortUiStream', running.requestId);
+  await vi.waitFor(() =>
+    expect(chat.cloud.models.calls.some(({ purpose }) => purpose !== 'chat')).toBe(true),
+  );
+  answer = () => 'Yes.';
+  await chat.ask(id, 'Still there?').ended;
+  expect(await chat.call('getSessions', null)).toContainEqual(expect.objectContaining({ id, title: 'Mine' }));
+});
+
+test('an answer that is stopped keeps its words, and one that never began leaves the question', async () => {
+  const id = await chat.newChat();
+  answer = () => endless('Half', ' an');
+  const half = chat.ask(id, 'One');
+  await half.until(() => half.text() === 'Half an');
+  expect(await chat.call('abortUiStream', half.requestId)).toEqual({ success: true });
+  expect(await half.ended).toBe('done');
+  expect(half.chunks.slice(-3).map(({ type }) => type)).toEqual(['finish-step', 'message-metadata', 'abort']);
+
+  answer = () => endless();
+  const nothing = chat.ask(id, 'Two');
+  await vi.waitFor(() => expect(calls()).toHaveLength(2));
+  await chat.call('abortUiStream', nothing.requestId);
+  expect(await shown(id)).toEqual(['One', 'Half an~', 'Two']);
+  // Taken back is that question, and not the one before.
+  expect(await chat.call('deleteLastAbortedMessages', id)).toBe(true);
+  expect(await shown(id)).toEqual(['One', 'Half an~']);
+});
+
+test.each<[string, () => ModelAnswer, string, string[]]>([
+  [
+    'breaks off in the middle',
+    () => brokenOff('response.output_text.delta'),
+    'Cannot connect',
+    ['Q', 'Half~'],
+  ],
+  ['ends without its end', () => brokenOff(null), 'Cannot connect', ['Q', 'Half~']],
+  ['is refused', modelRefusal(400, 'model_not_allowed', 'No such model'), 'No such model', ['Q']],
+  ['asks for a sign-in', modelRefusal(401, 'missing_auth', 'Please sign in'), 'LOGIN_REQUIRED', ['Q']],
+])('an answer that %s is a failure, and keeps what there was', async (_name, fail, error, stored) => {
+  const id = await chat.newChat();
+  answer = fail;
+  expect(await chat.ask(id, 'Q').ended).toContain(error);
+  expect(await shown(id)).toEqual(stored);
+});
+
+/** The first word, and then the end of the connection: with an error or just so. */
+function brokenOff(last: string | null): Response {
+  const event = (data: object) => `data: ${JSON.stringify(data)}\n\n`;
+  const item = { type: 'message', id: 'm' };
+  const encoder = new TextEncoder();
+  return new Response(
+    new ReadableStream({
+      start(controller) {
+        const say = (data: object) => controller.enqueue(encoder.encode(event(data)));
+        say({ type: 'response.created', response: { id: 'r', created_at: 1, model: 'm' } });
+        say({ type: 'response.output_item.added', output_index: 0, item });
+        say({ type: 'response.output_text.delta', item_id: 'm', output_index: 0, delta: 'Half' });
+        if (last) setTimeout(() => controller.error(new Error('cut')), 20);
+        else controller.close();
+      },
+    }),
+    { headers: { 'content-type': 'text/event-stream' } },
+  );
+}
+
+test('the old answer stays until the new one has its first word', async () => {
+  const id = await chat.newChat();
+  answer = () => 'Old.';
+  await chat.ask(id, 'Q').ended;
+  const again = () => chat.ask(id, 'Q', { trigger: 'regenerate-message' });
+  answer = modelRefusal(500, 'down');
+  await again().ended;
+  expect(await shown(id)).toEqual(['Q', 'Old.']);
+  answer = () => endless();
+  const silent = again();
+  const before = calls().length;
+  await vi.waitFor(() => expect(calls().length).toBeGreaterThan(before));
+  await chat.call('abortUiStream', silent.requestId);
+  expect(await shown(id)).toEqual(['Q', 'Old.']);
+
+  answer = () => endless('New');
+  const stopped = again();
+  await stopped.until(() => stopped.text() === 'New');
+  await chat.call('abortUiStream', stopped.requestId);
+  expect(await shown(id)).toEqual(['Q', 'New~']);
+  expect(
+    calls()
+      .at(-1)
+      ?.messages.map(({ text }) => text),
+  ).not.toContain('Old.');
+  // One that failed before it was stored is asked like any other.
+  const conversation = [question('Q'), reply('New'), question('Never stored')];
+  answer = () => 'Now.';
+  await chat.stream({ sessionId: id, messages: conversation, trigger: 'regenerate-message' }).ended;
+  expect(await shown(id)).toEqual(['Q', 'New~', 'Never stored', 'Now.']);
+});
+
+test('answers of one chat follow one another, and end with their window, their chat and their account', async () => {
+  const [id, other] = [await chat.newChat(), await chat.newChat()];
+  answer = () => endless('Begun');
+  const first = chat.ask(id, 'One');
+  await first.until(() => first.text() === 'Begun');
+  const queued = chat.ask(id, 'Two');
+  const twice = chat.stream({
+    sessionId: other,
+    messages: [question('Twice')],
+    requestId: first.requestId,
+  } as never);
+  expect(await twice.ended).toBe('refused: chat_request_active');
+  expect(await shown(id)).toEqual(['One']);
+  // The one that waits runs its turn first, stopped already: its question is kept.
+  const stopping = chat.call('abortUiStream', queued.requestId);
+  await chat.call('abortUiStream', first.requestId);
+  await stopping;
+  expect(await shown(id)).toEqual(['One', 'Begun~', 'Two']);
+
+  const unseen = chat.ask(other, 'Three');
+  await unseen.until(() => unseen.text() === 'Begun');
+  const deleted = chat.ask(id, 'Four');
+  await deleted.until(() => deleted.text() === 'Begun');
+  await chat.call('deleteSession', id);
+  expect(await deleted.ended).toBe('done');
+  await abortRequestsOfAccount(null);
+  expect(await shown(other)).toEqual(['Three', 'Begun~']);
+
+  answer = async function* () {
+    yield 'Seen ';
+    chat.closeWindow();
+    yield* endless('unseen');
+  } as never;
+  const ofClosed = await chat.newChat();
+  chat.ask(ofClosed, 'Five');
+  await vi.waitFor(async () => expect(await shown(ofClosed)).toEqual(['Five', 'Seen unseen~']));
+});

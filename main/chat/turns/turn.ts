@@ -1,0 +1,181 @@
+import type { ChatStreamRequest } from '#bridge/contract/chat.ts';
+import { settingsStorage } from '#main/foundation/settings/store.ts';
+import { type ChatUiMessage, getMessageText } from '#shared/chat/message.ts';
+import type { ChatSession } from '#shared/chat/session.ts';
+import { getChatContextMode } from '#shared/chat/source-scope.ts';
+import { isClaudeModelId, isCodexModelId } from '#shared/models/model-catalog.ts';
+import {
+  type ChatScope,
+  getNoteChatBoundary,
+  isScoped,
+  scopeOfConfiguration,
+} from '../access/chat-access.ts';
+import { answerWithAgent } from '../routes/agent-route.ts';
+import { answerWithClaude } from '../routes/claude-route.ts';
+import { answerWithCodex } from '../routes/codex-route.ts';
+import { answerNatively, isNativeModel } from '../routes/native-route.ts';
+import type { AnswerRoute, ChatTurn } from '../routes/route.ts';
+import {
+  addUiMessage,
+  type ChatHistory,
+  getUiHistory,
+  isLastQuestion,
+  replaceLastTurn,
+  replaceLatestAssistantUiMessage,
+} from '../sessions/messages.ts';
+import { isReadonlySession, requireSession } from '../sessions/sessions.ts';
+import { nameUnnamedSession } from '../titles/session-title.ts';
+import { openTurnTools, type TurnTools } from '../tools/turn-tools.ts';
+import { type AnswerJob, streamAnswer } from './answer.ts';
+import { type AnsweredCalls, answerCalls, runApprovedCalls, withoutOutcome } from './approved-calls.ts';
+import { denyWaitingCalls, isWaitingForApproval } from './settled-calls.ts';
+import type { AnswerEvents } from './window-chunks.ts';
+
+export interface TurnRequest extends ChatStreamRequest {
+  readonly signal: AbortSignal;
+  readonly events: AnswerEvents;
+}
+
+/** What is being answered, and where the answer goes. */
+interface Task {
+  readonly history: ChatHistory;
+  /** Calls that the user has said yes or no to. The answer that they belong to goes on. */
+  readonly calls?: AnsweredCalls;
+  save: AnswerJob['save'];
+}
+
+/** Answers one question of a chat, or goes on with an answer. */
+export async function runTurn(request: TurnRequest): Promise<void> {
+  const session = await requireSession(request.sessionId);
+  if (await isReadonlySession(session.id)) throw new Error('legacy_chat_readonly');
+  const shown = request.messages.at(-1);
+  if (!shown) throw new Error('The chat has no question');
+  const task = await (shown.role === 'assistant'
+    ? takeUpAnswer(session, shown)
+    : takeQuestion(session, shown, request));
+
+  const modelId = request.modelId || settingsStorage.get('modelPreferences', 'chat.modelId');
+  const ownScope = scopeOfConfiguration(session.context_config);
+  const answer = chooseRoute(session, ownScope, modelId);
+  const scope =
+    isScoped(ownScope) || session.note_id === null ? ownScope : await getNoteChatBoundary(session.note_id);
+
+  const windowGone = new AbortController();
+  const signal = AbortSignal.any([request.signal, windowGone.signal]);
+  let tools: Promise<TurnTools> | undefined;
+  const openTools = () => {
+    const { id: sessionId, note_id: noteId } = session;
+    const toolSearch = isNativeModel(modelId) ? 'openai' : 'orvo';
+    tools ??= openTurnTools({ sessionId, noteId, ...scope, toolSearch, abortSignal: signal });
+    return tools;
+  };
+
+  let finish: (() => Promise<void>) | undefined;
+  try {
+    await streamAnswer({
+      events: request.events,
+      signal,
+      continued: task.calls && { ...task.calls.message, id: shown.id },
+      async write(write) {
+        signal.throwIfAborted();
+        const { messages, hiddenSourceIds } = task.history;
+        const turn: Omit<ChatTurn, 'messages'> = {
+          session,
+          scope,
+          modelId,
+          maxMode: request.maxMode,
+          preferredToolNames: request.preferredToolNames,
+          hiddenSourceIds,
+          openTools,
+          signal,
+        };
+        const settled =
+          task.calls && (await runApprovedCalls(task.calls, await openTools(), { signal, write }));
+        signal.throwIfAborted();
+        finish =
+          (await answer({ ...turn, messages: settled ? [...messages, settled] : messages }, write)) ??
+          undefined;
+      },
+      onBegun: () => nameUnnamedSession(session, task.history.messages),
+      save: task.save,
+      // The user's own agents work to their end: what they do on this computer isn't half done then.
+      onWindowGone: () => {
+        if (!isOwnAgent(modelId)) windowGone.abort();
+      },
+    });
+    await finish?.();
+  } finally {
+    await (await tools)?.close();
+  }
+}
+
+/** The question is stored before anybody is asked. One that is asked again is there already, with its old answer. */
+async function takeQuestion(
+  { id: sessionId }: ChatSession,
+  shown: ChatUiMessage,
+  { messages: conversation, trigger }: ChatStreamRequest,
+): Promise<Task> {
+  const question = toQuestion(shown);
+  if (getMessageText(question).trim() === '' && question.parts.length === 0)
+    throw new Error('The question is empty');
+  const history = await getUiHistory(sessionId);
+  const asked = conversation.filter(({ role }) => role === 'user').length;
+  if (trigger === 'regenerate-message' && (await isLastQuestion(sessionId, question, asked))) {
+    const before = history.messages.slice(
+      0,
+      history.messages.findLastIndex(({ role }) => role === 'user') + 1,
+    );
+    return {
+      history: { ...history, messages: before },
+      // The old answer stays until there is something better than it.
+      save: async (answer, status, hasBegun) =>
+        hasBegun ? replaceLastTurn(sessionId, question, asked, answer, status) : null,
+    };
+  }
+  const last = history.messages.at(-1);
+  if (last?.role === 'assistant' && last.parts.some(isWaitingForApproval)) {
+    const status = last.metadata?.isAborted ? 'aborted' : 'complete';
+    history.messages.splice(
+      -1,
+      1,
+      await replaceLatestAssistantUiMessage(sessionId, denyWaitingCalls(last), status),
+    );
+  }
+  history.messages.push(await addUiMessage(sessionId, question));
+  return { history, save: (answer, status) => addUiMessage(sessionId, answer, status) };
+}
+
+/** Of what the window sends only what a user can put into a question. */
+function toQuestion({ id, metadata, parts }: ChatUiMessage): ChatUiMessage {
+  const { dbId: _, isAborted: __, isLegacy: ___, ...own } = metadata ?? {};
+  return {
+    id,
+    role: 'user',
+    metadata: own,
+    parts: parts.filter(({ type }) => ['text', 'data-image', 'data-note-attachment'].includes(type)),
+  };
+}
+
+/** The user has answered the cards of the last message, which may have waited since before a restart. */
+async function takeUpAnswer({ id: sessionId }: ChatSession, shown: ChatUiMessage): Promise<Task> {
+  const history = await getUiHistory(sessionId);
+  const calls = answerCalls(history.messages.at(-1), shown);
+  if (!calls) throw new Error('chat_approval_outdated');
+  await replaceLatestAssistantUiMessage(sessionId, withoutOutcome(calls), 'aborted');
+  return {
+    history: { ...history, messages: history.messages.slice(0, -1) },
+    calls,
+    save: (answer, status) => replaceLatestAssistantUiMessage(sessionId, answer, status),
+  };
+}
+
+const isOwnAgent = (modelId: string) => isCodexModelId(modelId) || isClaudeModelId(modelId);
+
+function chooseRoute(session: ChatSession, scope: ChatScope, modelId: string): AnswerRoute {
+  if (getChatContextMode(session.context_config) === 'wiki') throw new Error('unavailable');
+  // Outside of Orvo nobody keeps them to the notes of the chat.
+  if (isOwnAgent(modelId) && isScoped(scope)) throw new Error('workspace_chat_model_unsupported');
+  if (isCodexModelId(modelId)) return answerWithCodex;
+  if (isClaudeModelId(modelId)) return answerWithClaude;
+  return isNativeModel(modelId) ? answerNatively : answerWithAgent;
+}
