@@ -13,6 +13,8 @@ export interface Bootstrap {
   language: string | undefined;
   /** The address of the maker's website; empty where none is set. */
   website: string;
+  /** Whether there is a cloud to sign in to. */
+  hasCloud: boolean;
 }
 
 declare global {
@@ -33,6 +35,7 @@ function readBootstrap(given: Partial<Record<keyof Bootstrap, unknown>> = {}): B
     processor: typeof given.processor === 'string' ? given.processor : '',
     language: typeof given.language === 'string' ? given.language : undefined,
     website: typeof given.website === 'string' ? given.website : '',
+    hasCloud: given.hasCloud === true,
   };
 }
 

@@ -1,7 +1,7 @@
 import { currentAccount } from '#main/accounts/current-account.ts';
 import { AUTH_FETCH_ERROR } from '#main/accounts/sign-in/account-session.ts';
 import { OrvoAIError } from '#main/models/failures/ai-error.ts';
-import { captureError } from '#main/telemetry/error-reports.ts';
+import { captureErrorOncePerWindow } from '#main/telemetry/error-reports.ts';
 import type { StudyErrorKind } from '#shared/study/study-errors.ts';
 import type { StudyError } from '#shared/study/study-records.ts';
 
@@ -66,7 +66,7 @@ export async function finishStudyError(operation: string, error: StudyError): Pr
     const defect = new Error(`StudyDefect ${place} ${kind} ${status ?? '-'} ${serverCode ?? '-'}`);
     defect.name = 'StudyDefect';
     const tags = { operation: place, error_kind: kind, http_status: status, server_code: serverCode };
-    captureError(defect, tags);
+    captureErrorOncePerWindow(defect.message, defect, tags);
   }
   return error;
 }

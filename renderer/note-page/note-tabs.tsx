@@ -1,7 +1,12 @@
-import { type ComponentType, useCallback, useState } from 'react';
+import { type ComponentType, lazy, useCallback, useState } from 'react';
+import { availableFeatures } from '#renderer/foundation/settings/available-features.ts';
 import { useIsPersonalNote } from '#renderer/notes/note-provider.tsx';
 import { SummaryView } from '#renderer/summary/summary-view.tsx';
 import { useVoiceNoteStatus } from '#renderer/summary/use-voice-note-status.ts';
+
+const StudyNoteTab = lazy(async () => ({
+  default: (await import('#renderer/study/study-note-tab.tsx')).StudyNoteTab,
+}));
 
 export interface CompanionTabProps {
   noteId: string;
@@ -32,6 +37,13 @@ export const COMPANION_TABS: readonly CompanionTab[] = [
     isOffered: ({ hasSummary, isOpen }) => hasSummary || isOpen,
     isText: true,
     View: (props) => <SummaryView {...props} showAutosaveIndicator={false} />,
+  },
+  {
+    key: 'study',
+    label: 'studyTab',
+    // Quizzes are the user's own, and so are the notes that they are made of.
+    isOffered: ({ isPersonal }) => availableFeatures.study && isPersonal,
+    View: StudyNoteTab,
   },
 ];
 

@@ -31,16 +31,17 @@ export const VoiceNoteTabs = memo(function VoiceNoteTabs({
   const { status } = useVoiceNoteStatus(noteId);
   const { isRecording, recordingNoteId } = useTranscription();
   const isSummarizing = useIsSummarizing(noteId);
+  const companion = COMPANION_TABS.find(({ key }) => key === activeTab);
   const showSummary = useEffectEvent(() => {
-    // Nobody is taken away from what they are typing.
-    if (!isEditableTarget(document.activeElement)) onActiveTabChange('summary');
+    // Nobody is taken away from what they are typing, or from a quiz.
+    const isReading = companion?.isText ?? !companion;
+    if (isReading && !isEditableTarget(document.activeElement)) onActiveTabChange('summary');
   });
   useEffect(() => {
     if (isSummarizing) showSummary();
   }, [isSummarizing]);
 
   const isNoteShown = activeTab === 'note';
-  const companion = COMPANION_TABS.find(({ key }) => key === activeTab);
   return (
     <>
       {/* It stays, with its caret and all that can be undone. */}

@@ -11,17 +11,17 @@ import { Separator } from '#renderer/kit/separator.tsx';
 import type { TeamspaceTree } from '#renderer/notes/account-notes.ts';
 import { joinedChannels } from '#renderer/notes/channels.ts';
 import { useNote } from '#renderer/notes/note-provider.tsx';
-import { useSidebar } from '#renderer/notes/sidebar-provider.tsx';
-import { useStartRecording } from '#renderer/recording/use-start-recording.ts';
-import { resolveNoteIcon } from '#renderer/sidebar/rows/row-icons.tsx';
-import { getNoteDisplayName } from '#shared/notes/note-title.ts';
 import {
   buildSidebarSearchIndex,
   findNotes,
   matchesAllSegments,
   parseNoteQuery,
   type SearchEntry,
-} from './note-search.ts';
+} from '#renderer/notes/note-search.ts';
+import { useSidebar } from '#renderer/notes/sidebar-provider.tsx';
+import { useStartRecording } from '#renderer/recording/use-start-recording.ts';
+import { resolveNoteIcon } from '#renderer/sidebar/rows/row-icons.tsx';
+import { getNoteDisplayName } from '#shared/notes/note-title.ts';
 
 export interface SearchPaletteProps {
   open: boolean;

@@ -1,6 +1,7 @@
 import { lazy, type ReactNode, Suspense, useEffect } from 'react';
 import { type NavigationLocation, ROOT_HOME } from '#renderer/foundation/navigation/location.ts';
 import { useNavigation } from '#renderer/foundation/navigation/navigation-provider.tsx';
+import { availableFeatures } from '#renderer/foundation/settings/available-features.ts';
 import { GameScreen, hasGame } from '#renderer/home/game-web-view.tsx';
 import { HomeScreen } from '#renderer/home/home-screen.tsx';
 import { useSidebar } from '#renderer/notes/sidebar-provider.tsx';
@@ -8,6 +9,8 @@ import { useSidebar } from '#renderer/notes/sidebar-provider.tsx';
 /** The editor is most of the program's code: the window shows without it, and it follows at once. */
 const loadNoteLayout = () => import('#renderer/note-page/note-layout.tsx');
 const NoteLayout = lazy(async () => ({ default: (await loadNoteLayout()).NoteLayout }));
+
+const StudyView = lazy(async () => ({ default: (await import('#renderer/study/study-view.tsx')).StudyView }));
 
 type Section = NavigationLocation['section'];
 type PlaceIn<Name extends Section> = NavigationLocation & { section: Name };
@@ -23,6 +26,7 @@ const SCREENS: Screens = {
   home: ({ folderPathIds }) => <HomeScreen section="home" folderPathIds={folderPathIds} />,
   personal: ({ folderPathIds }) => <HomeScreen section="personal" folderPathIds={folderPathIds} />,
   note: ({ noteId }, frame) => <NoteLayout noteId={noteId} {...frame} />,
+  ...(availableFeatures.study && { study: ({ view }: PlaceIn<'study'>) => <StudyView view={view} /> }),
   ...(hasGame && { game: () => <GameScreen /> }),
 };
 

@@ -47,6 +47,7 @@ export class InterfaceWindows {
             processor: program.platform === 'darwin' ? cpus()[0]?.model : undefined,
             language: settingsStorage.get('settings', 'language'),
             website: serviceSetting('websiteUrl'),
+            hasCloud: serviceSetting('apiUrl') !== '' && serviceSetting('aiUrl') !== '',
           },
           __orvoPage: admission.token,
         },

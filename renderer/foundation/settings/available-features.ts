@@ -1,9 +1,12 @@
+import { bootstrap } from '#bridge/client/window.ts';
+
 interface AvailableFeatures {
   plugins: boolean;
   chat: boolean;
   wiki: boolean;
   /** Meetings of a connected calendar. */
   calendar: boolean;
+  /** Quizzes, which the cloud writes and keeps. */
   study: boolean;
 }
 
@@ -13,5 +16,5 @@ export const availableFeatures: AvailableFeatures = {
   chat: false,
   wiki: false,
   calendar: false,
-  study: false,
+  study: bootstrap.hasCloud,
 };

@@ -1,4 +1,4 @@
-import type { ComponentType } from 'react';
+import { type ComponentType, lazy } from 'react';
 import { NoteKeyboardNavigationProvider } from '#renderer/editor/note-keyboard-navigation.tsx';
 import { availableFeatures } from '#renderer/foundation/settings/available-features.ts';
 import { NoteView } from '#renderer/notetaker/note-view.tsx';
@@ -9,6 +9,10 @@ import type { PanelComponentKey } from '#renderer/slides/slide-panel-layout.ts';
 import { useSlidesOnScreen } from '#renderer/slides/slides-on-screen.ts';
 import { NoteTitleBar } from '../note-title-bar.tsx';
 import { DeskText } from './desk-text.tsx';
+
+const StudyNoteTab = lazy(async () => ({
+  default: (await import('#renderer/study/study-note-tab.tsx')).StudyNoteTab,
+}));
 
 interface DeskTab {
   label:
@@ -38,7 +42,15 @@ export const DESK_TABS: Record<PanelComponentKey, DeskTab> = {
   transcript: { label: 'transcriptTab' },
   summary: { label: 'summaryTab', isText: true },
   chat: { label: 'chatTab', isOffered: () => availableFeatures.chat },
-  study: { label: 'studyTab', isOffered: ({ isPersonal }) => availableFeatures.study && isPersonal },
+  study: {
+    label: 'studyTab',
+    isOffered: ({ isPersonal }) => availableFeatures.study && isPersonal,
+    View: ({ noteId }) => (
+      <div className="p-5">
+        <StudyNoteTab noteId={noteId} />
+      </div>
+    ),
+  },
 };
 
 /** What is written in the note as a whole. */

@@ -69,7 +69,7 @@ export const enStudy = {
     clearSearch: 'Clear search',
     notes: 'Notes',
     noFolder: 'No folder',
-    openFolderHint: 'Show notes in this folder',
+    openFolderHint: 'Show the folders inside',
     folderCount_one: '{{count}} note',
     folderCount_other: '{{count}} notes',
     kindRecording: 'Recording',

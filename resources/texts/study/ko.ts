@@ -68,7 +68,7 @@ export const koStudy: Translation<typeof enStudy> = {
     clearSearch: '검색어 지우기',
     notes: '노트',
     noFolder: '폴더 없음',
-    openFolderHint: '이 폴더의 노트 보기',
+    openFolderHint: '하위 폴더 보기',
     folderCount_one: '노트 {{count}}개',
     folderCount_other: '노트 {{count}}개',
     kindRecording: '녹음',

@@ -1,5 +1,5 @@
-import type { TeamspaceTree } from '#renderer/notes/account-notes.ts';
-import type { NoteNode, SidebarTreeNode } from '#renderer/notes/tree-model.ts';
+import type { TeamspaceTree } from './account-notes.ts';
+import type { NoteNode, SidebarTreeNode } from './tree-model.ts';
 import { toTypedLetters } from './typed-letters.ts';
 
 export interface NotePathEntry {
@@ -25,7 +25,7 @@ interface PersonalNotes {
 export const MAX_VISIBLE_NOTES = 50;
 
 /** Some systems write accents and Korean syllables as several characters. */
-const fold = (text: string) => text.normalize('NFC').toLowerCase();
+export const foldSearchText = (text: string) => text.normalize('NFC').toLowerCase();
 
 /** All notes of a forest in its order, each with the way to it. */
 export function buildNotePathIndex(
@@ -36,13 +36,13 @@ export function buildNotePathIndex(
   const add = (forest: readonly SidebarTreeNode[], folderSegments: readonly string[], lower: string[]) => {
     for (const node of forest) {
       if (node.type === 'note') {
-        entries.push({ node, folderSegments, pathLower: [...lower, fold(node.name)] });
+        entries.push({ node, folderSegments, pathLower: [...lower, foldSearchText(node.name)] });
       } else if (node.children.length > 0) {
-        add(node.children, [...folderSegments, node.name], [...lower, fold(node.name)]);
+        add(node.children, [...folderSegments, node.name], [...lower, foldSearchText(node.name)]);
       }
     }
   };
-  add(nodes, above, above.map(fold));
+  add(nodes, above, above.map(foldSearchText));
   return entries;
 }
 
@@ -79,7 +79,7 @@ export function buildSidebarSearchIndex(
 
 /** The words of a query; none when it is blank. A slash parts them too, so that a path can be typed. */
 export function parseNoteQuery(text: string): string[] {
-  return fold(text)
+  return foldSearchText(text)
     .split(/[\s/]+/)
     .filter(Boolean);
 }
@@ -109,7 +109,7 @@ export function matchesNotePath(pathLower: readonly string[], segments: readonly
 
 /** The same for the name of an action or a channel. */
 export function matchesAllSegments(text: string, segments: readonly string[]): boolean {
-  return matchesNotePath([fold(text)], segments);
+  return matchesNotePath([foldSearchText(text)], segments);
 }
 
 /** The first entries that match, in the index's order; all entries match a blank query. */

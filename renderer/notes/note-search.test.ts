@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { buildFileTree } from '#renderer/notes/tree-model.ts';
 import type { Folder, Teamspace } from '#shared/notes/folder.ts';
 import type { ListedNote } from '#shared/notes/lecture-note.ts';
 import { buildSidebarSearchIndex, findNotes, matchesAllSegments, parseNoteQuery } from './note-search.ts';
+import { buildFileTree } from './tree-model.ts';
 
 const folder = (id: string, parent_id: string | null = null) => ({ id, name: id, parent_id }) as Folder;
 const note = (id: string, title: string | null, folder_id: string | null = null) =>
