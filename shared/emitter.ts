@@ -1,9 +1,12 @@
+/** Ends what was started: a listener, a timer, a service. */
+export type Stop = () => void;
+
 /** Listeners by event. One that fails is logged, and the others still hear of the event. */
 export class Emitter<Events> {
   readonly #listeners = new Map<keyof Events, Set<(payload: never) => void>>();
   #held: (() => void)[] | undefined;
 
-  on<E extends keyof Events>(event: E, listener: (payload: Events[E]) => void): () => void {
+  on<E extends keyof Events>(event: E, listener: (payload: Events[E]) => void): Stop {
     const listeners = this.#listeners.get(event) ?? new Set();
     this.#listeners.set(event, listeners);
     listeners.add(listener);

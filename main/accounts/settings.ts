@@ -21,6 +21,8 @@ declare module '#shared/settings.ts' {
 
 export const AUTH_SETTINGS: NamespaceOptions<'auth'> = {
   name: 'auth',
+  // Windows hear who the user is.
+  isCoreOnly: (key) => key !== 'user' && !key.startsWith('user::'),
   isSecret: (key) => key === 'session' || key.startsWith('session::'),
   defaults: { session: null, user: null },
 };

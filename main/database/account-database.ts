@@ -1,7 +1,7 @@
 import { mkdirSync } from 'node:fs';
 import path from 'node:path';
 import type { DatabaseSync } from 'node:sqlite';
-import type { Stop } from '#platform/desktop/desktop.ts';
+import type { Stop } from '#shared/emitter.ts';
 import type { CareOptions } from './copies/care.ts';
 import { isDamage } from './copies/damage.ts';
 import type { NotesPlace } from './paths.ts';

@@ -1,12 +1,7 @@
 import type { EventName, EventPayload } from '#bridge/contract/contract.ts';
 import type { Sender } from '#bridge/server/caller.ts';
-import type {
-  Desktop,
-  DesktopProcess,
-  DesktopWindow,
-  Stop,
-  WindowOptions,
-} from '#platform/desktop/desktop.ts';
+import type { Desktop, DesktopProcess, DesktopWindow, WindowOptions } from '#platform/desktop/desktop.ts';
+import type { Stop } from '#shared/emitter.ts';
 import type { UnsavedText } from '#shared/notes/unsaved-text.ts';
 
 /**

@@ -1,6 +1,7 @@
 import type { FileRoute } from '#bridge/server/server.ts';
-import type { DesktopProcess, Stop } from '#platform/desktop/desktop.ts';
+import type { DesktopProcess } from '#platform/desktop/desktop.ts';
 import type { Secrets } from '#platform/secrets/secrets.ts';
+import type { Stop } from '#shared/emitter.ts';
 import type { SettingsNamespace } from '#shared/settings.ts';
 import type { App } from './app.ts';
 import { joinSystemNetwork } from './network/network-fetch.ts';

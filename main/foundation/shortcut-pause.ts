@@ -1,4 +1,5 @@
-import type { DesktopWindow, Shortcuts, Stop } from '#platform/desktop/desktop.ts';
+import type { DesktopWindow, Shortcuts } from '#platform/desktop/desktop.ts';
+import type { Stop } from '#shared/emitter.ts';
 import { Emitter } from '#shared/emitter.ts';
 
 /**

@@ -8,8 +8,7 @@
  * - What this desktop can't do answers `null` or `false` (each member says which), never as if it had worked.
  * - `on…` and `listen…` hand back what stops them.
  */
-
-export type Stop = () => void;
+import type { Stop } from '#shared/emitter.ts';
 
 export interface Point {
   x: number;

@@ -3,9 +3,8 @@
  * tells speakers apart. Everything runs in a process of its own, so that no fault of a native library ends the core.
  */
 import type { AudioChunk } from '#shared/audio-chunk.ts';
+import type { Stop } from '#shared/emitter.ts';
 import type { GpuDevice } from '#shared/recording/gpu-device.ts';
-
-export type Stop = () => void;
 
 /** What a pipeline runs on. Where the type ends in "-api", a cloud service writes down what the device hears. */
 export interface PipelineBackend {

@@ -10,8 +10,7 @@ import {
 } from 'react';
 import { api } from '#bridge/client/window.ts';
 import type { AudioLevelEvent } from '#bridge/contract/transcription.ts';
-
-type Stop = () => void;
+import type { Stop } from '#shared/emitter.ts';
 
 /** From this probability on, somebody is speaking. */
 const SPEECH_PROBABILITY = 0.5;

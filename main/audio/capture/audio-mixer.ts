@@ -1,7 +1,7 @@
-import { EventEmitter } from 'node:events';
 import { withTimeLimit } from '#main/foundation/time-limit.ts';
 import type { AudioRecorder, AudioSystem, NativeAudioFormat } from '#platform/audio/audio.ts';
 import { type AudioChunk, SAMPLE_RATE } from '#shared/audio-chunk.ts';
+import { Emitter } from '#shared/emitter.ts';
 import { type CaptureWarning, isMicMuted } from '#shared/recording/microphone.ts';
 import { getAudioSystem } from './audio-system.ts';
 import {
@@ -25,22 +25,22 @@ export interface AudioMixerConfig {
 }
 
 export interface AudioMixerEvents {
-  start: [];
-  stop: [];
+  start: undefined;
+  stop: undefined;
   /** Always `CHUNK_SIZE` samples. */
-  audioChunk: [AudioChunk];
-  warning: [CaptureWarning];
+  audioChunk: AudioChunk;
+  warning: CaptureWarning;
   /** No source is left to record. */
-  error: [Error];
+  error: Error;
   /** Whether the computer's sound is being recorded. */
-  systemAudioStateChange: [boolean];
+  systemAudioStateChange: boolean;
 }
 
 /**
  * The sound of a recording: the microphone and, when asked for, what the computer plays, as one stream. The
  * microphone sets the pace; the computer's sound is added where it belongs in time.
  */
-export class AudioMixerService extends EventEmitter<AudioMixerEvents> {
+export class AudioMixerService extends Emitter<AudioMixerEvents> {
   readonly #audio: AudioSystem;
   readonly #micCapture: MicCaptureService;
   readonly #micBuffer = new CircularAudioBuffer(MAX_SILENCE_BURST_SAMPLES);
@@ -88,7 +88,7 @@ export class AudioMixerService extends EventEmitter<AudioMixerEvents> {
     this.#starting = undefined;
     this.#isRunning = false;
     await this.#cleanUp();
-    if (wasRunning) this.emit('stop');
+    if (wasRunning) this.emit('stop', undefined);
   }
 
   async #start(config: AudioMixerConfig): Promise<void> {
@@ -108,7 +108,7 @@ export class AudioMixerService extends EventEmitter<AudioMixerEvents> {
       throw error;
     }
     this.#isRunning = true;
-    this.emit('start');
+    this.emit('start', undefined);
     // The microphone was turned off for another recording, say: a whole lecture would be lost without a word.
     if (isMicMuted(config.selectedDeviceId) && !config.includeSystemAudio) {
       this.emit('warning', {
@@ -131,19 +131,20 @@ export class AudioMixerService extends EventEmitter<AudioMixerEvents> {
     };
     const fail = (error: Error) => {
       console.error('[AudioMixer] Microphone error:', error.message);
-      this.#fail(error);
+      this.emit('error', error);
     };
     const warn = (warning: CaptureWarning) => {
       console.warn(`[AudioMixer] Microphone warning ${warning.code}: ${warning.detail}`);
       this.emit('warning', warning);
     };
-    this.#micCapture.on('data', write).on('error', fail).on('warning', warn);
-    return () => this.#micCapture.off('data', write).off('error', fail).off('warning', warn);
-  }
-
-  #fail(error: Error): void {
-    // Without a listener an `error` event would end the program.
-    if (this.listenerCount('error') > 0) this.emit('error', error);
+    const stops = [
+      this.#micCapture.on('data', write),
+      this.#micCapture.on('error', fail),
+      this.#micCapture.on('warning', warn),
+    ];
+    return () => {
+      for (const stop of stops) stop();
+    };
   }
 
   // ── The computer's sound ────────────────────────────────────────────────────────────────────────────────────
@@ -220,7 +221,7 @@ export class AudioMixerService extends EventEmitter<AudioMixerEvents> {
       this.#firstSystemSound?.reject(error);
     } else if (isMicMuted(this.#config?.selectedDeviceId)) {
       console.error('[AudioMixer] System audio failed, and the microphone is muted:', error.message);
-      this.#fail(error);
+      this.emit('error', error);
     } else {
       console.warn('[AudioMixer] System audio failed, continuing mic-only:', error.message);
       this.emit('warning', { code: 'system-audio-lost', detail: error.message });

@@ -1,7 +1,7 @@
-import { EventEmitter } from 'node:events';
 import { withTimeLimit } from '#main/foundation/time-limit.ts';
 import type { AudioRecorder, AudioSystem, NativeAudioFormat } from '#platform/audio/audio.ts';
 import { type AudioChunk, SAMPLE_RATE } from '#shared/audio-chunk.ts';
+import { Emitter } from '#shared/emitter.ts';
 import type { AudioDeviceInfo, CaptureWarning, MicDisconnection } from '#shared/recording/microphone.ts';
 import { getAudioSystem } from './audio-system.ts';
 import {
@@ -22,13 +22,13 @@ import { isAudible, readNativeFloat32Audio } from './native-audio.ts';
 import { SilenceWriter } from './silence-writer.ts';
 
 export interface MicCaptureEvents {
-  start: [];
-  stop: [];
+  start: undefined;
+  stop: undefined;
   /** Sound, or silence in the place of a microphone that is gone. */
-  data: [AudioChunk];
-  warning: [CaptureWarning];
+  data: AudioChunk;
+  warning: CaptureWarning;
   /** Nothing more can be recorded. */
-  error: [Error];
+  error: Error;
 }
 
 /** From a start to its stop. What still runs for an earlier one finds that it is no longer `#session`. */
@@ -55,7 +55,7 @@ interface CaptureSession {
  * One microphone as a stream that is as long as the time it runs, whatever happens to the device. While the device
  * is gone the stream is silent; it goes on with the same device or with one that the user picks, never with another.
  */
-export class MicCaptureService extends EventEmitter<MicCaptureEvents> {
+export class MicCaptureService extends Emitter<MicCaptureEvents> {
   readonly #audio: AudioSystem;
   #session: CaptureSession | undefined;
   #starting: Promise<void> | undefined;
@@ -109,7 +109,7 @@ export class MicCaptureService extends EventEmitter<MicCaptureEvents> {
     const stopped = this.#tearDownRecorder();
     this.#cleanUp(session);
     await stopped;
-    if (wasRunning) this.emit('stop');
+    if (wasRunning) this.emit('stop', undefined);
   }
 
   async #start(deviceId: string | undefined): Promise<void> {
@@ -142,7 +142,7 @@ export class MicCaptureService extends EventEmitter<MicCaptureEvents> {
       setInterval(() => this.#checkSilence(session), SILENCE_CHECK_INTERVAL_MS),
       setInterval(() => void this.#checkStall(session), STALL_CHECK_INTERVAL_MS),
     ];
-    this.emit('start');
+    this.emit('start', undefined);
   }
 
   async #askPermission(): Promise<void> {
@@ -374,9 +374,7 @@ export class MicCaptureService extends EventEmitter<MicCaptureEvents> {
   }
 
   #fail(error: unknown): void {
-    // Without a listener an `error` event would end the program.
-    if (this.listenerCount('error') > 0)
-      this.emit('error', error instanceof Error ? error : new Error(String(error)));
+    this.emit('error', error instanceof Error ? error : new Error(String(error)));
   }
 
   // ── The end ─────────────────────────────────────────────────────────────────────────────────────────────────

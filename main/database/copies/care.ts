@@ -1,4 +1,4 @@
-import type { Stop } from '#platform/desktop/desktop.ts';
+import type { Stop } from '#shared/emitter.ts';
 import { getDatabasePaths, type NotesPlace } from '../paths.ts';
 import { copyNotesWhenDue, findDamage } from './copies.ts';
 import { helpWithDamagedNotes, type RescueShell } from './rescue.ts';

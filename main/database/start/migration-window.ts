@@ -1,4 +1,5 @@
-import type { Desktop, DesktopWindow, Stop } from '#platform/desktop/desktop.ts';
+import type { Desktop, DesktopWindow } from '#platform/desktop/desktop.ts';
+import type { Stop } from '#shared/emitter.ts';
 import type { DialogCopy } from './halt-error.ts';
 
 const SIZE = { width: 460, height: 220 };

@@ -15,8 +15,11 @@ export interface NamespaceOptions<
 > {
   name: Name;
   defaults: Namespaces[Name];
-  /** Windows neither read nor write it: the core's own state, and what has operations of its own. */
-  isCoreOnly?: boolean;
+  /**
+   * Windows neither read nor write it: the core's own state, and what has operations of its own. With a function they
+   * still hear how those settings change for which it answers false.
+   */
+  isCoreOnly?: boolean | ((key: string) => boolean);
   /** Settings that are sealed on disk and never part of a change event. */
   isSecret?: (key: string) => boolean;
 }
@@ -44,7 +47,7 @@ export class SettingsDirectoryRecoveryError extends Error {
 interface Namespace {
   readonly file: string;
   readonly defaults: Values;
-  readonly isCoreOnly: boolean;
+  readonly isCoreOnly: boolean | ((key: string) => boolean);
   readonly isSecret: (key: string) => boolean;
   readonly secrets: Secrets;
   /** What was written, secrets open. Only this process writes the file. */
@@ -98,9 +101,10 @@ export class SettingsStorageService<Namespaces extends object = SettingsNamespac
     return this.#namespaces.has(name);
   }
 
-  /** Also of a namespace that isn't there: whoever asks shall not learn that. */
-  isCoreOnly(name: string): boolean {
-    return this.#namespaces.get(name)?.isCoreOnly ?? false;
+  /** Whether a namespace is closed to windows, or even what becomes of one of its settings. */
+  isCoreOnly(name: string, key?: string): boolean {
+    const isCoreOnly = this.#namespaces.get(name)?.isCoreOnly ?? false;
+    return typeof isCoreOnly === 'function' ? key === undefined || isCoreOnly(key) : isCoreOnly;
   }
 
   /** Sealed on disk, and shown only to whoever asks for this very setting. */

@@ -1,4 +1,4 @@
-import type { Stop } from '#platform/desktop/desktop.ts';
+import type { Stop } from '#shared/emitter.ts';
 
 /**
  * From now on an error that nobody caught is logged, and reported like others, instead of ending the program: a

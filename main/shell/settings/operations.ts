@@ -1,18 +1,18 @@
 import type { Operations } from '#bridge/contract/contract.ts';
-import type { StorageChangeEvent } from '#bridge/contract/storage.ts';
 import type { Caller } from '#bridge/server/caller.ts';
 import { safeBroadcast } from '#bridge/server/events.ts';
 import { createDomainHandlers } from '#bridge/server/registry.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 
-/** Lets windows read and write settings, but for the sign-in and what only the core may know. */
+/** Lets windows read and write settings, but for what only the core may know. */
 export function setupStorageHandlers(): () => void {
   /** The store's own operation, refused where windows have no business. */
   function open<O extends Exclude<keyof Operations['storage'], 'getNamespaces'>>(operation: O) {
     return (_caller: Caller, ...args: [namespace: string, ...unknown[]]) => {
       const [namespace] = args;
-      if (namespace === 'auth') throw new Error('Auth storage is main-process only');
-      if (settingsStorage.isCoreOnly(namespace)) throw new Error(`${namespace} storage is main-process only`);
+      if (settingsStorage.isCoreOnly(namespace)) {
+        throw new Error(`${namespace === 'auth' ? 'Auth' : namespace} storage is main-process only`);
+      }
       const call = settingsStorage[operation] as (...args: unknown[]) => ReturnType<Operations['storage'][O]>;
       return call.apply(settingsStorage, args);
     };
@@ -32,13 +32,12 @@ export function setupStorageHandlers(): () => void {
     reset: open('reset'),
     clear: open('clear'),
     hasNamespace: open('hasNamespace'),
-    getNamespaces: () =>
-      settingsStorage.getNamespaces().filter((name) => name !== 'auth' && !settingsStorage.isCoreOnly(name)),
+    getNamespaces: () => settingsStorage.getNamespaces().filter((name) => !settingsStorage.isCoreOnly(name)),
   });
 
   const stops = [
     settingsStorage.on('change', (event) => {
-      if (windowsMayHear(event)) safeBroadcast('storage:changed', event);
+      if (!settingsStorage.isCoreOnly(event.namespace, event.key)) safeBroadcast('storage:changed', event);
     }),
     settingsStorage.on('reset', (event) => safeBroadcast('storage:reset', event)),
     settingsStorage.on('clear', (event) => safeBroadcast('storage:clear', event)),
@@ -47,10 +46,4 @@ export function setupStorageHandlers(): () => void {
   return () => {
     for (const stop of stops) stop();
   };
-}
-
-/** Of the sign-in they hear who the user is: `user`, or `user::` and a server. */
-function windowsMayHear({ namespace, key }: StorageChangeEvent): boolean {
-  if (namespace === 'auth') return key === 'user' || key.startsWith('user::');
-  return !settingsStorage.isCoreOnly(namespace);
 }

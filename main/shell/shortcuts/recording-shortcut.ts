@@ -1,5 +1,6 @@
 import { settingsStorage } from '#main/foundation/settings/store.ts';
-import type { Shortcuts, Stop } from '#platform/desktop/desktop.ts';
+import type { Shortcuts } from '#platform/desktop/desktop.ts';
+import type { Stop } from '#shared/emitter.ts';
 import { tappedModifier } from '#shared/shortcut.ts';
 
 /**

@@ -110,7 +110,7 @@ test.each<[string, Case]>([
   const silent = new Proxy({}, { get: () => () => Promise.resolve() }) as RecordingNeeds;
   const recorder = new RecorderState(silent);
   const session = new RecordingSession({ noteId: 'note' }, undefined, 'on_device');
-  session.mixer = { removeAllListeners() {}, stop: mixerStops } as never;
+  session.mixer = { clear() {}, stop: mixerStops } as never;
   session.engine = { abort: engineEnds } as never;
   const closeFile = async (): Promise<RecordingSaveOutcome> => {
     await fileCloses();

@@ -111,7 +111,7 @@ export class SessionCleanup {
   async #stopSound(session: RecordingSession, progress: Progress): Promise<void> {
     const { mixer, engine } = session;
     if (mixer) {
-      mixer.removeAllListeners();
+      mixer.clear();
       await this.#pipelineStep('Mixer cleanup', mixer.stop(), progress);
       session.mixer = null;
     }

@@ -294,8 +294,7 @@ class SessionStart {
     const mixer = getAudioMixerService();
     session.mixer = mixer;
     const take = session.bind((chunk: Float32Array) => feed.take(chunk));
-    mixer.on('audioChunk', take);
-    session.cleanups.push(() => mixer.off('audioChunk', take));
+    session.cleanups.push(mixer.on('audioChunk', take));
     // Stopping the mixer takes these away.
     mixer.on(
       'error',

@@ -65,7 +65,7 @@ export class SessionStop {
     const { mixer, blockers } = this.#session;
     if (!mixer) return;
     await waitForStopStep(blockers, 'Mixer stop', mixer.stop(), 'on_timeout_or_rejection');
-    mixer.removeAllListeners();
+    mixer.clear();
     this.#session.mixer = null;
   }
 

@@ -3,8 +3,9 @@ import { settingsStorage } from '#main/foundation/settings/store.ts';
 import type { ShortcutPause } from '#main/foundation/shortcut-pause.ts';
 import type { PipelineService } from '#main/speech/pipeline/pipeline-service.ts';
 import type { AudioSystem } from '#platform/audio/audio.ts';
-import type { Desktop, Stop } from '#platform/desktop/desktop.ts';
+import type { Desktop } from '#platform/desktop/desktop.ts';
 import type { DictationStage } from '#resources/texts/dictation.ts';
+import type { Stop } from '#shared/emitter.ts';
 import { isMicMuted } from '#shared/recording/microphone.ts';
 import {
   MAX_HOLD_MS,

@@ -152,7 +152,7 @@ class Listening {
     this.#isDeaf = true;
     clearTimeout(this.#quietTimer);
     clearTimeout(this.#maxTimer);
-    this.#microphone.removeAllListeners('data');
+    this.#microphone.clear();
     this.#microphone.stop().catch((error) => console.error('[SpeechInput] Could not stop the mic:', error));
   }
 

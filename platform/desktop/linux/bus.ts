@@ -1,5 +1,5 @@
 import type { MessageBus } from 'dbus-native';
-import type { Stop } from '../desktop.ts';
+import type { Stop } from '#shared/emitter.ts';
 
 /** The message buses (D-Bus) of the session and of the system, each connected when first asked for. */
 export interface Buses {

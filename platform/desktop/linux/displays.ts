@@ -1,5 +1,6 @@
 import type { RandrCrtc } from 'x11';
-import type { Display, Displays, Point, Rectangle, Stop } from '../desktop.ts';
+import type { Stop } from '#shared/emitter.ts';
+import type { Display, Displays, Point, Rectangle } from '../desktop.ts';
 import { eventMask, type X11 } from './x11.ts';
 
 export interface DisplaysAdapter extends Displays {

@@ -3,7 +3,7 @@ import { connect, createServer, type Server } from 'node:net';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { setTimeout as wait } from 'node:timers/promises';
-import type { Stop } from '../desktop.ts';
+import type { Stop } from '#shared/emitter.ts';
 
 /**
  * One running program for each user-data folder.

@@ -1,5 +1,5 @@
 import type { XEvent, XInputExtension } from 'x11';
-import type { Stop } from '../desktop.ts';
+import type { Stop } from '#shared/emitter.ts';
 import { type Keyboard, type Modifier, readPressedKeys } from './keyboard.ts';
 import type { X11 } from './x11.ts';
 

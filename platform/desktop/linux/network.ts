@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import type { Stop } from '../desktop.ts';
+import type { Stop } from '#shared/emitter.ts';
 
 /** The kernel tells changes only over a kind of socket that Node.js doesn't have; two small files are read instead. */
 const LOOK_AGAIN_MS = 3000;

@@ -1,7 +1,8 @@
 import { mkdirSync, readFileSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
-import type { DesktopProcess, Stop } from '../desktop.ts';
+import type { Stop } from '#shared/emitter.ts';
+import type { DesktopProcess } from '../desktop.ts';
 import { localeFromEnvironment, preferredLanguagesFromEnvironment } from './languages.ts';
 
 // Everything here is on the start-up path: what only some launches need is imported when they need it.

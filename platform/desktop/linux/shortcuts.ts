@@ -1,5 +1,6 @@
 import type { XEvent } from 'x11';
-import type { Shortcuts, Stop } from '../desktop.ts';
+import type { Stop } from '#shared/emitter.ts';
+import type { Shortcuts } from '../desktop.ts';
 import { type Keyboard, type Modifier, parseChord, readKeyboard, readPressedKeys } from './keyboard.ts';
 import { watchModifierTaps } from './modifier-taps.ts';
 import type { X11 } from './x11.ts';

@@ -1,5 +1,6 @@
 import type { MessageBus } from 'dbus-native';
-import type { Stop, Tray, TrayHost } from '../desktop.ts';
+import type { Stop } from '#shared/emitter.ts';
+import type { Tray, TrayHost } from '../desktop.ts';
 import { type Buses, call, onOwnerChanged, onSignal, readProperty } from './bus.ts';
 import { readIcon } from './icon.ts';
 

@@ -1,5 +1,6 @@
+import type { Stop } from '#shared/emitter.ts';
 import { Emitter } from '#shared/emitter.ts';
-import type { DesktopWindow, Rectangle, Stop, WindowEvents, WindowLevel, WindowOptions } from '../desktop.ts';
+import type { DesktopWindow, Rectangle, WindowEvents, WindowLevel, WindowOptions } from '../desktop.ts';
 import type { CdpSession } from './cdp.ts';
 import { Page } from './page.ts';
 import { createSeeThroughWindow, type SeeThroughWindow } from './see-through.ts';

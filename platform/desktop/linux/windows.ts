@@ -1,6 +1,7 @@
 import type { Protocol } from 'devtools-protocol';
+import type { Stop } from '#shared/emitter.ts';
 import { Emitter } from '#shared/emitter.ts';
-import type { DesktopWindow, Displays, Isolation, Stop, WindowOptions, Windows } from '../desktop.ts';
+import type { DesktopWindow, Displays, Isolation, WindowOptions, Windows } from '../desktop.ts';
 import type { RunningBrowser } from './adapter.ts';
 import { BLANK_PAGE, type Browser, MAIN_PROFILE } from './browser.ts';
 import type { CdpSession } from './cdp.ts';

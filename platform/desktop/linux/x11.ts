@@ -6,7 +6,7 @@ import x11, {
   type XError,
   type XEvent,
 } from 'x11';
-import type { Stop } from '../desktop.ts';
+import type { Stop } from '#shared/emitter.ts';
 
 /** A window of a program that just closed: every sender to another program's window has to live with this one. */
 const BAD_WINDOW = 3;

@@ -1,3 +1,5 @@
+import type { Stop } from '#shared/emitter.ts';
+
 /** A player that has loaded its video. */
 export interface VideoRegistration {
   componentId: string;
@@ -16,8 +18,6 @@ export interface TimelineSnapshot {
   durationMs: number;
   isPlaying: boolean;
 }
-
-type Stop = () => void;
 
 /** A note's videos, of which at most one is active; whatever else plays makes way for it. */
 export class VideoRegistry {
