@@ -8,6 +8,7 @@ export function revisionsRead(accountId: AccountId, noteId: string) {
     key: ['revisions', noteId],
     tables: ['note_components'],
     noteId,
+    parts: ['summary'],
     read: ({ noteComponents }) => noteComponents.getRevisions(noteId),
     failure: 'Failed to load note update time:',
   });

@@ -28,7 +28,7 @@ export function SlideDropzone() {
     try {
       const result = await client.noteComponents.saveSlidesFile({ noteId, fileName: file.name, fileData });
       if (!result.success) throw new Error(result.error);
-      notifyNoteSlidesChanged(noteId);
+      notifyNoteSlidesChanged(noteId, accountId);
     } catch (failure) {
       console.error('Failed to save the slides of a new note:', failure);
       // The new note is open by now, and this box gone. What the core says is for the log: it knows one language.

@@ -1,11 +1,8 @@
 import { useQuery } from '@tanstack/react-query';
-import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { lastEditOf, revisionsRead } from '#renderer/documents/revisions-read.ts';
 import { useRelativeTime } from '#renderer/foundation/language/use-relative-time.ts';
 import { useAccountId } from '#renderer/foundation/reads/account-data.ts';
-import { onSummaryChanged } from '#renderer/foundation/reads/change-notices.ts';
-import { reads } from '#renderer/foundation/reads/reads.ts';
 import type { NoteComponentType } from '#shared/notes/note-component.ts';
 
 /** What the user writes in a note; a transcript or a recording doesn't make it edited. */
@@ -14,13 +11,6 @@ const EDITED_TYPES: readonly NoteComponentType[] = ['memo', 'meeting_notes', 'su
 export function useNoteLastUpdated(noteId: string | null): string | undefined {
   const accountId = useAccountId();
   const { data } = useQuery({ ...revisionsRead(accountId, noteId ?? ''), enabled: noteId !== null });
-  useEffect(
-    () =>
-      onSummaryChanged((changedId) => {
-        if (changedId === noteId) void reads.invalidateQueries(revisionsRead(accountId, changedId));
-      }),
-    [accountId, noteId],
-  );
   return lastEditOf(EDITED_TYPES, data);
 }
 

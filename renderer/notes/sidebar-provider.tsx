@@ -14,7 +14,7 @@ import {
 import { api } from '#bridge/client/window.ts';
 import type { AccountId } from '#renderer/foundation/navigation/location.ts';
 import { getAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
-import { onNoteSlidesChanged, onTranscriptChanged } from '#renderer/foundation/reads/change-notices.ts';
+import { onTranscriptChanged } from '#renderer/foundation/reads/change-notices.ts';
 import { createParts, PartsProvider, usePart } from '#renderer/foundation/reads/parts.tsx';
 import { reads } from '#renderer/foundation/reads/reads.ts';
 import {
@@ -199,8 +199,9 @@ export function SidebarProvider({ accountId, children }: { accountId?: AccountId
     const refresh = () => void readTree();
     const stops = [
       // Transcripts change all the time while recording; only a note's first one shows in the tree.
-      onTranscriptChanged((noteId) => transcriptIds.current.has(noteId) || refresh()),
-      onNoteSlidesChanged(refresh),
+      onTranscriptChanged((noteId, owner = accountId) => {
+        if (owner === accountId && !transcriptIds.current.has(noteId)) refresh();
+      }),
       api.lectureNotes.onTranscriptGapsChanged(refresh),
       client.lectureNotes.onTitleUpdated(({ noteId, title }) => {
         setNoteTitleOptimistic(noteId, title);
@@ -210,7 +211,7 @@ export function SidebarProvider({ accountId, children }: { accountId?: AccountId
     return () => {
       for (const stop of stops) stop();
     };
-  }, [client, readTree, refreshTreeData, setNoteTitleOptimistic]);
+  }, [accountId, client, readTree, refreshTreeData, setNoteTitleOptimistic]);
 
   useCachedNotes(notes);
 

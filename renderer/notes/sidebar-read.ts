@@ -37,6 +37,8 @@ export function sidebarRead(accountId: AccountId) {
     ...accountRead<SidebarLists>(accountId, {
       key: ['sidebar'],
       tables: TABLES,
+      // Notes with slides are marked.
+      parts: ['slides'],
       read: async ({ sidebar }) => (await takeFirstNotes(accountId)) ?? sidebar.getLists(),
       readNotes,
       failure: 'Failed to fetch file tree data:',

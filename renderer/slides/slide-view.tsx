@@ -3,7 +3,6 @@ import { FilePlus } from 'lucide-react';
 import { lazy, type ReactNode, Suspense, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useAccountId } from '#renderer/foundation/reads/account-data.ts';
-import { reads } from '#renderer/foundation/reads/reads.ts';
 import { Spinner } from '#renderer/kit/spinner.tsx';
 import { TabSwitcher } from '#renderer/kit/tab-switcher.tsx';
 import type { SlidesPlace } from '#renderer/pdf-viewer/annotated-pdfs.ts';
@@ -125,11 +124,7 @@ function useActiveSlides(
 
 function AddPdf({ noteId, onAdded }: { noteId: string; onAdded: (componentId?: string) => void }) {
   const { t } = useTranslation('slideViewer');
-  const accountId = useAccountId();
-  const { fileInputRef, isUploading, openFilePicker, handleFileChange } = useSlidesUpload(noteId, (id) => {
-    onAdded(id);
-    void reads.invalidateQueries(slidesRead(accountId, noteId));
-  });
+  const { fileInputRef, isUploading, openFilePicker, handleFileChange } = useSlidesUpload(noteId, onAdded);
   return (
     <>
       <input ref={fileInputRef} type="file" accept={SLIDES_FILE_ACCEPT} onChange={handleFileChange} hidden />

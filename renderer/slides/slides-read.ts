@@ -8,6 +8,7 @@ export const slidesRead = (accountId: AccountId, noteId: string) =>
     key: ['slides', noteId],
     tables: ['note_components'],
     noteId,
+    parts: ['slides'],
     read: async ({ noteComponents }) => {
       const rows = await noteComponents.getByType(noteId, 'slides');
       return sortSlidesForTabs(rows).map(({ id, title }) => ({ componentId: id, title }));

@@ -77,7 +77,7 @@ export function useDeleteSlides({ noteId, hide, onSlideMemosMigrated }: DeleteSl
       await findUnsavedPdf(componentId);
       await slideMemos.deleteForSlides(noteId, componentId);
       if (!(await noteComponents.delete(componentId))) throw new Error('The slides were not deleted');
-      notifyNoteSlidesChanged(noteId);
+      notifyNoteSlidesChanged(noteId, accountId);
       showSuccessToast(t('deleteSlideSuccess'));
     } catch (error) {
       console.error('Failed to delete the slides:', error);

@@ -30,7 +30,7 @@ interface Needs {
   events: Events;
   /** Shows the stored summary where the note is open. */
   readStored(accountId: AccountId, noteId: string): Promise<void>;
-  onSaved(noteId: string): void;
+  onSaved(noteId: string, accountId: AccountId): void;
 }
 
 const keyOf = (accountId: AccountId, noteId: string) => JSON.stringify([accountId ?? null, noteId]);
@@ -155,7 +155,7 @@ export class SummaryRuns {
     }
     // Meanwhile the next one may have begun.
     if (this.#runs.get(key) === run && run?.status === 'saved') this.#end(key);
-    this.#needs.onSaved(noteId);
+    this.#needs.onSaved(noteId, accountId);
   }
 
   #end(key: string): void {

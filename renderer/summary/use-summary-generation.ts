@@ -162,7 +162,7 @@ async function generateSpeakerSummariesAlongside(accountId: AccountId, noteId: s
   try {
     const { speakerSummaries } = getAccountDataApi(accountId);
     const answer = await speakerSummaries.generate(noteId, { quotaHandling: 'silent' });
-    if (answer.success) notifyTranscriptChanged(noteId);
+    if (answer.success) notifyTranscriptChanged(noteId, accountId);
     else console.info('[Summary] No summaries by speaker:', answer.error);
   } catch (error) {
     console.error('[Summary] Summaries by speaker failed:', error);

@@ -39,6 +39,7 @@ export function transcriptRead(accountId: AccountId, noteId: string) {
     key: ['transcript', noteId],
     tables: ['note_components'],
     noteId,
+    parts: ['transcript'],
     read: async ({ transcripts }) => {
       const before = held();
       const answer = await transcripts.read(noteId, revisionOf(before));

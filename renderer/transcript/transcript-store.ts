@@ -39,7 +39,7 @@ export async function updateTranscriptEntry(
   if (edited.length === 0) return;
   const texts = edited.map(({ start, end, text }): SegmentText => ({ start, end, text }));
   await getAccountDataApi(accountId).transcripts.editLine(noteId, lineOf(entry), texts);
-  notifyTranscriptChanged(noteId);
+  notifyTranscriptChanged(noteId, accountId);
 
   const engines = reads.getQueryData(transcriptRead(accountId, noteId).queryKey)?.transcriptionEngines;
   const [oldText, newText] = [segmentsText(before), segmentsText([...segments])];
@@ -59,7 +59,7 @@ export async function replaceAllInTranscript(
   replacement: string,
 ): Promise<{ replacedCount: number; replaced: ReplacedText[] }> {
   const answer = await getAccountDataApi(accountId).transcripts.replaceAll(noteId, query, replacement);
-  if (answer.replacedCount > 0) notifyTranscriptChanged(noteId);
+  if (answer.replacedCount > 0) notifyTranscriptChanged(noteId, accountId);
   return answer;
 }
 
@@ -70,7 +70,7 @@ export async function restoreReplacedTranscript(
   replaced: ReplacedText[],
 ): Promise<void> {
   await getAccountDataApi(accountId).transcripts.restoreReplaced(noteId, replaced);
-  notifyTranscriptChanged(noteId);
+  notifyTranscriptChanged(noteId, accountId);
 }
 
 /** With a range its sound goes too, and all that follows moves up. */
@@ -85,12 +85,12 @@ export async function deleteTranscriptEntry(
     const { startMs, endMs } = deleteAudioRange;
     const result = await recording.deleteAudioRange(noteId, startMs, endMs, lineOf(entry));
     if (!result.success) throw new Error(result.error || 'Failed to delete audio range');
-    if (result.recordingDeleted) notifyRecordingDeleted(noteId);
-    else notifyRecordingChanged(noteId);
+    if (result.recordingDeleted) notifyRecordingDeleted(noteId, accountId);
+    else notifyRecordingChanged(noteId, accountId);
   } else {
     await transcripts.deleteLine(noteId, lineOf(entry));
   }
-  notifyTranscriptChanged(noteId);
+  notifyTranscriptChanged(noteId, accountId);
 }
 
 /** Empties the transcript, and deletes the note's recording with it. */
@@ -101,6 +101,6 @@ export async function clearTranscript(accountId: AccountId, noteId: string): Pro
   for (const { id } of recordings) {
     if (!(await noteComponents.delete(id))) throw new Error(`Failed to delete recording component: ${id}`);
   }
-  if (recordings.length > 0) notifyRecordingDeleted(noteId);
-  notifyTranscriptChanged(noteId);
+  if (recordings.length > 0) notifyRecordingDeleted(noteId, accountId);
+  notifyTranscriptChanged(noteId, accountId);
 }

@@ -1,9 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
-import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useAccountId } from '#renderer/foundation/reads/account-data.ts';
-import { onTranscriptChanged } from '#renderer/foundation/reads/change-notices.ts';
-import { reads } from '#renderer/foundation/reads/reads.ts';
 import type { TranscriptEntry } from '#shared/transcript/entry.ts';
 import { type LoadedTranscript, transcriptRead } from './transcript-read.ts';
 
@@ -26,17 +23,6 @@ export function useTranscriptData(noteId: string | null): TranscriptData {
     ...transcriptRead(accountId, noteId ?? ''),
     enabled: noteId !== null,
   });
-  useEffect(
-    () =>
-      onTranscriptChanged((changedId) => {
-        if (changedId !== noteId) return;
-        const { queryKey } = transcriptRead(accountId, noteId);
-        // A read under way comes to its end: lines may follow each other faster than it takes. What it misses is read
-        // once the core's own notice of the write has come.
-        void reads.invalidateQueries({ queryKey }, { cancelRefetch: false });
-      }),
-    [accountId, noteId],
-  );
   const shown = noteId === null ? undefined : data;
   return {
     sections: shown?.entries ?? NO_SECTIONS,

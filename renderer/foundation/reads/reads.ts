@@ -10,7 +10,7 @@ import type { AccountClient } from '#bridge/client/api.ts';
 import { api } from '#bridge/client/window.ts';
 import type { AccountId } from '../navigation/location.ts';
 import { getAccountDataApi } from './account-data.ts';
-import { StaleReads, type Watched } from './stale-reads.ts';
+import { type NotePart, StaleReads, type Watched } from './stale-reads.ts';
 
 /**
  * What this window has read of the core. A read is asked for once, however many screens show it; it is read again when
@@ -46,6 +46,8 @@ interface AccountRead<T> {
   tables: readonly string[];
   /** … but, when this is given, not one to the rows and components of other notes. */
   noteId?: string;
+  /** When another screen of this window says that it has changed one of these, the read is made again at once. */
+  parts?: readonly NotePart[];
   /** Answers null for nothing: the cache refuses undefined. */
   read: (client: AccountClient) => Promise<T>;
   /** For a long list of notes: reads those that were written, and answers how they change the list that is held. */
@@ -66,15 +68,18 @@ interface AccountRead<T> {
  *       });
  */
 export function accountRead<T>(accountId: AccountId, options: AccountRead<T>) {
-  const { key, tables, noteId, read, readNotes, failure } = options;
+  const { key, tables, noteId, parts, read, readNotes, failure } = options;
   const takeInNotes = readNotes && ((noteIds: string[]) => readNotes(getAccountDataApi(accountId), noteIds));
   return queryOptions({
     // The cache compares keys as JSON, in which undefined and null would be one account.
     queryKey: [accountId === undefined ? 'selected' : { accountId }, ...key],
     queryFn: () => read(getAccountDataApi(accountId)),
-    meta: { accountId, tables, noteId, failure, readNotes: takeInNotes as Watched['readNotes'] },
+    meta: { accountId, tables, noteId, parts, failure, readNotes: takeInNotes as Watched['readNotes'] },
   });
 }
+
+/** For the notices of change-notices.ts. */
+export const readChangedPart = staleReads.changedHere.bind(staleReads);
 
 /** Puts what a save has answered in place of a read, which then isn't made again. */
 export function keepAnswer<T>(

@@ -26,7 +26,7 @@ function showNote(accountId: string | null | undefined) {
       await new Promise((resolve) => setTimeout(resolve, screen.takes));
       return screen.answers();
     },
-    meta: { accountId, tables: ['lecture_notes', 'channels'], noteId: 'a' },
+    meta: { accountId, tables: ['lecture_notes', 'channels'], noteId: 'a', parts: ['summary'] },
   });
   const close = observer.subscribe(() => {});
   const query = observer.getCurrentQuery();
@@ -97,6 +97,30 @@ test('a save is not read again, unless somebody else wrote too', async () => {
   expect(query.state.data).toBe('newest');
   await vi.runAllTimersAsync();
   expect([screen.reads, query.state.data]).toEqual([4, 'as it is now']);
+});
+
+test('what a screen here has changed is read at once, and only once', async () => {
+  const { stale, screen } = showNote(null);
+  await vi.runAllTimersAsync();
+  stale.changedHere('slides', 'a', null);
+  stale.changedHere('summary', 'b', null);
+  stale.changedHere('summary', 'a', 'anna');
+  expect(screen.reads).toBe(1);
+  // The core tells of the write before it answers.
+  stale.hear(written({ isOwn: true }));
+  stale.changedHere('summary', 'a', null);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(screen.reads).toBe(2);
+  await vi.runAllTimersAsync();
+  expect(screen.reads).toBe(2);
+
+  screen.takes = 1000;
+  for (let count = 0; count < 3; count++) {
+    stale.changedHere('summary', 'a', undefined);
+    await vi.advanceTimersByTimeAsync(10);
+  }
+  await vi.runAllTimersAsync();
+  expect(screen.reads).toBe(4);
 });
 
 test('what nobody shows is read when it is shown again', async () => {

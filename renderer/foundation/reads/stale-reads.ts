@@ -5,11 +5,15 @@ import type { AccountId } from '../navigation/location.ts';
 /** Writes come in bursts; reading again waits until they pause this long. */
 export const STORE_CHANGE_DEBOUNCE_MS = 300;
 
+/** What the screens of a window tell each other of. */
+export type NotePart = 'transcript' | 'recording' | 'summary' | 'slides';
+
 /** What makes the answer of a read old. */
 export interface Watched extends Record<string, unknown> {
   accountId: AccountId;
   tables: readonly string[];
   noteId: string | undefined;
+  parts: readonly NotePart[] | undefined;
   /** Of a long list of notes: reads a few of them, and answers how they change what is held. */
   readNotes: ((noteIds: string[]) => Promise<(held: unknown) => unknown>) | undefined;
   /** What the log says when the read has failed. */
@@ -63,6 +67,25 @@ export class StaleReads {
         isCertain: change.isOwn !== true || isRunning(query),
         noteIds: isOfNotes && !isRunning(query) && change.noteIds ? new Set(change.noteIds) : undefined,
       });
+    }
+  }
+
+  /** A screen of this window has changed a part of a note: the others needn't wait for the core's own word of it. */
+  changedHere(part: NotePart, noteId: string, accountId: AccountId): void {
+    for (const query of this.#cache.getAll()) {
+      const { meta } = query;
+      if (!meta?.parts?.includes(part) || (meta.noteId !== undefined && meta.noteId !== noteId)) continue;
+      const isOfAny = accountId === undefined || meta.accountId === undefined;
+      if (!isOfAny && meta.accountId !== accountId) continue;
+      query.invalidate();
+      if (!query.isActive()) continue;
+      if (isRunning(query)) {
+        // It comes to its end: lines of a recording may follow each other faster than it takes.
+        this.#readLater(query, CERTAIN);
+        continue;
+      }
+      if (this.#due.get(query)?.isCertain === false) this.#due.delete(query);
+      readNotes(query, [noteId]).catch(() => {}); // The cache has logged it.
     }
   }
 

@@ -1,6 +1,7 @@
 import { lazy, type ReactNode, Suspense, useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { api } from '#bridge/client/window.ts';
 import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
+import type { AccountId } from '#renderer/foundation/navigation/location.ts';
 import { useAccountId } from '#renderer/foundation/reads/account-data.ts';
 import {
   notifyRecordingChanged,
@@ -25,9 +26,9 @@ const UploadToNoteDialog = lazy(async () => ({
 
 const BATCH_RESULT_MS = 8000;
 
-function announce(noteId: string): void {
-  notifyTranscriptChanged(noteId);
-  notifyRecordingChanged(noteId);
+function announce(noteId: string, accountId: AccountId): void {
+  notifyTranscriptChanged(noteId, accountId);
+  notifyRecordingChanged(noteId, accountId);
 }
 
 /** Toasts for the end of a job, once for each end. */
@@ -54,10 +55,10 @@ function useJobEnds(openMonitorDialog: () => void) {
         openMonitorDialog,
         { duration: BATCH_RESULT_MS },
       );
-      for (const file of completed) if (file.noteId) announce(file.noteId);
+      for (const file of completed) if (file.noteId) announce(file.noteId, job.accountId);
     } else {
       showSuccessToast(t('transcriptionCompletedToast'));
-      if (noteId) announce(noteId);
+      if (noteId) announce(noteId, job.accountId);
     }
     return true;
   }, []);

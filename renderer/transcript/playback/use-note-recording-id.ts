@@ -1,15 +1,14 @@
 import { useQuery } from '@tanstack/react-query';
-import { useEffect } from 'react';
 import type { AccountId } from '#renderer/foundation/navigation/location.ts';
 import { useAccountId } from '#renderer/foundation/reads/account-data.ts';
-import { onRecordingDeleted } from '#renderer/foundation/reads/change-notices.ts';
-import { accountRead, keepAnswer } from '#renderer/foundation/reads/reads.ts';
+import { accountRead } from '#renderer/foundation/reads/reads.ts';
 
 function recordingRead(accountId: AccountId, noteId: string) {
   return accountRead<string | null>(accountId, {
     key: ['recording', noteId],
     tables: ['note_components'],
     noteId,
+    parts: ['recording'],
     read: async ({ noteComponents }) => (await noteComponents.getByType(noteId, 'recording'))[0]?.id ?? null,
     failure: '[useNoteRecordingId] Failed to fetch recording:',
   });
@@ -19,12 +18,5 @@ function recordingRead(accountId: AccountId, noteId: string) {
 export function useNoteRecordingId(noteId: string | null): string | null {
   const accountId = useAccountId();
   const { data } = useQuery({ ...recordingRead(accountId, noteId ?? ''), enabled: noteId !== null });
-  useEffect(
-    () =>
-      onRecordingDeleted((deletedFrom) => {
-        if (deletedFrom === noteId) keepAnswer(recordingRead(accountId, deletedFrom), null);
-      }),
-    [accountId, noteId],
-  );
   return noteId === null ? null : (data ?? null);
 }

@@ -39,7 +39,7 @@ export function useSpeakerRecognition(noteId: string | null): SpeakerRecognition
       async accept(speakerId, profileId) {
         if (noteId === null) return;
         await speakerProfiles.assignToSpeaker(noteId, speakerId, profileId);
-        notifyTranscriptChanged(noteId);
+        notifyTranscriptChanged(noteId, accountId);
         await refresh();
       },
       async dismiss(speakerId) {
@@ -48,6 +48,6 @@ export function useSpeakerRecognition(noteId: string | null): SpeakerRecognition
         await refresh();
       },
     }),
-    [known, refresh, noteId, speakerProfiles],
+    [known, refresh, accountId, noteId, speakerProfiles],
   );
 }
