@@ -1,3 +1,4 @@
+import { QueryObserver } from '@tanstack/react-query';
 import i18next from 'i18next';
 import { initReactI18next } from 'react-i18next';
 import { api, bootstrap } from '#bridge/client/window.ts';
@@ -9,6 +10,8 @@ import {
   SUPPORTED_UI_LANGUAGES,
   type SupportedUiLanguage,
 } from '#shared/ui-language.ts';
+import { reads } from '../reads/reads.ts';
+import { settingRead } from '../settings/setting-reads.ts';
 import { useSettingsStorage } from '../settings/use-settings-storage.ts';
 
 void i18next.use(initReactI18next).init({
@@ -59,15 +62,15 @@ let isFollowing = false;
 export function startLanguageSync(): void {
   if (isFollowing) return;
   isFollowing = true;
-  const follow = (value: unknown) => {
-    if (!isSupportedUiLanguage(value) || value === wantedLanguage) return;
-    showLanguage(value).catch((error) => console.error('[i18n] Failed to apply language change:', error));
+  const stored = new QueryObserver(reads, settingRead('settings', 'language'));
+  const follow = ({ data }: ReturnType<typeof stored.getCurrentResult>) => {
+    const language = data?.value;
+    if (!isSupportedUiLanguage(language) || language === wantedLanguage) return;
+    showLanguage(language).catch((error) => console.error('[i18n] Failed to apply language change:', error));
   };
-  api.storage.onChanged(({ namespace, key, value }) => {
-    if (namespace === 'settings' && key === 'language') follow(value);
-  });
-  // A reloaded page began with the language of its window's first one.
-  api.storage.get('settings', 'language').then(follow, () => {});
+  // Not only when it changes: a reloaded page began with the language of its window's first one.
+  follow(stored.getCurrentResult());
+  stored.subscribe(follow);
 }
 
 export function useLanguage() {

@@ -1,6 +1,9 @@
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { keepPreviousData, replaceEqualDeep, useQuery } from '@tanstack/react-query';
+import { useCallback, useRef } from 'react';
 import { api } from '#bridge/client/window.ts';
 import type { SettingsNamespace, SettingsNamespaces } from '#shared/settings.ts';
+import { keepAnswer, reads } from '../reads/reads.ts';
+import { settingRead, settingsRead } from './setting-reads.ts';
 
 export interface SettingsStorageOptions<T> {
   /** Reads the stored value at mount. */
@@ -13,24 +16,15 @@ type Change<T> = T | ((latest: T) => T);
 
 const same = (value: unknown) => value;
 
-/** Records and lists are the same when they say the same. */
-function isEqual(a: unknown, b: unknown): boolean {
-  if (Object.is(a, b)) return true;
-  if (typeof a !== 'object' || typeof b !== 'object' || !a || !b) return false;
-  return JSON.stringify(a) === JSON.stringify(b);
+/** Values that say the same keep their object, also a default that is written anew for each drawing. */
+function useSameWhileEqual<T>(value: T): T {
+  const held = useRef(value);
+  held.current = replaceEqualDeep(held.current, value);
+  return held.current;
 }
 
-/** A value that the screen holds, where the latest is known within one turn and equal ones keep their object. */
-function useHeldValue<T>(initial: T) {
-  const [value, setValue] = useState(initial);
-  const latest = useRef(value);
-  const hold = useCallback((next: T) => {
-    if (isEqual(latest.current, next)) return;
-    latest.current = next;
-    setValue(next);
-  }, []);
-  return { value, latest, hold };
-}
+const apply = <T>(change: Change<T>, latest: () => T): T =>
+  typeof change === 'function' ? (change as (latest: T) => T)(latest()) : change;
 
 /** One setting, kept by the core and the same in every window. */
 export function useSettingsStorage<
@@ -41,87 +35,42 @@ export function useSettingsStorage<
   namespace: N,
   key: K,
   defaultValue: NoInfer<T>,
-  options: SettingsStorageOptions<T> = {},
+  {
+    initializeWithValue = true,
+    serializer = same,
+    deserializer = same as (value: unknown) => T,
+  }: SettingsStorageOptions<T> = {},
 ): [T, (change: Change<T>) => void, () => void, boolean] {
-  const { initializeWithValue = true, deserializer = same as (value: unknown) => T } = options;
-  const { value, latest, hold } = useHeldValue(defaultValue);
-  const [isLoading, setIsLoading] = useState(initializeWithValue);
-  const current = useRef({ defaultValue, serializer: options.serializer, deserializer });
-  current.current = { defaultValue, serializer: options.serializer, deserializer };
-
-  const receive = useCallback(
-    (stored: unknown) =>
-      hold(stored === undefined ? current.current.defaultValue : current.current.deserializer(stored)),
-    [hold],
+  const read = settingRead(namespace, key);
+  const { data, isLoading } = useQuery(
+    { ...read, enabled: initializeWithValue, placeholderData: keepPreviousData },
+    reads,
   );
+  const toValue = (stored: unknown) => (stored === undefined ? defaultValue : deserializer(stored));
+  const value = useSameWhileEqual(toValue(data?.value));
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another deserializer reads the stored value anew
-  useEffect(() => {
-    if (!initializeWithValue) return;
-    let isGone = false;
-    api.storage
-      .get(namespace, key)
-      .then((stored) => {
-        if (!isGone) receive(stored);
-      })
-      .catch((error) => {
-        console.error(`[Settings] Could not read ${namespace}.${key}:`, error);
-        if (!isGone) hold(current.current.defaultValue);
-      })
-      .finally(() => {
-        if (!isGone) setIsLoading(false);
-      });
-    return () => {
-      isGone = true;
-    };
-  }, [namespace, key, initializeWithValue, options.deserializer, receive, hold]);
-
-  useEffect(() => {
-    let isGone = false;
-    const readAgain = () => {
-      api.storage
-        .get(namespace, key)
-        .then((stored) => {
-          if (!isGone) receive(stored);
-        })
-        .catch((error) => console.error(`[Settings] Could not read ${namespace}.${key}:`, error));
-    };
-    const stops = [
-      api.storage.onChanged((change) => {
-        if (change.namespace !== namespace || change.key !== key) return;
-        // Of a secret windows hear only that it has changed.
-        const isSecret = !('value' in change) && !('oldValue' in change);
-        if (isSecret) readAgain();
-        else receive(change.value);
-      }),
-      api.storage.onReset((reset) => {
-        if (reset.namespace === namespace) readAgain();
-      }),
-    ];
-    return () => {
-      isGone = true;
-      for (const stop of stops) stop();
-    };
-  }, [namespace, key, receive]);
+  const latest = useRef({ toValue, serializer });
+  latest.current = { toValue, serializer };
 
   const setValue = useCallback(
     (change: Change<T>) => {
-      const next = typeof change === 'function' ? (change as (latest: T) => T)(latest.current) : change;
-      hold(next);
-      const { serializer = same } = current.current;
+      const { toValue, serializer } = latest.current;
+      const read = settingRead(namespace, key);
+      const next = serializer(apply(change, () => toValue(reads.getQueryData(read.queryKey)?.value)));
+      keepAnswer(read, { value: next });
       api.storage
-        .set(namespace, key, serializer(next))
+        .set(namespace, key, next)
         .catch((error) => console.error(`[Settings] Could not write ${namespace}.${key}:`, error));
     },
-    [namespace, key, hold, latest],
+    [namespace, key],
   );
 
   const removeValue = useCallback(() => {
-    hold(current.current.defaultValue);
+    keepAnswer(settingRead(namespace, key), {});
     api.storage
       .delete(namespace, key)
       .catch((error) => console.error(`[Settings] Could not remove ${namespace}.${key}:`, error));
-  }, [namespace, key, hold]);
+  }, [namespace, key]);
 
   return [value, setValue, removeValue, isLoading];
 }
@@ -133,79 +82,37 @@ export function useSettingsStorageAll<
 >(
   namespace: N,
   defaults: NoInfer<T>,
-  options: SettingsStorageOptions<T> = {},
+  {
+    initializeWithValue = true,
+    serializer = same,
+    deserializer = same as (value: unknown) => T,
+  }: SettingsStorageOptions<T> = {},
 ): [T, (change: Change<T>) => void, boolean] {
-  const { initializeWithValue = true, deserializer = same as (value: unknown) => T } = options;
-  const { value, latest, hold } = useHeldValue(defaults);
-  const [isLoading, setIsLoading] = useState(initializeWithValue);
-  const current = useRef({ defaults, serializer: options.serializer, deserializer });
-  current.current = { defaults, serializer: options.serializer, deserializer };
-
-  const receiveAll = useCallback(
-    (stored: Record<string, unknown> | undefined) =>
-      hold(
-        stored
-          ? current.current.deserializer({ ...current.current.defaults, ...stored })
-          : current.current.defaults,
-      ),
-    [hold],
+  const { data, isLoading } = useQuery(
+    { ...settingsRead(namespace), enabled: initializeWithValue, placeholderData: keepPreviousData },
+    reads,
   );
+  const toValue = (stored: object | undefined) =>
+    stored ? deserializer({ ...defaults, ...stored }) : defaults;
+  const value = useSameWhileEqual(toValue(data));
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another deserializer reads the stored record anew
-  useEffect(() => {
-    if (!initializeWithValue) return;
-    let isGone = false;
-    api.storage
-      .getAll(namespace)
-      .then((stored) => {
-        if (!isGone) receiveAll(stored);
-      })
-      .catch((error) => {
-        console.error(`[Settings] Could not read ${namespace}:`, error);
-        if (!isGone) hold(current.current.defaults);
-      })
-      .finally(() => {
-        if (!isGone) setIsLoading(false);
-      });
-    return () => {
-      isGone = true;
-    };
-  }, [namespace, initializeWithValue, options.deserializer, receiveAll, hold]);
-
-  useEffect(() => {
-    let isGone = false;
-    const stops = [
-      api.storage.onChanged((change) => {
-        if (change.namespace !== namespace) return;
-        const { [change.key]: _old, ...others } = latest.current as Record<string, unknown>;
-        hold((change.value === undefined ? others : { ...latest.current, [change.key]: change.value }) as T);
-      }),
-      api.storage.onReset((reset) => {
-        if (reset.namespace !== namespace) return;
-        api.storage
-          .getAll(namespace)
-          .then((stored) => {
-            if (!isGone) receiveAll(stored);
-          })
-          .catch((error) => console.error(`[Settings] Could not read ${namespace}:`, error));
-      }),
-    ];
-    return () => {
-      isGone = true;
-      for (const stop of stops) stop();
-    };
-  }, [namespace, receiveAll, hold, latest]);
+  const latest = useRef({ toValue, serializer });
+  latest.current = { toValue, serializer };
 
   const setValue = useCallback(
     (change: Change<T>) => {
-      const next = typeof change === 'function' ? (change as (latest: T) => T)(latest.current) : change;
-      hold(next);
-      const { serializer = same } = current.current;
+      const { toValue, serializer } = latest.current;
+      const read = settingsRead(namespace);
+      const next = serializer(apply(change, () => toValue(reads.getQueryData(read.queryKey)))) as Record<
+        string,
+        unknown
+      >;
+      keepAnswer(read, next);
       api.storage
-        .setAll(namespace, serializer(next) as Record<string, unknown>)
+        .setAll(namespace, next)
         .catch((error) => console.error(`[Settings] Could not write ${namespace}:`, error));
     },
-    [namespace, hold, latest],
+    [namespace],
   );
 
   return [value, setValue, isLoading];
