@@ -129,6 +129,6 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
   const core: Core = { ...shell, accounts: everybodysNotes };
   await openRooms(rooms, core);
   await showFirstWindow(shell);
-  void startBesideWindow(rooms, core);
+  startBesideWindow(rooms, core);
   void everybodysNotes.tendStores(() => finishLeftWork(rooms, core));
 }

@@ -1,4 +1,3 @@
-import { setTimeout as sleep } from 'node:timers/promises';
 import type { DesktopProcess } from '#platform/desktop/desktop.ts';
 import { FIRST_CLICKS_MS } from './constants.ts';
 import type { ShutdownStep } from './process/shutdown.ts';
@@ -27,11 +26,10 @@ export async function openRooms(rooms: readonly Room[], core: Core): Promise<voi
   await startServices(rooms, 'beforeWindow', core);
 }
 
-/** The first window stands. */
-export async function startBesideWindow(rooms: readonly Room[], core: Core): Promise<void> {
-  await startServices(rooms, 'withWindow', core);
-  await sleep(FIRST_CLICKS_MS, undefined, { ref: false });
-  await startServices(rooms, 'whenIdle', core);
+/** The first window stands. Nobody waits for what starts from now on. */
+export function startBesideWindow(rooms: readonly Room[], core: Core): void {
+  void startServices(rooms, 'withWindow', core);
+  setTimeout(() => void startServices(rooms, 'whenIdle', core), FIRST_CLICKS_MS).unref();
 }
 
 /** Side by side: none waits for another one that hangs. */
