@@ -25,10 +25,10 @@ interface DesktopTrouble {
   dotsPerInch?: number;
   networkLog?: string;
   /**
-   * The machine lets the browser run, but not us: for so long nobody watches what windows it opens, and what a user types
-   * goes to them.
+   * The machine lets the browser run, but not us: for so long nobody watches what windows it opens. What a user types goes
+   * to them, meanwhile or right after.
    */
-  busyMs?: number;
+  busy?: { ms: number; typing: 'meanwhile' | 'after' };
 }
 
 const resources = path.resolve(import.meta.dirname, '../resources');
@@ -36,7 +36,7 @@ const resources = path.resolve(import.meta.dirname, '../resources');
 /** `pages` holds the page of each path; its body is enough. Texts have 96 dots an inch if nothing else is said. */
 export async function startDesktopWithPages(
   pages: Record<string, string>,
-  { dotsPerInch, networkLog, busyMs }: DesktopTrouble = {},
+  { dotsPerInch, networkLog, busy }: DesktopTrouble = {},
 ): Promise<DesktopWithPages> {
   const session = await startDesktopSession();
   if (dotsPerInch) {
@@ -59,19 +59,22 @@ export async function startDesktopWithPages(
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   const { port } = server.address() as AddressInfo;
   const browserData = path.join(session.folder, 'browser');
-  if (busyMs) {
+  if (busy) {
     mkdirSync(browserData);
     // As at every start but the first: the browser doesn't wait for what the X server knows.
     writeFileSync(path.join(browserData, 'scale-factor'), '1');
   }
   const desktop = await startDesktop({
-    ...(busyMs && { screen: typeFor(busyMs).then(connectToScreen) }),
+    ...(busy && {
+      screen: (busy.typing === 'meanwhile' ? typeFor(busy.ms) : sleep(busy.ms)).then(connectToScreen),
+    }),
     browserData,
     loopbackPort: port,
     languages: ['en-GB', 'ko'],
     resources,
     ...(networkLog && { networkLog }),
   });
+  if (busy?.typing === 'after') await typeFor(1);
   return {
     session,
     desktop,

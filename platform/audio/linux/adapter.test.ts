@@ -1,5 +1,5 @@
 import { execFileSync, spawn } from 'node:child_process';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
@@ -18,6 +18,7 @@ beforeAll(async () => {
   sound = await startSoundServer();
 });
 afterAll(async () => {
+  vi.unstubAllEnvs();
   await sound.stop();
   rmSync(folder, { recursive: true });
 });
@@ -95,8 +96,20 @@ test('the computer’s sound is heard wherever it is played', async () => {
   await recorder.stop();
 });
 
+/** As a busy machine does: who records is asked, and the answer comes when it is no longer so. */
+function answerFirstQuestionLate(): void {
+  const real = execFileSync('which', ['pactl'], { encoding: 'utf8' }).trim();
+  const script = `#!/bin/sh
+    if [ "$2" = source-outputs ] && mkdir ${folder}/asked 2>/dev/null; then
+      answer=$(${real} "$@"); sleep 1.5; echo "$answer"; touch ${folder}/answered
+    else exec ${real} "$@"; fi`;
+  writeFileSync(path.join(folder, 'pactl'), script, { mode: 0o755 });
+  vi.stubEnv('PATH', `${folder}:${process.env.PATH}`);
+}
+
 test('other programs at a microphone are told, Orvo itself and those that hear an output are not', async () => {
   await sound.addMicrophone('call');
+  answerFirstQuestionLate();
   const changes: [boolean, MicrophoneUser[]][] = [];
   const monitor = audio.createMicrophoneActivityMonitor({ scope: 'all' });
   monitor.on('change', (...change) => changes.push(change));
@@ -111,6 +124,10 @@ test('other programs at a microphone are told, Orvo itself and those that hear a
   ];
   const call = spawn('parec', ['--device=call', ...properties], { stdio: 'ignore' });
   await soon(() => expect(changes).toHaveLength(1));
+  // The answer of before the call is here by now.
+  await soon(() => expect(existsSync(path.join(folder, 'answered'))).toBe(true));
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  expect(changes).toHaveLength(1);
   call.kill();
   await soon(() => expect(changes).toHaveLength(2));
   expect(changes).toEqual([

@@ -1,5 +1,5 @@
 import { EventEmitter } from 'node:events';
-import type { MicrophoneActivityMonitor, MicrophoneUser } from '../audio.ts';
+import { type MicrophoneActivityMonitor, type MicrophoneUser, NoSoundServerError } from '../audio.ts';
 import { onSoundChange } from './changes.ts';
 import { CLIENT_NAME } from './constants.ts';
 import { isMonitor, listSoundObjects, type SoundObject } from './pactl.ts';
@@ -10,6 +10,8 @@ export class LinuxMicrophoneActivityMonitor
 {
   #stopWatching: (() => void) | undefined;
   #told = '[]';
+  /** One look after the other: an older answer that came late would tell what is no longer so. */
+  #looks: Promise<void> = Promise.resolve();
 
   isRunning(): boolean {
     return this.#stopWatching !== undefined;
@@ -17,8 +19,8 @@ export class LinuxMicrophoneActivityMonitor
 
   start(): void {
     if (this.isRunning()) return;
-    this.#stopWatching = onSoundChange(() => void this.#look());
-    void this.#look();
+    this.#stopWatching = onSoundChange(() => this.#look());
+    this.#look();
   }
 
   stop(): void {
@@ -27,13 +29,20 @@ export class LinuxMicrophoneActivityMonitor
     this.#told = '[]';
   }
 
-  async #look(): Promise<void> {
-    let users: MicrophoneUser[] = [];
-    try {
-      users = await listMicrophoneUsers();
-    } catch {
-      // Nobody records while the sound server is away; its return is a change of its own.
-    }
+  #look(): void {
+    this.#looks = this.#looks.then(async () => {
+      if (!this.isRunning()) return;
+      const users = await listMicrophoneUsers().catch((error: unknown) => {
+        // Nobody records while the sound server is away; its return is a change of its own.
+        return error instanceof NoSoundServerError ? [] : undefined;
+      });
+      // A server that is too busy to answer says nothing of who records.
+      if (users) this.#tell(users);
+      else this.#look();
+    });
+  }
+
+  #tell(users: MicrophoneUser[]): void {
     const text = JSON.stringify(users);
     if (!this.isRunning() || text === this.#told) return;
     this.#told = text;

@@ -14,6 +14,7 @@ const shellScript = `(() => {${pageScript('menu')}\n${pageScript('shell')}})()`;
 
 const RUN_TIMEOUT_MS = 5000;
 const CLOSE_AGAIN_MS = 50;
+const BLANK_PAGE_LOOK_MS = 10;
 /** Also a busy machine lets a page go within this time. */
 const LEAVE_PATIENCE_MS = 3000;
 
@@ -92,7 +93,12 @@ export class Page {
 
   /** Resolves once the new document is there, or rejects with the reason why it isn't. */
   async load(url: string): Promise<void> {
-    const turn = this.#mayLoad.catch(() => {}).then(() => this.#setStartScript(url));
+    const turn = this.#mayLoad
+      .catch(() => {})
+      .then(async () => {
+        await this.#setStartScript(url);
+        if (!this.#hasDocument) await this.#blankPageIsThere();
+      });
     this.#mayLoad = turn;
     await turn;
     await this.#leaving(async () => {
@@ -102,6 +108,16 @@ export class Page {
       if (errorText === 'net::ERR_ABORTED') return;
       throw new Error(`${url} could not be loaded: ${errorText}`);
     });
+  }
+
+  /** If a window is told to go on while its blank page is still coming, the browser often never tells of the next one. */
+  async #blankPageIsThere(): Promise<void> {
+    for (;;) {
+      const { frame } = (await this.session.send('Page.getFrameTree')).frameTree;
+      // Blank pages have a name or a content; what stands in a window before them has neither.
+      if (frame.url && (frame.url !== 'about:blank' || frame.urlFragment)) return;
+      await sleep(BLANK_PAGE_LOOK_MS);
+    }
   }
 
   async reload(): Promise<void> {

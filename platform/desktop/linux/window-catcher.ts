@@ -74,11 +74,11 @@ export async function createWindowCatcher(
     if (event.overrideRedirect || event.x === HELPER_PLACE) return;
     if (browserClient === undefined) {
       if ((event.width ?? 0) <= HELPER_SIZE) return;
-      const pid = await processOf(event.wid);
+      const [pid] = await Promise.all([processOf(event.wid), earlyOnesAreTaken]);
       if (pid === undefined || pid !== browser.pid) return;
     }
     // Only now: the first window may have been caught meanwhile.
-    if (!isOfOtherClient(event.wid)) take(event.wid);
+    if (!isOfOtherClient(event.wid) && !caught.has(event.wid)) take(event.wid);
   };
 
   const take = (window: number) => {
@@ -121,15 +121,21 @@ export async function createWindowCatcher(
     if (caught.has(window)) client.MapWindow(window);
   };
 
+  /** Of the two connections, it is the one with a window that is shown: before that, no key could reach the other. */
+  const findClientOfPages = async (windows: number[]): Promise<number | undefined> => {
+    for (const window of windows) if (await isShown(x, window)) return clientOf(window);
+    return windows[0] && clientOf(windows[0]);
+  };
+
   /**
    * The browser may be faster than this process, which then never hears of a window's creation, or a page so slow that its
    * window was let go. The window manager has it, and it is seen too early: it goes back to where it would have been.
    */
   const takeStrays = async () => {
-    for (const window of await findWindowsOf(x, browser.pid, limbo)) {
-      if (claimed.has(window) || isOfOtherClient(window)) continue;
-      // Of the two connections, it is the one with a window that is shown.
-      if (browserClient === undefined && !(await isShown(x, window))) continue;
+    const windows = await findWindowsOf(x, browser.pid, limbo);
+    const ofPages = browserClient ?? (await findClientOfPages(windows));
+    for (const window of windows) {
+      if (claimed.has(window) || clientOf(window) !== ofPages) continue;
       if ((await parentOf(x, window)) !== root) await withdraw(x, window);
       take(window);
       client.MapWindow(window);
@@ -153,6 +159,9 @@ export async function createWindowCatcher(
       }
     }),
   ];
+
+  // If a page is on the screen already, the next key makes a window of the toolkit's, which isn't the first one.
+  const earlyOnesAreTaken = takeStrays();
 
   /**
    * The browser tells no X window of a page. So the page's window is moved, by the browser, to a place where no
@@ -196,6 +205,7 @@ export async function createWindowCatcher(
 
   const windowOf = async (targetId: string): Promise<number> => {
     const end = Date.now() + SEARCH_PATIENCE_MS;
+    await earlyOnesAreTaken;
     // There is a window, or there would be no page.
     if (browserClient === undefined) await takeStrays();
     while (Date.now() < end) {
