@@ -3,6 +3,7 @@
  * list below; what it has stands in its own `room.ts`.
  */
 import type { DesktopProcess } from '#platform/desktop/desktop.ts';
+import { selectedAccountId } from './accounts/current-account.ts';
 import { accounts } from './accounts/room.ts';
 import { audio } from './audio/room.ts';
 import { automations } from './automations/room.ts';
@@ -47,6 +48,7 @@ import { startSpeechRecognition } from './speech/start-speech.ts';
 import { isCloudTranscriptionOnly } from './speech/transcription-mode.ts';
 import { study } from './study/room.ts';
 import { sync } from './sync/room.ts';
+import { SyncServices } from './sync/service/sync-services.ts';
 import { shutdownPostHog } from './telemetry/posthog.ts';
 import { telemetry } from './telemetry/room.ts';
 import { startTelemetry } from './telemetry/start-telemetry.ts';
@@ -66,9 +68,18 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
     language: () => getSupportedUserLanguage(program),
     restart: () => restartApp(program),
   };
+  const syncServices = new SyncServices({
+    program,
+    dialogs: desktop.dialogs,
+    openPath: (folder) => desktop.system.openPath(folder),
+    appVersion: program.version,
+    care,
+    selectedAccountId,
+  });
   const signedIn = accounts({
     ...liveRecording,
     care,
+    openNotes: (place) => syncServices.open(place),
     settleTexts: (accountId) => settleTexts('signOut', program, desktop, accountId),
     cancelAutomaticSummaries,
     endLongWork: (accountId) => endLongWork(rooms, accountId),
@@ -101,7 +112,7 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
     }),
     noteAi(shell.recordingChip),
     transcription,
-    sync,
+    sync(syncServices),
     chat,
     study,
     extensions,

@@ -15,7 +15,7 @@ type Shell = Pick<Core, 'program' | 'desktop' | 'secrets' | 'shutdown' | 'flushP
 interface Needs
   extends AccountNeeds,
     Omit<AuthNeeds, 'flushWindows' | 'openExternal'>,
-    Pick<AccountSyncOptions, 'endLongWork' | 'finishWriting' | 'care'> {}
+    Pick<AccountSyncOptions, 'endLongWork' | 'finishWriting' | 'openNotes' | 'care'> {}
 
 interface AccountsRoom extends Room {
   /** Everybody's notes; comes before all rooms are opened, which find them there. */

@@ -2,10 +2,12 @@ import { openDocuments } from '#main/documents/open-documents.ts';
 import { getMeetingNotesService } from '#main/documents/registry.ts';
 import type { Room } from '#main/foundation/room.ts';
 import { scheduleNoteMemoNormalization } from '#main/notes/components/memo-normalization.ts';
+import { setupDesktopSyncHandlers } from './operations.ts';
+import type { SyncServices } from './service/sync-services.ts';
 import { DESKTOP_SYNC_SETTINGS } from './settings.ts';
 import { relayLocalStoreWrites } from './store-changes.ts';
 
-export const sync: Room = {
+export const sync = (services: SyncServices): Room => ({
   name: 'sync',
   settings: [DESKTOP_SYNC_SETTINGS],
   open({ accounts }) {
@@ -18,4 +20,19 @@ export const sync: Room = {
       accounts.run(accountId, followChange).catch(() => {});
     });
   },
-};
+  operations: () => setupDesktopSyncHandlers(services),
+  services: [
+    {
+      name: 'sync',
+      moment: 'withWindow',
+      start({ desktop, shutdown }) {
+        const reconnect = () => services.reconnect();
+        shutdown.add(
+          'sync',
+          desktop.system.onOnlineChanged((isOnline) => void (isOnline && reconnect())),
+        );
+        return reconnect();
+      },
+    },
+  ],
+});

@@ -6,7 +6,10 @@ import { type FindProxy, readSystemProxy } from './system-proxy.ts';
 // Only these modules: the package's entry would load a second `fetch` and all that belongs to it.
 const load = createRequire(import.meta.url);
 const DirectAgent: typeof Agent = load('undici/lib/dispatcher/agent.js');
-const { setGlobalDispatcher }: { setGlobalDispatcher(dispatcher: Dispatcher): void } =
+const {
+  getGlobalDispatcher,
+  setGlobalDispatcher,
+}: { getGlobalDispatcher(): Dispatcher; setGlobalDispatcher(dispatcher: Dispatcher): void } =
   load('undici/lib/global.js');
 
 /**
@@ -28,6 +31,13 @@ let prepared: Promise<void> | null = null;
 export function joinSystemNetwork(): Promise<void> {
   prepared ??= prepare();
   return prepared;
+}
+
+/** The same network for a stream that says something now and then: when it falls silent for longer, it counts as cut. */
+export function networkThatEndsSilence(silenceMs: number): Dispatcher {
+  const dispatch: Dispatcher['dispatch'] = (options, handler) =>
+    getGlobalDispatcher().dispatch({ ...options, bodyTimeout: silenceMs }, handler);
+  return { dispatch } as Dispatcher;
 }
 
 async function prepare(): Promise<void> {

@@ -37,6 +37,8 @@ export interface ServiceServer {
   on(method: string, path: string, route: Route): void;
   /** The next `times` requests of a path meet this trouble. */
   disturb(path: string, trouble: Trouble, times?: number): void;
+  /** Ends all trouble of a path. */
+  calm(path: string): void;
   /** Accepts WebSockets at a path; the connected ones are in the answer, which stays up to date. */
   sockets(path: string, onConnection?: (socket: WebSocket, query: URLSearchParams) => void): Set<WebSocket>;
   stop(): Promise<void>;
@@ -119,6 +121,9 @@ export async function startServiceServer(
     },
     disturb(path, trouble, times = 1) {
       for (let count = 0; count < times; count++) troubles.push({ path, trouble });
+    },
+    calm(path) {
+      troubles.splice(0, troubles.length, ...troubles.filter((one) => one.path !== path));
     },
     sockets(path, onConnection) {
       const channel = new WebSocketServer({ noServer: true });

@@ -79,7 +79,7 @@ export function addSyncRoutes(server: ServiceServer, accounts: CloudAccounts): C
         typeof value === 'boolean' ? Number(value) : value,
       ]),
     );
-    const row: Row = { user_id: null, space_id: null, ...before, ...data };
+    const row: Row = { id, user_id: null, space_id: null, ...before, ...data };
     row.user_id ??= user.id;
     if (row.space_id && !spaces.get(String(row.space_id))?.has(user.id)) return 'space_member_required';
     store(table, id, row);

@@ -10,9 +10,24 @@ import { deviceDataStore } from '#main/database/store/sqlite-data-store.ts';
 import { DESKTOP_SYNC_WATCHED_TABLE_NAMES } from '#main/foundation/records/watched-tables.ts';
 import { captureError } from '#main/telemetry/error-reports.ts';
 import { Emitter } from '#shared/emitter.ts';
-import type { AccountAuthServices } from '../sign-in/auth-service.ts';
+import type { AccountAuthServices, AuthService } from '../sign-in/auth-service.ts';
 import { accountStorageKey, accountStoreFilename, DEFAULT_ACCOUNT_STORE_FILENAME } from './store-files.ts';
 import { type AccountStoreHandle, AccountStoreRegistry, type RunOptions } from './store-registry.ts';
+
+/** Where the notes of an account are, and who looks for them. */
+export interface PlaceOfNotes {
+  readonly accountId: string;
+  readonly auth: AuthService;
+  readonly file: string;
+  readonly storageRoot: string;
+  /** Works inside the account, once the notes are open. */
+  run<T>(work: () => T | Promise<T>): Promise<T>;
+}
+
+export interface OpenedNotes {
+  readonly dataStore: DataStore;
+  close(): Promise<void>;
+}
 
 export interface AccountSyncOptions {
   /** The notes on screen are now these; whatever names no account works with them. */
@@ -25,6 +40,8 @@ export interface AccountSyncOptions {
   endLongWork(accountId: string): Promise<void>;
   /** Stores what is still being written in an account whose notes are about to close; they stay open when it fails. */
   finishWriting(accountId: string | null, options: LeaveOptions): Promise<void>;
+  /** Opens the notes of an account with what keeps them in sync; absent, they stay on this device. */
+  openNotes?(place: PlaceOfNotes): Promise<OpenedNotes>;
   /** Looks after the notes while they are open. */
   readonly care?: CareOptions;
 }
@@ -38,7 +55,7 @@ type AccountId = string | null;
 
 /**
  * Owns the notes of every account: those of all signed-in accounts are open, and those of one account, or of the device
- * itself (null), are on screen. So far they stay on this device: nothing is synced.
+ * itself (null), are on screen.
  */
 export class AccountSyncService {
   readonly #accounts: AccountAuthServices;
@@ -46,6 +63,8 @@ export class AccountSyncService {
   readonly #stores: AccountStoreRegistry;
   readonly #dataStores = new Map<AccountId, DataStore>();
   readonly #unopened = new Set<string>();
+  /** Signed in, but not on screen: the start doesn't wait for their notes. */
+  readonly #openedLater = new Set<string>();
   readonly #leaving = new Map<AccountId, LeaveOptions>();
   readonly #events = new Emitter<{ selected: undefined }>();
   #tending: (() => Promise<void>) | null = null;
@@ -74,16 +93,18 @@ export class AccountSyncService {
   async initializeStore(): Promise<void> {
     const { store } = this.#accounts;
     await this.#stores.open(null, null);
-    for (const { user, hasSession } of store.listAccounts()) {
-      if (hasSession) await this.#open(user.id).catch(() => {});
-    }
     const selected = store.selectedUserId;
+    for (const { user, hasSession } of store.listAccounts()) {
+      if (hasSession && user.id !== selected) this.#openedLater.add(user.id);
+    }
+    if (selected !== null) await this.#open(selected).catch(() => {});
     if (selected !== null && !this.#stores.isOpen(selected)) store.selectAccount(null);
     this.#selectedAccountId = store.selectedUserId;
     this.publishSelection();
   }
 
-  run<T>(accountId: AccountId, work: () => T | Promise<T>, options?: RunOptions): Promise<T> {
+  async run<T>(accountId: AccountId, work: () => T | Promise<T>, options?: RunOptions): Promise<T> {
+    if (accountId !== null && this.#openedLater.has(accountId)) await this.#open(accountId);
     return this.#stores.run(accountId, work, options);
   }
 
@@ -101,10 +122,11 @@ export class AccountSyncService {
     return this.#dataStores.get(this.#selectedAccountId) ?? null;
   }
 
-  /** Runs the work in all notes that are open, and in others once they open. */
+  /** Opens what the start has left closed, and runs the work in all notes, now and whenever some open. */
   async tendStores(work: () => Promise<void>): Promise<void> {
     this.#tending = work;
     await Promise.all([...this.#dataStores.keys()].map((accountId) => this.#tend(accountId)));
+    for (const accountId of this.#openedLater) await this.#open(accountId).catch(() => {});
   }
 
   async selectAccount(accountId: AccountId): Promise<void> {
@@ -182,6 +204,8 @@ export class AccountSyncService {
       captureError(error, { failed_to_open: 'account_store' });
       console.error('[Accounts] The notes of an account could not be opened:', error);
       throw error;
+    } finally {
+      if (accountId !== null) this.#openedLater.delete(accountId);
     }
     if (accountId !== null) this.#unopened.delete(accountId);
     if (isNew) void this.#tend(accountId);
@@ -213,7 +237,12 @@ export class AccountSyncService {
     const storageRoot = path.join(storageDir, 'stores', key);
     for (const kind of STORED_FILE_KINDS) mkdirSync(path.join(storageRoot, kind), { recursive: true });
     const file = path.join(dbDir, accountStoreFilename(DEFAULT_ACCOUNT_STORE_FILENAME, accountId));
-    return { ...(await openAccountDatabase(file, accountId, this.#options.care)), storageRoot };
+    const { openNotes, care } = this.#options;
+    const run: PlaceOfNotes['run'] = (work) => this.run(accountId, work);
+    const notes = openNotes
+      ? await openNotes({ accountId, auth: this.#accounts.get(accountId), file, storageRoot, run })
+      : await openAccountDatabase(file, accountId, care);
+    return { ...notes, storageRoot };
   }
 }
 

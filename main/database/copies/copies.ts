@@ -73,9 +73,14 @@ export async function copyNotesFirst(paths: NotesPlace, kind: string): Promise<v
   const needed = statSync(paths.dbPath).size * ROOM_LEFT_FACTOR;
   if (bavail * bsize < needed) throw new Error('There is no room for a copy of the notes');
   const copy = join(paths.backupDir, `${prefix}${fileTime()}.db`);
-  const { damage } = await run({ database: paths.dbPath, copy });
-  if (damage) throw new Error(`The notes are damaged: ${damage}`);
+  await copyDatabase(paths.dbPath, copy);
   pruneDatabaseBackups(paths.backupDir, copy, prefix);
+}
+
+/** Copies a whole database, in use or not, from a thread of its own. The copy is checked before it gets its name. */
+export async function copyDatabase(database: string, copy: string): Promise<void> {
+  const { damage } = await run({ database, copy });
+  if (damage) throw new Error(`The notes are damaged: ${damage}`);
 }
 
 /** An empty log of writes tells only when the notes were opened. */

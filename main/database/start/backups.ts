@@ -111,8 +111,8 @@ function putAside(dbPath: string): void {
   console.log(`[Database] The damaged notes are kept as ${kept}`);
 }
 
-const unfinishedCopy = (dbPath: string) => `${dbPath}.restoring`;
-const checkedCopy = (dbPath: string) => `${dbPath}.restored`;
+export const unfinishedCopy = (dbPath: string) => `${dbPath}.restoring`;
+export const checkedCopy = (dbPath: string) => `${dbPath}.restored`;
 const rescueCopy = (dbPath: string) => `${dbPath}.rescue`;
 
 /** The time as part of a file name. */

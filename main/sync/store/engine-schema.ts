@@ -1,4 +1,6 @@
+import { DatabaseSync } from 'node:sqlite';
 import { Schema } from '@powersync/common';
+import { createLatestSchema } from '#main/database/schema/schema.ts';
 import {
   channelStorageColumn,
   channelStorageTable,
@@ -23,6 +25,9 @@ export interface NamedTrigger {
 
 export function createDesktopSyncStoreSchema(): Schema {
   const schema = new Schema({});
+  using latest = new DatabaseSync(':memory:');
+  createLatestSchema(latest);
+  const rawTable = (definition: SyncTableDefinition) => describeTable(latest, definition);
   const uploaded = DESKTOP_SYNC_TABLE_DEFINITIONS.map((definition) => [
     definition.table,
     { ...rawTable(definition), delete: parkRemoval(definition.table) },
@@ -35,9 +40,10 @@ export function createDesktopSyncStoreSchema(): Schema {
   return schema;
 }
 
-function rawTable({ table, columns }: SyncTableDefinition) {
+function describeTable(latest: DatabaseSync, { table, columns }: SyncTableDefinition) {
   const tableName = channelStorageTable(table);
   const stored = columns.map(channelStorageColumn);
+  const values = stored.map((column) => valueSql(latest, tableName, column));
   const names = stored.map((column) => `"${column}"`).join(', ');
   const updates = stored
     .filter((column) => column !== 'id')
@@ -46,11 +52,22 @@ function rawTable({ table, columns }: SyncTableDefinition) {
   return {
     schema: { tableName, syncedColumns: stored },
     put: {
-      sql: `INSERT INTO "${tableName}" (${names}) VALUES (${stored.map(() => '?').join(', ')})
+      sql: `INSERT INTO "${tableName}" (${names}) VALUES (${values.join(', ')})
         ON CONFLICT (id) DO UPDATE SET ${updates}`,
       params: columns.map((column) => (column === 'id' ? ('Id' as const) : { Column: column })),
     },
   };
+}
+
+/**
+ * A row that lacks what a column requires would be refused, and with it all others. It gets what a new row of this device
+ * has there, or nothing.
+ */
+function valueSql(latest: DatabaseSync, table: string, column: string): string {
+  const required = latest
+    .prepare('SELECT dflt_value AS standard FROM pragma_table_info(?) WHERE name = ? AND "notnull"')
+    .get(table, column);
+  return required ? `coalesce(?, ${required.standard ?? "''"})` : '?';
 }
 
 /** The row stays until it is known to be really gone from the cloud. */

@@ -12,6 +12,8 @@ import { isUpToDate, markUpToDate } from '#main/database/schema/schema-stamp.ts'
 import { connectDatabase } from '#main/database/store/connection.ts';
 import type { DataStore } from '#main/database/store/data-store.ts';
 import type { SyncTableName } from '#main/foundation/records/table-definitions.ts';
+import { networkThatEndsSilence } from '#platform/network/system-network.ts';
+import { SYNC_SILENCE_MS } from '../constants.ts';
 import {
   buildRawTableCrudTriggerStatements,
   createDesktopSyncStoreSchema,
@@ -19,7 +21,7 @@ import {
 } from './engine-schema.ts';
 import { PowerSyncDataStore, type StoreOwner } from './power-sync-data-store.ts';
 import { READ_META, SET_META } from './store-meta.ts';
-import { fingerprintTriggers, prepareDesktopSyncStoreSchema } from './store-preparation.ts';
+import { fingerprintAdditions, prepareDesktopSyncStoreSchema } from './store-preparation.ts';
 import { WAITING_PATCHES_INDEX, writerTriggers } from './writer-triggers.ts';
 
 /** The program reads through a connection of its own; this one is for the engine. Each is a thread. */
@@ -38,6 +40,7 @@ export interface StoreOptions {
 }
 
 export interface DesktopSyncStore {
+  readonly storePath: string;
   readonly database: PowerSyncDatabase;
   readonly schema: Schema;
   readonly dataStore: PowerSyncDataStore;
@@ -66,6 +69,7 @@ export async function openDesktopSyncStore(options: StoreOptions): Promise<Deskt
       initializeConnection,
       ...(openWorker && { openWorker }),
     },
+    remoteOptions: { dispatcher: networkThatEndsSilence(SYNC_SILENCE_MS) },
   });
   try {
     await database.waitForReady();
@@ -87,6 +91,7 @@ export async function openDesktopSyncStore(options: StoreOptions): Promise<Deskt
 
   const dataStore = new PowerSyncDataStore(database, reader, owner);
   return {
+    storePath,
     database,
     schema,
     dataStore,
@@ -139,7 +144,7 @@ async function installTriggers(connection: LockContext, schema: Schema): Promise
   if (missing.length === 0) return;
   await connection.executeRaw('BEGIN IMMEDIATE');
   for (const { sql, params = [] } of missing) await connection.executeRaw(sql, [...params]);
-  await connection.executeRaw(SET_META, ['triggers_fingerprint', fingerprintTriggers(schema)]);
+  await connection.executeRaw(SET_META, ['additions_fingerprint', fingerprintAdditions(schema)]);
   await connection.executeRaw('COMMIT');
 }
 

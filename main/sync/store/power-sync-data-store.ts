@@ -11,8 +11,9 @@ import { splitStatements } from './sql-statements.ts';
 export interface ReplacedText {
   readonly componentId: string;
   readonly noteId: string;
-  /** As it stood before. */
-  readonly text: string | null;
+  readonly before: string | null;
+  /** What came. The row may hold something else again: what is typed here is saved soon. */
+  readonly after: string | null;
 }
 
 export interface StoreOwner {
@@ -142,7 +143,7 @@ export class PowerSyncDataStore implements DataStore {
           'SELECT DISTINCT table_name, note_id FROM changed_rows WHERE is_download',
         );
         if (changed.length === 0) return { tables: [], noteIds: [], replaced: [] };
-        const texts = await readRows(connection, 'SELECT component_id, note_id, text FROM replaced_texts');
+        const texts = await readRows(connection, 'SELECT * FROM replaced_texts');
         await connection.executeRaw('DELETE FROM changed_rows WHERE is_download');
         await connection.executeRaw('DELETE FROM replaced_texts');
         return {
@@ -153,7 +154,8 @@ export class PowerSyncDataStore implements DataStore {
           replaced: texts.map((row) => ({
             componentId: String(row.component_id),
             noteId: String(row.note_id),
-            text: row.text as string | null,
+            before: row.before as string | null,
+            after: row.after as string | null,
           })),
         };
       });

@@ -10,8 +10,8 @@ export type StoreMetaKey =
   | 'app_db_migrated_at'
   /** How the engine was told to read and write our tables the last time. */
   | 'raw_schema_fingerprint'
-  /** The triggers that stand in the file. */
-  | 'triggers_fingerprint';
+  /** What stands in the file beside the notes: triggers and tables. */
+  | 'additions_fingerprint';
 
 export const STORE_META_TABLE = `CREATE TABLE IF NOT EXISTS __desktop_sync_store_meta (
   key TEXT PRIMARY KEY, value TEXT NOT NULL

@@ -5,6 +5,9 @@ import { isUpToDate } from '#main/database/schema/schema-stamp.ts';
 import { tableExists } from '#main/database/schema/tables.ts';
 import { connectDatabase } from '#main/database/store/connection.ts';
 import { runInTransaction } from '#main/database/store/transaction.ts';
+import { SENT_HLC_TABLE } from '../upload/sent-hlcs.ts';
+import { RECOVERY_COPIES_TABLE } from '../upload/unapplied-recovery.ts';
+import { UNAPPLIED_WRITES_INDEX, UNAPPLIED_WRITES_TABLE } from '../upload/unapplied-writes.ts';
 import { DesktopSyncBackendMismatchError } from './backend-mismatch.ts';
 import { engineTriggers } from './engine-schema.ts';
 import { KEEP_META, readStoreMeta, STORE_META_TABLE } from './store-meta.ts';
@@ -13,6 +16,10 @@ import { KEEP_META, readStoreMeta, STORE_META_TABLE } from './store-meta.ts';
 const BOOKKEEPING_TABLES = [
   STORE_META_TABLE,
   'CREATE TABLE IF NOT EXISTS note_trash_tombstones (note_id TEXT PRIMARY KEY)',
+  SENT_HLC_TABLE,
+  UNAPPLIED_WRITES_TABLE,
+  UNAPPLIED_WRITES_INDEX,
+  RECOVERY_COPIES_TABLE,
 ];
 
 /**
@@ -28,7 +35,7 @@ export async function prepareDesktopSyncStoreSchema(
   using database = connectDatabase(storePath);
   assertBinding(database, backendFingerprint);
   const isReady =
-    readStoreMeta(database, 'triggers_fingerprint') === fingerprintTriggers(schema) && isUpToDate(database);
+    readStoreMeta(database, 'additions_fingerprint') === fingerprintAdditions(schema) && isUpToDate(database);
   if (!isReady) {
     dropRawTableCrudTriggers(database);
     // Loading the migrations takes longer than all the rest.
@@ -61,13 +68,13 @@ export function dropRawTableCrudTriggers(database: DatabaseSync): void {
   runInTransaction(database, () => {
     for (const { name } of triggers) database.exec(`DROP TRIGGER "${name}"`);
     if (tableExists(database, '__desktop_sync_store_meta')) {
-      database.exec("DELETE FROM __desktop_sync_store_meta WHERE key = 'triggers_fingerprint'");
+      database.exec("DELETE FROM __desktop_sync_store_meta WHERE key = 'additions_fingerprint'");
     }
   });
 }
 
-export function fingerprintTriggers(schema: Schema): string {
+export function fingerprintAdditions(schema: Schema): string {
   return createHash('sha256')
-    .update(JSON.stringify(engineTriggers(schema)))
+    .update(JSON.stringify([engineTriggers(schema), BOOKKEEPING_TABLES]))
     .digest('hex');
 }

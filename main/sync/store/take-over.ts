@@ -9,6 +9,7 @@ import { connectDatabase } from '#main/database/store/connection.ts';
 import type { DataStore } from '#main/database/store/data-store.ts';
 import { captureError } from '#main/telemetry/error-reports.ts';
 import { DesktopSyncBackendMismatchError } from './backend-mismatch.ts';
+import { migrateAppDbIntoStore } from './device-copy.ts';
 import { type DesktopSyncStore, openDesktopSyncStore, type StoreOptions } from './open-store.ts';
 import { KEEP_META, readStoreMeta } from './store-meta.ts';
 import { dropRawTableCrudTriggers } from './store-preparation.ts';
@@ -23,6 +24,8 @@ export interface AccountNotes {
 
 export interface AccountNotesOptions extends StoreOptions {
   readonly care?: CareOptions;
+  /** The device's own notes, where this account takes them along. */
+  readonly copiedDatabase?: string;
 }
 
 /**
@@ -30,7 +33,7 @@ export interface AccountNotesOptions extends StoreOptions {
  * they lie, behind a copy; the engine changes none of them. Whatever goes wrong with that, nobody misses a note for it.
  */
 export async function openAccountNotes(options: AccountNotesOptions): Promise<AccountNotes> {
-  const { storePath, owner, care } = options;
+  const { storePath, owner, care, copiedDatabase } = options;
   let isFirstTime = false;
   try {
     const { opened: synced, stopCare } = await openCaredFor(
@@ -41,8 +44,13 @@ export async function openAccountNotes(options: AccountNotesOptions): Promise<Ac
           await copyNotesFirst(accountNotesPlace(storePath), 'before-sync');
         }
         const store = await openDesktopSyncStore(options);
-        if (isFirstTime) {
-          await store.dataStore.execute(KEEP_META, ['app_db_migrated_at', new Date().toISOString()]);
+        if (!isFirstTime) return store;
+        try {
+          if (copiedDatabase) await migrateAppDbIntoStore(store, copiedDatabase);
+          else await store.dataStore.execute(KEEP_META, ['app_db_migrated_at', new Date().toISOString()]);
+        } catch (error) {
+          await store.close();
+          throw error;
         }
         return store;
       },

@@ -14,8 +14,14 @@ import {
 /** What a table calls the note that its rows belong to. */
 const NOTE_COLUMNS: Readonly<Record<string, string>> = { lecture_notes: 'id', note_components: 'note_id' };
 
-/** A download renews them also where it brings nothing new, as after each upload. */
-const REVISION_COLUMNS: ReadonlySet<string> = new Set(['updated_at', 'updated_hlc']);
+/** A download may change them also where it brings nothing that anybody sees, as after each upload. */
+const UNSEEN_COLUMNS: ReadonlySet<string> = new Set([
+  'user_id',
+  'created_at',
+  'updated_at',
+  'updated_hlc',
+  'schema_version',
+]);
 
 /** Each says where a row belongs, or that it is gone, which other rows may count on: their order in the queue stays. */
 const PLACING_COLUMNS = ['channel_id', 'folder_id', 'parent_id', 'note_id', 'session_id', 'deleted_at'];
@@ -23,7 +29,7 @@ const PLACING_COLUMNS = ['channel_id', 'folder_id', 'parent_id', 'note_id', 'ses
 /** `is_download` tells the engine's own writes apart, which come in between those of the program. */
 const TABLES = [
   'CREATE TEMP TABLE changed_rows (is_download INTEGER NOT NULL, table_name TEXT NOT NULL, note_id TEXT)',
-  'CREATE TEMP TABLE replaced_texts (component_id TEXT PRIMARY KEY, note_id TEXT NOT NULL, text TEXT)',
+  'CREATE TEMP TABLE replaced_texts (component_id TEXT PRIMARY KEY, note_id TEXT NOT NULL, before TEXT, after TEXT)',
 ];
 
 export function writerTriggers(reader: DatabaseSync): string[] {
@@ -43,7 +49,7 @@ function changeTriggers(): string[] {
     const table = channelStorageTable(definition.table);
     const noteColumn = NOTE_COLUMNS[table];
     const contents = definition.columns
-      .filter((column) => !REVISION_COLUMNS.has(column))
+      .filter((column) => !UNSEEN_COLUMNS.has(column))
       .map(channelStorageColumn);
     const isChanged = contents.map((column) => `OLD."${column}" IS NOT NEW."${column}"`).join(' OR ');
     const record = (row: 'OLD' | 'NEW') => `INSERT INTO changed_rows (is_download, table_name, note_id)
@@ -67,7 +73,10 @@ function changeTriggers(): string[] {
 /** What a text was before a download, so that theirs can be joined with what is being typed. */
 const REPLACED_TEXT_TRIGGER = `CREATE TEMP TRIGGER replaced_text AFTER UPDATE OF content_text ON main.note_components
   WHEN powersync_in_sync_operation() AND OLD.content_text IS NOT NEW.content_text
-  BEGIN INSERT OR IGNORE INTO replaced_texts VALUES (OLD.id, OLD.note_id, OLD.content_text); END`;
+  BEGIN
+    INSERT INTO replaced_texts VALUES (OLD.id, OLD.note_id, OLD.content_text, NEW.content_text)
+      ON CONFLICT (component_id) DO UPDATE SET after = excluded.after;
+  END`;
 
 /**
  * Does what foreign keys do elsewhere. They are off here: rows come down in any order, and one that arrives before its

@@ -10,6 +10,11 @@ export interface SyncUploadOperation {
   table: SyncTableName;
 }
 
+/** The highest stamp that the cloud has had of each row. */
+export const SENT_HLC_TABLE = `CREATE TABLE IF NOT EXISTS desktop_sync_sent_hlc (
+  table_name TEXT NOT NULL, row_id TEXT NOT NULL, hlc TEXT NOT NULL, PRIMARY KEY (table_name, row_id)
+)`;
+
 /** The last stamp of each row in a batch. */
 export type SentHlcs = ReadonlyMap<string, { readonly operation: SyncUploadOperation; readonly hlc: string }>;
 
@@ -21,9 +26,7 @@ export async function stampPastSentHlcs(
   database: DataStore,
   operations: readonly SyncUploadOperation[],
 ): Promise<SentHlcs> {
-  await database.exec(`CREATE TABLE IF NOT EXISTS desktop_sync_sent_hlc (
-    table_name TEXT NOT NULL, row_id TEXT NOT NULL, hlc TEXT NOT NULL, PRIMARY KEY (table_name, row_id)
-  )`);
+  await database.exec(SENT_HLC_TABLE);
 
   const last = new Map<string, { operation: SyncUploadOperation; hlc: string }>();
   for (const operation of operations) {

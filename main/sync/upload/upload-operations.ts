@@ -83,12 +83,14 @@ export async function filterSpaceOnlyOperations(
 ): Promise<SyncUploadOperation[]> {
   const kept: SyncUploadOperation[] = [];
   for (const operation of operations) {
-    const { table, id, opData } = operation;
+    const { table, id, op, opData } = operation;
     const row = await readFirst<{ channel_id: string | null }>(
       store,
       sql`SELECT channel_id FROM ${rawSql(table)} WHERE id = ${id}`,
     );
-    if ('space_id' in opData || row?.channel_id) kept.push(operation);
+    // A patch without a space takes a row out of one; a whole row without one is personal.
+    const concernsSpace = op === 'put' ? Boolean(opData.space_id) : 'space_id' in opData;
+    if (concernsSpace || row?.channel_id) kept.push(operation);
   }
   return kept;
 }

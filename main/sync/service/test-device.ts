@@ -1,0 +1,87 @@
+import { mkdirSync } from 'node:fs';
+import path from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
+import { signInForTest } from '#main/accounts/sign-in/test-sign-in.ts';
+import { accountStoreFilename, DEFAULT_ACCOUNT_STORE_FILENAME } from '#main/accounts/stores/store-files.ts';
+import { runWithAccountOperation } from '#main/database/operation-context.ts';
+import { getDatabasePaths } from '#main/database/paths.ts';
+import { createLatestSchema } from '#main/database/schema/schema.ts';
+import type { DataStore } from '#main/database/store/data-store.ts';
+import { settingsStorage } from '#main/foundation/settings/store.ts';
+import { createTestProgram } from '#main/foundation/test-program.ts';
+import { type Cloud, startCloud } from '#tests/services/cloud.ts';
+import { DESKTOP_SYNC_SETTINGS } from '../settings.ts';
+import { DesktopSyncService } from './desktop-sync-service.ts';
+import type { SyncServiceOptions } from './profile.ts';
+
+export const ANN = 'ann@example.com';
+
+/** For tests: a device on which Ann is signed in, with her notes open, and the cloud that it syncs with. */
+export interface TestDevice {
+  readonly cloud: Cloud;
+  readonly accountId: string;
+  readonly storePath: string;
+  readonly storageRoot: string;
+  /** The running one: each start has its own. */
+  readonly service: DesktopSyncService;
+  readonly store: DataStore;
+  /** Ends the service, as Orvo does, and starts it again. */
+  restart(options?: Partial<SyncServiceOptions>): Promise<void>;
+  remove(): Promise<void>;
+}
+
+export async function createTestDevice(options: Partial<SyncServiceOptions> = {}): Promise<TestDevice> {
+  const cloud = await startCloud();
+  const running = createTestProgram(cloud.settings);
+  settingsStorage.registerNamespace(DESKTOP_SYNC_SETTINGS);
+  const auth = signInForTest(cloud, running.userData, ANN);
+  const accountId = auth.getCurrentUserId() as string;
+  const { dbDir, dbPath, storageDir } = getDatabasePaths();
+  mkdirSync(dbDir, { recursive: true });
+  using own = new DatabaseSync(dbPath);
+  createLatestSchema(own);
+  const storePath = path.join(dbDir, accountStoreFilename(DEFAULT_ACCOUNT_STORE_FILENAME, accountId));
+  const storageRoot = path.join(storageDir, 'stores', 'ann');
+  let service: DesktopSyncService;
+
+  async function start(more: Partial<SyncServiceOptions> = {}): Promise<void> {
+    const started = new DesktopSyncService({
+      accountId,
+      auth,
+      storePath,
+      storageRoot,
+      appVersion: '1.0.0',
+      async run(work) {
+        const dataStore = started.getDataStore() as DataStore;
+        return runWithAccountOperation({ accountId, dataStore, storageRoot, auth }, work);
+      },
+      ...options,
+      ...more,
+    });
+    service = started;
+    await started.initializeStore();
+  }
+  await start();
+
+  return {
+    cloud,
+    accountId,
+    storePath,
+    storageRoot,
+    get service() {
+      return service;
+    },
+    get store() {
+      return service.getDataStore() as DataStore;
+    },
+    async restart(more) {
+      await service.close();
+      await start(more);
+    },
+    async remove() {
+      await service.close();
+      await cloud.stop();
+      running.remove();
+    },
+  };
+}
