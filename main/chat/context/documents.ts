@@ -88,12 +88,11 @@ export function renderDocuments(documents: readonly NoteDocument[]): string {
 const renderParts = (content: NoteContent): string[] =>
   Object.entries(content).flatMap(([tag, text]) => (text ? [`<${tag}>`, text, `</${tag}>`] : []));
 
-/** The note that is open beside the chat. */
-export function renderCurrentNote(noteId: string, { source, content }: NoteDocument): string {
+/** The note that is open beside the chat. Small models answer best where little else stands around it. */
+export function renderCurrentNote({ source, content }: NoteDocument, noteId?: string): string {
   return [
-    'The user has this note open. "This note", "the lecture" or "the meeting" mean it unless they say otherwise.',
     '<current_note>',
-    `  <source>${source} (noteId: ${noteId})</source>`,
+    `  <source>${source}${noteId ? ` (noteId: ${noteId})` : ''}</source>`,
     ...renderParts(content),
     '</current_note>',
   ].join('\n');

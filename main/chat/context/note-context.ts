@@ -44,7 +44,7 @@ export async function buildNoteContext(request: NoteContextRequest): Promise<str
   const fitted = fitDocuments([...(current ? [current] : []), ...documents], space, question);
   const own = current && fitted.shift();
   return [
-    own && noteId !== null ? renderCurrentNote(noteId, own) : '',
+    own ? renderCurrentNote(own, (space.hasNoteTools && noteId) || undefined) : '',
     renderDocuments(fitted),
     space.hasNoteTools ? renderAttachmentReference(attachments.filter((one) => !missing.includes(one))) : '',
     missing.length > 0 ? `These attached notes could not be read: ${missing.map(sourceOf).join(', ')}.` : '',
