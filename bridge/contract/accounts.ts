@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import type { AuthFailureCode } from '#shared/accounts/account-errors.ts';
+import type { FailureAnswer } from '#shared/coded-error.ts';
 import { accountDomain, operation, programDomain, unchecked } from './operation.ts';
 
 /** The signed-in user. */
@@ -39,7 +40,7 @@ export const auth = programDomain<AuthEvents>().operations({
     insideOnly: true,
   }),
   /** Of the selected account. `serverRevocationPending`: the cloud will hear of it later. */
-  signOut: operation([]).answers<{ success: true; serverRevocationPending?: true } | Failure>(),
+  signOut: operation([]).answers<{ success: true; serverRevocationPending?: true } | FailureAnswer>(),
   getSession: operation([]).answers<{
     isAuthenticated: boolean;
     email: string | null;

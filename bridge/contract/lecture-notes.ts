@@ -1,4 +1,5 @@
 import * as v from 'valibot';
+import type { FailureAnswer } from '#shared/coded-error.ts';
 import {
   type EmptyNoteCleanupCandidate,
   type EmptyNoteCleanupResult,
@@ -59,7 +60,7 @@ const generateTitleOptions = v.object({
 });
 export type GenerateTitleOptions = v.InferInput<typeof generateTitleOptions>;
 
-export type GenerateTitleResult = { success: true; title: string } | { success: false; error: string };
+export type GenerateTitleResult = { success: true; title: string } | FailureAnswer;
 
 /** While one is open, no generated title replaces what the user types. */
 const titleEditingSession = v.string();

@@ -1,4 +1,5 @@
 import * as v from 'valibot';
+import type { FailureAnswer } from '#shared/coded-error.ts';
 import type {
   AiSuggestionFeedback,
   AiSuggestionView,
@@ -68,7 +69,7 @@ export const meetingNotes = accountDomain<MeetingNotesEvents>().operations({
   /** Kept only while the log of live documents is switched on. */
   debugLogCollabEvent: operation([v.object({ noteId, payload: debugPayload })]).answers<Done>(),
 
-  startAutoFill: operation([noteId]).answers<Done | { success: false; error: string }>(),
+  startAutoFill: operation([noteId]).answers<Done | FailureAnswer>(),
   stopAutoFill: operation([noteId]).answers<Done>(),
   /** All of it, or its first blocks: opening the document of a long note takes longer than reading that. */
   getContent: operation([noteId, v.optional(v.number())]).answers<RichTextValue>(),

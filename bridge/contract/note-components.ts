@@ -1,4 +1,5 @@
 import * as v from 'valibot';
+import type { FailureAnswer } from '#shared/coded-error.ts';
 import {
   NOTE_COMPONENT_TYPES,
   type NoteComponent,
@@ -70,8 +71,6 @@ const annotatedPdf = v.object({
   uploadImmediately: v.optional(v.boolean()),
 });
 
-type Failure = { success: false; error: string };
-
 export interface SlideTextRecognition {
   languageUnavailable?: boolean;
   skippedWhileRecording?: boolean;
@@ -80,7 +79,7 @@ export interface SlideTextRecognition {
 
 type ComponentInFolder = NoteComponentRow & { note_title: string | null; folder_name: string };
 export type AudioUploadResult =
-  { success: true; noteId: string; filePath: string; component: NoteComponentRow } | Failure;
+  { success: true; noteId: string; filePath: string; component: NoteComponentRow } | FailureAnswer;
 
 export const noteComponents = accountDomain<NoteComponentsEvents>().operations({
   create: operation([newComponent]).answers<NoteComponentRow | null>({ lastSave: true }),
@@ -114,24 +113,28 @@ export const noteComponents = accountDomain<NoteComponentsEvents>().operations({
   cleanupBrokenFileLinks: operation([]).answers<number>(),
 
   saveSlidesFile: operation([v.object({ noteId, fileName: v.string(), fileData: bytes })]).answers<
-    { success: true; filePath: string; component: NoteComponentRow } | Failure
+    { success: true; filePath: string; component: NoteComponentRow } | FailureAnswer
   >(),
   getSlidesText: operation([
     noteId,
     v.optional(slidesId),
     v.optional(v.object({ recognizeImagePages: v.optional(v.boolean()) })),
-  ]).answers<({ success: true; text: string } & SlideTextRecognition) | (Failure & SlideTextRecognition)>(),
+  ]).answers<
+    ({ success: true; text: string } & SlideTextRecognition) | (FailureAnswer & SlideTextRecognition)
+  >(),
   getSlidesPath: operation([noteId]).answers<
-    { success: true; filePath?: string; component: NoteComponent } | Failure
+    { success: true; filePath?: string; component: NoteComponent } | FailureAnswer
   >(),
   saveAudioFile: operation([audioFile]).answers<AudioUploadResult>(),
   readSlidesFile: operation([noteId, v.optional(slidesId)]).answers<
-    { success: true; fileData: Uint8Array; component: NoteComponent } | Failure
+    { success: true; fileData: Uint8Array; component: NoteComponent } | FailureAnswer
   >(),
-  saveAnnotatedPdf: operation([annotatedPdf]).answers<{ success: true } | Failure>({ lastSave: true }),
-  exportSlidesFile: operation([noteId, slidesId]).answers<{ success: true; canceled?: true } | Failure>({
-    windowOnly: true,
-  }),
+  saveAnnotatedPdf: operation([annotatedPdf]).answers<{ success: true } | FailureAnswer>({ lastSave: true }),
+  exportSlidesFile: operation([noteId, slidesId]).answers<{ success: true; canceled?: true } | FailureAnswer>(
+    {
+      windowOnly: true,
+    },
+  ),
 
   /** Starts a summary and answers at once; its text comes as events. */
   streamSummary: operation([summaryRequest]).answers<SummaryStartResult>(),

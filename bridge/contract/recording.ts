@@ -1,4 +1,5 @@
 import * as v from 'valibot';
+import type { FailureAnswer } from '#shared/coded-error.ts';
 import { accountDomain, operation } from './operation.ts';
 import { transcription } from './transcription.ts';
 import { transcriptLine } from './transcripts.ts';
@@ -7,17 +8,12 @@ const componentId = v.string();
 const noteId = v.string();
 const milliseconds = v.number();
 
-export interface OperationFailure {
-  success: false;
-  error: string;
-}
-
-export type RecordingFilePathResult = { success: true; filePath: string; fileUrl: string } | OperationFailure;
-export type RecordingExportResult = { success: true; canceled?: true } | OperationFailure;
+export type RecordingFilePathResult = { success: true; filePath: string; fileUrl: string } | FailureAnswer;
+export type RecordingExportResult = { success: true; canceled?: true } | FailureAnswer;
 export type RecordingMetadataResult =
-  { success: true; metadata: { /** Seconds. */ duration: number; fileSize: number } } | OperationFailure;
+  { success: true; metadata: { /** Seconds. */ duration: number; fileSize: number } } | FailureAnswer;
 /** `recordingDeleted`: nothing was left of it. */
-export type RecordingAudioCutResult = { success: true; recordingDeleted?: true } | OperationFailure;
+export type RecordingAudioCutResult = { success: true; recordingDeleted?: true } | FailureAnswer;
 
 /**
  * Recordings of notes; windows may address these to any account that is signed in. What is asked of a recording that

@@ -1,4 +1,5 @@
 import * as v from 'valibot';
+import type { FailureAnswer } from '#shared/coded-error.ts';
 import type { FolderKeywords } from '#shared/notes/keywords.ts';
 import type { BackgroundTranscriptionJob } from '#shared/recording/background-job.ts';
 import type { GpuDevice } from '#shared/recording/gpu-device.ts';
@@ -29,11 +30,7 @@ const startConfig = v.object({
 export type RecordingStartConfig = v.InferInput<typeof startConfig>;
 
 /** The recorder itself failed to answer, so there is no status. */
-export interface RecordingOperationFailure {
-  success: false;
-  error: string;
-  status?: undefined;
-}
+export type RecordingOperationFailure = FailureAnswer & { status?: undefined };
 export type RecordingAnswer = RecordingSessionResult | RecordingOperationFailure;
 
 export interface GpuAttempt {

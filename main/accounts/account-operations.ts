@@ -4,6 +4,7 @@ import { DatabaseSync } from 'node:sqlite';
 import type { AccountList } from '#bridge/contract/accounts.ts';
 import { createDomainHandlers } from '#bridge/server/registry.ts';
 import { getDatabasePaths } from '#main/database/paths.ts';
+import { CodedError } from '#shared/coded-error.ts';
 import type { AccountAuthServices } from './sign-in/auth-service.ts';
 import type { RememberedAccount } from './sign-in/session-store.ts';
 import type { AccountSyncService } from './stores/account-sync-service.ts';
@@ -42,7 +43,7 @@ export function setupAccountHandlers(
 
     async select(_caller, accountId) {
       const isStaying = accountId === sync.selectedUserId || accountId === needs.recordingAccount();
-      if (needs.isRecordingActive() && !isStaying) throw new Error('recording_active');
+      if (needs.isRecordingActive() && !isStaying) throw new CodedError('recording_active');
       await sync.selectAccount(accountId);
     },
   });

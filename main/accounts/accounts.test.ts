@@ -203,7 +203,7 @@ test('signing out leaves no text behind that can not be saved, unless the user g
   const state = () => [notes.selectedUserId, services.store.selectedUserId, cloud.accounts.sessionsOf(ANN)];
   isDiskFull = true;
   settled = 'stay';
-  expect(await call('auth:signOut')).toEqual({ success: false, error: 'unsaved_text' });
+  expect(await call('auth:signOut')).toMatchObject({ success: false, errorCode: 'unsaved_text' });
   expect(state()).toEqual([ann, ann, 1]);
   // Typed after the question.
   settled = 'saved';

@@ -6,11 +6,12 @@ import { runWithoutAccount } from '#main/database/operation-context.ts';
 import { setDataStore } from '#main/database/store/swappable-data-store.ts';
 import { serviceSetting } from '#main/foundation/settings/services.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
+import { hasCode } from '#shared/coded-error.ts';
 import { scopedAuthStorageKey } from './settings.ts';
 import { AccountAuthServices, setAccountAuthServices } from './sign-in/auth-service.ts';
 import { migrateAccountAuth } from './sign-in/legacy-sign-in.ts';
 import { getSessionRevocationService } from './sign-in/session-revocation.ts';
-import { CREDENTIALS_UNAVAILABLE, type SessionsPlace } from './sign-in/session-store.ts';
+import type { SessionsPlace } from './sign-in/session-store.ts';
 import { type AccountSyncOptions, AccountSyncService } from './stores/account-sync-service.ts';
 
 /**
@@ -76,7 +77,7 @@ function selectReadableSession({ store }: AccountAuthServices): void {
   try {
     if (store.getSession(selectedUserId) && store.getUser(selectedUserId)) return;
   } catch (error) {
-    if ((error as Error).message === CREDENTIALS_UNAVAILABLE) throw error;
+    if (hasCode(error, 'credentials_unavailable')) throw error;
     console.error('[Accounts] The selected account is left signed out:', error);
   }
   store.selectAccount(null);

@@ -1,3 +1,4 @@
+import { CodedError } from '#shared/coded-error.ts';
 import { getAccountOperationContext } from './operation-context.ts';
 import { rawSql, type SqlFragment, sql } from './store/sql.ts';
 
@@ -62,7 +63,8 @@ export async function assertNoteAccessible(noteId: string): Promise<void> {
   if (!context) return;
 
   const note = sql`SELECT id FROM lecture_notes WHERE id = ${noteId} AND ${activeContentRowSql()}`;
-  if (!(await context.dataStore.getOptional(note.sql, note.params))) throw new Error('note_access_revoked');
+  if (!(await context.dataStore.getOptional(note.sql, note.params)))
+    throw new CodedError('note_access_revoked');
 }
 
 function column(name: string, alias: string | undefined): string {

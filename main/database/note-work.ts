@@ -1,3 +1,5 @@
+import { CodedError } from '#shared/coded-error.ts';
+
 /**
  * Keeps two kinds of long work off the same note at once. The locks live in memory only: work that ends with the
  * process holds nothing.
@@ -22,10 +24,10 @@ export function acquireNoteWork(
 ): () => void {
   const ids = [...new Set(noteIds)];
   if (ids.some((id) => typeof id !== 'string' || id.trim() === ''))
-    throw new Error('note_work_invalid_identity');
+    throw new CodedError('note_work_invalid_identity');
 
   const locks = accounts.get(account) ?? new Map<string, Owner>();
-  if (ids.some((id) => locks.has(id))) throw new Error('note_work_active');
+  if (ids.some((id) => locks.has(id))) throw new CodedError('note_work_active');
   if (ids.length === 0) return () => {};
 
   const owner: Owner = { kind };

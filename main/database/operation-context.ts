@@ -1,4 +1,5 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
+import { CodedError } from '#shared/coded-error.ts';
 import type { DataStore } from './store/data-store.ts';
 
 /** The account-bound session that signs requests; the accounts room implements it. */
@@ -38,6 +39,7 @@ export function runWithoutAccount<T>(work: () => T): T {
 export async function runAccountBackgroundOperation<T>(work: () => T | Promise<T>): Promise<T> {
   const context = running.getStore();
   if (!context) return work();
-  if (!context.runBackground) throw new Error('Account store is unavailable');
+  if (!context.runBackground)
+    throw new CodedError('account_store_unavailable', 'Account store is unavailable');
   return context.runBackground(work);
 }

@@ -5,6 +5,7 @@ import { assertNoteAccessible } from '#main/database/access-filters.ts';
 import { type AccountOperationContext, runWithAccountOperation } from '#main/database/operation-context.ts';
 import { readNoteBody } from '#main/notes/components/note-body.ts';
 import { captureErrorOncePerWindow } from '#main/telemetry/error-reports.ts';
+import { CodedError, failureDetails, hasCode } from '#shared/coded-error.ts';
 import type {
   AiSuggestionFeedback,
   AiSuggestionView,
@@ -204,7 +205,7 @@ export class MeetingNotesService implements SessionOwner {
       await this.flushSessionSave(noteId);
     } catch (error) {
       console.error('[MeetingNotes] Failed to flush pending save:', error);
-      this.tellMainWindow('meetingNotes:saveFailed', { noteId, error: (error as Error).message });
+      this.tellMainWindow('meetingNotes:saveFailed', { noteId, ...failureDetails(error) });
     }
   }
 
@@ -343,7 +344,7 @@ export class MeetingNotesService implements SessionOwner {
   }
 
   assertNotPreparingTransfer(noteId: string): void {
-    if (this.#notesInTransfer.has(noteId)) throw new Error('transfer_in_progress');
+    if (this.#notesInTransfer.has(noteId)) throw new CodedError('transfer_in_progress');
   }
 
   // ── Closing ─────────────────────────────────────────────────────────────────────────────────────────────────
@@ -414,4 +415,4 @@ export class MeetingNotesService implements SessionOwner {
 }
 
 /** Deleted, or no longer the account's to see. */
-const isNoteGone = (error: unknown) => (error as Error).message === 'note_access_revoked';
+const isNoteGone = (error: unknown) => hasCode(error, 'note_access_revoked');

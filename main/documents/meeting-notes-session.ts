@@ -3,6 +3,7 @@ import type { EventName, EventPayload } from '#bridge/contract/contract.ts';
 import { findPage, safeSend } from '#bridge/server/events.ts';
 import { readNoteBody } from '#main/notes/components/note-body.ts';
 import { trackDiagnosticEvent } from '#main/telemetry/analytics.ts';
+import { failureDetails } from '#shared/coded-error.ts';
 import type {
   AiSuggestionFeedback,
   MeetingNotesCollabAck,
@@ -77,7 +78,7 @@ export class MeetingNotesSession {
         console.error('[MeetingNotes] Failed to autosave session:', error);
         owner.tellMainWindow('meetingNotes:saveFailed', {
           noteId: this.noteId,
-          error: (error as Error).message,
+          ...failureDetails(error),
         });
       },
     });

@@ -1,4 +1,5 @@
 import { createDomainHandlers } from '#bridge/server/registry.ts';
+import type { FailureAnswer } from '#shared/coded-error.ts';
 import { logMeetingNotesRendererCollabEvent } from './debug-log.ts';
 import { getMeetingNotesService } from './registry.ts';
 
@@ -6,7 +7,7 @@ const done = { success: true } as const;
 
 /** The AI that writes along in open notes, as windows turn it on and off. */
 export interface Notetaker {
-  startAutoFill(noteId: string): Promise<{ success: true } | { success: false; error: string }>;
+  startAutoFill(noteId: string): Promise<{ success: true } | FailureAnswer>;
   stopAutoFill(noteId: string): void;
 }
 

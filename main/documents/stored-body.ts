@@ -2,6 +2,7 @@ import { captureDataStore } from '#main/database/store/swappable-data-store.ts';
 import { normalizeNote } from '#main/notes/components/memo-normalization.ts';
 import { readNoteBody } from '#main/notes/components/note-body.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
+import { CodedError } from '#shared/coded-error.ts';
 import { LEGACY_NOTE_MEMO_TYPE, NOTE_MEMO_COMPONENT_TYPE, NOTE_MEMO_TITLE } from '#shared/notes/note-memo.ts';
 import { serializeStoredRichText } from '#shared/rich-text/stored.ts';
 import { createEmptyRichTextValue } from '#shared/rich-text/value.ts';
@@ -31,7 +32,7 @@ export async function writeStoredBody(noteId: string, text: string): Promise<str
         title: NOTE_MEMO_TITLE,
         content_text: text,
       });
-  if (!saved) throw new Error('note_access_revoked');
+  if (!saved) throw new CodedError('note_access_revoked');
   return saved.updated_at ?? undefined;
 }
 

@@ -1,5 +1,6 @@
 import { loadRichTextMarkdown } from '#main/foundation/rich-text-markdown.ts';
 import { readNoteBody } from '#main/notes/components/note-body.ts';
+import { CodedError } from '#shared/coded-error.ts';
 import type { NoteComponentRow } from '#shared/notes/note-component.ts';
 import { parseStoredRichText } from '#shared/rich-text/stored.ts';
 import type { RichTextValue } from '#shared/rich-text/value.ts';
@@ -29,12 +30,12 @@ export async function writeNoteText(
   const named = withKnownBlocks(base, session.collab.value, richTextValueToMarkdown);
   await session.takeOverText(withKnownBlocks(text, named, richTextValueToMarkdown), named);
   const body = await readNoteBody(noteId);
-  if (!body) throw new Error('note_access_revoked');
+  if (!body) throw new CodedError('note_access_revoked');
   return body;
 }
 
 async function readRevision(noteId: string, revision: string): Promise<RichTextValue> {
   const body = await readNoteBody(noteId);
-  if (body?.updated_hlc !== revision) throw new Error('SUMMARY_CONTENT_CONFLICT');
+  if (body?.updated_hlc !== revision) throw new CodedError('SUMMARY_CONTENT_CONFLICT');
   return parseStoredRichText(body.content_text);
 }

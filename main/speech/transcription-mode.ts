@@ -4,6 +4,7 @@ import type { AuthService } from '#main/accounts/sign-in/auth-service.ts';
 import { serviceSetting } from '#main/foundation/settings/services.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { hasCodexApiAuth, readCodexApiAuth } from '#main/models/codex/sign-in.ts';
+import { CodedError } from '#shared/coded-error.ts';
 import type { TranscriptionMode } from '#shared/recording/transcription-settings.ts';
 import type { TranscriptionSettings } from '#shared/settings.ts';
 import { API_TOKEN_REFRESH_MARGIN_S, HIGH_ACCURACY_TIMEOUT_MS } from './constants.ts';
@@ -124,7 +125,7 @@ export async function refreshCloudTranscriptionSession(): Promise<boolean> {
 }
 
 function configured(address: string): string {
-  if (address === '') throw new Error('CLOUD_TRANSCRIPTION_CONFIGURATION_ERROR');
+  if (address === '') throw new CodedError('CLOUD_TRANSCRIPTION_CONFIGURATION_ERROR');
   return address;
 }
 
@@ -135,7 +136,7 @@ export async function resolveTranscriptionApiAuthToken(
   auth: AuthService | null,
   refresh: TokenRefresh,
 ): Promise<string> {
-  if (!auth) throw new Error('CLOUD_TRANSCRIPTION_AUTH_FAILED');
+  if (!auth) throw new CodedError('CLOUD_TRANSCRIPTION_AUTH_FAILED');
   const session = refresh === 'ifExpiring' ? auth.getSession() : null;
   const secondsLeft = session ? session.expiresAt - Date.now() / 1000 : 0;
   if (session && secondsLeft > API_TOKEN_REFRESH_MARGIN_S) return session.accessToken;
@@ -144,9 +145,9 @@ export async function resolveTranscriptionApiAuthToken(
   if (result.success) return result.session.accessToken;
   const { failureKind } = result;
   if (session && failureKind !== 'auth' && session.expiresAt > Date.now() / 1000) return session.accessToken;
-  if (failureKind === 'auth') throw new Error('CLOUD_TRANSCRIPTION_AUTH_FAILED');
-  if (failureKind === 'server') throw new Error('CLOUD_TRANSCRIPTION_SERVER_ERROR');
-  throw new Error('CLOUD_TRANSCRIPTION_NETWORK_ERROR');
+  if (failureKind === 'auth') throw new CodedError('CLOUD_TRANSCRIPTION_AUTH_FAILED');
+  if (failureKind === 'server') throw new CodedError('CLOUD_TRANSCRIPTION_SERVER_ERROR');
+  throw new CodedError('CLOUD_TRANSCRIPTION_NETWORK_ERROR');
 }
 
 /** Whether the cloud offers high accuracy to the account, for this language. */

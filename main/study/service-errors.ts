@@ -1,7 +1,7 @@
 import { currentAccount } from '#main/accounts/current-account.ts';
-import { AUTH_FETCH_ERROR } from '#main/accounts/sign-in/account-session.ts';
 import { OrvoAIError } from '#main/models/failures/ai-error.ts';
 import { captureErrorOncePerWindow } from '#main/telemetry/error-reports.ts';
+import { hasCode } from '#shared/coded-error.ts';
 import type { StudyErrorKind } from '#shared/study/study-errors.ts';
 import type { StudyError } from '#shared/study/study-records.ts';
 
@@ -44,8 +44,7 @@ function requestKind(status: number, code: string | undefined): StudyErrorKind {
 
 /** Fails before anything was sent, and would again. */
 export function isSignInFailure(error: unknown): boolean {
-  const { notAuthenticated, sessionExpired } = AUTH_FETCH_ERROR;
-  return error instanceof Error && [notAuthenticated, sessionExpired].some((text) => error.message === text);
+  return hasCode(error, 'not_authenticated', 'session_expired');
 }
 
 /** For a request without a reply. `signal` is the caller's own. */

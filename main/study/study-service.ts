@@ -3,6 +3,7 @@ import { currentAccount } from '#main/accounts/current-account.ts';
 import { AUTH_FETCH_ERROR } from '#main/accounts/sign-in/account-session.ts';
 import { refuseLoginPage } from '#main/foundation/network/login-page.ts';
 import { serviceSetting } from '#main/foundation/settings/services.ts';
+import { CodedError } from '#shared/coded-error.ts';
 import type { StoredStudyQuiz } from '#shared/study/follow-quiz.ts';
 import type {
   StudyAnswerReply,
@@ -48,7 +49,7 @@ export async function openStudyRequest(
 ): Promise<Response> {
   const address = `${serviceSetting('aiUrl')}/study${path}`;
   const account = currentAccount();
-  if (!account) throw new Error(AUTH_FETCH_ERROR.notAuthenticated);
+  if (!account) throw new CodedError('not_authenticated', AUTH_FETCH_ERROR.notAuthenticated);
   return refuseLoginPage(await account.authenticatedFetch(address, { method, ...request }, { timeoutMs: 0 }));
 }
 

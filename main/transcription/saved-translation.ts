@@ -1,6 +1,7 @@
 import type { TranscriptTranslationAnswer } from '#bridge/contract/transcription.ts';
 import { isQuotaExceededError } from '#main/models/failures/ai-error.ts';
 import { getExistingEntries, updateEntries } from '#main/notes/transcripts/transcript-store.ts';
+import { failureAnswer } from '#shared/coded-error.ts';
 import type { TranscriptEntry, TranscriptSegment } from '#shared/transcript/entry.ts';
 import { getOriginalText } from '#shared/transcript/text.ts';
 import { translateSegments } from './segment-translation.ts';
@@ -132,6 +133,6 @@ export async function translateNoteTranscript(
     return { success: true, ...(await translateSavedTranscript(noteId, targetLanguage, options)) };
   } catch (error) {
     if (isQuotaExceededError(error)) return { success: false, errorCode: 'quota_exceeded' };
-    return { success: false, error: (error as Error).message };
+    return failureAnswer(error);
   }
 }

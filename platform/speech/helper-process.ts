@@ -1,5 +1,6 @@
 import { type ChildProcess, fork } from 'node:child_process';
 import { fileURLToPath } from 'node:url';
+import { CodedError, type FailureDetails } from '#shared/coded-error.ts';
 import type { FromHelper, HelperRequests, RequestName, ToHelper } from './messages.ts';
 
 const program = fileURLToPath(new URL('../../workers/speech/helper.ts', import.meta.url));
@@ -106,7 +107,7 @@ export class SpeechHelper {
   #settle(message: Extract<FromHelper, { answer: number }>): void {
     const answer = this.#answers.get(message.answer);
     this.#answers.delete(message.answer);
-    if ('error' in message) answer?.reject(new Error(message.error));
+    if ('error' in message) answer?.reject(errorFrom(message));
     else answer?.resolve(message.result);
   }
 
@@ -117,4 +118,9 @@ export class SpeechHelper {
     for (const { reject } of this.#answers.values()) reject(this.#end);
     this.#answers.clear();
   }
+}
+
+/** As it was thrown there. */
+function errorFrom({ error, errorCode }: FailureDetails): Error {
+  return errorCode ? new CodedError(errorCode, error) : new Error(error);
 }

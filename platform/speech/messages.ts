@@ -1,4 +1,5 @@
 /** What the core and the helper process for speech say to each other. */
+import type { FailureDetails } from '#shared/coded-error.ts';
 import type { AlignedSegment, NativePipelineConfig, SessionSpeakerProfile } from './speech.ts';
 
 /** A stretch of speech that is settled: its sound is no longer needed. */
@@ -50,7 +51,7 @@ export type ToHelper =
 
 export type FromHelper =
   | { answer: number; result: unknown }
-  | { answer: number; error: string }
+  | ({ answer: number } & FailureDetails)
   /** Work on this stretch begins; should the helper die, it is the first to be suspected. */
   | { event: 'working'; from: number; to: number }
   | {

@@ -8,7 +8,7 @@ import { SoundBuffer } from './sound-buffer.ts';
 import {
   type AlignedSegment,
   type NetworkStatus,
-  OPERATION_CANCELLED,
+  operationCancelled,
   type PipelineFinalizeResult,
   type SessionEvents,
   type SpeechSession,
@@ -100,7 +100,7 @@ export class HelperSession implements SpeechSession {
   cancel(): void {
     this.#isCancelled = true;
     this.#host?.tell({ tell: 'cancel' });
-    for (const reject of this.#rejects) reject(new Error(OPERATION_CANCELLED));
+    for (const reject of this.#rejects) reject(operationCancelled());
     this.#rejects.clear();
   }
 
@@ -131,7 +131,7 @@ export class HelperSession implements SpeechSession {
 
   /** Every call fails once the session is cancelled, whatever the helper does meanwhile. */
   #orCancelled<T>(work: () => Promise<T>): Promise<T> {
-    if (this.#isCancelled) return Promise.reject(new Error(OPERATION_CANCELLED));
+    if (this.#isCancelled) return Promise.reject(operationCancelled());
     return new Promise((resolve, reject) => {
       this.#rejects.add(reject);
       work()
@@ -145,7 +145,7 @@ export class HelperSession implements SpeechSession {
     while (!this.#host || this.#host.hasEnded) {
       if (this.#host) this.#mourn();
       const helper = await this.#pipeline.helper();
-      if (this.#isCancelled) throw new Error(OPERATION_CANCELLED);
+      if (this.#isCancelled) throw operationCancelled();
       this.#host = helper;
       try {
         await this.#begin(helper);

@@ -2,7 +2,9 @@
  * What Orvo needs of speech recognition: one pipeline that finds speech in a stream of sound, writes it down and
  * tells speakers apart. Everything runs in a process of its own, so that no fault of a native library ends the core.
  */
+
 import type { AudioChunk } from '#shared/audio-chunk.ts';
+import { CodedError } from '#shared/coded-error.ts';
 import type { Stop } from '#shared/emitter.ts';
 import type { GpuDevice } from '#shared/recording/gpu-device.ts';
 
@@ -107,7 +109,7 @@ export interface NetworkStatus {
 }
 
 /** After `cancel`, pending and later work fails with this message. */
-export const OPERATION_CANCELLED = 'Operation cancelled';
+export const operationCancelled = () => new CodedError('operation_cancelled', 'Operation cancelled');
 
 export interface SpeechSession {
   readonly isClosed: boolean;

@@ -95,7 +95,7 @@ function useSignOut(): () => Promise<void> {
     try {
       const result = await api.auth.signOut();
       if (!result.success) {
-        if (result.error === 'recording_active') showErrorToast(signOutErrorText(result.error, lookup));
+        if (result.errorCode === 'recording_active') showErrorToast(signOutErrorText(result.error, lookup));
         return;
       }
       await refreshUser();

@@ -16,7 +16,6 @@ import {
   MEETING_NOTES_IPC_PROVIDER_TYPE,
   MeetingNotesCollabProvider,
   type MeetingNotesProviderOptions,
-  NOTE_GONE_ERROR,
 } from './meeting-notes-collab-provider.ts';
 import { forgetForNextPage, keepForNextPage, sendLeftTexts } from './unsent-texts.ts';
 
@@ -198,9 +197,9 @@ function forgetLeftNotes(): void {
 const sessionToast = (noteId: string) => `note-session-save-${noteId}`;
 
 // Also of notes that aren't shown any more: their text isn't safe either.
-api.meetingNotes.onSaveFailed(({ accountId, noteId, error = '' }) => {
+api.meetingNotes.onSaveFailed(({ accountId, noteId, error = '', errorCode }) => {
   // Deleted a moment after its last words: there is nothing that trying again could do.
-  if (NOTE_GONE_ERROR.test(error)) return;
+  if (errorCode === 'note_access_revoked') return;
   const retry = () => void getAccountDataApi(accountId).meetingNotes.flushPendingSave(noteId);
   showSaveFailure(sessionToast(noteId), error, retry);
 });

@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { applyUpdate, Doc, encodeStateAsUpdate, encodeStateVector, XmlText } from 'yjs';
 import type { AccountClient } from '#bridge/client/api.ts';
 import { flushAllPendingSaves } from '#renderer/documents/pending-saves.ts';
+import { CodedError } from '#shared/coded-error.ts';
 import type { MeetingNotesCollabUpdate } from '#shared/notes/meeting-notes.ts';
 import { joinTexts } from '#shared/rich-text/join-texts.ts';
 import { SHARED_ROOT } from '#shared/rich-text/shared-document.ts';
@@ -23,7 +24,7 @@ class Core {
   sessionId = '';
   stored: RichTextValue = [p('a', 'one'), p('b', 'two')];
   sent = 0;
-  failure: string | undefined;
+  failure: Error | undefined;
   takesMs = 0;
   readonly #windows = new Set<(update: MeetingNotesCollabUpdate) => void>();
 
@@ -67,7 +68,7 @@ class Core {
     collabSendUpdate: async ({ sessionId, update }: { sessionId: string; update: Uint8Array }) => {
       this.sent++;
       await sleep(this.takesMs);
-      if (this.failure) throw new Error(`The core said: ${this.failure}`);
+      if (this.failure) throw this.failure;
       if (sessionId !== this.sessionId) return { success: true, ack: null };
       applyUpdate(this.doc, update);
       return { success: true, ack: { sessionId, stateVector: encodeStateVector(this.doc) } };
@@ -175,7 +176,7 @@ test.each([
 
 test('a text that is not taken stays, is told of and tried again, also when its note was left', async () => {
   const { provider, type } = await join();
-  core.failure = 'disk trouble';
+  core.failure = new Error('disk trouble');
   type(0, '!');
   await vi.waitFor(() => expect(failures).toHaveLength(1));
   provider.destroy();
@@ -199,7 +200,7 @@ test('what is deleted in a note that was opened again, while the core refuses th
 
 test('nobody hears of the last words of a note that is gone', async () => {
   const { provider, type } = await join();
-  core.failure = 'note_access_revoked';
+  core.failure = new CodedError('note_access_revoked');
   type(0, '!');
   provider.destroy();
   await vi.waitFor(() => expect(provider.pendingUpdates).toEqual([]));

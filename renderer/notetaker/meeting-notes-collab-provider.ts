@@ -16,6 +16,7 @@ import type {
   CollabProviderInput,
   NoteCollabConfig,
 } from '#renderer/editor/collab-binding.ts';
+import { hasCode } from '#shared/coded-error.ts';
 import type { MeetingNotesCollabAck, MeetingNotesCollabBootstrap } from '#shared/notes/meeting-notes.ts';
 import { getMeetingNotesDocSnapshot } from '#shared/rich-text/document-snapshot.ts';
 import { SHARED_ROOT } from '#shared/rich-text/shared-document.ts';
@@ -28,8 +29,7 @@ export const MEETING_NOTES_IPC_PROVIDER_TYPE = 'meeting-notes-ipc';
 const REMOTE_ORIGIN = Symbol('meeting-notes-remote-origin');
 
 /** The note was moved to another account, or is no longer there for this one. */
-const NOTE_LEFT_STORE_ERROR = /\b(transfer_in_progress|note_access_revoked)\b/;
-export const NOTE_GONE_ERROR = /\bnote_access_revoked\b/;
+const NOTE_LEFT_STORE_ERROR = ['transfer_in_progress', 'note_access_revoked'] as const;
 
 /** A connection or a send that has failed is tried again by itself. */
 const RETRY_MS = 5000;
@@ -188,7 +188,7 @@ export class MeetingNotesCollabProvider implements CollabProvider {
     this.options.onReadyStateChange(false);
     this.binding.onError(error);
     this.disconnect();
-    if (NOTE_GONE_ERROR.test(error.message)) return;
+    if (hasCode(error, 'note_access_revoked')) return;
     this.options.onRefused();
     // A copy that was open before is written in meanwhile.
     this.document.on('update', this.handleDocUpdate);
@@ -308,7 +308,7 @@ export class MeetingNotesCollabProvider implements CollabProvider {
       this.isSynced = false;
       this.binding.onSyncChange(false);
       this.binding.onError(error);
-    } else if (NOTE_GONE_ERROR.test(error.message)) {
+    } else if (hasCode(error, 'note_access_revoked')) {
       // There is nothing left that it could be written into.
       this.pendingUpdates = [];
       this.options.onSaveSuccess();
@@ -316,7 +316,7 @@ export class MeetingNotesCollabProvider implements CollabProvider {
     }
     clearTimeout(this.resendTimer);
     this.resendTimer = setTimeout(() => void this.drain(), RETRY_MS);
-    if (!isConnected && NOTE_LEFT_STORE_ERROR.test(error.message)) return;
+    if (!isConnected && hasCode(error, ...NOTE_LEFT_STORE_ERROR)) return;
     this.options.onSaveError(error, () => void this.drain());
   }
 

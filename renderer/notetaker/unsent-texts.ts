@@ -2,9 +2,9 @@ import { describeUnsaved } from '#renderer/documents/describe-unsaved.ts';
 import { registerPendingSave } from '#renderer/documents/pending-saves.ts';
 import type { AccountId } from '#renderer/foundation/navigation/location.ts';
 import { getAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
+import { hasCode } from '#shared/coded-error.ts';
 import { richTextValueToMarkdown } from '#shared/rich-text/markdown.ts';
 import type { RichTextValue } from '#shared/rich-text/value.ts';
-import { NOTE_GONE_ERROR } from './meeting-notes-collab-provider.ts';
 
 /**
  * What the user wrote and the core would not take, for the page after this one: pages are loaded anew for another
@@ -46,7 +46,7 @@ export function sendLeftTexts(): void {
       try {
         await getAccountDataApi(accountId).meetingNotes.userEdit({ noteId, ...text });
       } catch (error) {
-        if (!NOTE_GONE_ERROR.test((error as Error).message)) {
+        if (!hasCode(error, 'note_access_revoked')) {
           timer = setTimeout(send, RETRY_MS);
           return;
         }

@@ -128,6 +128,7 @@ test('what is left of an earlier recording is ended once; a second refusal is to
   core.transcription.startRecording.mockResolvedValue({
     success: false,
     error: 'Already recording',
+    errorCode: 'already_recording',
     status: { ...IDLE_RECORDING_STATUS, phase: 'stopping' },
   });
   await recording.start({ config });
@@ -151,6 +152,7 @@ test('a failure tells whether the start, the recording or its stop went wrong', 
   core.transcription.startRecording.mockResolvedValueOnce({
     success: false,
     error: 'Recording start cancelled',
+    errorCode: 'recording_start_cancelled',
     status: IDLE_RECORDING_STATUS,
   });
   await recording.start({ config });

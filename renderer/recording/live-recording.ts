@@ -1,5 +1,6 @@
 import type { Api } from '#bridge/client/api.ts';
 import type { RecordingAnswer, RecordingStartConfig } from '#bridge/contract/transcription.ts';
+import type { ErrorCode } from '#shared/error-codes.ts';
 import type { MicDisconnection } from '#shared/recording/microphone.ts';
 import type { RecordingErrorPhase } from '#shared/recording/recording-error.ts';
 import type {
@@ -11,7 +12,8 @@ import type {
 import type { ScreenRecordingController } from './video/screen-recording-controller.ts';
 
 /** A text of the core, which the banner puts into words, or one for the user as it stands. */
-export type RecordingError = { raw: string; during: RecordingErrorPhase } | { message: string };
+export type RecordingError =
+  { raw: string; errorCode?: ErrorCode | undefined; during: RecordingErrorPhase } | { message: string };
 
 /** The one recording that may run, as this window sees it, whoever started it. */
 export interface LiveRecordingState {
@@ -236,13 +238,14 @@ export class LiveRecording {
     }
 
     if (answer.status) this.#apply(answer.status);
-    if (answer.error === 'Recording start cancelled') return undefined;
-    if (answer.error === 'Already recording') {
+    if (answer.errorCode === 'recording_start_cancelled') return undefined;
+    if (answer.errorCode === 'already_recording') {
       if (answer.status?.isRecording && answer.status.noteId) return undefined;
       // What is left of an earlier recording is in the way.
       if (!isRetry && (await this.#forceStop())) return this.#askForStart(request, true);
     }
-    this.setError(answer.error ? { raw: answer.error, during: 'start' } : { message: texts().startFailed });
+    const { error: raw, errorCode } = answer;
+    this.setError(raw ? { raw, errorCode, during: 'start' } : { message: texts().startFailed });
     return undefined;
   }
 

@@ -157,7 +157,10 @@ export function TranscriptionProvider({ children }: { children: ReactNode }) {
       clearError: () => recording.setError(null),
       async canStartRecording() {
         const isBlocked = await isJobInTheWay();
-        if (isBlocked) recording.setError({ raw: RECORDING_BLOCKED_BY_BACKGROUND_JOB, during: 'start' });
+        if (isBlocked) {
+          const raw = RECORDING_BLOCKED_BY_BACKGROUND_JOB;
+          recording.setError({ raw, errorCode: 'background_job_active', during: 'start' });
+        }
         return !isBlocked;
       },
       setSelectedDeviceId: (id: string | null) => changeTranscriptionSettings({ selectedMicrophoneId: id }),

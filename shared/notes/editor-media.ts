@@ -1,3 +1,5 @@
+import { CodedError } from '../coded-error.ts';
+
 /**
  * How texts name an image that was stored as a synced file: by its file reference, which is the same on every
  * device, and not by the place of its bytes.
@@ -54,11 +56,11 @@ function parseJson(text: string): unknown {
 }
 
 function collect(value: unknown, level: number, ids: Set<string>): void {
-  if (level > DEEPEST_LEVEL) throw new Error('editor_media_content_too_deep');
+  if (level > DEEPEST_LEVEL) throw new CodedError('editor_media_content_too_deep');
   if (typeof value === 'string') {
     for (const mention of value.match(MENTION) ?? []) {
       const id = parseEditorMediaReference(mention);
-      if (!id) throw new Error('invalid_editor_media_reference');
+      if (!id) throw new CodedError('invalid_editor_media_reference');
       ids.add(id);
     }
   } else if (value && typeof value === 'object') {

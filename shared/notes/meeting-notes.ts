@@ -1,4 +1,5 @@
 import type { AiSuggestionType } from '#shared/rich-text/value.ts';
+import type { ErrorCode } from '../error-codes.ts';
 
 /** What the core and the windows that show a note tell each other about its live document. */
 
@@ -40,6 +41,7 @@ export interface MeetingNotesSaveEvent extends OfAccount {
   updatedAt?: string;
   /** What went wrong with one that didn't. */
   error?: string;
+  errorCode?: ErrorCode;
 }
 
 export type MeetingNotesStatus = 'idle' | 'reading' | 'thinking' | 'writing' | 'error' | 'disabled';

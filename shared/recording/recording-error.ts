@@ -1,3 +1,4 @@
+import type { ErrorCode } from '../error-codes.ts';
 import type { TextLookup } from '../texts/text-lookup.ts';
 import { classifyBackgroundTranscriptionError } from './transcription-failure.ts';
 import {
@@ -11,6 +12,7 @@ export type RecordingErrorPhase = 'start' | 'recording' | 'stop';
 export interface RecordingErrorContext {
   /** Most raw errors say little, so this decides what the user reads. */
   phase: RecordingErrorPhase;
+  errorCode?: ErrorCode | undefined;
   /** The system's name as Node gives it. */
   platform: string;
   /** This machine can't transcribe by itself. */
@@ -40,7 +42,7 @@ const KNOWN_ERRORS: readonly (readonly [RegExp, string])[] = [
 /** What the recording banner says for an error that the core gave in its own words; `t` reads the `transcript` texts. */
 export function recordingErrorText(
   raw: string,
-  { phase, platform, cloudOnly = false }: RecordingErrorContext,
+  { phase, errorCode, platform, cloudOnly = false }: RecordingErrorContext,
   t: TextLookup,
 ): string {
   const failure = transcriptionFailureText(raw, cloudOnly, t);
@@ -51,7 +53,7 @@ export function recordingErrorText(
   const known = KNOWN_ERRORS.find(([pattern]) => pattern.test(raw));
   if (known) return t(known[1]);
   // Other work on the same note has to end first.
-  if (phase === 'start' && raw === 'note_work_active') return t('recordingBlockedByBackgroundJob');
+  if (phase === 'start' && errorCode === 'note_work_active') return t('recordingBlockedByBackgroundJob');
   return t(FAILURE_KEYS[phase]);
 }
 

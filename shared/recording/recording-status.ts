@@ -1,3 +1,4 @@
+import type { ErrorCode } from '../error-codes.ts';
 import type { MicDisconnection } from './microphone.ts';
 import type { TranscriptionPauseCause } from './transcription-pause.ts';
 
@@ -69,6 +70,7 @@ export interface RecordingSessionResult {
   status: RecordingStatus;
   /** Why it didn't succeed. */
   error?: string;
+  errorCode?: ErrorCode;
   /** Of a started recording. */
   sessionId?: string;
   /** Where its sound begins on the note's audio timeline. */

@@ -75,9 +75,7 @@ test.each([
   ['Failed to start microphone: busy', 'stop', 'linux', 'recordingStartFailed'],
   ['No microphone is connected', 'start', 'linux', 'microphoneMissing'],
   ['The computer has no sound output', 'start', 'linux', 'systemAudioCaptureFailed'],
-  ['note_work_active', 'start', 'linux', 'recordingBlockedByBackgroundJob'],
   ['Already recording', 'start', 'linux', 'recordingStartFailed'],
-  ['note_work_active', 'stop', 'linux', 'recordingStopFailed'],
   ['Microphone stopped delivering audio', 'recording', 'linux', 'recordingInterrupted'],
   ['Native pipeline load is wedged', 'start', 'linux', 'emptyState:pipelineRestartDescription'],
   ['500: CLOUD_TRANSCRIPTION_AUTH_FAILED', 'stop', 'linux', 'emptyState:cloudTranscriptionAuthFailed'],
@@ -86,10 +84,15 @@ test.each([
 });
 
 test('a refused recording names the job that is in the way', () => {
-  const texts = ['diarize-note', 'existing-note', 'some-other-job'].map((jobType) =>
+  const errorCode = 'note_work_active';
+  const texts = (['start', 'stop'] as const).map((phase) =>
+    recordingErrorText(errorCode, { phase, errorCode, platform: 'linux' }, t),
+  );
+  expect(texts).toEqual([t('recordingBlockedByBackgroundJob'), t('recordingStopFailed')]);
+  const ofJobs = ['diarize-note', 'existing-note', 'some-other-job'].map((jobType) =>
     describeRecordingBlockedByJob({ jobType }, t),
   );
-  expect(new Set([...texts, describeRecordingBlockedByJob(null, t)]).size).toBe(3);
+  expect(new Set([...ofJobs, describeRecordingBlockedByJob(null, t)]).size).toBe(3);
 });
 
 test('refusals read by their code, else in the words of the core, else as a plain failure', () => {

@@ -1,3 +1,4 @@
+import { CodedError } from '../coded-error.ts';
 import { createSearchQueryRegex } from '../search-query.ts';
 import type { TranscriptEntry, TranscriptSegment } from './entry.ts';
 import { getTranscriptEntrySpeaker } from './speakers.ts';
@@ -8,7 +9,7 @@ import { getSegmentStartMs } from './text.ts';
 /** Names a line by its times: its place in the list moves while others write. */
 export type TranscriptLine = Pick<TranscriptEntry, 'createdAt' | 'relativeStart'>;
 
-export const LINE_IS_GONE = 'Transcript entry not found';
+export const lineIsGone = () => new CodedError('transcript_line_gone', 'Transcript entry not found');
 
 /** An entry as screens expect it: with its start, and with its speaker in the canonical spelling. */
 export function withTranscriptSpeakerCompatibility(entry: TranscriptEntry): TranscriptEntry {
@@ -51,7 +52,7 @@ export function editTranscriptLine(
     const own = edited.findIndex((entry) => isTranscriptLine(entry, line) && holds(entry));
     const index = own < 0 ? edited.findIndex(holds) : own;
     const entry = edited[index];
-    if (!entry?.segments) throw new Error(LINE_IS_GONE);
+    if (!entry?.segments) throw lineIsGone();
     const place = entry.segments.findIndex((segment) => segment.start === start && segment.end === end);
     const { originalText: _original, translatedText: _translated, ...rest } = entry;
     edited[index] = withTranscriptSpeakerCompatibility({
@@ -67,7 +68,7 @@ export function deleteTranscriptLine(
   line: TranscriptLine,
 ): TranscriptEntry[] {
   const index = entries.findIndex((entry) => isTranscriptLine(entry, line));
-  if (index < 0) throw new Error(LINE_IS_GONE);
+  if (index < 0) throw lineIsGone();
   return entries.toSpliced(index, 1);
 }
 

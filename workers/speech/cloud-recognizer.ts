@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { PipelineBackend } from '#platform/speech/speech.ts';
+import { CodedError, hasCode } from '#shared/coded-error.ts';
 import { cloudTranscriptionFailure } from '#shared/recording/cloud-transcription-reply.ts';
 import { encodeWav } from '#shared/wave-file.ts';
 
@@ -11,10 +12,6 @@ const SILENCE_TOLD_AFTER_MS = 10_000;
 const LAST_CHANCE_MS = 4_000;
 /** A network that is back is noticed within seconds, and one that is gone costs little. */
 const RETRY_PAUSE_MS = 2_000;
-
-class CloudTranscriptionError extends Error {
-  override readonly name = 'CloudTranscriptionError';
-}
 
 export interface CloudRecognizerOptions {
   backend: PipelineBackend;
@@ -60,7 +57,7 @@ export class CloudRecognizer {
           return await this.#ask(samples, signal);
         } catch (error) {
           signal.throwIfAborted();
-          const isOffline = (error as Error).message === 'CLOUD_TRANSCRIPTION_NETWORK_ERROR';
+          const isOffline = hasCode(error, 'CLOUD_TRANSCRIPTION_NETWORK_ERROR');
           if (!isOffline || !this.#waitsForNetwork) throw error;
         } finally {
           clearTimeout(silence);
@@ -102,16 +99,16 @@ export class CloudRecognizer {
       });
       body = await reply.text();
     } catch (cause) {
-      throw new CloudTranscriptionError('CLOUD_TRANSCRIPTION_NETWORK_ERROR', { cause });
+      throw new CodedError('CLOUD_TRANSCRIPTION_NETWORK_ERROR', undefined, { cause });
     }
     const failure = cloudTranscriptionFailure(reply);
-    if (failure) throw new CloudTranscriptionError(failure);
+    if (failure) throw new CodedError(failure);
     try {
       const { text } = JSON.parse(body);
       if (typeof text === 'string') return text.trim();
     } catch {
       // Told below.
     }
-    throw new CloudTranscriptionError('CLOUD_TRANSCRIPTION_INVALID_RESPONSE');
+    throw new CodedError('CLOUD_TRANSCRIPTION_INVALID_RESPONSE');
   }
 }

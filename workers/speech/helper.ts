@@ -2,8 +2,10 @@
  * Everything that a native speech library does for Orvo happens in this process: a fault of it ends nothing else.
  * The core (platform/speech) starts it, tells it what to do, and starts it anew when it dies.
  */
+
 import type { FromHelper, HelperRequests, RequestName, ToHelper } from '#platform/speech/messages.ts';
 import { SAMPLE_RATE } from '#shared/audio-chunk.ts';
+import { failureDetails } from '#shared/coded-error.ts';
 import { LiveVoice } from './live-voice.ts';
 import { loadModels, type Models } from './models.ts';
 import { Session } from './session.ts';
@@ -76,7 +78,7 @@ process.on('message', async (message: ToHelper) => {
       const handle = handlers[request] as (argument: unknown) => unknown;
       send({ answer: id, result: await handle(argument) });
     } catch (error) {
-      send({ answer: id, error: error instanceof Error ? error.message : String(error) });
+      send({ answer: id, ...failureDetails(error) });
     }
     return;
   }

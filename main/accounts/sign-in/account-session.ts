@@ -6,6 +6,7 @@ import {
   reportHttpResponseFailure,
   reportNetworkException,
 } from '#main/telemetry/failure-reports.ts';
+import { CodedError } from '#shared/coded-error.ts';
 import { Emitter } from '#shared/emitter.ts';
 import { EXPIRING_SOON_SECONDS, USER_REFRESH_STALE_MS } from '../constants.ts';
 import { type AuthSession, readSignInReply } from './records.ts';
@@ -35,7 +36,7 @@ export type AuthenticatedRequest = Omit<RequestInit, 'body'> & {
   body?: Exclude<BodyInit, ReadableStream> | null;
 };
 
-/** Callers compare the messages. */
+/** What such a request fails with; the codes tell them apart. */
 export const AUTH_FETCH_ERROR = {
   /** There is no session to send. */
   notAuthenticated: 'Not signed in',
@@ -208,12 +209,12 @@ export class AccountSession {
     request: AuthenticatedRequest = {},
     options: NetworkFetchOptions = {},
   ): Promise<Response> {
-    if (!this.getSession()) throw new Error(AUTH_FETCH_ERROR.notAuthenticated);
+    if (!this.getSession()) throw new CodedError('not_authenticated', AUTH_FETCH_ERROR.notAuthenticated);
     const revision = this.#revision;
     /** An answer to one session is never handed to another. */
     const requireSession = (): AuthSession => {
       const session = revision === this.#revision ? this.getSession() : null;
-      if (!session) throw new Error(AUTH_FETCH_ERROR.sessionExpired);
+      if (!session) throw new CodedError('session_expired', AUTH_FETCH_ERROR.sessionExpired);
       return session;
     };
 

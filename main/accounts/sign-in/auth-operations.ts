@@ -6,6 +6,7 @@ import { classifyAnalyticsError, trackEvent } from '#main/telemetry/analytics.ts
 import { MarketingMilestones, type PendingMilestone } from '#main/telemetry/marketing-milestones.ts';
 import { identifyPostHogUser, setMarketingEventObserver } from '#main/telemetry/product-events.ts';
 import { getAnalyticsStore } from '#main/telemetry/web-analytics.ts';
+import { type FailureAnswer, failureAnswer } from '#shared/coded-error.ts';
 import { MILESTONE_TIMEOUT_MS } from '../constants.ts';
 import type { AccountSyncService } from '../stores/account-sync-service.ts';
 import { authSessionEvents, type SignOutResult } from './account-session.ts';
@@ -34,17 +35,17 @@ export function setupAuthHandlers(auth: AuthService, sync: AccountSyncService, n
   /** Whoever signs in again at once would lose the new session to the end of the sign-out. */
   let signingOut: Promise<unknown> = Promise.resolve();
 
-  async function signOut(): Promise<SignOutResult | { success: false; error: string }> {
-    if (needs.isRecordingActive()) return { success: false, error: 'recording_active' };
+  async function signOut(): Promise<SignOutResult | FailureAnswer> {
+    if (needs.isRecordingActive()) return failureAnswer('recording_active');
     const userId = auth.getCurrentUserId();
     if (userId === null) return { success: true };
     // Another account may be selected by the time that this one is left.
     const account = auth.forAccount(userId);
     needs.cancelAutomaticSummaries();
     const texts = await needs.settleTexts(userId);
-    if (texts === 'stay') return { success: false, error: 'unsaved_text' };
+    if (texts === 'stay') return failureAnswer('unsaved_text');
     // The question may have stood there for long.
-    if (needs.isRecordingActive()) return { success: false, error: 'recording_active' };
+    if (needs.isRecordingActive()) return failureAnswer('recording_active');
     try {
       await sync.leaveAccount(userId, { mayLoseText: texts === 'given-up' });
       const result = await account.signOut();

@@ -1,6 +1,7 @@
 import type { AuthUser } from '#bridge/contract/accounts.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import type { NetworkFetchOptions } from '#main/foundation/network/network-fetch.ts';
+import { CodedError } from '#shared/coded-error.ts';
 import {
   AccountSession,
   AUTH_FETCH_ERROR,
@@ -153,7 +154,7 @@ export class AuthService {
     options?: NetworkFetchOptions,
   ): Promise<Response> {
     const account = this.#account();
-    if (!account) throw new Error(AUTH_FETCH_ERROR.notAuthenticated);
+    if (!account) throw new CodedError('not_authenticated', AUTH_FETCH_ERROR.notAuthenticated);
     return account.authenticatedFetch(address, request, options);
   }
 

@@ -6,6 +6,7 @@ import type { AuthUser } from '#bridge/contract/accounts.ts';
 import { invalidateRecordingPlayback } from '#main/database/recording-playback.ts';
 import { replaceFile } from '#main/foundation/files/replace-file.ts';
 import type { Secrets } from '#platform/secrets/secrets.ts';
+import { CodedError } from '#shared/coded-error.ts';
 import { type AuthSession, sessionSchema } from './records.ts';
 
 interface AccountEntry {
@@ -48,9 +49,6 @@ interface OpenedPayload {
   readonly payload: AccountSessionPayload;
   readonly wasSealed: boolean;
 }
-
-/** Whoever starts the accounts compares it: this passes, other faults of a session don't. */
-export const CREDENTIALS_UNAVAILABLE = 'OS credential encryption is unavailable';
 
 const EMPTY: SessionsDocument = { accounts: {}, selectedUserId: null, pendingRevocations: {} };
 
@@ -112,7 +110,7 @@ export class AccountSessionStore {
   }
 
   saveSession(user: AuthUser, session: AuthSession): void {
-    if (this.#maintenance.has(user.id)) throw new Error('local_data_removal_active');
+    if (this.#maintenance.has(user.id)) throw new CodedError('local_data_removal_active');
     this.#writeEntry(user.id, { user, encryptedSession: this.#seal(user.id, session) });
     this.#onChange();
   }
@@ -216,7 +214,7 @@ export class AccountSessionStore {
   /** Nobody can sign in to the account while `operation` removes its notes from this device. */
   async withLocalDataMaintenance<T>(userId: string, operation: () => Promise<T>): Promise<T> {
     if (this.#maintenance.has(userId) || !this.getUser(userId) || this.getSession(userId)) {
-      throw new Error('local_data_sign_out_required');
+      throw new CodedError('local_data_sign_out_required');
     }
     this.#maintenance.add(userId);
     try {
@@ -281,7 +279,10 @@ export class AccountSessionStore {
   }
 
   #requireSecrets(): void {
-    if (!this.#secrets.isAvailable()) throw new Error(CREDENTIALS_UNAVAILABLE);
+    if (!this.#secrets.isAvailable()) {
+      // This passes, other faults of a session don't.
+      throw new CodedError('credentials_unavailable', 'OS credential encryption is unavailable');
+    }
   }
 }
 

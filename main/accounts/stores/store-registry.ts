@@ -5,6 +5,7 @@ import {
   runWithoutAccount,
 } from '#main/database/operation-context.ts';
 import type { DataStore } from '#main/database/store/data-store.ts';
+import { CodedError } from '#shared/coded-error.ts';
 
 export interface AccountStoreHandle {
   readonly dataStore: DataStore;
@@ -48,7 +49,7 @@ interface Entry {
   leaving: AbortController;
 }
 
-const UNAVAILABLE = 'Account store is unavailable';
+const unavailable = () => new CodedError('account_store_unavailable', 'Account store is unavailable');
 
 /**
  * The open stores: one for each signed-in account, and one for the signed-out device (account id null). All work on
@@ -113,7 +114,7 @@ export class AccountStoreRegistry {
   async run<T>(accountId: string | null, work: () => T | Promise<T>, options: RunOptions = {}): Promise<T> {
     const entry = this.#entries.get(accountId);
     const accepts = options.lastSave ? entry && !entry.storeIsClosing : this.#acceptsOperations(entry);
-    if (!entry || !accepts) throw new Error(UNAVAILABLE);
+    if (!entry || !accepts) throw unavailable();
     this.#requireSession(accountId, entry, options);
 
     entry.activeOperations += 1;
@@ -186,7 +187,7 @@ export class AccountStoreRegistry {
       auth: entry.auth,
       retainStore: () => {
         if (!isCurrent() || !this.#acceptsOperations(entry) || !this.#hasAccess(accountId, entry)) {
-          throw new Error(UNAVAILABLE);
+          throw unavailable();
         }
         entry.activeOperations += 1;
         let held = true;
@@ -196,7 +197,7 @@ export class AccountStoreRegistry {
         };
       },
       runBackground: async (work) => {
-        if (!isCurrent()) throw new Error(UNAVAILABLE);
+        if (!isCurrent()) throw unavailable();
         return this.run(accountId, work, options);
       },
       // Work that goes on after a sign-out that failed may be long again.

@@ -1,6 +1,7 @@
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import type { DataStore } from '#main/database/store/data-store.ts';
 import { hasTable, rawSql, readAll, readFirst, type SqlFragment, sql } from '#main/database/store/sql.ts';
+import { CodedError } from '#shared/coded-error.ts';
 
 /** Notes that are on their way from one account to another: nobody may write into them meanwhile. */
 
@@ -25,7 +26,7 @@ export async function assertNoteWorkNotReserved(
     sql`SELECT 1 FROM account_transfer_reservations WHERE (kind = 'note' AND entity_id = ${noteId})
       OR (kind = 'folder' AND entity_id = (SELECT folder_id FROM lecture_notes WHERE id = ${noteId}))`,
   );
-  if (reservation) throw new Error('transfer_in_progress');
+  if (reservation) throw new CodedError('transfer_in_progress');
 }
 
 /** A condition that holds for rows of `lecture_notes` that may be read and written, by whatever alias they have. */

@@ -7,10 +7,11 @@ import type { AlsoWrite } from '#main/notes/files/file-disposal.ts';
 import { whileUnrecorded } from '#main/notes/files/stored-files.ts';
 import { shiftTranscriptGapsForRemovedAudio } from '#main/notes/transcripts/transcript-gaps.ts';
 import { getExistingEntries, updateEntries } from '#main/notes/transcripts/transcript-store.ts';
+import { failureAnswer } from '#shared/coded-error.ts';
 import {
   deleteTranscriptLine,
   isTranscriptLine,
-  LINE_IS_GONE,
+  lineIsGone,
   type TranscriptLine,
 } from '#shared/transcript/edits.ts';
 import type { TranscriptEntry } from '#shared/transcript/entry.ts';
@@ -30,8 +31,6 @@ interface Cut {
   readonly durationMs: number;
 }
 
-const failure = (error: string): RecordingAudioCutResult => ({ success: false, error });
-
 /**
  * Takes a stretch of sound out of the note's recording. With `line`, that line leaves the transcript and the others
  * move with their sound, all in one step: a crash leaves the note as it was or as it should be.
@@ -47,7 +46,7 @@ export async function deleteRecordingAudioRange(
     // A recording that is being written must not be replaced.
     release = acquireNoteWork(getAccountOperationContext()?.accountId, [noteId], 'recording');
   } catch (error) {
-    return failure((error as Error).message);
+    return failureAnswer(error);
   }
   try {
     return await cut(noteId, startMs, endMs, line);
@@ -64,14 +63,14 @@ async function cut(
 ): Promise<RecordingAudioCutResult> {
   const components = new NoteComponentsRepository();
   if ((await components.getNoteComponentsByType(noteId, 'recording')).length === 0) {
-    return failure('No recording component found');
+    return failureAnswer('No recording component found');
   }
   if (line && !(await getExistingEntries(noteId)).some((entry) => isTranscriptLine(entry, line))) {
-    return failure(LINE_IS_GONE);
+    return failureAnswer(lineIsGone());
   }
   const recording = await isolateRecording(noteId);
   const durationMs = recording && (await readRecordingDurationMs(recording.filePath));
-  if (!durationMs) return failure('Recording file not available');
+  if (!durationMs) return failureAnswer('Recording file not available');
   const { componentId, filePath } = recording;
 
   const range: Cut = {
@@ -80,7 +79,7 @@ async function cut(
     durationMs,
   };
   if (range.endMs <= range.startMs) {
-    return failure(`Invalid audio range: ${startMs}-${endMs}ms (duration ${durationMs}ms)`);
+    return failureAnswer(`Invalid audio range: ${startMs}-${endMs}ms (duration ${durationMs}ms)`);
   }
   const removeLine: AlsoWrite = async () => {
     if (line) await updateEntries(noteId, (entries) => withoutLine(entries, line, range));
@@ -89,7 +88,7 @@ async function cut(
     const isDeleted = await components.deleteNoteComponent(componentId, { alsoWrite: removeLine });
     return isDeleted
       ? { success: true, recordingDeleted: true }
-      : failure('Failed to delete recording component');
+      : failureAnswer('Failed to delete recording component');
   }
 
   const target = newRecordingPath(noteId);
@@ -99,7 +98,7 @@ async function cut(
     } catch (error) {
       await rm(target, { force: true });
       console.error('[RecordingAudioCut] Failed to cut audio range:', error);
-      return failure('Failed to cut audio file');
+      return failureAnswer('Failed to cut audio file');
     }
     const updated = await components.updateNoteComponentFile(componentId, target, async (transaction) => {
       await shiftTranscriptGapsForRemovedAudio(noteId, range);
@@ -108,7 +107,7 @@ async function cut(
     });
     if (updated) return { success: true };
     await rm(target, { force: true });
-    return failure('Failed to update recording component');
+    return failureAnswer('Failed to update recording component');
   });
 }
 

@@ -242,7 +242,11 @@ test('a line is cut out of the recording, the transcript and the gaps in one ste
     deleteRecordingAudioRange('note', 4000.4, 5999.5, line);
   expect(await cutLine({ createdAt: 5, relativeStart: 5 })).toMatchObject({ success: false });
   const release = acquireNoteWork(undefined, ['note'], 'recording');
-  expect(await cutLine()).toEqual({ success: false, error: 'note_work_active' });
+  expect(await cutLine()).toEqual({
+    success: false,
+    error: 'note_work_active',
+    errorCode: 'note_work_active',
+  });
   release();
   // The last of its writes fails: nothing has happened.
   library.database.exec(`CREATE TRIGGER refuse BEFORE UPDATE OF content_text ON note_components

@@ -1,7 +1,6 @@
 import { existsSync, statSync } from 'node:fs';
 import { extname } from 'node:path';
 import type {
-  OperationFailure,
   RecordingExportResult,
   RecordingFilePathResult,
   RecordingMetadataResult,
@@ -15,6 +14,7 @@ import type { FileMetadata } from '#main/notes/files/file-metadata-repository.ts
 import { createRecordingPlaybackUrl } from '#main/notes/media/recording-playback.ts';
 import type { OpenDocuments } from '#main/notes/open-documents.ts';
 import type { DesktopWindow, Dialogs } from '#platform/desktop/desktop.ts';
+import { failureAnswer } from '#shared/coded-error.ts';
 import type { NoteComponentRow } from '#shared/notes/note-component.ts';
 import { HOME_AUDIO_EXTENSIONS } from '#shared/recording/audio-import.ts';
 
@@ -51,8 +51,6 @@ interface PlayableRecording {
   exists: boolean;
 }
 
-const failure = (error: string): OperationFailure => ({ success: false, error });
-
 /** The recording itself or, when its file isn't here, another one of its note whose file is. */
 export async function resolvePlayableRecording(
   componentId: string,
@@ -79,10 +77,10 @@ async function locate(component: NoteComponentRow): Promise<PlayableRecording> {
 
 async function getFilePath(componentId: string): Promise<RecordingFilePathResult> {
   const recording = await resolvePlayableRecording(componentId);
-  if ('error' in recording) return failure(recording.error);
+  if ('error' in recording) return failureAnswer(recording.error);
   const { component, fileMetadata } = recording;
-  if (!component.file_inode) return failure('No file associated with recording');
-  if (!fileMetadata) return failure('File metadata not found');
+  if (!component.file_inode) return failureAnswer('No file associated with recording');
+  if (!fileMetadata) return failureAnswer('File metadata not found');
   const fileUrl = await createRecordingPlaybackUrl(component.id);
   return { success: true, filePath: fileMetadata.file_path, fileUrl };
 }
@@ -93,12 +91,12 @@ async function exportFile(
   window: DesktopWindow | null,
 ): Promise<RecordingExportResult> {
   const recording = await resolvePlayableRecording(componentId);
-  if ('error' in recording) return failure(recording.error);
+  if ('error' in recording) return failureAnswer(recording.error);
   const { component, fileMetadata, exists } = recording;
-  if (!fileMetadata) return failure('Recording not found');
-  if (!exists) return failure('Recording file not found');
+  if (!fileMetadata) return failureAnswer('Recording not found');
+  if (!exists) return failureAnswer('Recording file not found');
   const extension = recordingExportExtension(fileMetadata);
-  if (!extension) return failure('Recording audio format is unknown');
+  if (!extension) return failureAnswer('Recording audio format is unknown');
 
   const note = await DatabaseService.getInstance().lectureNotes.getLectureNoteById(component.note_id);
   const name = { title: note?.title ?? '', fallbackTitle: 'recording', extension };
@@ -125,13 +123,13 @@ async function fileExists(componentId: string): Promise<boolean> {
 
 async function getMetadata(componentId: string): Promise<RecordingMetadataResult> {
   const recording = await resolvePlayableRecording(componentId);
-  if ('error' in recording) return failure(recording.error);
+  if ('error' in recording) return failureAnswer(recording.error);
   const { component, fileMetadata, exists } = recording;
   const stored = parseMetadata(component.metadata);
   if (stored) {
     return { success: true, metadata: { duration: stored.duration || 0, fileSize: stored.fileSize || 0 } };
   }
-  if (!fileMetadata || !exists) return failure('Could not retrieve metadata');
+  if (!fileMetadata || !exists) return failureAnswer('Could not retrieve metadata');
   return { success: true, metadata: { duration: 0, fileSize: statSync(fileMetadata.file_path).size } };
 }
 

@@ -9,6 +9,7 @@ import { joinSql, readAll, readFirst, type SqlFragment, sql, valuesSql } from '#
 import { getDataStore } from '#main/database/store/swappable-data-store.ts';
 import { spaceMemberSql, workspaceMemberSql } from '#main/notes/spaces/space-access.ts';
 import { type ChatSourceScope, getChatSourceScope, getChatWorkspaceId } from '#shared/chat/source-scope.ts';
+import { CodedError } from '#shared/coded-error.ts';
 
 /**
  * What a chat may read, and whether that is still so: memberships end, notes move and folders go while chats about them
@@ -95,7 +96,7 @@ async function assertWorkspaceAccessible(workspaceId: string): Promise<void> {
         AND member.user_id = ${accountId()} AND member.status = 'active'
         AND ${workspaceAccessSnapshotSql('workspace', 'workspace.id')}`,
   );
-  if (!workspace) throw new Error('workspace_access_revoked');
+  if (!workspace) throw new CodedError('workspace_access_revoked');
 }
 
 /** The notes among these that the chat may read now. Those on their way to another account are left out. */
@@ -126,8 +127,8 @@ export async function assertChatNotesAccessible(
     sql`SELECT ${await unreservedNoteSql(store, 'note')} AS isFree FROM lecture_notes AS note
       WHERE note.id IN ${valuesSql(wanted)} AND ${chatAccessSql(scope, 'notes', 'note')}`,
   );
-  if (notes.length < wanted.size) throw new Error('note_access_revoked');
-  if (notes.some(({ isFree }) => !isFree)) throw new Error('transfer_in_progress');
+  if (notes.length < wanted.size) throw new CodedError('note_access_revoked');
+  if (notes.some(({ isFree }) => !isFree)) throw new CodedError('transfer_in_progress');
 }
 
 /** Fails when the account may no longer read what the chat is about. */
@@ -150,7 +151,7 @@ export async function assertChatFoldersAccessible(
     sql`SELECT 1 FROM folders AS folder WHERE folder.id IN ${valuesSql(wanted)}
       AND ${chatAccessSql(scope, 'folders', 'folder')}`,
   );
-  if (folders.length < wanted.size) throw new Error('folder_access_revoked');
+  if (folders.length < wanted.size) throw new CodedError('folder_access_revoked');
 }
 
 async function assertChannelAccessible(channelId: string, workspaceId: string | undefined): Promise<void> {
@@ -164,7 +165,7 @@ async function assertChannelAccessible(channelId: string, workspaceId: string | 
           AND ${workspaceAccessSnapshotSql('workspace', 'workspace_id')}))`,
   );
   if (!channel || (workspaceId !== undefined && channel.workspace_id !== workspaceId)) {
-    throw new Error('channel_access_revoked');
+    throw new CodedError('channel_access_revoked');
   }
 }
 
@@ -177,7 +178,7 @@ export async function getNoteChatBoundary(noteId: string): Promise<ChatScope> {
       FROM lecture_notes AS note LEFT JOIN channels AS channel ON channel.id = note.channel_id
       WHERE note.id = ${noteId}`,
   );
-  if (!note) throw new Error('note_access_revoked');
+  if (!note) throw new CodedError('note_access_revoked');
   if (note.workspace_id !== null) return { workspaceId: note.workspace_id };
   return note.channel_id === null ? {} : { sourceScope: { kind: 'channel', channelId: note.channel_id } };
 }

@@ -1,5 +1,6 @@
 import type { DatabaseSync } from 'node:sqlite';
 import { DESKTOP_SYNC_TABLE_NAMES } from '#main/foundation/records/table-definitions.ts';
+import { CodedError } from '#shared/coded-error.ts';
 import { runInTransaction } from '../store/transaction.ts';
 import { columnExists, tableExists } from './tables.ts';
 
@@ -51,7 +52,7 @@ function renameTable(database: DatabaseSync, oldName: string, newName: string): 
       database.exec(`DROP TABLE ${oldName}`);
       return;
     }
-    if (!isEmpty(database, newName)) throw new Error('channel_schema_ambiguous_tables');
+    if (!isEmpty(database, newName)) throw new CodedError('channel_schema_ambiguous_tables');
     database.exec(`DROP TABLE ${newName}`);
   }
   database.exec(`ALTER TABLE ${oldName} RENAME TO ${newName}`);
@@ -69,7 +70,7 @@ function mergeSpaceColumn(database: DatabaseSync, table: string): void {
       `SELECT 1 FROM ${table} WHERE space_id IS NOT NULL AND channel_id IS NOT NULL AND space_id <> channel_id`,
     )
     .get();
-  if (conflict) throw new Error('channel_schema_ambiguous_columns');
+  if (conflict) throw new CodedError('channel_schema_ambiguous_columns');
 
   // Without their triggers the rows keep their revisions: the owner stays the same, only its column changes.
   const triggers = database

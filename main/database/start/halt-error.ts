@@ -1,3 +1,5 @@
+import { hasCode } from '#shared/coded-error.ts';
+
 export type StartupDialogKind = 'generic' | 'recovery' | 'olderVersionConflict' | 'newerDatabase';
 
 export interface DialogCopy {
@@ -21,5 +23,5 @@ export class DatabaseStartupHaltError extends Error {
 
 /** An older build wrote to a database that a newer one had already changed. */
 export function isOlderVersionConflict(error: unknown): boolean {
-  return error instanceof Error && /^channel_schema_ambiguous_(tables|columns)$/.test(error.message);
+  return hasCode(error, 'channel_schema_ambiguous_tables', 'channel_schema_ambiguous_columns');
 }

@@ -1,4 +1,5 @@
 import { settingsStorage } from '#main/foundation/settings/store.ts';
+import { CodedError } from '#shared/coded-error.ts';
 
 /** Whether the gateway's models are known. Until then none of them can be asked. */
 export function supportsOrvoCloudV2Catalog(): boolean {
@@ -6,5 +7,5 @@ export function supportsOrvoCloudV2Catalog(): boolean {
 }
 
 export function requireCloudCatalog(): void {
-  if (!supportsOrvoCloudV2Catalog()) throw new Error('model_catalog_not_ready');
+  if (!supportsOrvoCloudV2Catalog()) throw new CodedError('model_catalog_not_ready');
 }

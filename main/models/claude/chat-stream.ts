@@ -1,4 +1,5 @@
 import type { ClaudeImage, ClaudeMessage } from '#platform/claude/claude.ts';
+import { CodedError } from '#shared/coded-error.ts';
 import { getClaudeModelFamily } from '#shared/models/model-catalog.ts';
 import { createAbortError, isAbortError, throwIfAborted } from '../failures/abort-error.ts';
 import { claude, isClaudeEnabled } from './connection.ts';
@@ -26,13 +27,13 @@ export interface ClaudeChatParams {
  */
 export async function* streamClaudeChat(params: ClaudeChatParams): AsyncGenerator<ClaudeChatEvent> {
   const { abortController, model, prompt, images = [], history = [], systemPrompt } = params;
-  if (!isClaudeEnabled()) throw new Error('CLAUDE_DISABLED');
+  if (!isClaudeEnabled()) throw new CodedError('CLAUDE_DISABLED');
   const { signal } = abortController;
   throwIfAborted(signal);
   const { client, credentials } = claude();
   const family = getClaudeModelFamily(model);
   const chosen = family && newestClaudeModels().get(family);
-  if (!chosen || !(await credentials.read())) throw new Error('CLAUDE_MODEL_UNAVAILABLE');
+  if (!chosen || !(await credentials.read())) throw new CodedError('CLAUDE_MODEL_UNAVAILABLE');
 
   const messages = [...toClaudeHistory(history), { role: 'user' as const, text: prompt, images }];
   let text = '';
@@ -45,7 +46,7 @@ export async function* streamClaudeChat(params: ClaudeChatParams): AsyncGenerato
     if (signal.aborted || isAbortError(error)) throw createAbortError();
     // The error itself holds what was asked, and that is the user's own.
     console.error('[Claude] Provider request failed:', (error as Error).message ?? error);
-    throw new Error('CLAUDE_REQUEST_FAILED');
+    throw new CodedError('CLAUDE_REQUEST_FAILED');
   }
   throwIfAborted(signal);
   yield { type: 'complete', text };

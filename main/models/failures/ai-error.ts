@@ -1,3 +1,4 @@
+import { CodedError } from '#shared/coded-error.ts';
 import type { OrvoRequestContext, QuotaHandling } from '../request-options.ts';
 
 export type AiErrorCode =
@@ -38,9 +39,8 @@ export interface AiErrorContext extends Pick<OrvoRequestContext, 'noteId' | 'pur
 }
 
 /** How every failed request to a language model reaches its caller, whoever serves the model. */
-export class OrvoAIError extends Error implements AiErrorDetails {
+export class OrvoAIError extends CodedError<AiErrorCode> implements AiErrorDetails {
   override readonly name = 'OrvoAIError';
-  readonly code: AiErrorCode;
   declare readonly noteId?: string;
   declare readonly purpose?: string;
   declare readonly rawCode?: string;
@@ -49,8 +49,7 @@ export class OrvoAIError extends Error implements AiErrorDetails {
   declare readonly statusCode?: number;
 
   constructor(code: AiErrorCode, message: string, details: AiErrorDetails = {}, options?: ErrorOptions) {
-    super(message, options);
-    this.code = code;
+    super(code, message, options);
     for (const [name, value] of Object.entries(details)) {
       if (value !== undefined) Object.assign(this, { [name]: value });
     }

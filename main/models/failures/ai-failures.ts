@@ -1,6 +1,6 @@
 import { APICallError } from '@ai-sdk/provider';
 import { currentAccount, currentAccountId, selectedAccountId } from '#main/accounts/current-account.ts';
-import { AUTH_FETCH_ERROR } from '#main/accounts/sign-in/account-session.ts';
+import { hasCode } from '#shared/coded-error.ts';
 import type { UsageQuota } from '#shared/models/usage-quota.ts';
 import { getAiUsageQuota } from '../cloud/usage-quota.ts';
 import { type AiErrorCode, type AiErrorContext, isQuotaExceededError, OrvoAIError } from './ai-error.ts';
@@ -24,7 +24,7 @@ const GATEWAY_CODES: Readonly<Record<string, AiErrorCode>> = {
 
 export function normalizeOrvoAiError(error: unknown, context: AiErrorContext): Error {
   if (error instanceof OrvoAIError) return error;
-  if (error instanceof Error && error.message === AUTH_FETCH_ERROR.sessionExpired) {
+  if (error instanceof Error && hasCode(error, 'session_expired')) {
     const { noteId, purpose, source } = context;
     return new OrvoAIError('LOGIN_REQUIRED', error.message, { noteId, purpose, source });
   }

@@ -4,6 +4,7 @@ import type { Notetaker } from '#main/documents/operations.ts';
 import { getMeetingNotesService } from '#main/documents/registry.ts';
 import { isQuotaExceededError, OrvoAIError } from '#main/models/failures/ai-error.ts';
 import type { TranscriptWindow } from '#main/speech/recording/recording-needs.ts';
+import { type FailureAnswer, failureAnswer } from '#shared/coded-error.ts';
 import { AiCycle } from './ai-cycle.ts';
 
 /**
@@ -22,11 +23,11 @@ export class AutoFill implements Notetaker {
     return this.#service.autoFillEnabled.has(noteId);
   }
 
-  async startAutoFill(noteId: string): Promise<{ success: true } | { success: false; error: string }> {
+  async startAutoFill(noteId: string): Promise<{ success: true } | FailureAnswer> {
     try {
       await this.#service.ensureSession(noteId);
     } catch (error) {
-      return { success: false, error: (error as Error).message || 'Failed to start auto-fill' };
+      return failureAnswer(error, 'Failed to start auto-fill');
     }
     this.#service.autoFillEnabled.add(noteId);
     this.#service.updateStatus(noteId, 'idle');

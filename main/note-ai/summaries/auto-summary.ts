@@ -10,6 +10,7 @@ import { orvoProvider } from '#main/models/provider.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
 import { listTranscriptGaps } from '#main/notes/transcripts/transcript-gaps.ts';
 import { classifyAnalyticsError, trackEvent } from '#main/telemetry/analytics.ts';
+import { hasCode } from '#shared/coded-error.ts';
 import { isLocalModelId } from '#shared/models/model-catalog.ts';
 import { hasWrittenText } from '#shared/notes/note-memo.ts';
 import type { AutoSummaryNotice } from '#shared/notes/summary.ts';
@@ -34,7 +35,7 @@ const QUIET_ERRORS = [
   'SUMMARY_ALREADY_RUNNING',
   'SUMMARY_CONTENT_CONFLICT',
   'SUMMARY_COMPONENT_MISSING',
-];
+] as const;
 
 type Notice<Kind = AutoSummaryNotice> = Kind extends AutoSummaryNotice
   ? Omit<Kind, 'accountId' | 'noteId'>
@@ -127,7 +128,7 @@ async function summarize(noteId: string, replaceExisting: boolean, signal: Abort
     return;
   }
   const { error, hasStarted } = summary;
-  if (signal.aborted || QUIET_ERRORS.some((code) => error.message.includes(code))) return;
+  if (signal.aborted || hasCode(error, ...QUIET_ERRORS)) return;
   const kind = classifyAnalyticsError(error);
   const stage = !hasStarted && kind === 'no_content' ? 'source_validation' : 'stream';
   trackEvent('summary_failed', { ...about, ...latency, stage, error_kind: kind });

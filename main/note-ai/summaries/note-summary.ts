@@ -9,6 +9,7 @@ import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { supportsOrvoCloudV2Catalog } from '#main/models/catalog/stored-catalog.ts';
 import { NoteComponentsRepository } from '#main/notes/components/note-components-repository.ts';
 import { readMergedKeywordPrompt } from '#main/notes/keywords/keyword-prompt.ts';
+import { CodedError } from '#shared/coded-error.ts';
 import { Emitter } from '#shared/emitter.ts';
 import { findDisplayComponentByType } from '#shared/notes/component-order.ts';
 import type { NoteComponentRow } from '#shared/notes/note-component.ts';
@@ -75,7 +76,7 @@ export async function startNoteSummary(
 ): Promise<SummaryRun> {
   const { noteId } = request;
   const key = summaryOperationKey(noteId);
-  if (activeSummaries.has(key)) throw new Error('SUMMARY_ALREADY_RUNNING');
+  if (activeSummaries.has(key)) throw new CodedError('SUMMARY_ALREADY_RUNNING');
   const note = { accountId: getAccountOperationContext()?.accountId ?? null, noteId };
   const stop = new AbortController();
   activeSummaries.set(key, { accountId: note.accountId, stop });
@@ -163,7 +164,7 @@ async function findOrCreateSummary(
       title: 'Summary',
       content_text: '',
     });
-    if (!created) throw new Error('SUMMARY_COMPONENT_MISSING');
+    if (!created) throw new CodedError('SUMMARY_COMPONENT_MISSING');
     return { component: created, isNew: true };
   } catch (error) {
     const appeared = await find();

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import type { DataStore } from '#main/database/store/data-store.ts';
 import { readFirst, sql, write } from '#main/database/store/sql.ts';
+import { CodedError } from '#shared/coded-error.ts';
 import type { ModelPrompt } from './summary-prompt.ts';
 
 /**
@@ -52,7 +53,7 @@ export class SummaryRecovery {
   }
 
   async save(markdown: string): Promise<void> {
-    if (!markdown.trim()) throw new Error('SUMMARY_EMPTY_RESULT');
+    if (!markdown.trim()) throw new CodedError('SUMMARY_EMPTY_RESULT');
     await write(
       this.#store,
       sql`INSERT INTO local_summary_results (request_key, markdown) VALUES (${this.#key}, ${markdown})

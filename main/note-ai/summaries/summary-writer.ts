@@ -9,6 +9,7 @@ import {
   NoteComponentsRepository,
 } from '#main/notes/components/note-components-repository.ts';
 import { trackEvent } from '#main/telemetry/analytics.ts';
+import { CodedError, hasCode } from '#shared/coded-error.ts';
 import type { NoteComponentRow } from '#shared/notes/note-component.ts';
 import type { SummaryStreamEvents } from '#shared/notes/summary.ts';
 import { parsePlainObject } from '#shared/plain-object.ts';
@@ -56,7 +57,7 @@ const MAX_OUTPUT_TOKENS = 65_536;
 export const SUMMARY_ABORTED = 'SUMMARY_ABORTED';
 
 /** The summary that a finished text was for has changed or is gone, so the text is of no more use. */
-const FINAL_FAILURES = new Set(['SUMMARY_CONTENT_CONFLICT', 'SUMMARY_COMPONENT_MISSING']);
+const FINAL_FAILURES = ['SUMMARY_CONTENT_CONFLICT', 'SUMMARY_COMPONENT_MISSING'] as const;
 
 /** Lets the model write one summary, and saves it unless somebody has changed the stored one meanwhile. */
 export class SummaryWriter {
@@ -99,7 +100,7 @@ export class SummaryWriter {
       return { saved: true, outputCharacters: this.#text.length };
     } catch (thrown) {
       const error = thrown instanceof Error ? thrown : new Error('Unknown AI error');
-      const isUsersDoing = isExpectedAiUserActionError(error) || error.message === SUMMARY_ABORTED;
+      const isUsersDoing = isExpectedAiUserActionError(error) || hasCode(error, SUMMARY_ABORTED);
       if (!isUsersDoing) console.error('[streamSummary] The summary failed:', error);
       this.tellError(error);
       return { saved: false, error };
@@ -155,12 +156,12 @@ export class SummaryWriter {
   }
 
   #assertNotAborted(): void {
-    if (this.#task.signal.aborted) throw new Error(SUMMARY_ABORTED);
+    if (this.#task.signal.aborted) throw new CodedError(SUMMARY_ABORTED);
   }
 
   async #save(): Promise<NoteComponentRow> {
     this.#assertNotAborted();
-    if (!this.#text.trim()) throw new Error('SUMMARY_EMPTY_RESULT');
+    if (!this.#text.trim()) throw new CodedError('SUMMARY_EMPTY_RESULT');
     const { store } = this.#task;
     const contentText = await this.#convert();
     try {
@@ -170,7 +171,7 @@ export class SummaryWriter {
         return saved;
       });
     } catch (error) {
-      if (FINAL_FAILURES.has((error as Error).message)) await this.#recovery.remove();
+      if (hasCode(error, ...FINAL_FAILURES)) await this.#recovery.remove();
       throw error;
     }
   }
@@ -178,7 +179,7 @@ export class SummaryWriter {
   async #update(components: NoteComponentsRepository, contentText: string): Promise<NoteComponentRow> {
     const { component, isNew } = this.#task;
     const current = await components.getNoteComponentById(component.id);
-    if (!current) throw new Error('SUMMARY_COMPONENT_MISSING');
+    if (!current) throw new CodedError('SUMMARY_COMPONENT_MISSING');
     const metadata = {
       ...parsePlainObject(current.metadata),
       summaryCompletedAt: new Date().toISOString(),
@@ -193,7 +194,7 @@ export class SummaryWriter {
         };
     const updates = { content_text: contentText, metadata: JSON.stringify(metadata) };
     const saved = await components.updateNoteComponent(component.id, updates, expected);
-    if (!saved) throw new Error('SUMMARY_SAVE_FAILED');
+    if (!saved) throw new CodedError('SUMMARY_SAVE_FAILED');
     return saved;
   }
 

@@ -1,5 +1,6 @@
 import type { TextStreamPart, ToolSet } from 'ai';
 import { type ReplyEnd, tellsItsEnd } from '#main/models/reply-end.ts';
+import { CodedError } from '#shared/coded-error.ts';
 
 export interface TextCallbacks {
   onChunk(text: string): void;
@@ -38,7 +39,7 @@ export async function streamTextToCallbacks(
     hasText = true;
     callbacks.onChunk(part.text ?? part.delta ?? '');
   }
-  if (!isComplete) fail(new Error('SUMMARY_REPLY_INCOMPLETE'));
+  if (!isComplete) fail(new CodedError('SUMMARY_REPLY_INCOMPLETE'));
   callbacks.onDone();
 }
 

@@ -30,6 +30,6 @@ test.each([
     title: '',
     content_text: transcript,
   });
-  expect(await generateTitle(id, options)).toEqual({ success: false, error });
+  expect(await generateTitle(id, options)).toMatchObject({ success: false, error });
   expect((await lectureNotes.getLectureNoteById(id))?.title).toBe(title);
 });

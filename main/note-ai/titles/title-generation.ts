@@ -4,6 +4,7 @@ import { isExpectedAiUserActionError, isQuotaExceededError } from '#main/models/
 import { getOrvoRequestOptions, type QuotaHandling } from '#main/models/request-options.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
 import { saveGeneratedNoteTitleIfUnnamed } from '#main/notes/library/title-editing.ts';
+import { failureAnswer } from '#shared/coded-error.ts';
 import { findDisplayComponentByType } from '#shared/notes/component-order.ts';
 import { isUnnamedNoteTitle } from '#shared/notes/note-title.ts';
 import type { TranscriptEntry } from '#shared/transcript/entry.ts';
@@ -58,8 +59,6 @@ export function titleSourceOf(entries: readonly TranscriptEntry[]): string {
     .join(' ');
 }
 
-const failure = (error: string): GenerateTitleResult => ({ success: false, error });
-
 /** Names a note after what was said in it. Never fails. */
 export async function generateTitle(
   noteId: string,
@@ -69,40 +68,40 @@ export async function generateTitle(
   try {
     const { lectureNotes, noteComponents } = DatabaseService.getInstance();
     const note = await lectureNotes.getLectureNoteById(noteId);
-    if (!note) return failure('Note not found');
+    if (!note) return failureAnswer('Note not found');
     if (!force && !isUnnamedNoteTitle(note.title)) {
       console.log(`[GenerateTitle] Skipping - user has custom title: "${note.title}"`);
-      return failure('CUSTOM_TITLE');
+      return failureAnswer('CUSTOM_TITLE');
     }
 
     const transcripts = await noteComponents.getNoteComponentsByType(noteId, 'transcript');
     const content = findDisplayComponentByType(transcripts, 'transcript')?.content_text;
-    if (!content) return failure('NO_TRANSCRIPT');
+    if (!content) return failureAnswer('NO_TRANSCRIPT');
     try {
       JSON.parse(content);
     } catch (error) {
       if (!isSilent) console.error('[GenerateTitle] Failed to parse transcript:', error);
-      return failure('Failed to parse transcript');
+      return failureAnswer('Failed to parse transcript');
     }
     const entries = parseTranscriptEntries(content);
     const sourceText = titleSourceOf(entries);
-    if (!sourceText) return failure('NO_TRANSCRIPT');
+    if (!sourceText) return failureAnswer('NO_TRANSCRIPT');
 
     const speakerCount = countTranscriptSpeakers(entries);
     const title = await generateNoteTitle(sourceText, noteId, { quotaHandling, speakerCount });
-    if (!title) return failure('Failed to generate title');
+    if (!title) return failureAnswer('Failed to generate title');
 
     if (force) {
       const updated = await lectureNotes.updateLectureNote(noteId, { title });
-      return updated ? { success: true, title } : failure('Note not found');
+      return updated ? { success: true, title } : failureAnswer('Note not found');
     }
     const outcome = await saveGeneratedNoteTitleIfUnnamed(noteId, title);
     if (outcome === 'saved') return { success: true, title };
-    return failure(outcome === 'note-not-found' ? 'Note not found' : 'CUSTOM_TITLE');
+    return failureAnswer(outcome === 'note-not-found' ? 'Note not found' : 'CUSTOM_TITLE');
   } catch (error) {
-    if (isExtraAiDisabledError(error)) return failure('EXTRA_AI_DISABLED');
+    if (isExtraAiDisabledError(error)) return failureAnswer('EXTRA_AI_DISABLED');
     if (!isSilent && !isExpectedAiUserActionError(error))
       console.error('[GenerateTitle] Failed to generate title:', error);
-    return failure((error instanceof Error && error.message) || 'Unknown error occurred');
+    return failureAnswer(error, 'Unknown error occurred');
   }
 }

@@ -1,6 +1,7 @@
 import type { NoteComponentUpdates, SummaryRequest } from '#bridge/contract/note-components.ts';
 import { createDomainHandlers } from '#bridge/server/registry.ts';
 import { loadRichTextMarkdown } from '#main/foundation/rich-text-markdown.ts';
+import { CodedError } from '#shared/coded-error.ts';
 import type { NoteComponentRow } from '#shared/notes/note-component.ts';
 import type { SummaryStartResult } from '#shared/notes/summary.ts';
 import {
@@ -79,7 +80,7 @@ async function updateComponent(
 
 async function readRichTextComponent(id: string): Promise<NoteComponentRow> {
   const component = await DatabaseService.getInstance().noteComponents.getNoteComponentById(id);
-  if (!component) throw new Error('component_not_found');
+  if (!component) throw new CodedError('component_not_found');
   if (!isRichTextComponentType(component.component_type)) {
     throw new Error(`A ${component.component_type} component is not rich text: use noteComponents:update`);
   }
@@ -112,6 +113,6 @@ async function writeMarkdown(
   const content_text = serializeStoredRichText(text);
   const { noteComponents } = DatabaseService.getInstance();
   const updated = await noteComponents.updateNoteComponent(id, { content_text }, { updatedHlc });
-  if (!updated) throw new Error('component_not_found');
+  if (!updated) throw new CodedError('component_not_found');
   return updated;
 }

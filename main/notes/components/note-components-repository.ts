@@ -6,6 +6,7 @@ import { joinSql, readAll, readFirst, type SqlFragment, sql, write } from '#main
 import { getDataStore } from '#main/database/store/swappable-data-store.ts';
 import { assertUpdatableColumns, assignmentsSql } from '#main/database/store/updatable-columns.ts';
 import { createUuidV7 } from '#main/foundation/records/row-id.ts';
+import { CodedError } from '#shared/coded-error.ts';
 import type {
   NoteComponent,
   NoteComponentRevision,
@@ -218,7 +219,7 @@ export class NoteComponentsRepository {
     const component = await this.getNoteComponentById(id);
     if (!component) {
       // The writer counts on a row that is gone; without an expectation there is just nothing to change.
-      if (expected) throw new Error('SUMMARY_CONTENT_CONFLICT');
+      if (expected) throw new CodedError('SUMMARY_CONTENT_CONFLICT');
       return false;
     }
     const type = component.component_type;
@@ -246,7 +247,7 @@ export class NoteComponentsRepository {
       sql`UPDATE note_components SET ${assignments}
         WHERE id = ${id} AND ${activeContentRowSql()} ${joinSql(guards, ' ')}`,
     );
-    if (expected && rowsAffected === 0) throw new Error('SUMMARY_CONTENT_CONFLICT');
+    if (expected && rowsAffected === 0) throw new CodedError('SUMMARY_CONTENT_CONFLICT');
     if (updates.content_text !== undefined && rowsAffected > 0) {
       await recordOverwrittenNoteContent(component, updates.content_text);
     }

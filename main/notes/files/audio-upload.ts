@@ -3,6 +3,7 @@ import type { Sender } from '#bridge/server/caller.ts';
 import { safeSend } from '#bridge/server/events.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import { getStoragePath } from '#main/database/paths.ts';
+import { failureAnswer } from '#shared/coded-error.ts';
 import { HOME_AUDIO_EXTENSIONS } from '#shared/recording/audio-import.ts';
 import { getLocalDateString } from '#shared/texts/dates.ts';
 import { DatabaseService } from '../database-service.ts';
@@ -14,11 +15,9 @@ export async function saveAudioFile(sender: Sender, upload: AudioFileUpload): Pr
     return await save(sender, upload);
   } catch (error) {
     console.error('오디오 파일 저장 오류:', error);
-    return failure((error as Error).message || '오디오 파일 저장 중 오류가 발생했습니다.');
+    return failureAnswer(error, '오디오 파일 저장 중 오류가 발생했습니다.');
   }
 }
-
-const failure = (error: string): AudioUploadResult => ({ success: false, error });
 
 async function save(
   sender: Sender,
@@ -26,16 +25,18 @@ async function save(
 ): Promise<AudioUploadResult> {
   const extensions: readonly string[] = HOME_AUDIO_EXTENSIONS;
   if (!extensions.includes(extensionOf(fileName))) {
-    return failure(`지원하지 않는 오디오 형식입니다. 지원 형식: ${extensions.join(', ')}`);
+    return failureAnswer(`지원하지 않는 오디오 형식입니다. 지원 형식: ${extensions.join(', ')}`);
   }
   const name = lastPathPart(fileName);
   const noteId = upload.noteId || (upload.createNewNote ? await createNote(titleOf(name)) : undefined);
-  if (noteId === null) return failure('강의 노트 생성에 실패했습니다.');
-  if (!noteId) return failure('노트 ID가 필요합니다.');
+  if (noteId === null) return failureAnswer('강의 노트 생성에 실패했습니다.');
+  if (!noteId) return failureAnswer('노트 ID가 필요합니다.');
 
   const { noteComponents } = DatabaseService.getInstance();
   if ((await noteComponents.getNoteComponentsByType(noteId, 'recording')).length > 0) {
-    return failure('이미 오디오 파일이 업로드되어 있습니다. 현재는 노트당 하나의 오디오 파일만 지원합니다.');
+    return failureAnswer(
+      '이미 오디오 파일이 업로드되어 있습니다. 현재는 노트당 하나의 오디오 파일만 지원합니다.',
+    );
   }
 
   const accountId = getAccountOperationContext()?.accountId ?? null;
@@ -59,7 +60,7 @@ async function save(
     },
   );
   // The reason is in the log; the file stays, so that the recording isn't lost.
-  if (!component) return failure('오디오 파일 저장 중 오류가 발생했습니다.');
+  if (!component) return failureAnswer('오디오 파일 저장 중 오류가 발생했습니다.');
   report(100);
   return { success: true, noteId, filePath, component };
 }

@@ -7,6 +7,7 @@ import type { DataStore } from '#main/database/store/data-store.ts';
 import { hasTable, readAll, readFirst, type SqlFragment, sql, write } from '#main/database/store/sql.ts';
 import { deviceDataStore } from '#main/database/store/sqlite-data-store.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
+import { CodedError } from '#shared/coded-error.ts';
 import { addEarlierKeywords } from '#shared/notes/keywords.ts';
 
 /**
@@ -32,12 +33,12 @@ const accountStore = () => getAccountOperationContext()?.dataStore;
 const hasContexts = (store: DataStore) => hasTable(store, 'note_transcription_context');
 
 const refuseContext = (): never => {
-  throw new Error('invalid_note_context');
+  throw new CodedError('invalid_note_context');
 };
 
 async function assertNoteLives(store: DataStore, noteId: string): Promise<void> {
   const note = sql`SELECT 1 FROM lecture_notes WHERE id = ${noteId} AND ${activeRowSql()}`;
-  if (!(await readFirst(store, note))) throw new Error('note_not_found');
+  if (!(await readFirst(store, note))) throw new CodedError('note_not_found');
 }
 
 async function readContext(store: DataStore, noteId: string): Promise<string> {

@@ -12,6 +12,7 @@ import type { DataStore } from '#main/database/store/data-store.ts';
 import { insertSql, readFirst, sql, write } from '#main/database/store/sql.ts';
 import { buildLocalSyncBlobR2Key } from '#main/foundation/records/blob-keys.ts';
 import { createUuidV7 } from '#main/foundation/records/row-id.ts';
+import { CodedError } from '#shared/coded-error.ts';
 import {
   createEditorMediaReference,
   PORTABLE_EDITOR_IMAGE_MIME_TYPES,
@@ -38,7 +39,7 @@ export interface EditorImageScope {
 
 function requireContext(): AccountOperationContext {
   const context = getAccountOperationContext();
-  if (!context) throw new Error('editor_media_account_unavailable');
+  if (!context) throw new CodedError('editor_media_account_unavailable');
   return context;
 }
 
@@ -64,7 +65,7 @@ export async function writableNote(
     sql`SELECT user_id, channel_id FROM lecture_notes WHERE id = ${noteId} AND ${activeRowSql()}`,
   );
   if (!note || (note.channel_id === null && belongsToAnother(note.user_id, context))) {
-    throw new Error('editor_media_note_unavailable');
+    throw new CodedError('editor_media_note_unavailable');
   }
   await assertSpaceWritable(transaction, note.channel_id, context.accountId);
   await assertNoteWorkNotReserved(noteId, transaction);
@@ -88,7 +89,7 @@ export async function prepareChatImageReference(sessionId: string): Promise<Edit
   if (chat?.note_id) return prepareEditorImageReference(chat.note_id);
   if (chat) assertSignedIn(context);
   if (!chat || chat.channel_id !== null || belongsToAnother(chat.user_id, context)) {
-    throw new Error('editor_media_chat_unavailable');
+    throw new CodedError('editor_media_chat_unavailable');
   }
   return { context, noteId: null, spaceId: null };
 }
@@ -110,7 +111,7 @@ export async function registerEditorImageReference(
   await context.dataStore.writeTransaction(async (transaction) => {
     if (noteId === null) assertSignedIn(context);
     else if ((await writableNote(transaction, context, noteId)) !== spaceId) {
-      throw new Error('editor_media_note_scope_changed');
+      throw new CodedError('editor_media_note_scope_changed');
     }
     await forgetVanishedFile(transaction, inode);
     await write(
@@ -164,7 +165,7 @@ const sweptRoots = new Set<string>();
 /** The file on this device; null when there is none that holds the image, or the account may not see it. */
 export async function resolveEditorImagePath(id: string): Promise<string | null> {
   if (!parseEditorMediaReference(createEditorMediaReference(id))) {
-    throw new Error('invalid_editor_media_reference');
+    throw new CodedError('invalid_editor_media_reference');
   }
   const context = requireContext();
   assertSignedIn(context);

@@ -4,6 +4,7 @@ import type { Sender } from '#bridge/server/caller.ts';
 import { createDomainHandlers } from '#bridge/server/registry.ts';
 import type { App } from '#main/foundation/app.ts';
 import { networkFetch } from '#main/foundation/network/network-fetch.ts';
+import { CodedError } from '#shared/coded-error.ts';
 import { parseEditorMediaReference } from '#shared/notes/editor-media.ts';
 import { resolveEditorImageReference } from './editor-image-references.ts';
 import { isLegacyEditorMediaAllowed, resolveEditorMediaPath } from './editor-media-path.ts';
@@ -31,7 +32,7 @@ export function setupEditorMediaHandlers({ desktop, windowOf }: EditorMediaNeeds
       if (!target) return { canceled: true };
       // While the dialog was open, the image may have changed or been taken from the account.
       if ((await downloadablePath(address).catch(() => null)) !== path) {
-        throw new Error('editor_media_reference_changed');
+        throw new CodedError('editor_media_reference_changed');
       }
       await copyFile(path, target);
       return { canceled: false };

@@ -8,6 +8,7 @@ import type { DataStore } from '#main/database/store/data-store.ts';
 import { getDataStore } from '#main/database/store/swappable-data-store.ts';
 import type { App } from '#main/foundation/app.ts';
 import { trackEvent } from '#main/telemetry/analytics.ts';
+import { CodedError, type FailureAnswer, failureAnswer } from '#shared/coded-error.ts';
 import type { NoteComponent } from '#shared/notes/note-component.ts';
 import { DatabaseService } from '../database-service.ts';
 import { saveFileCopyAs } from '../files/file-copies.ts';
@@ -35,27 +36,20 @@ type Handler<Name extends keyof Calls> = (
   caller: Caller,
   ...args: Parameters<Calls[Name]>
 ) => Promise<ReturnType<Calls[Name]>>;
-interface Failure {
-  success: false;
-  error: string;
-}
-
 const NOT_FOUND = '슬라이드 파일을 찾을 수 없습니다.';
-
-const failure = (error: string): Failure => ({ success: false, error });
 
 /** Turns a thrown error into a failed answer. */
 function answering<Args extends unknown[], Result>(
   logLine: string,
   fallback: string,
   work: (...args: Args) => Promise<Result>,
-): (...args: Args) => Promise<Result | Failure> {
+): (...args: Args) => Promise<Result | FailureAnswer> {
   return async (...args) => {
     try {
       return await work(...args);
     } catch (error) {
       console.error(logLine, error);
-      return failure((error as Error).message || fallback);
+      return failureAnswer(error, fallback);
     }
   };
 }
@@ -75,7 +69,7 @@ const saveSlidesFile = ({ openDocuments }: SlidesNeeds): Handler<'saveSlidesFile
     '슬라이드 파일 저장 오류:',
     '파일 저장 중 오류가 발생했습니다.',
     async (_caller, { noteId, fileName, fileData }) => {
-      if (extensionOf(fileName) !== 'pdf') return failure('PDF 파일만 업로드 가능합니다.');
+      if (extensionOf(fileName) !== 'pdf') return failureAnswer('PDF 파일만 업로드 가능합니다.');
       await openDocuments.flushNote(noteId);
 
       const name = lastPathPart(fileName);
@@ -90,7 +84,7 @@ const saveSlidesFile = ({ openDocuments }: SlidesNeeds): Handler<'saveSlidesFile
           },
           filePath,
         );
-        if (!component) return failure('슬라이드 컴포넌트 생성에 실패했습니다.');
+        if (!component) return failureAnswer('슬라이드 컴포넌트 생성에 실패했습니다.');
         trackEvent('slide_uploaded', { note_id: noteId, file_size: fileData.length });
         return { success: true, filePath, component };
       });
@@ -122,9 +116,13 @@ const getSlidesText = ({ recognizeSlideImagePages }: SlidesNeeds): Handler<'getS
         console.error('[getSlidesText] PDF text extraction failed:', error);
         return null;
       });
-      if (!slides) return failure('Failed to extract text from PDF');
-      if (!slides.found) return failure('No slides found');
-      if (!slides.text) return { ...failure('No text available'), ...recognition };
+      if (!slides) return failureAnswer('Failed to extract text from PDF');
+      if (!slides.found) return failureAnswer('No slides found');
+      if (!slides.text)
+        return {
+          ...failureAnswer(new CodedError('slides_without_text', 'No text available')),
+          ...recognition,
+        };
       return { success: true, text: slides.text, ...recognition };
     },
   );
@@ -134,7 +132,7 @@ const getSlidesPath: Handler<'getSlidesPath'> = answering(
   '슬라이드 경로 조회 중 오류가 발생했습니다.',
   async (_caller, noteId) => {
     const component = findSlides(await componentsOf(noteId));
-    if (!component) return failure(NOT_FOUND);
+    if (!component) return failureAnswer(NOT_FOUND);
     const filePath = component.file?.file_path;
     return { success: true, ...(filePath && { filePath }), component };
   },
@@ -145,15 +143,15 @@ const readSlidesFile: Handler<'readSlidesFile'> = answering(
   '슬라이드 파일 읽기 중 오류가 발생했습니다.',
   async (_caller, noteId, componentId) => {
     const known = findSlides(await componentsOf(noteId), componentId);
-    if (!known) return failure(NOT_FOUND);
-    if (!known.file) return failure('슬라이드 파일 경로가 유효하지 않습니다.');
+    if (!known) return failureAnswer(NOT_FOUND);
+    if (!known.file) return failureAnswer('슬라이드 파일 경로가 유효하지 않습니다.');
     // Looks for a file that was moved inside the storage folders, and records its new place.
     if (!(await DatabaseService.getInstance().noteComponents.checkFileExists(known.id)))
-      return failure(NOT_FOUND);
+      return failureAnswer(NOT_FOUND);
 
     const component = findSlides(await componentsOf(noteId), known.id);
     const filePath = component?.file?.file_path;
-    if (!component || !filePath || !existsSync(filePath)) return failure(NOT_FOUND);
+    if (!component || !filePath || !existsSync(filePath)) return failureAnswer(NOT_FOUND);
     return { success: true, fileData: await readFile(filePath), component };
   },
 );
@@ -163,7 +161,7 @@ const saveAnnotated: Handler<'saveAnnotatedPdf'> = answering(
   '어노테이션 PDF 저장 중 오류가 발생했습니다.',
   async (_caller, { noteId, componentId, fileData, uploadImmediately = false }) => {
     if (Buffer.from(fileData.subarray(0, 5)).toString('latin1') !== '%PDF-') {
-      return failure('Invalid PDF payload (magic bytes)');
+      return failureAnswer('Invalid PDF payload (magic bytes)');
     }
     markAnnotatedPdfForUpload(await saveAnnotatedPdf(noteId, componentId, fileData), uploadImmediately);
     return { success: true };
@@ -176,8 +174,8 @@ const exportSlidesFile = ({ desktop, windowOf }: SlidesNeeds): Handler<'exportSl
     '슬라이드 PDF 내보내기 중 오류가 발생했습니다.',
     async ({ sender }, noteId, componentId) => {
       const component = findSlides(await componentsOf(noteId), componentId);
-      if (!component?.file) return failure('Slides component not found for this note');
-      if (!existsSync(component.file.file_path)) return failure('Slides file not found');
+      if (!component?.file) return failureAnswer('Slides component not found for this note');
+      if (!existsSync(component.file.file_path)) return failureAnswer('Slides file not found');
       const name = { title: component.title, fallbackTitle: 'slides', extension: '.pdf' };
       return saveFileCopyAs(
         desktop.dialogs,

@@ -6,6 +6,7 @@ import {
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import type { DataStore } from '#main/database/store/data-store.ts';
 import { rawSql, readFirst, type SqlFragment, sql } from '#main/database/store/sql.ts';
+import { CodedError } from '#shared/coded-error.ts';
 
 /**
  * Whether an account may write into a team space, as far as this device knows; the cloud decides again. The messages
@@ -25,7 +26,7 @@ export type SpaceMoveErrorCode =
   | 'content_not_found';
 
 export function refuse(code: SpaceMoveErrorCode): never {
-  throw new Error(code);
+  throw new CodedError(code);
 }
 
 /** For rows of `channels`. */

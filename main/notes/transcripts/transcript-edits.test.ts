@@ -3,7 +3,7 @@ import type { TranscriptAnswer } from '#bridge/contract/transcripts.ts';
 import {
   deleteTranscriptLine,
   editTranscriptLine,
-  LINE_IS_GONE,
+  lineIsGone,
   listReplacedTexts,
   replaceInTranscriptEntries,
   restoreReplacedTexts,
@@ -84,7 +84,7 @@ test('an edit changes only its own words, also when the line has grown or moved 
   expect(textsOf(editTranscriptLine(grown, line(1), edit))).toEqual(['new', 'one', 'TWO', 'three']);
   const split = [line(1, 'one'), line(2, 'two', 'three')];
   expect(textsOf(editTranscriptLine(split, line(1), edit))).toEqual(['one', 'TWO', 'three']);
-  expect(() => editTranscriptLine([line(1, 'one')], line(1), edit)).toThrow(LINE_IS_GONE);
+  expect(() => editTranscriptLine([line(1, 'one')], line(1), edit)).toThrow(lineIsGone());
   // As other programs wrote it, without its start.
   const { relativeStart: _, ...unplaced } = line(1, 'one');
   expect(deleteTranscriptLine([unplaced, line(2, 'two')], line(1))).toEqual([line(2, 'two')]);

@@ -11,6 +11,7 @@ import { getDataStore } from '#main/database/store/swappable-data-store.ts';
 import { replaceFile } from '#main/foundation/files/replace-file.ts';
 import { buildLocalSyncBlobR2Key } from '#main/foundation/records/blob-keys.ts';
 import { createUuidV7 } from '#main/foundation/records/row-id.ts';
+import { CodedError } from '#shared/coded-error.ts';
 import { carriesFile } from '../components/component-files.ts';
 import { type FileFacts, FileMetadataRepository, readFileFacts } from '../files/file-metadata-repository.ts';
 import { copyImageOriginal } from '../files/image-originals.ts';
@@ -59,7 +60,7 @@ const RESTORED_AS = 'restored-as';
 export async function restoreNoteFromTrash(trashRoot: string, id: string): Promise<RestoredNote> {
   const entry = await readTrashEntry(trashRoot, id);
   const folder = entry && trashEntryFolder(trashRoot, id);
-  if (!folder || beingRestored.has(folder)) throw new Error('note_trash_entry_missing');
+  if (!folder || beingRestored.has(folder)) throw new CodedError('note_trash_entry_missing');
 
   beingRestored.add(folder);
   try {
@@ -157,7 +158,7 @@ async function readFacts(path: string, mimeType: string | null): Promise<FileFac
     await new FileMetadataRepository().releasePath(facts);
     return facts;
   } catch (error) {
-    throw new Error('note_trash_file_register_failed', { cause: error });
+    throw new CodedError('note_trash_file_register_failed', undefined, { cause: error });
   }
 }
 

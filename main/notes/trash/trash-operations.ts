@@ -1,4 +1,5 @@
 import { createDomainHandlers } from '#bridge/server/registry.ts';
+import { CodedError } from '#shared/coded-error.ts';
 import { deleteTrashEntry, getNoteTrashRoot, listNoteTrash } from './note-trash-entries.ts';
 import { restoreNoteFromTrash } from './note-trash-restore.ts';
 
@@ -15,6 +16,6 @@ export function setupNoteTrashHandlers(): void {
 
 function requireTrashRoot(): string {
   const trashRoot = getNoteTrashRoot();
-  if (!trashRoot) throw new Error('note_trash_unavailable');
+  if (!trashRoot) throw new CodedError('note_trash_unavailable');
   return trashRoot;
 }

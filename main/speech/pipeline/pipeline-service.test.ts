@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import {
   type AlignedSegment,
-  OPERATION_CANCELLED,
+  operationCancelled,
   type SpeechPipeline,
   type SpeechSession,
 } from '#platform/speech/speech.ts';
@@ -36,7 +36,7 @@ class EchoPipeline implements SpeechPipeline {
         speakerProfiles: [],
         speakerEmbeddingModel: 'echo',
       }),
-      cancel: () => cancelled.reject(new Error(OPERATION_CANCELLED)),
+      cancel: () => cancelled.reject(operationCancelled()),
       close: async () => {
         if (!this.closesSession) await new Promise(() => {});
         session.isClosed = true;

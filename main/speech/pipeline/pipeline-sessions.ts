@@ -6,9 +6,9 @@ import type {
   SpeechSession,
   WhisperHealth,
 } from '#platform/speech/speech.ts';
-import { OPERATION_CANCELLED } from '#platform/speech/speech.ts';
 import type { AudioChunk } from '#shared/audio-chunk.ts';
 import { SAMPLE_RATE } from '#shared/audio-chunk.ts';
+import { hasCode } from '#shared/coded-error.ts';
 import { Emitter } from '#shared/emitter.ts';
 import type { PipelineState } from '#shared/recording/recording-status.ts';
 import { findCloudTranscriptionErrorCode } from '#shared/recording/transcription-job-error.ts';
@@ -109,8 +109,7 @@ export class PipelineSessions {
       return await work;
     } catch (error) {
       // As after a laptop has slept.
-      if ((error as Error).message === 'CLOUD_TRANSCRIPTION_AUTH_FAILED')
-        await this.#host.replaceRefusedToken();
+      if (hasCode(error, 'CLOUD_TRANSCRIPTION_AUTH_FAILED')) await this.#host.replaceRefusedToken();
       throw error;
     }
   }
@@ -214,7 +213,7 @@ export class PipelineSessions {
     } catch (error) {
       if (!session.isClosed) await session.close().catch(() => {});
       if (this.#session === session) this.#release();
-      if ((error as Error).message === OPERATION_CANCELLED) {
+      if (hasCode(error, 'operation_cancelled')) {
         console.log('[PipelineService] Finalization cancelled');
       } else console.error('[PipelineService] Finalization failed:', error);
       throw error;

@@ -1,5 +1,5 @@
-import { OPERATION_CANCELLED } from '#platform/speech/speech.ts';
 import { type AudioChunk, joinChunks, SAMPLE_RATE } from '#shared/audio-chunk.ts';
+import { hasCode } from '#shared/coded-error.ts';
 import { MAX_CONSECUTIVE_PUSH_FAILURES, PUSH_BATCH_SAMPLES, PUSH_RETRY_PAUSE_MS } from '../constants.ts';
 
 export interface PushQueueOptions {
@@ -93,7 +93,7 @@ export class PushQueue {
     }
     this.#isPushing = false;
     this.pushMs += performance.now() - started;
-    const isCancelled = (failure?.error as Error | undefined)?.message === OPERATION_CANCELLED;
+    const isCancelled = hasCode(failure?.error, 'operation_cancelled');
     if (isCancelled) console.debug('[PipelineService] Push cancelled');
     if (!failure || isCancelled) {
       this.#failures = 0;

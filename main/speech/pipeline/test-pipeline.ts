@@ -1,4 +1,5 @@
 import type { SpeechPipeline } from '#platform/speech/speech.ts';
+import { CodedError } from '#shared/coded-error.ts';
 import { PipelineService } from './pipeline-service.ts';
 
 /** For tests: a service on a recogniser of the test's own, without models, settings or a cloud that answers. */
@@ -7,7 +8,7 @@ export function createTestPipelineService(load: () => Promise<SpeechPipeline>): 
     resolveServerType: () => 'metal',
     resolveRequestedTranscription: () => ({ useTranscriptionApi: false, cloudProvider: 'orvo' }),
     currentAccount: () => null,
-    resolveTranscriptionApi: () => Promise.reject(new Error('CLOUD_TRANSCRIPTION_AUTH_FAILED')),
+    resolveTranscriptionApi: () => Promise.reject(new CodedError('CLOUD_TRANSCRIPTION_AUTH_FAILED')),
     buildConfig: async () => ({
       segModelPath: '',
       vadModelPath: '',

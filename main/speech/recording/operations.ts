@@ -7,6 +7,7 @@ import {
 import { getMicCaptureService } from '#main/audio/capture/mic-capture.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { queryNoteDiarizationMode } from '#main/notes/transcripts/transcript-store.ts';
+import { failureAnswer } from '#shared/coded-error.ts';
 import type { RecordingSessionResult } from '#shared/recording/recording-status.ts';
 import { getGpuDevices } from '../start-speech.ts';
 import type { RecordingOrchestrator } from './recording-orchestrator.ts';
@@ -57,7 +58,7 @@ export function setupLiveRecordingHandlers(
 function orFailure(what: string, fallback: string): (error: Error | undefined) => RecordingAnswer {
   return (error) => {
     console.error(`[Transcription IPC] ${what} error:`, error);
-    return { success: false, error: error?.message || fallback };
+    return failureAnswer(error, fallback);
   };
 }
 

@@ -4,6 +4,7 @@ import type { RecordingFileResult } from '#main/audio/encoding/live-encoder.ts';
 import { RecordingArtifactService } from '#main/audio/files/recording-artifacts.ts';
 import { recordTranscriptGap, type TranscriptGapWait } from '#main/notes/transcripts/transcript-gaps.ts';
 import { classifyAnalyticsError, trackEvent } from '#main/telemetry/analytics.ts';
+import { failureAnswer } from '#shared/coded-error.ts';
 import { Emitter } from '#shared/emitter.ts';
 import {
   IDLE_RECORDING_STATUS,
@@ -110,8 +111,8 @@ export class RecorderState {
     return { success: true, status: this.getStatus() };
   }
 
-  refuse(error: string): RecordingSessionResult {
-    return { success: false, error, status: this.getStatus() };
+  refuse(error: unknown, otherwise?: string): RecordingSessionResult {
+    return { ...failureAnswer(error, otherwise), status: this.getStatus() };
   }
 
   // ── Trouble ─────────────────────────────────────────────────────────────────────────────────────────────────

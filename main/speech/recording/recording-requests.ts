@@ -6,7 +6,6 @@ import type { LectureNote } from '#shared/notes/lecture-note.ts';
 import type { RecordingSessionResult } from '#shared/recording/recording-status.ts';
 import { getLocalDateString } from '#shared/texts/dates.ts';
 import { getRecordingOrchestrator } from './recording-orchestrator.ts';
-import { START_CANCELLED } from './recording-session.ts';
 
 /** Who asked for a recording to start or stop. */
 export type RecordingRequestSource = 'tray' | 'shortcut';
@@ -27,9 +26,13 @@ export async function startNewRecording(source: RecordingRequestSource): Promise
     channel_id: null,
   };
   const note = await ask<LectureNote>(source, 'lectureNotes:create', empty);
-  const { success, error } = await ask<RecordingSessionResult>(source, 'diarization:start', note.id);
+  const { success, error, errorCode } = await ask<RecordingSessionResult>(
+    source,
+    'diarization:start',
+    note.id,
+  );
   // Whoever stopped it while it started knows that.
-  if (!success && error !== START_CANCELLED) throw new Error(error);
+  if (!success && errorCode !== 'recording_start_cancelled') throw new Error(error);
 }
 
 export async function stopRecording(source: RecordingRequestSource): Promise<void> {

@@ -2,6 +2,7 @@ import type { RecordingStartConfig } from '#bridge/contract/transcription.ts';
 import type { AudioMixerService } from '#main/audio/capture/audio-mixer.ts';
 import type { RecordingSaveOutcome } from '#main/audio/files/recording-artifacts.ts';
 import { type AccountOperationContext, runWithAccountOperation } from '#main/database/operation-context.ts';
+import { CodedError } from '#shared/coded-error.ts';
 import type { RecordingMode, TranscriptionPause } from '#shared/recording/recording-status.ts';
 import type { TranscriptionMode } from '#shared/recording/transcription-settings.ts';
 import type { PipelineEngine } from '../pipeline/engines.ts';
@@ -10,13 +11,11 @@ import type { LiveTranscript } from './live-transcript.ts';
 import { NetworkCatchUpWatch } from './network-catch-up.ts';
 import type { SttHealthMonitor } from './stt-health-monitor.ts';
 
-export const START_CANCELLED = 'Recording start cancelled';
-
-export class RecordingStartCancelledError extends Error {
+export class RecordingStartCancelledError extends CodedError {
   override readonly name = 'RecordingStartCancelledError';
 
   constructor() {
-    super(START_CANCELLED);
+    super('recording_start_cancelled', 'Recording start cancelled');
   }
 }
 

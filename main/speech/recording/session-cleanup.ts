@@ -53,7 +53,7 @@ export class SessionCleanup {
       return recorder.succeed();
     } catch (error) {
       console.error('[Orchestrator] Force stop error:', error);
-      return recorder.refuse((error as Error).message || 'Force stop failed');
+      return recorder.refuse(error, 'Force stop failed');
     }
   }
 

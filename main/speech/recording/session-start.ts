@@ -14,6 +14,7 @@ import {
 } from '#main/notes/transcripts/transcript-store.ts';
 import { trackEvent } from '#main/telemetry/analytics.ts';
 import type { VadContext } from '#platform/speech/speech.ts';
+import { CodedError } from '#shared/coded-error.ts';
 import { RECORDING_BLOCKED_BY_BACKGROUND_JOB } from '#shared/recording/background-job.ts';
 import type { RecordingMode, RecordingSessionResult } from '#shared/recording/recording-status.ts';
 import { fixedSpeakerChoice } from '#shared/recording/speaker-mode.ts';
@@ -26,12 +27,7 @@ import { initializeEngine } from './engine-initialization.ts';
 import { LiveTranscript } from './live-transcript.ts';
 import { NETWORK_CATCH_UP_CHECK_MS } from './network-catch-up.ts';
 import { getPipelineRecoveryErrorCode, languageOf, type RecorderState } from './recorder-state.ts';
-import {
-  RecordingSession,
-  RecordingStartCancelledError,
-  type SessionIdentity,
-  START_CANCELLED,
-} from './recording-session.ts';
+import { RecordingSession, RecordingStartCancelledError, type SessionIdentity } from './recording-session.ts';
 import type { SessionCleanup } from './session-cleanup.ts';
 import { SoundFeed } from './sound-feed.ts';
 import { SttHealthMonitor } from './stt-health-monitor.ts';
@@ -43,8 +39,10 @@ export async function startSession(
   cleanup: SessionCleanup,
   config: RecordingStartConfig,
 ): Promise<RecordingSessionResult> {
-  if (recorder.phase !== 'idle' || recorder.session) return recorder.refuse('Already recording');
-  if (recorder.needs.isBackgroundJobActive()) return recorder.refuse(RECORDING_BLOCKED_BY_BACKGROUND_JOB);
+  if (recorder.phase !== 'idle' || recorder.session)
+    return recorder.refuse(new CodedError('already_recording', 'Already recording'));
+  if (recorder.needs.isBackgroundJobActive())
+    return recorder.refuse(new CodedError('background_job_active', RECORDING_BLOCKED_BY_BACKGROUND_JOB));
   const account = getAccountOperationContext();
   if (account && !account.retainStore) throw new Error('Recording account store retention is unavailable');
 
@@ -54,7 +52,7 @@ export async function startSession(
     if (account?.retainStore) releases.push(account.retainStore());
   } catch (error) {
     for (const release of releases) release();
-    return recorder.refuse((error as Error).message || 'note_work_active');
+    return recorder.refuse(error, 'note_work_active');
   }
   const session = new RecordingSession(config, account, currentTranscriptionMode());
   recorder.begin(session, releases);
@@ -136,7 +134,7 @@ class SessionStart {
       if (isCurrent && this.#recorder.phase !== 'stopping') await this.#cleanup.forceCleanup();
       // What began after the clean-up had come by.
       session.cleanUpListeners();
-      return this.#recorder.refuse(START_CANCELLED);
+      return this.#recorder.refuse(new RecordingStartCancelledError());
     }
     console.error('[Orchestrator] Start failed:', error);
     this.#recorder.reportRecordingFailure(session, 'start', error);
@@ -145,9 +143,9 @@ class SessionStart {
       recovery: { trigger: 'start_failure', errorCode: getPipelineRecoveryErrorCode(error) },
     });
     this.#recorder.broadcastStatus();
-    const message = (error as Error | undefined)?.message || 'Failed to start recording';
-    safeBroadcast('diarization:diarizationError', message);
-    return this.#recorder.refuse(message);
+    const refusal = this.#recorder.refuse(error, 'Failed to start recording');
+    safeBroadcast('diarization:diarizationError', refusal.error ?? '');
+    return refusal;
   }
 
   /** After each wait: whoever ends a recording doesn't wait for its start. */

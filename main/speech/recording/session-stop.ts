@@ -52,7 +52,7 @@ export class SessionStop {
       return recorder.succeed();
     } catch (error) {
       console.error('[Orchestrator] Stop failed:', error);
-      return recorder.refuse((error as Error).message || 'Failed to stop recording');
+      return recorder.refuse(error, 'Failed to stop recording');
     }
   }
 

@@ -1,6 +1,7 @@
 import { stat } from 'node:fs/promises';
 import { RecordingArtifactService } from '#main/audio/files/recording-artifacts.ts';
 import type { AudioChunk } from '#shared/audio-chunk.ts';
+import { CodedError } from '#shared/coded-error.ts';
 
 /** A file that is read while it grows never ends. */
 export async function assertDistinctAudioImportTarget(
@@ -11,7 +12,8 @@ export async function assertDistinctAudioImportTarget(
   const [source, target] = await Promise.all(
     [sourcePath, targetPath].map((path) => stat(path, { bigint: true })),
   );
-  if (source?.dev === target?.dev && source?.ino === target?.ino) throw new Error('AUDIO_IMPORT_SAME_FILE');
+  if (source?.dev === target?.dev && source?.ino === target?.ino)
+    throw new CodedError('AUDIO_IMPORT_SAME_FILE');
 }
 
 /** The note's recording while the sound of a file is written into it: a new one, or its own that goes on. */
@@ -23,7 +25,7 @@ export class AttachedRecording {
     const recording = new AttachedRecording();
     // The note gets a new file once it is whole: until then windows would try to play it.
     if (await recording.#artifacts.startRecording(noteId, startsAtMs)) return recording;
-    throw new Error('RECORDING_PERSISTENCE_FAILED');
+    throw new CodedError('RECORDING_PERSISTENCE_FAILED');
   }
 
   /** Never fails; `finish` tells. */
@@ -40,7 +42,7 @@ export class AttachedRecording {
     const { error } = outcome;
     throw error.message.includes('ENOSPC')
       ? error
-      : new Error('RECORDING_PERSISTENCE_FAILED', { cause: error });
+      : new CodedError('RECORDING_PERSISTENCE_FAILED', undefined, { cause: error });
   }
 
   /** After a failure elsewhere: the sound so far stays. */

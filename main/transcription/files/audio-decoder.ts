@@ -2,10 +2,9 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { endOfFFmpeg, getFFmpegPath } from '#main/audio/encoding/ffmpeg.ts';
 import { readAudioDurationMs } from '#main/notes/files/audio-duration.ts';
 import { type AudioChunk, SAMPLE_RATE } from '#shared/audio-chunk.ts';
+import { CodedError } from '#shared/coded-error.ts';
 
 /** Reads any audio or video file as the samples that speech recognition takes. */
-
-export const BACKGROUND_JOB_CANCELLED = 'BACKGROUND_JOB_CANCELLED';
 
 const BYTES_PER_SAMPLE = Float32Array.BYTES_PER_ELEMENT;
 
@@ -120,7 +119,7 @@ export async function streamAudioFileToFloat32(options: DecodeOptions): Promise<
     const { code, said } = await endOfFFmpeg(decoder);
     await taking;
     if (failure) throw (failure as { error: unknown }).error;
-    if (isCancelled) throw new Error(BACKGROUND_JOB_CANCELLED);
+    if (isCancelled) throw new CodedError('BACKGROUND_JOB_CANCELLED');
     if (code !== 0) {
       throw new Error(said ? `Audio decode failed: ${said}` : `Audio decode failed with code ${code}`);
     }

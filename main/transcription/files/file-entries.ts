@@ -21,6 +21,7 @@ import {
 } from '#main/speech/transcription-mode.ts';
 import type { SessionSpeakerProfile } from '#platform/speech/speech.ts';
 import { type AudioChunk, SAMPLE_RATE } from '#shared/audio-chunk.ts';
+import { CodedError } from '#shared/coded-error.ts';
 import type { TranscriptEntry, TranscriptSegment } from '#shared/transcript/entry.ts';
 import { groupSegmentsByTurn } from '#shared/transcript/speakers.ts';
 import { isBackgroundJobRunning, updateBackgroundJob } from '../jobs/background-job.ts';
@@ -30,12 +31,7 @@ import {
   isCancellationErrorMessage,
 } from '../jobs/job-errors.ts';
 import { AttachedRecording, assertDistinctAudioImportTarget } from './attached-recording.ts';
-import {
-  BACKGROUND_JOB_CANCELLED,
-  cancelAudioImport,
-  type DecodeProgress,
-  streamAudioFileToFloat32,
-} from './audio-decoder.ts';
+import { cancelAudioImport, type DecodeProgress, streamAudioFileToFloat32 } from './audio-decoder.ts';
 import { openFileSession } from './file-session.ts';
 import { isSonioxFileTranscriptionEnabled, transcribeFileWithSoniox } from './soniox-file.ts';
 import { labelSegments } from './speaker-labels.ts';
@@ -191,7 +187,7 @@ class FileTranscription {
   #assertWanted(): void {
     if (this.#isWanted) return;
     console.log('[Transcription IPC] Job was cancelled, discarding results');
-    throw new Error(BACKGROUND_JOB_CANCELLED);
+    throw new CodedError('BACKGROUND_JOB_CANCELLED');
   }
 
   // ── Text of a cloud ──────────────────────────────────────────────────────────────────────────────────────────
@@ -431,12 +427,11 @@ class FileTranscription {
     const pipeline = getPipelineService();
     const closed = await pipeline.closePipeline(jobId).catch(() => ({ restartRequired: false }));
     const isWedged = closed.restartRequired || (ranSpeakerPass && pipeline.isPipelineRestartRequired());
-    const message = isWedged
-      ? 'Native pipeline load is wedged'
+    const final = isWedged
+      ? new Error('Native pipeline load is wedged', { cause: error })
       : isCancelled
-        ? BACKGROUND_JOB_CANCELLED
-        : error.message;
-    const final = message === error.message ? error : new Error(message, { cause: error });
+        ? new CodedError('BACKGROUND_JOB_CANCELLED', undefined, { cause: error })
+        : error;
     if (isCancelled || isFresh) return final;
     const partialEntries = buildFileTranscriptEntries(
       this.#checkpoint,
@@ -445,7 +440,7 @@ class FileTranscription {
       this.#gaps,
     );
     if (this.#capturedSamples === 0 && partialEntries.length === 0) return final;
-    return new InterruptedFileTranscriptionError(message, partialEntries, error);
+    return new InterruptedFileTranscriptionError(final.message, partialEntries, error);
   }
 }
 

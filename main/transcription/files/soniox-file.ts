@@ -6,10 +6,10 @@ import { endOfFFmpeg, getFFmpegPath } from '#main/audio/encoding/ffmpeg.ts';
 import { serviceSetting } from '#main/foundation/settings/services.ts';
 import { isSonioxAvailable, resolveTranscriptionApiEnabled } from '#main/speech/transcription-mode.ts';
 import { SAMPLE_RATE } from '#shared/audio-chunk.ts';
+import { CodedError, hasCode } from '#shared/coded-error.ts';
 import type { TranscriptSegment } from '#shared/transcript/entry.ts';
 import {
   type AudioRange,
-  BACKGROUND_JOB_CANCELLED,
   probeAudioDurationMs,
   rangeArguments,
   streamAudioFileToFloat32,
@@ -73,7 +73,7 @@ export async function transcribeFileWithSoniox(options: SonioxFileOptions): Prom
   // An upload may take minutes, and whoever cancels doesn't wait for it.
   const abort = new AbortController();
   const cancelCheck = setInterval(() => {
-    if (options.isCancelled?.()) abort.abort(new Error(BACKGROUND_JOB_CANCELLED));
+    if (options.isCancelled?.()) abort.abort(new CodedError('BACKGROUND_JOB_CANCELLED'));
   }, CANCEL_CHECK_MS);
   try {
     return await transcribePieces(options, abort.signal);
@@ -110,7 +110,7 @@ async function transcribePieces(
     return result;
   } catch (thrown) {
     const error = thrown as Error;
-    if (error.message === BACKGROUND_JOB_CANCELLED) throw error;
+    if (hasCode(error, 'BACKGROUND_JOB_CANCELLED')) throw error;
     console.error(`[SonioxFile] Transcription failed: ${error.message}`);
     return done === 0 ? null : { ...result, error };
   }
@@ -163,7 +163,7 @@ async function transcribePiece(
 ): Promise<PieceResult | null> {
   const assertWanted = () => {
     signal.throwIfAborted();
-    if (options.isCancelled?.()) throw new Error(BACKGROUND_JOB_CANCELLED);
+    if (options.isCancelled?.()) throw new CodedError('BACKGROUND_JOB_CANCELLED');
   };
   assertWanted();
   let sound: Uint8Array<ArrayBuffer>;

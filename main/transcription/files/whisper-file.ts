@@ -1,5 +1,4 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { AUTH_FETCH_ERROR } from '#main/accounts/sign-in/account-session.ts';
 import { AuthService } from '#main/accounts/sign-in/auth-service.ts';
 import {
   resolveCloudTranscriptionProvider,
@@ -7,10 +6,11 @@ import {
   transcriptionApiUrl,
 } from '#main/speech/transcription-mode.ts';
 import { joinChunks } from '#shared/audio-chunk.ts';
+import { CodedError, hasCode } from '#shared/coded-error.ts';
 import { cloudTranscriptionFailure } from '#shared/recording/cloud-transcription-reply.ts';
 import type { TranscriptSegment } from '#shared/transcript/entry.ts';
 import { encodeWav } from '#shared/wave-file.ts';
-import { type AudioRange, BACKGROUND_JOB_CANCELLED, streamAudioFileToFloat32 } from './audio-decoder.ts';
+import { type AudioRange, streamAudioFileToFloat32 } from './audio-decoder.ts';
 import {
   ALLOWED_EMPTY_SHARE,
   CANCEL_CHECK_MS,
@@ -47,17 +47,17 @@ export interface WhisperFileResult {
 }
 
 /** The same request may succeed the next time. */
-const RETRYABLE = new Set([
+const RETRYABLE = [
   'CLOUD_TRANSCRIPTION_NETWORK_ERROR',
   'CLOUD_TRANSCRIPTION_SERVER_ERROR',
   'CLOUD_TRANSCRIPTION_INVALID_RESPONSE',
-]);
+] as const;
 /** The service stumbles over this stretch, not over the file. */
-const PIECE_REJECTIONS = new Set([
+const PIECE_REJECTIONS = [
   'CLOUD_TRANSCRIPTION_SERVER_ERROR',
   'CLOUD_TRANSCRIPTION_INVALID_RESPONSE',
   'CLOUD_TRANSCRIPTION_REQUEST_REJECTED',
-]);
+] as const;
 
 /** A user's own subscription has no such service: the speech engine speaks to it as in a live recording. */
 export function isWhisperFileTranscriptionEnabled(): boolean {
@@ -71,7 +71,7 @@ export async function transcribeFileWithWhisper(options: WhisperFileOptions): Pr
   const abort = new AbortController();
   const stop = (error: Error) => abort.abort(error);
   const cancelCheck = setInterval(() => {
-    if (isCancelled()) stop(new Error(BACKGROUND_JOB_CANCELLED));
+    if (isCancelled()) stop(new CodedError('BACKGROUND_JOB_CANCELLED'));
   }, CANCEL_CHECK_MS);
 
   const failed = new Set<number>();
@@ -87,10 +87,10 @@ export async function transcribeFileWithWhisper(options: WhisperFileOptions): Pr
       } catch (thrown) {
         if (abort.signal.aborted) return;
         const error = thrown as Error;
-        if (!PIECE_REJECTIONS.has(error.message)) return stop(error);
+        if (!hasCode(error, ...PIECE_REJECTIONS)) return stop(error);
         console.warn(`[WhisperFile] Piece left empty: ${error.message}`);
         texts[index] = [];
-        if (RETRYABLE.has(error.message)) failed.add(index);
+        if (hasCode(error, ...RETRYABLE)) failed.add(index);
         if (++rejected > ALLOWED_EMPTY_SHARE * pieces.length) return stop(error);
       }
       onProgress?.(++finished / pieces.length);
@@ -107,7 +107,8 @@ export async function transcribeFileWithWhisper(options: WhisperFileOptions): Pr
   }
 
   const error = abort.signal.reason as Error | undefined;
-  if (isCancelled() || error?.message === BACKGROUND_JOB_CANCELLED) throw new Error(BACKGROUND_JOB_CANCELLED);
+  if (isCancelled() || hasCode(error, 'BACKGROUND_JOB_CANCELLED'))
+    throw new CodedError('BACKGROUND_JOB_CANCELLED');
   const segments = texts.flatMap((piece) => piece ?? []);
   const missing = joinMissing(pieces, (index) => texts[index] === undefined || failed.has(index));
   return error ? { segments, error, missing } : { segments, missing };
@@ -140,7 +141,7 @@ async function transcribePiece(
       return await requestPiece(form, piece, signal);
     } catch (error) {
       signal.throwIfAborted();
-      if (attempt >= REQUEST_ATTEMPTS || !RETRYABLE.has((error as Error).message)) throw error;
+      if (attempt >= REQUEST_ATTEMPTS || !hasCode(error, ...RETRYABLE)) throw error;
       await wait(RETRY_DELAY_MS * attempt, undefined, { signal });
     }
   }
@@ -179,13 +180,12 @@ async function requestPiece(
     reply = await new AuthService().authenticatedFetch(address, request, options);
     body = await reply.text();
   } catch (cause) {
-    const { message } = cause as Error;
-    const isAuth =
-      message === AUTH_FETCH_ERROR.notAuthenticated || message === AUTH_FETCH_ERROR.sessionExpired;
-    throw new Error(`CLOUD_TRANSCRIPTION_${isAuth ? 'AUTH_FAILED' : 'NETWORK_ERROR'}`, { cause });
+    const isAuth = hasCode(cause, 'not_authenticated', 'session_expired');
+    const code = isAuth ? 'CLOUD_TRANSCRIPTION_AUTH_FAILED' : 'CLOUD_TRANSCRIPTION_NETWORK_ERROR';
+    throw new CodedError(code, undefined, { cause });
   }
   const failure = cloudTranscriptionFailure(reply);
-  if (failure) throw new Error(failure);
+  if (failure) throw new CodedError(failure);
   const { segments, text } = readAnswer(body);
   const spans = segments.length > 0 || !text ? segments : [{ start: 0, end: (endMs - startMs) / 1000, text }];
   return spans
@@ -204,5 +204,5 @@ function readAnswer(body: string): Answer & Required<Pick<Answer, 'segments'>> {
   } catch {
     // Told below.
   }
-  throw new Error('CLOUD_TRANSCRIPTION_INVALID_RESPONSE');
+  throw new CodedError('CLOUD_TRANSCRIPTION_INVALID_RESPONSE');
 }

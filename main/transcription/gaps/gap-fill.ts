@@ -11,14 +11,15 @@ import {
 import { getExistingEntries } from '#main/notes/transcripts/transcript-store.ts';
 import { gpuChoice, lectureLanguage } from '#main/speech/transcription-mode.ts';
 import { trackDiagnosticEvent } from '#main/telemetry/analytics.ts';
+import { operationCancelled } from '#platform/speech/speech.ts';
+import { hasCode } from '#shared/coded-error.ts';
 import { classifyBackgroundTranscriptionError } from '#shared/recording/transcription-failure.ts';
 import { findCloudTranscriptionErrorCode } from '#shared/recording/transcription-job-error.ts';
 import type { TranscriptSegment } from '#shared/transcript/entry.ts';
-import { BACKGROUND_JOB_CANCELLED } from '../files/audio-decoder.ts';
 import { type RangeOptions, transcribeRecordingRange } from '../files/recording-range.ts';
 import { isSonioxFileTranscriptionEnabled } from '../files/soniox-file.ts';
 import { isWhisperFileTranscriptionEnabled } from '../files/whisper-file.ts';
-import { CANCELLED, listenForSpeakers, planSpeakerWindows } from '../saved/speakerless-lines.ts';
+import { listenForSpeakers, planSpeakerWindows } from '../saved/speakerless-lines.ts';
 import { saveGapPiece, saveGapSpeakers } from './gap-saving.ts';
 import { acceptGapSegments, GAP_DONE_TOLERANCE_MS, type GapPiece, planGapPiece } from './gap-text.ts';
 
@@ -30,6 +31,14 @@ const HIGH_ACCURACY_GAP_PIECE_MS = 60 * 60_000;
 export const GAP_UPDATE_INTERVAL_MS = 2500;
 
 export const ACCOUNT_CHANGED = 'gap_fill_account_changed';
+
+/** Somebody else goes first. */
+const YIELDS = [
+  'operation_cancelled',
+  'BACKGROUND_JOB_CANCELLED',
+  ACCOUNT_CHANGED,
+  'account_store_unavailable',
+] as const;
 
 export type GapFillOutcome = 'filled' | 'dropped' | 'yielded' | 'busy' | 'network' | 'quota' | 'auth';
 
@@ -76,14 +85,13 @@ export async function gapPieceMs(language: string): Promise<number> {
 
 export function classifyFillError(error: unknown): Exclude<GapFillOutcome, 'filled' | 'dropped'> {
   const message = (error as Error | undefined)?.message ?? '';
-  const yields = [CANCELLED, BACKGROUND_JOB_CANCELLED, ACCOUNT_CHANGED, 'Account store is unavailable'];
-  if (yields.includes(message)) return 'yielded';
+  if (hasCode(error, ...YIELDS)) return 'yielded';
   const cloudCode = findCloudTranscriptionErrorCode(message);
   if (cloudCode === 'CLOUD_TRANSCRIPTION_QUOTA_EXCEEDED') return 'quota';
   if (cloudCode === 'CLOUD_TRANSCRIPTION_AUTH_FAILED') return 'auth';
   if (cloudCode) return 'network';
   const code = classifyBackgroundTranscriptionError(message)?.code;
-  const isTaken = message === 'note_work_active' || message === 'transfer_in_progress';
+  const isTaken = hasCode(error, 'note_work_active', 'transfer_in_progress');
   return isTaken || code === 'PIPELINE_CONFLICT' || code === 'PIPELINE_RESTART_REQUIRED' ? 'busy' : 'network';
 }
 
@@ -187,7 +195,7 @@ export class GapFill {
       // Its own failure is what has ended the work.
       await leading.finish();
     }
-    if (pass.isYielding()) throw new Error(CANCELLED);
+    if (pass.isYielding()) throw operationCancelled();
     const rest = acceptGapSegments(heard.slice(leading.savedSegments), this.#current, piece);
     const isDone = piece.isLast || endMs - rest.nextStartMs <= GAP_DONE_TOLERANCE_MS;
     await this.#save(rest.segments, isDone, rest.nextStartMs);

@@ -5,6 +5,7 @@ import { settleWithTimeout } from '#main/foundation/time-limit.ts';
 import { listTranscriptGaps, type TranscriptGap } from '#main/notes/transcripts/transcript-gaps.ts';
 import { getPipelineService } from '#main/speech/pipeline/pipeline-service.ts';
 import { resolveTranscriptionApiEnabled } from '#main/speech/transcription-mode.ts';
+import { CodedError } from '#shared/coded-error.ts';
 import { cancelAudioImport } from '../files/audio-decoder.ts';
 import { isBackgroundJobActive } from '../jobs/background-job.ts';
 import {
@@ -132,7 +133,7 @@ export class TranscriptGapFiller {
     const hooks = this.#hooks;
     const onDevice = fillsOnDevice();
     const inAccount: GapPass['inAccount'] = async (work) => {
-      if (hooks.selectedAccountId() !== accountId) throw new Error(ACCOUNT_CHANGED);
+      if (hooks.selectedAccountId() !== accountId) throw new CodedError(ACCOUNT_CHANGED);
       return hooks.runSelected(work);
     };
     const mustGiveWay = () => this.#yieldRequested || hooks.isRecording();

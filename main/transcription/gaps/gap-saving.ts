@@ -14,6 +14,7 @@ import {
   updateTranscriptGap,
 } from '#main/notes/transcripts/transcript-gaps.ts';
 import { type TranscriptWriteResult, updateEntries } from '#main/notes/transcripts/transcript-store.ts';
+import { CodedError } from '#shared/coded-error.ts';
 import type { TranscriptEntry, TranscriptSegment } from '#shared/transcript/entry.ts';
 import { emitAutomationEvent } from '../automation-events.ts';
 import { labelSpeakerlessEntries, type SpeakerPass } from '../saved/speakerless-lines.ts';
@@ -24,15 +25,13 @@ import { mergeGapEntries } from './gap-text.ts';
  * it, the write fails, and the gap is there for another time.
  */
 
-const NOTE_IS_TAKEN = 'note_work_active';
-
 async function writeLocked(noteId: string, write: () => Promise<TranscriptWriteResult>): Promise<void> {
   const release = acquireNoteWork(getAccountOperationContext()?.accountId, [noteId], 'transcription');
   try {
     await assertNoteWorkNotReserved(noteId);
     const { status } = await write();
     // The user has deleted the note. Its gaps come back with it.
-    if (status === 'skipped') throw new Error(NOTE_IS_TAKEN);
+    if (status === 'skipped') throw new CodedError('note_work_active');
   } finally {
     release();
   }
@@ -63,7 +62,8 @@ export async function saveGapPiece(
         const gaps = await listTranscriptGaps(noteId, transaction);
         const stored = gaps.find((one) => one.id === id);
         // Sound was cut out of the recording meanwhile, so what was heard belongs elsewhere.
-        if (stored?.startMs !== gap.startMs || stored.endMs !== gap.endMs) throw new Error(NOTE_IS_TAKEN);
+        if (stored?.startMs !== gap.startMs || stored.endMs !== gap.endMs)
+          throw new CodedError('note_work_active');
         if (!isDone) {
           await updateTranscriptGap(id, { startMs: nextStartMs, wait: null }, transaction);
           return undefined;

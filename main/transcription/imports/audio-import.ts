@@ -10,6 +10,7 @@ import { DatabaseService } from '#main/notes/database-service.ts';
 import { queryNoteDiarizationMode } from '#main/notes/transcripts/transcript-store.ts';
 import { getPipelineService } from '#main/speech/pipeline/pipeline-service.ts';
 import { currentTranscriptionMode } from '#main/speech/transcription-mode.ts';
+import { CodedError, failureAnswer } from '#shared/coded-error.ts';
 import { RECORDING_BLOCKED_BY_BACKGROUND_JOB } from '#shared/recording/background-job.ts';
 import type { NoteDiarizationMode } from '#shared/recording/speaker-mode.ts';
 import { getRecordingLifecycleBlockedError } from '../files/file-entries.ts';
@@ -37,28 +38,26 @@ import { type FinishNoteWork, transcribeFileIntoNewNote } from './new-note.ts';
 
 /** Imports of audio and video files: their start, which refuses at once what can't be, and their background job. */
 
-const failure = (error: string) => ({ success: false, error }) as const;
-
 /** Null where a new job may begin. */
 export function describeBackgroundJobBusy(): { success: false; error: string; errorCode?: string } | null {
   if (!isBackgroundJobActive()) return null;
   return getPipelineService().isPipelineRestartRequired()
-    ? { ...failure('Native pipeline restart is required'), errorCode: 'pipeline_restart_required' }
-    : failure(RECORDING_BLOCKED_BY_BACKGROUND_JOB);
+    ? { ...failureAnswer('Native pipeline restart is required'), errorCode: 'pipeline_restart_required' }
+    : failureAnswer(new CodedError('background_job_active', RECORDING_BLOCKED_BY_BACKGROUND_JOB));
 }
 
 /** Answers once the job has begun, or why it didn't; the rest is told by the job. */
 export async function startAudioImport(input: unknown): Promise<AudioImportAnswer> {
   const parsed = parseTranscribeAudioFilesRequest(input);
-  if (!parsed.ok) return failure(parsed.error);
+  if (!parsed.ok) return failureAnswer(parsed.error);
   const { files, target, language, diarizationEnabled = false } = parsed.request;
   try {
     const busy = describeBackgroundJobBusy();
     if (busy) return busy;
     const conflict = getRecordingLifecycleBlockedError();
-    if (conflict) return failure(conflict);
+    if (conflict) return failureAnswer(conflict);
     if (files.some(({ filePath }) => !existsSync(filePath)))
-      return failure('오디오 파일을 찾을 수 없습니다.');
+      return failureAnswer('오디오 파일을 찾을 수 없습니다.');
     if (target.kind === 'existing-note') {
       return await startExistingNoteAudioImport(files, target.noteId, language, diarizationEnabled);
     }
@@ -74,7 +73,7 @@ export async function startAudioImport(input: unknown): Promise<AudioImportAnswe
     return { success: true, jobId };
   } catch (error) {
     console.error('[Transcription IPC] File transcription setup error:', error);
-    return failure((error as Error).message);
+    return failureAnswer(error);
   }
 }
 
@@ -108,7 +107,7 @@ export async function startExistingNoteAudioImport(
     const mode = resolveExistingNoteUploadMode(await queryNoteDiarizationMode(noteId), requestedDiarization);
     if (mode.errorCode) return { success: false, errorCode: mode.errorCode };
     if (!(await DatabaseService.getInstance().lectureNotes.getLectureNoteById(noteId))) {
-      return failure('노트를 찾을 수 없습니다.');
+      return failureAnswer('노트를 찾을 수 없습니다.');
     }
     const { useDiarization } = mode;
     const [first] = files as [AudioImportFile];
@@ -122,7 +121,7 @@ export async function startExistingNoteAudioImport(
     return { success: true, noteId, jobId };
   } catch (error) {
     console.error('[Transcription IPC] File transcription to note setup error:', error);
-    return failure((error as Error).message);
+    return failureAnswer(error);
   } finally {
     release?.();
   }

@@ -3,6 +3,7 @@ import { safeBroadcast } from '#bridge/server/events.ts';
 import type { NoteWorkAccount } from '#main/database/note-work.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import { getPipelineService } from '#main/speech/pipeline/pipeline-service.ts';
+import { CodedError } from '#shared/coded-error.ts';
 import { Emitter } from '#shared/emitter.ts';
 import {
   type BackgroundJobStatus,
@@ -53,7 +54,7 @@ export function createBackgroundJob(
   jobType: BackgroundJobType = 'existing-note',
   initialStatus: BackgroundJobStatus = 'transcribing',
 ): string {
-  if (isBackgroundJobActive()) throw new Error('background_job_active');
+  if (isBackgroundJobActive()) throw new CodedError('background_job_active');
   const id = randomUUID();
   const accountId = runningAccount();
   job = {
@@ -107,7 +108,7 @@ async function clearFinishedJob(jobId: string): Promise<void> {
 /** Done once nothing of the job runs any more. A job that is over stays as it has ended. */
 export async function cancelBackgroundJob(jobId: string): Promise<void> {
   if (job?.id !== jobId) return;
-  if (job.accountId !== runningAccount()) throw new Error('background_job_account_mismatch');
+  if (job.accountId !== runningAccount()) throw new CodedError('background_job_account_mismatch');
   await cancel(job);
 }
 
@@ -171,7 +172,7 @@ async function cleanUp(jobId: string, work: RetainedWork | undefined): Promise<v
 export function retainBackgroundNoteWork(jobId: string, release: () => void): () => Promise<void> {
   const accountId = runningAccount();
   if (job?.id !== jobId || !job.noteId || retained.has(jobId) || job.accountId !== accountId) {
-    throw new Error('background_job_work_mismatch');
+    throw new CodedError('background_job_work_mismatch');
   }
   const work: RetainedWork = {
     accountId,

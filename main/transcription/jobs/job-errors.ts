@@ -6,7 +6,6 @@ import {
 } from '#shared/recording/transcription-job-error.ts';
 import type { TranscriptionMode } from '#shared/recording/transcription-settings.ts';
 import type { TranscriptEntry } from '#shared/transcript/entry.ts';
-import { BACKGROUND_JOB_CANCELLED } from '../files/audio-decoder.ts';
 
 /** What a job's error messages mean. */
 
@@ -33,7 +32,7 @@ const LEGACY_CLOUD_TRANSCRIPTION_FAILURE = 'Cloud transcription failed';
 export function isCancellationErrorMessage(message: string): boolean {
   const text = message.trim().toLowerCase();
   return (
-    ['operation cancelled', BACKGROUND_JOB_CANCELLED.toLowerCase(), 'no active session'].includes(text) ||
+    ['operation cancelled', 'background_job_cancelled', 'no active session'].includes(text) ||
     text.includes('whisper worker stopped')
   );
 }

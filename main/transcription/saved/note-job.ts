@@ -5,6 +5,7 @@ import { acquireNoteWork } from '#main/database/note-work.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
 import { queryNoteDiarizationMode } from '#main/notes/transcripts/transcript-store.ts';
+import { failureAnswer } from '#shared/coded-error.ts';
 import { noteTitleOrFallback } from '#shared/notes/note-title.ts';
 import type { BackgroundJobType } from '#shared/recording/background-job.ts';
 import { getRecordingLifecycleBlockedError } from '../files/file-entries.ts';
@@ -60,6 +61,6 @@ export async function startNoteRecordingJob(
     return { success: true, noteId, jobId };
   } catch (error) {
     release();
-    return { success: false, error: (error as Error).message };
+    return failureAnswer(error);
   }
 }

@@ -10,12 +10,12 @@ import {
 } from '#main/notes/transcripts/transcript-store.ts';
 import { currentTranscriptionMode, lectureLanguage } from '#main/speech/transcription-mode.ts';
 import { trackEvent } from '#main/telemetry/analytics.ts';
+import { CodedError } from '#shared/coded-error.ts';
 import type { TranscriptionMode } from '#shared/recording/transcription-settings.ts';
 import type { TranscriptEntry } from '#shared/transcript/entry.ts';
 import { transcriptOperationMetrics } from '#shared/transcript/operation-metrics.ts';
 import { transcriptEntryHasSpeakerLabels } from '#shared/transcript/speakers.ts';
 import { engineForLines, getOriginalText } from '#shared/transcript/text.ts';
-import { BACKGROUND_JOB_CANCELLED } from '../files/audio-decoder.ts';
 import { transcribeAudioFileToEntriesWithCloudAuthRetry } from '../files/file-entries.ts';
 import { finishRecordedNote } from '../gaps/gap-saving.ts';
 import {
@@ -110,7 +110,7 @@ export function endFailedJob(
 
 /** Asked before the first write: what has begun is written whole. */
 export function assertWanted(jobId: string): void {
-  if (!isBackgroundJobRunning(jobId)) throw new Error(BACKGROUND_JOB_CANCELLED);
+  if (!isBackgroundJobRunning(jobId)) throw new CodedError('BACKGROUND_JOB_CANCELLED');
 }
 
 /** The user or another device may have deleted the note. */

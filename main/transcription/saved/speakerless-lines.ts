@@ -1,4 +1,5 @@
 import { buildDiarizedEntries } from '#main/notes/transcripts/transcript-entries.ts';
+import { operationCancelled } from '#platform/speech/speech.ts';
 import type { TranscriptEntry, TranscriptSegment } from '#shared/transcript/entry.ts';
 import {
   calculateSpeakerOffset,
@@ -34,8 +35,6 @@ export interface LabelledEntries {
   matched: number;
   added: number;
 }
-
-export const CANCELLED = 'Operation cancelled';
 
 const isSpeakerless = (entry: TranscriptEntry) => getTranscriptEntrySpeaker(entry) === undefined;
 
@@ -108,7 +107,7 @@ export async function listenForSpeakers(
 ): Promise<SpeakerPass[]> {
   const passes: SpeakerPass[] = [];
   for (const window of windows) {
-    if (isCancelled()) throw new Error(CANCELLED);
+    if (isCancelled()) throw operationCancelled();
     const turns = await diarizeRecordingRange(ownerId, filePath, options, window);
     passes.push({ window, timeline: turns.filter(({ speaker }) => speaker) });
   }

@@ -15,8 +15,6 @@ const EXTRACTING_TOAST_ID = 'slide-extract-text';
 const EXTRACTING_TOAST_DELAY_MS = 400;
 /** Long enough to read where a language is installed. */
 const EXTRACT_NOTICE_TOAST_MS = 10_000;
-/** What the core says of a PDF without any; its other words are for the log, as they know one language. */
-const NO_TEXT = 'No text available';
 
 /** Reads the text of the PDF on screen, and of its pages that are only pictures. */
 export function useExtractText(place: SlidesPlace | undefined) {
@@ -54,7 +52,8 @@ export function useExtractText(place: SlidesPlace | undefined) {
         onOpenChange(true);
         if (notice) showToast(notice, duration);
       } else if (notice) showErrorToast(notice, duration);
-      else if (answer.success || answer.error === NO_TEXT) showErrorToast(t('noTextDiscovered'));
+      else if (answer.success || answer.errorCode === 'slides_without_text')
+        showErrorToast(t('noTextDiscovered'));
       else throw new Error(answer.error);
     } catch (error) {
       console.error('Failed to extract the text of the slides:', error);

@@ -5,7 +5,7 @@ import { bootstrap } from '#bridge/client/window.ts';
 import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
 import { Button } from '#renderer/kit/button.tsx';
 import { Spinner } from '#renderer/kit/spinner.tsx';
-import { isJobInProgress, RECORDING_BLOCKED_BY_BACKGROUND_JOB } from '#shared/recording/background-job.ts';
+import { isJobInProgress } from '#shared/recording/background-job.ts';
 import { describeRecordingBlockedByJob, recordingErrorText } from '#shared/recording/recording-error.ts';
 import { classifyBackgroundTranscriptionError } from '#shared/recording/transcription-failure.ts';
 import { useBackgroundTranscription } from '../background-transcription.ts';
@@ -29,7 +29,7 @@ function useBlockedUntilJobEnds(isBlocked: boolean, isJobRunning: boolean, clear
 export function RecordingErrorBanner() {
   const { error, clearError } = useTranscription();
   const { activeJob } = useBackgroundTranscription();
-  const isBlocked = error !== null && 'raw' in error && error.raw === RECORDING_BLOCKED_BY_BACKGROUND_JOB;
+  const isBlocked = error !== null && 'raw' in error && error.errorCode === 'background_job_active';
   useBlockedUntilJobEnds(isBlocked, isJobInProgress(activeJob), clearError);
   const t = useTextLookup('transcript');
   if (!error) return null;
@@ -46,7 +46,11 @@ function textOf(error: RecordingError, t: ReturnType<typeof useTextLookup>): str
   if ('message' in error) return error.message;
   const { platform } = bootstrap;
   const cloudOnly = machine.isCloudTranscriptionOnly;
-  return recordingErrorText(error.raw, { phase: error.during, platform, cloudOnly }, t);
+  return recordingErrorText(
+    error.raw,
+    { phase: error.during, errorCode: error.errorCode, platform, cloudOnly },
+    t,
+  );
 }
 
 function ErrorBanner({ error, text, onClose }: { error: RecordingError; text: string; onClose: () => void }) {

@@ -5,6 +5,7 @@ import { Button } from '#renderer/kit/button.tsx';
 import { useConfirmDialog } from '#renderer/kit/confirm-dialog.tsx';
 import { Spinner } from '#renderer/kit/spinner.tsx';
 import { showToast } from '#renderer/kit/toast.tsx';
+import { failureAnswer } from '#shared/coded-error.ts';
 import { isJobInProgress } from '#shared/recording/background-job.ts';
 import { useBackgroundTranscription } from '../background-transcription.ts';
 import { useRefusalText } from '../jobs/use-refusal-text.ts';
@@ -41,7 +42,7 @@ export function DiarizeTranscriptButton({
     if (!isWanted) return;
     const answer = await api.transcription
       .diarizeNoteTranscript(noteId)
-      .catch((error: Error) => ({ success: false as const, error: error.message }));
+      .catch((error) => failureAnswer(error));
     if (!answer.success) showToast(refusalText(answer));
   };
 

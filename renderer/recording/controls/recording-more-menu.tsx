@@ -14,6 +14,7 @@ import {
 import { showErrorToast, showSuccessToast, showToast } from '#renderer/kit/toast.tsx';
 import { Tooltip, TooltipContent, TooltipTrigger } from '#renderer/kit/tooltip.tsx';
 import { useNote } from '#renderer/notes/note-provider.tsx';
+import { failureAnswer } from '#shared/coded-error.ts';
 import { isJobInProgress } from '#shared/recording/background-job.ts';
 import { useBackgroundTranscription } from '../background-transcription.ts';
 import { useRefusalText } from '../jobs/use-refusal-text.ts';
@@ -105,7 +106,7 @@ function RetranscribeDialog({
     if (!selectedNoteId || !language) return;
     const answer = await api.transcription
       .retranscribeNote(selectedNoteId, language)
-      .catch((error: Error) => ({ success: false as const, error: error.message }));
+      .catch((error) => failureAnswer(error));
     if (!answer.success) showErrorToast(refusalText(answer));
   };
   return (

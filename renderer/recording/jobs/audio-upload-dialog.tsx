@@ -5,6 +5,7 @@ import { Button } from '#renderer/kit/button.tsx';
 import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '#renderer/kit/dialog.tsx';
 import { Spinner } from '#renderer/kit/spinner.tsx';
 import { useNote } from '#renderer/notes/note-provider.tsx';
+import { failureAnswer } from '#shared/coded-error.ts';
 import { type BackgroundTranscriptionJob, isJobInProgress } from '#shared/recording/background-job.ts';
 import { fixedSpeakerChoice } from '#shared/recording/speaker-mode.ts';
 import { useBackgroundTranscription } from '../background-transcription.ts';
@@ -181,7 +182,7 @@ function ImportForm({
       onStarted(answer.jobId);
       if (answer.noteId) onSuccess?.(answer.noteId);
     } catch (error) {
-      fail(refusalText({ error: (error as Error).message }));
+      fail(refusalText(failureAnswer(error)));
     }
   };
 

@@ -1,5 +1,4 @@
 import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
-import { RECORDING_BLOCKED_BY_BACKGROUND_JOB } from '#shared/recording/background-job.ts';
 import { type TranscriptRequest, transcriptRefusalText } from '#shared/recording/transcript-refusal.ts';
 import { classifyBackgroundTranscriptionError } from '#shared/recording/transcription-failure.ts';
 import { getBackgroundTranscriptionErrorMessage } from '#shared/recording/transcription-job-error.ts';
@@ -10,11 +9,11 @@ export function useRefusalText(request: TranscriptRequest) {
   const t = useTextLookup('emptyState');
   const tTranscript = useTextLookup('transcript');
   return (answer: { error?: string; errorCode?: string }): string => {
-    const { error = '' } = answer;
-    if (error === RECORDING_BLOCKED_BY_BACKGROUND_JOB) return t('alreadyTranscribing');
-    if (request === 'upload' && !error && !answer.errorCode) return t('transcriptionFailed');
+    const { error = '', errorCode } = answer;
+    if (errorCode === 'background_job_active') return t('alreadyTranscribing');
+    if (request === 'upload' && !error && !errorCode) return t('transcriptionFailed');
     // Somebody else works with the note: a recording, or a gap that is being filled.
-    const isTaken = error === 'note_work_active';
+    const isTaken = errorCode === 'note_work_active';
     const code = isTaken ? 'PIPELINE_CONFLICT' : classifyBackgroundTranscriptionError(error)?.code;
     return (
       getBackgroundTranscriptionErrorMessage(code ?? '', t, machine.isCloudTranscriptionOnly) ??

@@ -6,6 +6,7 @@ import type { AccountId } from '#renderer/foundation/navigation/location.ts';
 import { useAccountDataApi, useAccountId } from '#renderer/foundation/reads/account-data.ts';
 import { accountRead, keepAnswer, reads } from '#renderer/foundation/reads/reads.ts';
 import { showErrorToast, showSuccessToast } from '#renderer/kit/toast.tsx';
+import { hasCode } from '#shared/coded-error.ts';
 import { addEarlierKeywords, type FolderKeywords } from '#shared/notes/keywords.ts';
 import { KeywordDraft } from './keyword-draft.ts';
 
@@ -121,7 +122,7 @@ export function useContextSettings(noteId: string | null) {
       showSuccessToast(t('extractionSuccess'));
     } catch (error) {
       // A spent quota has a notice of its own.
-      const isQuota = error instanceof Error && error.message.includes('RATE_LIMIT_EXCEEDED');
+      const isQuota = hasCode(error, 'RATE_LIMIT_EXCEEDED');
       if (isCurrent() && !isQuota) showErrorToast(t('extractionFailed'));
     } finally {
       if (isCurrent()) setBusy(null);

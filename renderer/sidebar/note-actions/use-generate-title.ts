@@ -5,11 +5,7 @@ import { getAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
 import { showErrorToast, showSuccessToast } from '#renderer/kit/toast.tsx';
 import { showExtraAiOffToast } from '#renderer/models/extra-ai-notice.ts';
 import { useSidebar } from '#renderer/notes/sidebar-provider.tsx';
-
-/** The core tells in the error's text that too much was asked; it has shown its own notice then. */
-const isRateLimited = (message: string) => message.includes('RATE_LIMIT_EXCEEDED');
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
+import { hasCode } from '#shared/coded-error.ts';
 
 /** Names a note after its transcript, and tells how that went. Never rejects. */
 export function useGenerateTitle(): (noteId: string, accountId?: AccountId) => Promise<void> {
@@ -28,13 +24,14 @@ export function useGenerateTitle(): (noteId: string, accountId?: AccountId) => P
           await refreshTreeData();
           return;
         }
-        const error = result.success ? '' : result.error;
-        if (error === 'EXTRA_AI_DISABLED') showExtraAiOffToast();
-        else if (error === 'NO_TRANSCRIPT') showErrorToast(t('noTranscriptError'));
-        else if (!isRateLimited(error)) showErrorToast(error || t('updateNoteError'));
+        const { error, errorCode } = result.success ? { error: '' } : result;
+        if (errorCode === 'EXTRA_AI_DISABLED') showExtraAiOffToast();
+        else if (errorCode === 'NO_TRANSCRIPT') showErrorToast(t('noTranscriptError'));
+        // Of a spent allowance the core tells in a notice of its own.
+        else if (errorCode !== 'RATE_LIMIT_EXCEEDED') showErrorToast(error || t('updateNoteError'));
       } catch (error) {
         console.error('[TreeItem] Failed to generate title:', error);
-        if (!isRateLimited(messageOf(error))) showErrorToast(t('updateNoteError'));
+        if (!hasCode(error, 'RATE_LIMIT_EXCEEDED')) showErrorToast(t('updateNoteError'));
       }
     },
     [t, shownAccountId, markNoteAsNewlyGenerated, refreshTreeData],

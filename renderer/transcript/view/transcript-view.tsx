@@ -8,7 +8,7 @@ import { showErrorToast, showSuccessToast, showToast } from '#renderer/kit/toast
 import { DeleteTranscriptEntryDialog } from '#renderer/recording/controls/delete-transcript-entry-dialog.tsx';
 import { DiarizeTranscriptButton } from '#renderer/recording/controls/diarize-transcript-button.tsx';
 import { useTranscription } from '#renderer/recording/transcription-provider.tsx';
-import { LINE_IS_GONE } from '#shared/transcript/edits.ts';
+import { hasCode } from '#shared/coded-error.ts';
 import type { TranscriptEntry } from '#shared/transcript/entry.ts';
 import type { TranscriptAudio, TranscriptWithAudio } from '../playback/use-transcript-with-audio.ts';
 import type { TranscriptSearch } from '../search/use-transcript-search.ts';
@@ -224,7 +224,7 @@ function useRowActions(
   );
 }
 
-const isGone = (error: unknown) => error instanceof Error && error.message === LINE_IS_GONE;
+const isGone = (error: unknown) => hasCode(error, 'transcript_line_gone');
 
 /** Asks before a line is deleted. */
 function useDeletion(noteId: string | null, canDeleteAudio: boolean) {
