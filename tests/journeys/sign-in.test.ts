@@ -192,7 +192,7 @@ test('signing out asks about a text that can not be saved', async () => {
   await soon(async () => {
     // Back to the note, once the question is there.
     await hands.type('Escape');
-    expect(answer).toEqual({ success: false, error: 'unsaved_text' });
+    expect(answer).toMatchObject({ success: false, errorCode: 'unsaved_text' });
   });
   hands.leave();
   expect(await body().innerText()).toBe('Early words. Last words.');
