@@ -1,12 +1,13 @@
-import type { CommonPowerSyncDatabase } from '@powersync/common';
 import type { DesktopSyncActionResult } from '#bridge/contract/desktop-sync.ts';
 import { runForNoPage } from '#bridge/server/events.ts';
 import { runWithoutAccount } from '#main/database/operation-context.ts';
+import type { DataStore } from '#main/database/store/data-store.ts';
 import { trackDiagnosticEvent, trackEvent } from '#main/telemetry/analytics.ts';
 import { countStoreSyncRows } from '../claim/claim-queue.ts';
 import { STREAM_RESUBSCRIBE_MIN_INTERVAL_MS } from '../constants.ts';
 import { DesktopSyncStreams } from '../download/streams.ts';
 import type { DesktopSyncStore } from '../store/open-store.ts';
+import { repairFileReferenceScopes, repairMissingSyncIds } from '../store/store-repairs.ts';
 import { OrvoPowerSyncConnector } from '../upload/connector.ts';
 import { getDesktopSyncActionError } from './action-errors.ts';
 import type { SyncProfile } from './profile.ts';
@@ -29,6 +30,7 @@ export class SyncConnection {
   #stopListening: (() => void) | null = null;
   #isReported = false;
   #resubscribedAt = 0;
+  #repairs: Promise<void> | null = null;
 
   constructor(profile: SyncProfile, status: SyncStatusReader, needs: ConnectionNeeds) {
     this.#profile = profile;
@@ -97,11 +99,14 @@ export class SyncConnection {
     this.#stopListening = null;
     this.release();
     this.#connector = null;
+    this.#repairs = null;
   }
 
   async #connect({ database, dataStore }: DesktopSyncStore, retryUploads: boolean): Promise<void> {
-    const { options, isPersonalDownloadEnabled } = this.#profile;
-    await this.#streams.configure(database, isPersonalDownloadEnabled.call(this.#profile));
+    const { options, accountId } = this.#profile;
+    this.#repairs ??= repairStore(dataStore, accountId);
+    await this.#repairs;
+    await this.#streams.configure(database, this.#profile.isPersonalDownloadEnabled());
     this.#connector ??= new OrvoPowerSyncConnector({
       auth: options.auth,
       store: dataStore,
@@ -109,7 +114,6 @@ export class SyncConnection {
       onBatchAcknowledged: () => options.files?.scheduleUpload(),
     });
     if (retryUploads) this.#connector.resetUploadRetry();
-    if (database.connected && !retryUploads) return;
     // Its own attempts may be far apart.
     if (!database.connected) await database.connect(this.#connector, { includeDefaultStreams: false });
   }
@@ -151,4 +155,12 @@ export class SyncConnection {
   }
 }
 
-export type EngineDatabase = CommonPowerSyncDatabase;
+/** Once for each opening. What can't be mended now syncs as it is. */
+async function repairStore(store: DataStore, accountId: string | null): Promise<void> {
+  try {
+    await repairMissingSyncIds(store);
+    await repairFileReferenceScopes(store, accountId);
+  } catch (error) {
+    console.error('[DesktopSync] Rows could not be made ready for sync:', error);
+  }
+}

@@ -16,39 +16,23 @@ afterEach(async () => {
 
 const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 15_000, interval: 20 });
 
-async function addNote(id: string, title = id): Promise<void> {
-  await device.store.writeTransaction(async (store) => {
-    await store.execute("INSERT INTO lecture_notes (id, title, lecture_date) VALUES (?, ?, '2026-03-02')", [
-      id,
-      title,
-    ]);
-    await store.execute(
-      "INSERT INTO note_components (id, note_id, component_type, title, content_text) VALUES (?, ?, 'meeting_notes', '', ?)",
-      [`${id} text`, id, `Text of ${title}`],
-    );
-  });
-}
-const titles = async () => {
-  const notes = await device.store.getAll<{ title: string }>(
-    'SELECT title FROM lecture_notes WHERE deleted_at IS NULL ORDER BY id',
-  );
-  return notes.map(({ title }) => title);
-};
 const inCloud = (table = 'lecture_notes') => device.cloud.sync.rows(table);
 
 test('notes go up with the claim, and then both ways', async () => {
-  await addNote('a', 'Physics');
+  await device.addNote('a', 'Physics');
   const claimed = await device.service.claimLocalData();
   expect(claimed).toMatchObject({ ok: true, claim: { rowsClaimed: 2 } });
   const physics = { id: 'a', title: 'Physics', user_id: device.accountId, is_favorite: 0 };
   expect(inCloud()).toMatchObject([physics]);
 
-  await addNote('b', 'Maths');
+  await device.addNote('b', 'Maths');
   await soon(() => expect(inCloud()).toHaveLength(2));
   // Another program may leave out what it doesn't know.
   device.cloud.sync.write(ANN, 'lecture_notes', 'c', { title: 'Written elsewhere', type: 'of tomorrow' });
   device.cloud.sync.write(ANN, 'lecture_notes', 'a', { title: 'Renamed elsewhere' });
-  await soon(async () => expect(await titles()).toEqual(['Renamed elsewhere', 'Maths', 'Written elsewhere']));
+  await soon(async () =>
+    expect(await device.titles()).toEqual(['Renamed elsewhere', 'Maths', 'Written elsewhere']),
+  );
 });
 
 test('windows hear what others wrote, and not what only comes back', async () => {
@@ -57,16 +41,16 @@ test('windows hear what others wrote, and not what only comes back', async () =>
   const stop = onStoreChange(({ tables, noteIds }) => {
     if (tables.includes('lecture_notes')) told.push([...noteIds]);
   });
-  await addNote('a');
+  await device.addNote('a');
   await soon(() => expect(inCloud('note_components')).toHaveLength(1));
   device.cloud.sync.write(ANN, 'lecture_notes', 'b', { title: 'b' });
-  await soon(async () => expect(await titles()).toEqual(['a', 'b']));
+  await soon(async () => expect(await device.titles()).toEqual(['a', 'b']));
   await soon(() => expect(told).toEqual([['a'], ['b']]));
   stop();
 });
 
 test('what was written without a network goes up after a restart, each text once', async () => {
-  await addNote('a');
+  await device.addNote('a');
   await device.service.claimLocalData();
   device.cloud.disturb('/sync/upload-data', 'drop', 1000);
   const text = (time: number) => `${time} ${'x'.repeat(10_000)}`;
@@ -84,10 +68,10 @@ test('what was written without a network goes up after a restart, each text once
 test('a change that the cloud refuses holds up no other, and is kept', async () => {
   await device.service.claimLocalData();
   device.cloud.sync.refuseUploads(({ opData }) => opData.title === 'Poison');
-  for (const title of ['a', 'b', 'Poison', 'c', 'd']) await addNote(title);
+  for (const title of ['a', 'b', 'Poison', 'c', 'd']) await device.addNote(title);
   await soon(() => expect(inCloud().map(({ title }) => title)).toEqual(['a', 'b', 'c', 'd']));
   const { items } = await device.service.listUnappliedWrites();
   expect(items).toMatchObject([{ table: 'lecture_notes', rowId: 'Poison', reason: 'server_rejected' }]);
   device.cloud.sync.write(ANN, 'lecture_notes', 'e', { title: 'e' });
-  await soon(async () => expect(await titles()).toContain('e'));
+  await soon(async () => expect(await device.titles()).toContain('e'));
 });

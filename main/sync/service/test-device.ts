@@ -1,6 +1,7 @@
 import { mkdirSync } from 'node:fs';
 import path from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
+import type { DesktopSyncClaimState } from '#bridge/contract/desktop-sync.ts';
 import { signInForTest } from '#main/accounts/sign-in/test-sign-in.ts';
 import { accountStoreFilename, DEFAULT_ACCOUNT_STORE_FILENAME } from '#main/accounts/stores/store-files.ts';
 import { runWithAccountOperation } from '#main/database/operation-context.ts';
@@ -10,6 +11,7 @@ import type { DataStore } from '#main/database/store/data-store.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { createTestProgram } from '#main/foundation/test-program.ts';
 import { type Cloud, startCloud } from '#tests/services/cloud.ts';
+import { DesktopSyncClaimStateStore } from '../claim/claim-state.ts';
 import { DESKTOP_SYNC_SETTINGS } from '../settings.ts';
 import { DesktopSyncService } from './desktop-sync-service.ts';
 import type { SyncServiceOptions } from './profile.ts';
@@ -25,6 +27,11 @@ export interface TestDevice {
   /** The running one: each start has its own. */
   readonly service: DesktopSyncService;
   readonly store: DataStore;
+  /** With a text. */
+  addNote(id: string, title?: string): Promise<void>;
+  /** Of notes that aren't deleted, by their ids. */
+  titles(): Promise<string[]>;
+  setClaim(change: Partial<DesktopSyncClaimState>): void;
   /** Ends the service, as Orvo does, and starts it again. */
   restart(options?: Partial<SyncServiceOptions>): Promise<void>;
   remove(): Promise<void>;
@@ -74,6 +81,25 @@ export async function createTestDevice(options: Partial<SyncServiceOptions> = {}
     get store() {
       return service.getDataStore() as DataStore;
     },
+    async addNote(id, title = id) {
+      await service.getDataStore()?.writeTransaction(async (store) => {
+        await store.execute(
+          "INSERT INTO lecture_notes (id, title, lecture_date) VALUES (?, ?, '2026-03-02')",
+          [id, title],
+        );
+        await store.execute(
+          "INSERT INTO note_components (id, note_id, component_type, title, content_text) VALUES (?, ?, 'meeting_notes', '', ?)",
+          [`${id} text`, id, `Text of ${title}`],
+        );
+      });
+    },
+    async titles() {
+      const notes = await service
+        .getDataStore()
+        ?.getAll<{ title: string }>('SELECT title FROM lecture_notes WHERE deleted_at IS NULL ORDER BY id');
+      return notes?.map(({ title }) => title) ?? [];
+    },
+    setClaim: (change) => new DesktopSyncClaimStateStore(accountId).write({ userId: accountId, ...change }),
     async restart(more) {
       await service.close();
       await start(more);

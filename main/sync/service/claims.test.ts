@@ -1,0 +1,94 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ANN, createTestDevice, type TestDevice } from './test-device.ts';
+
+let device: TestDevice;
+
+beforeEach(async () => {
+  for (const method of ['log', 'warn', 'error'] as const)
+    vi.spyOn(console, method).mockImplementation(() => {});
+  device = await createTestDevice();
+});
+afterEach(async () => {
+  await device.remove();
+  vi.restoreAllMocks();
+});
+
+const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000, interval: 50 });
+const inCloud = (table = 'lecture_notes') => device.cloud.sync.rows(table).map(({ id }) => id);
+const claim = async () => (await device.service.getStatus()).claim;
+
+test('a claim that stopped before all rows were queued begins anew, one that stopped later goes on', async () => {
+  for (const id of ['a', 'b', 'c']) await device.addNote(id);
+  // The engine had been told of one change only when the program died.
+  device.setClaim({ status: 'claiming' });
+  await device.store.execute("DELETE FROM ps_crud WHERE data ->> 'id' <> 'b'");
+  await device.restart();
+  await device.service.autoReconnect();
+  expect(await claim()).toMatchObject({ status: 'claimed', lastError: null });
+  expect(inCloud()).toEqual(['a', 'b', 'c']);
+});
+
+test('a claim that lost the network is paused, and ends by itself once it is back', async () => {
+  await device.addNote('a');
+  device.cloud.disturb('/sync/auth/token', 'drop', 1000);
+  device.cloud.disturb('/sync/upload-data', () => new Response('{}', { status: 422 }), 1);
+  const claiming = device.service.claimLocalData();
+  await soon(async () => expect((await claim()).status).toBe('claiming'));
+  device.cloud.calm('/sync/auth/token');
+  await claiming;
+  await soon(async () => expect((await claim()).status).toBe('claimed'));
+  expect(inCloud()).toEqual(['a']);
+});
+
+test('while personal notes don’t sync, their changes are kept, once each, and come back as a note', async () => {
+  await device.addNote('a');
+  await device.service.claimLocalData();
+  expect(await device.service.pausePersonalSync()).toMatchObject({ ok: true });
+  for (const text of ['first', 'second', 'third']) {
+    await device.store.execute('UPDATE note_components SET content_text = ?', [text]);
+    await soon(async () => expect(await device.store.getAll('SELECT 1 FROM ps_crud')).toEqual([]));
+  }
+  device.cloud.sync.write(ANN, 'lecture_notes', 'b', { title: 'b' });
+  const { items } = await device.service.listUnappliedWrites();
+  expect(items).toMatchObject([{ reason: 'personal_sync_disabled', table: 'note_components' }]);
+  const id = items[0]?.id ?? '';
+  expect((await device.service.previewUnappliedWrite(id)).fields).toMatchObject([
+    { saved: 'third', matches: true },
+  ]);
+  const recovered = await device.service.recoverUnappliedWrite(id, ' Recovered ');
+  expect(await device.service.recoverUnappliedWrite(id, 'Again')).toEqual(recovered);
+  expect(await device.titles()).toEqual(expect.arrayContaining(['a', 'Recovered']));
+  expect(device.cloud.sync.rows('note_components')).toMatchObject([{ content_text: 'Text of a' }]);
+
+  await device.service.claimLocalData();
+  expect(device.cloud.sync.rows('note_components')).toMatchObject([{ content_text: 'third' }, {}]);
+  await soon(async () => expect(await device.titles()).toContain('b'));
+});
+
+test('deleting the cloud’s data leaves all notes here, and those of a team in the cloud', async () => {
+  device.cloud.sync.addTeamSpace({ id: 'team', name: 'Team', members: [ANN] });
+  await device.addNote('own');
+  await device.service.claimLocalData();
+  await soon(async () =>
+    expect(await device.store.getAll('SELECT id FROM channels')).toEqual([{ id: 'team' }]),
+  );
+  // Not sent yet.
+  device.cloud.disturb('/sync/upload-data', 'drop', 1000);
+  await device.store.execute(
+    "INSERT INTO lecture_notes (id, title, lecture_date, channel_id) VALUES ('ours', 'ours', '2026-03-02', 'team')",
+  );
+  // The first attempt fails, and the user has turned sync on again before the next one.
+  device.cloud.disturb('/sync/delete-all', 'drop');
+  expect(await device.service.disconnectAndDeleteCloud()).toMatchObject({ ok: false });
+  expect(await claim()).toMatchObject({ status: 'never', cloudDeletionPendingAt: expect.any(String) });
+  device.cloud.calm('/sync/upload-data');
+  await device.service.claimLocalData();
+  expect(await claim()).toMatchObject({ status: 'claimed', cloudDeletionPendingAt: null });
+  await device.store.execute(
+    "INSERT INTO lecture_notes (id, title, lecture_date, channel_id) VALUES ('late', 'late', '2026-03-02', 'team')",
+  );
+  expect(await device.service.disconnectAndDeleteCloud()).toMatchObject({ ok: true });
+  await soon(() => expect(inCloud()).toEqual(['ours', 'late']));
+  expect(await claim()).toMatchObject({ status: 'claimed', personalSyncEnabled: false });
+  expect(await device.titles()).toEqual(['late', 'ours', 'own']);
+});

@@ -1,0 +1,58 @@
+import { existsSync, readdirSync } from 'node:fs';
+import path from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { trashEntryFile } from '#main/notes/trash/note-trash-entries.ts';
+import { readEveryTable } from '../store/fixtures/earlier-notes.ts';
+import { ANN, createTestDevice, type TestDevice } from './test-device.ts';
+
+let device: TestDevice;
+
+beforeEach(async () => {
+  for (const method of ['log', 'warn', 'error'] as const)
+    vi.spyOn(console, method).mockImplementation(() => {});
+  device = await createTestDevice();
+  for (const id of ['a', 'b', 'c', 'd', 'e', 'f']) await device.addNote(id);
+  await device.service.claimLocalData();
+});
+afterEach(async () => {
+  await device.remove();
+  vi.restoreAllMocks();
+});
+
+const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000, interval: 50 });
+const inTrash = (id: string) => existsSync(trashEntryFile(path.join(device.storageRoot, 'note-trash'), id));
+const queued = async () => (await device.store.getAll('SELECT 1 FROM ps_crud')).length;
+
+test('a note deleted on another device is in the trash here, too', async () => {
+  const deleted_at = new Date().toISOString();
+  device.cloud.sync.write(ANN, 'note_components', 'a text', { deleted_at });
+  device.cloud.sync.write(ANN, 'lecture_notes', 'a', { deleted_at });
+  await soon(() => expect(inTrash('a')).toBe(true));
+  expect(await device.titles()).toEqual(['b', 'c', 'd', 'e', 'f']);
+});
+
+test('only what is really gone from the cloud goes here, through the trash and behind a copy', async () => {
+  // A lost subscription looks the same, but the cloud still has the row.
+  device.cloud.sync.loseSight('lecture_notes', 'f');
+  for (const id of ['a', 'b', 'c', 'd']) {
+    device.cloud.sync.remove('note_components', `${id} text`);
+    device.cloud.sync.remove('lecture_notes', id);
+  }
+  await soon(async () => expect(await device.titles()).toEqual(['e', 'f']));
+  expect(['a', 'd', 'f'].map(inTrash)).toEqual([true, true, false]);
+  expect(await queued()).toBe(0);
+  const backups = path.join(path.dirname(device.storePath), 'backups');
+  const snapshot = readdirSync(backups).find((name) => name.includes('.pre-removal.'));
+  expect(readEveryTable(path.join(backups, snapshot ?? '')).lecture_notes).toHaveLength(6);
+  // The triggers stand again, and the next start finds all as it was.
+  await device.store.execute("DELETE FROM note_components WHERE id = 'e text'");
+  expect(device.cloud.sync.rows('lecture_notes').map(({ id }) => id)).toEqual(['e', 'f']);
+  await soon(() => expect(device.cloud.sync.rows('note_components').map(({ id }) => id)).toEqual(['f text']));
+});
+
+test('without an answer everything stays', async () => {
+  device.cloud.disturb('/sync/removals/verify', 'drop', 10);
+  device.cloud.sync.remove('lecture_notes', 'a');
+  await soon(() => expect(device.cloud.received('POST', '/sync/removals/verify')).not.toHaveLength(0));
+  expect(await device.titles()).toHaveLength(6);
+});
