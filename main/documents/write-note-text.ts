@@ -9,7 +9,11 @@ import { getMeetingNotesService } from './registry.ts';
 
 /** From what a writer made the text that it brings. */
 export type KnownText =
-  /** What it read or wrote last. */
+  /**
+   * What it read or wrote last: the text that its own and the one in the note both began with. For a text from another
+   * device that is the last one which both devices had, not what stood here before the download: what was written here
+   * meanwhile would pass for deleted there.
+   */
   | { readonly base: RichTextValue }
   /** The `updated_hlc` of the row that it read. When the row has changed since, the write fails. */
   | { readonly revision: string };
@@ -18,6 +22,9 @@ export type KnownText =
  * Gives a note of the running account another text, for everybody but the windows that show it: sync, automations,
  * plugins, programs from outside. What others have changed since the writer read the note stays, and so does what
  * somebody types into it at this moment. Settles when the text is stored, and answers its row.
+ *
+ * A text that stands in the store already, as a downloaded one does, isn't written there again. It has to come at once:
+ * an open note in which nobody writes soon takes over whatever the store holds.
  */
 export async function writeNoteText(
   noteId: string,

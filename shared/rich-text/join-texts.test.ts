@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { joinTexts } from './join-texts.ts';
-import type { RichTextValue } from './value.ts';
+import { lettersOf, type RichTextElement, type RichTextValue } from './value.ts';
 
 /** "a:one b:two" are two lines with their ids. */
 const text = (lines: string): RichTextValue =>
@@ -15,11 +15,60 @@ const text = (lines: string): RichTextValue =>
 test.each([
   ['each changed another line', 'a:1 b:2', 'a:1x b:2', 'a:1 b:2y', 'a:1x b:2y'],
   ['one is further in the same line', 'a:1', 'a:1xyz', 'a:1xy', 'a:1xyz'],
-  ['both wrote something else in one line', 'a:1', 'a:1x', 'a:1y', 'a:1y :1x'],
+  ['both wrote on in one line', 'a:1', 'a:1x', 'a:1y', 'a:1yx'],
+  ['each changed another place of a line', 'a:abcdef', 'a:Xbcdef', 'a:abcde', 'a:Xbcde'],
+  ['both changed the same place of a line', 'a:abcdef', 'a:abXdef', 'a:abYdef', 'a:abYdef :abXdef'],
   ['each deleted a line', 'a:1 b:2 c:3', 'b:2 c:3', 'a:1 b:2', 'b:2'],
   ['a deleted line was changed by the other', 'a:1 b:2', 'a:1', 'a:1 b:2x', 'a:1 b:2x'],
   ['both added lines', 'a:1 b:2', 'a:1 c:3 d:4 b:2', 'a:1 b:2 e:5', 'a:1 c:3 d:4 b:2 e:5'],
   ['the other one is empty', 'a:1', 'a:1 b:2', 'z:', 'a:1 b:2'],
 ])('%s', (_, base, own, other, joined) => {
   expect(joinTexts({ base: text(base), own: text(own), other: text(other) })).toEqual(text(joined));
+});
+
+test('an item that is ticked, and in which a word becomes bold, while somebody writes in it', () => {
+  const item = { type: 'p', id: 'a', listStyleType: 'todo', indent: 1 };
+  const link = { type: 'a', url: 'https://orvo.example', children: [{ text: 'list' }] };
+  const own = { ...item, checked: true, children: [{ text: 'Buy ' }, { text: 'milk', bold: true }] };
+  const other = {
+    ...item,
+    checked: false,
+    children: [{ text: 'Buy milk 🥛, see the ' }, link, { text: '' }],
+  };
+  const base = [{ ...item, checked: false, children: [{ text: 'Buy milk' }] }];
+  expect(joinTexts({ base, own: [own], other: [other] } as never)).toEqual([
+    {
+      ...item,
+      checked: true,
+      children: [
+        { text: 'Buy ' },
+        { text: 'milk', bold: true },
+        { text: ' 🥛, see the ' },
+        link,
+        { text: '' },
+      ],
+    },
+  ]);
+});
+
+test('two devices on which one paragraph is written at once keep every letter, in one line', () => {
+  const devices = ['x', 'o'].map((key) => ({ key, typed: 0, note: text('a:mine') }));
+  let cloud = text('a:mine');
+  for (let round = 0; round < 20; round++) {
+    const base = cloud;
+    for (const device of devices) {
+      device.typed++;
+      device.note = text(`a:${lettersOf(device.note[0] as RichTextElement)}${device.key}`);
+    }
+    // Only the later text stays there.
+    cloud = devices[round % 2]?.note as RichTextValue;
+    for (const device of devices) device.note = joinTexts({ base, own: cloud, other: device.note });
+  }
+  for (const { note } of devices) {
+    expect(note).toHaveLength(1);
+    const letters = lettersOf(note[0] as RichTextElement);
+    for (const { key, typed } of devices) {
+      expect(Math.abs(letters.split(key).length - 1 - typed)).toBeLessThan(2);
+    }
+  }
 });

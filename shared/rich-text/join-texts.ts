@@ -1,3 +1,4 @@
+import { joinLines } from './join-lines.ts';
 import {
   isEmptyRichTextValue,
   lettersOf,
@@ -15,9 +16,8 @@ interface Texts {
 }
 
 /**
- * One text out of two that went different ways. What only one of them changed is taken from it; where both changed the
- * same block and neither holds all letters of the other, both stay: a line too many can be deleted, one that is gone
- * can't be brought back.
+ * One text out of two that went different ways. What only one of them changed is taken from it. Where both changed the
+ * same words, both blocks stay: a line too many can be deleted, one that is gone can't be brought back.
  */
 export function joinTexts({ base, own, other }: Texts): RichTextValue {
   if (isEmptyRichTextValue(other)) return own;
@@ -44,6 +44,8 @@ function joinBlocks(
 ): RichTextElement[] {
   if (isSame(own, other) || isSame(was, own)) return [other];
   if (isSame(was, other)) return [own];
+  const line = was && joinLines(was, own, other);
+  if (line) return [line];
   const [ownLetters, otherLetters] = [lettersOf(own), lettersOf(other)];
   if (holds(ownLetters, otherLetters)) return [own];
   if (holds(otherLetters, ownLetters)) return [other];

@@ -1,0 +1,112 @@
+import { alignLists } from './align-lists.ts';
+import {
+  isBlockElement,
+  isLineOfText,
+  isRichTextLeaf,
+  type RichTextElement,
+  type RichTextNode,
+  serializeRichTextContentIdentity,
+  stripNodeIdentity,
+} from './value.ts';
+
+/** A letter with its marks, or a link or chip, which counts as one. */
+interface Letter {
+  /** Tells it from others, without its marks. */
+  readonly text: string;
+  readonly marks: string;
+  readonly node: RichTextNode;
+}
+
+/**
+ * One line out of two that were made from the same one: two people type in one paragraph, or somebody ticks an item while
+ * its text is being written. Nothing when both changed the same words, or one of them wrote a line of its own.
+ */
+export function joinLines(
+  was: RichTextElement,
+  own: RichTextElement,
+  other: RichTextElement,
+): RichTextElement | undefined {
+  if (![was, own, other].every((block) => isLineOfText(block) && !block.children.some(isBlockElement)))
+    return;
+  const [before, mine, theirs] = [was, own, other].map(({ children }) => children.flatMap(readLetters)) as [
+    Letter[],
+    Letter[],
+    Letter[],
+  ];
+  const placesIn = (letters: Letter[]) =>
+    new Map(alignLists(before.length, letters.length, (one, at) => before[one]?.text === letters[at]?.text));
+  const [inMine, inTheirs] = [placesIn(mine), placesIn(theirs)];
+  if (Math.min(inMine.size, inTheirs.size) * 2 < before.length) return;
+
+  const joined: Letter[] = [];
+  let [start, ownStart, otherStart] = [0, 0, 0];
+  for (let index = 0; index <= before.length; index++) {
+    const isEnd = index === before.length;
+    const ownPlace = isEnd ? mine.length : inMine.get(index);
+    const otherPlace = isEnd ? theirs.length : inTheirs.get(index);
+    // Between two letters that both have kept.
+    if (ownPlace === undefined || otherPlace === undefined) continue;
+    const between = joinStretch(
+      before.slice(start, index),
+      mine.slice(ownStart, ownPlace),
+      theirs.slice(otherStart, otherPlace),
+    );
+    if (!between) return;
+    joined.push(...between);
+    [start, ownStart, otherStart] = [index + 1, ownPlace + 1, otherPlace + 1];
+    const [letter, ownLetter, otherLetter] = [before[index], mine[ownPlace], theirs[otherPlace]];
+    if (!letter || !ownLetter || !otherLetter) continue;
+    joined.push(ownLetter.marks === letter.marks ? otherLetter : ownLetter);
+  }
+  return { ...other, ...changedProperties(was, own), children: writeLetters(joined) };
+}
+
+function readLetters(node: RichTextNode): Letter[] {
+  if (!isRichTextLeaf(node)) {
+    return [{ text: serializeRichTextContentIdentity([stripNodeIdentity(node)]), marks: '', node }];
+  }
+  const marks = serializeRichTextContentIdentity([{ ...node, text: '.' }]);
+  // By whole characters: half an emoji is no letter.
+  return [...node.text].map((text) => ({ text, marks, node: { ...node, text } }));
+}
+
+function joinStretch(was: Letter[], own: Letter[], other: Letter[]): Letter[] | undefined {
+  const [before, mine, theirs] = [was, own, other].map((letters) =>
+    letters.map(({ text, marks }) => `${marks} ${text}`).join('\n'),
+  ) as [string, string, string];
+  if (mine === before || mine === theirs) return other;
+  if (theirs === before) return own;
+  if (was.length > 0) return;
+  // The same person typed both, and one got further.
+  if (mine.startsWith(theirs)) return own;
+  return theirs.startsWith(mine) ? other : [...other, ...own];
+}
+
+function changedProperties(was: RichTextElement, own: RichTextElement): Record<string, unknown> {
+  const names = Object.keys({ ...was, ...own }).filter(
+    (name) => !['id', 'children', 'aiSuggestion'].includes(name),
+  );
+  const changed = names.filter((name) => JSON.stringify(was[name]) !== JSON.stringify(own[name]));
+  return Object.fromEntries(changed.map((name) => [name, own[name]]));
+}
+
+function writeLetters(letters: readonly Letter[]): RichTextNode[] {
+  const nodes: RichTextNode[] = [];
+  let marks: string | undefined;
+  for (const { node, text, marks: own } of letters) {
+    const last = nodes.at(-1);
+    if (!isRichTextLeaf(node)) {
+      // An editor needs a text on both sides of it.
+      if (!last || !isRichTextLeaf(last)) nodes.push({ text: '' });
+      nodes.push(node);
+      marks = undefined;
+    } else if (last && isRichTextLeaf(last) && own === marks) last.text += text;
+    else {
+      nodes.push({ ...node });
+      marks = own;
+    }
+  }
+  const last = nodes.at(-1);
+  if (!last || !isRichTextLeaf(last)) nodes.push({ text: '' });
+  return nodes;
+}
