@@ -7,6 +7,8 @@ export const SAVE_RETRY_MS = 5000;
 
 /** A document that nobody has open or changes is closed; opening it again takes a moment. */
 export const SESSION_EVICTION_MS = 30 * 60_000;
+/** One that no window shows: whoever writes into a thousand notes would fill the memory with them. */
+export const UNSHOWN_EVICTION_MS = 5000;
 export const SESSION_SWEEP_INTERVAL_MS = 5 * 60_000;
 
 /** A sync brings many rows at once. */

@@ -16,7 +16,7 @@ import type {
 } from '#shared/notes/meeting-notes.ts';
 import { parseStoredRichText, serializeStoredRichText } from '#shared/rich-text/stored.ts';
 import type { RichTextNode, RichTextValue } from '#shared/rich-text/value.ts';
-import { SESSION_EVICTION_MS, STORE_RECONCILE_QUIET_MS } from './constants.ts';
+import { SESSION_EVICTION_MS, STORE_RECONCILE_QUIET_MS, UNSHOWN_EVICTION_MS } from './constants.ts';
 import { type MeetingNotesEvent, MeetingNotesSession, type SessionOwner } from './meeting-notes-session.ts';
 import { openStoredBody, writeStoredBody } from './stored-body.ts';
 
@@ -66,6 +66,8 @@ export class MeetingNotesService implements SessionOwner {
     }
     const session = this.sessions.get(noteId);
     if (!session) throw new Error(`Missing meeting notes session for note ${noteId}`);
+    // Whoever asked for it gets to use it before it is closed.
+    session.lastUpdate = Date.now();
     return session;
   }
 
@@ -140,6 +142,7 @@ export class MeetingNotesService implements SessionOwner {
   async openForWriting(noteId: string): Promise<MeetingNotesSession> {
     // Every letter that somebody types comes this way, so the note is looked up no more than once.
     await this.assertEditorWritable(noteId);
+    if (!this.sessions.has(noteId)) this.#closeUnlessShown(noteId);
     const session = await this.#findOrOpen(noteId);
     // It may have begun while the note was being opened.
     this.assertNotPreparingTransfer(noteId);
@@ -363,6 +366,17 @@ export class MeetingNotesService implements SessionOwner {
       if (!isNoteGone(error)) throw error;
     });
     if (isIdle()) this.#close(session);
+  }
+
+  /** For a note that was opened only to write into it. */
+  #closeUnlessShown(noteId: string): void {
+    const timer = setTimeout(async () => {
+      await this.maybeCleanupSession(noteId, UNSHOWN_EVICTION_MS / 2).catch((error) =>
+        console.error('[MeetingNotes] Failed to close a note that nobody shows:', error),
+      );
+      if (this.sessions.get(noteId)?.isShown === false) this.#closeUnlessShown(noteId);
+    }, UNSHOWN_EVICTION_MS);
+    timer.unref();
   }
 
   /** What can't be stored stays open. */

@@ -10,6 +10,7 @@ import type { NoteComponentRow } from '#shared/notes/note-component.ts';
 import { markdownToRichTextValue } from '#shared/rich-text/markdown.ts';
 import { parseStoredRichText, serializeStoredRichText } from '#shared/rich-text/stored.ts';
 import { lettersOf, type RichTextValue } from '#shared/rich-text/value.ts';
+import { UNSHOWN_EVICTION_MS } from './constants.ts';
 import { openDocuments } from './open-documents.ts';
 import { closeAccountMeetingNotes, getMeetingNotesService } from './registry.ts';
 import { serveTestWindows, TestWindow } from './test-window.ts';
@@ -160,4 +161,22 @@ test('what is stored already isn’t written again, and an old revision is refus
     await expect(writeNoteText(noteId, START, { revision })).rejects.toThrow('SUMMARY_CONTENT_CONFLICT');
     expect(linesOf(await getMeetingNotesService().getContent(noteId))).toEqual(linesOf(text));
   });
+});
+
+test('a note that was opened only to be written into is closed again, one that a window shows is not', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  try {
+    const isOpen = () => inAccount(() => getMeetingNotesService().hasSession(noteId));
+    const write = () => inAccount(() => writeNoteText(noteId, withLine(START, 'theirs'), { base: START }));
+    await write();
+    expect(isOpen()).toBe(true);
+    await vi.advanceTimersByTimeAsync(2 * UNSHOWN_EVICTION_MS);
+    expect(isOpen()).toBe(false);
+    await write();
+    await inAccount(() => TestWindow.join(noteId));
+    await vi.advanceTimersByTimeAsync(2 * UNSHOWN_EVICTION_MS);
+    expect(isOpen()).toBe(true);
+  } finally {
+    vi.useRealTimers();
+  }
 });
