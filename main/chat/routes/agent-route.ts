@@ -7,7 +7,7 @@ import { LOCAL_HISTORY_CHARS, LOCAL_MODEL_SPACE, MAX_ANSWER_STEPS, TOOL_MODEL_SP
 import { buildChatAgentInstructions, LOCAL_CHAT_INSTRUCTIONS } from '../context/instructions.ts';
 import { createNoteAccessTools } from '../reading/note-tools.ts';
 import { type PlainTurn, toModelHistory, toPlainConversation } from '../turns/history.ts';
-import { writeModelAnswer } from './model-answer.ts';
+import { awaitCloudModels, writeModelAnswer } from './model-answer.ts';
 import { contextOfQuestion } from './question.ts';
 import type { AnswerRoute, ChatTurn } from './route.ts';
 
@@ -32,6 +32,7 @@ const refusesTools = (modelId: string, error: unknown) =>
 
 const answerWithTools: AnswerRoute = async (turn, write) => {
   const { modelId, messages, scope, signal } = turn;
+  if (!isCustomModelId(modelId)) await awaitCloudModels();
   const external = await turn.openTools();
   const tools: ToolSet = { ...createNoteAccessTools(scope), ...external.tools };
   const instructions = buildChatAgentInstructions(external.instructions);

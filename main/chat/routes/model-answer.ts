@@ -1,7 +1,14 @@
 import type { StreamTextResult, ToolSet } from 'ai';
+import { modelCatalogService } from '#main/models/catalog/model-catalog-service.ts';
 import { type ReplyEnd, tellsItsEnd } from '#main/models/reply-end.ts';
 import type { ChatStreamChunk } from '#shared/chat/message.ts';
 import type { WriteChunk } from './route.ts';
+
+/** Who asks right after the first start is ahead of the list of models, without which the gateway takes no question. */
+export async function awaitCloudModels(): Promise<void> {
+  const { cloudCatalog } = await modelCatalogService.ensureCloudCatalogLoaded();
+  if (!cloudCatalog) throw new Error('Cannot connect to API: the models are not known yet');
+}
 
 /** Hands on what a model writes. Fails when it fails, and when its reply breaks off. */
 export async function writeModelAnswer<Tools extends ToolSet>(

@@ -15,7 +15,7 @@ import {
 } from '../tools/connected-tools.ts';
 import { createNativeOpenAiToolSet } from '../tools/native-tools.ts';
 import { toModelHistory } from '../turns/history.ts';
-import { writeModelAnswer } from './model-answer.ts';
+import { awaitCloudModels, writeModelAnswer } from './model-answer.ts';
 import { contextOfQuestion, questionOf } from './question.ts';
 import type { AnswerRoute } from './route.ts';
 
@@ -26,6 +26,7 @@ export const isNativeModel = (modelId: string) =>
 /** OpenAI's own protocol, through the gateway: tools are there when the model's search finds them. */
 export const answerNatively: AnswerRoute = async (turn, write) => {
   const { session, modelId, messages, scope, signal } = turn;
+  await awaitCloudModels();
   const external = await turn.openTools();
   const question = getMessageText(questionOf(messages));
   const alwaysActiveToolNames = new Set([
