@@ -13,6 +13,8 @@ export interface SessionStart {
   position: number;
   /** What a helper that died had settled before. */
   pieces: SettledPiece[];
+  /** Of each piece, as they were told last. */
+  speakers?: number[];
 }
 
 export interface FinalSpeakers {

@@ -161,7 +161,11 @@ export class HelperSession implements SpeechSession {
 
   async #begin(helper: SpeechHelper): Promise<void> {
     const { start, end } = this.#sound;
-    await helper.ask('startSession', { position: start, pieces: this.#pieces });
+    await helper.ask('startSession', {
+      position: start,
+      pieces: this.#pieces,
+      ...(this.#speakers && { speakers: this.#speakers }),
+    });
     helper.tell({ tell: 'waitForNetwork', value: this.#waitsForNetwork });
     for (let place = start; place < end; place += REPLAY_SAMPLES) {
       const sound = this.#sound.slice(place, Math.min(end, place + REPLAY_SAMPLES));

@@ -19,14 +19,18 @@ export class Session {
   #working: Promise<void> | null = null;
   #lastText: string;
 
-  constructor(models: Models, { position, pieces }: SessionStart, send: (message: FromHelper) => void) {
+  constructor(
+    models: Models,
+    { position, pieces, speakers }: SessionStart,
+    send: (message: FromHelper) => void,
+  ) {
     this.#models = models;
     this.#send = send;
     this.#finder = new SpeechFinder({ model: models.vadPath, position, keepsSilence: models.keepsSilence });
     this.#gain = models.controlsGain ? new GainControl() : null;
     this.#sorter = models.printer ? new SpeakerSorter() : null;
     for (const { print, duration } of pieces) this.#sorter?.add(print, duration);
-    this.#sorter?.sort();
+    if (speakers) this.#sorter?.goOnFrom(speakers);
     this.#lastText = pieces.at(-1)?.text ?? '';
   }
 

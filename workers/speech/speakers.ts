@@ -1,5 +1,5 @@
 import type { SessionSpeakerProfile } from '#platform/speech/speech.ts';
-import { matchSpeakers, speakerIdFromIndex } from '#shared/transcript/speakers.ts';
+import { speakerIdFromIndex } from '#shared/transcript/speakers.ts';
 
 /**
  * The print of a shorter stretch is unreliable: it may join a speaker, but never founds one.
@@ -12,6 +12,12 @@ const SAME_PRINT = 0.75;
  * below 0.4; from 0.6 on, noise and echo split one voice into two.
  */
 const SAME_VOICE = 0.55;
+/**
+ * What a room and its noise do to a voice is levelled out only in longer speech: by then a voice lies this close to
+ * itself and seldom to another.
+ */
+const KNOWN_SECONDS = 4;
+const SAME_SHORT_VOICE = 0.45;
 /** Bounds the work and the memory of long sessions; the two groups most alike are joined beyond it. */
 const MOST_GROUPS = 48;
 
@@ -28,6 +34,8 @@ export class SpeakerSorter {
   readonly #stretches: { print: Float32Array | null; seconds: number; group: Group | null }[] = [];
   /** Speaker of each stretch. */
   #labels: number[] = [];
+  /** Those that were told first. */
+  readonly #firstLabels: number[] = [];
   #nextLabel = 0;
 
   add(print: Float32Array | undefined, seconds: number): void {
@@ -58,6 +66,13 @@ export class SpeakerSorter {
     for (const stretch of this.#stretches) if (stretch.group === gone) stretch.group = kept;
   }
 
+  /** Another sorter has told these numbers of the stretches that were added by now. */
+  goOnFrom(labels: readonly number[]): void {
+    this.#labels = [...labels];
+    this.#firstLabels.push(...labels);
+    this.#nextLabel = Math.max(-1, ...labels) + 1;
+  }
+
   /** The speaker of every stretch so far; numbers stay with their voices. */
   sort(): number[] {
     const voices = this.#voices();
@@ -79,8 +94,8 @@ export class SpeakerSorter {
   #voices(): (Group & { groups: Group[] })[] {
     let voices = this.#groups.map((group) => ({ ...group, sum: group.sum.slice(), groups: [group] }));
     for (;;) {
-      const pair = nearestPair(voices);
-      if (!pair || pair.likeness < SAME_VOICE) return voices;
+      const pair = nearestPair(voices, likenessOverLimit);
+      if (!pair || pair.likeness < 0) return voices;
       const [kept, gone] = pair.groups;
       join(kept, gone.center, gone.seconds);
       kept.groups.push(...gone.groups);
@@ -88,20 +103,39 @@ export class SpeakerSorter {
     }
   }
 
-  /** A voice keeps the number under which most of its speech was known before. */
+  /**
+   * A number goes on with the voice that has most of its speech. Where two turn out to be one voice, the older number
+   * stays, and the other comes back should they be told apart again.
+   */
   #numbered(sorted: number[]): number[] {
-    const labelOf = matchSpeakers(
-      this.#labels.map((label, index) => ({
-        from: sorted[index] as number,
-        to: label,
-        length: this.#stretches[index]?.seconds ?? 0,
-      })),
-    );
-    return sorted.map((voice) => {
-      const label = labelOf.get(voice) ?? this.#nextLabel++;
-      labelOf.set(voice, label);
-      return label;
+    const numberOf = new Map<number, number>();
+    const shares = this.#sharesOf(this.#labels, sorted);
+    for (const label of [...shares.keys()].sort((one, other) => one - other)) {
+      const voice = mostOf(shares.get(label));
+      if (!numberOf.has(voice)) numberOf.set(voice, label);
+    }
+    const firstLabels = this.#sharesOf(sorted.slice(0, this.#firstLabels.length), this.#firstLabels);
+    for (const voice of new Set(sorted)) {
+      if (numberOf.has(voice)) continue;
+      const before = firstLabels.has(voice) ? mostOf(firstLabels.get(voice)) : this.#nextLabel;
+      const isFree = ![...numberOf.values()].includes(before);
+      numberOf.set(voice, isFree && before < this.#nextLabel ? before : this.#nextLabel++);
+    }
+    const labels = sorted.map((voice) => numberOf.get(voice) as number);
+    this.#firstLabels.push(...labels.slice(this.#firstLabels.length));
+    return labels;
+  }
+
+  /** Seconds of speech by `from`, then by `to`, stretch by stretch. */
+  #sharesOf(from: readonly number[], to: readonly number[]): Map<number, Map<number, number>> {
+    const shares = new Map<number, Map<number, number>>();
+    from.forEach((one, index) => {
+      const other = to[index] as number;
+      const own = shares.get(one) ?? new Map<number, number>();
+      own.set(other, (own.get(other) ?? 0) + (this.#stretches[index]?.seconds ?? 0));
+      shares.set(one, own);
     });
+    return shares;
   }
 
   /** For the end: speakers without a gap in their numbers, in the order in which they first spoke. */
@@ -132,6 +166,10 @@ export class SpeakerSorter {
       },
     ];
   }
+}
+
+function mostOf(shares: ReadonlyMap<number, number> = new Map()): number {
+  return [...shares].reduce((most, one) => (one[1] > most[1] ? one : most), [0, -1])[0];
 }
 
 function groupOf(print: Float32Array, seconds: number): Group {
@@ -170,12 +208,20 @@ function mostAlike<G extends Group>(
   return nearest;
 }
 
-function nearestPair<G extends Group>(groups: readonly G[]): { groups: [G, G]; likeness: number } | null {
+function likenessOverLimit(one: Group, other: Group): number {
+  const isKnown = Math.min(one.seconds, other.seconds) >= KNOWN_SECONDS;
+  return alike(one.center, other.center) - (isKnown ? SAME_VOICE : SAME_SHORT_VOICE);
+}
+
+function nearestPair<G extends Group>(
+  groups: readonly G[],
+  likenessOf = (one: Group, other: Group) => alike(one.center, other.center),
+): { groups: [G, G]; likeness: number } | null {
   let nearest: { groups: [G, G]; likeness: number } | null = null;
   groups.forEach((one, index) => {
-    const other = mostAlike(one.center, groups.slice(index + 1));
-    if (other && (!nearest || other.likeness > nearest.likeness)) {
-      nearest = { groups: [one, other.group], likeness: other.likeness };
+    for (const other of groups.slice(index + 1)) {
+      const likeness = likenessOf(one, other);
+      if (!nearest || likeness > nearest.likeness) nearest = { groups: [one, other], likeness };
     }
   });
   return nearest;
