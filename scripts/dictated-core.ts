@@ -36,6 +36,7 @@ async function dictate({ noteId, mode, offsetMs, segments, pauseMs }: Dictation)
     targetLanguage: null,
     translate: async (untranslated) => untranslated,
     isOver: () => false,
+    hasToldSpeakers: () => false,
     onSaved: () => safeBroadcast('transcription:segmentSaved', { noteId, sectionId: `live-${Date.now()}` }),
   });
   safeBroadcast('transcription:recordingStatusChanged', {

@@ -50,6 +50,28 @@ function setSpeakerValue(
   return JSON.stringify({ ...rest, speakerSettingsVersion: 1, ...(!isEmpty && { [key]: values }) });
 }
 
+/**
+ * Speakers who turned out to be earlier ones: what the user called them since goes to those who have no name of their
+ * own, and nothing stays for whoever gets the freed number next.
+ */
+export function joinSpeakersInMetadata(
+  metadata: string | null | undefined,
+  joined: ReadonlyMap<string, string>,
+): string {
+  let text = metadata ?? null;
+  const names = parseSpeakerNames(metadata) ?? {};
+  const hues = parseSpeakerColors(metadata) ?? {};
+  for (const [from, to] of joined) {
+    if (names[from] && !names[to]) {
+      text = setSpeakerNameInMetadata(text, to, names[from]);
+      text = setSpeakerColorInMetadata(text, to, hues[from]);
+    }
+    text = setSpeakerNameInMetadata(text, from);
+    text = setSpeakerColorInMetadata(text, from);
+  }
+  return text ?? '';
+}
+
 /** The speakers that the transcript shows with this name in this colour, by their canonical ids. */
 export function findSpeakersShownAs(metadata: string | null, name: string, hue: number): string[] {
   const hues = parseSpeakerColors(metadata) ?? {};

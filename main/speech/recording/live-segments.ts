@@ -76,18 +76,13 @@ export function addTranslations(
   });
 }
 
-/**
- * At its end a recording numbers its speakers anew. Where the user has named some already, everybody keeps the number
- * under which most of their speech was known; answers the number to use for each new one. Those below `firstIndex`
- * belong to earlier recordings.
- */
-export function keepSpeakerNumbers(
+/** The number in the note under which most of each speaker's speech was known while it was recorded. */
+export function findLiveSpeakers(
   final: readonly TranscriptSegment[],
   live: readonly TranscriptSegment[],
-  firstIndex: number,
 ): Map<string, string> {
   const liveSpeakers = new Map(live.map((segment) => [segmentKey(segment), segment.speaker]));
-  const numbers = matchSpeakers(
+  return matchSpeakers(
     final.flatMap((segment) => {
       const to = liveSpeakers.get(segmentKey(segment));
       return segment.speaker && to
@@ -95,10 +90,19 @@ export function keepSpeakerNumbers(
         : [];
     }),
   );
-  const used = [...liveSpeakers.values()].map((id) => (id ? parseSpeakerIndex(id) : -1));
-  let next = Math.max(firstIndex, ...used.map((index) => index + 1));
-  for (const { speaker } of final) {
-    if (speaker && !numbers.has(speaker)) numbers.set(speaker, speakerIdFromIndex(next++));
+}
+
+/** Adds a number of their own for all speakers who have none yet, from `firstIndex` on. */
+export function numberOtherSpeakers(
+  final: readonly TranscriptSegment[],
+  numbers: ReadonlyMap<string, string>,
+  firstIndex: number,
+): Map<string, string> {
+  const all = new Map(numbers);
+  let next = Math.max(firstIndex, ...[...numbers.values()].map((id) => parseSpeakerIndex(id) + 1));
+  const speakers = new Set(final.flatMap(({ speaker }) => speaker ?? []));
+  for (const speaker of [...speakers].sort()) {
+    if (!all.has(speaker)) all.set(speaker, speakerIdFromIndex(next++));
   }
-  return numbers;
+  return all;
 }

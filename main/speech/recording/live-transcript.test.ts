@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createTestLibrary, type TestLibrary } from '#main/notes/test-library.ts';
 import {
   getExistingEntries,
+  getSpeakerNames,
   setSpeakerDisplayName,
   updateEntries,
 } from '#main/notes/transcripts/transcript-store.ts';
@@ -11,12 +12,14 @@ import { LiveTranscript, type LiveTranscriptOptions } from './live-transcript.ts
 let library: TestLibrary;
 let saves: (readonly TranscriptSegment[])[];
 let isOver: boolean;
+let hasTold: boolean;
 
 beforeEach(async () => {
   library = createTestLibrary();
   await library.addNote('note');
   saves = [];
   isOver = false;
+  hasTold = false;
 });
 afterEach(() => {
   vi.useRealTimers();
@@ -33,6 +36,7 @@ const createTranscript = (options: Partial<LiveTranscriptOptions>) =>
     targetLanguage: null,
     translate: async (segments) => segments,
     isOver: () => isOver,
+    hasToldSpeakers: () => hasTold,
     onSaved: (segments) => saves.push(segments),
     ...options,
   });
@@ -103,6 +107,38 @@ test('speakers that the user has named keep their numbers at the end', async () 
     ['SPEAKER_00', 'SPEAKER_02'],
     ['SPEAKER_02', 'SPEAKER_03'],
   ]);
+});
+
+test('speakers keep the numbers that the notetaker was told, and may have written into the note', async () => {
+  const live = said('1A my turn', '2C hello', '3A bye');
+  const final = said('1B my turn', '2A hello', '3B bye');
+  const transcript = createTranscript({});
+  transcript.take(live);
+  hasTold = true;
+  await transcript.finish(final);
+  expect(await lines()).toEqual(['0 my turn', '2 hello', '0 bye']);
+});
+
+test('a further recording gives speakers that the note knows their old numbers and names', async () => {
+  await updateEntries('note', () => [{ createdAt: 1, speaker: 'SPEAKER_01', segments: said('0B before') }]);
+  await setSpeakerDisplayName('note', 'SPEAKER_00', 'Kim');
+  const transcript = createTranscript({ appendOffsetMs: 90_000, speakerOffset: 2 });
+  transcript.take(said('1A one', '2B two', '3C three', '4D four'));
+  await transcript.flush();
+  // While it ran: one is named for the first time, and another is said to be somebody else than Kim.
+  await setSpeakerDisplayName('note', 'SPEAKER_02', 'Lee');
+  await setSpeakerDisplayName('note', 'SPEAKER_03', 'Kim’s sister');
+  const known = new Map([
+    ['SPEAKER_00', 'SPEAKER_01'],
+    ['SPEAKER_01', 'SPEAKER_00'],
+  ]);
+  await transcript.finish(said('1A one', '2B two', '3C three', '4D four'), known);
+  expect(await lines()).toEqual(['1 before', '1 one', '3 two', '4 three', '5 four']);
+  expect(await getSpeakerNames('note')).toEqual({
+    SPEAKER_00: 'Kim',
+    SPEAKER_01: 'Lee',
+    SPEAKER_03: 'Kim’s sister',
+  });
 });
 
 test('who is heard only at the end of a further recording gets no number of an earlier speaker', async () => {

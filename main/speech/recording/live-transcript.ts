@@ -1,17 +1,25 @@
 import { settleWithTimeout } from '#main/foundation/time-limit.ts';
 import { buildDiarizedEntries, buildStandardEntry } from '#main/notes/transcripts/transcript-entries.ts';
+import { joinSpeakersInMetadata } from '#main/notes/transcripts/transcript-metadata.ts';
 import {
   appendEntries,
   getSpeakerNames,
   type TranscriptWriteResult,
   updateEntries,
+  updateTranscriptMetadata,
 } from '#main/notes/transcripts/transcript-store.ts';
 import type { RecordingMode } from '#shared/recording/recording-status.ts';
 import type { TranscriptSegment } from '#shared/transcript/entry.ts';
-import { groupSegmentsByTurn } from '#shared/transcript/speakers.ts';
+import { groupSegmentsByTurn, parseSpeakerIndex } from '#shared/transcript/speakers.ts';
 import { applySpeakerOffset, applyTimestampOffset } from '../pipeline/segments.ts';
 import { RECOVERY_STEP_TIMEOUT_MS } from './bounded-steps.ts';
-import { addTranslations, keepSpeakerNumbers, mergeLiveEntries, segmentKey } from './live-segments.ts';
+import {
+  addTranslations,
+  findLiveSpeakers,
+  mergeLiveEntries,
+  numberOtherSpeakers,
+  segmentKey,
+} from './live-segments.ts';
 import type { SegmentTranslator } from './recording-needs.ts';
 
 /**
@@ -35,6 +43,8 @@ export interface LiveTranscriptOptions {
   readonly translate: SegmentTranslator;
   /** The recording has ended: from now on nothing is written. */
   readonly isOver: () => boolean;
+  /** Whether somebody who writes into the note has heard the speakers' numbers. */
+  readonly hasToldSpeakers: () => boolean;
   /** Hears what now stands in the note. */
   readonly onSaved: (segments: readonly TranscriptSegment[]) => void;
 }
@@ -87,32 +97,55 @@ export class LiveTranscript {
   }
 
   /**
-   * Takes the recogniser's last word on the whole recording. False when it could not be saved; otherwise `speakers`
-   * tells under which number the note has each speaker of the recogniser.
+   * Takes the recogniser's last word on the whole recording. `known` are those of its speakers whom the note has from
+   * an earlier recording. False when it could not be saved; otherwise `speakers` tells under which number the note has
+   * each speaker of the recogniser.
    */
-  async finish(segments: readonly TranscriptSegment[]): Promise<false | { speakers: Map<string, string> }> {
+  async finish(
+    segments: readonly TranscriptSegment[],
+    known: ReadonlyMap<string, string> = new Map(),
+  ): Promise<false | { speakers: Map<string, string> }> {
     await this.flush();
-    let final = this.#place(segments);
-    const hasNames = this.#hasSpeakers && (await getSpeakerNames(this.#options.noteId)) !== null;
-    const numbers = hasNames ? keepSpeakerNumbers(final, this.#settled, this.#options.speakerOffset) : null;
-    if (numbers) {
-      final = final.map((segment) => {
-        const speaker = segment.speaker && numbers.get(segment.speaker);
-        return speaker ? { ...segment, speaker } : segment;
-      });
-    }
-    const speakers = new Map(
-      segments.flatMap(({ speaker }, index) => {
-        const own = final[index]?.speaker;
-        return speaker && own ? [[speaker, own] as const] : [];
-      }),
-    );
-    this.#settled = final;
+    const speakers = this.#hasSpeakers ? await this.#numberSpeakers(segments, known) : new Map();
+    this.#settled = applyTimestampOffset(segments, this.#options.appendOffsetMs).map((segment) => {
+      const speaker = segment.speaker && speakers.get(segment.speaker);
+      return speaker ? { ...segment, speaker } : segment;
+    });
     const isSaved = await this.#save();
     // The lines themselves are saved; nobody waits long for their translation.
     if (this.#translating) await settleWithTimeout(this.#translating, RECOVERY_STEP_TIMEOUT_MS);
     await this.flush();
     return isSaved && { speakers };
+  }
+
+  /**
+   * The recogniser numbers its speakers anew. Those whom the note knows get their old numbers; the others keep the one
+   * that they had while it was recorded, where somebody may have written it down or named them by it.
+   */
+  async #numberSpeakers(
+    segments: readonly TranscriptSegment[],
+    known: ReadonlyMap<string, string>,
+  ): Promise<Map<string, string>> {
+    const { noteId, appendOffsetMs, speakerOffset, hasToldSpeakers } = this.#options;
+    const live = findLiveSpeakers(applyTimestampOffset(segments, appendOffsetMs), this.#settled);
+    const names = await getSpeakerNames(noteId);
+    const again = new Map<string, string>();
+    const joined = new Map<string, string>();
+    for (const [speaker, earlier] of known) {
+      const number = live.get(speaker) ?? '';
+      const name = names?.[number];
+      // Its lines may be gone, and its number taken again.
+      if (parseSpeakerIndex(earlier) >= speakerOffset) continue;
+      // The user has heard two people.
+      if (name && names?.[earlier] && names[earlier] !== name) continue;
+      again.set(speaker, earlier);
+      if (number) joined.set(number, earlier);
+    }
+    if (names && joined.size > 0) {
+      await updateTranscriptMetadata(noteId, (metadata) => joinSpeakersInMetadata(metadata, joined));
+    }
+    const kept = names || hasToldSpeakers() ? [...live].filter(([speaker]) => !again.has(speaker)) : [];
+    return numberOtherSpeakers(segments, new Map([...again, ...kept]), speakerOffset);
   }
 
   /** Drops what waits; what is being written comes to its end. */

@@ -49,7 +49,7 @@ test('what was said while the recogniser loads is written down too, and the stop
   await run.speak(1);
   run.recogniser.settle([hello]);
   await vi.waitFor(async () => expect(await texts()).toEqual(['Hello.']));
-  const voice = { speaker: 'SPEAKER_01', embedding: [1], duration: 1, cohesion: 1 };
+  const voice = { speaker: 'SPEAKER_01', embedding: [1, 0], duration: 2, cohesion: 1 };
   run.recogniser.final = Promise.resolve({
     segments: [hello, bye],
     speakerProfiles: [voice],
@@ -85,6 +85,23 @@ test('what was said while the recogniser loads is written down too, and the stop
     speaker: 'SPEAKER_02',
     relativeStart: (again.recordingOffsetMs ?? 0) + 500,
   });
+
+  // Who said "Bye." speaks first now, and somebody new answers.
+  await run.speak(1);
+  run.recogniser.final = Promise.resolve({
+    segments: [hello, bye],
+    speakerProfiles: [
+      { ...voice, speaker: 'SPEAKER_00', embedding: [0.9, 0.1] },
+      { ...voice, embedding: [0, 1] },
+    ],
+    speakerEmbeddingModel: 'prints',
+  });
+  const print = await findVoiceprintRow('note', 'SPEAKER_01');
+  await run.recorder.stopSession();
+  const speakers = (await getExistingEntries('note')).map(({ speaker }) => speaker);
+  expect(speakers).toEqual(['SPEAKER_00', 'SPEAKER_01', 'SPEAKER_01', 'SPEAKER_02']);
+  expect(await findVoiceprintRow('note', 'SPEAKER_01')).toEqual(print);
+  expect(await findVoiceprintRow('note', 'SPEAKER_02')).not.toBeNull();
 });
 
 test('when speech recognition fails, the recording goes on and the rest is written down later', async () => {

@@ -223,6 +223,7 @@ class SessionStart {
       targetLanguage: session.config.targetTranslationLanguage ?? null,
       translate: needs.createSessionTranslator(),
       isOver: () => session.isOver,
+      hasToldSpeakers: () => feeds.hasFedNotetaker,
       onSaved(segments) {
         if (!isEngineNoted && session.engineLabel) {
           isEngineNoted = true;

@@ -7,6 +7,7 @@ import { parseTranscriptComponentMetadata } from '#shared/transcript/speaker-set
 import type { EngineResult, PipelineEngine } from '../pipeline/engines.ts';
 import { getPipelineService } from '../pipeline/pipeline-service.ts';
 import { isExclamationOnly } from '../pipeline/segments.ts';
+import { findKnownSpeakers } from '../speakers/known-speakers.ts';
 import { processFinalizedRecording } from '../speakers/speaker-recognition.ts';
 import { waitForOptionalStopStep, waitForStopStep } from './bounded-steps.ts';
 import { waitForEngineInitialization } from './engine-initialization.ts';
@@ -29,6 +30,8 @@ export class SessionStop {
   readonly #recorder: RecorderState;
   readonly #session: RecordingSession;
   #gaps: UntranscribedGap[] = [];
+  /** Speakers of earlier recordings who were heard again. */
+  readonly #known = new Set<string>();
 
   constructor(recorder: RecorderState, session: RecordingSession) {
     this.#recorder = recorder;
@@ -79,7 +82,8 @@ export class SessionStop {
       engine && !session.pause && session.hasTranscriberStarted ? await this.#finalize(engine) : null;
     this.#assertNotCancelled();
     await transcript?.flush();
-    const final = result && (await transcript?.finish(result.segments));
+    const known = result ? await this.#findKnown(result) : new Map<string, string>();
+    const final = result && (await transcript?.finish(result.segments, known));
     session.isFinalTranscriptSaved = Boolean(final);
     if (engine && result) engine.dispose();
     else if (engine) {
@@ -87,6 +91,7 @@ export class SessionStop {
     }
     session.engine = null;
     if (!result || !final) return null;
+    for (const [speaker, id] of known) if (final.speakers.get(speaker) === id) this.#known.add(id);
     return {
       ...result,
       speakerProfiles: result.speakerProfiles?.map((profile) => ({
@@ -94,6 +99,15 @@ export class SessionStop {
         speaker: final.speakers.get(profile.speaker) ?? profile.speaker,
       })),
     };
+  }
+
+  async #findKnown({ speakerProfiles, speakerEmbeddingModel }: EngineResult): Promise<Map<string, string>> {
+    try {
+      return await findKnownSpeakers(this.#session.noteId, speakerProfiles, speakerEmbeddingModel);
+    } catch (error) {
+      console.error('[Orchestrator] The speakers of earlier recordings can’t be read:', error);
+      return new Map();
+    }
   }
 
   async #finalize(engine: PipelineEngine): Promise<EngineResult | null> {
@@ -154,7 +168,7 @@ export class SessionStop {
     const { noteId } = this.#session;
     await waitForOptionalStopStep(
       'Speaker recognition',
-      processFinalizedRecording(noteId, speakerProfiles, speakerEmbeddingModel),
+      processFinalizedRecording(noteId, speakerProfiles, speakerEmbeddingModel, { known: this.#known }),
     );
   }
 

@@ -30,6 +30,11 @@ export class TranscriptFeeds {
     this.#recordingId = recordingId;
   }
 
+  /** It may have written the speakers' numbers into the note. */
+  get hasFedNotetaker(): boolean {
+    return this.#sentToNotetaker.size > 0;
+  }
+
   pass(segments: readonly TranscriptSegment[]): void {
     const spoken = segments.filter(({ text }) => text.trim());
     this.#feedAutomations(spoken);

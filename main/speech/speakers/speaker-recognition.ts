@@ -29,25 +29,28 @@ import { type MatchDecision, matchRecording } from './voice-matching.ts';
 
 /**
  * Remembers how a note's speakers sound, and says who they may be. `wholeNote`: the note was written down anew, so
- * whatever was known of its speakers is about lines that are gone.
+ * whatever was known of its speakers is about lines that are gone. `known` speakers were heard again: their prints and
+ * links stay.
  */
 export async function processFinalizedRecording(
   noteId: string,
   voices: readonly SessionSpeakerProfile[] | undefined,
   embeddingModel: string | undefined,
-  options: { wholeNote?: boolean } = {},
+  options: { wholeNote?: boolean; known?: ReadonlySet<string> } = {},
 ): Promise<void> {
   if (!voices?.length || !embeddingModel) return;
-  const voiceprints = voices.map(({ speaker, embedding, duration, cohesion }) => ({
-    speakerId: speaker,
-    embedding: Float32Array.from(embedding),
-    duration,
-    cohesion,
-  }));
+  const voiceprints = voices
+    .filter(({ speaker }) => !options.known?.has(speaker))
+    .map(({ speaker, embedding, duration, cohesion }) => ({
+      speakerId: speaker,
+      embedding: Float32Array.from(embedding),
+      duration,
+      cohesion,
+    }));
   // The note itself may be the only one in which somebody was named.
   const galleriesBefore = options.wholeNote ? await getGalleries(embeddingModel) : undefined;
   await replaceVoiceprintsForNote(noteId, voiceprints, embeddingModel, options);
-  const known = options.wholeNote ? new Set() : await linkNamedSpeakers(noteId, voiceprints);
+  const known = options.wholeNote ? new Set() : await linkNamedSpeakers(noteId, voices);
   const galleries = galleriesBefore ?? (await getGalleries(embeddingModel));
   const hasProfiles = galleries.some(({ exemplars }) => exemplars.length > 0);
   const decisions = hasProfiles ? matchRecording(voiceprints, galleries) : [];
@@ -67,16 +70,18 @@ export async function processFinalizedRecording(
 /** Whom the user gave a profile while the recording ran had no voiceprint yet to link it to. */
 async function linkNamedSpeakers(
   noteId: string,
-  voiceprints: readonly { speakerId: string }[],
+  voices: readonly { speaker: string }[],
 ): Promise<ReadonlySet<string>> {
   const linked = new Set<string>();
   const names = Object.values((await getSpeakerNames(noteId)) ?? {});
   for (const { id, name } of await findProfilesNamed(names)) {
     const shown = await getSpeakersShownAs(noteId, name, hueFromId(id));
-    for (const { speakerId } of voiceprints) {
-      if (!shown.includes(canonicalSpeakerId(speakerId))) continue;
-      await linkVoiceprint(noteId, speakerId, id, 'confirmed');
-      linked.add(speakerId);
+    for (const { speaker } of voices) {
+      if (!shown.includes(canonicalSpeakerId(speaker))) continue;
+      // A link of an earlier recording says itself whether the user made it.
+      const isLinked = (await findVoiceprintRow(noteId, speaker))?.profile_id;
+      if (!isLinked) await linkVoiceprint(noteId, speaker, id, 'confirmed');
+      linked.add(speaker);
     }
   }
   return linked;

@@ -202,6 +202,15 @@ function readVoiceprintRows(noteId: string): Promise<VoiceprintRow[]> {
   );
 }
 
+export async function getVoiceprintsOfNote(noteId: string, modelId: string): Promise<Voiceprint[]> {
+  const rows = await readAll<Omit<Voiceprint, 'embedding'> & { embedding: Uint8Array }>(
+    getDataStore(),
+    sql`SELECT speaker_id AS speakerId, embedding, duration, cohesion FROM speaker_voiceprints
+      WHERE note_id = ${noteId} AND model_id = ${modelId}`,
+  );
+  return rows.map((row) => ({ ...row, embedding: readEmbedding(row.embedding) }));
+}
+
 export async function findVoiceprintRow(noteId: string, speakerId: string): Promise<VoiceprintRow | null> {
   const wanted = canonicalSpeakerId(speakerId);
   const rows = await readVoiceprintRows(noteId);

@@ -96,9 +96,10 @@ function cosine(one: Float32Array, other: Float32Array): number {
 export function matchRecording(
   probes: readonly Voiceprint[],
   galleries: readonly VoiceprintGallery[],
+  shortestSeconds = MIN_SUGGEST_PROBE_SECONDS,
 ): MatchDecision[] {
   const pairs = probes
-    .filter(({ duration }) => duration >= MIN_SUGGEST_PROBE_SECONDS)
+    .filter(({ duration }) => duration >= shortestSeconds)
     .flatMap((probe) =>
       galleries.map((gallery) => ({ probe, gallery, score: scoreAgainstGallery(probe.embedding, gallery) })),
     )
