@@ -3,7 +3,8 @@ import { withTimeLimit } from '../time-limit.ts';
 
 /**
  * The order in which everything ends: first what takes in new work, last what keeps the notes. Services of one row
- * end side by side.
+ * end side by side. What ends in a step stands in the records of the rooms (`cleanUps`) and with their services; a new one
+ * takes the step whose turn is right for it.
  */
 const ORDER = [
   ['pendingSaves'],
