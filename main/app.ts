@@ -73,6 +73,7 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
     dialogs: desktop.dialogs,
     openPath: (folder) => desktop.system.openPath(folder),
     appVersion: program.version,
+    ...(program.isPackaged && { packagedResources: program.paths.resources }),
     care,
     selectedAccountId,
   });

@@ -24,6 +24,7 @@ export interface SyncServiceOptions {
   /** Its folders of files, and of what belongs to them. */
   readonly storageRoot: string;
   readonly appVersion: string;
+  readonly packagedResources?: string;
   readonly care?: CareOptions;
   /** Runs work inside the account, while its notes are open. */
   run<T>(work: () => T | Promise<T>): Promise<T>;

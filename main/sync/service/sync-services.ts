@@ -9,6 +9,8 @@ import type { SyncServiceOptions } from './profile.ts';
 
 export interface SyncShell extends RecoveryShell {
   readonly appVersion: string;
+  /** Of a packaged Orvo: where the engine's threads find what they need. */
+  readonly packagedResources?: string;
   readonly care?: CareOptions;
   /** The account on screen. */
   selectedAccountId(): string | null;
@@ -106,9 +108,16 @@ export class SyncServices {
   }
 
   /** The engine is loaded with the first account: whoever has none starts without it. */
-  async #create(options: Omit<SyncServiceOptions, 'appVersion' | 'care'>): Promise<DesktopSyncService> {
+  async #create(
+    options: Omit<SyncServiceOptions, 'appVersion' | 'care' | 'packagedResources'>,
+  ): Promise<DesktopSyncService> {
     const { DesktopSyncService } = await import('./desktop-sync-service.ts');
-    const { appVersion, care } = this.#shell;
-    return new DesktopSyncService({ ...options, appVersion, ...(care && { care }) });
+    const { appVersion, packagedResources, care } = this.#shell;
+    return new DesktopSyncService({
+      ...options,
+      appVersion,
+      ...(packagedResources !== undefined && { packagedResources }),
+      ...(care && { care }),
+    });
   }
 }

@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import type { DatabaseSync } from 'node:sqlite';
+import { Worker } from 'node:worker_threads';
 import {
   createConsoleLogger,
   type LockContext,
@@ -59,6 +60,15 @@ export async function openDesktopSyncStore(options: StoreOptions): Promise<Deskt
   const schema = createDesktopSyncStoreSchema();
   await prepareDesktopSyncStoreSchema(storePath, backendFingerprint, schema);
   const reader = connectDatabase(storePath);
+  // The engine would wait for ever for a thread that has died.
+  const { promise: threadFailure, reject: failThread } = Promise.withResolvers<never>();
+  const threads: Worker[] = [];
+  const startWorker: WorkerOpener = (...args) => {
+    const worker = openWorker ? openWorker(...args) : new Worker(...args);
+    worker.once('error', failThread);
+    threads.push(worker);
+    return worker;
+  };
   const database = new PowerSyncDatabase({
     schema,
     logger: createConsoleLogger({ minLevel: LogLevels.warn }),
@@ -67,12 +77,13 @@ export async function openDesktopSyncStore(options: StoreOptions): Promise<Deskt
       implementation: { type: 'node:sqlite' },
       readWorkerCount: READ_WORKERS,
       initializeConnection,
-      ...(openWorker && { openWorker }),
+      openWorker: startWorker,
     },
     remoteOptions: { dispatcher: networkThatEndsSilence(SYNC_SILENCE_MS) },
   });
   try {
-    await database.waitForReady();
+    await Promise.race([database.waitForReady(), threadFailure]);
+    threadFailure.catch(() => {});
     await database.writeLock(async (connection) => {
       // The engine turns them on. Some of our triggers write to their own table, and would never end.
       await connection.executeRaw('PRAGMA recursive_triggers = OFF');
@@ -85,7 +96,9 @@ export async function openDesktopSyncStore(options: StoreOptions): Promise<Deskt
     await keepStamp(database, reader);
   } catch (error) {
     reader.close();
-    await database.close().catch(() => {});
+    // One that isn't ready would be waited for.
+    if (database.ready) await database.close().catch(() => {});
+    else await Promise.all(threads.map((thread) => thread.terminate()));
     throw error;
   }
 
