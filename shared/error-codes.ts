@@ -66,6 +66,7 @@ export const ERROR_CODES = [
   'pipeline_restart_required',
   'recording_active',
   'recording_start_cancelled',
+  'sound_device_gone',
   'AUDIO_IMPORT_SAME_FILE',
   'BACKGROUND_JOB_CANCELLED',
   'CLOUD_TRANSCRIPTION_AUTH_FAILED',

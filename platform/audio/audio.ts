@@ -73,7 +73,7 @@ export interface AudioRecorderEvents {
   /** Comes before the first chunk. */
   metadata: [NativeAudioFormat];
   data: [{ data: Uint8Array }];
-  /** Ends the recorder. Its message says "stopped unexpectedly" when the device or the sound server went away. */
+  /** Ends the recorder. Its code is "sound_device_gone" when the device or the sound server went away. */
   error: [Error];
   /** The system now records from another microphone, because somebody told it to. */
   warning: [string];

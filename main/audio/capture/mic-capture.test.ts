@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { SAMPLE_RATE } from '#shared/audio-chunk.ts';
+import { CodedError } from '#shared/coded-error.ts';
 import { MAX_SILENCE_BURST_SAMPLES } from './capture-constants.ts';
 import { MicCaptureService } from './mic-capture.ts';
 import { createTestAudioSystem, type TestAudioSystem } from './test-audio-system.ts';
@@ -96,7 +97,7 @@ test.each([
   if (!listed) audio.microphones = others;
   audio.broken.add('headset');
   audio.microphone = undefined;
-  if (told) lost?.emit('error', new Error('The microphone stopped unexpectedly: Entity killed'));
+  if (told) lost?.emit('error', new CodedError('sound_device_gone'));
 
   // A device that is still there may recover by itself.
   await listen(9000);
@@ -120,7 +121,7 @@ test('only the user brings in another microphone', async () => {
   expect(await capture.useDevice('desk')).toBe(false);
   // Two of the same name: nobody can tell which of them was lost.
   audio.microphones = { desk: 'Desk microphone', left: 'Headset', right: 'Headset' };
-  audio.microphone?.emit('error', new Error('The microphone stopped unexpectedly'));
+  audio.microphone?.emit('error', new CodedError('sound_device_gone'));
   await listen(5000);
   expect(capture.getDisconnection()).not.toBeNull();
 
@@ -141,7 +142,7 @@ test('the machine’s sleep is no part of the recording', async () => {
   expect(warnings).toEqual([]);
 
   audio.microphones = {};
-  audio.microphone?.emit('error', new Error('The microphone stopped unexpectedly'));
+  audio.microphone?.emit('error', new CodedError('sound_device_gone'));
   await listen(1000);
   slept += 60_000;
   await listen(1000);

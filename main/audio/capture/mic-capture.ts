@@ -1,6 +1,7 @@
 import { withTimeLimit } from '#main/foundation/time-limit.ts';
 import type { AudioRecorder, AudioSystem, NativeAudioFormat } from '#platform/audio/audio.ts';
 import { type AudioChunk, SAMPLE_RATE } from '#shared/audio-chunk.ts';
+import { hasCode } from '#shared/coded-error.ts';
 import { Emitter } from '#shared/emitter.ts';
 import type { AudioDeviceInfo, CaptureWarning, MicDisconnection } from '#shared/recording/microphone.ts';
 import { getAudioSystem } from './audio-system.ts';
@@ -258,7 +259,7 @@ export class MicCaptureService extends Emitter<MicCaptureEvents> {
     if (session.firstSound) {
       // The start or the reconnection under way ends with it, and decides what comes next.
       session.firstSound.reject(error);
-    } else if (session.isRunning && /stopped unexpectedly/i.test(error.message)) {
+    } else if (session.isRunning && hasCode(error, 'sound_device_gone')) {
       this.#holdForDevice(session, error);
     } else if (!this.#disconnection) {
       this.#fail(error);

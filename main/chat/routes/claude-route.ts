@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { streamClaudeChat } from '#main/models/claude/chat-stream.ts';
 import { isAbortError } from '#main/models/failures/abort-error.ts';
+import { CodedError, hasCode } from '#shared/coded-error.ts';
 import { getClaudeBaseModelId } from '#shared/models/model-catalog.ts';
 import { CLAUDE_SPACE, MAX_IMAGES_FOR_MODEL } from '../constants.ts';
 import { readChatImages } from '../context/images.ts';
@@ -9,7 +10,7 @@ import { toPlainConversation } from '../turns/history.ts';
 import { contextOfQuestion } from './question.ts';
 import type { AnswerRoute } from './route.ts';
 
-const CODES = new Set(['CLAUDE_DISABLED', 'CLAUDE_MODEL_UNAVAILABLE', 'CLAUDE_REQUEST_FAILED']);
+const CODES = ['CLAUDE_DISABLED', 'CLAUDE_MODEL_UNAVAILABLE', 'CLAUDE_REQUEST_FAILED'] as const;
 
 /** The user's Claude subscription, without tools. */
 export const answerWithClaude: AnswerRoute = async (turn, write) => {
@@ -50,6 +51,8 @@ export const answerWithClaude: AnswerRoute = async (turn, write) => {
   } catch (error) {
     if (isAbortError(error)) throw error;
     // Windows have a text for each of these.
-    throw CODES.has((error as Error).message) ? error : new Error('CLAUDE_REQUEST_FAILED', { cause: error });
+    throw hasCode(error, ...CODES)
+      ? error
+      : new CodedError('CLAUDE_REQUEST_FAILED', undefined, { cause: error });
   }
 };

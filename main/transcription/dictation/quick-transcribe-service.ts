@@ -5,6 +5,7 @@ import type { PipelineService } from '#main/speech/pipeline/pipeline-service.ts'
 import type { AudioSystem } from '#platform/audio/audio.ts';
 import type { Desktop } from '#platform/desktop/desktop.ts';
 import type { DictationStage } from '#resources/texts/dictation.ts';
+import { errorCodeOf } from '#shared/coded-error.ts';
 import type { Stop } from '#shared/emitter.ts';
 import { isMicMuted } from '#shared/recording/microphone.ts';
 import {
@@ -197,7 +198,7 @@ export class QuickTranscribeService {
     clearTimeout(this.#holdTimer);
     this.#ending = work()
       .catch((error) => {
-        const isOfCloud = String(error?.message).startsWith('CLOUD_TRANSCRIPTION_');
+        const isOfCloud = errorCodeOf(error)?.startsWith('CLOUD_TRANSCRIPTION_');
         console[isOfCloud ? 'warn' : 'error']('[QuickTranscribe] Failed:', error);
         return this.#dropWithError();
       })

@@ -1,4 +1,5 @@
 import { EventEmitter } from 'node:events';
+import { CodedError } from '#shared/coded-error.ts';
 import type { AudioRecorder, AudioRecorderEvents, MicrophoneRecorderOptions } from '../audio.ts';
 import { onSoundChange } from './changes.ts';
 import { getDefaultInputDevice } from './devices.ts';
@@ -69,7 +70,7 @@ export class MicrophoneRecorder extends EventEmitter<AudioRecorderEvents> implem
     // While it opens, `start` tells.
     if (!this.#isOpen || this.#isStopped) return;
     void this.stop();
-    const error = new Error(`The microphone stopped unexpectedly: ${reason}`);
+    const error = new CodedError('sound_device_gone', `The microphone stopped unexpectedly: ${reason}`);
     if (this.listenerCount('error') > 0) this.emit('error', error);
   }
 }

@@ -1,4 +1,5 @@
 import { EventEmitter } from 'node:events';
+import { CodedError } from '#shared/coded-error.ts';
 import type { AudioRecorder, AudioRecorderEvents, SystemAudioRecorderOptions } from '../audio.ts';
 import { onSoundChange } from './changes.ts';
 import { LOST_OUTPUT_TIMEOUT_MS, OUTPUT_SEARCH_INTERVAL_MS, SILENCE_INTERVAL_MS } from './constants.ts';
@@ -87,7 +88,10 @@ export class SystemAudioRecorder extends EventEmitter<AudioRecorderEvents> imple
     this.#stream = undefined;
     const giveUp = () => {
       void this.stop();
-      const error = new Error(`The computer's sound stopped unexpectedly: ${reason}`);
+      const error = new CodedError(
+        'sound_device_gone',
+        `The computer's sound stopped unexpectedly: ${reason}`,
+      );
       if (this.listenerCount('error') > 0) this.emit('error', error);
     };
     this.#search = [
