@@ -29,6 +29,7 @@ interface EditorKind {
 
 /** A text box of the toolkit's. It takes over its text when the caret leaves it, and does more then, by these steps. */
 interface WrittenBox {
+  isInEditMode(): boolean;
   commit(): void;
   disableEditMode?: () => boolean;
   /** To its place among the others; the caret doesn't outlive it. */
@@ -96,25 +97,30 @@ export class AnnotationEditors {
     for (let page = 0; page < pageCount; page++) this.#manager?.getLayer(page)?.endDrawingSession(true);
   }
 
-  /** The next save has what is written so far in the text that still has the caret, which stays there. */
+  /**
+   * The next save has what is written so far in texts that are still being written, and the caret stays there. It may be
+   * away just now: the toolkit takes it out for a moment when it makes or moves a box.
+   */
   takeWrittenText(): void {
-    const id = document.activeElement?.closest('.freeTextEditor')?.id;
-    const box = id && (this.#manager?.getEditor(id) as WrittenBox | undefined);
-    if (!box) return;
-    box.disableEditMode = () => false;
-    box.moveInDOM = () => {};
-    try {
-      box.commit();
-    } finally {
-      // Its class has the real ones.
-      delete box.disableEditMode;
-      delete box.moveInDOM;
+    for (const { id } of document.querySelectorAll('.freeTextEditor')) {
+      const box = this.#manager?.getEditor(id) as WrittenBox | undefined;
+      if (!box?.isInEditMode()) continue;
+      box.disableEditMode = () => false;
+      box.moveInDOM = () => {};
+      try {
+        box.commit();
+      } finally {
+        // Its class has the real ones.
+        delete box.disableEditMode;
+        delete box.moveInDOM;
+      }
     }
   }
 
-  /** Before the document goes: a text that still has the caret counts as well. */
+  /** Before the document goes: a text that is still being written counts as well. */
   finish(pageCount: number): void {
     this.finishStrokes(pageCount);
+    this.takeWrittenText();
     this.#manager?.commitOrRemove();
   }
 

@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { DesktopWindow } from '#platform/desktop/desktop.ts';
 import type { AppWindow } from '#platform/desktop/linux/window.ts';
 import { connectX11, type X11 } from '#platform/desktop/linux/x11.ts';
@@ -265,6 +265,7 @@ test('a page gets no new window and leaves only when it may', async () => {
 
 test('while an overlay appears and is clicked, another program keeps the keyboard', async () => {
   const other = await startOtherProgram();
+  onTestFinished(() => void other.process.kill());
   const overlay: Partial<Parameters<typeof running.open>[0]> = {
     url: 'http://orvo.localhost/button',
     bounds: { x: 20, y: 20, width: 80, height: 60 },
@@ -274,9 +275,19 @@ test('while an overlay appears and is clicked, another program keeps the keyboar
   };
   const clicked = (window: DesktopWindow) =>
     vi.waitFor(async () => expect(await window.run('window.clicks')).toBe(1));
+  const shape = await x.extension('shape');
+  /** Where a page has drawn nothing yet, a click goes through its window. */
+  const isDrawn = ({ frameId = 0 }: AppWindow) =>
+    vi.waitFor(async () => {
+      const parts = await x.ask<{ rectangles: number[][] }>((answer) =>
+        shape.GetRectangles(frameId, shape.Kind.Bounding, answer),
+      );
+      expect(parts?.rectangles.some(([, , , height = 0]) => height > 50)).toBe(true);
+    });
 
   for (const kind of [{ alwaysOnTop: 'status', transparent: true }, { alwaysOnTop: 'floating' }] as const) {
     const window = await running.open({ ...overlay, ...kind });
+    await isDrawn(window as AppWindow);
     await hands.type('A');
     await hands.click(60, 50);
     await clicked(window);

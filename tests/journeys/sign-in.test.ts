@@ -130,7 +130,7 @@ test('no letter is lost when the session ends, and no note lands in the wrong ac
   await item('Sign out').click();
   await button('This device').waitFor();
   await row('At home').waitFor();
-  expect(cloud.accounts.sessionsOf(EMAIL)).toBe(0);
+  await soon(() => expect(cloud.accounts.sessionsOf(EMAIL)).toBe(0));
 });
 
 test('a recording goes on when the session ends, and everything is there after the next sign-in', async () => {

@@ -90,8 +90,14 @@ async function write(x: number, y: number, text: string): Promise<void> {
   await page.keyboard.type(text);
 }
 
-/** The toolkit takes the caret out of a text for a moment when it makes or moves the box. */
-const hasCaret = () => program.page.locator('.freeTextEditor .internal:focus').waitFor();
+/** The toolkit takes the caret out of a text for a moment when it makes or moves the box: it is there once it stays. */
+const hasCaret = () =>
+  program.page.waitForFunction(async () => {
+    const isThere = () => document.activeElement?.matches('.freeTextEditor .internal');
+    if (!isThere()) return false;
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    return isThere();
+  });
 
 /** What another program draws at a part of the first page: how many of its points aren't white. */
 function inkAt(left: number, top: number, width: number, height: number, file = slides.filePath): number {
@@ -321,6 +327,7 @@ test('a drawing of a moment ago goes into the trash with its note', async () => 
 });
 
 test('leaving a note a moment after the last stroke keeps it, and so does the end of the program', async () => {
+  const { page } = program;
   await note('Other').click();
   await openSlides();
   await take('Draw (P)');
@@ -331,6 +338,13 @@ test('leaving a note a moment after the last stroke keeps it, and so does the en
   await openSlides();
   await take('Text (T)');
   await write(350, 220, 'Last words');
+  // As the toolkit does it for a moment, which no event tells.
+  await page.evaluate(() => {
+    const box = document.activeElement as HTMLElement;
+    window.addEventListener('focusout', (event) => event.stopImmediatePropagation(), { capture: true });
+    box.blur();
+    box.dispatchEvent(new FocusEvent('blur'));
+  });
   const before = readFileSync(slides.filePath);
   expect(await program.quit()).toBe(0);
   expect(readFileSync(slides.filePath).equals(before)).toBe(false);

@@ -94,6 +94,7 @@ declare module 'x11' {
     Op: Record<'Set' | 'Union' | 'Intersect' | 'Subtract' | 'Invert', number>;
     Rectangles(op: number, kind: number, window: number, x: number, y: number, rectangles: number[][]): void;
     Mask(op: number, kind: number, window: number, x: number, y: number, bitmap: number): void;
+    GetRectangles(window: number, kind: number, answer: Answer<{ rectangles: number[][] }>): void;
   }
 
   export interface XTestExtension {
