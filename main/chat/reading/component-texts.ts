@@ -10,6 +10,8 @@ import type { NoteComponent, NoteComponentType } from '#shared/notes/note-compon
 import { tryParseStoredRichText } from '#shared/rich-text/stored.ts';
 import type { RichTextNode } from '#shared/rich-text/value.ts';
 import { formatTranscriptComponentForLLM } from '#shared/transcript/for-models.ts';
+import { parseSpeakerNames } from '#shared/transcript/speaker-settings.ts';
+import { lettersOf } from './match.ts';
 
 /** The parts of a note that a model can read, in the order in which it gets them. */
 export const NOTE_TOOL_COMPONENT_TYPES = [
@@ -25,17 +27,23 @@ export function isNoteToolComponentType(type: string): type is NoteToolComponent
   return NOTE_TOOL_COMPONENT_TYPES.includes(type as NoteToolComponentType);
 }
 
+type SearchedText = Pick<NoteComponent, 'component_type' | 'content_text' | 'metadata'>;
+
 /** "[1:05 | Ann] " before what Ann says, and "[1:05] " where nobody knows who speaks. */
 const TRANSCRIPT_LABEL = /^\[(?:(?:\d+:)?\d+:\d\d(?: \| )?)?([^\]\n]*)\] /gm;
 
 /** What a search looks through: of a transcript also who speaks, but not when. */
-export function normalizeComponentForSearch(
-  component: Pick<NoteComponent, 'component_type' | 'content_text' | 'metadata'>,
-): string {
+export function normalizeComponentForSearch(component: SearchedText): string {
   if (component.component_type !== 'transcript') return getNoteComponentPlainText(component);
   return formatTranscriptComponentForLLM(component).replace(TRANSCRIPT_LABEL, (_label, speaker) =>
     speaker ? `${speaker}: ` : '',
   );
+}
+
+/** The same for comparing letters, where it doesn't matter who says what: quicker, since it goes through all notes. */
+export function searchedLettersOf(component: SearchedText): string {
+  const names = component.component_type === 'transcript' ? parseSpeakerNames(component.metadata) : undefined;
+  return lettersOf([getNoteComponentPlainText(component), ...Object.values(names ?? {})].join(' '));
 }
 
 export interface ComponentText {

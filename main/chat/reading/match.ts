@@ -9,10 +9,32 @@ import {
 /** How well a text answers a few words, and where it does so best. */
 
 const WORD = /[\p{L}\p{M}\p{N}]+/gu;
-const NO_LETTERS = /[^\p{L}\p{M}\p{N}]+/gu;
 
-/** Its letters and digits alone: one writes "database", another "data base", and Korean with spaces or without. */
-export const lettersOf = (text: string) => text.toLowerCase().replace(NO_LETTERS, '');
+let letterCodes: Uint8Array | undefined;
+
+/** By code unit: 1 for letters and digits, and for the halves of what takes two. */
+function isLetterCode(): Uint8Array {
+  letterCodes ??= Uint8Array.from({ length: 65_536 }, (_, code) =>
+    Number((code >= 0xd800 && code < 0xe000) || /[\p{L}\p{M}\p{N}]/u.test(String.fromCharCode(code))),
+  );
+  return letterCodes;
+}
+
+/**
+ * Its letters and digits alone: one writes "database", another "data base", and Korean with spaces or without. All notes go
+ * through this in a search, and an expression would take ten times as long.
+ */
+export function lettersOf(text: string): string {
+  const isLetter = isLetterCode();
+  const lowered = text.toLowerCase();
+  const letters = new Uint16Array(lowered.length);
+  let length = 0;
+  for (let index = 0; index < lowered.length; index++) {
+    const code = lowered.charCodeAt(index);
+    if (isLetter[code] === 1) letters[length++] = code;
+  }
+  return Buffer.from(letters.buffer, 0, length * 2).toString('utf16le');
+}
 
 /** Each once, in the order in which they come. */
 export const wordsOf = (query: string): string[] => [...new Set(query.toLowerCase().match(WORD) ?? [])];

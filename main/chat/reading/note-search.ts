@@ -18,6 +18,7 @@ import {
   isNoteToolComponentType,
   type NoteToolComponentType,
   normalizeComponentForSearch,
+  searchedLettersOf,
 } from './component-texts.ts';
 import {
   bestMatchIndex,
@@ -128,7 +129,7 @@ interface Hit {
   readonly componentTitle: string | undefined;
 }
 
-const searchedLetters = new SearchedTexts((component) => lettersOf(normalizeComponentForSearch(component)));
+const searchedLetters = new SearchedTexts(searchedLettersOf);
 
 /** The titles of so many components are compared at once: others want their turn. */
 const COMPARED_AT_ONCE = 2000;
