@@ -1,12 +1,12 @@
-import { useVirtualizer } from '@tanstack/react-virtual';
 import { History, Search, X } from 'lucide-react';
-import { type ReactNode, useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { type ReactNode, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#renderer/kit/button.tsx';
 import { TextField } from '#renderer/kit/text-field.tsx';
 import { useSidebarPart } from '#renderer/notes/sidebar-provider.tsx';
 import { getNoteDisplayName } from '#shared/notes/note-title.ts';
 import { useStudyAccess } from '../study-access.ts';
+import { LineList } from './line-list.tsx';
 import {
   createPickerSearch,
   type PickerFolder,
@@ -88,6 +88,7 @@ type Line =
   | { kind: 'note'; note: PickerNote; path?: string };
 
 const LINE_HEIGHTS: Readonly<Record<Line['kind'], number>> = { header: 36, group: 28, folder: 52, note: 52 };
+const heightOf = ({ kind }: Line) => LINE_HEIGHTS[kind];
 
 function PickerList({
   query,
@@ -115,9 +116,11 @@ function PickerList({
   const lines = usePickerLines({ query, data, folders, search, expanded });
   const selected = useMemo(() => new Set(selectedNoteIds), [selectedNoteIds]);
 
+  // Looked up once: there may be thousands of notes at each key.
+  const [busyReason, noSourceReason] = [t('picker.busyReason'), t('picker.noSourceReason')];
   const reasonOf = (noteId: string) => {
-    if (busyNoteIds.has(noteId)) return t('picker.busyReason');
-    return availability && !availability[noteId] ? t('picker.noSourceReason') : undefined;
+    if (busyNoteIds.has(noteId)) return busyReason;
+    return availability && !availability[noteId] ? noSourceReason : undefined;
   };
   const pick = (ids: readonly string[], isOn: boolean) => {
     if (isOn) onChange([...selectedNoteIds, ...ids.filter((id) => !selected.has(id))]);
@@ -168,7 +171,13 @@ function PickerList({
   };
 
   return lines.length > 0 ? (
-    <LineList query={query} lines={lines} draw={draw} />
+    <LineList
+      topic={query}
+      lines={lines}
+      heightOf={heightOf}
+      draw={draw}
+      className="h-(--picker-height) rounded-lg border p-1"
+    />
   ) : (
     <p className="grid h-(--picker-height) place-content-center rounded-lg border text-muted-foreground text-sm">
       {tTranscript('searchNoResults')}
@@ -193,7 +202,8 @@ function usePickerLines({
   const { t: tSidebar } = useTranslation('sidebar');
   return useMemo(() => {
     const found = search.find(query);
-    const pathOf = (note: PickerNote) => folders.pathOf(note.folderId) ?? t('picker.noFolder');
+    const noFolder = t('picker.noFolder');
+    const pathOf = (note: PickerNote) => folders.pathOf(note.folderId) ?? noFolder;
     const folderLines: Line[] = found
       ? found.folders.map((folder) => ({ kind: 'folder', folder }))
       : folders.rows(expanded).map((row) => ({ kind: 'folder', ...row }));
@@ -207,48 +217,4 @@ function usePickerLines({
       below.length > 0 ? [{ kind: 'header', text }, ...below] : [];
     return [...withHeader(tSidebar('folders'), folderLines), ...withHeader(t('picker.notes'), noteLines)];
   }, [query, data, folders, search, expanded, t, tSidebar]);
-}
-
-/** Only the lines near the view exist: there may be thousands. */
-function LineList({
-  query,
-  lines,
-  draw,
-}: {
-  query: string;
-  lines: readonly Line[];
-  draw: (line: Line) => ReactNode;
-}) {
-  const scroller = useRef<HTMLDivElement>(null);
-  const estimateSize = useCallback((index: number) => LINE_HEIGHTS[lines[index]?.kind ?? 'note'], [lines]);
-  // The rows stay and say something else: making new ones at each key takes longer.
-  const getItemKey = useCallback((index: number) => `${lines[index]?.kind} ${index}`, [lines]);
-  const virtualizer = useVirtualizer({
-    count: lines.length,
-    getScrollElement: () => scroller.current,
-    estimateSize,
-    getItemKey,
-    overscan: 4,
-    useFlushSync: false,
-  });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what is found is read from the top
-  useLayoutEffect(() => void scroller.current?.scrollTo(0, 0), [query]);
-  return (
-    <div ref={scroller} className="h-(--picker-height) overflow-y-auto rounded-lg border p-1">
-      <div className="relative" style={{ height: virtualizer.getTotalSize() }}>
-        {virtualizer.getVirtualItems().map(({ index, key, start, size }) => {
-          const line = lines[index];
-          return (
-            <div
-              key={key}
-              className="absolute inset-x-0 top-0"
-              style={{ height: size, transform: `translateY(${start}px)` }}
-            >
-              {line && draw(line)}
-            </div>
-          );
-        })}
-      </div>
-    </div>
-  );
 }
