@@ -78,6 +78,13 @@ export const ERROR_CODES = [
   'CLOUD_TRANSCRIPTION_SERVER_ERROR',
   'RECORDING_PERSISTENCE_FAILED',
 
+  // Chats
+  'chat_approval_outdated',
+  'chat_request_active',
+  'legacy_chat_readonly',
+  'unavailable',
+  'workspace_chat_model_unsupported',
+
   // Language models and what they write
   'model_catalog_not_ready',
   'INVALID_REQUEST',

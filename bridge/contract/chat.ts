@@ -1,6 +1,8 @@
 import * as v from 'valibot';
 import type { ChatStreamChunk, ChatUiMessage } from '#shared/chat/message.ts';
 import type { ChatContextConfig, ChatSession } from '#shared/chat/session.ts';
+import type { FailureDetails } from '#shared/coded-error.ts';
+import type { ErrorCode } from '#shared/error-codes.ts';
 import { accountDomain, operation } from './operation.ts';
 
 const id = v.string();
@@ -41,7 +43,7 @@ const streamRequest = v.object({
 });
 export type ChatStreamRequest = v.InferInput<typeof streamRequest>;
 
-export type ChatStreamResult = { success: true } | { success: false; error?: string };
+export type ChatStreamResult = { success: true } | { success: false; error?: string; errorCode?: ErrorCode };
 
 export const chat = accountDomain<ChatEvents>().operations({
   /**
@@ -80,6 +82,6 @@ interface ChatStreamEvent {
 export interface ChatEvents {
   streamChunk: ChatStreamEvent & { chunk: ChatStreamChunk };
   streamDone: ChatStreamEvent;
-  /** `error` is a code or a message, for `answerErrorText`. What was written by then is stored. */
-  streamError: ChatStreamEvent & { error: string };
+  /** `error` is for `answerErrorText`. What was written by then is stored. */
+  streamError: ChatStreamEvent & FailureDetails;
 }

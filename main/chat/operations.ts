@@ -1,8 +1,8 @@
 import { createDomainHandlers } from '#bridge/server/registry.ts';
+import { failureAnswer } from '#shared/coded-error.ts';
 import { forgetCodexThreads } from './routes/codex-threads.ts';
 import { deleteLastAbortedMessages, getUiHistory } from './sessions/messages.ts';
 import { createSession, deleteSession, getSessions, updateSession } from './sessions/sessions.ts';
-import { chatErrorText } from './turns/chat-error.ts';
 import { abortRequest, abortRequestsOfSession, startRequest } from './turns/requests.ts';
 import { createAnswerEvents, toWindowMessages } from './turns/window-chunks.ts';
 
@@ -22,19 +22,19 @@ export function setupChatHandlers(): void {
       deleteLastAbortedMessages(sessionId, abortedMessageId),
     streamUiMessage({ sender }, request) {
       const { requestId, sessionId } = request;
-      if (sender.isDestroyed()) return { success: false, error: 'Window not found' };
-      if (!requestId) return { success: false, error: 'Missing requestId' };
+      if (sender.isDestroyed()) return failureAnswer('Window not found');
+      if (!requestId) return failureAnswer('Missing requestId');
       const events = createAnswerEvents(sender, requestId);
       return startRequest(requestId, sessionId, {
         async run(signal) {
           const { runTurn } = await import('./turns/turn.ts');
           await runTurn({ ...request, signal, events });
         },
-        onFailure: (error) => events.error(chatErrorText(error)),
+        onFailure: (error) => events.error(error),
       });
     },
     async abortUiStream(_caller, requestId) {
-      if (!requestId) return { success: false, error: 'Missing requestId' };
+      if (!requestId) return failureAnswer('Missing requestId');
       return (await abortRequest(requestId)) ? { success: true } : { success: false };
     },
   });

@@ -25,12 +25,12 @@ export const answerWithCodex: AnswerRoute = async (turn, write) => {
   write({ type: 'start-step' });
   await assertCodexReady();
   const place = messages.indexOf(questionOf(messages));
-  const previous = messages.slice(0, place);
+  const isNewAnswer = place === messages.length - 1;
+  const previous = isNewAnswer ? messages.slice(0, place) : messages;
   // An answer that goes on has never been part of a thread.
-  const threadId =
-    place === messages.length - 1
-      ? findCodexThread(session.id, { messages: [...previous], hiddenSourceIds: [...hiddenSourceIds] })
-      : undefined;
+  const threadId = isNewAnswer
+    ? findCodexThread(session.id, { messages: [...previous], hiddenSourceIds: [...hiddenSourceIds] })
+    : undefined;
 
   const current = messages.slice(place);
   const withNotes = async (noteId: string | null) => {

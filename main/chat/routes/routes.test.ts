@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
+import * as v from 'valibot';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { connectClaude } from '#main/models/claude/connection.ts';
@@ -15,6 +16,8 @@ import { hasSmallModel, installLocalModel } from '#tests/local-model.ts';
 import { type ClaudeService, startClaude } from '#tests/services/claude.ts';
 import { type ScriptedCodex, type ScriptedTurn, startCodex } from '#tests/services/codex.ts';
 import { type ChatTest, createChatTest } from '../test-chat.ts';
+import { toolInput } from '../tools/tool-input.ts';
+import { addChatToolSource } from '../tools/tool-source.ts';
 
 let chat: ChatTest;
 let codex: ScriptedCodex;
@@ -141,6 +144,39 @@ test('Codex goes on in its own conversation only while that is the chat', async 
   await chat.call('deleteSession', id);
   expect(settingsStorage.getAll('codexThreads')).not.toHaveProperty(id);
   await vi.waitFor(() => expect(existsSync(file)).toBe(false));
+});
+
+test.each(['codex/gpt-large', 'claude/sonnet'])('%s goes on after a call that waited', async (modelId) => {
+  const stop = addChatToolSource({
+    name: 'Post',
+    open: () => ({
+      tools: { send: { inputSchema: toolInput(v.object({})), needsApproval: true, execute: () => 'Sent' } },
+      toolMetadata: [],
+    }),
+  });
+  const id = await chat.newChat();
+  chat.cloud.models.answer = ({ purpose }) =>
+    purpose === 'chat'
+      ? { search: 'send', text: 'Gladly.', toolCalls: [{ name: 'send', input: {} }] }
+      : 'A title';
+  expect(await chat.ask(id, 'Write to Ann').ended).toBe('done');
+  const messages = JSON.parse(JSON.stringify(await chat.messages(id)), (_key, value) =>
+    value?.state === 'approval-requested'
+      ? { ...value, approval: { ...value.approval, approved: true } }
+      : value,
+  );
+  let heard = '';
+  codex.act = (turn) => {
+    heard = turn.text;
+    say(turn, 'It is on its way.');
+  };
+  claude.answer = () => ['It is on its way.'];
+  expect(await chat.stream({ sessionId: id, messages, modelId }).ended).toBe('done');
+  stop();
+  const known = modelId.startsWith('codex') ? heard : JSON.stringify(claude.turns.at(-1).messages);
+  expect(known).toMatch(/Write to Ann.*Gladly.*send.*Sent/s);
+  expect(known).not.toContain('toolSearch');
+  expect((await texts(id)).at(-1)).toMatch(/Gladly.*on its way/s);
 });
 
 test('an agent that is stopped or fails keeps what it has done', async () => {

@@ -2,7 +2,6 @@ import { randomUUID } from 'node:crypto';
 import { type ChatStreamChunk, type ChatUiMessage, isToolPart } from '#shared/chat/message.ts';
 import type { WriteChunk } from '../routes/route.ts';
 import type { MessageStatus } from '../sessions/stored-message.ts';
-import { chatErrorText } from './chat-error.ts';
 import { settleMessage } from './settled-calls.ts';
 import type { AnswerEvents } from './window-chunks.ts';
 
@@ -81,7 +80,7 @@ export async function streamAnswer(job: AnswerJob): Promise<void> {
   if (failure && !isStopped) {
     if (stored) events.chunk({ type: 'message-metadata', messageMetadata });
     console.error('[Chat] An answer failed:', failure.error);
-    events.error(chatErrorText(failure.error));
+    events.error(failure.error);
     return;
   }
   if (isStopped && stored) events.chunk({ type: 'message-metadata', messageMetadata });

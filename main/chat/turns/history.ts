@@ -70,10 +70,13 @@ function answerParts(message: ChatUiMessage, isLatest: boolean): PlainPart[] {
   const { parts } = denyWaitingCalls(settleMessage(message, 'The call was not finished.'));
   return parts.flatMap((part: ChatMessagePart): PlainPart[] => {
     if (part.type === 'step-start') return [part];
-    if (part.type === 'text') return part.text ? [{ type: 'text', text: part.text }] : [];
-    return isToolPart(part) && !part.providerExecuted ? [plainCall(part, isLatest)] : [];
+    if (part.type === 'text') return part.text.trim() ? [{ type: 'text', text: part.text }] : [];
+    return isOwnCall(part) ? [plainCall(part, isLatest)] : [];
   });
 }
+
+/** Not one that the model's maker has taken care of. */
+const isOwnCall = (part: ChatMessagePart): part is ChatToolPart => isToolPart(part) && !part.providerExecuted;
 
 /** As a dynamic call, which nobody holds against the present schema of its tool. */
 function plainCall(part: ChatToolPart, isLatest: boolean): PlainPart {
@@ -151,7 +154,7 @@ const joinTurns = (before: PlainTurn, turn: PlainTurn) => ({
 /** The user has agreed to calls that another model has asked for, and this one goes on from their results. */
 function describeLatestCalls(answer: ChatUiMessage | undefined): string {
   if (answer?.role !== 'assistant') return '';
-  const calls = answer.parts.filter(isToolPart).map((part) => {
+  const calls = answer.parts.filter(isOwnCall).map((part) => {
     const result =
       part.state === 'output-available' ? JSON.stringify(part.output) : (part.errorText ?? 'declined');
     return `- ${getToolPartName(part)}(${JSON.stringify(part.input)}): ${result}`;

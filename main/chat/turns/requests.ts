@@ -3,6 +3,7 @@ import {
   getAccountOperationContext,
   runAccountBackgroundOperation,
 } from '#main/database/operation-context.ts';
+import { failureAnswer } from '#shared/coded-error.ts';
 
 /** The answers that are being written, or wait for their turn. */
 
@@ -29,7 +30,7 @@ export function startRequest(
   sessionId: string,
   { run, onFailure }: { run: Turn; onFailure(error: unknown): void },
 ): ChatStreamResult {
-  if (activeRequests.has(requestId)) return { success: false, error: 'chat_request_active' };
+  if (activeRequests.has(requestId)) return failureAnswer('chat_request_active');
   const abortController = new AbortController();
   const { signal } = abortController;
   const completion = runAccountBackgroundOperation(() => inChatOrder(sessionId, () => run(signal)))

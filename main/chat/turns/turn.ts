@@ -3,6 +3,7 @@ import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { type ChatUiMessage, getMessageText } from '#shared/chat/message.ts';
 import type { ChatSession } from '#shared/chat/session.ts';
 import { getChatContextMode } from '#shared/chat/source-scope.ts';
+import { CodedError } from '#shared/coded-error.ts';
 import { isClaudeModelId, isCodexModelId } from '#shared/models/model-catalog.ts';
 import {
   type ChatScope,
@@ -47,7 +48,7 @@ interface Task {
 /** Answers one question of a chat, or goes on with an answer. */
 export async function runTurn(request: TurnRequest): Promise<void> {
   const session = await requireSession(request.sessionId);
-  if (await isReadonlySession(session.id)) throw new Error('legacy_chat_readonly');
+  if (await isReadonlySession(session.id)) throw new CodedError('legacy_chat_readonly');
   const shown = request.messages.at(-1);
   if (!shown) throw new Error('The chat has no question');
   const task = await (shown.role === 'assistant'
@@ -160,21 +161,24 @@ function toQuestion({ id, metadata, parts }: ChatUiMessage): ChatUiMessage {
 async function takeUpAnswer({ id: sessionId }: ChatSession, shown: ChatUiMessage): Promise<Task> {
   const history = await getUiHistory(sessionId);
   const calls = answerCalls(history.messages.at(-1), shown);
-  if (!calls) throw new Error('chat_approval_outdated');
+  if (!calls) throw new CodedError('chat_approval_outdated');
   await replaceLatestAssistantUiMessage(sessionId, withoutOutcome(calls), 'aborted');
   return {
     history: { ...history, messages: history.messages.slice(0, -1) },
     calls,
-    save: (answer, status) => replaceLatestAssistantUiMessage(sessionId, answer, status),
+    save(answer, status) {
+      const metadata = { ...answer.metadata, createdAt: new Date().toISOString() };
+      return replaceLatestAssistantUiMessage(sessionId, { ...answer, metadata }, status);
+    },
   };
 }
 
 const isOwnAgent = (modelId: string) => isCodexModelId(modelId) || isClaudeModelId(modelId);
 
 function chooseRoute(session: ChatSession, scope: ChatScope, modelId: string): AnswerRoute {
-  if (getChatContextMode(session.context_config) === 'wiki') throw new Error('unavailable');
+  if (getChatContextMode(session.context_config) === 'wiki') throw new CodedError('unavailable');
   // Outside of Orvo nobody keeps them to the notes of the chat.
-  if (isOwnAgent(modelId) && isScoped(scope)) throw new Error('workspace_chat_model_unsupported');
+  if (isOwnAgent(modelId) && isScoped(scope)) throw new CodedError('workspace_chat_model_unsupported');
   if (isCodexModelId(modelId)) return answerWithCodex;
   if (isClaudeModelId(modelId)) return answerWithClaude;
   return isNativeModel(modelId) ? answerNatively : answerWithAgent;

@@ -8,12 +8,13 @@ import {
 } from '#shared/chat/cut-tool-output.ts';
 import type { ChatStreamChunk, ChatUiMessage } from '#shared/chat/message.ts';
 import { MAX_WINDOW_TOOL_OUTPUT_BYTES } from '../constants.ts';
+import { answerFailure } from './answer-failure.ts';
 
 /** What one window hears of its answer. False when it is gone. */
 export interface AnswerEvents {
   chunk(chunk: ChatStreamChunk): boolean;
   done(): boolean;
-  error(error: string): boolean;
+  error(error: unknown): boolean;
 }
 
 /** The events name the account that runs now, whatever is on screen when they are sent. */
@@ -22,7 +23,7 @@ export function createAnswerEvents(window: Sender, requestId: string): AnswerEve
   return {
     chunk: (chunk) => safeSend(window, 'chat:streamChunk', { ...event, chunk: withoutLargeOutput(chunk) }),
     done: () => safeSend(window, 'chat:streamDone', event),
-    error: (error) => safeSend(window, 'chat:streamError', { ...event, error }),
+    error: (error) => safeSend(window, 'chat:streamError', { ...event, ...answerFailure(error) }),
   };
 }
 
