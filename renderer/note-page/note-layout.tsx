@@ -150,7 +150,7 @@ function NotePage({ noteId }: { noteId: string }) {
         // Its lower edge has the recording's controls.
         <FloatingVoiceTranscriptPanel
           noteId={noteId}
-          givesWay={activeTab === 'summary'}
+          givesWay={activeTab !== undefined && activeTab !== 'note'}
           noteBounds={bounds}
           onDockedSpaceChange={onDockedSpaceChange}
         />

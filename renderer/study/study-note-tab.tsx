@@ -33,7 +33,7 @@ export function StudyNoteTab({ noteId }: { noteId: string }) {
         accountId={accountId}
         onGenerated={setSession}
         header={
-          <div className="flex items-center justify-between gap-3">
+          <div className="flex flex-wrap items-center justify-between gap-3">
             <h2 className="font-semibold text-lg">{t('noteTab.title')}</h2>
             <Button variant="outline" size="sm" onClick={() => setIsHistoryOpen(true)}>
               <History aria-hidden />

@@ -34,9 +34,11 @@ import { StudyLanguagePicker } from './study-language-picker.tsx';
 import { StudyOptionChip } from './study-option-chip.tsx';
 
 const QUESTION_COUNTS = [5, 10, 20];
+/** In a panel beside slides there is little room for words. */
+const NARROW_TABS = '@max-xs:[&_button]:px-1 @max-xs:[&_button]:text-xs';
 const MODELS = [
-  { id: VESK_MODEL_ID, name: 'Vesk' },
   { id: AUTO_MODEL_ID, name: 'Auto' },
+  { id: VESK_MODEL_ID, name: 'Vesk' },
 ];
 
 interface StudyCreateFormProps {
@@ -203,6 +205,7 @@ function QuizOptions({ options }: { options: ReturnType<typeof useQuizOptions> }
       <Option title={t('create.count')}>
         <TabSwitcher
           fullWidth
+          className={NARROW_TABS}
           tabs={QUESTION_COUNTS.map((count) => ({
             key: String(count),
             label: t('questionCount', { count }),
@@ -214,6 +217,7 @@ function QuizOptions({ options }: { options: ReturnType<typeof useQuizOptions> }
       <Option title={t('create.difficulty')}>
         <TabSwitcher
           fullWidth
+          className={NARROW_TABS}
           tabs={STUDY_DIFFICULTIES.map((key) => ({ key, label: t(`difficulty.${key}`) }))}
           activeTab={options.difficulty}
           onTabChange={(key) => options.setDifficulty(key as StudyDifficulty)}
