@@ -1,4 +1,5 @@
 /** This window's own connection to the core. */
+import type { Service } from '#shared/services.ts';
 import { type Api, createApi } from './api.ts';
 import { connect } from './connection.ts';
 
@@ -13,8 +14,8 @@ export interface Bootstrap {
   language: string | undefined;
   /** The address of the maker's website; empty where none is set. */
   website: string;
-  /** Whether there is a cloud to sign in to. */
-  hasCloud: boolean;
+  /** Nothing in the window leads to what has no service behind it. */
+  services: ReadonlySet<Service>;
 }
 
 declare global {
@@ -35,7 +36,7 @@ function readBootstrap(given: Partial<Record<keyof Bootstrap, unknown>> = {}): B
     processor: typeof given.processor === 'string' ? given.processor : '',
     language: typeof given.language === 'string' ? given.language : undefined,
     website: typeof given.website === 'string' ? given.website : '',
-    hasCloud: given.hasCloud === true,
+    services: new Set(Array.isArray(given.services) ? given.services : []),
   };
 }
 

@@ -7,11 +7,11 @@ import { useSearchShortcut } from '#renderer/foundation/find/find-shortcut.ts';
 import { cn } from '#renderer/kit/class-names.ts';
 import { TabSwitcher } from '#renderer/kit/tab-switcher.tsx';
 import { MeetingWaitingBanner } from '#renderer/recording/meetings/meeting-waiting-banner.tsx';
-import { AddPdfButton } from '#renderer/slides/add-pdf-button.tsx';
 import { useHasSlidesComponent } from '#renderer/slides/use-has-slides.ts';
 import { FloatingVoiceTranscriptPanel } from '#renderer/transcript/panel/floating-voice-transcript-panel.tsx';
 import { VideoPlaybackProvider } from '#renderer/transcript/videos/video-playback.tsx';
 import { EditedAgoLabel, useNoteLastUpdated } from './last-updated.tsx';
+import { NoteControls } from './note-controls.tsx';
 import { type NoteTab, useNoteTabs } from './note-tabs.tsx';
 import { NoteTitleBar } from './note-title-bar.tsx';
 import { NoteRecordingBar, useNoteEmpty } from './recording-bar.tsx';
@@ -82,18 +82,23 @@ function NotePage({ noteId }: { noteId: string }) {
   return (
     <div ref={panel} className="@container relative flex min-h-0 flex-1 flex-col">
       {search.isSearchOpen && (
-        <div className="absolute top-3 right-6 z-20">
+        // Over a transcript that lies there, too.
+        <div className="absolute top-1 right-6 z-40">
           <SearchBar search={search} onClose={search.leaveSearch} placeholder={t('noteSearchPlaceholder')} />
         </div>
       )}
-      {!search.isSearchOpen && (
-        <div className="absolute top-2 right-6 z-10 flex h-8 items-center gap-3">
-          <EditedAgoLabel lastUpdated={lastUpdated} />
-          <AddPdfButton noteId={noteId} />
-        </div>
-      )}
       <div
-        className="min-h-0 flex-1 scroll-pt-12 overflow-y-auto transition-[padding-right] duration-200 ease-out"
+        className={cn(
+          'flex min-h-12 shrink-0 flex-wrap items-center justify-end gap-2 px-6 py-2',
+          // The find bar is in its place.
+          search.isSearchOpen && 'invisible',
+        )}
+      >
+        <EditedAgoLabel lastUpdated={lastUpdated} />
+        <NoteControls noteId={noteId} hasSlides={false} />
+      </div>
+      <div
+        className="min-h-0 flex-1 scroll-pt-4 overflow-y-auto transition-[padding-right] duration-200 ease-out [scrollbar-gutter:stable_both-edges]"
         style={{
           paddingRight: reserve.right,
           paddingBottom: reserve.lift,
@@ -105,7 +110,7 @@ function NotePage({ noteId }: { noteId: string }) {
         <article
           ref={column}
           className={cn(
-            'mx-auto flex min-h-full w-full max-w-[768px] flex-col px-10 pt-12',
+            'mx-auto flex min-h-full w-full max-w-[768px] flex-col px-[clamp(16px,7%,40px)] pt-2',
             // Room for what floats over the end of the text; a panel there has its own.
             reserve.lift > 0 ? 'pb-4' : 'pb-24',
           )}

@@ -43,13 +43,15 @@ export function useTranscriptPlace({
   useOverlayClearance(space);
 
   const measure = useCallback(() => {
-    if (!page.current || !column.current) return;
+    const scroller = column.current?.parentElement;
+    if (!page.current || !column.current || !scroller) return;
     setPageWidth(page.current.clientWidth);
     const { left, width } = column.current.getBoundingClientRect();
     const top = page.current.getBoundingClientRect().top;
     const next = {
       left: left + COLUMN_INSET,
       width: width - 2 * COLUMN_INSET,
+      top: scroller.getBoundingClientRect().top,
       // Wherever the note is scrolled to.
       ...(title.current && { contentTop: top + title.current.offsetTop + title.current.offsetHeight }),
     };
@@ -81,5 +83,5 @@ export function useTranscriptPlace({
 }
 
 function isSame(one: NoteBounds, other: NoteBounds): boolean {
-  return one.left === other.left && one.width === other.width && one.contentTop === other.contentTop;
+  return (['left', 'width', 'top', 'contentTop'] as const).every((side) => one[side] === other[side]);
 }

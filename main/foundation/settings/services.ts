@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
+import type { Service } from '#shared/services.ts';
 import { userDataPath } from '../process/user-data.ts';
 import { type NamespaceOptions, settingsStorage } from './store.ts';
 
@@ -104,6 +105,21 @@ export function serviceSetting<Name extends keyof ServiceSettings>(name: Name): 
   const { name: namespace } = SERVICES_NAMESPACE;
   if (settingsStorage.hasNamespace(namespace)) return settingsStorage.get(namespace, name);
   return readClosedSettings()[name] ?? DEFAULTS[name];
+}
+
+/** Without these there is no such service. */
+const NEEDED: Record<Service, readonly (keyof ServiceSettings)[]> = {
+  cloud: ['apiUrl', 'aiUrl'],
+  integrations: ['apiUrl'],
+  sync: ['cloudIdentityUrl', 'llmApiUrl'],
+  claude: ['claudeAuthorizationUrl', 'claudeClientId'],
+  updates: ['updateFeedUrl', 'updateKey'],
+  feedback: ['feedbackUrl'],
+};
+
+export function availableServices(): Service[] {
+  const services = Object.keys(NEEDED) as Service[];
+  return services.filter((service) => NEEDED[service].every((name) => serviceSetting(name) !== ''));
 }
 
 function readClosedSettings(): Partial<ServiceSettings> {

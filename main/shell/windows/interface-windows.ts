@@ -5,7 +5,7 @@ import { PAGE_ORIGIN } from '#bridge/server/door.ts';
 import type { BridgeServer } from '#bridge/server/server.ts';
 import type { App, InterfaceWindow, PageOptions } from '#main/foundation/app.ts';
 import { writeLog } from '#main/foundation/logging/log.ts';
-import { serviceSetting } from '#main/foundation/settings/services.ts';
+import { availableServices, serviceSetting } from '#main/foundation/settings/services.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import type { DesktopWindow, System } from '#platform/desktop/desktop.ts';
 
@@ -47,7 +47,7 @@ export class InterfaceWindows {
             processor: program.platform === 'darwin' ? cpus()[0]?.model : undefined,
             language: settingsStorage.get('settings', 'language'),
             website: serviceSetting('websiteUrl'),
-            hasCloud: serviceSetting('apiUrl') !== '' && serviceSetting('aiUrl') !== '',
+            services: availableServices(),
           },
           __orvoPage: admission.token,
         },

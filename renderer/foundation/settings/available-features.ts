@@ -16,5 +16,5 @@ export const availableFeatures: AvailableFeatures = {
   chat: false,
   wiki: false,
   calendar: false,
-  study: bootstrap.hasCloud,
+  study: bootstrap.services.has('cloud'),
 };

@@ -15,6 +15,7 @@ import { SlideView } from '#renderer/slides/slide-view.tsx';
 import { OnScreen } from '#renderer/slides/slides-on-screen.ts';
 import { useSlideComments } from '#renderer/slides/use-slide-comments.ts';
 import { useSlidePanelLayout } from '#renderer/slides/use-slide-panel-layout.ts';
+import { NoteControls } from '../note-controls.tsx';
 import { ContentAreaShell } from './content-area-shell.tsx';
 import { MainColumn } from './main-column.tsx';
 import { PanelDesk } from './panel-desk.tsx';
@@ -71,6 +72,7 @@ export function SlideNoteLayout({
       pdfHeaderLeftInset={isUnderWindowButtons ? COLLAPSED_HEADER_LEFT_CONTROLS_INSET : undefined}
       headerActions={
         <>
+          <NoteControls noteId={noteId} hasSlides />
           <PanelToggle panel="bottom" isOpen={layout.bottom.open} onToggle={togglePanel} />
           <PanelToggle panel="side" isOpen={layout.side.open} onToggle={togglePanel} />
         </>

@@ -22,6 +22,8 @@ export interface TranscriptPanelPlacement {
 export interface NoteBounds {
   left: number;
   width: number;
+  /** Below the note's controls. */
+  top?: number;
   /** Where its text begins, below the title. */
   contentTop?: number;
 }
@@ -86,9 +88,10 @@ export function dockFrame(
   }
   if (dock === 'right') {
     const width = clampNumber(frame.width, MIN_WIDTH, widest);
-    const highest = H - RIGHT_DOCK_TOP - DOCK_MARGIN;
+    const top = noteBounds?.top ?? RIGHT_DOCK_TOP;
+    const highest = H - top - DOCK_MARGIN;
     const height = maximized ? Math.max(MIN_HEIGHT, highest) : clampNumber(frame.height, MIN_HEIGHT, highest);
-    return { x: W - DOCK_MARGIN - width, y: RIGHT_DOCK_TOP, width, height };
+    return { x: W - DOCK_MARGIN - width, y: top, width, height };
   }
   const width = clampNumber(noteBounds?.width ?? widest, MIN_WIDTH, widest);
   const x = noteBounds ? clampNumber(noteBounds.left, EDGE_MARGIN, W - width - EDGE_MARGIN) : EDGE_MARGIN;

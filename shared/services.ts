@@ -1,0 +1,12 @@
+/** What an Orvo may have behind it, once the addresses for it are set. */
+export type Service =
+  /** Accounts to sign in to, with the cloud's language models and transcription. */
+  | 'cloud'
+  /** What goes out of an account: links to notes, Slack, Notion, HubSpot, and the calendar that comes in. */
+  | 'integrations'
+  /** The same notes on all devices of an account, workspaces and team spaces. */
+  | 'sync'
+  /** Signing in to Claude with a subscription. */
+  | 'claude'
+  | 'updates'
+  | 'feedback';
