@@ -65,7 +65,7 @@ export const study = accountDomain<StudyEvents>().operations({
   getLocalRecordingUrl: operation([noteId]).answers<string | null>(),
   getLocalPdfPage: operation([noteId, page, documentId]).answers<Uint8Array | null>(),
   /** Answers at the end; events tell of it meanwhile. */
-  generate: operation([generation]).answers<StudyGenerateAnswer>({ windowOnly: true }),
+  generate: operation([generation]).answers<StudyGenerateAnswer>(),
   cancelGenerate: operation([requestId]).answers<void>(),
 });
 

@@ -23,7 +23,7 @@ import { readNoteAvailability } from './availability.ts';
 import { getLocalPdfPage, getLocalRecordingUrl } from './local-media.ts';
 import { finishMediaUploads } from './media-upload.ts';
 import { readLocalFingerprints } from './note-sources.ts';
-import { generate } from './running-generations.ts';
+import { cancelGeneration, generate } from './running-generations.ts';
 import { STUDY_SETTINGS, unfinishedMedia } from './settings.ts';
 import { deleteQuiz, getQuiz, listQuizzes, renameQuiz, submitAnswer } from './study-service.ts';
 
@@ -235,10 +235,28 @@ test('what keeps notes from becoming a quiz', async () => {
   cloud.disturb(generation, modelRefusal(429, 'rate_limit_exceeded'));
   refusals.push(['quota_exceeded', await make(['slides'])]);
   const count = cloud.received('POST', generation).length;
+  const givenUp = make(['slides']);
+  cancelGeneration('request');
+  refusals.push(['cancelled', await givenUp]);
   rmSync(file);
   refusals.push(['pdf_not_on_device', await make(['slides'])]);
   for (const [kind, result] of refusals) expect(result).toMatchObject({ ok: false, error: { kind } });
   expect(cloud.received('POST', generation)).toHaveLength(count);
+});
+
+test('a quiz that is being written doesn’t keep the user in the account', async () => {
+  await addLecture('lecture');
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const leaving = new AbortController();
+  context = { ...context, leaving: leaving.signal };
+  cloud.study.beforeQuestion = (index) => index === 1 && new Promise(() => {});
+  const making = make(['lecture']);
+  await vi.waitUntil(() => sent.some(({ name }) => name === 'study:generateLive'), 20_000);
+  leaving.abort();
+  expect(await making).toMatchObject({ ok: false, error: { kind: 'cancelled' } });
+  await Promise.all(background);
+  // Its sound is stored when the account is back.
+  expect(unfinishedMedia()).toHaveLength(1);
 });
 
 test('only the service’s own word counts, and what can be asked again is', async () => {

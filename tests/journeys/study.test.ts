@@ -107,6 +107,12 @@ test('a quiz of one’s notes is taken while it is written, without a network, a
   await position(1, 5);
   await answer(true);
   await text('Writing the next question…').waitFor();
+  // It goes on being written behind the closed dialog, and is waited for when it is opened again.
+  await page.keyboard.press('Escape');
+  await button('Choose notes').click();
+  await button('Your quizzes').click();
+  await button(/^Which word.*1 of 5 answered/).click();
+  await text('Writing the next question…').waitFor();
   const answers = `/ai/study/attempts/${kept()?.id}/answers`;
   cloud.disturb(answers, 'drop', 1000);
   writeRest();
@@ -123,9 +129,7 @@ test('a quiz of one’s notes is taken while it is written, without a network, a
   await page.keyboard.press('Escape');
 
   cloud.calm(answers);
-  await button('Choose notes').click();
-  await button('Your quizzes').click();
-  await button(/answered/).click();
+  await button(/1 of 5 answered/).click();
   // What was said without the network counts, and nothing of the essay is lost.
   await position(4, 5);
   expect(await page.getByPlaceholder('Write your answer').inputValue()).toBe(point);
