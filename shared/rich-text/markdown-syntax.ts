@@ -29,7 +29,7 @@ declare module 'mdast' {
 const DOLLAR = 36;
 
 /** Dollar math that leaves prices alone: "from $5 to $10" holds no formula. */
-function dollarMath(): Extension {
+export function dollarMath(): Extension {
   const syntax = math();
   const text = syntax.text?.[DOLLAR] as Construct;
   return { ...syntax, text: { [DOLLAR]: { ...text, tokenize } } };

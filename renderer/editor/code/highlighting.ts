@@ -41,6 +41,11 @@ export function tokenizeCode(block: RichTextElement): CodeToken[][] {
   return tokens;
 }
 
+/** The same for code that stands in no block of a note. */
+export function tokenizeText(lang: string, code: string): CodeToken[][] {
+  return highlighter ? highlight(highlighter, lang, code) : [];
+}
+
 export function codeText(block: { children: readonly RichTextNode[] }): string {
   return block.children.map(lettersOf).join('\n');
 }

@@ -1,0 +1,11 @@
+/** The services that automations reach beside the notes, in the order in which they are offered. */
+export const PROGRAM_MCP_SERVICES = {
+  slack: { name: 'Slack' },
+  notion: { name: 'Notion' },
+  github: { name: 'GitHub' },
+} as const satisfies Record<string, { name: string }>;
+
+export type McpService = keyof typeof PROGRAM_MCP_SERVICES;
+
+export const isMcpService = (service: string): service is McpService =>
+  Object.hasOwn(PROGRAM_MCP_SERVICES, service);
