@@ -1,6 +1,7 @@
 import { renderToStaticMarkup } from 'react-dom/server';
 import { expect, test } from 'vitest';
 import { MarkdownText } from './markdown-text.tsx';
+import { WrittenByOthers } from './picture.tsx';
 
 const draw = (content: string) => renderToStaticMarkup(<MarkdownText content={content} />);
 
@@ -15,6 +16,20 @@ test('markdown of others keeps its marks and loses all that could run', () => {
   );
   expect(html).toContain('<mark>new</mark> <u>here</u> <b>bold</b>');
   expect(html).not.toMatch(/steal|<script|<iframe|<style|<form/i);
+});
+
+test('pictures from outside wait for a click in what others wrote, and tell where they would come from', () => {
+  const content =
+    '![a](https://example.com/?notes=secret) ![b](//example.org/b) ![c](/own.png)\n\n<picture><source srcset="https://example.net/"></picture>';
+  const shown = (html: string) => [...html.matchAll(/src(?:set)?="([^"]*)"/gi)].map(([, address]) => address);
+  const html = renderToStaticMarkup(
+    <WrittenByOthers value>
+      <MarkdownText content={content} />
+    </WrittenByOthers>,
+  );
+  expect(shown(html)).toEqual(['/own.png']);
+  expect(html).toContain('https://example.com/?notes=secret');
+  expect(shown(draw(content))).toEqual(['https://example.com/?notes=secret', '//example.org/b', '/own.png']);
 });
 
 test.each([

@@ -9,6 +9,7 @@ import { SKIP, visit } from 'unist-util-visit';
 import { preprocessMath } from '#shared/rich-text/markdown-math.ts';
 import { MARKDOWN_READ_OPTIONS } from '#shared/rich-text/markdown-syntax.ts';
 import { cn } from './class-names.ts';
+import { Picture } from './picture.tsx';
 
 /** Reads what the note editor reads: its tables, formulas and Korean emphasis. */
 function noteSyntax(this: { data(): object }): void {
@@ -33,7 +34,8 @@ function looseStrong() {
 
 const ALLOWED: typeof defaultSchema = {
   ...defaultSchema,
-  tagNames: [...(defaultSchema.tagNames ?? []), 'mark', 'u'],
+  // A `source` would load its picture past the `img` beside it.
+  tagNames: [...(defaultSchema.tagNames ?? []).filter((name) => name !== 'source'), 'mark', 'u'],
   // Formulas are typeset after all else was cleaned; until then they are code of these classes.
   attributes: {
     ...defaultSchema.attributes,
@@ -44,6 +46,7 @@ const ALLOWED: typeof defaultSchema = {
 const COMPONENTS: Components = {
   // Opens in the user's browser.
   a: ({ node: _, ...props }) => <a {...props} target="_blank" rel="noreferrer" />,
+  img: ({ node: _, ...props }) => <Picture {...props} />,
 };
 
 export function MarkdownText({ content, className }: { content: string; className?: string | undefined }) {

@@ -3,6 +3,7 @@ import { SummaryAutosaveIndicator } from '#renderer/documents/autosave-indicator
 import { useWrittenText } from '#renderer/documents/open-texts.tsx';
 import { SUMMARY } from '#renderer/documents/text-kinds.ts';
 import { NoteEditor } from '#renderer/editor/note-editor.tsx';
+import { WrittenByOthers } from '#renderer/kit/picture.tsx';
 import { StatusShimmer } from '#renderer/kit/status-shimmer.tsx';
 import { isEmptyRichTextValue } from '#shared/rich-text/value.ts';
 import type { Place } from './controls/placed.tsx';
@@ -31,7 +32,9 @@ export function SummaryView({ noteId, ...screen }: SummaryViewProps) {
   const isEmpty = isEmptyRichTextValue(shown.value);
   return (
     <SummaryControlsProvider key={noteId} noteId={noteId} hasSummary={!isEmpty}>
-      <SummaryScreen isEmpty={isEmpty} {...screen} />
+      <WrittenByOthers value>
+        <SummaryScreen isEmpty={isEmpty} {...screen} />
+      </WrittenByOthers>
     </SummaryControlsProvider>
   );
 }

@@ -40,6 +40,8 @@ export interface RichTextElement {
   align?: string;
   lineHeight?: number;
   url?: string;
+  /** A picture that a model put there while nobody reviewed what it wrote. */
+  unreviewed?: true;
   texExpression?: string;
   lang?: string;
   [property: string]: unknown;

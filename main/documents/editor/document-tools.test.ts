@@ -133,6 +133,21 @@ test('a block that the user changed while the model was thinking is not overwrit
   expect(replaceDocument()).toEqual([null]);
 });
 
+test('a picture that a model brings in without a review is marked, the user’s own is not', () => {
+  const own = { type: 'img', url: 'https://example.com/own.png', id: 'i', children: [{ text: '' }] };
+  open(p('a', 'first'), own);
+  const content =
+    '<blockquote><p>x</p></blockquote><img src="https://example.com/own.png" /><img src="https://example.com/?secret" />';
+  tools.richTextEdit([{ type: 'insertAfter', target: 'a', content }], { mode: 'disabled' });
+  expect(blocks().map(({ url, unreviewed }) => [url, unreviewed])).toEqual([
+    [undefined, undefined],
+    [undefined, undefined],
+    ['https://example.com/own.png', undefined],
+    ['https://example.com/?secret', true],
+    ['https://example.com/own.png', undefined],
+  ]);
+});
+
 test('a model is told what it did wrong', () => {
   const call = (toolName: string, input: unknown) =>
     tools.executeTool({ toolName, input, reviewOptions: { mode: 'disabled' } });

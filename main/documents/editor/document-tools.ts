@@ -13,6 +13,7 @@ import { parseTopLevelRoots } from './html-roots.ts';
 import { type RichTextEditOperation, readOperationContent } from './operation-content.ts';
 import { Suggestions, WHOLE_DOCUMENT } from './suggestions.ts';
 import { richTextEditSchema, richTextReadSchema } from './tool-schemas.ts';
+import { markNewPictures } from './unreviewed-pictures.ts';
 
 export interface ReviewOptions {
   /** In review every edit is also a suggestion, which the user accepts or rejects. */
@@ -88,7 +89,8 @@ export class DocumentTools {
     const read = operations.map((operation) =>
       attempt(() => {
         if (operation.type === 'replace') this.#assertSeen(operation.target);
-        return readOperationContent(this.#editor, operation);
+        const nodes = readOperationContent(this.#editor, operation);
+        return mode === 'review' ? nodes : markNewPictures(nodes, this.#blocks());
       }),
     );
     if (read.some(({ error }) => error !== null)) return failedBatch(operations, read);

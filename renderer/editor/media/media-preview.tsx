@@ -18,8 +18,10 @@ export function MediaPreviewDialog() {
   const editor = useEditorRef();
   const previewId = usePluginOption(MediaPlugin, 'previewId');
   if (previewId === null) return null;
-  const images = [...editor.api.nodes<TElement>({ at: [], match: { type: 'img' } })].map(
-    ([image]) => image as RichTextElement,
+  // Others wait for a click in the text.
+  const isDrawn = (image: TElement) => editor.api.toDOMNode(image)?.querySelector('img');
+  const images = [...editor.api.nodes<TElement>({ at: [], match: { type: 'img' } })].flatMap(([image]) =>
+    isDrawn(image) ? [image as RichTextElement] : [],
   );
   const close = () => editor.setOption(MediaPlugin, 'previewId', null);
   const index = images.findIndex(({ id }) => id === previewId);

@@ -1,6 +1,8 @@
 import { isUrl, RangeApi, type SlateEditor } from 'platejs';
 import { createPlatePlugin, type PlateEditor } from 'platejs/react';
 import type { KeyboardEvent } from 'react';
+import { allowPictures } from '#renderer/kit/picture.tsx';
+import { elementsOf } from '#shared/rich-text/block-changes.ts';
 import {
   isMarkdownText,
   literalTextToRichText,
@@ -50,6 +52,8 @@ export const PastedTextPlugin = createPlatePlugin({
 }));
 
 function prepareBlock(block: RichTextElement): RichTextElement {
+  // Whoever pastes a picture wants to see it, in a summary, too.
+  allowPictures([...elementsOf([block])].flatMap(([{ type, url }]) => (type === 'img' && url ? [url] : [])));
   return takeInEmbeddedPicture(nameLanguage(block));
 }
 

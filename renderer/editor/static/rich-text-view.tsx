@@ -9,6 +9,7 @@ import {
 } from '#shared/rich-text/value.ts';
 import { CodeSyntaxLeafStatic } from '../code/code-block-view.tsx';
 import { hasHighlighter, loadHighlighter, tokenizeCode } from '../code/highlighting.ts';
+import { AiSuggestionNodeWrapper } from '../views/ai-suggestion.tsx';
 import { ParagraphElementStatic } from '../views/basic-blocks.tsx';
 import { BlockListStatic } from '../views/block-list.tsx';
 import { findView } from '../views/element-view.ts';
@@ -48,9 +49,11 @@ function drawNode(node: RichTextNode): ReactNode {
   const View = findView(STATIC_ELEMENT_VIEWS, node.type) ?? ParagraphElementStatic;
   const children = node.type === 'code_block' ? drawCode(node) : drawNodes(node.children);
   return (
-    <BlockListStatic element={node}>
-      <View element={node}>{children}</View>
-    </BlockListStatic>
+    <AiSuggestionNodeWrapper element={node}>
+      <BlockListStatic element={node}>
+        <View element={node}>{children}</View>
+      </BlockListStatic>
+    </AiSuggestionNodeWrapper>
   );
 }
 

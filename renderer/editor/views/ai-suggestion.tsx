@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { WrittenByOthers } from '#renderer/kit/picture.tsx';
 import type { RichTextElement } from '#shared/rich-text/value.ts';
 
 /** Marks a block that an AI suggestion put into the note and that waits for review. */
@@ -20,7 +21,7 @@ export function AiSuggestionNodeWrapper({
       data-ai-suggestion-id={aiSuggestion.id}
       data-ai-suggestion-type={aiSuggestion.type}
     >
-      {children}
+      <WrittenByOthers value>{children}</WrittenByOthers>
     </div>
   );
 }

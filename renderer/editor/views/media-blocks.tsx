@@ -1,5 +1,6 @@
 import { FileUp, ImageOff } from 'lucide-react';
 import { type ComponentProps, type CSSProperties, type ReactNode, useState } from 'react';
+import { Picture, WrittenByOthers } from '#renderer/kit/picture.tsx';
 import type { RichTextElement, RichTextNode } from '#shared/rich-text/value.ts';
 import { useEditorMediaUrl } from '../media/media-access.ts';
 import { useMediaDownload } from '../media/use-media-download.ts';
@@ -43,7 +44,7 @@ function MediaFigure({ element, children }: { element: RichTextElement; children
   );
 }
 
-interface NoteImageProps extends ComponentProps<'img'> {
+interface NoteImageProps extends Omit<ComponentProps<'img'>, 'src'> {
   element: RichTextElement;
 }
 
@@ -58,16 +59,16 @@ export function NoteImage({ element, className = '', ...props }: NoteImageProps)
         <ImageOff aria-label={caption || 'Image'} className="size-5" />
       </span>
     );
-  return (
-    <img
+  const picture = (
+    <Picture
       {...props}
       alt={caption}
       className={`block w-full rounded-sm ${className}`}
       onError={() => setFailedAddress(address)}
-      referrerPolicy="no-referrer"
       src={address}
     />
   );
+  return element.unreviewed ? <WrittenByOthers value>{picture}</WrittenByOthers> : picture;
 }
 
 export function ImageElementStatic({ element, attributes, children }: ElementViewProps) {

@@ -22,6 +22,7 @@ export const enGeneral = {
   continueResponse: 'Continue this answer',
   editedAgo: 'Edited {{time}}',
   errorOccurred: 'Something went wrong. Try again.',
+  loadPictureFrom: 'Load the picture from {{place}}',
   failedToLoad: "Couldn't load the content",
   serverErrorDescription: "The server couldn't answer. Try again in a moment.",
   unknownError: 'Unknown error',

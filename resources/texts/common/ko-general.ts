@@ -23,6 +23,7 @@ export const koGeneral: Translation<typeof enGeneral> = {
   continueResponse: '답변 이어서 쓰기',
   editedAgo: '{{time}} 수정됨',
   errorOccurred: '문제가 발생했습니다. 다시 시도해 주세요.',
+  loadPictureFrom: '{{place}}에서 이미지 불러오기',
   failedToLoad: '내용을 불러오지 못했습니다',
   serverErrorDescription: '서버가 응답하지 못했습니다. 잠시 후 다시 시도해 주세요.',
   unknownError: '알 수 없는 오류',
