@@ -1,5 +1,11 @@
 import { ImageDown } from 'lucide-react';
-import { type ComponentProps, createContext, useContext, useSyncExternalStore } from 'react';
+import {
+  type ComponentProps,
+  createContext,
+  type ElementType,
+  useContext,
+  useSyncExternalStore,
+} from 'react';
 import { useTranslation } from 'react-i18next';
 import { cn } from './class-names.ts';
 
@@ -51,8 +57,14 @@ function outsidePlace(address: string): string | undefined {
   return url && /^https?:$/.test(url.protocol) && url.origin !== here.origin ? url.host : undefined;
 }
 
+interface PictureProps extends Omit<ComponentProps<'img'>, 'src'> {
+  src?: string;
+  /** What draws it once it may load. */
+  as?: ElementType;
+}
+
 /** An `img`, to be used wherever a text's pictures are drawn. */
-export function Picture({ src, className, ...props }: Omit<ComponentProps<'img'>, 'src'> & { src?: string }) {
+export function Picture({ src, as: Image = 'img', ...props }: PictureProps) {
   const isOthers = useContext(WrittenByOthers);
   const known = useSyncExternalStore(
     subscribe,
@@ -61,8 +73,7 @@ export function Picture({ src, className, ...props }: Omit<ComponentProps<'img'>
   );
   const place = isOthers && src && !known.has(src) ? outsidePlace(src) : undefined;
   if (src && place) return <WaitingPicture address={src} place={place} />;
-  // biome-ignore lint/a11y/useAltText: it is among the other properties
-  return <img {...props} className={className} referrerPolicy="no-referrer" src={src} />;
+  return <Image {...props} referrerPolicy="no-referrer" src={src} />;
 }
 
 function WaitingPicture({ address, place }: { address: string; place: string }) {

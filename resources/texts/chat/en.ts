@@ -154,7 +154,6 @@ export const enChat = {
     downloadFile: 'Download file',
     downloadImage: 'Download image',
     imageNotAvailable: 'Image not available',
-    loadImage: 'Load the image from {{host}}',
     diagram: 'Diagram',
     viewFullscreen: 'View full screen',
     exitFullscreen: 'Exit full screen',

@@ -155,7 +155,6 @@ export const koChat: Translation<typeof enChat> = {
     downloadFile: '파일 다운로드',
     downloadImage: '이미지 다운로드',
     imageNotAvailable: '이미지를 볼 수 없습니다',
-    loadImage: '{{host}}의 이미지 불러오기',
     diagram: '다이어그램',
     viewFullscreen: '전체 화면으로 보기',
     exitFullscreen: '전체 화면 닫기',
