@@ -13,6 +13,7 @@ import { database } from './database/room.ts';
 import { openDocuments } from './documents/open-documents.ts';
 import { closeAccountMeetingNotes } from './documents/registry.ts';
 import { documents } from './documents/room.ts';
+import { marketplaces } from './extensions/marketplaces.ts';
 import { extensions } from './extensions/room.ts';
 import {
   endLongWork,
@@ -114,7 +115,7 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
     noteAi(shell.recordingChip),
     transcription,
     sync(syncServices),
-    chat,
+    chat(marketplaces),
     study,
     extensions,
     automations,

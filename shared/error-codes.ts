@@ -52,6 +52,11 @@ export const ERROR_CODES = [
   'invalid_editor_media_reference',
   'slides_without_text',
 
+  // Keys for web services
+  'api_key_invalid',
+  'api_service_changed',
+  'api_service_invalid',
+
   // The database
   'channel_schema_ambiguous_columns',
   'channel_schema_ambiguous_tables',

@@ -14,6 +14,7 @@ export { app } from './app.ts';
 export { audioDevices, permissions } from './audio-devices.ts';
 export { calendar, recordingChip } from './calendar.ts';
 export { chat } from './chat.ts';
+export { apiKeys, cliTools } from './chat-tools.ts';
 export { contextMenu } from './context-menu.ts';
 export { desktopSync } from './desktop-sync.ts';
 export { editorMedia } from './editor-media.ts';

@@ -63,3 +63,24 @@ export const MAX_CODEX_HISTORY_MESSAGES = 40;
 export const MAX_CODEX_HISTORY_CHARS = 12_000;
 
 export const MAX_SESSION_TITLE_LENGTH = 50;
+
+/** A search among tools shows so many unless the model asks for more, and never more than the latter. */
+export const DEFAULT_TOOL_SEARCH_LIMIT = 5;
+export const MAX_TOOL_SEARCH_LIMIT = 10;
+/** Nothing else runs meanwhile, recordings included; an honest pattern takes less than one. */
+export const PATTERN_TIME_LIMIT_MS = 100;
+
+/** Of a web service's reply to a model: about 15,000 tokens. */
+export const MAX_RESPONSE_CHARS = 50_000;
+/** Never in the middle of what is shown: a letter takes up to three bytes. */
+export const MAX_RESPONSE_BYTES = 4 * MAX_RESPONSE_CHARS;
+/** Reports and exports take their time. */
+export const REQUEST_TIMEOUT_MS = 60_000;
+
+/** Builds and downloads take longer; nobody waits for them in a chat. */
+export const RUN_TIMEOUT_MS = 120_000;
+/** Each of what a program prints and what it complains of. */
+export const MAX_OUTPUT_BYTES = 200_000;
+
+/** Of an encoded address. Browsers take more, mail and calendar don't. */
+export const MAX_DRAFT_LINK_LENGTH = 8000;

@@ -1,10 +1,12 @@
 import { createDomainHandlers } from '#bridge/server/registry.ts';
-import { failureAnswer } from '#shared/coded-error.ts';
+import { failureAnswer, hasCode } from '#shared/coded-error.ts';
+import { forbidProgram, listAllowedPrograms } from './programs/allowed-programs.ts';
 import { forgetCodexThreads } from './routes/codex-threads.ts';
 import { deleteLastAbortedMessages, getUiHistory } from './sessions/messages.ts';
 import { createSession, deleteSession, getSessions, updateSession } from './sessions/sessions.ts';
 import { abortRequest, abortRequestsOfSession, startRequest } from './turns/requests.ts';
 import { createAnswerEvents, toWindowMessages } from './turns/window-chunks.ts';
+import type { ApiKeyStore } from './web-apis/key-store.ts';
 
 export function setupChatHandlers(): void {
   createDomainHandlers('chat', {
@@ -37,5 +39,26 @@ export function setupChatHandlers(): void {
       if (!requestId) return failureAnswer('Missing requestId');
       return (await abortRequest(requestId)) ? { success: true } : { success: false };
     },
+  });
+}
+
+/** The store comes with the first call: to tell public names from others takes a long list of them. */
+export function setupChatToolHandlers(keys: () => Promise<ApiKeyStore>): void {
+  createDomainHandlers(
+    'apiKeys',
+    {
+      list: async () => (await keys()).list(),
+      save: async (_caller, serviceId, newService, key, expectedHost) =>
+        (await keys()).save(serviceId, newService, key, expectedHost),
+      remove: async (_caller, serviceId) => (await keys()).remove(serviceId),
+    },
+    {
+      isExpectedError: (error) =>
+        hasCode(error, 'api_key_invalid', 'api_service_invalid', 'api_service_changed'),
+    },
+  );
+  createDomainHandlers('cliTools', {
+    listAllowed: listAllowedPrograms,
+    removeAllowed: (_caller, program) => forbidProgram(program),
   });
 }

@@ -1,9 +1,9 @@
 import type { Room } from '#main/foundation/room.ts';
 import { setupPluginHandlers } from './plugin-handlers.ts';
-import { API_KEYS, CLI_TOOLS, HTTP_SERVER_SETTINGS, MCP_SETTINGS, PLUGIN_WINDOW_STATES } from './settings.ts';
+import { HTTP_SERVER_SETTINGS, MCP_SETTINGS, PLUGIN_WINDOW_STATES } from './settings.ts';
 
 export const extensions: Room = {
   name: 'extensions',
-  settings: [HTTP_SERVER_SETTINGS, PLUGIN_WINDOW_STATES, MCP_SETTINGS, API_KEYS, CLI_TOOLS],
+  settings: [HTTP_SERVER_SETTINGS, PLUGIN_WINDOW_STATES, MCP_SETTINGS],
   operations: setupPluginHandlers,
 };

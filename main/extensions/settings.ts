@@ -5,8 +5,6 @@ declare module '#shared/settings.ts' {
     httpServer: { enabled: boolean; port: number; token: string };
     pluginWindowStates: Record<string, unknown>;
     mcp: { servers: object[]; secrets: Record<string, string> };
-    apiKeys: { services: Record<string, unknown> };
-    cliTools: { allowed: string[] };
   }
 }
 
@@ -29,17 +27,4 @@ export const MCP_SETTINGS: NamespaceOptions<'mcp'> = {
   name: 'mcp',
   isCoreOnly: true,
   defaults: { servers: [], secrets: {} },
-};
-
-/** The keys are sealed one by one. */
-export const API_KEYS: NamespaceOptions<'apiKeys'> = {
-  name: 'apiKeys',
-  isCoreOnly: true,
-  defaults: { services: {} },
-};
-
-export const CLI_TOOLS: NamespaceOptions<'cliTools'> = {
-  name: 'cliTools',
-  isCoreOnly: true,
-  defaults: { allowed: [] },
 };

@@ -27,6 +27,17 @@ export interface PluginMarketplaceDetail extends PluginMarketplaceEntry {
   permissions?: string[];
 }
 
+export const PLUGIN_MARKETPLACE_SEARCH_TOOL_NAME = 'searchPluginMarketplace';
+
+/** A plugin as models hear of it, and as the chat's cards offer it. */
+export interface PluginSearchResult {
+  id: string;
+  name: string;
+  description: string;
+  category?: string;
+  installed: boolean;
+}
+
 export interface InstalledPluginInfo {
   id: string;
   name: string;

@@ -1,4 +1,4 @@
-import type { PrepareStepFunction, ToolSet } from 'ai';
+import type { StepResult, ToolSet } from 'ai';
 import { isAbortError } from '#main/models/failures/abort-error.ts';
 import { orvoProvider } from '#main/models/provider.ts';
 import { getOrvoRequestOptions } from '#main/models/request-options.ts';
@@ -6,6 +6,8 @@ import { isCustomModelId, isLocalModelId } from '#shared/models/model-catalog.ts
 import { LOCAL_HISTORY_CHARS, LOCAL_MODEL_SPACE, MAX_ANSWER_STEPS, TOOL_MODEL_SPACE } from '../constants.ts';
 import { buildChatAgentInstructions, LOCAL_CHAT_INSTRUCTIONS } from '../context/instructions.ts';
 import { createNoteAccessTools } from '../reading/note-tools.ts';
+import { createToolSearch } from '../tool-search/tool-search.ts';
+import { toolNamesInSight } from '../tools/connected-tools.ts';
 import { type PlainTurn, toModelHistory, toPlainConversation } from '../turns/history.ts';
 import { awaitCloudModels, writeModelAnswer } from './model-answer.ts';
 import { contextOfQuestion } from './question.ts';
@@ -34,7 +36,12 @@ const answerWithTools: AnswerRoute = async (turn, write) => {
   const { modelId, messages, scope, signal } = turn;
   if (!isCustomModelId(modelId)) await awaitCloudModels();
   const external = await turn.openTools();
-  const tools: ToolSet = { ...createNoteAccessTools(scope), ...external.tools };
+  const noteTools = createNoteAccessTools(scope);
+  const search = createToolSearch({
+    tools: { ...noteTools, ...external.tools },
+    toolMetadata: external.toolMetadata,
+    inSight: new Set([...Object.keys(noteTools), ...toolNamesInSight(turn, external)]),
+  });
   const instructions = buildChatAgentInstructions(external.instructions);
   const { stepCountIs, streamText } = await import('ai');
   const result = streamText({
@@ -44,9 +51,12 @@ const answerWithTools: AnswerRoute = async (turn, write) => {
       modelId,
       context: await contextOfQuestion(turn, TOOL_MODEL_SPACE),
     }),
-    tools,
+    tools: search.tools,
     stopWhen: stepCountIs(MAX_ANSWER_STEPS),
-    prepareStep: recoverFromUnavailableTool(instructions, tools),
+    prepareStep: async ({ steps }) => ({
+      activeTools: search.toolsInSight(),
+      ...(await recoverFromUnavailableTool(instructions, steps.at(-1))),
+    }),
     abortSignal: signal,
     onError: () => {},
     ...requestOptions(turn),
@@ -93,18 +103,17 @@ const requestOptions = ({ session, maxMode }: ChatTurn) =>
     v2OnlyMaxMode: true,
   });
 
-const SEARCH_TOOL = 'orvo_tool_search_bm25';
-
 /** A model may call a tool that it knows from the instructions, or from before, without having looked for it. */
-function recoverFromUnavailableTool(instructions: string, tools: ToolSet): PrepareStepFunction<ToolSet> {
-  return async ({ steps }) => {
-    const { NoSuchToolError } = await import('ai');
-    const missing = steps
-      .at(-1)
-      ?.toolCalls.find((call) => NoSuchToolError.isInstance((call as { error?: unknown }).error));
-    if (!missing || !(SEARCH_TOOL in tools)) return {};
-    return { system: `${instructions}\n\n${buildUnavailableToolRecoveryInstructions(missing.toolName)}` };
-  };
+async function recoverFromUnavailableTool(instructions: string, lastStep: StepResult<ToolSet> | undefined) {
+  const { NoSuchToolError } = await import('ai');
+  const missing = lastStep?.toolCalls.find((call) =>
+    NoSuchToolError.isInstance((call as { error?: unknown }).error),
+  );
+  return (
+    missing && {
+      system: `${instructions}\n\n${buildUnavailableToolRecoveryInstructions(missing.toolName)}`,
+    }
+  );
 }
 
 const buildUnavailableToolRecoveryInstructions = (toolName: string) => `TOOL CALL RECOVERY

@@ -4,19 +4,15 @@ import { getOrvoCloudBaseUrl } from '#main/models/cloud/gateway.ts';
 import { createOrvoCloudTurnFetch } from '#main/models/cloud/turn-routing.ts';
 import { NormalizedOrvoLanguageModel } from '#main/models/normalized-model.ts';
 import { getOrvoRequestOptions } from '#main/models/request-options.ts';
-import { getMessageText } from '#shared/chat/message.ts';
 import { getModelProviderFromId, normalizeModelId, VESK_MODEL_ID } from '#shared/models/model-catalog.ts';
 import { MAX_ANSWER_STEPS, TOOL_MODEL_SPACE } from '../constants.ts';
 import { buildChatAgentInstructions } from '../context/instructions.ts';
 import { createNoteAccessTools } from '../reading/note-tools.ts';
-import {
-  selectMentionedConnectedToolNames,
-  selectPreferredConnectedToolNames,
-} from '../tools/connected-tools.ts';
+import { toolNamesInSight } from '../tools/connected-tools.ts';
 import { createNativeOpenAiToolSet } from '../tools/native-tools.ts';
 import { toModelHistory } from '../turns/history.ts';
 import { awaitCloudModels, writeModelAnswer } from './model-answer.ts';
-import { contextOfQuestion, questionOf } from './question.ts';
+import { contextOfQuestion } from './question.ts';
 import type { AnswerRoute } from './route.ts';
 
 /** The models whose provider searches among the tools by itself. */
@@ -28,12 +24,6 @@ export const answerNatively: AnswerRoute = async (turn, write) => {
   const { session, modelId, messages, scope, signal } = turn;
   await awaitCloudModels();
   const external = await turn.openTools();
-  const question = getMessageText(questionOf(messages));
-  const alwaysActiveToolNames = new Set([
-    ...external.alwaysActive,
-    ...selectMentionedConnectedToolNames(question, external.toolMetadata),
-    ...selectPreferredConnectedToolNames(turn.preferredToolNames, external.toolMetadata),
-  ]);
   const { stepCountIs, streamText } = await import('ai');
   const maxMode = supportsOrvoCloudV2Catalog() ? turn.maxMode : undefined;
   const noteId = session.note_id ?? undefined;
@@ -48,7 +38,7 @@ export const answerNatively: AnswerRoute = async (turn, write) => {
     tools: await createNativeOpenAiToolSet({
       noteTools: createNoteAccessTools(scope),
       externalTools: external.tools,
-      alwaysActiveToolNames,
+      alwaysActiveToolNames: toolNamesInSight(turn, external),
       toolMetadata: external.toolMetadata,
     }),
     stopWhen: stepCountIs(MAX_ANSWER_STEPS),

@@ -1,5 +1,7 @@
+import { type ChatUiMessage, getMessageText, getToolPartName, isToolPart } from '#shared/chat/message.ts';
 import { isPlainObject } from '#shared/plain-object.ts';
 import type { ConnectedToolMetadata } from './tool-source.ts';
+import type { TurnTools } from './turn-tools.ts';
 
 /** What is known of the tools of connected services, and which of them the user means. */
 
@@ -32,6 +34,28 @@ export function selectPreferredConnectedToolNames(
 ): string[] {
   const known = new Set(toolMetadata.map(({ namespacedName }) => namespacedName));
   return [...new Set(preferredToolNames)].filter((name) => known.has(name));
+}
+
+/**
+ * The tools that the model needn't look for: those that are always there, that the user has named or picked, and that it
+ * has found already for an answer that goes on now.
+ */
+export function toolNamesInSight(
+  {
+    messages,
+    preferredToolNames,
+  }: { messages: readonly ChatUiMessage[]; preferredToolNames?: readonly string[] | undefined },
+  { alwaysActive, toolMetadata }: Pick<TurnTools, 'alwaysActive' | 'toolMetadata'>,
+): Set<string> {
+  const place = messages.findLastIndex(({ role }) => role === 'user');
+  const question = messages[place];
+  const answer = messages.slice(place + 1).flatMap(({ parts }) => parts.filter(isToolPart));
+  return new Set([
+    ...alwaysActive,
+    ...selectMentionedConnectedToolNames(question ? getMessageText(question) : '', toolMetadata),
+    ...selectPreferredConnectedToolNames(preferredToolNames, toolMetadata),
+    ...answer.map(getToolPartName),
+  ]);
 }
 
 export interface ToolDescription {

@@ -1,4 +1,5 @@
 import type { ToolSet } from 'ai';
+import type { ToolHints } from '#shared/mcp/tool-approval.ts';
 import type { ChatScope } from '../access/chat-access.ts';
 
 /** Where tools of a chat come from beside the notes: services, other programs, other servers. */
@@ -47,6 +48,7 @@ export interface ConnectedToolMetadata {
   /** A JSON Schema. */
   readonly inputSchema?: unknown;
   readonly serverName?: string | undefined;
+  readonly annotations?: ToolHints | undefined;
 }
 
 const sources: ChatToolSource[] = [];

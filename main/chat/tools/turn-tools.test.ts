@@ -154,7 +154,8 @@ test('a service that can’t be had costs its own tools only, and the model is t
   };
   const stop = addChatToolSource({ name: 'Carrier pigeons', open: fail });
   answer = () => 'Fine.';
-  expect(await chat.ask(await chat.newChat(), 'Hi', { modelId: 'orvo/auto' }).ended).toBe('done');
+  const asked = chat.ask(await chat.newChat(), 'Ask the royal post', { modelId: 'orvo/auto' });
+  expect(await asked.ended).toBe('done');
   stop();
   expect(calls()[0]?.system).toContain('Carrier pigeons');
   expect(calls()[0]?.tools).toContain('Post__send');

@@ -1,6 +1,7 @@
 import type { ToolSet } from 'ai';
 import { TOOL_SOURCE_TIMEOUT_MS } from '../constants.ts';
 import { automationHandoffTools } from './automation-handoff.ts';
+import { connectedToolService } from './connected-tool-service.ts';
 import {
   type ChatToolContext,
   type ChatToolSource,
@@ -27,7 +28,8 @@ const ownTools: ChatTurnTools = {
 
 /** A source that can't be had costs the turn its own tools and nothing else. */
 export async function openTurnTools(context: ChatToolContext): Promise<TurnTools> {
-  const opened = await Promise.all(chatToolSources().map((source) => openSource(source, context)));
+  const all = [...chatToolSources(), ...connectedToolService.sources()];
+  const opened = await Promise.all(all.map((source) => openSource(source, context)));
   const unavailable = opened.filter((source) => typeof source === 'string');
   const sources = [ownTools, ...opened.filter((source) => typeof source !== 'string')];
   return {
