@@ -38,5 +38,7 @@ export const testPackages = [
   { name: 'wireplumber', has: 'wireplumber', for: 'the same' },
   { name: 'pipewire-pulse', has: 'pipewire-pulse', for: 'the same' },
   { name: 'poppler-utils', has: 'pdftoppm', for: 'another program that shows PDFs' },
+  { name: 'gh', has: 'gh', for: 'programs that chats run' },
+  { name: 'jq', has: 'jq', for: 'the same' },
   { name: 'openssl', has: 'openssl', for: 'certificates of the tests’ own' },
 ];

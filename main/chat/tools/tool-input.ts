@@ -3,12 +3,12 @@ import type { FlexibleSchema } from 'ai';
 import type { GenericSchema, InferOutput } from 'valibot';
 
 /**
- * A schema as tools take it: models see it as JSON Schema, and no call gets to the tool that doesn't fit it. What only
- * tidies the value up, such as `trim`, has no word in JSON Schema.
+ * A schema as tools take it: models see it as JSON Schema, and no call gets to the tool that doesn't fit it. JSON
+ * Schema has no word for what tidies the value up, nor for checks of our own.
  */
 export function toolInput<Schema extends GenericSchema>(schema: Schema): FlexibleSchema<InferOutput<Schema>> {
   const describe = () => {
-    const { $schema: _, ...described } = toJsonSchema(schema, { ignoreActions: ['trim'] });
+    const { $schema: _, ...described } = toJsonSchema(schema, { ignoreActions: ['trim', 'check'] });
     return described;
   };
   return {
