@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -13,6 +13,8 @@ export interface DesktopSession {
   readonly env: NodeJS.ProcessEnv;
   /** Starts a program that ends with the session at the latest. */
   start(command: string, args?: string[]): ChildProcess;
+  /** Installs a program of the test's own, which comes before the machine's one of the same name. */
+  install(name: string, script: string): void;
   stop(): Promise<void>;
 }
 
@@ -22,6 +24,8 @@ export interface DesktopSessionOptions {
   windowManager?: boolean;
   /** Off: no message bus, so neither tray nor notifications. */
   bus?: boolean;
+  /** It stands beside the one that this process works in, whose variables stay. */
+  isSecond?: boolean;
 }
 
 /**
@@ -29,26 +33,26 @@ export interface DesktopSessionOptions {
  * of this process are set to it, so that code under test which reads `DISPLAY` or `XDG_CONFIG_HOME` finds it.
  */
 export async function startDesktopSession(options: DesktopSessionOptions = {}): Promise<DesktopSession> {
-  const { size = '1280x800', windowManager = true, bus = true } = options;
+  const { size = '1280x800', windowManager = true, bus = true, isSecond = false } = options;
   const folder = mkdtempSync(path.join(tmpdir(), 'orvo-desktop-'));
   const before = { ...process.env };
+  const env = { ...process.env };
   const children: ChildProcess[] = [];
 
   const start = (command: string, args?: string[]): ChildProcess => {
-    const child = startServer(command, args);
+    const child = startServer(command, args, env);
     children.push(child);
     return child;
   };
 
   const stop = async () => {
     for (const child of children.reverse()) await endProcess(child);
-    for (const name of Object.keys(process.env)) if (!(name in before)) delete process.env[name];
-    Object.assign(process.env, before);
+    if (!isSecond) setVariables(before);
     rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
   };
 
   try {
-    for (const name of ['WAYLAND_DISPLAY', 'XDG_CURRENT_DESKTOP', 'XAUTHORITY']) delete process.env[name];
+    for (const name of ['WAYLAND_DISPLAY', 'XDG_CURRENT_DESKTOP', 'XAUTHORITY']) delete env[name];
     const folders = {
       HOME: 'home',
       XDG_CONFIG_HOME: 'config',
@@ -60,29 +64,40 @@ export async function startDesktopSession(options: DesktopSessionOptions = {}): 
     for (const [name, place] of Object.entries(folders)) {
       const full = path.join(folder, place);
       mkdirSync(full, { mode: 0o700 });
-      process.env[name] = full;
+      env[name] = full;
     }
+    const programs = path.join(folder, 'programs');
+    mkdirSync(programs);
+    env.PATH = `${programs}${path.delimiter}${env.PATH}`;
 
     const server = start('Xvfb', ['-displayfd', '3', '-screen', '0', `${size}x24`, '-nolisten', 'tcp']);
     const display = `:${await firstLine(server)}`;
-    process.env.DISPLAY = display;
+    env.DISPLAY = display;
 
     if (bus) {
       const daemon = start('dbus-daemon', ['--session', '--nofork', '--print-address=3']);
-      process.env.DBUS_SESSION_BUS_ADDRESS = await firstLine(daemon);
+      env.DBUS_SESSION_BUS_ADDRESS = await firstLine(daemon);
     } else {
       // Without an address libraries would start a bus by themselves.
-      process.env.DBUS_SESSION_BUS_ADDRESS = 'unix:path=/nonexistent';
+      env.DBUS_SESSION_BUS_ADDRESS = 'unix:path=/nonexistent';
     }
     if (windowManager) {
       start('openbox', ['--sm-disable']);
       await windowManagerIsThere(display);
     }
-    return { display, folder, env: { ...process.env }, start, stop };
+    if (!isSecond) setVariables(env);
+    const install = (name: string, script: string) =>
+      writeFileSync(path.join(programs, name), script, { mode: 0o755 });
+    return { display, folder, env, start, install, stop };
   } catch (error) {
     await stop();
     throw error;
   }
+}
+
+function setVariables(wanted: NodeJS.ProcessEnv): void {
+  for (const name of Object.keys(process.env)) if (!(name in wanted)) delete process.env[name];
+  Object.assign(process.env, wanted);
 }
 
 /** Ends with this process at the latest, even when that is killed. Descriptor 3 is for what `firstLine` reads. */

@@ -38,9 +38,13 @@ export interface Program {
   readonly ended: Promise<number | null>;
 }
 
+/** Where a program that starts with these variables keeps its user data. */
+export const userDataOf = (env: NodeJS.ProcessEnv): string =>
+  path.join(env.XDG_CONFIG_HOME ?? '', 'orvo-dev', env.ORVO_DEV_PROFILE ?? 'default');
+
 /** Leads an Orvo that hasn't started yet to a test's own services, and answers where its user data is. */
-export function writeServices(session: DesktopSession, services: object, profile = 'default'): string {
-  const userData = path.join(session.env.XDG_CONFIG_HOME ?? '', 'orvo-dev', profile);
+export function writeServices(session: DesktopSession, services: object): string {
+  const userData = userDataOf(session.env);
   mkdirSync(userData, { recursive: true });
   writeFileSync(path.join(userData, 'storage-services.json'), JSON.stringify(services));
   return userData;
@@ -79,8 +83,7 @@ export function launchProgram(
 
 /** Starts Orvo and waits until its main window is shown. The interface must be built; `npm test` does that. */
 export async function startProgram(session: DesktopSession, options?: ProgramOptions): Promise<Program> {
-  const config = session.env.XDG_CONFIG_HOME ?? '';
-  const userData = path.join(config, 'orvo-dev', options?.env?.ORVO_DEV_PROFILE ?? 'default');
+  const userData = userDataOf({ ...session.env, ...options?.env });
   const portFile = path.join(userData, 'browser', 'DevToolsActivePort');
   // A killed browser leaves its file behind.
   rmSync(portFile, { force: true });

@@ -1,40 +1,24 @@
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { isToolPart } from '#shared/chat/message.ts';
 import { LOCAL_MODEL } from '#shared/models/model-catalog.ts';
 import { askInChat, type Question } from '#tests/ask-in-chat.ts';
-import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
 import { hasSmallModel, installLocalModel } from '#tests/local-model.ts';
-import { type Program, startProgram, writeServices } from '#tests/program.ts';
 import { LETTERS_FILE } from '#tests/program-with-post.ts';
-import { type Cloud, startCloud } from '#tests/services/cloud.ts';
+import { withProgram } from '#tests/with-program.ts';
 
-let session: DesktopSession;
-let cloud: Cloud;
-let program: Program;
 let letters: string;
 
-beforeAll(async () => {
-  cloud = await startCloud();
-  session = await startDesktopSession();
-  letters = path.join(session.folder, 'letters');
-  const userData = writeServices(session, cloud.settings);
-  if (hasSmallModel) installLocalModel(userData);
-  await start();
+const program = withProgram({
+  cloud: true,
+  entry: 'tests/program-with-post.ts',
+  prepare({ session, userData }) {
+    letters = path.join(session.folder, 'letters');
+    session.env[LETTERS_FILE] = letters;
+    if (hasSmallModel) installLocalModel(userData);
+  },
 });
-afterAll(async () => {
-  await program?.kill();
-  await session?.stop();
-  await cloud?.stop();
-});
-
-async function start(): Promise<void> {
-  program = await startProgram(session, {
-    entry: 'tests/program-with-post.ts',
-    env: { [LETTERS_FILE]: letters },
-  });
-}
 
 const ask = (question: Question) => askInChat(program.page, question);
 
@@ -59,7 +43,7 @@ test('a chat about a note always goes on', { timeout: 240_000 }, async () => {
   });
 
   // Stopped in the middle of a word, and asked again.
-  cloud.models.answer = ({ purpose }) => {
+  program.cloud.models.answer = ({ purpose }) => {
     if (purpose !== 'chat') return 'The exam';
     return (async function* () {
       yield 'In room Kes';
@@ -71,7 +55,7 @@ test('a chat about a note always goes on', { timeout: 240_000 }, async () => {
     'done',
   ]);
   expect(await shown(sessionId)).toEqual(['Where is the exam?', 'In room Kes~']);
-  cloud.models.answer = ({ prompt }) =>
+  program.cloud.models.answer = ({ prompt }) =>
     prompt.includes('room Kestrel') ? 'In room Kestrel.' : 'I don’t know.';
   expect(await ask({ sessionId, text: 'Where is the exam?', again: true })).toEqual([
     'In room Kestrel.',
@@ -87,21 +71,21 @@ test('a chat about a note always goes on', { timeout: 240_000 }, async () => {
   }
 
   // The network goes in the middle of an answer.
-  cloud.models.answer = () => 'one two three four five six seven eight nine ten eleven twelve';
-  cloud.disturb('/ai/responses', 'cut');
+  program.cloud.models.answer = () => 'one two three four five six seven eight nine ten eleven twelve';
+  program.cloud.disturb('/ai/responses', 'cut');
   const [half, failure] = await ask({ sessionId, text: 'Count' });
   expect(failure).toContain('Cannot connect');
   expect((await shown(sessionId)).at(-1)).toBe(`${half}~`);
 
   // A letter waits for the user's yes while the program is restarted.
-  cloud.models.answer = ({ toolResults: [result] }) =>
+  program.cloud.models.answer = ({ toolResults: [result] }) =>
     result
       ? `${result.output}`
       : { search: 'letter', toolCalls: [{ name: 'sendLetter', input: { text: 'Dear Ann' } }] };
   expect(await ask({ sessionId, text: 'Write to Ann' })).toEqual(['', 'done']);
   const before = await shown(sessionId);
   await program.kill();
-  await start();
+  await program.start();
   expect(await shown(sessionId)).toEqual(before);
   expect(await ask({ sessionId })).toEqual(['Sent: Dear Ann', 'done']);
   expect(readFileSync(letters, 'utf8')).toBe('Dear Ann\n');

@@ -1,43 +1,22 @@
 import path from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import type { TranscriptEntry } from '#shared/transcript/entry.ts';
-import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
 import { cutLecture } from '#tests/lecture.ts';
-import { type Program, startProgram, writeServices } from '#tests/program.ts';
-import { type Cloud, startCloud } from '#tests/services/cloud.ts';
-import { type SoundServer, startSoundServer, type VirtualMicrophone } from '#tests/services/sound-server.ts';
+import { withProgram } from '#tests/with-program.ts';
 
 const EMAIL = 'ann@example.com';
 
-let session: DesktopSession;
-let sound: SoundServer;
-let cloud: Cloud;
-let program: Program;
-let microphone: VirtualMicrophone;
+const program = withProgram({ cloud: true, microphone: true, isShared: true });
 let speech: string;
 
-beforeAll(async () => {
-  sound = await startSoundServer();
-  cloud = await startCloud();
-  session = await startDesktopSession();
-  writeServices(session, cloud.settings);
-  microphone = await sound.addMicrophone('desk-mic', 'Desk microphone');
+beforeAll(() => {
   // A student asks, the lecturer answers.
-  speech = cutLecture(path.join(session.folder, 'speech.wav'), 18.2, 28.2);
-  program = await startProgram(session, { env: sound.env });
-});
-afterAll(async () => {
-  await program?.kill();
-  await session?.stop();
-  await cloud?.stop();
-  await sound?.stop();
+  speech = cutLecture(path.join(program.session.folder, 'speech.wav'), 18.2, 28.2);
 });
 
 test('what a signed-in user records is written down, translated, noted along, summed up and named', async () => {
   const { page } = program;
-  await page.evaluate((email) => window.api.auth.sendCode(email), EMAIL);
-  const code = cloud.accounts.codeFor(EMAIL) ?? '';
-  await page.evaluate(([email, token]) => window.api.auth.verifyCode(email, token), [EMAIL, code] as const);
+  await program.signIn(EMAIL);
   const noteId = await page.evaluate(async () => {
     await window.api.storage.set('settings', 'cloudTranscriptionEnabled', true);
     await window.api.storage.set('settings', 'transcription.useTranscriptionApi', true);
@@ -45,9 +24,9 @@ test('what a signed-in user records is written down, translated, noted along, su
     return (await window.api.lectureNotes.create({ title: 'New note', lecture_date: '2026-03-02' })).id;
   });
 
-  cloud.transcription.hasHighAccuracy = false;
-  cloud.disturb('/ai/transcribe', 'drop', 3);
-  cloud.models.answer = ({ purpose, prompt }) => {
+  program.cloud.transcription.hasHighAccuracy = false;
+  program.cloud.disturb('/ai/transcribe', 'drop', 3);
+  program.cloud.models.answer = ({ purpose, prompt }) => {
     if (purpose === 'meeting_notes') {
       const target = /data-node-id="([^"]+)"/.exec(prompt)?.[1] ?? '';
       const operations = [{ type: 'insertAfter', target, content: '<p>Leaves breathe</p>' }];
@@ -62,8 +41,8 @@ test('what a signed-in user records is written down, translated, noted along, su
     (id) => window.api.transcription.startRecording({ noteId: id, targetTranslationLanguage: 'fr' }),
     noteId,
   );
-  await microphone.play(speech);
-  const { heard } = cloud.transcription;
+  await program.microphone.play(speech);
+  const { heard } = program.cloud.transcription;
   await expect.poll(() => heard.length, { timeout: 20_000 }).toBeGreaterThan(1);
   const body = () =>
     page.evaluate(async (id) => JSON.stringify(await window.api.meetingNotes.getContent(id)), noteId);
@@ -85,7 +64,7 @@ test('what a signed-in user records is written down, translated, noted along, su
   expect(entries.flatMap(({ segments = [] }) => segments.map((segment) => segment.translatedText))).toEqual(
     heard.map((_, index) => `Passage ${index + 1}.`),
   );
-  expect(cloud.models.calls.find(({ purpose }) => purpose === 'translate')).toMatchObject({
+  expect(program.cloud.models.calls.find(({ purpose }) => purpose === 'translate')).toMatchObject({
     user: EMAIL,
     noteId,
   });
@@ -106,9 +85,9 @@ test('a recording that was cut short is written down all the same', async () => 
     async () => (await window.api.lectureNotes.create({ title: 'Cut short', lecture_date: '2026-03-02' })).id,
   );
   await page.evaluate((id) => window.api.transcription.startRecording({ noteId: id }), noteId);
-  cloud.disturb('/ai/transcribe', 'stall');
-  await microphone.play(speech);
-  const { heard } = cloud.transcription;
+  program.cloud.disturb('/ai/transcribe', 'stall');
+  await program.microphone.play(speech);
+  const { heard } = program.cloud.transcription;
   const heardBefore = heard.length;
   await page.evaluate(() => window.api.transcription.forceStop());
   const texts = () =>
@@ -128,7 +107,7 @@ test('a recording that was cut short is written down all the same', async () => 
 
 test('the menu of a note names it after what was said', async () => {
   const { page } = program;
-  cloud.models.answer = () => 'Physics: heat';
+  program.cloud.models.answer = () => 'Physics: heat';
   await page.evaluate(async () => {
     const { id } = await window.api.lectureNotes.create({ title: 'Monday', lecture_date: '2026-03-02' });
     const content_text = JSON.stringify([{ createdAt: 0, originalText: 'Heat flows from warm to cold.' }]);

@@ -1,43 +1,25 @@
-import { execFileSync } from 'node:child_process';
 import path from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { createClipboard } from '#platform/desktop/linux/clipboard.ts';
 import { connectX11 } from '#platform/desktop/linux/x11.ts';
 import type { SpeechInputUpdate } from '#shared/speech-input.ts';
-import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
 import { type Hands, startHands, startOtherProgram } from '#tests/hands.ts';
-import { readLecture, wordErrorRate } from '#tests/lecture.ts';
-import { type Program, startProgram } from '#tests/program.ts';
-import { type SoundServer, startSoundServer, type VirtualMicrophone } from '#tests/services/sound-server.ts';
+import { cutLecture, readLecture, wordErrorRate } from '#tests/lecture.ts';
+import { withProgram } from '#tests/with-program.ts';
 
-let session: DesktopSession;
-let sound: SoundServer;
-let microphone: VirtualMicrophone;
-let program: Program;
+const program = withProgram({ microphone: true, isShared: true });
 let hands: Hands;
 let sentence: string;
 let said: string;
 
 beforeAll(async () => {
-  sound = await startSoundServer();
-  microphone = await sound.addMicrophone('desk-mic', 'Desk microphone');
-  session = await startDesktopSession();
-  const lecture = path.join(import.meta.dirname, '../fixtures/lecture/lecture.flac');
   const turn = readLecture().turns[2];
   if (!turn) throw new Error('Nobody speaks');
   said = turn.text;
-  sentence = path.join(session.folder, 'sentence.wav');
-  const part = ['-ss', String(turn.from), '-to', String(turn.to)];
-  execFileSync('ffmpeg', ['-v', 'error', '-i', lecture, ...part, sentence]);
-  program = await startProgram(session, { env: sound.env });
+  sentence = cutLecture(path.join(program.session.folder, 'sentence.wav'), turn.from, turn.to);
   hands = await startHands();
 });
-afterAll(async () => {
-  hands?.leave();
-  await program?.kill();
-  await session?.stop();
-  await sound?.stop();
-});
+afterAll(() => hands?.leave());
 
 const shownStage = async () => {
   const overlay = program.pages().find((page) => page.url().startsWith('data:'));
@@ -58,9 +40,10 @@ test('what is said while the keys are held stands in another program, and the cl
   await expect.poll(() => program.log(), { timeout: 20_000 }).toContain('Pipeline loaded successfully');
 
   const other = await startOtherProgram();
+  onTestFinished(() => void other.process.kill());
   for (const key of ['Control', 'Alt', 'Space']) await hands.press(key);
   await expect.poll(shownStage, { timeout: 10_000 }).toBe('shown recording');
-  await microphone.play(sentence);
+  await program.microphone.play(sentence);
   for (const key of ['Space', 'Alt', 'Control']) await hands.release(key);
   await expect.poll(shownStage, { timeout: 20_000 }).toBe('shown copied');
 
@@ -71,7 +54,7 @@ test('what is said while the keys are held stands in another program, and the cl
 
 test('a text field of Orvo is filled by voice', async () => {
   expect(await program.page.evaluate(() => window.api.speechInput.isAvailable())).toBe(true);
-  const listeners = () => sound.pactl('list', 'short', 'source-outputs');
+  const listeners = () => program.sound.pactl('list', 'short', 'source-outputs');
   const before = await listeners();
   await program.page.evaluate(async () => {
     const updates: SpeechInputUpdate[] = [];
@@ -83,7 +66,7 @@ test('a text field of Orvo is filled by voice', async () => {
     program.page.evaluate(() => (window as unknown as { updates: SpeechInputUpdate[] }).updates);
   // The microphone opens meanwhile.
   await expect.poll(listeners, { timeout: 10_000 }).not.toBe(before);
-  await microphone.play(sentence);
+  await program.microphone.play(sentence);
   // The first sentence is there before the end.
   await expect.poll(updates, { timeout: 20_000 }).toContainEqual(expect.objectContaining({ kind: 'text' }));
   await program.page.evaluate(() => window.api.speechInput.finish());

@@ -1,20 +1,8 @@
 import type { Locator } from 'playwright-core';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
-import { type Program, startProgram } from '#tests/program.ts';
+import { expect, test, vi } from 'vitest';
+import { withProgram } from '#tests/with-program.ts';
 
-let session: DesktopSession;
-let program: Program;
-
-beforeAll(async () => {
-  session = await startDesktopSession();
-  program = await startProgram(session);
-  program.page.setDefaultTimeout(15_000);
-});
-afterAll(async () => {
-  await program?.kill();
-  await session.stop();
-});
+const program = withProgram({ isShared: true });
 
 const screen = () => program.page.getByRole('main');
 const button = (name: string | RegExp) => screen().getByRole('button', { name, exact: true });

@@ -1,27 +1,19 @@
 import path from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import { connectX11 } from '#platform/desktop/linux/x11.ts';
 import { parseTranscriptEntries } from '#shared/transcript/stored.ts';
-import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
 import { dropFiles } from '#tests/drop-files.ts';
 import { cutLecture, readLecture, textOf, wordErrorRate } from '#tests/lecture.ts';
-import { type Program, startProgram } from '#tests/program.ts';
+import { withProgram } from '#tests/with-program.ts';
 
 /** The lecturer is asked by a student, and answers. */
 const [FROM, TO] = [0, 32];
 
-let session: DesktopSession;
-let program: Program;
+const program = withProgram({ isShared: true });
 let talk: string;
 
-beforeAll(async () => {
-  session = await startDesktopSession();
-  talk = cutLecture(path.join(session.folder, 'Leaves.m4a'), FROM, TO);
-  program = await startProgram(session);
-});
-afterAll(async () => {
-  await program?.kill();
-  await session?.stop();
+beforeAll(() => {
+  talk = cutLecture(path.join(program.session.folder, 'Leaves.m4a'), FROM, TO);
 });
 
 const LONG = { timeout: 60_000 };
@@ -59,7 +51,7 @@ test('a dropped recording of two people becomes a transcript that tells them apa
 
 /** A press on the window's cross; there is no tray to bring it back with. */
 async function closeWindow(): Promise<void> {
-  const x = await connectX11(session.display);
+  const x = await connectX11(program.session.display);
   const [window = 0] = await x.numbers(x.root, '_NET_CLIENT_LIST');
   await x.askWindowManager(window, '_NET_CLOSE_WINDOW', []);
   x.close();
@@ -75,7 +67,7 @@ test('an import goes on behind the closed window, and Orvo ends with it', async 
   expect(await importInto('Whole.m4a')).toMatchObject({ success: true });
   await closeWindow();
   expect(await program.ended).toBe(0);
-  program = await startProgram(session);
+  await program.start();
   await program.page.getByRole('treeitem', { name: 'Whole' }).click();
   await program.page
     .getByText(/photosynthesis/)
@@ -90,7 +82,7 @@ test('quitting waits for no import, and leaves nothing half done', async () => {
   expect(await program.quit()).toBe(0);
   expect(Date.now() - before).toBeLessThan(8000);
 
-  program = await startProgram(session);
+  await program.start();
   const titles = await program.page.evaluate(async () =>
     (await window.api.lectureNotes.getAll()).map(({ title }) => title),
   );
@@ -109,7 +101,7 @@ test('an import that Orvo did not survive is told of, and its sound can be writt
     .toBeGreaterThan(30);
   await program.kill();
 
-  program = await startProgram(session);
+  await program.start();
   const { page } = program;
   await page.getByText('The import of Torn.m4a was interrupted').waitFor(LONG);
   await page.getByRole('treeitem', { name: 'Torn' }).click();

@@ -1,50 +1,38 @@
 import { execFileSync } from 'node:child_process';
 import path from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { parseTranscriptEntries } from '#shared/transcript/stored.ts';
-import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
 import { type Lecture, readLecture, wordErrorRate } from '#tests/lecture.ts';
-import { type Program, startProgram, writeServices } from '#tests/program.ts';
-import { type Cloud, startCloud } from '#tests/services/cloud.ts';
+import { withProgram } from '#tests/with-program.ts';
 
 /** The lecturer alone. */
 const [opening] = readLecture().turns as [Lecture['turns'][number]];
 
-let session: DesktopSession;
-let cloud: Cloud;
-let program: Program;
-
-beforeAll(async () => {
-  session = await startDesktopSession();
-  cloud = await startCloud();
-  const film = path.join(session.folder, 'reel.mp4');
-  const lecture = path.join(import.meta.dirname, '../fixtures/lecture/lecture.flac');
-  const picture = ['-f', 'lavfi', '-i', 'color=gray:s=64x64:r=5'];
-  const sound = ['-i', lecture, '-t', String(opening.to), '-shortest'];
-  execFileSync('ffmpeg', ['-v', 'error', ...picture, ...sound, film]);
-  cloud.mediaSites.reels.Leaf_1 = {
-    title: 'Ann on Instagram: “Why leaves fall. In 1.5 steps”',
-    film,
-    appearsAfterMs: 700,
-  };
-  cloud.mediaSites.reels.Private_2 = { title: 'Login', film, isBehindLogin: true };
-  cloud.mediaSites.videos['leaves-2026'] = {
-    title: 'Leaves in autumn',
-    captions: {
-      de: { name: 'Deutsch', events: [] },
-      en: { name: 'English', events: [{ tStartMs: 0, dDurationMs: 2000, segs: [{ utf8: 'Leaves fall.' }] }] },
-    },
-  };
-
-  const { youtubeUrl, instagramUrl, ytDlpReleasesUrl } = cloud.settings;
-  const services = { youtubeUrl, instagramUrl, ytDlpReleasesUrl };
-  writeServices(session, services);
-  program = await startProgram(session);
-});
-afterAll(async () => {
-  await program?.kill();
-  await cloud?.stop();
-  await session?.stop();
+const program = withProgram({
+  cloud: true,
+  prepare({ cloud, session }) {
+    const film = path.join(session.folder, 'reel.mp4');
+    const lecture = path.join(import.meta.dirname, '../fixtures/lecture/lecture.flac');
+    const picture = ['-f', 'lavfi', '-i', 'color=gray:s=64x64:r=5'];
+    const sound = ['-i', lecture, '-t', String(opening.to), '-shortest'];
+    execFileSync('ffmpeg', ['-v', 'error', '-y', ...picture, ...sound, film]);
+    cloud.mediaSites.reels.Leaf_1 = {
+      title: 'Ann on Instagram: “Why leaves fall. In 1.5 steps”',
+      film,
+      appearsAfterMs: 700,
+    };
+    cloud.mediaSites.reels.Private_2 = { title: 'Login', film, isBehindLogin: true };
+    cloud.mediaSites.videos['leaves-2026'] = {
+      title: 'Leaves in autumn',
+      captions: {
+        de: { name: 'Deutsch', events: [] },
+        en: {
+          name: 'English',
+          events: [{ tStartMs: 0, dDurationMs: 2000, segs: [{ utf8: 'Leaves fall.' }] }],
+        },
+      },
+    };
+  },
 });
 
 const LONG = { timeout: 60_000 };

@@ -1,18 +1,7 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
-import { type Program, startProgram } from '#tests/program.ts';
+import { expect, test } from 'vitest';
+import { withProgram } from '#tests/with-program.ts';
 
-let session: DesktopSession;
-let program: Program;
-
-beforeAll(async () => {
-  session = await startDesktopSession();
-  program = await startProgram(session);
-});
-afterAll(async () => {
-  await program?.kill();
-  await session.stop();
-});
+const program = withProgram();
 
 const heading = (name: string) => program.page.getByRole('heading', { name, exact: true });
 
@@ -39,6 +28,6 @@ test('another language shows at once, the last choice wins, and the next start h
   await choose(['ko']);
   await heading('폴더').waitFor();
   expect(await program.quit()).toBe(0);
-  program = await startProgram(session);
+  await program.start();
   await heading('폴더').waitFor();
 });

@@ -1,17 +1,11 @@
 import { setTimeout as sleep } from 'node:timers/promises';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
-import { type Program, startProgram } from '#tests/program.ts';
+import { beforeAll, expect, test, vi } from 'vitest';
+import { withProgram } from '#tests/with-program.ts';
 
-let session: DesktopSession;
-let program: Program;
+const program = withProgram({ isShared: true });
 
 beforeAll(async () => {
-  session = await startDesktopSession();
-  program = await startProgram(session);
   const { page } = program;
-  page.setDefaultTimeout(15_000);
-  await page.waitForFunction(() => window.api);
   await page.evaluate(async () => {
     const { folders, lectureNotes, noteComponents } = window.api.forAccount(null);
     const folder = await folders.create({ name: 'Drafts' });
@@ -32,10 +26,6 @@ beforeAll(async () => {
       getEmptyCleanupCandidates: refuse,
     });
   });
-});
-afterAll(async () => {
-  await program?.kill();
-  await session.stop();
 });
 
 const row = (name: string) => program.page.getByRole('treeitem', { name, exact: true });

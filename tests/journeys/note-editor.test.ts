@@ -1,23 +1,10 @@
 import { execFileSync } from 'node:child_process';
 import { PNG } from 'pngjs';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
-import { type Program, startProgram } from '#tests/program.ts';
+import { beforeEach, expect, test } from 'vitest';
+import { soon, withProgram } from '#tests/with-program.ts';
 
-let session: DesktopSession;
-let program: Program;
+const program = withProgram({ isShared: true });
 
-beforeAll(async () => {
-  session = await startDesktopSession();
-  program = await startProgram(session);
-  program.page.setDefaultTimeout(20_000);
-});
-afterAll(async () => {
-  await program?.quit();
-  await session?.stop();
-});
-
-const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000, interval: 50 });
 const body = () => program.page.locator('[data-slate-editor]');
 const text = () => body().evaluate((note) => (note.textContent ?? '').replaceAll('\uFEFF', ''));
 const expectText = (expected: string) => soon(async () => expect(await text()).toBe(expected));
@@ -197,7 +184,7 @@ test('a pasted picture is tried again when it failed, undone as one, moved, and 
   await soon(async () => expect(await body().locator('> *').first().textContent()).toBe('Below it'));
 
   await program.quit();
-  program = await startProgram(session);
+  await program.start();
   await program.page.getByRole('treeitem').first().click();
   await expectText('Below it');
   await soon(async () => expect(await pictures()).toEqual([300]));

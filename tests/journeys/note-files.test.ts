@@ -1,22 +1,11 @@
 import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { makePdf } from '#main/notes/slides/test-pdf.ts';
-import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
-import { type Program, startProgram } from '#tests/program.ts';
+import { withProgram } from '#tests/with-program.ts';
 
-let session: DesktopSession;
-let program: Program;
-
-beforeAll(async () => {
-  session = await startDesktopSession();
-  program = await startProgram(session);
-});
-afterAll(async () => {
-  await program?.kill();
-  await session.stop();
-});
+const program = withProgram();
 
 /** Every file below a folder, by its path in it. */
 const filesIn = (folder: string) =>
@@ -40,7 +29,7 @@ test('slides of a note: stored, read, annotated, thrown away', async () => {
   expect(readFileSync(slides.kept.filePath)).toEqual(Buffer.from(pdf));
 
   // A page can't make the core take in any file of the computer.
-  const secret = path.join(session.folder, 'secret.pdf');
+  const secret = path.join(program.session.folder, 'secret.pdf');
   writeFileSync(secret, 'secret');
   const taken = await page.evaluate(
     ([noteId, file]) =>
@@ -56,7 +45,7 @@ test('slides of a note: stored, read, annotated, thrown away', async () => {
     true,
   );
   expect(existsSync(slides.removed.filePath)).toBe(false);
-  expect(filesIn(session.folder).some((file) => /Trash\/files\/removed\.pdf$/.test(file))).toBe(true);
+  expect(filesIn(program.session.folder).some((file) => /Trash\/files\/removed\.pdf$/.test(file))).toBe(true);
 
   const annotated = [...makePdf(['Gravity, with a circle around it'])];
   await page.evaluate(

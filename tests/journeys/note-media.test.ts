@@ -1,25 +1,17 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { PNG } from 'pngjs';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import { mediaAddress } from '#shared/media-address.ts';
-import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
-import { type Program, startProgram } from '#tests/program.ts';
+import { withProgram } from '#tests/with-program.ts';
 
-let session: DesktopSession;
-let program: Program;
+const program = withProgram({ isShared: true });
 let noteId: string;
 
 beforeAll(async () => {
-  session = await startDesktopSession();
-  program = await startProgram(session);
   noteId = await program.page.evaluate(async () => {
     const note = await window.api.lectureNotes.create({ title: 'Physics', lecture_date: '2026-03-02' });
     return note.id;
   });
-});
-afterAll(async () => {
-  await program?.kill();
-  await session.stop();
 });
 
 test('a picture that is put into a note is shown', async () => {

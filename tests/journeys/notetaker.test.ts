@@ -1,38 +1,10 @@
 import path from 'node:path';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
+import { expect, test } from 'vitest';
 import { cutLecture } from '#tests/lecture.ts';
-import { type Program, startProgram, writeServices } from '#tests/program.ts';
-import { type Cloud, startCloud } from '#tests/services/cloud.ts';
-import { type SoundServer, startSoundServer } from '#tests/services/sound-server.ts';
+import { soon, withProgram } from '#tests/with-program.ts';
 
-const EMAIL = 'ann@example.com';
+const program = withProgram({ cloud: true, microphone: true });
 
-let session: DesktopSession;
-let sound: SoundServer;
-let cloud: Cloud;
-let program: Program;
-
-beforeAll(async () => {
-  sound = await startSoundServer();
-  cloud = await startCloud();
-  session = await startDesktopSession();
-  writeServices(session, cloud.settings);
-  await start();
-});
-afterAll(async () => {
-  await program?.kill();
-  await session?.stop();
-  await cloud?.stop();
-  await sound?.stop();
-});
-
-async function start(): Promise<void> {
-  program = await startProgram(session, { env: sound.env });
-  program.page.setDefaultTimeout(40_000);
-}
-
-const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 40_000, interval: 50 });
 const button = (name: string) => program.page.getByRole('button', { name, exact: true });
 const body = () => program.page.locator('[data-slate-editor]');
 const lines = () =>
@@ -48,13 +20,9 @@ const focused = (name: string) =>
 
 test('while a lecture is recorded the AI writes along, and the user between its lines', async () => {
   const { page } = program;
-  const microphone = await sound.addMicrophone('desk-mic', 'Desk microphone');
-  const speech = cutLecture(path.join(session.folder, 'speech.wav'), 18.2, 28.2);
-  await page.evaluate((email) => window.api.auth.sendCode(email), EMAIL);
-  const code = cloud.accounts.codeFor(EMAIL) ?? '';
-  await page.evaluate(([email, token]) => window.api.auth.verifyCode(email, token), [EMAIL, code] as const);
-  await button(EMAIL).waitFor();
-  cloud.models.answer = ({ purpose, prompt }) => {
+  const speech = cutLecture(path.join(program.session.folder, 'speech.wav'), 18.2, 28.2);
+  await program.signIn();
+  program.cloud.models.answer = ({ purpose, prompt }) => {
     if (purpose !== 'meeting_notes' || prompt.includes('Leaves breathe')) return 'Nothing to do.';
     const [, target] = /data-node-id="([^"]+)"/.exec(prompt) ?? [];
     const content = '<p>Leaves breathe</p><p>through pores</p>';
@@ -74,7 +42,7 @@ test('while a lecture is recorded the AI writes along, and the user between its 
   await button('Start recording').click();
   await page.getByRole('switch', { name: 'Notetaker AI' }).click();
   await page.getByText('Waiting…').waitFor();
-  const said = microphone.play(speech);
+  const said = program.microphone.play(speech);
   await soon(async () => expect(await lines()).toEqual(['Mine', 'Leaves breathe', 'through pores']));
 
   await body().getByText('Leaves breathe').click();
@@ -95,7 +63,7 @@ test('while a lecture is recorded the AI writes along, and the user between its 
   expect(await lines()).toEqual(written);
 
   await program.quit();
-  await start();
+  await program.start();
   await program.page.getByRole('treeitem', { name: 'Biology' }).click();
   await soon(async () => expect(await lines()).toEqual(written));
   expect(await program.page.locator('[data-ai-suggestion-id]').count()).toBe(0);

@@ -1,38 +1,20 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
-import path from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
+import { expect, test } from 'vitest';
 import { startPanel } from '#tests/panel.ts';
-import { type Program, startProgram } from '#tests/program.ts';
-import { type Cloud, startCloud } from '#tests/services/cloud.ts';
 import { modelRefusal } from '#tests/services/model-endpoint.ts';
+import { withProgram } from '#tests/with-program.ts';
 
 const EMAIL = 'ann@example.com';
 
-let session: DesktopSession;
-let cloud: Cloud;
-let program: Program;
-
-beforeAll(async () => {
-  session = await startDesktopSession();
-  cloud = await startCloud();
-  const body =
-    '### Fixed\n- Long recordings\n\n### Thanks\nTo **all**<img src="x" onerror="window.isHarmed = true">';
-  cloud.on('GET', '/notes.json', () => Response.json([{ version: '0.1.0', date: '2026-03-05', body }]));
-
-  const userData = path.join(session.env.XDG_CONFIG_HOME ?? '', 'orvo-dev', 'default');
-  mkdirSync(userData, { recursive: true });
-  const store = (name: string, values: object) =>
-    writeFileSync(path.join(userData, `storage-${name}.json`), JSON.stringify(values));
-  store('services', { ...cloud.settings, releaseNotesUrl: `${cloud.url}/notes.json` });
-  store('settings', { lastRunVersion: '0.0.9' });
-  program = await startProgram(session);
-  program.page.setDefaultTimeout(20_000);
-});
-afterAll(async () => {
-  await program?.kill();
-  await cloud?.stop();
-  await session?.stop();
+const program = withProgram({
+  cloud: true,
+  isShared: true,
+  prepare({ cloud, store }) {
+    const body =
+      '### Fixed\n- Long recordings\n\n### Thanks\nTo **all**<img src="x" onerror="window.isHarmed = true">';
+    cloud.on('GET', '/notes.json', () => Response.json([{ version: '0.1.0', date: '2026-03-05', body }]));
+    store('services', { ...cloud.settings, releaseNotesUrl: `${cloud.url}/notes.json` });
+    store('settings', { lastRunVersion: '0.0.9' });
+  },
 });
 
 const dialog = (name: string) => program.page.getByRole('dialog', { name });
@@ -107,7 +89,7 @@ test('who looks at another program is told that a summary is ready, and led to i
     const browser = await page.context().newCDPSession(page);
     const { windowId } = await browser.send('Browser.getWindowForTarget');
     await browser.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } });
-    cloud.models.answer = () => 'They live on light.';
+    program.cloud.models.answer = () => 'They live on light.';
     await summarize();
     await expect.poll(() => panel.notifications).toMatchObject([{ title: 'Summary ready', body: 'Leaves' }]);
     panel.clickNotification(panel.notifications[0]?.id ?? 0);
@@ -119,17 +101,22 @@ test('who looks at another program is told that a summary is ready, and led to i
 
 test('refused AI work leads to the sign-in, and tells when a spent allowance is renewed', async () => {
   const { page } = program;
-  cloud.models.answer = modelRefusal(401, 'missing_auth');
+  program.cloud.models.answer = modelRefusal(401, 'missing_auth');
   await summarize();
   await page.getByPlaceholder('Email address').fill(EMAIL);
   await page.keyboard.press('Enter');
   await page.getByText(`We sent a code to ${EMAIL}.`).waitFor();
-  await page.keyboard.type(cloud.accounts.codeFor(EMAIL) ?? '');
+  await page.keyboard.type(program.cloud.accounts.codeFor(EMAIL) ?? '');
   await button(EMAIL).waitFor();
 
   const resetAt = new Date(Date.now() + 26.5 * 3_600_000).toISOString();
-  cloud.models.usage = { metered: true, llmRemainingPercentage: 0, audioRemainingPercentage: 50, resetAt };
-  cloud.models.answer = modelRefusal(429, 'rate_limit_exceeded');
+  program.cloud.models.usage = {
+    metered: true,
+    llmRemainingPercentage: 0,
+    audioRemainingPercentage: 50,
+    resetAt,
+  };
+  program.cloud.models.answer = modelRefusal(429, 'rate_limit_exceeded');
   await summarize();
   const limit = dialog('AI usage limit reached');
   await limit.getByText('Resets in 1d 2h').waitFor();

@@ -1,45 +1,40 @@
 import { mkdirSync } from 'node:fs';
-import path from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { expect, test } from 'vitest';
 import { libraryOfVersion, readLibrary, writeLibrary } from '#main/database/migrations/fixtures/library.ts';
 import { createTablesOfVersion } from '#main/database/migrations/fixtures/tables-of-version.ts';
 import { databasePathsIn } from '#main/database/paths.ts';
-import { startDesktopSession } from '#tests/desktop-session.ts';
-import { startProgram } from '#tests/program.ts';
+import { withProgram } from '#tests/with-program.ts';
+
+const program = withProgram({ isStarted: false });
 
 test('notes of an old version are brought up to date behind a window that says so, then Orvo opens', async () => {
-  const session = await startDesktopSession();
-  try {
-    const userData = path.join(session.env.XDG_CONFIG_HOME ?? '', 'orvo-dev', 'default');
-    const { dbDir, dbPath } = databasePathsIn(userData);
-    mkdirSync(dbDir, { recursive: true });
-    const old = new DatabaseSync(dbPath);
-    createTablesOfVersion(old, 8);
-    writeLibrary(old, 8, userData);
-    old.close();
+  const { userData } = program;
+  const { dbDir, dbPath } = databasePathsIn(userData);
+  mkdirSync(dbDir, { recursive: true });
+  const old = new DatabaseSync(dbPath);
+  createTablesOfVersion(old, 8);
+  writeLibrary(old, 8, userData);
+  old.close();
 
-    const program = await startProgram(session);
-    expect(program.pages()).toHaveLength(1);
-    expect(program.log()).toContain('[Database] Migration v41 completed');
-    expect(program.log()).not.toContain('window failed');
-    expect(await program.quit()).toBe(0);
+  await program.start();
+  expect(program.pages()).toHaveLength(1);
+  expect(program.log()).toContain('[Database] Migration v41 completed');
+  expect(program.log()).not.toContain('window failed');
+  expect(await program.quit()).toBe(0);
 
-    // Meanwhile the memos of each note have become one body, so each text is looked for in all of them.
-    const database = new DatabaseSync(dbPath);
-    const now = readLibrary(database);
-    database.close();
-    const before = libraryOfVersion(8);
-    expect(now.chats).toEqual(before.chats);
-    const isKept = before.notes.map(({ components }, index) =>
-      components.every(({ text, file }) =>
-        now.notes[index]?.components.some(
-          (component) => component.file === file && (component.text ?? '').includes(text ?? ''),
-        ),
+  // Meanwhile the memos of each note have become one body, so each text is looked for in all of them.
+  const database = new DatabaseSync(dbPath);
+  const now = readLibrary(database);
+  database.close();
+  const before = libraryOfVersion(8);
+  expect(now.chats).toEqual(before.chats);
+  const isKept = before.notes.map(({ components }, index) =>
+    components.every(({ text, file }) =>
+      now.notes[index]?.components.some(
+        (component) => component.file === file && (component.text ?? '').includes(text ?? ''),
       ),
-    );
-    expect(isKept).toEqual(before.notes.map(() => true));
-  } finally {
-    await session.stop();
-  }
+    ),
+  );
+  expect(isKept).toEqual(before.notes.map(() => true));
 });

@@ -1,44 +1,26 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { databasePathsIn } from '#main/database/paths.ts';
 import { startupLogDialogTexts } from '#resources/texts/core-dialogs.ts';
-import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
 import { focusedWindow, type Hands, startHands } from '#tests/hands.ts';
-import { launchProgram, startProgram, writeServices } from '#tests/program.ts';
-import { type Cloud, startCloud } from '#tests/services/cloud.ts';
+import { soon, withProgram } from '#tests/with-program.ts';
 
-let session: DesktopSession;
+const program = withProgram({ cloud: true, isStarted: false });
 let hands: Hands;
-let cloud: Cloud;
-let userData: string;
-let env: { ORVO_DEV_PROFILE: string };
 
 beforeAll(async () => {
-  session = await startDesktopSession();
   hands = await startHands();
 });
-beforeEach(async () => {
-  cloud = await startCloud();
-  // The browser of an ended start may still be writing: each start has notes and settings of its own.
-  env = { ORVO_DEV_PROFILE: `services-${cloud.port}` };
-  userData = writeServices(session, cloud.settings, env.ORVO_DEV_PROFILE);
-});
-afterEach(() => cloud.stop());
-afterAll(async () => {
-  hands.leave();
-  await session.stop();
-});
+afterAll(() => hands?.leave());
 
-/** The machine may be busy with other tests. */
-const PATIENCE = { timeout: 30_000, interval: 50 };
-const dialogShown = (title: string) => vi.waitFor(() => focusedWindow(title), PATIENCE);
+const dialogShown = (title: string) => soon(() => focusedWindow(title));
 
 test('only what was agreed on leaves the machine, and announcements come in', async () => {
-  const program = await startProgram(session, { env });
-  const { page } = program;
-  await vi.waitFor(() => expect(cloud.announcements.listeners.size).toBe(1), PATIENCE);
+  await program.start();
+  const { page, cloud } = program;
+  await soon(() => expect(cloud.announcements.listeners.size).toBe(1));
   const published = page.evaluate(
     () => new Promise((resolve) => window.api.notifications.onPublished(resolve)),
   );
@@ -54,11 +36,11 @@ test('only what was agreed on leaves the machine, and announcements come in', as
   expect(await page.evaluate(() => window.api.support.send())).toEqual(sent);
   expect(cloud.supportLogs).toHaveLength(1);
   expect(cloud.supportLogs[0]?.files['main.log.gz']).toContain('[MainWindow] shown');
-  expect(cloud.supportLogs[0]?.files['main.log.gz']).not.toContain(`${session.env.HOME}/`);
+  expect(cloud.supportLogs[0]?.files['main.log.gz']).not.toContain(`${program.session.env.HOME}/`);
 
   // The clients of telemetry are loaded a few seconds after the window.
   const events = () => cloud.telemetry.productEvents().map(({ event }) => event);
-  await vi.waitFor(() => expect(events().sort()).toEqual(['app_started', 'note_opened']), PATIENCE);
+  await soon(() => expect(events().sort()).toEqual(['app_started', 'note_opened']));
   expect(await program.quit()).toBe(0);
   expect(new Set(cloud.requests.map((request) => `${request.method} ${request.path.split('?')[0]}`))).toEqual(
     new Set([
@@ -72,6 +54,7 @@ test('only what was agreed on leaves the machine, and announcements come in', as
 });
 
 test('a start that the notes stop offers an update, and sends the logs', async () => {
+  const { cloud, session, userData } = program;
   const { dbDir, dbPath } = databasePathsIn(userData);
   mkdirSync(dbDir, { recursive: true });
   const newer = new DatabaseSync(dbPath);
@@ -81,19 +64,17 @@ test('a start that the notes stop offers an update, and sends the logs', async (
 
   // Stands in for the user's browser: nothing can install an update here, so the page to download one opens.
   const opened = path.join(userData, 'opened');
-  const programs = path.join(userData, 'programs');
-  mkdirSync(programs);
-  writeFileSync(path.join(programs, 'xdg-open'), `#!/bin/sh\necho "$1" > ${opened}\n`, { mode: 0o755 });
-  const updating = launchProgram(session, { env: { ...env, PATH: `${programs}:${session.env.PATH}` } });
+  session.install('xdg-open', `#!/bin/sh\necho "$1" > ${opened}\n`);
+  const updating = program.launch();
   await dialogShown('Update Orvo to open your notes');
   await hands.type('Enter');
   expect(await updating.ended).toBe(1);
   expect(readFileSync(opened, 'utf8')).toBe(`${cloud.url}/download\n`);
 
-  const { ended, log } = launchProgram(session, { env });
+  const { ended, log } = program.launch();
   await dialogShown('Update Orvo to open your notes');
   await hands.type('Tab', 'Space');
-  await vi.waitFor(() => expect(cloud.supportLogs).toHaveLength(1), PATIENCE);
+  await soon(() => expect(cloud.supportLogs).toHaveLength(1));
   expect(cloud.supportLogs[0]?.manifest).toMatchObject({
     trigger: 'startup_failure',
     failureStage: 'database',
@@ -111,8 +92,8 @@ test('a start that the notes stop offers an update, and sends the logs', async (
 
 test('a start without a browser for its windows still says so, in the language of the system', async () => {
   // A file where the browser keeps its folder.
-  writeFileSync(path.join(userData, 'browser'), '');
-  const { ended } = launchProgram(session, { env: { ...env, LC_ALL: 'ko_KR.UTF-8' } });
+  writeFileSync(path.join(program.userData, 'browser'), '');
+  const { ended } = program.launch([], { LC_ALL: 'ko_KR.UTF-8' });
   await dialogShown(startupLogDialogTexts('ko-KR').title);
   await hands.type('Escape');
   expect(await ended).toBe(1);

@@ -1,37 +1,26 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
-import path from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 import type { NoteComponent } from '#shared/notes/note-component.ts';
-import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
-import { type Program, startProgram, writeServices } from '#tests/program.ts';
 import { type ClaudeService, startClaude } from '#tests/services/claude.ts';
 import { type ScriptedCodex, startCodex } from '#tests/services/codex.ts';
+import { withProgram } from '#tests/with-program.ts';
 
-let session: DesktopSession;
-let program: Program;
 let codex: ScriptedCodex;
 let claude: ClaudeService;
 
-beforeAll(async () => {
-  session = await startDesktopSession();
-  codex = await startCodex();
-  claude = await startClaude();
-  writeServices(session, claude.settings);
-  // A browser whose user agrees to everything.
-  const programs = path.join(session.folder, 'programs');
-  mkdirSync(programs);
-  const browser = `#!${process.execPath}\nfetch(process.argv[2]).then((page) => page.text());\n`;
-  writeFileSync(path.join(programs, 'xdg-open'), browser, { mode: 0o755 });
-  program = await startProgram(session, {
-    env: { PATH: `${programs}:${session.env.PATH}`, SHELL: codex.shell },
-  });
+const program = withProgram({
+  async prepare({ session, store }) {
+    codex = await startCodex();
+    claude = await startClaude();
+    store('services', claude.settings);
+    // A browser whose user agrees to everything.
+    const browser = `#!${process.execPath}\nfetch(process.argv[2]).then((page) => page.text());\n`;
+    session.install('xdg-open', browser);
+    session.env.SHELL = codex.shell;
+  },
 });
-
-afterAll(async () => {
-  await program?.kill();
+afterEach(async () => {
   await codex?.remove();
   await claude?.stop();
-  await session.stop();
 });
 
 /** Answers the summary that the chosen model writes. */

@@ -1,32 +1,18 @@
 import path from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import { mediaAddress } from '#shared/media-address.ts';
 import type { TranscriptEntry } from '#shared/transcript/entry.ts';
-import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
 import { cutLecture } from '#tests/lecture.ts';
-import { type Program, startProgram } from '#tests/program.ts';
-import { type SoundServer, startSoundServer, type VirtualMicrophone } from '#tests/services/sound-server.ts';
+import { withProgram } from '#tests/with-program.ts';
 
 /** A student asks, the lecturer answers. */
 const [FROM, TO] = [18.2, 28.2];
 
-let session: DesktopSession;
-let sound: SoundServer;
-let microphone: VirtualMicrophone;
-let program: Program;
+const program = withProgram({ microphone: true, isShared: true });
 let speech: string;
 
-beforeAll(async () => {
-  sound = await startSoundServer();
-  microphone = await sound.addMicrophone('desk-mic', 'Desk microphone');
-  session = await startDesktopSession();
-  speech = cutLecture(path.join(session.folder, 'speech.wav'), FROM, TO);
-  program = await startProgram(session, { env: sound.env });
-});
-afterAll(async () => {
-  await program?.kill();
-  await session?.stop();
-  await sound?.stop();
+beforeAll(() => {
+  speech = cutLecture(path.join(program.session.folder, 'speech.wav'), FROM, TO);
 });
 
 const button = (name: string | RegExp) => program.page.getByRole('button', { name });
@@ -54,7 +40,7 @@ test('one press in the empty window records, and what is said can be read along'
   await button('Start recording').click();
   await button('Stop recording').waitFor(LONG);
   expect(await barHeight()).toBeLessThan(0.2);
-  const said = microphone.play(speech);
+  const said = program.microphone.play(speech);
   await expect.poll(barHeight, LONG).toBeGreaterThan(0.5);
   await text(/the leaf/).waitFor(LONG);
   await said;
@@ -80,23 +66,23 @@ test('a microphone that is pulled out is missed, and heard again when it is back
   await program.page.keyboard.press('Escape');
   await button('Continue recording').click();
   await button('Stop recording').waitFor(LONG);
-  await microphone.unplug();
+  await program.microphone.unplug();
   await text('Microphone disconnected').waitFor(LONG);
   await text('Waiting for: Desk microphone').waitFor();
-  await microphone.plugIn();
+  await program.microphone.plugIn();
   await text('Microphone reconnected. Recording continues.').waitFor(LONG);
   await text('Microphone disconnected').waitFor({ state: 'detached' });
-  const said = microphone.play(speech);
+  const said = program.microphone.play(speech);
   await expect.poll(barHeight, LONG).toBeGreaterThan(0.5);
   await said;
   await button('Stop recording').click();
   await button('Continue recording').waitFor(LONG);
 
   // Without any, the window says what to do.
-  await microphone.unplug();
+  await program.microphone.unplug();
   await button('Continue recording').click();
   await text('No microphone is connected. Connect one, then try again.').waitFor(LONG);
-  await microphone.plugIn();
+  await program.microphone.plugIn();
   await button('Close this message').click();
 });
 
@@ -107,14 +93,14 @@ test('a recording that died with the program is there up to its last second, wit
   await button('Start recording').click();
   await button('Stop recording').waitFor(LONG);
   const startedAt = Date.now();
-  await microphone.play(speech);
+  await program.microphone.play(speech);
   await text(/the leaf/).waitFor(LONG);
   // Said last, and never written down.
-  await microphone.play(speech, AbortSignal.timeout(4000)).catch(() => {});
+  await program.microphone.play(speech, AbortSignal.timeout(4000)).catch(() => {});
   const recordedMs = Date.now() - startedAt;
   await program.kill();
 
-  program = await startProgram(session, { env: sound.env });
+  await program.start();
   await program.page.getByRole('treeitem', { name: 'Interrupted' }).first().click();
   await text(/the leaf/).waitFor(LONG);
   await text("1 part wasn't transcribed").waitFor(LONG);

@@ -1,36 +1,20 @@
 import path from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import { mediaAddress } from '#shared/media-address.ts';
 import type { TranscriptEntry } from '#shared/transcript/entry.ts';
-import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
 import { cutLecture, readLecture, wordErrorRate } from '#tests/lecture.ts';
-import { type Program, startProgram } from '#tests/program.ts';
-import { type SoundServer, startSoundServer, type VirtualMicrophone } from '#tests/services/sound-server.ts';
+import { withProgram } from '#tests/with-program.ts';
 
 /** A student asks, the lecturer answers. */
 const FROM = 18.2;
 const TO = 28.2;
 
-let session: DesktopSession;
-let sound: SoundServer;
-let microphone: VirtualMicrophone;
-let program: Program;
+const program = withProgram({ microphone: true, isShared: true });
 let speech: string;
 
-const start = async () => startProgram(session, { env: sound.env });
-
-beforeAll(async () => {
-  sound = await startSoundServer();
-  microphone = await sound.addMicrophone('desk-mic', 'Desk microphone');
-  session = await startDesktopSession();
-  speech = cutLecture(path.join(session.folder, 'speech.wav'), FROM, TO);
-  program = await start();
-});
-afterAll(async () => {
-  await program?.kill();
-  await session?.stop();
-  await sound?.stop();
+beforeAll(() => {
+  speech = cutLecture(path.join(program.session.folder, 'speech.wav'), FROM, TO);
 });
 
 const newNote = (title: string) =>
@@ -64,7 +48,7 @@ test('what two people say stands in the note: the words, by whom, and when', asy
   expect(started).toMatchObject({ success: true, recordingOffsetMs: 0, status: { phase: 'recording' } });
   const startedAt = started.status?.startedAt ?? 0;
   const spokeFrom = Date.now() - startedAt;
-  await microphone.play(speech);
+  await program.microphone.play(speech);
   const spokeUntil = Date.now() - startedAt;
   await expect.poll(async () => (await transcriptOf(noteId)).length, { timeout: 60_000 }).toBeGreaterThan(0);
   const stopped = await program.page.evaluate(() => window.api.transcription.stopRecording());
@@ -110,7 +94,7 @@ test('what two people say stands in the note: the words, by whom, and when', asy
 test('whoever was named once is known again in the next note', async () => {
   const record = async (noteId: string) => {
     await program.page.evaluate((id) => window.api.transcription.startRecording({ noteId: id }), noteId);
-    await microphone.play(speech);
+    await program.microphone.play(speech);
     await program.page.evaluate(() => window.api.transcription.stopRecording());
   };
   const first = await newNote('Monday');
@@ -135,17 +119,17 @@ test('a recording outlives the death of the program, and tells what is still to 
     (id) => window.api.transcription.startRecording({ noteId: id, lectureLanguage: 'en' }),
     noteId,
   );
-  await microphone.play(speech);
+  await program.microphone.play(speech);
   await expect
     .poll(async () => wordsOf(await transcriptOf(noteId)), { timeout: 60_000 })
     .toContain('tiny pores');
   const before = await transcriptOf(noteId);
   // Said last, and never written down.
   const cut = AbortSignal.timeout(4000);
-  await microphone.play(speech, cut).catch(() => {});
+  await program.microphone.play(speech, cut).catch(() => {});
   await program.kill();
 
-  program = await start();
+  await program.start();
   const after = await transcriptOf(noteId);
   expect(wordsOf(after)).toContain(wordsOf(before));
   const database = new DatabaseSync(path.join(program.userData, 'data', 'database', 'lecture_notes.db'));

@@ -1,20 +1,9 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Locator } from 'playwright-core';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
-import { type Program, startProgram } from '#tests/program.ts';
+import { expect, test, vi } from 'vitest';
+import { withProgram } from '#tests/with-program.ts';
 
-let session: DesktopSession;
-let program: Program;
-
-beforeAll(async () => {
-  session = await startDesktopSession();
-  program = await startProgram(session);
-});
-afterAll(async () => {
-  await program?.kill();
-  await session.stop();
-});
+const program = withProgram({ isShared: true });
 
 /** The home screen beside it shows the same notes. */
 const sidebar = () => program.page.getByRole('complementary');
@@ -71,7 +60,6 @@ async function listByName(): Promise<void> {
 
 test('folders and notes are made, named, moved, listed, deleted and brought back', async () => {
   const { page } = program;
-  page.setDefaultTimeout(15_000);
 
   await addFolder('Physics');
   await addFolder('Archive');

@@ -1,46 +1,14 @@
 import { globSync, mkdirSync, renameSync, rmdirSync } from 'node:fs';
 import path from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
+import { expect, test } from 'vitest';
 import { focusedWindow, startHands } from '#tests/hands.ts';
-import { type Program, startProgram, writeServices } from '#tests/program.ts';
-import { type Cloud, startCloud } from '#tests/services/cloud.ts';
-import { type SoundServer, startSoundServer } from '#tests/services/sound-server.ts';
+import { soon, withProgram } from '#tests/with-program.ts';
 
 const EMAIL = 'ann@example.com';
 
-let session: DesktopSession;
-let sound: SoundServer;
-let cloud: Cloud;
-let program: Program;
+const program = withProgram({ cloud: true, microphone: true });
 
-beforeAll(async () => {
-  sound = await startSoundServer();
-  await sound.addMicrophone('desk-mic', 'Desk microphone');
-  session = await startDesktopSession();
-});
-afterAll(async () => {
-  await session?.stop();
-  await sound?.stop();
-});
-beforeEach(async () => {
-  cloud = await startCloud();
-  writeServices(session, { apiUrl: cloud.url }, `cloud-${cloud.port}`);
-  await start();
-});
-afterEach(async () => {
-  await program?.kill();
-  await cloud.stop();
-});
-
-async function start(): Promise<void> {
-  const env = { ...sound.env, ORVO_DEV_PROFILE: `cloud-${cloud.port}` };
-  program = await startProgram(session, { env });
-  program.page.setDefaultTimeout(20_000);
-}
-
-const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000, interval: 50 });
 /** Also behind a dialog, which hides it from assistive technology. */
 const row = (name: string) => program.page.locator(`[role="treeitem"]:has-text("${name}")`);
 /** The picture of the account before stays for a moment. */
@@ -66,17 +34,8 @@ async function writeNote(name: string, text: string): Promise<void> {
 async function enterCode(): Promise<void> {
   const { page } = program;
   await page.getByText(`We sent a code to ${EMAIL}.`).waitFor();
-  await page.keyboard.type(cloud.accounts.codeFor(EMAIL) ?? '');
+  await page.keyboard.type(program.cloud.accounts.codeFor(EMAIL) ?? '');
   await page.getByRole('dialog').waitFor({ state: 'detached' });
-  await button(EMAIL).waitFor();
-}
-
-/** Without the form. */
-async function signIn(): Promise<void> {
-  const { page } = program;
-  await page.evaluate((email) => window.api.auth.sendCode(email), EMAIL);
-  const code = cloud.accounts.codeFor(EMAIL) ?? '';
-  await page.evaluate(([email, code]) => window.api.auth.verifyCode(email, code), [EMAIL, code] as const);
   await button(EMAIL).waitFor();
 }
 
@@ -94,11 +53,11 @@ test('no letter is lost when the session ends, and no note lands in the wrong ac
 
   await writeNote('Lecture', 'Written online. ');
   // Without a network everything goes on.
-  cloud.disturb('/api/user/me', 'drop');
+  program.cloud.disturb('/api/user/me', 'drop');
   await page.evaluate(() => window.api.auth.refreshProfile());
   await page.keyboard.type('Written offline. ');
   // The cloud has thrown the session away, and says so while the last letters are still on their way to the disk.
-  cloud.accounts.endSessions(EMAIL);
+  program.cloud.accounts.endSessions(EMAIL);
   await page.keyboard.type('The last words.');
   await page.evaluate(() => window.api.auth.refreshProfile());
 
@@ -116,7 +75,7 @@ test('no letter is lost when the session ends, and no note lands in the wrong ac
 
   // Signed in for good, with both places side by side.
   await program.quit();
-  await start();
+  await program.start();
   await row('Lecture').waitFor();
   await button(EMAIL).click();
   await program.page.getByRole('menuitemradio', { name: 'This device' }).click();
@@ -130,19 +89,19 @@ test('no letter is lost when the session ends, and no note lands in the wrong ac
   await item('Sign out').click();
   await button('This device').waitFor();
   await row('At home').waitFor();
-  await soon(() => expect(cloud.accounts.sessionsOf(EMAIL)).toBe(0));
+  await soon(() => expect(program.cloud.accounts.sessionsOf(EMAIL)).toBe(0));
 });
 
 test('a recording goes on when the session ends, and everything is there after the next sign-in', async () => {
   const { page } = program;
-  await signIn();
+  await program.signIn(EMAIL);
   await writeNote('Talk', 'Before. ');
   const recording = await page.evaluate(async () => {
     const [note] = await window.api.lectureNotes.getAll();
     return window.api.transcription.startRecording({ noteId: note?.id ?? '' });
   });
   expect(recording).toMatchObject({ success: true });
-  cloud.accounts.endSessions(EMAIL);
+  program.cloud.accounts.endSessions(EMAIL);
   await page.evaluate(() => window.api.auth.refreshProfile());
   await page.getByText(`The session for ${EMAIL} has expired`).waitFor();
   await page.keyboard.press('Escape');
@@ -168,7 +127,7 @@ test('a recording goes on when the session ends, and everything is there after t
 
 test('signing out asks about a text that can not be saved', async () => {
   const { page, userData } = program;
-  await signIn();
+  await program.signIn(EMAIL);
   const [file = ''] = globSync(path.join(userData, '**/synced_notes.account-*.db'));
   const changeStore = (...statements: string[]) => {
     using notes = new DatabaseSync(file, { timeout: 5000 });
@@ -196,26 +155,26 @@ test('signing out asks about a text that can not be saved', async () => {
   });
   hands.leave();
   expect(await body().innerText()).toBe('Early words. Last words.');
-  expect(cloud.accounts.sessionsOf(EMAIL)).toBe(1);
+  expect(program.cloud.accounts.sessionsOf(EMAIL)).toBe(1);
 
   changeStore('DROP TRIGGER full_INSERT', 'DROP TRIGGER full_UPDATE');
   await button(EMAIL).click();
   await item('Sign out').click();
   await button('This device').waitFor();
-  await signIn();
+  await program.signIn(EMAIL);
   await row('Lecture').click();
   await soon(async () => expect(await body().innerText()).toBe('Early words. Last words.'));
 });
 
 test('sessions that can not be unlocked for the moment are waited for', async () => {
   const { userData } = program;
-  await signIn();
+  await program.signIn(EMAIL);
   await program.quit();
 
   const key = path.join(userData, 'secrets.key');
   renameSync(key, `${key}.away`);
   mkdirSync(key);
-  const starting = start();
+  const starting = program.start();
   await soon(() => focusedWindow("Orvo can't open your sign-in"));
   rmdirSync(key);
   renameSync(`${key}.away`, key);

@@ -1,23 +1,12 @@
 import { writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { makePdf } from '#main/notes/slides/test-pdf.ts';
-import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
 import { dropFiles } from '#tests/drop-files.ts';
-import { type Program, startProgram } from '#tests/program.ts';
+import { withProgram } from '#tests/with-program.ts';
 
-let session: DesktopSession;
-let program: Program;
-
-beforeAll(async () => {
-  session = await startDesktopSession();
-  program = await startProgram(session);
-});
-afterAll(async () => {
-  await program?.kill();
-  await session?.stop();
-});
+const program = withProgram({ isShared: true });
 
 const button = (name: string) => program.page.getByRole('button', { name, exact: true });
 const openNote = () => program.page.getByRole('treeitem', { name: 'Plants' }).click();
@@ -33,7 +22,7 @@ const memosOfNote = () =>
   });
 
 test('what is written about the slides of a lecture stands there again the next day', async () => {
-  const file = path.join(session.folder, 'Plants.pdf');
+  const file = path.join(program.session.folder, 'Plants.pdf');
   writeFileSync(file, makePdf(['The leaf', 'The roots', 'The light']));
   await button('Upload PDF').click();
   await dropFiles(program.page.getByText('Drop a PDF here'), [file]);
@@ -56,7 +45,7 @@ test('what is written about the slides of a lecture stands there again the next 
   await program.page.keyboard.type('Is this in the exam?');
   await program.quit();
 
-  program = await startProgram(session);
+  await program.start();
   await openNote();
   // The tab was moved to the panel at the side, and the PDF left on its second page.
   await program.page.getByText('Memo for slide 2').waitFor();

@@ -2,19 +2,14 @@ import { execFileSync } from 'node:child_process';
 import { copyFileSync, readFileSync, renameSync } from 'node:fs';
 import path from 'node:path';
 import type { Locator } from 'playwright-core';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import { makePdf } from '#main/notes/slides/test-pdf.ts';
-import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
-import { type Program, startProgram } from '#tests/program.ts';
+import { soon, withProgram } from '#tests/with-program.ts';
 
-let session: DesktopSession;
-let program: Program;
+const program = withProgram({ isShared: true });
 let slides: { noteId: string; id: string; filePath: string };
 
 beforeAll(async () => {
-  session = await startDesktopSession();
-  program = await startProgram(session);
-  program.page.setDefaultTimeout(20_000);
   // All the room for the pages.
   const closed = { open: false, tabs: [], activeTab: null };
   await program.page.evaluate((layout) => localStorage.setItem('slide-note-panels', JSON.stringify(layout)), {
@@ -40,12 +35,7 @@ beforeAll(async () => {
     [...makePdf(['Gravity', 'Friction', 'Inertia'])],
   );
 });
-afterAll(async () => {
-  await program?.kill();
-  await session.stop();
-});
 
-const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000, interval: 100 });
 const pages = () => program.page.locator('.pdfViewer .page');
 const note = (name: string) => program.page.getByRole('treeitem', { name, exact: true });
 const tool = (name: string) => program.page.getByRole('button', { name, exact: true });
@@ -102,7 +92,7 @@ const hasCaret = () =>
 /** What another program draws at a part of the first page: how many of its points aren't white. */
 function inkAt(left: number, top: number, width: number, height: number, file = slides.filePath): number {
   // The next save may come at any moment.
-  const copy = path.join(session.folder, 'copy.pdf');
+  const copy = path.join(program.session.folder, 'copy.pdf');
   copyFileSync(file, copy);
   const part = ['-x', left, '-y', top, '-W', width, '-H', height].map(String);
   const options = { maxBuffer: 2 ** 26 };

@@ -1,40 +1,32 @@
-import { chmodSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import path from 'node:path';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { makePdf } from '#main/notes/slides/test-pdf.ts';
 import { connectX11, type X11 } from '#platform/desktop/linux/x11.ts';
-import { browsersBelow, type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
+import { browsersBelow } from '#tests/desktop-session.ts';
 import { focusedWindow, type Hands, startHands } from '#tests/hands.ts';
-import { launchProgram, type Program, startProgram } from '#tests/program.ts';
+import { startProgram } from '#tests/program.ts';
+import { soon, withProgram } from '#tests/with-program.ts';
 
-let session: DesktopSession;
 let x: X11;
 let hands: Hands;
-let program: Program;
 let openedLinks: string;
 
-beforeAll(async () => {
-  session = await startDesktopSession();
-  x = await connectX11(session.display);
-  hands = await startHands();
-  // Stands in for the user's browser, and writes down what it was asked to open: one line an argument.
-  openedLinks = path.join(session.folder, 'opened-links');
-  const programs = path.join(session.folder, 'programs');
-  mkdirSync(programs);
-  writeFileSync(path.join(programs, 'xdg-open'), `#!/bin/sh\nprintf '%s\\n' "$@" >> ${openedLinks}\n`);
-  chmodSync(path.join(programs, 'xdg-open'), 0o755);
-  session.env.PATH = `${programs}:${session.env.PATH}`;
-  program = await startProgram(session);
+const program = withProgram({
+  isShared: true,
+  prepare({ session }) {
+    // Stands in for the user's browser, and writes down what it was asked to open: one line an argument.
+    openedLinks = path.join(session.folder, 'opened-links');
+    session.install('xdg-open', `#!/bin/sh\nprintf '%s\\n' "$@" >> ${openedLinks}\n`);
+  },
 });
-afterAll(async () => {
-  await program?.kill();
+beforeAll(async () => {
+  [x, hands] = [await connectX11(), await startHands()];
+});
+afterAll(() => {
   hands?.leave();
   x?.close();
-  await session.stop();
 });
-
-/** The machine may be busy with other tests. */
-const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000, interval: 50 });
 
 /** The windows that the window manager shows, oldest first. */
 const shownWindows = () => x.numbers(x.root, '_NET_CLIENT_LIST');
@@ -52,7 +44,7 @@ test('the window appears with its page drawn', async () => {
 
 test('npm start runs the core joined into a few files, where everything finds what it needs', async () => {
   const env = { ORVO_DEV_PROFILE: 'joined' };
-  const joined = await startProgram(session, { entry: 'scripts/start.ts', env });
+  const joined = await startProgram(program.session, { entry: 'scripts/start.ts', env });
   try {
     const read = await joined.page.evaluate(
       async (pdf) => {
@@ -100,9 +92,9 @@ test('a second launch brings up the window that is there; one in the background 
   x.client.MapWindow(other);
   await soon(async () => expect(await activeWindow()).toBe(other));
 
-  expect(await launchProgram(session, { args: ['--background'] }).ended).toBe(0);
+  expect(await program.launch(['--background']).ended).toBe(0);
   expect(await activeWindow()).toBe(other);
-  expect(await launchProgram(session).ended).toBe(0);
+  expect(await program.launch().ended).toBe(0);
   await soon(async () => expect(await activeWindow()).toBe(orvo));
   x.client.DestroyWindow(other);
 });
@@ -123,7 +115,7 @@ test('after a crash Orvo starts again at once, with everything that was saved', 
   await program.kill();
   // Its browser goes with it: a window without a core would lose what is typed into it.
   await soon(() => expect(browsersBelow(program.userData)).toEqual([]));
-  program = await startProgram(session);
+  await program.start();
   expect(await program.page.evaluate(() => window.api.storage.get('customPrompts', 'slideSummary'))).toBe(
     'kept',
   );
@@ -142,7 +134,7 @@ test('closing the window saves what was typed last, and ends Orvo where no tray 
   expect(await program.ended).toBe(0);
   expect(program.log()).toContain('Database closed successfully');
 
-  program = await startProgram(session);
+  await program.start();
   expect(await savedLast()).toBe('before closing');
   const shown = () => program.page.evaluate(() => [window.__orvoBootstrap.theme, innerWidth, innerHeight]);
   await soon(async () => expect(await shown()).toEqual(['dark', 700, 500]));
@@ -152,7 +144,7 @@ test('Ctrl+C in the terminal saves as well, though it reaches every process that
   await typeLast('before Ctrl+C');
   process.kill(-program.pid, 'SIGINT');
   expect(await program.ended).toBe(0);
-  program = await startProgram(session);
+  await program.start();
   expect(await savedLast()).toBe('before Ctrl+C');
 });
 
@@ -172,7 +164,7 @@ test('when its browser is killed the window comes back, until that happens again
   await hands.type('Tab', 'Space');
   expect(await program.ended).toBe(0);
   expect(program.log()).toContain('Database closed successfully');
-  program = await startProgram(session);
+  await program.start();
 });
 
 const hang = () => void program.page.evaluate('setTimeout(() => { for (;;); })').catch(() => {});
@@ -188,7 +180,7 @@ test('a page that hangs can be stopped, and what was typed last is saved', async
   await typeLast('before quitting');
   hang();
   expect(await program.quit()).toBe(0);
-  program = await startProgram(session);
+  await program.start();
   expect(await savedLast()).toBe('before quitting');
 });
 

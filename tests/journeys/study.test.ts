@@ -1,30 +1,14 @@
 import { globSync, rmSync } from 'node:fs';
 import path from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { makePdf } from '#main/notes/slides/test-pdf.ts';
 import type { StudyQuestion } from '#shared/study/study-records.ts';
-import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
 import { cutLecture } from '#tests/lecture.ts';
-import { type Program, startProgram, writeServices } from '#tests/program.ts';
-import { type Cloud, startCloud } from '#tests/services/cloud.ts';
+import { withProgram } from '#tests/with-program.ts';
 
 const EMAIL = 'ann@example.com';
 
-let session: DesktopSession;
-let cloud: Cloud;
-let program: Program;
-
-beforeAll(async () => {
-  cloud = await startCloud();
-  session = await startDesktopSession();
-  writeServices(session, cloud.settings);
-  program = await startProgram(session);
-});
-afterAll(async () => {
-  await program?.kill();
-  await session?.stop();
-  await cloud?.stop();
-});
+const program = withProgram({ cloud: true });
 
 const button = (name: string | RegExp) => program.page.getByRole('button', { name });
 const text = (words: string | RegExp) => program.page.getByText(words);
@@ -32,7 +16,7 @@ const openQuizzes = () => text('Test yourself on your notes').click();
 
 async function addNotes(): Promise<void> {
   const { page } = program;
-  const talk = cutLecture(path.join(session.folder, 'Leaves.m4a'), 0, 18);
+  const talk = cutLecture(path.join(program.session.folder, 'Leaves.m4a'), 0, 18);
   const pdf = [...makePdf(['Cells have thin walls.', 'Roots need some water.'])];
   await page.evaluate(async (bytes) => {
     const note = await window.api.lectureNotes.create({ title: 'Cells', lecture_date: '2026-03-02' });
@@ -47,7 +31,7 @@ async function addNotes(): Promise<void> {
 /** The question on the screen, as the service wrote it. */
 async function question(): Promise<StudyQuestion> {
   const stem = await program.page.getByRole('dialog').getByRole('heading', { level: 2 }).last().textContent();
-  const found = cloud.study.quizzes[0]?.quiz.questions.find((one) => one.stem === stem);
+  const found = program.cloud.study.quizzes[0]?.quiz.questions.find((one) => one.stem === stem);
   if (!found) throw new Error(`No question "${stem}"`);
   return found;
 }
@@ -63,7 +47,7 @@ async function answer(isRight: boolean): Promise<void> {
 }
 
 const position = (place: number, of: number) => text(`${place} / ${of}`).waitFor();
-const kept = () => cloud.study.quizzes[0]?.attempts.at(-1);
+const kept = () => program.cloud.study.quizzes[0]?.attempts.at(-1);
 
 async function listenToSource(): Promise<void> {
   await button(/^Transcript at .* View source/).click();
@@ -86,7 +70,7 @@ test('a quiz of one’s notes is taken while it is written, without a network, a
   await page.getByPlaceholder('Email address').fill(EMAIL);
   await page.keyboard.press('Enter');
   await text(`We sent a code to ${EMAIL}.`).waitFor();
-  await page.keyboard.type(cloud.accounts.codeFor(EMAIL) ?? '');
+  await page.keyboard.type(program.cloud.accounts.codeFor(EMAIL) ?? '');
   await button(EMAIL).waitFor();
   await addNotes();
 
@@ -98,7 +82,7 @@ test('a quiz of one’s notes is taken while it is written, without a network, a
   await button('Continue with 2 notes').click();
   for (const kind of ['True or false', 'Short answer', 'Essay']) await button(kind).click();
   let writeRest = () => {};
-  cloud.study.beforeQuestion = (index) =>
+  program.cloud.study.beforeQuestion = (index) =>
     index === 1 &&
     new Promise<void>((resolve) => {
       writeRest = resolve;
@@ -114,7 +98,7 @@ test('a quiz of one’s notes is taken while it is written, without a network, a
   await button(/^Which word.*1 of 5 answered/).click();
   await text('Writing the next question…').waitFor();
   const answers = `/ai/study/attempts/${kept()?.id}/answers`;
-  cloud.disturb(answers, 'drop', 1000);
+  program.cloud.disturb(answers, 'drop', 1000);
   writeRest();
   await button('O, True').waitFor();
   await answer(false);
@@ -128,7 +112,7 @@ test('a quiz of one’s notes is taken while it is written, without a network, a
   expect(kept()?.answered_count).toBe(1);
   await page.keyboard.press('Escape');
 
-  cloud.calm(answers);
+  program.cloud.calm(answers);
   await button(/1 of 5 answered/).click();
   // What was said without the network counts, and nothing of the essay is lost.
   await position(4, 5);
@@ -157,7 +141,7 @@ test('a quiz of one’s notes is taken while it is written, without a network, a
   const there = globSync(files);
   expect(there).toHaveLength(2);
   for (const file of there) rmSync(file);
-  program = await startProgram(session);
+  await program.start();
   await openQuizzes();
   await button('Your quizzes').click();
   await button(/2 of 3 answered/).click();

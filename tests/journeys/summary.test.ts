@@ -1,38 +1,19 @@
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
+import { beforeAll, expect, test } from 'vitest';
 import { cutLecture } from '#tests/lecture.ts';
-import { type Program, startProgram, writeServices } from '#tests/program.ts';
-import { type Cloud, startCloud } from '#tests/services/cloud.ts';
 import { modelRefusal } from '#tests/services/model-endpoint.ts';
-import { type SoundServer, startSoundServer, type VirtualMicrophone } from '#tests/services/sound-server.ts';
+import { withProgram } from '#tests/with-program.ts';
 
 /** A student asks, the lecturer answers. */
 const [FROM, TO] = [18.2, 28.2];
 const LONG = { timeout: 30_000 };
 
-let session: DesktopSession;
-let sound: SoundServer;
-let microphone: VirtualMicrophone;
-let cloud: Cloud;
-let program: Program;
+const program = withProgram({ cloud: true, microphone: true, isShared: true });
 let speech: string;
 
-beforeAll(async () => {
-  sound = await startSoundServer();
-  microphone = await sound.addMicrophone('desk-mic', 'Desk microphone');
-  session = await startDesktopSession();
-  cloud = await startCloud();
-  writeServices(session, cloud.settings);
-  speech = cutLecture(path.join(session.folder, 'speech.wav'), FROM, TO);
-  program = await startProgram(session, { env: sound.env });
-});
-afterAll(async () => {
-  await program?.kill();
-  await cloud?.stop();
-  await session?.stop();
-  await sound?.stop();
+beforeAll(() => {
+  speech = cutLecture(path.join(program.session.folder, 'speech.wav'), FROM, TO);
 });
 
 const button = (name: string | RegExp) => program.page.getByRole('button', { name });
@@ -41,7 +22,7 @@ const summary = () => program.page.locator('[data-slate-editor]:visible');
 test('two voices are recorded, summarised while one looks on, and read again the next day', async () => {
   await button('Start recording').click();
   await button('Stop recording').waitFor(LONG);
-  await microphone.play(speech);
+  await program.microphone.play(speech);
   await program.page
     .getByText(/the leaf/)
     .first()
@@ -49,7 +30,7 @@ test('two voices are recorded, summarised while one looks on, and read again the
   await button('Stop recording').click();
 
   const isEnough = Promise.withResolvers<void>();
-  cloud.models.answer = async function* ({ purpose, messages }) {
+  program.cloud.models.answer = async function* ({ purpose, messages }) {
     if (purpose !== 'transcript_summary') return yield 'Leaves';
     yield `# ${JSON.stringify(messages).includes('the leaf') ? 'On leaves' : 'On nothing'}\n\nThey take `;
     await isEnough.promise;
@@ -70,7 +51,7 @@ test('two voices are recorded, summarised while one looks on, and read again the
   await program.page.keyboard.type(' And water.');
   await program.quit();
 
-  program = await startProgram(session, { env: sound.env });
+  await program.start();
   await program.page.getByRole('treeitem').first().click();
   await summary().getByText('On leaves').waitFor(LONG);
   expect(await summary().innerText()).toContain('They take in light. And water.');
@@ -80,7 +61,7 @@ test('a new summary is not overwritten by what was typed before it, and one that
   await summary().getByText('And water.').click();
   await program.page.keyboard.press('End');
   await program.page.keyboard.type(' And air.');
-  cloud.models.answer = async function* () {
+  program.cloud.models.answer = async function* () {
     yield 'Quite another one';
   };
   await button('Summary options').click();
@@ -95,7 +76,7 @@ test('a new summary is not overwritten by what was typed before it, and one that
   });
   expect(stored).toContain('Quite another one');
 
-  cloud.models.answer = modelRefusal(400, 'Too long to read');
+  program.cloud.models.answer = modelRefusal(400, 'Too long to read');
   await button('Summary options').click();
   await button('Regenerate summary').click();
   await program.page.getByText('Too long to read').waitFor(LONG);
@@ -121,10 +102,10 @@ test('a prompt of the user’s own makes the summary, and the next ones too', as
   await page.getByRole('dialog').getByRole('button', { name: 'Output language' }).click();
   await page.getByRole('textbox', { name: 'Output language' }).fill('Korean');
   await page.keyboard.press('Enter');
-  cloud.models.answer = ({ purpose }) => (purpose === 'transcript_summary' ? 'What is a leaf?' : '');
+  program.cloud.models.answer = ({ purpose }) => (purpose === 'transcript_summary' ? 'What is a leaf?' : '');
   await page.getByRole('textbox', { name: 'Prompt' }).press('Control+Enter');
   await summary().getByText('What is a leaf?').waitFor(LONG);
-  const call = cloud.models.calls.findLast(({ purpose }) => purpose === 'transcript_summary');
+  const call = program.cloud.models.calls.findLast(({ purpose }) => purpose === 'transcript_summary');
   expect(JSON.stringify(call)).toMatch(/Korean/);
   expect(JSON.stringify(call)).toMatch(/Only the questions/);
   await expect.poll(stored).toMatchObject({
@@ -164,7 +145,7 @@ test('a note opens with the summary that came while another screen was open', as
   await page.getByRole('treeitem', { name: 'Roots' }).click();
   await button('Generate summary').waitFor(LONG);
   await button('Home').click();
-  cloud.models.answer = () => 'They drink water.';
+  program.cloud.models.answer = () => 'They drink water.';
   await page.evaluate(async (id) => {
     const { noteComponents } = window.api;
     const done = new Promise((resolve) => noteComponents.onSummaryDone(resolve));

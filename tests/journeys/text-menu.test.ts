@@ -1,22 +1,15 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
 import { type Hands, startHands } from '#tests/hands.ts';
-import { type Program, startProgram } from '#tests/program.ts';
+import { withProgram } from '#tests/with-program.ts';
 
-let session: DesktopSession;
-let program: Program;
+const program = withProgram();
 let hands: Hands;
 
 beforeAll(async () => {
-  session = await startDesktopSession();
-  [program, hands] = [await startProgram(session), await startHands()];
+  hands = await startHands();
 });
-afterAll(async () => {
-  hands?.leave();
-  await program?.kill();
-  await session.stop();
-});
+afterAll(() => hands?.leave());
 
 test('a right click on text offers to cut, copy and paste it', async () => {
   const { page } = program;

@@ -1,33 +1,17 @@
 import path from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
+import { expect, test } from 'vitest';
 import { cutLecture } from '#tests/lecture.ts';
-import { type Program, startProgram } from '#tests/program.ts';
-import { type SoundServer, startSoundServer } from '#tests/services/sound-server.ts';
+import { withProgram } from '#tests/with-program.ts';
 
-let session: DesktopSession;
-let sound: SoundServer;
-let program: Program;
-
-beforeAll(async () => {
-  sound = await startSoundServer();
-  session = await startDesktopSession();
-  program = await startProgram(session, { env: sound.env });
-});
-afterAll(async () => {
-  await program?.kill();
-  await session?.stop();
-  await sound?.stop();
-});
+const program = withProgram({ microphone: true });
 
 const panel = () => program.page.locator('[data-transcript-panel]');
 const rows = () => panel().locator('[data-transcript-row]');
 const openNote = () => program.page.getByRole('treeitem', { name: 'Biology' }).click();
 
 test('a student corrects a line while the next is being said, and hears it again the next day', async () => {
-  const microphone = await sound.addMicrophone('desk-mic', 'Desk microphone');
   // Two questions and their answers.
-  const speech = cutLecture(path.join(session.folder, 'speech.wav'), 18.2, 45);
+  const speech = cutLecture(path.join(program.session.folder, 'speech.wav'), 18.2, 45);
   const noteId = await program.page.evaluate(
     async () => (await window.api.lectureNotes.create({ title: 'Biology', lecture_date: '2026-03-02' })).id,
   );
@@ -36,7 +20,7 @@ test('a student corrects a line while the next is being said, and hears it again
     (id) => window.api.transcription.startRecording({ noteId: id, lectureLanguage: 'en' }),
     noteId,
   );
-  const said = microphone.play(speech);
+  const said = program.microphone.play(speech);
   await rows().first().hover({ timeout: 30_000 });
   await rows().first().getByRole('button', { name: 'Edit' }).click();
   await program.page.keyboard.type(' (a good question)');
@@ -48,7 +32,7 @@ test('a student corrects a line while the next is being said, and hears it again
   await expect.poll(() => rows().first().textContent()).toContain('(a good question)!');
 
   await program.quit();
-  program = await startProgram(session, { env: sound.env });
+  await program.start();
   await openNote();
   await expect.poll(() => rows().first().textContent()).toContain('(a good question)!');
   await panel().getByRole('button', { name: 'Play recording' }).waitFor();

@@ -1,37 +1,33 @@
 import { execFileSync } from 'node:child_process';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { connectX11, type X11 } from '#platform/desktop/linux/x11.ts';
-import { browsersBelow, type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
+import { browsersBelow } from '#tests/desktop-session.ts';
 import { type Hands, startHands } from '#tests/hands.ts';
 import { type Panel, startPanel } from '#tests/panel.ts';
-import { launchProgram, type Program, startProgram } from '#tests/program.ts';
+import { soon, withProgram } from '#tests/with-program.ts';
 
-let session: DesktopSession;
 let panel: Panel;
 let x: X11;
 let hands: Hands;
-let program: Program;
+
+const program = withProgram({
+  isShared: true,
+  async prepare({ session }) {
+    session.env.LANGUAGE = 'en';
+    panel = await startPanel();
+  },
+});
 
 beforeAll(async () => {
-  session = await startDesktopSession();
-  session.env.LANGUAGE = 'en';
-  panel = await startPanel();
-  x = await connectX11(session.display);
-  hands = await startHands();
-  program = await startProgram(session);
   await program.page.getByText('No notes yet').waitFor();
+  [x, hands] = [await connectX11(), await startHands()];
 });
 afterAll(async () => {
-  await program?.kill();
   hands?.leave();
   x?.close();
   await panel?.stop();
-  await session.stop();
 });
-
-/** The machine may be busy with other tests. */
-const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000, interval: 50 });
 const shownWindows = () => x.numbers(x.root, '_NET_CLIENT_LIST');
 const change = (key: string, value: unknown) =>
   program.page.evaluate(([name, to]) => window.api.storage.set('settings', name as string, to), [key, value]);
@@ -175,12 +171,12 @@ test('links of Orvo’s own scheme reach the window through a second launch', as
   });
   const heard = () => page.evaluate(() => (window as unknown as { links: string[] }).links);
   for (const link of ['orvo://marketing/attribution#x', 'orvo://slack/callback?code=secret']) {
-    expect(await launchProgram(session, { args: [link] }).ended).toBe(0);
+    expect(await program.launch([link]).ended).toBe(0);
   }
   await soon(async () => expect(await heard()).toEqual(['orvo://slack/callback?code=secret']));
   // The way that a browser goes.
   const run = (command: string, ...args: string[]) =>
-    execFileSync(command, args, { env: session.env, encoding: 'utf8' });
+    execFileSync(command, args, { env: program.session.env, encoding: 'utf8' });
   await soon(() => expect(run('xdg-mime', 'query', 'default', 'x-scheme-handler/orvo')).toContain('orvo'));
   run('xdg-open', 'orvo://notion/callback');
   await soon(async () => expect((await heard()).slice(1)).toEqual(['orvo://notion/callback']));
@@ -202,7 +198,6 @@ test('Orvo starts again when it is asked to, and ends by its own keys', async ()
 });
 
 test('a hidden window whose browser is killed is there again, still hidden, for whoever wants it', async () => {
-  program = await startProgram(session);
   await change('trayEnabled', true);
   await soon(() => expect(panel.items).toHaveLength(1));
   const [orvo = 0] = await shownWindows();
@@ -212,6 +207,6 @@ test('a hidden window whose browser is killed is there again, still hidden, for 
   process.kill(browsersBelow(program.userData)[0] as number, 'SIGKILL');
   await soon(() => expect(program.log().match(/did-finish-load/g)).toHaveLength(2));
   expect(await shownWindows()).toEqual([]);
-  expect(await launchProgram(session).ended).toBe(0);
+  expect(await program.launch().ended).toBe(0);
   await soon(async () => expect(await shownWindows()).toHaveLength(1));
 });

@@ -1,35 +1,18 @@
 import { execFileSync } from 'node:child_process';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Locator } from 'playwright-core';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { connectX11, type X11 } from '#platform/desktop/linux/x11.ts';
-import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
 import { startHands } from '#tests/hands.ts';
-import { type Program, startProgram } from '#tests/program.ts';
+import { soon, withProgram } from '#tests/with-program.ts';
 
-let session: DesktopSession;
+const program = withProgram();
 let x: X11;
-let program: Program;
 
 beforeAll(async () => {
-  session = await startDesktopSession();
-  x = await connectX11(session.display);
+  x = await connectX11();
 });
-afterAll(async () => {
-  x?.close();
-  await session.stop();
-});
-beforeEach(async () => {
-  await start();
-});
-afterEach(async () => {
-  await program?.kill();
-});
-
-async function start(): Promise<void> {
-  program = await startProgram(session);
-  program.page.setDefaultTimeout(20_000);
-}
+afterAll(() => x?.close());
 
 /** Closes the window as a click on its cross does. Without a tray to live in, Orvo ends then. */
 async function closeWindow(): Promise<void> {
@@ -38,7 +21,6 @@ async function closeWindow(): Promise<void> {
   expect(await program.ended).toBe(0);
 }
 
-const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000, interval: 50 });
 const row = (name: string) => program.page.getByRole('treeitem', { name, exact: true });
 const title = () => program.page.getByRole('textbox', { name: 'Title' });
 const body = () => program.page.locator('[data-slate-editor]');
@@ -132,7 +114,7 @@ test('a first day by the keyboard: write, find, replace, undo, and read it all t
   await focused(title());
 
   await program.quit();
-  await start();
+  await program.start();
   await row('Vectors').click();
   await expectLines(improved);
 });
@@ -157,14 +139,14 @@ test('closing the window a moment after the last key loses nothing', async () =>
   await newNote('Closed');
   await page.keyboard.type('The last word');
   await closeWindow();
-  await start();
+  await program.start();
   await row('Closed').click();
   await expectLines(['The last word']);
 
   await title().press('End');
   await program.page.keyboard.type(' at once');
   await closeWindow();
-  await start();
+  await program.start();
   await row('Closed at once').waitFor();
 });
 
@@ -189,7 +171,7 @@ test('a crash in the middle of typing costs a second of it at most', async () =>
     isRunning = false;
     await typing;
 
-    await start();
+    await program.start();
     const kept = await program.page.evaluate(async (what) => {
       const { lectureNotes, noteComponents } = window.api.forAccount(null);
       const newest = (await lectureNotes.getAll()).sort((a, b) => b.id.localeCompare(a.id))[0];
@@ -259,7 +241,7 @@ test('a text that cannot be saved is kept, through another note and a new page, 
   room('unlimited');
   await message.waitFor({ state: 'detached' });
   await program.kill();
-  await start();
+  await program.start();
   await row('Full').click();
   await expectLines(['Saved and not']);
 });

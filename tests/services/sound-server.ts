@@ -69,7 +69,9 @@ export async function startSoundServer(): Promise<SoundServer> {
   /** Module arguments by device, in the order in which they were plugged in. */
   const pluggedIn = new Map<string, string[][]>();
 
-  const pactl = async (...args: string[]) => (await run('pactl', args)).stdout.trim();
+  /** Another sound server may have become this process's own. */
+  const env = () => ({ ...process.env, PULSE_SERVER });
+  const pactl = async (...args: string[]) => (await run('pactl', args, { env: env() })).stdout.trim();
 
   async function start(): Promise<void> {
     const bus = startServer('dbus-daemon', ['--session', '--nofork', '--print-address=3'], own);
@@ -102,7 +104,7 @@ export async function startSoundServer(): Promise<SoundServer> {
   }
 
   async function play(sink: string, file: string, signal?: AbortSignal): Promise<void> {
-    await run('paplay', [`--device=${sink}`, file], { signal }).catch((error) => {
+    await run('paplay', [`--device=${sink}`, file], { signal, env: env() }).catch((error) => {
       if (!signal?.aborted) throw error;
     });
   }
