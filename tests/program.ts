@@ -43,8 +43,8 @@ export const userDataOf = (env: NodeJS.ProcessEnv): string =>
   path.join(env.XDG_CONFIG_HOME ?? '', 'orvo-dev', env.ORVO_DEV_PROFILE ?? 'default');
 
 /** Leads an Orvo that hasn't started yet to a test's own services, and answers where its user data is. */
-export function writeServices(session: DesktopSession, services: object): string {
-  const userData = userDataOf(session.env);
+export function writeServices(session: DesktopSession, services: object, profile?: string): string {
+  const userData = userDataOf({ ...session.env, ORVO_DEV_PROFILE: profile });
   mkdirSync(userData, { recursive: true });
   writeFileSync(path.join(userData, 'storage-services.json'), JSON.stringify(services));
   return userData;
