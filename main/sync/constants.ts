@@ -32,4 +32,8 @@ export const VERIFY_TIMEOUT_MS = 30_000;
 
 /** Of the deletion of all cloud data; each call removes as many files as it can. */
 export const SYNC_DELETE_ALL_MAX_CALLS = 100;
+/** For an answer about files, and for a transfer in which nothing moves. */
 export const SYNC_BLOB_TIMEOUT_MS = 60_000;
+
+/** The cloud copies within its own network. */
+export const copyToShareTimeoutMs = (sizeBytes: number) => SYNC_BLOB_TIMEOUT_MS + sizeBytes / 1000;

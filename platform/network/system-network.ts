@@ -33,10 +33,13 @@ export function joinSystemNetwork(): Promise<void> {
   return prepared;
 }
 
-/** The same network for a stream that says something now and then: when it falls silent for longer, it counts as cut. */
+/** The same network, but a connection on which nothing moves for this long, in either direction, counts as cut. */
 export function networkThatEndsSilence(silenceMs: number): Dispatcher {
   const dispatch: Dispatcher['dispatch'] = (options, handler) =>
-    getGlobalDispatcher().dispatch({ ...options, bodyTimeout: silenceMs }, handler);
+    getGlobalDispatcher().dispatch(
+      { ...options, headersTimeout: silenceMs, bodyTimeout: silenceMs },
+      handler,
+    );
   return { dispatch } as Dispatcher;
 }
 

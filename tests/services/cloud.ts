@@ -5,6 +5,7 @@ import { type AnalyticsRoutes, addAnalyticsRoutes } from './analytics.ts';
 import { type Announcements, addAnnouncementRoutes } from './announcements.ts';
 import { addModelRoutes, type CloudModels } from './language-models.ts';
 import { addMediaSiteRoutes, type MediaSites } from './media-sites.ts';
+import { type ObjectStore, type ObjectStoreOptions, startObjectStore } from './object-store.ts';
 import { type ServiceServer, startServiceServer } from './server.ts';
 import { addStudyRoutes, type CloudStudy } from './study.ts';
 import { addSupportRoutes, type ReceivedLogs } from './support.ts';
@@ -27,6 +28,8 @@ export interface Cloud extends ServiceServer {
   readonly mediaSites: MediaSites;
   /** Acts as every language model of the cloud: `cloud.models.answer = ({ prompt }) => …`. */
   readonly models: CloudModels;
+  /** Holds the files of accounts, and whatever else the cloud has in files. */
+  readonly objects: ObjectStore;
   /** Makes quizzes of what notes say. */
   readonly study: CloudStudy;
   readonly supportLogs: readonly ReceivedLogs[];
@@ -36,8 +39,9 @@ export interface Cloud extends ServiceServer {
   readonly transcription: CloudTranscription;
 }
 
-export async function startCloud(port?: number): Promise<Cloud> {
+export async function startCloud(port?: number, files?: ObjectStoreOptions): Promise<Cloud> {
   const server = await startServiceServer({ '/api/*': { [ORVO_API_HEADER]: '1' } }, port);
+  const objects = await startObjectStore(files);
   const accounts = addAccountRoutes(server);
   return {
     ...server,
@@ -64,11 +68,15 @@ export async function startCloud(port?: number): Promise<Cloud> {
     announcements: addAnnouncementRoutes(server),
     mediaSites: addMediaSiteRoutes(server),
     models: addModelRoutes(server, accounts),
+    objects,
     study: addStudyRoutes(server, accounts),
     supportLogs: addSupportRoutes(server),
-    sync: addSyncRoutes(server, accounts),
+    sync: addSyncRoutes(server, accounts, objects),
     telemetry: addTelemetryRoutes(server),
     transcription: addTranscriptionRoutes(server, accounts),
+    async stop() {
+      await Promise.all([server.stop(), objects.stop()]);
+    },
   };
 }
 

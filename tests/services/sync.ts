@@ -1,9 +1,11 @@
 import type { CloudAccounts, CloudUser } from './accounts.ts';
+import type { ObjectStore } from './object-store.ts';
 import type { ServiceServer } from './server.ts';
+import { addFileRoutes, objectKey } from './sync-files.ts';
 import { createSyncService, type SyncService } from './sync-service.ts';
 
 type Value = string | number | null;
-type Row = Record<string, Value>;
+export type Row = Record<string, Value>;
 
 interface Operation {
   id: string;
@@ -27,7 +29,7 @@ export interface CloudSync extends Pick<SyncService, 'requests' | 'refuse' | 'cu
 }
 
 /** One state behind all: what devices upload, what they download, and what the cloud says of removed rows. */
-export function addSyncRoutes(server: ServiceServer, accounts: CloudAccounts): CloudSync {
+export function addSyncRoutes(server: ServiceServer, accounts: CloudAccounts, files: ObjectStore): CloudSync {
   const tables = new Map<string, Map<string, Row>>();
   const spaces = new Map<string, Set<string>>();
   let refusal: { matches: (operation: Operation) => boolean; status: number } | null = null;
@@ -47,6 +49,9 @@ export function addSyncRoutes(server: ServiceServer, accounts: CloudAccounts): C
   }
 
   const bucketOf = (row: Row) => (row.space_id ? `space/${row.space_id}` : `user/${row.user_id}`);
+
+  const isOpenTo = (user: CloudUser, row: Row) =>
+    row.space_id ? spaces.get(String(row.space_id))?.has(user.id) === true : row.user_id === user.id;
 
   function store(table: string, id: string, row: Row): void {
     const before = tableOf(table).get(id);
@@ -123,10 +128,7 @@ export function addSyncRoutes(server: ServiceServer, accounts: CloudAccounts): C
       };
       const isServed = ({ table, id }: { table: string; id: string }) => {
         const row = tableOf(table).get(id);
-        if (!row) return false;
-        return row.space_id
-          ? spaces.get(String(row.space_id))?.has(user.id)
-          : personal && row.user_id === user.id;
+        return row !== undefined && (personal || row.space_id) && isOpenTo(user, row);
       };
       return Response.json({ removed: rows.filter((row) => !isServed(row)) });
     }),
@@ -136,11 +138,22 @@ export function addSyncRoutes(server: ServiceServer, accounts: CloudAccounts): C
     '/sync/delete-all',
     accounts.asUser((user) => {
       for (const [name, table] of tables) {
-        for (const [id, row] of table) if (row.user_id === user.id && !row.space_id) remove(name, id);
+        for (const [id, row] of table) {
+          if (row.user_id !== user.id || row.space_id) continue;
+          remove(name, id);
+          if (name === 'file_refs') files.lose(objectKey(row));
+        }
       }
       return Response.json({ ok: true, blobs_remaining: false });
     }),
   );
+  addFileRoutes(server, accounts, {
+    files,
+    find(user, fileRefId) {
+      const row = tableOf('file_refs').get(fileRefId);
+      return row && isOpenTo(user, row) ? row : undefined;
+    },
+  });
 
   return {
     requests: sync.requests,

@@ -12,6 +12,8 @@ export interface ServiceSettings {
   aiUrl: string;
   /** The cloud's own service for the catalogue of models, workspaces and sync; without a slash at the end. */
   llmApiUrl: string;
+  /** Each account's files lie at a host below it. */
+  fileStoreDomain: string;
   /** Writes down speech for users of a ChatGPT subscription. */
   chatGptTranscriptionUrl: string;
   /** Claude's API, for users with a subscription to it; without a slash at the end. */
@@ -59,6 +61,7 @@ const DEFAULTS: ServiceSettings = {
   apiUrl: '',
   aiUrl: '',
   llmApiUrl: '',
+  fileStoreDomain: 'r2.cloudflarestorage.com',
   chatGptTranscriptionUrl: '',
   claudeApiUrl: 'https://api.anthropic.com',
   claudeAuthorizationUrl: '',
