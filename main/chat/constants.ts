@@ -70,7 +70,7 @@ export const MAX_TOOL_SEARCH_LIMIT = 10;
 /** Nothing else runs meanwhile, recordings included; an honest pattern takes less than one. */
 export const PATTERN_TIME_LIMIT_MS = 100;
 
-/** Of a web service's reply to a model: about 15,000 tokens. */
+/** What a model gets of a web service's reply, or of what a program prints: about 15,000 tokens. */
 export const MAX_RESPONSE_CHARS = 50_000;
 /** Never in the middle of what is shown: a letter takes up to three bytes. */
 export const MAX_RESPONSE_BYTES = 4 * MAX_RESPONSE_CHARS;
@@ -79,8 +79,8 @@ export const REQUEST_TIMEOUT_MS = 60_000;
 
 /** Builds and downloads take longer; nobody waits for them in a chat. */
 export const RUN_TIMEOUT_MS = 120_000;
-/** Each of what a program prints and what it complains of. */
-export const MAX_OUTPUT_BYTES = 200_000;
+/** Of what a program prints; who says more won't stop by itself. */
+export const MAX_OUTPUT_BYTES = 2_000_000;
 
 /** Of an encoded address. Browsers take more, mail and calendar don't. */
 export const MAX_DRAFT_LINK_LENGTH = 8000;

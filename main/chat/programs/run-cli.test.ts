@@ -94,6 +94,7 @@ test('another program asks before each command, and is remembered once it has ru
   expect(await turn.asks('jq', '-n', '2')).toBe(true);
   expect([forbidProgram('jq'), forbidProgram('jq')]).toEqual([true, false]);
   expect(await turn.run('jq', 'nonsense(')).toMatch(/^jq exited with code 3: jq: error/);
+  expect(await turn.run('jq', '-n', '[range(20000)]')).toMatch(/\[… cut after 50000 of \d+ characters\]$/);
   // Nobody can answer it.
   expect(await turn.run('jq', '.')).toBe('');
   expect(await turn.run('jq')).toContain('args is empty');
@@ -148,5 +149,5 @@ test('a program ends with the answer, its time and too much output, and with all
     /^`slow 'it down'` did not finish within 120 seconds.*may still have taken effect/,
   );
   await vi.waitFor(() => expect(isRunning(second)).toBe(false), 5000);
-  expect(await turn.run('loud', 'now')).toMatch(/^`loud now` printed more than 200 KB.*may still have taken/);
+  expect(await turn.run('loud', 'now')).toMatch(/^`loud now` printed more than 2 MB.*may still have taken/);
 });

@@ -10,7 +10,7 @@ import {
   type RunCliInput,
   runCliInputSchema,
 } from '#shared/chat/tools/program-call.ts';
-import { MAX_OUTPUT_BYTES, RUN_TIMEOUT_MS } from '../constants.ts';
+import { MAX_OUTPUT_BYTES, MAX_RESPONSE_CHARS, RUN_TIMEOUT_MS } from '../constants.ts';
 import { toolInput } from '../tools/tool-input.ts';
 import { allowProgram } from './allowed-programs.ts';
 import { locateProgram } from './find-program.ts';
@@ -88,17 +88,20 @@ const run = async (file: string, args: readonly string[], signal: AbortSignal): 
   });
 
 /** What the model reads: complaints, too, since some programs say there what they have done. */
-const printed = ({ stdout, stderr }: ProgramResult): string =>
-  [stdout, stderr]
-    .map((text) => stripVTControlCharacters(text).trim())
+function printed({ stdout, stderr }: ProgramResult): string {
+  const text = [stdout, stderr]
+    .map((one) => stripVTControlCharacters(one).trim())
     .filter(Boolean)
     .join('\n');
+  if (text.length <= MAX_RESPONSE_CHARS) return text;
+  return `${text.slice(0, MAX_RESPONSE_CHARS).toWellFormed()}\n[… cut after ${MAX_RESPONSE_CHARS} of ${text.length} characters]`;
+}
 
 function stoppedText(input: RunCliInput, { reason }: ProgramStoppedError): string {
   const what =
     reason === 'timeout'
       ? `did not finish within ${RUN_TIMEOUT_MS / 1000} seconds`
-      : `printed more than ${MAX_OUTPUT_BYTES / 1000} KB`;
+      : `printed more than ${MAX_OUTPUT_BYTES / 1_000_000} MB`;
   const advice = reason === 'output' ? ' Ask for less at once.' : '';
   return `\`${formatCliCommand(input)}\` ${what} and was stopped. It may still have taken effect: check before running it again, and tell the user.${advice}`;
 }

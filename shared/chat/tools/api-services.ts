@@ -50,9 +50,9 @@ export interface ApiServiceDefinition {
 }
 
 /** The known service, the saved one, or the new one if nothing speaks against it. */
-export function resolveApiService<Saved extends ApiServiceDefinition>(
+export function resolveApiService(
   id: string,
-  saved: readonly Saved[],
+  saved: readonly ApiServiceDefinition[],
   newService?: NewApiService | null,
 ): ApiServiceDefinition | undefined {
   const wanted = normalized(id);
