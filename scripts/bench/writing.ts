@@ -68,7 +68,12 @@ function firstLoad(page: Page): Promise<number> {
   });
 }
 
-export async function addNote(page: Page, title: string, blocks: number): Promise<void> {
+export async function addNote(
+  page: Page,
+  title: string,
+  blocks: number,
+  accountId: string | null = null,
+): Promise<void> {
   const text: RichTextValue = Array.from({ length: blocks }, (_, index) =>
     index % 20 === 0
       ? { type: 'h2', children: [{ text: `Chapter ${index / 20}` }] }
@@ -87,12 +92,12 @@ export async function addNote(page: Page, title: string, blocks: number): Promis
     content_text: serializeStoredRichText(text),
   } as const;
   await page.evaluate(
-    async ({ title, component }) => {
-      const { lectureNotes, noteComponents } = window.api.forAccount(null);
+    async ({ title, component, accountId }) => {
+      const { lectureNotes, noteComponents } = window.api.forAccount(accountId);
       const { id } = await lectureNotes.create({ title, lecture_date: '2026-01-01' });
       await noteComponents.create({ ...component, note_id: id });
     },
-    { title, component },
+    { title, component, accountId },
   );
   await page.getByRole('treeitem', { name: title, exact: true }).waitFor();
 }

@@ -14,7 +14,6 @@ import { areNotesOnlyHere, keepPersonalNotes } from '../recovery/kept-personal-n
 import type { DesktopSyncRecoveryRequiredError } from '../recovery/recovery-bundle.ts';
 import { quarantineDesktopSyncStore } from '../recovery/store-quarantine.ts';
 import { DEFAULT_DESKTOP_SYNC_CLAIM_STATE } from '../settings.ts';
-import { packagedWorkerOpener } from '../store/packaged-worker.ts';
 import type { PowerSyncDataStore } from '../store/power-sync-data-store.ts';
 import { openAccountNotes } from '../store/take-over.ts';
 import { createUnappliedRecoveryCopy, previewUnappliedRecovery } from '../upload/unapplied-recovery.ts';
@@ -239,13 +238,13 @@ export class DesktopSyncService {
   async #openNotes(accountId: string): Promise<void> {
     const profile = this.#profile;
     const { options, backendFingerprint, claims } = profile;
-    const { storePath, care, packagedResources, onTextsReplaced } = options;
+    const { storePath, care, openWorker, onTextsReplaced } = options;
     profile.notes = await openAccountNotes({
       storePath,
       backendFingerprint,
       owner: { accountId, ...(onTextsReplaced && { onTextsReplaced }) },
       ...(shouldMigrateAppDb(storePath, accountId) && { copiedDatabase: getDatabasePaths().dbPath }),
-      ...(packagedResources && { openWorker: await packagedWorkerOpener(packagedResources) }),
+      ...(openWorker && { openWorker }),
       ...(care && { care }),
     });
     if (backendFingerprint !== null && claims.read().backendFingerprint !== backendFingerprint) {

@@ -1,3 +1,4 @@
+import type { WorkerOpener } from '@powersync/node';
 import type { DesktopSyncErrorCode } from '#bridge/contract/desktop-sync.ts';
 import type { AuthService } from '#main/accounts/sign-in/auth-service.ts';
 import type { CareOptions } from '#main/database/copies/care.ts';
@@ -24,7 +25,8 @@ export interface SyncServiceOptions {
   /** Its folders of files, and of what belongs to them. */
   readonly storageRoot: string;
   readonly appVersion: string;
-  readonly packagedResources?: string;
+  /** Absent: the engine starts its threads itself. */
+  readonly openWorker?: WorkerOpener;
   readonly care?: CareOptions;
   /** Runs work inside the account, while its notes are open. */
   run<T>(work: () => T | Promise<T>): Promise<T>;

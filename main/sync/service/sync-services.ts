@@ -3,6 +3,8 @@ import type { OpenedNotes, PlaceOfNotes } from '#main/accounts/stores/account-sy
 import type { CareOptions } from '#main/database/copies/care.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import type { RecoveryShell } from '../recovery/recovery-dialogs.ts';
+import { startEngineThreads } from '../store/engine-threads.ts';
+import { packagedWorkerOpener } from '../store/packaged-worker.ts';
 import type { DesktopSyncService } from './desktop-sync-service.ts';
 import { joinIncomingTexts } from './incoming-texts.ts';
 import type { SyncServiceOptions } from './profile.ts';
@@ -68,16 +70,19 @@ export class SyncServices {
 
   /** Opens the notes of an account, with its service behind them. */
   async open({ accountId, auth, file, storageRoot, run }: PlaceOfNotes): Promise<OpenedNotes> {
+    const { packagedResources } = this.#shell;
+    const threads = packagedResources === undefined ? startEngineThreads() : null;
     const service = await this.#create({
       accountId,
       auth,
+      openWorker: threads?.open ?? (await packagedWorkerOpener(packagedResources ?? '')),
       storePath: file,
       storageRoot,
       run,
       onTextsReplaced: (texts) => void run(() => joinIncomingTexts(texts)).catch(() => {}),
       ...this.#shell.extend?.(accountId),
     });
-    await this.#openStore(service);
+    await this.#openStore(service).finally(() => threads?.stop());
     const dataStore = service.getDataStore();
     if (!dataStore) throw new Error('Account data store is unavailable');
     this.#services.set(accountId, Promise.resolve(service));
@@ -108,16 +113,9 @@ export class SyncServices {
   }
 
   /** The engine is loaded with the first account: whoever has none starts without it. */
-  async #create(
-    options: Omit<SyncServiceOptions, 'appVersion' | 'care' | 'packagedResources'>,
-  ): Promise<DesktopSyncService> {
+  async #create(options: Omit<SyncServiceOptions, 'appVersion' | 'care'>): Promise<DesktopSyncService> {
     const { DesktopSyncService } = await import('./desktop-sync-service.ts');
-    const { appVersion, packagedResources, care } = this.#shell;
-    return new DesktopSyncService({
-      ...options,
-      appVersion,
-      ...(packagedResources !== undefined && { packagedResources }),
-      ...(care && { care }),
-    });
+    const { appVersion, care } = this.#shell;
+    return new DesktopSyncService({ ...options, appVersion, ...(care && { care }) });
   }
 }

@@ -1,0 +1,137 @@
+import { copyFileSync, globSync, rmSync, statSync } from 'node:fs';
+import path from 'node:path';
+import type { Page } from 'playwright-core';
+import { type Program, startProgram, writeServices } from '../../tests/program.ts';
+import { startCloud } from '../../tests/services/cloud.ts';
+import { joinCore } from '../core.ts';
+import { end, watchFirstWindow } from '../first-window.ts';
+import { timeKeys } from '../key-times.ts';
+import { makeLibrary } from '../library.ts';
+import { type Benchmark, median } from './benchmark.ts';
+import { addNote } from './writing.ts';
+
+const NOTES = 10_000;
+const BLOCKS = 2000;
+const STARTS = 9;
+const READS = 30;
+const KEYS = 160;
+/** An open document is stored about once a second while somebody types. */
+const SAVES_AN_HOUR = 3600;
+const EMAIL = 'ann@example.com';
+
+/** What an account, whose notes are in the sync engine, costs beside the device with the same notes. */
+export const measure: Benchmark = async ({ session, print }) => {
+  await joinCore();
+  const cloud = await startCloud();
+  await makeLibrary(session, 'device', NOTES);
+  writeServices(session, cloud.settings, 'account');
+  let program = await startProgram(session, { env: { ORVO_DEV_PROFILE: 'account' } });
+  const accountId = await signIn(program.page, (email) => cloud.accounts.codeFor(email) ?? '');
+  await program.quit();
+  // The same notes, as an account had them before there was sync.
+  const databases = path.join(program.userData, 'data', 'database');
+  const [file = ''] = globSync(path.join(databases, 'synced_notes.account-*.db'));
+  const notes = path.join(databases.replace('account', 'device'), 'lecture_notes.db');
+  for (const place of [file, path.join(databases, 'lecture_notes.db')]) {
+    for (const suffix of ['-wal', '-shm']) rmSync(place + suffix, { force: true });
+    copyFileSync(notes, place);
+  }
+
+  const { timeToTree, startOrvo, stop } = await watchFirstWindow(session);
+  const starts = { device: [] as number[], account: [] as number[] };
+  for (let run = 0; run <= STARTS; run++) {
+    for (const profile of ['device', 'account'] as const) {
+      const { time, child } = await timeToTree(startOrvo(profile));
+      await end(child);
+      // The first one takes the notes over.
+      if (run > 0) starts[profile].push(time);
+      else if (profile === 'account') print('The first start, which takes the notes over', time, 'ms');
+    }
+  }
+  stop();
+  const pairs = starts.account.map((time, run) => time / (starts.device[run] as number));
+  print(`npm start to the drawn tree of ${NOTES} notes of an account`, median(starts.account), 'ms');
+  print('  beside those of the device (1.2 or less)', median(pairs), '×');
+
+  program = await startProgram(session, { env: { ORVO_DEV_PROFILE: 'account' } });
+  await measureInWindow(program, accountId, print);
+  await measureHour(program.page, accountId, file, print);
+  await program.quit();
+  await cloud.stop();
+};
+
+async function signIn(page: Page, codeFor: (email: string) => string): Promise<string> {
+  await page.evaluate((email) => window.api.auth.sendCode(email), EMAIL);
+  const code = codeFor(EMAIL);
+  await page.evaluate(([email, code]) => window.api.auth.verifyCode(email, code), [EMAIL, code] as const);
+  return page.evaluate(async () => (await window.api.accounts.list()).selectedAccountId ?? '');
+}
+
+type Print = Parameters<Benchmark>[0]['print'];
+
+async function measureInWindow({ page }: Program, accountId: string, print: Print): Promise<void> {
+  const places = { device: null, account: accountId };
+  const names = ['device', 'account'] as const;
+  const reads = { device: [] as number[], account: [] as number[] };
+  for (let round = 0; round <= READS; round++) {
+    for (const name of names) {
+      const time = await page.evaluate(async (id) => {
+        const started = performance.now();
+        await window.api.forAccount(id).sidebar.getLists();
+        return performance.now() - started;
+      }, places[name]);
+      if (round > 0) reads[name].push(time);
+    }
+  }
+  print('Reading the tree of an account', median(reads.account), 'ms');
+  print('  beside that of the device (2 or less)', median(reads.account) / median(reads.device), '×');
+
+  const keys = { device: [] as number[], account: [] as number[] };
+  for (const name of names) await addNoteTo(page, name, places[name]);
+  for (let round = 0; round < 4; round++) {
+    for (const name of names) {
+      await select(page, places[name]);
+      await page.getByRole('treeitem', { name: `Long ${name}`, exact: true }).click();
+      await page.locator('article h2').first().waitFor();
+      await page
+        .locator('[data-slate-editor] p, [data-slate-editor] [data-slate-node="element"]')
+        .nth(3)
+        .click();
+      const letters = Array.from({ length: KEYS / 4 }, (_, key) => 'abcdefgh '[key % 9] as string);
+      keys[name].push(...(await timeKeys(page, letters)));
+    }
+  }
+  print(`Key press to drawn letter in an account, ${BLOCKS} blocks`, median(keys.account), 'ms');
+  print('  beside the device (1.1 or less)', median(keys.account) / median(keys.device), '×');
+}
+
+const select = (page: Page, accountId: string | null) =>
+  page.evaluate((id) => window.api.accounts.select(id), accountId);
+
+async function addNoteTo(page: Page, name: string, accountId: string | null): Promise<void> {
+  await select(page, accountId);
+  await addNote(page, `Long ${name}`, BLOCKS, accountId);
+}
+
+/** As many saves as an hour brings, of a text that changes each time, while nothing can be sent. */
+async function measureHour(page: Page, accountId: string, file: string, print: Print): Promise<void> {
+  const size = () =>
+    ['', '-wal'].reduce(
+      (sum, suffix) => sum + (statSync(file + suffix, { throwIfNoEntry: false })?.size ?? 0),
+      0,
+    );
+  const before = size();
+  await page.evaluate(
+    async ({ accountId, saves }) => {
+      const { lectureNotes, noteComponents } = window.api.forAccount(accountId);
+      const note = (await lectureNotes.getAll()).find(({ title }) => title === 'Long account');
+      const [body] = await noteComponents.getByType(note?.id ?? '', 'meeting_notes');
+      for (let save = 0; save < saves; save++) {
+        const text = (body?.content_text ?? '').replace('Line 1 ', `Line 1 ${'x'.repeat(save)} `);
+        await noteComponents.update(body?.id ?? '', { content_text: text });
+      }
+    },
+    { accountId, saves: SAVES_AN_HOUR },
+  );
+  print('What an hour of typing offline adds to the file (20 or less)', (size() - before) / 1024 ** 2, 'MB');
+}
