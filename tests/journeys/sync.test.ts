@@ -1,0 +1,74 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { soon, type TestedProgram, withProgram } from '#tests/with-program.ts';
+
+const here = withProgram({ cloud: true });
+const there = withProgram({ cloud: here });
+
+const row = (page: Page, name: string) => page.locator(`[role="treeitem"]:has-text("${name}")`);
+const text = ({ page }: TestedProgram) => page.locator('[data-slate-editor]').first().innerText();
+
+async function writeNote({ page }: TestedProgram, name: string, words: string): Promise<void> {
+  await page.getByRole('button', { name: 'New note', exact: true }).first().click();
+  const title = page.getByRole('textbox', { name: 'Title' });
+  await soon(async () =>
+    expect(await title.evaluate((field) => field === document.activeElement)).toBe(true),
+  );
+  await page.keyboard.type(name);
+  await page.keyboard.press('Enter');
+  await row(page, name).waitFor();
+  await page.keyboard.type(words);
+}
+
+const turnOn = ({ page }: TestedProgram) => page.evaluate(() => window.api.desktopSync.claimLocalData());
+
+test('what is written on one computer is on the other, whatever happens on the way', async () => {
+  for (const program of [here, there]) await program.signIn();
+  await writeNote(here, 'Before', 'Written before there was sync.');
+  expect(await turnOn(here)).toMatchObject({ ok: true });
+  expect(await turnOn(there)).toMatchObject({ ok: true });
+  await row(there.page, 'Before').click();
+  await soon(async () => expect(await text(there)).toBe('Written before there was sync.'));
+
+  // Both have it open: what comes joins what stands there.
+  await here.page.keyboard.type(' And after.');
+  await soon(async () => expect(await text(there)).toBe('Written before there was sync. And after.'));
+  await there.page.locator('[data-slate-editor]').first().click();
+  await there.page.keyboard.press('Control+Home');
+  await there.page.keyboard.type('Read: ');
+  const joined = 'Read: Written before there was sync. And after.';
+  await soon(async () => expect(await text(here)).toBe(joined));
+
+  // The other computer loses the network, and then its power, while it sends.
+  here.cloud.disturb('/sync/upload-data', 'stall', 100);
+  await writeNote(there, 'Offline', 'Nobody has seen this yet.');
+  await soon(async () => {
+    const { uploadQueue } = await there.page.evaluate(() => window.api.desktopSync.getStatus());
+    expect(uploadQueue?.count).toBeGreaterThan(0);
+    expect(here.cloud.received('POST', '/sync/upload-data').at(-1)?.body.toString()).toContain('Offline');
+  });
+  await soon(async () => {
+    const notes = await there.page.evaluate(() => window.api.sidebar.getTree());
+    expect(notes.notes.map(({ title }) => title)).toContain('Offline');
+  });
+  await there.page.waitForTimeout(1500);
+  await there.kill();
+  here.cloud.calm('/sync/upload-data');
+  await writeNote(here, 'Meanwhile', 'Written while the other was off.');
+  await there.start();
+  await row(there.page, 'Meanwhile').click();
+  await soon(async () => expect(await text(there)).toBe('Written while the other was off.'));
+  await row(here.page, 'Offline').click();
+  await soon(async () => expect(await text(here)).toBe('Nobody has seen this yet.'));
+
+  // Deleted here, in the trash there.
+  await here.page.evaluate(async () => {
+    const note = (await window.api.lectureNotes.getAll()).find(({ title }) => title === 'Meanwhile');
+    await window.api.lectureNotes.delete(note?.id ?? '');
+  });
+  await soon(async () => expect(await row(there.page, 'Meanwhile').count()).toBe(0));
+  await soon(async () => {
+    const trash = await there.page.evaluate(() => window.api.noteTrash.list());
+    expect(trash.map((entry) => entry.title)).toEqual(['Meanwhile']);
+  });
+});
