@@ -19,7 +19,7 @@ export const chat = (marketplaces: Marketplaces): Room => ({
   removeAccountData: forgetCodexThreadsOfAccount,
 });
 
-export function setupChatTools({ secrets }: Pick<Core, 'secrets'>, marketplaces: Marketplaces): void {
+function setupChatTools({ secrets }: Pick<Core, 'secrets'>, marketplaces: Marketplaces): void {
   const keys = async () => (await import('./web-apis/key-store.ts')).createApiKeyStore(secrets);
   setupChatToolHandlers(keys);
   addChatToolSource({

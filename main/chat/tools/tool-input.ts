@@ -8,7 +8,11 @@ import type { GenericSchema, InferOutput } from 'valibot';
  */
 export function toolInput<Schema extends GenericSchema>(schema: Schema): FlexibleSchema<InferOutput<Schema>> {
   const describe = () => {
-    const { $schema: _, ...described } = toJsonSchema(schema, { ignoreActions: ['trim', 'check'] });
+    const { $schema: _, ...described } = toJsonSchema(schema, {
+      ignoreActions: ['trim', 'check'],
+      // Some makers of models refuse a tool for what they don't know, and names are texts anyway.
+      overrideSchema: ({ jsonSchema: { propertyNames: __, ...known } }) => known,
+    });
     return described;
   };
   return {

@@ -7,12 +7,10 @@ import { API_SERVICE_CATALOG, findCatalogApiService } from './api-catalog.ts';
  * and the card by which the user agrees shows it.
  */
 
-export const apiAuthSchema = v.variant('type', [
-  v.strictObject({ type: v.literal('bearer') }),
-  v.strictObject({ type: v.literal('header'), name: v.string() }),
-  /** The key is "user:password". */
-  v.strictObject({ type: v.literal('basic') }),
-  v.strictObject({ type: v.literal('query'), name: v.string() }),
+export const apiAuthSchema = v.union([
+  /** With "basic" the key is "user:password". */
+  v.strictObject({ type: v.picklist(['bearer', 'basic']) }),
+  v.strictObject({ type: v.picklist(['header', 'query']), name: v.string() }),
 ]);
 /** How a service takes its key. */
 export type ApiAuth = v.InferOutput<typeof apiAuthSchema>;
@@ -141,17 +139,10 @@ const RESERVED_HEADERS: ReadonlySet<string> = new Set([
 const RESERVED_HEADER_PREFIX = /^(proxy|sec|access-control|x-forwarded)-/;
 
 function isValidAuth(auth: ApiAuth): boolean {
-  switch (auth.type) {
-    case 'bearer':
-    case 'basic':
-      return true;
-    case 'header': {
-      const name = auth.name.toLowerCase();
-      return HEADER_NAME.test(name) && !RESERVED_HEADERS.has(name) && !RESERVED_HEADER_PREFIX.test(name);
-    }
-    case 'query':
-      return QUERY_NAME.test(auth.name);
-  }
+  if (!('name' in auth)) return true;
+  if (auth.type === 'query') return QUERY_NAME.test(auth.name);
+  const name = auth.name.toLowerCase();
+  return HEADER_NAME.test(name) && !RESERVED_HEADERS.has(name) && !RESERVED_HEADER_PREFIX.test(name);
 }
 
 /** A new service must not pass for one that the user trusts, nor lead them to a page of somebody else. */
