@@ -144,6 +144,8 @@ export const noteComponents = accountDomain<NoteComponentsEvents>().operations({
 export interface NoteComponentsEvents extends SummaryStreamEvents {
   /** Only to the window that sent the file. */
   audioUploadProgress: { accountId: string | null; noteId: string; progress: number };
+  /** The recording or the slides are on this device now, or are others than before: another device has sent them. */
+  fileArrived: { accountId: string; noteId: string; componentId: string };
 }
 
 /** The interface's word for "slide". */

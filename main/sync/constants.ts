@@ -37,3 +37,20 @@ export const SYNC_BLOB_TIMEOUT_MS = 60_000;
 
 /** The cloud copies within its own network. */
 export const copyToShareTimeoutMs = (sizeBytes: number) => SYNC_BLOB_TIMEOUT_MS + sizeBytes / 1000;
+
+/** Files that come down at once; they go up one by one, since lines are slower that way. */
+export const FILE_DOWNLOADS = 3;
+/** After a failure, or when the cloud can't be reached. */
+export const FILE_RETRY_MS = 60_000;
+/** Each further failure of a file makes its wait so many times longer, up to the longest. */
+export const FILE_RETRY_GROWTH = 4;
+export const FILE_RETRY_MAX_MS = 4 * 60 * 60_000;
+/** The cloud doesn't know the file, though its row should have arrived. */
+export const UNKNOWN_FILE_RETRY_MS = 15 * 60_000;
+export const NO_ROOM_RETRY_MS = 5 * 60_000;
+/** No file from elsewhere takes the last of the disk from what is written and recorded here. */
+export const ROOM_FOR_NOTES_BYTES = 1024 ** 3;
+/** All files are looked for on the disk so often, and never more than a few at once. */
+export const FILES_CHECK_INTERVAL_MS = 6 * 60 * 60_000;
+export const FILES_CHECKED_AT_ONCE = 50;
+export const FILES_CHECK_PAUSE_MS = 20;

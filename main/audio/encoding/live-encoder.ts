@@ -93,6 +93,7 @@ export class AudioRecordingService {
   #aborting: Promise<void> | null = null;
   #anchor: TimelineAnchor | null = null;
   readonly #failureListeners = new Set<(error: Error) => void>();
+  readonly #idleListeners = new Set<() => void>();
 
   async start(config: RecorderStartConfig): Promise<RecorderStartResult> {
     if (this.#phase !== 'idle') throw new Error('Audio recorder already active');
@@ -120,7 +121,7 @@ export class AudioRecordingService {
       if (session && !session.isAppending) await rm(session.filePath, { force: true });
       if (operation === this.#operation) {
         this.#session = null;
-        this.#phase = 'idle';
+        this.#rest();
       }
       throw error;
     }
@@ -159,7 +160,7 @@ export class AudioRecordingService {
     });
     const result = await this.#finishing;
     if (operation !== this.#operation) return null;
-    this.#phase = 'idle';
+    this.#rest();
     return result;
   }
 
@@ -207,6 +208,17 @@ export class AudioRecordingService {
   onPersistenceFailed(listener: (error: Error) => void): () => void {
     this.#failureListeners.add(listener);
     return () => this.#failureListeners.delete(listener);
+  }
+
+  /** Hears that no recording is active any more. */
+  onIdle(listener: () => void): () => void {
+    this.#idleListeners.add(listener);
+    return () => this.#idleListeners.delete(listener);
+  }
+
+  #rest(): void {
+    this.#phase = 'idle';
+    for (const listener of this.#idleListeners) listener();
   }
 
   #moveAnchor({ noteId, previous, samples }: Session, isFirst: boolean): void {
@@ -336,7 +348,7 @@ export class AudioRecordingService {
     }
     if (operation === this.#operation) {
       this.#session = null;
-      this.#phase = 'idle';
+      this.#rest();
     }
     if (failures.length === 1) throw failures[0];
     if (failures.length > 1) throw new AggregateError(failures, 'Audio recording abort teardown failed');

@@ -26,7 +26,7 @@ export interface FileMetadata {
 export type FileFacts = Omit<FileMetadata, 'created_at' | 'last_verified'>;
 
 /** Larger files are known by their size alone. */
-const HASHABLE_BYTES = 100 * 1024 * 1024;
+export const HASHABLE_BYTES = 100 * 1024 * 1024;
 /** Where a file that left its place is looked for. */
 const SEARCHED_KINDS = ['files', 'slides', 'recordings'];
 
@@ -262,7 +262,7 @@ function readFile(store: DataStore, inode: string): Promise<FileMetadata | null>
 }
 
 /** A file that had this name has left it: its record must not stand in the way of the one that has it now. */
-async function clearPath(transaction: DataStore, path: string, inode: string): Promise<void> {
+export async function clearPath(transaction: DataStore, path: string, inode: string): Promise<void> {
   await write(
     transaction,
     sql`UPDATE file_metadata SET file_path = file_path || ' (' || inode || ')'

@@ -138,11 +138,11 @@ export class Claiming {
     user: string,
     attempt: Pick<DesktopSyncClaimState, 'appVersion' | 'lastAttemptAt'>,
   ): Promise<DesktopSyncClaimResult> {
-    const { claims, options } = this.#profile;
+    const { claims, files } = this.#profile;
     this.#status.claimUploadTotal = (await this.#status.readUploadQueue())?.count ?? 0;
     await waitForUploadQueueDrain(store.database);
     this.#status.claimRowsDrained = true;
-    const blobUpload = (await options.files?.uploadNow()) ?? { total: 0, done: 0, failed: 0 };
+    const blobUpload = await files.uploadNow();
     const tableRows = await countStoreSyncRows(store.dataStore);
     const rowsClaimed = Object.values(tableRows).reduce((sum, count) => sum + count, 0);
 
@@ -158,7 +158,7 @@ export class Claiming {
       cloudDeletionPendingAt: null,
     });
     await store.dataStore.execute("DELETE FROM __desktop_sync_store_meta WHERE key = 'claim_queued_at'");
-    options.files?.start();
+    files.start();
     trackEvent('sync_claim_completed', { note_count: tableRows.lecture_notes });
     return { ...(await this.#status.succeed()), claim: { rowsClaimed, tableRows, blobUpload }, upload: [] };
   }

@@ -51,7 +51,7 @@ export class SyncConnection {
       const store = profile.requireStore();
       // What the engine starts now goes on for long; it belongs to no window and to no work of an account.
       await runWithoutAccount(() => runForNoPage(() => this.#connect(store, retryUploads)));
-      profile.options.files?.attach(store);
+      profile.files.attach(store);
       this.#needs.scheduleRemovalSweep();
       profile.lastError = undefined;
       return await this.#status.succeed();
@@ -103,7 +103,7 @@ export class SyncConnection {
   }
 
   async #connect({ database, dataStore }: DesktopSyncStore, retryUploads: boolean): Promise<void> {
-    const { options, accountId } = this.#profile;
+    const { options, files, accountId } = this.#profile;
     this.#repairs ??= repairStore(dataStore, accountId);
     await this.#repairs;
     await this.#streams.configure(database, this.#profile.isPersonalDownloadEnabled());
@@ -111,7 +111,7 @@ export class SyncConnection {
       auth: options.auth,
       store: dataStore,
       isPersonalSyncEnabled: () => this.#profile.isPersonalUploadEnabled(),
-      onBatchAcknowledged: () => options.files?.scheduleUpload(),
+      onBatchAcknowledged: () => files.continueUploads(),
     });
     if (retryUploads) this.#connector.resetUploadRetry();
     // Its own attempts may be far apart.

@@ -106,7 +106,7 @@ export class DesktopSyncService {
   close(): Promise<void> {
     return this.#enqueueTransition(async () => {
       const profile = this.#profile;
-      await profile.options.files?.close();
+      await profile.files.close();
       this.#connection.close();
       await this.#removals.close();
       const { notes } = profile;
@@ -133,7 +133,7 @@ export class DesktopSyncService {
 
   /** Personal notes don't sync on this device any more. Nothing is deleted, and team spaces go on. */
   async pausePersonalSync(): Promise<DesktopSyncActionResult> {
-    const { claims, options, networkBlocked } = this.#profile;
+    const { claims, files, networkBlocked } = this.#profile;
     const user = this.#profile.signedInUser();
     const claim = claims.read();
     if (user === null || claim.userId !== user) {
@@ -142,17 +142,17 @@ export class DesktopSyncService {
     if (claim.status !== 'claimed' || claim.cloudDeletionPendingAt)
       return this.#status.refuse('desktop_sync_busy');
     claims.write({ personalSyncEnabled: false });
-    await options.files?.close();
+    await files.close();
     const disconnected = await this.disconnect();
     if (!disconnected.ok || networkBlocked) return disconnected;
     const connected = await this.connect();
-    if (connected.ok) options.files?.start();
+    if (connected.ok) files.start();
     return connected;
   }
 
   /** After the start, a sign-in, or when the account may see other team spaces. Never fails. */
   async autoReconnect(): Promise<void> {
-    const { enabled, networkBlocked, options, claims } = this.#profile;
+    const { enabled, networkBlocked, files, claims } = this.#profile;
     if (
       !enabled ||
       networkBlocked ||
@@ -164,7 +164,7 @@ export class DesktopSyncService {
       const { status } = claims.read();
       if (status === 'claimed') {
         const { ok } = await this.connect();
-        if (ok) options.files?.start();
+        if (ok) files.start();
       }
       if (status === 'claiming' || status === 'paused') await this.claimLocalData();
     } catch (error) {
@@ -252,7 +252,7 @@ export class DesktopSyncService {
     }
     const { store } = profile;
     if (!store) return;
-    options.files?.attach(store);
+    profile.files.attach(store);
     this.#removals.listen(store);
     this.#connection.listen(store);
   }

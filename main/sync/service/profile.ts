@@ -1,6 +1,7 @@
 import type { WorkerOpener } from '@powersync/node';
 import type { DesktopSyncErrorCode } from '#bridge/contract/desktop-sync.ts';
 import type { AuthService } from '#main/accounts/sign-in/auth-service.ts';
+import { getAudioRecordingService } from '#main/audio/encoding/live-encoder.ts';
 import type { CareOptions } from '#main/database/copies/care.ts';
 import { trackEvent } from '#main/telemetry/analytics.ts';
 import { isSupportedDesktopSyncVersion } from '../app-version.ts';
@@ -10,7 +11,8 @@ import {
   isDesktopSyncEnabled,
   isDesktopSyncNetworkBlocked,
 } from '../configuration.ts';
-import type { FileReplication } from '../files/replication.ts';
+import { DesktopSyncBlobClient } from '../files/blob-client.ts';
+import { FileReplication } from '../files/replication.ts';
 import type { DesktopSyncStore } from '../store/open-store.ts';
 import type { ReplacedText } from '../store/power-sync-data-store.ts';
 import type { AccountNotes } from '../store/take-over.ts';
@@ -30,7 +32,6 @@ export interface SyncServiceOptions {
   readonly care?: CareOptions;
   /** Runs work inside the account, while its notes are open. */
   run<T>(work: () => T | Promise<T>): Promise<T>;
-  readonly files?: FileReplication;
   /** Others wrote into notes that may be open here. */
   onTextsReplaced?(texts: readonly ReplacedText[]): void;
   /** At each new connection: the account may be in other workspaces now. */
@@ -44,6 +45,7 @@ export class SyncProfile {
   readonly enabled = isDesktopSyncEnabled();
   readonly networkBlocked = isDesktopSyncNetworkBlocked();
   readonly backendFingerprint = currentBackendFingerprint();
+  readonly files: FileReplication;
   notes: AccountNotes | null = null;
   /** Of the last action that the user should know of. */
   lastError: string | undefined;
@@ -53,6 +55,14 @@ export class SyncProfile {
   constructor(options: SyncServiceOptions) {
     this.options = options;
     this.claims = new DesktopSyncClaimStateStore(options.accountId, false);
+    this.files = new FileReplication({
+      client: new DesktopSyncBlobClient(options.auth),
+      recorder: getAudioRecordingService(),
+      storageRoot: options.storageRoot,
+      run: options.run,
+      signedInUser: () => this.signedInUser(),
+      isPersonalSyncEnabled: () => this.isPersonalUploadEnabled(),
+    });
   }
 
   get accountId(): string | null {

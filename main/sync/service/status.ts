@@ -24,13 +24,13 @@ export class SyncStatusReader {
   }
 
   async getStatus(): Promise<DesktopSyncStatus> {
-    const { store, claims, enabled, networkBlocked, lastError, options } = this.#profile;
+    const { store, claims, files, enabled, networkBlocked, lastError, options } = this.#profile;
     const uploadQueue = await this.readUploadQueue();
     const unappliedWriteCount = store ? await countUnappliedWrites(store.dataStore) : 0;
     const claimUpload = this.#readClaimUpload(uploadQueue);
     const dataFlowError = this.#readDataFlowError();
     const lastSyncedAt = store?.database.currentStatus.lastSyncedAt;
-    const { upload: blobUpload, download: blobReplication } = options.files?.progress() ?? {};
+    const { upload: blobUpload, download: blobReplication } = files.progress();
     return {
       enabled,
       ...(networkBlocked && { networkBlocked }),

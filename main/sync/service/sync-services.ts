@@ -16,8 +16,8 @@ export interface SyncShell extends RecoveryShell {
   readonly care?: CareOptions;
   /** The account on screen. */
   selectedAccountId(): string | null;
-  /** What rooms above give each account's service: the transfer of its files, what a new connection calls for. */
-  extend?(accountId: string): Partial<Pick<SyncServiceOptions, 'files' | 'onAccessRefresh'>>;
+  /** What rooms above give each account's service: what a new connection calls for. */
+  extend?(accountId: string): Pick<SyncServiceOptions, 'onAccessRefresh'>;
 }
 
 /** The sync services of all accounts whose notes are open, and the one of the device. */

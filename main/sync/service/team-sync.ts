@@ -38,7 +38,7 @@ export class TeamSync {
 
   async #activate(): Promise<DesktopSyncActionResult> {
     const profile = this.#profile;
-    const { claims, options } = profile;
+    const { claims, files, options } = profile;
     if (profile.networkBlocked) return this.#status.refuseNetwork();
     if (!profile.enabled) return this.#status.refuse('desktop_sync_disabled');
     const user = options.auth.getCurrentUserId();
@@ -51,7 +51,7 @@ export class TeamSync {
     if (status === 'blocked') return this.#status.refuse(lastError ?? 'desktop_sync_blocked');
     if (status !== 'never') {
       const result = await this.#connection.connect();
-      if (result.ok) options.files?.start();
+      if (result.ok) files.start();
       return result;
     }
 
@@ -76,7 +76,7 @@ export class TeamSync {
       lastError: null,
       personalSyncEnabled: false,
     });
-    options.files?.start();
+    files.start();
     return this.#status.succeed();
   }
 
@@ -120,9 +120,9 @@ export class TeamSync {
 
   /** Before the deletion: its removals must find nobody who listens. */
   async #tearDown(): Promise<void> {
-    const { claims, options, accountId } = this.#profile;
+    const { claims, files, options, accountId } = this.#profile;
     const store = this.#profile.requireStore();
-    await options.files?.close();
+    await files.close();
     // The bytes are about to leave the cloud. Those of team spaces stay there.
     await store.dataStore.execute(
       `UPDATE file_refs SET r2_key = ? || id WHERE channel_id IS NULL AND substr(r2_key, 1, ?) <> ?`,
@@ -131,7 +131,7 @@ export class TeamSync {
     this.#connection.release();
     await clearSyncState(store, { keepTeamChanges: true });
     await this.#removals.clearParked();
-    options.files?.attach(store);
+    files.attach(store);
     const now = new Date().toISOString();
     claims.write({
       status: 'never',

@@ -27,6 +27,8 @@ export interface TestDevice {
   /** The running one: each start has its own. */
   readonly service: DesktopSyncService;
   readonly store: DataStore;
+  /** Inside the account. */
+  run<T>(work: () => T | Promise<T>): Promise<T>;
   /** With a text. */
   addNote(id: string, title?: string): Promise<void>;
   /** Of notes that aren't deleted, by their ids. */
@@ -51,6 +53,11 @@ export async function createTestDevice(options: Partial<SyncServiceOptions> = {}
   const storageRoot = path.join(storageDir, 'stores', 'ann');
   let service: DesktopSyncService;
 
+  async function run<T>(work: () => T | Promise<T>): Promise<T> {
+    const dataStore = service.getDataStore() as DataStore;
+    return runWithAccountOperation({ accountId, dataStore, storageRoot, auth }, work);
+  }
+
   async function start(more: Partial<SyncServiceOptions> = {}): Promise<void> {
     const started = new DesktopSyncService({
       accountId,
@@ -58,10 +65,7 @@ export async function createTestDevice(options: Partial<SyncServiceOptions> = {}
       storePath,
       storageRoot,
       appVersion: '1.0.0',
-      async run(work) {
-        const dataStore = started.getDataStore() as DataStore;
-        return runWithAccountOperation({ accountId, dataStore, storageRoot, auth }, work);
-      },
+      run,
       ...options,
       ...more,
     });
@@ -75,6 +79,7 @@ export async function createTestDevice(options: Partial<SyncServiceOptions> = {}
     accountId,
     storePath,
     storageRoot,
+    run,
     get service() {
       return service;
     },

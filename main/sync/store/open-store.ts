@@ -23,7 +23,7 @@ import {
 import { PowerSyncDataStore, type StoreOwner } from './power-sync-data-store.ts';
 import { READ_META, SET_META } from './store-meta.ts';
 import { fingerprintAdditions, prepareDesktopSyncStoreSchema } from './store-preparation.ts';
-import { WAITING_PATCHES_INDEX, writerTriggers } from './writer-triggers.ts';
+import { WAITING_CHANGES_INDEX, writerTriggers } from './writer-triggers.ts';
 
 /** The program reads through a connection of its own; this one is for the engine. Each is a thread. */
 const READ_WORKERS = 1;
@@ -88,7 +88,7 @@ export async function openDesktopSyncStore(options: StoreOptions): Promise<Deskt
       // The engine turns them on. Some of our triggers write to their own table, and would never end.
       await connection.executeRaw('PRAGMA recursive_triggers = OFF');
       await installTriggers(connection, schema);
-      for (const statement of [WAITING_PATCHES_INDEX, ...writerTriggers(reader)]) {
+      for (const statement of [WAITING_CHANGES_INDEX, ...writerTriggers(reader)]) {
         await connection.executeRaw(statement);
       }
     });

@@ -28,7 +28,7 @@ interface Transaction {
 }
 
 /** Beside the tables that the program knows the engine reports its own, and the temporary ones. */
-const IGNORED_TABLES = /^(ps_|changed_rows$|replaced_texts$)/;
+const IGNORED_TABLES = /^(ps_|changed_rows$|changed_files$|replaced_texts$)/;
 
 /**
  * A store over the sync engine, which queues each write for upload. Writes go through the engine's one writer, in a
@@ -45,13 +45,19 @@ export class PowerSyncDataStore implements DataStore {
   /** While the program itself has the writer: the notes that it wrote. */
   #ownWrite: { noteIds: readonly string[] } | null = null;
   #isTakingDownload = false;
+  #isTakingFiles = false;
+  /** Something was written about files that may have to be sent or fetched. */
+  onFilesChanged: (() => void) | undefined;
 
   constructor(database: PowerSyncDatabase, reader: DatabaseSync, owner: StoreOwner) {
     this.#database = database;
     this.#reads = new SqliteDataStore(() => reader);
     this.#owner = owner;
     this.#stopListening = database.database.registerListener({
-      tablesUpdated: ({ tables }) => this.#onCommit(tables.filter((table) => !IGNORED_TABLES.test(table))),
+      tablesUpdated: ({ tables }) => {
+        this.#onCommit(tables.filter((table) => !IGNORED_TABLES.test(table)));
+        if (tables.includes('changed_files') && !this.#isTakingFiles) this.onFilesChanged?.();
+      },
     });
   }
 
@@ -103,6 +109,19 @@ export class PowerSyncDataStore implements DataStore {
   /** Settles when the writes asked for so far have ended. */
   async writesSettled(): Promise<void> {
     await this.#database.writeLock(async () => {});
+  }
+
+  /** The references of those files, each until somebody has asked. */
+  async takeChangedFiles(): Promise<string[]> {
+    this.#isTakingFiles = true;
+    try {
+      return await this.#database.writeLock(async (connection) => {
+        const { rawRows } = await connection.executeRaw('DELETE FROM changed_files RETURNING file_ref_id');
+        return rawRows.map(([id]) => String(id));
+      });
+    } finally {
+      this.#isTakingFiles = false;
+    }
   }
 
   /** Changes are no longer told. */

@@ -5,6 +5,7 @@ import { isUpToDate } from '#main/database/schema/schema-stamp.ts';
 import { tableExists } from '#main/database/schema/tables.ts';
 import { connectDatabase } from '#main/database/store/connection.ts';
 import { runInTransaction } from '#main/database/store/transaction.ts';
+import { FILE_VERSIONS_TABLE } from '../files/versions.ts';
 import { SENT_HLC_TABLE } from '../upload/sent-hlcs.ts';
 import { RECOVERY_COPIES_TABLE } from '../upload/unapplied-recovery.ts';
 import { UNAPPLIED_WRITES_INDEX, UNAPPLIED_WRITES_TABLE } from '../upload/unapplied-writes.ts';
@@ -20,6 +21,7 @@ const BOOKKEEPING_TABLES = [
   UNAPPLIED_WRITES_TABLE,
   UNAPPLIED_WRITES_INDEX,
   RECOVERY_COPIES_TABLE,
+  FILE_VERSIONS_TABLE,
 ];
 
 /**

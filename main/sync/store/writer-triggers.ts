@@ -1,9 +1,11 @@
 import type { DatabaseSync } from 'node:sqlite';
+import { rawSql, type SqlFragment, sql } from '#main/database/store/sql.ts';
 import {
   channelStorageColumn,
   channelStorageTable,
   DESKTOP_SYNC_DOWNLOAD_ONLY_TABLE_DEFINITIONS,
   DESKTOP_SYNC_TABLE_DEFINITIONS,
+  type SyncTableName,
 } from '#main/foundation/records/table-definitions.ts';
 
 /**
@@ -30,6 +32,7 @@ const PLACING_COLUMNS = ['channel_id', 'folder_id', 'parent_id', 'note_id', 'ses
 const TABLES = [
   'CREATE TEMP TABLE changed_rows (is_download INTEGER NOT NULL, table_name TEXT NOT NULL, note_id TEXT)',
   'CREATE TEMP TABLE replaced_texts (component_id TEXT PRIMARY KEY, note_id TEXT NOT NULL, before TEXT, after TEXT)',
+  'CREATE TEMP TABLE changed_files (file_ref_id TEXT PRIMARY KEY)',
 ];
 
 export function writerTriggers(reader: DatabaseSync): string[] {
@@ -37,6 +40,7 @@ export function writerTriggers(reader: DatabaseSync): string[] {
     ...TABLES,
     ...changeTriggers(),
     REPLACED_TEXT_TRIGGER,
+    ...changedFileTriggers(),
     ...foreignKeyTriggers(reader),
     WAITING_PATCH_TRIGGER,
   ];
@@ -78,6 +82,32 @@ const REPLACED_TEXT_TRIGGER = `CREATE TEMP TRIGGER replaced_text AFTER UPDATE OF
       ON CONFLICT (component_id) DO UPDATE SET after = excluded.after;
   END`;
 
+/** Which files may have to be sent or fetched: looking at all of them with every change would take too long. */
+function changedFileTriggers(): string[] {
+  const trigger = (table: string, event: string, condition: string, id: string) =>
+    `CREATE TEMP TRIGGER file_changed_with_${table}_${event} AFTER ${event} ON main.${table} WHEN ${condition}
+      BEGIN INSERT OR IGNORE INTO changed_files VALUES (${id}); END`;
+  const isOther = ['r2_key', 'content_hash', 'size_bytes', 'deleted_at', 'channel_id']
+    .map((column) => `OLD.${column} IS NOT NEW.${column}`)
+    .join(' OR ');
+  // A component that came from elsewhere doesn't know yet which file it has here.
+  const lacksFile = 'NEW.file_ref_id IS NOT NULL AND NEW.deleted_at IS NULL';
+  return [
+    trigger('file_refs', 'INSERT', '1', 'NEW.id'),
+    trigger('file_refs', 'UPDATE', isOther, 'NEW.id'),
+    trigger('file_ref_local_files', 'INSERT', '1', 'NEW.file_ref_id'),
+    trigger('file_ref_local_files', 'UPDATE', 'OLD.file_inode IS NOT NEW.file_inode', 'NEW.file_ref_id'),
+    trigger('file_ref_local_files', 'DELETE', '1', 'OLD.file_ref_id'),
+    trigger('note_components', 'INSERT', `${lacksFile} AND NEW.file_inode IS NULL`, 'NEW.file_ref_id'),
+    trigger(
+      'note_components',
+      'UPDATE',
+      `${lacksFile} AND (OLD.file_ref_id IS NOT NEW.file_ref_id OR OLD.deleted_at IS NOT NULL)`,
+      'NEW.file_ref_id',
+    ),
+  ];
+}
+
 /**
  * Does what foreign keys do elsewhere. They are off here: rows come down in any order, and one that arrives before its
  * parent would hold up all others. For the same reason nothing is refused but a new row of this device that can't be
@@ -108,12 +138,19 @@ function foreignKeyTriggers(reader: DatabaseSync): string[] {
   });
 }
 
+/** All of an entry before its values: `{"op":"PUT","id":"…","type":"folders","`. */
 const rowOf = (data: string) => `substr(${data}, 1, instr(${data}, '"data":'))`;
 const isPatch = (data: string) => `substr(${data}, 1, 13) = '{"op":"PATCH"'`;
 
 /** Finds the waiting changes of a row. Lives in the file, beside the engine's queue. */
-export const WAITING_PATCHES_INDEX = `CREATE INDEX IF NOT EXISTS desktop_sync_waiting_patches
-  ON ps_crud (${rowOf('data')}) WHERE ${isPatch('data')}`;
+export const WAITING_CHANGES_INDEX = `CREATE INDEX IF NOT EXISTS desktop_sync_waiting_changes
+  ON ps_crud (${rowOf('data')})`;
+
+/** Whether the cloud has yet to hear that there is such a row. */
+export function waitingInsertSql(table: SyncTableName, id: string): SqlFragment {
+  const row = `{"op":"PUT","id":${JSON.stringify(id)},"type":"${table}","`;
+  return sql`SELECT 1 FROM ps_crud WHERE ${rawSql(rowOf('data'))} = ${row}`;
+}
 
 /**
  * Each save of a text queues all of it. While nothing can be sent, a later change takes the place of a waiting one that

@@ -1,0 +1,130 @@
+import { createHash } from 'node:crypto';
+import { createWriteStream } from 'node:fs';
+import { mkdir, rm } from 'node:fs/promises';
+import path from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import { safeBroadcast } from '#bridge/server/events.ts';
+import { getRecordingStorageAvailableBytes } from '#main/audio/files/storage-preflight.ts';
+import type { DataStore } from '#main/database/store/data-store.ts';
+import { sql, write } from '#main/database/store/sql.ts';
+import { buildLocalSyncBlobR2Key } from '#main/foundation/records/blob-keys.ts';
+import { disposeFile } from '#main/notes/files/file-disposal.ts';
+import { markUnrecorded, whileUnrecorded } from '#main/notes/files/stored-files.ts';
+import { ROOM_FOR_NOTES_BYTES } from '../constants.ts';
+import { SyncBlobDownloadError } from './blob-client.ts';
+import { NoRoomError } from './failures.ts';
+import { freePlace, placeOf } from './file-names.ts';
+import { findCopy, takeInFile } from './local-files.ts';
+import { type FileReference, isOnlyOnDevices } from './references.ts';
+import type { TransferNeeds, TransferOutcome } from './transfer-lane.ts';
+import { compareVersions, type FileVersion } from './versions.ts';
+
+export interface DownloadPlace {
+  readonly storageRoot: string;
+  /** Runs work inside the account. */
+  run<T>(work: () => T | Promise<T>): Promise<T>;
+}
+
+/** Gives this device the bytes that the reference stands for. What it had of it stays until they are here. */
+export async function fetchFile(
+  reference: FileReference,
+  { store, client, userId }: TransferNeeds,
+  { storageRoot, run }: DownloadPlace,
+  signal: AbortSignal,
+): Promise<TransferOutcome> {
+  const { id, kind, local, wanted, synced } = reference;
+  if (isOnlyOnDevices(reference)) return 'over';
+  if (local && compareVersions({ kind, local: local.version, wanted, synced }) !== 'elsewhere') return 'over';
+  const place = placeOf(reference, storageRoot);
+  const copy = await findCopy(store, reference, place);
+  if (copy) return (await takeInFile(store, reference, copy, wanted)) ? 'done' : 'later';
+
+  await run(() => assertRoom(wanted.size ?? 0));
+  await mkdir(path.dirname(place), { recursive: true });
+  const file = freePlace(place);
+  // What a crash leaves of it goes with the next start.
+  const unmark = await run(() => markUnrecorded(file));
+  try {
+    const version = await receive(await client.download(id, signal), file, wanted);
+    const taken = await takeInFile(store, reference, file, version);
+    if (!taken) {
+      await rm(file);
+      return 'later';
+    }
+    for (const component of taken.components) {
+      const { id: componentId, note_id: noteId } = component;
+      safeBroadcast('noteComponents:fileArrived', { accountId: userId, noteId, componentId });
+    }
+    if (taken.isReplaced && local) await run(() => removeReplaced(local, version));
+    return 'done';
+  } catch (error) {
+    if (!(error instanceof SyncBlobDownloadError) || !error.isObjectMissing) throw error;
+    await askForUpload(reference, store);
+    return 'over';
+  } finally {
+    await unmark();
+  }
+}
+
+/** Notes come first: they are to be written when the disk is nearly full, too. */
+async function assertRoom(bytes: number): Promise<void> {
+  const available = await getRecordingStorageAvailableBytes();
+  if (available < bytes + ROOM_FOR_NOTES_BYTES) throw new NoRoomError(bytes);
+}
+
+/** Answers what the file is; one that isn't as wanted is gone again. */
+async function receive(
+  pieces: AsyncIterable<Uint8Array>,
+  file: string,
+  wanted: FileVersion,
+): Promise<FileVersion> {
+  const hash = createHash('sha256');
+  let size = 0;
+  async function* measured(): AsyncGenerator<Uint8Array> {
+    for await (const piece of pieces) {
+      size += piece.length;
+      if (wanted.size !== null && size > wanted.size) break;
+      hash.update(piece);
+      yield piece;
+    }
+  }
+  try {
+    await pipeline(measured, createWriteStream(file, { flags: 'wx', flush: true }));
+    const version = { hash: hash.digest('hex'), size };
+    const isWhole = wanted.size === null || size === wanted.size;
+    if (!isWhole || (wanted.hash !== null && version.hash !== wanted.hash)) {
+      throw new Error(
+        `content hash mismatch (expected ${wanted.hash}, got ${version.hash}; ${size} of ${wanted.size} bytes)`,
+      );
+    }
+    return version;
+  } catch (error) {
+    await rm(file, { force: true });
+    throw error;
+  }
+}
+
+/** The store of files has lost it. A device that has the bytes sends them again when it hears of this. */
+async function askForUpload({ id, r2_key }: FileReference, store: DataStore): Promise<void> {
+  console.warn(
+    `[DesktopSync] blob has no bytes in the cloud; a device that has it is asked for it (fileRef=${id})`,
+  );
+  await write(
+    store,
+    sql`UPDATE file_refs SET r2_key = ${buildLocalSyncBlobR2Key(id)} WHERE id = ${id} AND r2_key = ${r2_key}`,
+  );
+}
+
+/** What was cut out of a recording on another device can still be found here. */
+async function removeReplaced(
+  { path: file, version }: NonNullable<FileReference['local']>,
+  newer: FileVersion,
+): Promise<void> {
+  const isShortened =
+    path.basename(path.dirname(file)) === 'recordings' && Number(version.size) > Number(newer.size);
+  try {
+    await whileUnrecorded(file, () => disposeFile(file, isShortened ? 'trash' : 'delete'));
+  } catch (error) {
+    console.error('[DesktopSync] The file before a newer one remains:', file, error);
+  }
+}

@@ -1,0 +1,59 @@
+import type { DataStore } from '#main/database/store/data-store.ts';
+import { sql, write } from '#main/database/store/sql.ts';
+
+/** What tells the bytes of a file from those that it had before. Large files are known by their size alone. */
+export interface FileVersion {
+  /** SHA-256. */
+  readonly hash: string | null;
+  readonly size: number | null;
+}
+
+/**
+ * The bytes of each file that were last the same here and in the cloud. When the two differ, this tells on which side
+ * something was changed: the file's record alone can't, since every change here is written down there.
+ */
+export const FILE_VERSIONS_TABLE = `CREATE TABLE IF NOT EXISTS desktop_sync_file_versions (
+  file_ref_id TEXT PRIMARY KEY REFERENCES file_refs(id) ON UPDATE CASCADE ON DELETE CASCADE,
+  content_hash TEXT, size_bytes INTEGER
+)`;
+
+export async function keepSyncedVersion(
+  store: DataStore,
+  fileRefId: string,
+  { hash, size }: FileVersion,
+): Promise<void> {
+  await write(
+    store,
+    sql`INSERT OR REPLACE INTO desktop_sync_file_versions (file_ref_id, content_hash, size_bytes)
+      VALUES (${fileRefId}, ${hash}, ${size})`,
+  );
+}
+
+export function isSameVersion(one: FileVersion, other: FileVersion): boolean {
+  if (one.hash !== null && other.hash !== null) return one.hash === other.hash;
+  // Of what nobody has measured nobody can say that it is something else.
+  return one.size === null || other.size === null || one.size === other.size;
+}
+
+export interface FileVersions {
+  readonly kind: string;
+  readonly local: FileVersion;
+  readonly wanted: FileVersion;
+  readonly synced: FileVersion | null;
+}
+
+/** Which of the two is newer, the file here or what its row says. */
+export function compareVersions({
+  kind,
+  local,
+  wanted,
+  synced,
+}: FileVersions): 'same' | 'here' | 'elsewhere' {
+  if (isSameVersion(local, wanted)) return 'same';
+  // What was never in the cloud can't have been replaced there.
+  if (!synced) return 'here';
+  if (isSameVersion(local, synced)) return 'elsewhere';
+  // Recorded further on two devices: the longer one has more of it.
+  const isBoth = !isSameVersion(wanted, synced);
+  return isBoth && kind === 'recording' && Number(local.size) < Number(wanted.size) ? 'elsewhere' : 'here';
+}
