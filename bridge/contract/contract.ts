@@ -21,6 +21,7 @@ export { editorMedia } from './editor-media.ts';
 export { folders, sidebar } from './folders.ts';
 export { ai, localModel, modelCatalog, usage } from './language-models.ts';
 export { lectureNotes, noteTrash } from './lecture-notes.ts';
+export { mcp } from './mcp.ts';
 export { instagram, youtube } from './media-links.ts';
 export { meetingNotes } from './meeting-notes.ts';
 export { migration } from './migration.ts';

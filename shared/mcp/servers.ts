@@ -1,3 +1,5 @@
+import type { ToolHints } from './tool-approval.ts';
+
 /** MCP servers as they are installed here, and as the marketplace offers them. */
 
 export type McpServerStatus = 'connecting' | 'connected' | 'disconnected' | 'auth_required' | 'error';
@@ -7,14 +9,69 @@ export interface McpServerView {
   name: string;
   enabled: boolean;
   status: McpServerStatus;
+  /** What the user has to know or do. */
+  statusMessage?: string;
+  /** Why it couldn't be reached last time, until it can. */
+  lastError?: string;
+  lastConnectedAt?: string;
+  /** As of the last time that it was reached. */
+  capabilities?: McpCapabilities;
   /** "stdio" for programs of this computer, bundles among them. */
   transport: 'stdio' | 'http' | 'sse';
-  /** Of a remote one. */
-  url?: string;
+  /** Of a program. */
+  stdio?: McpLaunch;
   /** Of one that came as a bundle. */
   bundle?: { name: string; version?: string; displayName?: string; description?: string };
-  /** Of a remote one; the state is "signed_in" once it is. */
-  auth?: { mode: string; state?: string };
+  /** Of a remote one. */
+  url?: string;
+  /** Of a remote one. What they say stays in the core. */
+  headers?: { id: string; name: string }[];
+  /** Of a remote one. */
+  auth?: McpAuthView;
+  createdAt?: string;
+  updatedAt?: string;
+}
+
+export interface McpLaunch {
+  command: string;
+  args: string[];
+  env: Record<string, string>;
+  cwd?: string;
+}
+
+export interface McpAuthView {
+  /** "none", "headers", or "oauth" for a sign-in in the browser. */
+  mode: string;
+  /** How the browser gets back to Orvo after a sign-in: by a link of Orvo's own, or by an address of this computer. */
+  callbackMode?: 'deepLink' | 'loopback';
+  scope?: string;
+  /** "signed_in" once it is. */
+  state?: McpAuthState;
+}
+
+export type McpAuthState = 'not_required' | 'signed_out' | 'pending' | 'signed_in';
+
+/** What a server has to offer. */
+export interface McpCapabilities {
+  serverInfo?: { name: string; version: string };
+  instructions?: string;
+  tools: McpToolInfo[];
+  /** These three as the server describes them. */
+  resources: unknown[];
+  resourceTemplates: unknown[];
+  prompts: unknown[];
+  refreshedAt: string;
+}
+
+export interface McpToolInfo {
+  name: string;
+  /** The name that models call it by. */
+  namespacedName: string;
+  serverName: string;
+  description?: string;
+  inputSchema?: unknown;
+  outputSchema?: unknown;
+  annotations?: ToolHints;
 }
 
 export interface McpMarketplaceEntry {
@@ -23,9 +80,50 @@ export interface McpMarketplaceEntry {
   displayName?: string;
   description?: string;
   author?: string;
+  icon?: string;
+  version?: string;
+  downloads?: number;
   /** "remote", or the kind of its bundle. */
   serverType?: string;
-  remote?: { url?: string; transport?: string; auth?: { mode: string } };
+  remote?: McpRemoteEntry;
+}
+
+export interface McpRemoteEntry {
+  url?: string;
+  transport?: string;
+  /** "none", "oauth", or "headers" for keys that the user has to give. */
+  auth?: { mode: string; scope?: string; headers?: { name: string; label?: string }[] };
+  setup?: { instructions?: string; helpUrl?: string };
+}
+
+/** A setting that a bundle's author has declared. */
+export interface McpBundleField {
+  /** "boolean", "number", or a kind of text. */
+  type: string;
+  title?: string;
+  description?: string;
+  required?: boolean;
+  /** It is never shown again. */
+  sensitive?: boolean;
+  /** A list of texts. */
+  multiple?: boolean;
+  default?: McpBundleValue;
+  min?: number;
+  max?: number;
+}
+
+export type McpBundleValue = string | number | boolean | string[];
+
+export interface McpBundleConfig {
+  serverId: string;
+  bundleName: string;
+  displayName?: string;
+  fields: Record<string, McpBundleField>;
+  /** Without secrets. */
+  values: Record<string, McpBundleValue>;
+  /** The secret fields that have a value. */
+  configuredSecrets: string[];
+  missingRequired: string[];
 }
 
 /** The installed server of an entry. */
