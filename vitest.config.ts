@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os';
 import { defineConfig } from 'vitest/config';
 
 export default defineConfig({
@@ -30,8 +31,8 @@ export default defineConfig({
           include: ['tests/journeys/**/*.test.ts'],
           pool: 'forks',
           // Each journey opens the real program on a screen of its own, and waits for most of its time: two fit on any
-          // machine, more would only make each other late.
-          maxWorkers: 2,
+          // machine, and on a larger one three for every four processors.
+          maxWorkers: Math.max(2, Math.floor(availableParallelism() * 0.75)),
           sequence: { groupOrder: 1 },
           // A window manager, a browser, a sound server and a real recogniser take part, each in its own time.
           retry: 1,

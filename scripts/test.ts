@@ -14,6 +14,8 @@ const temporary = mkdtempSync(path.join(tmpdir(), 'orvo-test-'));
 
 interface Check {
   name: string;
+  /** Tests that passed only when they were tried again, each with what had failed. */
+  triedAgain?: string[];
   passed: number;
   failed: number;
   skipped: number;
@@ -69,10 +71,29 @@ async function tests(name: string, projects: string[], filters: string[]): Promi
       passed: counts.numPassedTests,
       failed,
       skipped: counts.numPendingTests + counts.numTodoTests,
+      triedAgain: listTriedAgain(counts),
     };
   } catch {
     return { name, passed: 0, failed: code === 0 && filters.length > 0 ? 0 : 1, skipped: 0 };
   }
+}
+
+interface Report {
+  testResults: {
+    name: string;
+    assertionResults: { status: string; fullName: string; failureMessages: string[] }[];
+  }[];
+}
+
+function listTriedAgain({ testResults }: Report): string[] {
+  return testResults.flatMap(({ name: file, assertionResults }) =>
+    assertionResults
+      .filter(({ status, failureMessages }) => status === 'passed' && failureMessages.length > 0)
+      .map(({ fullName, failureMessages: [failure = ''] }) => {
+        const place = path.relative(root, file);
+        return `${place}: ${fullName}\n    ${failure.split('\n', 1)[0]}`;
+      }),
+  );
 }
 
 const filters = process.argv.slice(2);
@@ -97,6 +118,8 @@ try {
   rmSync(temporary, { recursive: true, force: true });
 }
 
+const triedAgain = results.flatMap((one) => one.triedAgain ?? []);
+if (triedAgain.length > 0) console.log(`\nPassed only at the second try:\n  ${triedAgain.join('\n  ')}`);
 const sum = (what: 'passed' | 'failed' | 'skipped') => results.reduce((total, one) => total + one[what], 0);
 const broken = results.filter(({ failed }) => failed > 0).map(({ name }) => name);
 console.log(broken.length > 0 ? `\nFailed: ${broken.join('; ')}` : '\nAll checks passed.');

@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { createDisplays, type DisplaysAdapter } from '#platform/desktop/linux/displays.ts';
 import { createFilming, type FilmingAdapter } from '#platform/desktop/linux/filming.ts';
 import { connectX11, type X11 } from '#platform/desktop/linux/x11.ts';
@@ -45,6 +45,7 @@ function framesOf(film: Buffer): number[] {
 
 test('a film goes on at its right time after its window was smaller, hidden or off the screen', async () => {
   const window = await openWindow('회의');
+  onTestFinished(() => x.client.DestroyWindow(window));
   const sources = await filming.sources();
   expect(sources).toMatchObject([{ kind: 'screen' }, { kind: 'window', name: '회의' }]);
   expect([...(sources[0]?.picture.subarray(0, 2) ?? [])]).toEqual([0xff, 0xd8]);
@@ -52,6 +53,7 @@ test('a film goes on at its right time after its window was smaller, hidden or o
   const pieces: Uint8Array[] = [];
   const began = Date.now();
   const film = await filming.film(sources[1]?.id ?? '', (piece) => pieces.push(piece));
+  const running = Date.now();
   await wait(1500);
   x.client.MoveResizeWindow(window, 50, 50, 300, 200);
   await wait(1500);
@@ -64,14 +66,16 @@ test('a film goes on at its right time after its window was smaller, hidden or o
   x.client.MapWindow(window);
   await wait(2000);
   await film.stop();
-  const seconds = (Date.now() - began) / 1000;
+  const ended = Date.now();
 
   const frames = framesOf(Buffer.concat(pieces));
   const [first = 0, last = 0] = [frames[0], frames.at(-1)];
-  expect(last - first).toBeGreaterThan(seconds - 1);
-  expect(last - first).toBeLessThan(seconds);
+  expect(last - first).toBeGreaterThan((ended - running) / 1000 - 1);
+  expect(last - first).toBeLessThan((ended - began) / 1000);
   // A transport stream counts time anew every 2^33 ticks of 90 kHz.
-  expect(first).toBeCloseTo((began / 1000) % (2 ** 33 / 90_000), 0);
+  const inStream = (time: number) => (time / 1000) % (2 ** 33 / 90_000);
+  expect(first).toBeGreaterThan(inStream(began) - 0.1);
+  expect(first).toBeLessThan(inStream(running) + 0.1);
   expect(frames.some((time, index) => time - (frames[index - 1] ?? time) > 1.5)).toBe(true);
 
   x.client.DestroyWindow(window);
