@@ -45,6 +45,7 @@ export async function openCaredFor<Opened>(
   file: string,
   open: () => Promise<Opened>,
   care?: CareOptions,
+  lastWriteOf?: (opened: Opened) => number,
 ): Promise<{ opened: Opened; stopCare: Stop }> {
   const place = accountNotesPlace(file);
   const openRestored = async () => {
@@ -63,7 +64,8 @@ export async function openCaredFor<Opened>(
     if (!(await helpWithDamagedNotes(place, care, { areOpen: true }))) throw error;
     return openRestored();
   });
-  return { opened, stopCare: care ? careLater(place, care) : () => {} };
+  const tended = lastWriteOf ? { ...place, lastWriteAt: () => lastWriteOf(opened) } : place;
+  return { opened, stopCare: care ? careLater(tended, care) : () => {} };
 }
 
 /** Copies of each account's notes lie in a folder of their own. */

@@ -14,7 +14,10 @@ export interface DatabasePaths {
 }
 
 /** A database of notes, and where its copies are. */
-export type NotesPlace = Pick<DatabasePaths, 'dbPath' | 'backupDir'>;
+export interface NotesPlace extends Pick<DatabasePaths, 'dbPath' | 'backupDir'> {
+  /** When somebody last wrote into them; absent, the times of the files tell. */
+  readonly lastWriteAt?: () => number;
+}
 
 export const STORED_FILE_KINDS = ['files', 'slides', 'recordings', 'videos', 'wiki'];
 

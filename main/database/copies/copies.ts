@@ -40,7 +40,7 @@ export async function findDamage({ dbPath }: Pick<NotesPlace, 'dbPath'>): Promis
 export async function copyNotesWhenDue(paths: NotesPlace): Promise<'copied' | 'later' | 'none' | 'damaged'> {
   const newest = listNotesCopies(paths.backupDir).find(({ path }) => path.includes(COPY_PREFIX));
   const now = Date.now();
-  const lastWrite = Math.max(...[paths.dbPath, `${paths.dbPath}-wal`].map(changedAt));
+  const lastWrite = paths.lastWriteAt?.() ?? lastChangeOf(paths);
   if (newest) {
     const copied = newest.madeAt.getTime();
     // A copy from the future was made while the clock was wrong.
@@ -65,7 +65,7 @@ export async function copyNotesWhenDue(paths: NotesPlace): Promise<'copied' | 'l
 /** A checked copy to fall back to, unless there is one of this kind that holds all. Nobody may write meanwhile. */
 export async function copyNotesFirst(paths: NotesPlace, kind: string): Promise<void> {
   const prefix = `lecture_notes.${kind}.`;
-  const lastWrite = Math.max(...[paths.dbPath, `${paths.dbPath}-wal`].map(changedAt));
+  const lastWrite = lastChangeOf(paths);
   const newest = listNotesCopies(paths.backupDir).find(({ path }) => path.includes(prefix));
   if (newest && newest.madeAt.getTime() > lastWrite) return;
   mkdirSync(paths.backupDir, { recursive: true });
@@ -81,6 +81,11 @@ export async function copyNotesFirst(paths: NotesPlace, kind: string): Promise<v
 export async function copyDatabase(database: string, copy: string): Promise<void> {
   const { damage } = await run({ database, copy });
   if (damage) throw new Error(`The notes are damaged: ${damage}`);
+}
+
+/** Of the files. What syncs changes them several times a minute, though nobody writes. */
+export function lastChangeOf({ dbPath }: Pick<NotesPlace, 'dbPath'>): number {
+  return Math.max(...[dbPath, `${dbPath}-wal`].map(changedAt));
 }
 
 /** An empty log of writes tells only when the notes were opened. */

@@ -1,14 +1,7 @@
 import { createHash } from 'node:crypto';
 import type { DatabaseSync } from 'node:sqlite';
 import { Worker } from 'node:worker_threads';
-import {
-  createConsoleLogger,
-  type LockContext,
-  LogLevels,
-  PowerSyncDatabase,
-  type Schema,
-  type WorkerOpener,
-} from '@powersync/node';
+import { type LockContext, PowerSyncDatabase, type Schema, type WorkerOpener } from '@powersync/node';
 import { isUpToDate, markUpToDate } from '#main/database/schema/schema-stamp.ts';
 import { connectDatabase } from '#main/database/store/connection.ts';
 import type { DataStore } from '#main/database/store/data-store.ts';
@@ -23,6 +16,7 @@ import {
 import { PowerSyncDataStore, type StoreOwner } from './power-sync-data-store.ts';
 import { READ_META, SET_META } from './store-meta.ts';
 import { fingerprintAdditions, prepareDesktopSyncStoreSchema } from './store-preparation.ts';
+import { engineLogger } from './store-trace.ts';
 import { WAITING_CHANGES_INDEX, writerTriggers } from './writer-triggers.ts';
 
 /** The program reads through a connection of its own; this one is for the engine. Each is a thread. */
@@ -71,7 +65,7 @@ export async function openDesktopSyncStore(options: StoreOptions): Promise<Deskt
   };
   const database = new PowerSyncDatabase({
     schema,
-    logger: createConsoleLogger({ minLevel: LogLevels.warn }),
+    logger: engineLogger,
     database: {
       dbFilename: storePath,
       implementation: { type: 'node:sqlite' },
@@ -145,7 +139,7 @@ async function keepStamp(database: PowerSyncDatabase, reader: DatabaseSync): Pro
  */
 async function initializeConnection(connection: LockContext, isWriter: boolean): Promise<void> {
   const settings = ['foreign_keys = OFF', `busy_timeout = ${LOCK_TIMEOUT_MS}`];
-  if (isWriter) settings.push('synchronous = FULL', 'ignore_check_constraints = ON');
+  if (isWriter) settings.push('synchronous = FULL', 'ignore_check_constraints = ON', 'temp_store = MEMORY');
   for (const setting of settings) await connection.executeRaw(`PRAGMA ${setting}`);
 }
 

@@ -6,6 +6,7 @@ import type { DataStore, SqlRow, SqlValue, WriteResult } from '#main/database/st
 import { SqliteDataStore } from '#main/database/store/sqlite-data-store.ts';
 import { announceStoreChange } from '#main/database/store/store-changes.ts';
 import { splitStatements } from './sql-statements.ts';
+import { observe } from './store-trace.ts';
 
 /** A text that a download has replaced. */
 export interface ReplacedText {
@@ -48,6 +49,7 @@ export class PowerSyncDataStore implements DataStore {
   #isTakingFiles = false;
   /** Something was written about files that may have to be sent or fetched. */
   onFilesChanged: (() => void) | undefined;
+  #lastWriteAt = Date.now();
 
   constructor(database: PowerSyncDatabase, reader: DatabaseSync, owner: StoreOwner) {
     this.#database = database;
@@ -61,49 +63,56 @@ export class PowerSyncDataStore implements DataStore {
     });
   }
 
-  async getOptional<Row = SqlRow>(sql: string, params: readonly SqlValue[] = []): Promise<Row | null> {
-    const transaction = this.#openTransaction();
-    if (!transaction) return this.#reads.getOptional<Row>(sql, params);
-    const [row] = await readRows(transaction.connection, sql, params);
-    return (row as Row | undefined) ?? null;
+  getOptional<Row = SqlRow>(sql: string, params: readonly SqlValue[] = []): Promise<Row | null> {
+    return observe('read', sql, async () => {
+      const transaction = this.#openTransaction();
+      if (!transaction) return this.#reads.getOptional<Row>(sql, params);
+      const [row] = await readRows(transaction.connection, sql, params);
+      return (row as Row | undefined) ?? null;
+    });
   }
 
-  async getAll<Row = SqlRow>(sql: string, params: readonly SqlValue[] = []): Promise<Row[]> {
-    const transaction = this.#openTransaction();
-    if (!transaction) return this.#reads.getAll<Row>(sql, params);
-    return (await readRows(transaction.connection, sql, params)) as Row[];
+  getAll<Row = SqlRow>(sql: string, params: readonly SqlValue[] = []): Promise<Row[]> {
+    return observe('read', sql, async () => {
+      const transaction = this.#openTransaction();
+      if (!transaction) return this.#reads.getAll<Row>(sql, params);
+      return (await readRows(transaction.connection, sql, params)) as Row[];
+    });
   }
 
-  async execute(sql: string, params: readonly SqlValue[] = []): Promise<WriteResult> {
-    const transaction = this.#openTransaction();
-    if (transaction) return run(transaction.connection, sql, params);
-    return this.#write((connection) => run(connection, sql, params));
+  execute(sql: string, params: readonly SqlValue[] = []): Promise<WriteResult> {
+    return observe('write', sql, () => this.#write((connection) => run(connection, sql, params)));
   }
 
-  async exec(sql: string): Promise<void> {
-    const transaction = this.#openTransaction();
-    if (transaction) return runScript(transaction.connection, sql);
-    return this.#write((connection) => runScript(connection, sql));
+  exec(sql: string): Promise<void> {
+    return observe('exec', sql, () => this.#write((connection) => runScript(connection, sql)));
   }
 
   async writeTransaction<T>(work: (transaction: DataStore) => T | Promise<T>): Promise<T> {
     if (this.#openTransaction()) return work(this);
-    return this.#write(async (connection) => {
-      const transaction: Transaction = { connection, isOpen: true };
-      await connection.executeRaw('BEGIN IMMEDIATE');
-      try {
-        const result = await this.#flow.run(transaction, () => work(this));
-        // Work that was started here and not awaited may still write; from now on it waits its turn like any other.
-        transaction.isOpen = false;
-        await connection.executeRaw('COMMIT');
-        return result;
-      } catch (error) {
-        transaction.isOpen = false;
-        // A full disk makes SQLite roll back by itself.
-        await connection.executeRaw('ROLLBACK').catch(() => {});
-        throw error;
-      }
-    });
+    return observe('txn', '(write transaction)', () =>
+      this.#write(async (connection) => {
+        const transaction: Transaction = { connection, isOpen: true };
+        await connection.executeRaw('BEGIN IMMEDIATE');
+        try {
+          const result = await this.#flow.run(transaction, () => work(this));
+          // Work that was started here and not awaited may still write; from now on it waits its turn like any other.
+          transaction.isOpen = false;
+          await connection.executeRaw('COMMIT');
+          return result;
+        } catch (error) {
+          transaction.isOpen = false;
+          // A full disk makes SQLite roll back by itself.
+          await connection.executeRaw('ROLLBACK').catch(() => {});
+          throw error;
+        }
+      }),
+    );
+  }
+
+  /** Of notes: the engine notes down for itself what goes on all the time. Begins with the opening. */
+  get lastWriteAt(): number {
+    return this.#lastWriteAt;
   }
 
   /** Settles when the writes asked for so far have ended. */
@@ -134,7 +143,10 @@ export class PowerSyncDataStore implements DataStore {
     return transaction?.isOpen ? transaction : undefined;
   }
 
+  /** In the open transaction of this flow, else by itself. */
   #write<T>(work: (connection: LockContext) => Promise<T>): Promise<T> {
+    const transaction = this.#openTransaction();
+    if (transaction) return work(transaction.connection);
     return this.#database.writeLock(async (connection) => {
       const result = await work(connection);
       this.#ownWrite = { noteIds: await takeOwnNotes(connection) };
@@ -147,6 +159,7 @@ export class PowerSyncDataStore implements DataStore {
     const own = this.#ownWrite;
     this.#ownWrite = null;
     if (tables.length === 0) return;
+    this.#lastWriteAt = Date.now();
     if (own) announceStoreChange({ accountId: this.#owner.accountId, tables, noteIds: own.noteIds });
     else if (!this.#isTakingDownload) void runForNoPage(() => this.#takeDownload());
   }

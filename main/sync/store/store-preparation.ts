@@ -11,7 +11,12 @@ import { RECOVERY_COPIES_TABLE } from '../upload/unapplied-recovery.ts';
 import { UNAPPLIED_WRITES_INDEX, UNAPPLIED_WRITES_TABLE } from '../upload/unapplied-writes.ts';
 import { DesktopSyncBackendMismatchError } from './backend-mismatch.ts';
 import { engineTriggers } from './engine-schema.ts';
-import { KEEP_META, readStoreMeta, STORE_META_TABLE } from './store-meta.ts';
+import {
+  KEEP_META,
+  readDesktopSyncStoreBackendFingerprint,
+  readStoreMeta,
+  STORE_META_TABLE,
+} from './store-meta.ts';
 
 /** What the sync of a store writes down in it, beside the notes and what the engine itself keeps. */
 const BOOKKEEPING_TABLES = [
@@ -34,8 +39,9 @@ export async function prepareDesktopSyncStoreSchema(
   backendFingerprint: string | null,
   schema: Schema,
 ): Promise<void> {
+  // Before anything is written into it.
+  assertBinding(readDesktopSyncStoreBackendFingerprint(storePath), backendFingerprint);
   using database = connectDatabase(storePath);
-  assertBinding(database, backendFingerprint);
   const isReady =
     readStoreMeta(database, 'additions_fingerprint') === fingerprintAdditions(schema) && isUpToDate(database);
   if (!isReady) {
@@ -53,11 +59,10 @@ export async function prepareDesktopSyncStoreSchema(
   if (readStoreMeta(database, 'backend_fingerprint') === null) {
     database.prepare(KEEP_META).run('backend_fingerprint', backendFingerprint);
   }
-  assertBinding(database, backendFingerprint);
+  assertBinding(readStoreMeta(database, 'backend_fingerprint'), backendFingerprint);
 }
 
-function assertBinding(database: DatabaseSync, expected: string | null): void {
-  const observed = readStoreMeta(database, 'backend_fingerprint');
+function assertBinding(observed: string | null, expected: string | null): void {
   if (expected === null || observed === null || observed === expected) return;
   throw new DesktopSyncBackendMismatchError('store', expected, observed);
 }

@@ -55,6 +55,7 @@ export async function openAccountNotes(options: AccountNotesOptions): Promise<Ac
         return store;
       },
       care,
+      ({ dataStore }) => dataStore.lastWriteAt,
     );
     return {
       dataStore: synced.dataStore,
