@@ -103,7 +103,8 @@ export async function startProgram(session: DesktopSession, options?: ProgramOpt
       await sleep(20);
     }
     const [port, address] = readFileSync(portFile, 'utf8').split('\n');
-    browser = await chromium.connectOverCDP(`ws://127.0.0.1:${port}${address}`);
+    // Playwright's own defaults would take the downloads away from Orvo.
+    browser = await chromium.connectOverCDP(`ws://127.0.0.1:${port}${address}`, { noDefaults: true });
     // Playwright would answer for the user when a page asks whether it may be left; that is the core's to answer.
     for (const context of browser.contexts()) context.on('dialog', () => {});
     const pages = () => (browser as Browser).contexts().flatMap((context) => context.pages());

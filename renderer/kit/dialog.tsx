@@ -5,6 +5,7 @@ import { useTranslation } from 'react-i18next';
 import { cn } from './class-names.ts';
 import { FADE_ZOOM, OVERLAY } from './overlay-styles.ts';
 import { returnFocus } from './return-focus.ts';
+import { isInToast } from './toast.tsx';
 
 export const Dialog = Primitive.Root;
 
@@ -13,6 +14,7 @@ export function DialogContent({
   overlayClassName,
   showCloseButton = true,
   onCloseAutoFocus,
+  onInteractOutside,
   children,
   ...props
 }: ComponentProps<typeof Primitive.Content> & { overlayClassName?: string; showCloseButton?: boolean }) {
@@ -33,6 +35,11 @@ export function DialogContent({
         onCloseAutoFocus={(event) => {
           onCloseAutoFocus?.(event);
           returnFocus(event);
+        }}
+        onInteractOutside={(event) => {
+          onInteractOutside?.(event);
+          // A toast lies over the dialog, and may be about it.
+          if (event.target instanceof Element && isInToast(event.target)) event.preventDefault();
         }}
       >
         {children}

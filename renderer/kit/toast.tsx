@@ -98,6 +98,8 @@ export function showErrorToastWithAction(
 /** A property of the page: how much room banners take at the top of the window. */
 export const BANNERS_HEIGHT = '--banners-height';
 
+export const isInToast = (element: Element) => element.closest('[data-rht-toaster]') !== null;
+
 /** Shows the window's toasts; each window that has any holds it once. */
 export function Toast() {
   return (

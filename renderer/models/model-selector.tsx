@@ -43,7 +43,7 @@ import {
 } from './model-choice.ts';
 import { ModelRow } from './model-row.tsx';
 import { QualityOption, useAiSettings } from './quality-options.tsx';
-import { useModelCatalog } from './use-model-catalog.ts';
+import { canAnswer, useModelCatalog } from './use-model-catalog.ts';
 
 /** The user's other subscriptions, each with a menu of its own. */
 const SECTIONS = {
@@ -70,6 +70,9 @@ interface ModelSelectorProps {
   showDetailedSummary?: boolean;
   /** An option that is switched changes the width of the button, and the menu would follow it. */
   preserveMenuPositionOnToggle?: boolean;
+  /** With `onOpenChange` the owner can open the menu, too. */
+  open?: boolean;
+  onOpenChange?: (open: boolean) => void;
 }
 
 /** Chooses a language model, and how hard it works. */
@@ -86,6 +89,8 @@ export function ModelSelector({
   contentProps,
   showDetailedSummary = false,
   preserveMenuPositionOnToggle = false,
+  open = false,
+  onOpenChange,
 }: ModelSelectorProps) {
   const { t } = useTranslation('transcript');
   const { t: tCommon } = useTranslation('common');
@@ -98,7 +103,8 @@ export function ModelSelector({
 
   const [ownChoice, setOwnChoice] = useState('');
   const requested = onModelChange ? selectedModelId : ownChoice;
-  const currentId = resolveModelChoice(requested, { models, defaultModelId, isComplete });
+  const resolvedId = resolveModelChoice(requested, { models, defaultModelId, isComplete });
+  const currentId = canAnswer(resolvedId) ? resolvedId : '';
   const report = useEffectEvent(async (modelId: string) => {
     try {
       await onModelChange?.(modelId);
@@ -147,7 +153,8 @@ export function ModelSelector({
     </span>
   );
 
-  const [isOpen, setIsOpen] = useState(false);
+  const [isOpenedHere, setIsOpenedHere] = useState(false);
+  const isOpen = open || isOpenedHere;
   const trigger = useRef<HTMLButtonElement>(null);
   const shift = useTriggerShift(trigger, isOpen && preserveMenuPositionOnToggle, displayName);
   const { orvo, ...connected } = groupModels(models);
@@ -158,9 +165,10 @@ export function ModelSelector({
     <>
       <DropdownMenu
         open={isOpen}
-        onOpenChange={(open) => {
-          setIsOpen(open);
-          if (open) refreshCatalog().catch((error) => console.error('[ModelSelector]', error));
+        onOpenChange={(next) => {
+          setIsOpenedHere(next);
+          onOpenChange?.(next);
+          if (next) refreshCatalog().catch((error) => console.error('[ModelSelector]', error));
         }}
       >
         <DropdownMenuTrigger asChild ref={trigger} disabled={disabled}>

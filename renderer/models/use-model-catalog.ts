@@ -6,11 +6,18 @@ import {
   EMPTY_MODEL_CATALOG_STATE,
   findModelDefinitionInCatalog,
   getGroupModels,
+  isCustomModelId,
+  isLocalModelId,
   type ModelCatalogGroupId,
   type ModelPreferenceType,
   withLocalModelsGated,
 } from '#shared/models/model-catalog.ts';
 import { getDefaultModelId } from '#shared/models/model-preferences.ts';
+import { isConnectedModelId } from './model-choice.ts';
+
+/** Whether there is anybody to answer for it. Whether its model was downloaded, or its network is there, is another matter. */
+export const canAnswer = (id: string) =>
+  bootstrap.services.has('cloud') || isConnectedModelId(id) || isLocalModelId(id) || isCustomModelId(id);
 
 /** The language models that the user can choose from, as the core keeps them. */
 export function useModelCatalog() {

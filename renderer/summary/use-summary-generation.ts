@@ -11,6 +11,7 @@ import { getAccountDataApi, useAccountId } from '#renderer/foundation/reads/acco
 import { notifyTranscriptChanged } from '#renderer/foundation/reads/change-notices.ts';
 import { dismissToast, showErrorToast, showToast, showToastWithAction } from '#renderer/kit/toast.tsx';
 import { useModelAvailability } from '#renderer/models/model-provider.tsx';
+import { canAnswer } from '#renderer/models/use-model-catalog.ts';
 import { classifyAnalyticsError } from '#shared/analytics-error.ts';
 import { isLocalModelId } from '#shared/models/model-catalog.ts';
 import { recognitionLanguageName } from '#shared/texts/language-name.ts';
@@ -36,6 +37,7 @@ const NOTICE_TOAST_MS = 5000;
 const CODE_TEXTS: Readonly<Record<string, string>> = {
   SERVER_ERROR: 'sidebar:serverError',
   RATE_LIMITED: 'sidebar:rateLimitedError',
+  LOCAL_MODEL_STOPPED: 'common:localModelStopped',
   CLAUDE_DISABLED: 'common:claudeDisabled',
   CLAUDE_MODEL_UNAVAILABLE: 'common:claudeModelUnavailable',
   CLAUDE_REQUEST_FAILED: 'common:claudeRequestFailed',
@@ -71,10 +73,15 @@ export function useSummaryGeneration(noteId: string, modelId: string) {
     summaryRuns.forgetFailure(accountId, noteId);
   }, [failure, accountId, noteId]);
 
+  /** Says so when there is none. */
+  async function hasModel(): Promise<boolean> {
+    const isThere =
+      modelId !== '' && canAnswer(modelId) && (!isLocalModelId(modelId) || (await requireModelType('llm')));
+    if (!isThere) showErrorToast(tCommon('modelRequired'), { id: failedToast });
+    return isThere;
+  }
+
   async function summarize(options: SummaryOptions, isRegenerate: boolean): Promise<void> {
-    if (!modelId || (isLocalModelId(modelId) && !(await requireModelType('llm')))) {
-      return showErrorToast(tCommon('modelRequired'));
-    }
     try {
       // The new summary takes the place of what is stored, and a later save would take the place of the summary.
       await flushText(SUMMARY, accountId, noteId);
@@ -130,7 +137,7 @@ export function useSummaryGeneration(noteId: string, modelId: string) {
     });
   }
 
-  return { status, summarize };
+  return { status, hasModel, summarize };
 }
 
 const NOTIFICATION_PROMPTED = 'summaryNotificationPermissionPrompted';

@@ -1,9 +1,10 @@
-import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { expect, test } from 'vitest';
 import { makePdf } from '#main/notes/slides/test-pdf.ts';
-import { withProgram } from '#tests/with-program.ts';
+import { focusedWindow, startHands } from '#tests/hands.ts';
+import { soon, withProgram } from '#tests/with-program.ts';
 
 const program = withProgram();
 
@@ -12,6 +13,23 @@ const filesIn = (folder: string) =>
   readdirSync(folder, { recursive: true, withFileTypes: true })
     .filter((entry) => entry.isFile())
     .map((entry) => path.join(entry.parentPath, entry.name));
+
+test('what a page offers for download is saved where the user wants it', async () => {
+  const downloads = path.join(program.session.env.HOME ?? '', 'Downloads');
+  mkdirSync(downloads, { recursive: true });
+  const hands = await startHands();
+  await program.page.evaluate(() => {
+    const link = document.createElement('a');
+    link.href = URL.createObjectURL(new Blob(['a diagram']));
+    link.download = 'Diagram.txt';
+    link.click();
+  });
+  await focusedWindow('Diagram.txt');
+  await hands.type('Enter');
+  hands.leave();
+  const saved = path.join(downloads, 'Diagram.txt');
+  await soon(() => expect(readFileSync(saved, 'utf8')).toBe('a diagram'));
+});
 
 test('slides of a note: stored, read, annotated, thrown away', async () => {
   const { page, userData } = program;

@@ -6,7 +6,7 @@ import { classifyAnalyticsError, trackEvent } from '#main/telemetry/analytics.ts
 import { MarketingMilestones, type PendingMilestone } from '#main/telemetry/marketing-milestones.ts';
 import { identifyPostHogUser, setMarketingEventObserver } from '#main/telemetry/product-events.ts';
 import { getAnalyticsStore } from '#main/telemetry/web-analytics.ts';
-import { type FailureAnswer, failureAnswer } from '#shared/coded-error.ts';
+import { CodedError, type FailureAnswer, failureAnswer } from '#shared/coded-error.ts';
 import { MILESTONE_TIMEOUT_MS } from '../constants.ts';
 import type { AccountSyncService } from '../stores/account-sync-service.ts';
 import { authSessionEvents, type SignOutResult } from './account-session.ts';
@@ -106,7 +106,10 @@ export function setupAuthHandlers(auth: AuthService, sync: AccountSyncService, n
     refreshProfile: () => auth.refreshUser(),
     getProfile: () => auth.getUserProfile(),
     setProfession: (_caller, profession) => auth.setProfession(profession),
-    openIntegrationsPage: async () => void (await needs.openExternal(`${auth.apiUrl}/account/integrations`)),
+    async openIntegrationsPage() {
+      if (auth.apiUrl === '') throw new CodedError('unavailable', 'No cloud is set that has integrations');
+      await needs.openExternal(`${auth.apiUrl}/account/integrations`);
+    },
     takeSessionExpiredNotice: () => sessions.takeNotice(),
   });
 }

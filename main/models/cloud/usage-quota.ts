@@ -36,6 +36,7 @@ const UNLIMITED: UsageQuota = {
 
 /** How much of its allowance the account whose work is running has left. */
 export async function getAiUsageQuota(): Promise<UsageQuota> {
+  if (getOrvoCloudBaseUrl() === '') return UNLIMITED;
   const signal = AbortSignal.timeout(USAGE_TIMEOUT_MS);
   const reply = await fetchOrvoCloudProvider(`${getOrvoCloudBaseUrl()}/usage`, { signal });
   if (!reply.ok) throw new Error(`Usage request failed: HTTP ${reply.status}`);

@@ -116,7 +116,7 @@ describe.skipIf(!hasSmallModel)(`with the small model of ${SMALL_MODEL}`, { time
     const loading = ask(LONG);
     await vi.waitFor(() => expect(service.pid).toBeDefined());
     process.kill(service.pid as number, 'SIGKILL');
-    await expect(loading).rejects.toThrow('Worker process exited');
+    await expect(loading).rejects.toThrow('LOCAL_MODEL_STOPPED');
 
     await service.initLlamaContext();
     const writing = ask(LONG, 500);

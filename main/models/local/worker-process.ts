@@ -1,5 +1,6 @@
 import { type ChildProcess, fork } from 'node:child_process';
 import { fileURLToPath } from 'node:url';
+import { CodedError } from '#shared/coded-error.ts';
 import type {
   FromLlamaWorker,
   LlamaCompletionOptions,
@@ -52,10 +53,11 @@ export class LlamaWorker {
       else if (message.type === 'status') this.#follow(message.status, message.error);
       else this.#handle(message);
     });
-    this.#process.on('error', (error) => this.#end(error.message));
+    this.#process.on('error', (error) => this.#end(error));
     this.#process.on('exit', (code, signal) => {
       console.log('[LlamaWorkerService] Worker exited with code:', code ?? signal);
-      this.#end('Worker process exited');
+      // Mostly the system has ended it, for want of memory.
+      this.#end(new CodedError('LOCAL_MODEL_STOPPED'));
     });
   }
 
@@ -106,7 +108,7 @@ export class LlamaWorker {
 
   /** At once; what it was doing fails with `reason`. */
   stop(reason: string): void {
-    this.#end(reason);
+    this.#end(new Error(reason));
     this.#process.kill('SIGKILL');
   }
 
@@ -144,12 +146,12 @@ export class LlamaWorker {
     else if (status === 'error') this.#load.reject(new Error(error));
   }
 
-  #end(reason: string): void {
+  #end(reason: Error): void {
     if (this.#hasEnded) return;
     this.#hasEnded = true;
     this.#status = 'idle';
-    this.#load.reject(new Error(reason));
-    this.#generation?.answer.reject(new Error(reason));
+    this.#load.reject(reason);
+    this.#generation?.answer.reject(reason);
     this.#generation?.end.resolve();
     this.#generation = null;
     this.#onExit();

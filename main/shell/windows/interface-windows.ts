@@ -1,4 +1,5 @@
 import { cpus } from 'node:os';
+import path from 'node:path';
 import { FIRST_NOTES_SCRIPT } from '#bridge/contract/first-notes.ts';
 import type { Sender } from '#bridge/server/caller.ts';
 import { PAGE_ORIGIN } from '#bridge/server/door.ts';
@@ -63,6 +64,10 @@ export class InterfaceWindows {
     window.on('closed', () => {
       this.#open.delete(sender);
       admission.dismiss();
+    });
+    window.onDownload(({ suggestedName }) => {
+      const suggestedPath = path.join(program.paths.downloads, suggestedName);
+      return desktop.dialogs.saveFile({ title: suggestedName, suggestedPath, parent: window });
     });
     window.on('newWindowRequested', ({ url }) => this.#openLink(url));
     window.on('navigationRequested', (navigation) => {

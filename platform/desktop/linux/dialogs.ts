@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import { access } from 'node:fs/promises';
-import { extname, join } from 'node:path';
+import { homedir } from 'node:os';
+import { extname, join, resolve } from 'node:path';
 import type { DesktopWindow, Dialogs, FileFilter, MessageBoxOptions } from '../desktop.ts';
 
 /** Dialogs are drawn by `zenity`, a process each: they need none of Orvo's windows. */
@@ -9,6 +10,9 @@ export interface DialogsOfProgram extends Dialogs {
   /** Takes every open dialog away; they answer as cancelled. */
   close(): void;
 }
+
+/** Else a dialog without a title bears the name of the helper that draws it. */
+const PROGRAM = 'Orvo';
 
 /** Every system has it. */
 const UTF8_LOCALE = 'C.UTF-8';
@@ -71,7 +75,7 @@ export function createDialogs(windowId: (window: DesktopWindow) => number | unde
       const { accepted, text } = await show(
         [
           '--file-selection',
-          ...(title ? [`--title=${title}`] : []),
+          `--title=${title ?? PROGRAM}`,
           ...(folder ? [`--filename=${join(folder, '/')}`] : []),
           ...(multiple ? ['--multiple', `--separator=${BETWEEN_PATHS}`] : []),
           ...(folders ? ['--directory'] : filterOptions(filters)),
@@ -83,14 +87,15 @@ export function createDialogs(windowId: (window: DesktopWindow) => number | unde
     },
 
     async saveFile({ title, suggestedPath, filters, parent }) {
-      let suggested = suggestedPath;
+      // A name alone would lie where Orvo was started from.
+      let suggested = suggestedPath && resolve(homedir(), suggestedPath);
       for (;;) {
         const { accepted, text: path } = await show(
           [
             '--file-selection',
             '--save',
             '--confirm-overwrite',
-            ...(title ? [`--title=${title}`] : []),
+            `--title=${title ?? PROGRAM}`,
             ...(suggested ? [`--filename=${suggested}`] : []),
             ...filterOptions(filters),
           ],
@@ -120,7 +125,7 @@ function messageBoxParts(options: MessageBoxOptions) {
   const label = (index: number) => buttons[index] ?? '';
   const parts = [
     '--no-markup',
-    `--title=${options.title ?? 'Orvo'}`,
+    `--title=${options.title ?? PROGRAM}`,
     `--text=${[options.message, options.detail].filter(Boolean).join('\n\n')}`,
   ];
   const others = (...taken: number[]) =>

@@ -21,14 +21,14 @@ import { TeamTemplateItems } from './team-template-picker.tsx';
 /** For a note that has a summary: makes it anew, also in another way. */
 export function SummaryActionsMenu({ place }: { place?: Place }) {
   const { t } = useTranslation('transcript');
-  const { isCustomPromptDialogOpen } = useSummaryControls();
+  const { isCustomPromptDialogOpen, isModelMenuOpen } = useSummaryControls();
   const [isOpen, setIsOpen] = useState(false);
   // The dialog takes the menu's place.
   if (isOpen && isCustomPromptDialogOpen) setIsOpen(false);
   return (
     <>
       <Placed place={place}>
-        <Popover open={isOpen} onOpenChange={setIsOpen}>
+        <Popover open={isOpen || isModelMenuOpen} onOpenChange={setIsOpen}>
           <Tooltip>
             <TooltipTrigger asChild>
               <PopoverTrigger asChild>

@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, useContext } from 'react';
+import { createContext, type ReactNode, useContext, useState } from 'react';
 import type { SummarySource } from '#shared/texts/summary-texts.ts';
 import type { SummaryRunStatus } from '../summary-runs.ts';
 import { type SummaryOptions, useSummaryActionsController } from '../use-summary-actions-controller.ts';
@@ -13,6 +13,9 @@ export interface SummaryControls extends Controller, ReturnType<typeof useSummar
   /** Undefined while no summary is being written. */
   status: SummaryRunStatus | undefined;
   isSummarizing: boolean;
+  /** Opens by itself for who asks for a summary without a model to write it. */
+  isModelMenuOpen: boolean;
+  setIsModelMenuOpen: (isOpen: boolean) => void;
   selectedSources: readonly SummarySource[];
   setIsCustomMode: (isCustom: boolean) => void;
   team: ReturnType<typeof useTeamTemplateSummary>;
@@ -42,13 +45,15 @@ export function SummaryControlsProvider({
   children: ReactNode;
 }) {
   const config = useSummaryConfig(noteId);
-  const { status, summarize } = useSummaryGeneration(noteId, config.modelId);
+  const { status, hasModel, summarize } = useSummaryGeneration(noteId, config.modelId);
   const team = useTeamTemplateSummary();
   const template = team.activeTemplate;
+  const [isModelMenuOpen, setIsModelMenuOpen] = useState(false);
   const controller = useSummaryActionsController({
     modelId: config.modelId || config.defaultModelId,
     contexts: config.contexts,
-    onSummarize(options: SummaryOptions) {
+    async onSummarize(options: SummaryOptions) {
+      if (!(await hasModel())) return setIsModelMenuOpen(true);
       const customPrompt = options.customPrompt ?? template?.prompt;
       void summarize({ ...options, ...(customPrompt && { customPrompt }) }, hasSummary);
       onSummarize?.();
@@ -60,6 +65,8 @@ export function SummaryControlsProvider({
     noteId,
     status,
     isSummarizing: status !== undefined,
+    isModelMenuOpen,
+    setIsModelMenuOpen,
     selectedSources: config.availableSources.filter((source) => config.contexts[source]),
     team,
     selectTemplate(templateId) {

@@ -66,7 +66,7 @@ function InstructionToggle() {
 export function SummaryModelSelector(
   look: Pick<ComponentProps<typeof ModelSelector>, 'renderTrigger' | 'contentProps'>,
 ) {
-  const { modelId, defaultModelId, setModelId, isSummarizing } = useSummaryControls();
+  const { modelId, defaultModelId, setModelId, isSummarizing, ...controls } = useSummaryControls();
   return (
     <ModelSelector
       variant="ghost"
@@ -75,6 +75,8 @@ export function SummaryModelSelector(
       selectedModelId={modelId}
       defaultModelId={defaultModelId}
       onModelChange={setModelId}
+      open={controls.isModelMenuOpen}
+      onOpenChange={controls.setIsModelMenuOpen}
       showDetailedSummary
       preserveMenuPositionOnToggle
       contentProps={{ align: 'end' }}
