@@ -1,3 +1,4 @@
+import type { DomainClient } from '#bridge/client/api.ts';
 import type { ChatStreamRequest } from '#bridge/contract/chat.ts';
 import type { Sender } from '#bridge/server/caller.ts';
 import { runOperation } from '#bridge/server/registry.ts';
@@ -16,6 +17,8 @@ export interface ChatTest extends NoteAiTest {
   ask(sessionId: string, text: string, more?: Partial<ChatStreamRequest>): Answer;
   stream(request: Partial<ChatStreamRequest> & Pick<ChatStreamRequest, 'sessionId' | 'messages'>): Answer;
   messages(sessionId: string): Promise<ChatUiMessage[]>;
+  /** The same for code of windows: their operations, and the events that they hear. */
+  readonly api: DomainClient<'chat'>;
   /** From now on nothing gets to the window. */
   closeWindow(): void;
   openWindow(): void;
@@ -39,18 +42,34 @@ export async function createChatTest(): Promise<ChatTest> {
   let isOpen = true;
   let requests = 0;
   const listeners = new Map<string, (name: string, payload: Record<string, unknown>) => void>();
+  const windowEvents = new EventTarget();
   const sender = {
     id: 1,
     isDestroyed: () => !isOpen,
-    send: (name: string, payload: Record<string, unknown>) =>
-      listeners.get(payload.requestId as string)?.(name, payload),
+    send(name: string, payload: Record<string, unknown>) {
+      listeners.get(payload.requestId as string)?.(name, payload);
+      windowEvents.dispatchEvent(new CustomEvent(name, { detail: payload }));
+    },
   } as unknown as Sender;
   const call: ChatTest['call'] = (operation, ...args) =>
     notes.inNotes(() => runOperation({ sender }, `chat:${operation}`, args)) as Promise<never>;
 
+  const hear = (name: string) => (listener: (payload: unknown) => void) => {
+    const pass = (event: Event) => listener((event as CustomEvent).detail);
+    windowEvents.addEventListener(`chat:${name}`, pass);
+    return () => windowEvents.removeEventListener(`chat:${name}`, pass);
+  };
+  const api = new Proxy({} as DomainClient<'chat'>, {
+    get: (_target, name: string) =>
+      name.startsWith('on')
+        ? hear(`${name.charAt(2).toLowerCase()}${name.slice(3)}`)
+        : (...args: unknown[]) => call(name, ...args),
+  });
+
   const chat: ChatTest = {
     ...notes,
     call,
+    api,
     newChat: async (config = {}, noteId) => {
       const settings = { availableContexts: [], ...config };
       return ((await call('createSession', noteId ?? null, 'New chat', settings)) as { id: string }).id;
