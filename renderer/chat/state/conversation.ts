@@ -87,6 +87,11 @@ export class Conversation {
     return this.#answer !== undefined;
   }
 
+  /** A screen shows it, or an answer is on its way. */
+  get isInUse(): boolean {
+    return this.isAnswering || this.#listeners.size > 0;
+  }
+
   /** Reads what is stored; others may have written into the chat. */
   async refresh(): Promise<void> {
     const answers = this.#answers;

@@ -35,5 +35,7 @@ export async function shrinkForSync(file: File): Promise<File> {
   // What can't be decoded here goes as it is.
   const copy = await shrinkImage(file, SYNCED_IMAGE).catch(() => file);
   if (copy === file) return file;
-  return new File([copy], `${file.name.replace(/\.[^.]*$/, '')}.webp`, { type: copy.type });
+  return new File([copy], shrunkImageName(file.name), { type: copy.type });
 }
+
+export const shrunkImageName = (name: string) => `${name.replace(/\.[^.]*$/, '')}.webp`;
