@@ -35,6 +35,7 @@ import { dismissSummaryNotification } from './note-ai/summaries/summary-notifica
 import { generateTitle } from './note-ai/titles/title-generation.ts';
 import { notes } from './notes/room.ts';
 import { deleteSharesOfNotes } from './sharing/note-shares.ts';
+import { sharing } from './sharing/room.ts';
 import { settleTexts } from './shell/process/ask-to-quit.ts';
 import { openNotes } from './shell/process/open-notes.ts';
 import { cleanUpBeforeQuit } from './shell/process/quit.ts';
@@ -118,6 +119,7 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
     chat(marketplaces),
     study,
     extensions,
+    sharing,
     automations,
     wiki,
     calendar,

@@ -44,6 +44,7 @@ export { pluginMarketplace, plugins } from './plugins.ts';
 export { recording } from './recording.ts';
 export { screenRecording } from './screen-recording.ts';
 export { shortcuts } from './shortcuts.ts';
+export { slack } from './slack.ts';
 export { speakerProfiles } from './speaker-profiles.ts';
 export { models } from './speech.ts';
 export { speechInput } from './speech-input.ts';

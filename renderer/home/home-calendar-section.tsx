@@ -5,6 +5,7 @@ import { api } from '#bridge/client/window.ts';
 import { openSettingsDialog } from '#renderer/foundation/settings/open-settings.ts';
 import { useUser } from '#renderer/foundation/user-provider.tsx';
 import { Button } from '#renderer/kit/button.tsx';
+import { GoogleCalendarIcon } from '#renderer/kit/google-calendar-icon.tsx';
 import { Spinner } from '#renderer/kit/spinner.tsx';
 import { showErrorToast } from '#renderer/kit/toast.tsx';
 import { useNow } from '#renderer/kit/use-now.ts';
@@ -15,7 +16,6 @@ import {
   type CalendarSnapshot,
   getListedEvents,
 } from '#shared/calendar/calendar-snapshot.ts';
-import { GoogleCalendarIcon } from './google-calendar-icon.tsx';
 
 /** What comes next: the meetings of today and tomorrow, or the way to have them here. */
 export function HomeCalendarSection() {

@@ -10,6 +10,9 @@ import { useSidebar } from '#renderer/notes/sidebar-provider.tsx';
 const loadNoteLayout = () => import('#renderer/note-page/note-layout.tsx');
 const NoteLayout = lazy(async () => ({ default: (await loadNoteLayout()).NoteLayout }));
 
+const GlobalChatView = lazy(async () => ({
+  default: (await import('#renderer/chat/global-chat-view.tsx')).GlobalChatView,
+}));
 const StudyView = lazy(async () => ({ default: (await import('#renderer/study/study-view.tsx')).StudyView }));
 
 type Section = NavigationLocation['section'];
@@ -26,6 +29,11 @@ const SCREENS: Screens = {
   home: ({ folderPathIds }) => <HomeScreen section="home" folderPathIds={folderPathIds} />,
   personal: ({ folderPathIds }) => <HomeScreen section="personal" folderPathIds={folderPathIds} />,
   note: ({ noteId }, frame) => <NoteLayout noteId={noteId} {...frame} />,
+  ...(availableFeatures.chat && {
+    chat: ({ workspaceId, sourceScope }: PlaceIn<'chat'>) => (
+      <GlobalChatView workspaceId={workspaceId} sourceScope={sourceScope} />
+    ),
+  }),
   ...(availableFeatures.study && { study: ({ view }: PlaceIn<'study'>) => <StudyView view={view} /> }),
   ...(hasGame && { game: () => <GameScreen /> }),
 };

@@ -13,13 +13,13 @@ test.each([
   ['fetch failed', true, 'responseFailedNetwork'],
   ['constructor', false, 'responseFailed'],
 ])('an answer that failed with "%s" reads %s', (message, isNetworkFailure, key) => {
-  expect(answerErrorText(message, { isNetworkFailure }, t)).toBe(t(key));
+  expect(answerErrorText({ error: message }, { isNetworkFailure }, t)).toBe(t(key));
   expect(t(key)).not.toBe(key);
 });
 
 test('what Codex says itself is passed on', () => {
   const message = 'Codex is disabled in Settings.';
-  expect(answerErrorText(message, { isNetworkFailure: false }, t)).toBe(message);
+  expect(answerErrorText({ error: message }, { isNetworkFailure: false }, t)).toBe(message);
 });
 
 test('a tool call that was refused reads as denied while its result is still missing', () => {

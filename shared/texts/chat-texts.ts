@@ -1,3 +1,4 @@
+import type { FailureDetails } from '../coded-error.ts';
 import type { TextLookup } from './text-lookup.ts';
 
 const ERROR_KEYS: Readonly<Record<string, string>> = {
@@ -6,6 +7,7 @@ const ERROR_KEYS: Readonly<Record<string, string>> = {
   CLAUDE_REQUEST_FAILED: 'common:claudeRequestFailed',
   CHAT_STREAM_QUEUE_LIMIT: 'responseTooLarge',
   workspace_chat_model_unsupported: 'workspaceChatModelUnsupported',
+  legacy_chat_readonly: 'legacyChatReadonly',
 };
 
 /** Codex refuses a model in one of these ways. */
@@ -17,16 +19,17 @@ export const CODEX_MODEL_REJECTION_PATTERN =
  * with before. `t` reads the `chat` texts.
  */
 export function answerErrorText(
-  message: string,
+  { error, errorCode }: FailureDetails,
   { isNetworkFailure }: { isNetworkFailure: boolean },
   t: TextLookup,
 ): string {
-  const key = Object.hasOwn(ERROR_KEYS, message) && ERROR_KEYS[message];
+  const known = [errorCode, error].find((code) => code && Object.hasOwn(ERROR_KEYS, code));
+  const key = known && ERROR_KEYS[known];
   if (key) return t(key);
-  if (CODEX_MODEL_REJECTION_PATTERN.test(message)) return t('codexModelUnavailable');
+  if (CODEX_MODEL_REJECTION_PATTERN.test(error)) return t('codexModelUnavailable');
   if (isNetworkFailure) return t('responseFailedNetwork');
   // What Codex itself reports tells the user what to do, such as signing in.
-  return message.startsWith('Codex') ? message : t('responseFailed');
+  return error.startsWith('Codex') ? error : t('responseFailed');
 }
 
 /** The state of a tool call that waited for the user's approval. */

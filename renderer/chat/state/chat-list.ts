@@ -86,13 +86,19 @@ export function useChatList(scope: ChatScope) {
     /** Of a new chat; that of another one stands in its configuration. */
     newChatMode: choice?.mode ?? 'general',
     draftKey: draftKeyOf(currentSessionId),
+    draftKeyOf,
     selectSession: (sessionId: string) => choose(key, { sessionId, mode: 'general' }),
     startNewChat: (mode: ChatMode = 'general') => choose(key, { sessionId: null, mode }),
     /** Makes the chat for a first question, with what is being written for it. */
-    async createSession(title: string, config: ChatContextConfig): Promise<ChatSession> {
-      const whole = { ...config, ...(workspaceId && { workspaceId }), ...(sourceScope && { sourceScope }) };
-      const noteId = teamNoteId ?? (config.mode === 'wiki' ? undefined : contextNoteId) ?? null;
-      const session = await getAccountDataApi(accountId).chat.createSession(noteId, title, whole);
+    async createSession(title: string, isWiki: boolean): Promise<ChatSession> {
+      const config: ChatContextConfig = {
+        availableContexts: [],
+        ...(isWiki && { mode: 'wiki' }),
+        ...(workspaceId && { workspaceId }),
+        ...(sourceScope && { sourceScope }),
+      };
+      const noteId = teamNoteId ?? (isWiki ? undefined : contextNoteId) ?? null;
+      const session = await getAccountDataApi(accountId).chat.createSession(noteId, title, config);
       changeAnswer(read, (held) => [session, ...held.filter(({ id }) => id !== session.id)]);
       moveDraft(newDraftKey, draftKeyOf(session.id));
       // The user may look at another chat by now.

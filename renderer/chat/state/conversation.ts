@@ -13,6 +13,7 @@ import {
   type NoteAttachment,
 } from '#shared/chat/message.ts';
 import { type FailureDetails, failureDetails } from '#shared/coded-error.ts';
+import { ConversationView } from './conversation-view.ts';
 import { BridgeChatTransport, type ChatApi, type TurnOptions } from './transport.ts';
 
 /** Asks for the rest of an answer that was cut off. The chat shows no such question. */
@@ -48,6 +49,7 @@ interface Answer {
 export class Conversation {
   readonly sessionId: string;
   readonly chat: Chat<ChatUiMessage>;
+  readonly view = new ConversationView();
   readonly #api: ChatApi;
   readonly #transport: BridgeChatTransport;
   readonly #onActivity: () => void;
@@ -90,6 +92,12 @@ export class Conversation {
   /** A screen shows it, or an answer is on its way. */
   get isInUse(): boolean {
     return this.isAnswering || this.#listeners.size > 0;
+  }
+
+  /** Settles once its stored messages are there, and fails when they can't be read. */
+  async opened(): Promise<void> {
+    if (this.#state.phase !== 'ready') await this.refresh();
+    if (this.#state.phase !== 'ready') throw new Error('The chat could not be read');
   }
 
   /** Reads what is stored; others may have written into the chat. */

@@ -37,7 +37,9 @@ function subscribe(listener: () => void): () => void {
 
 export const readDraft = (key: string): Draft => drafts.get(key) ?? EMPTY;
 
-export const useDraft = (key: string): Draft => useSyncExternalStore(subscribe, () => readDraft(key));
+/** Of a question only what a part of the screen shows: it is drawn again for nothing else. */
+export const useDraftPart = <Part>(key: string, select: (draft: Draft) => Part): Part =>
+  useSyncExternalStore(subscribe, () => select(readDraft(key)));
 
 export function changeDraft(key: string, change: Partial<Draft>): void {
   const next = { ...readDraft(key), ...change };

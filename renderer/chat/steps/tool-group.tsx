@@ -1,8 +1,9 @@
 import { ChevronDown, ChevronRight } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { cn } from '#renderer/kit/class-names.ts';
 import { StatusShimmer } from '#renderer/kit/status-shimmer.tsx';
+import { useChoice } from './choices.ts';
 import { ReplyBlock } from './reply-block.tsx';
 
 /** One call of a tool, as its row shows it. */
@@ -38,12 +39,14 @@ interface ToolGroupProps {
   names: readonly string[];
   calls: readonly ToolCallRow[];
   working: boolean;
+  /** Tells the groups of one message apart. */
+  name?: string;
 }
 
 /** Calls that followed each other. Open while there is work to watch, unless the user chose otherwise. */
-export function ToolGroup({ icon, names, calls, working }: ToolGroupProps) {
+export function ToolGroup({ icon, names, calls, working, name }: ToolGroupProps) {
   const { t, i18n } = useTranslation('common');
-  const [chosen, choose] = useState<boolean>();
+  const [chosen, choose] = useChoice(name);
   const isOpen = chosen ?? working;
   const rows = mergeCalls(calls);
   const moving = rows.findLastIndex(({ status }) => status === 'running');
@@ -70,6 +73,7 @@ export function ToolGroup({ icon, names, calls, working }: ToolGroupProps) {
                 {...row}
                 label={count > 1 ? `${row.label} · ${t('automationCallCount', { count })}` : row.label}
                 still={place !== moving}
+                {...(name !== undefined && { name: `${name}:${place}` })}
               />
             </li>
           ))}
@@ -87,8 +91,9 @@ export function ToolRow({
   reply,
   after,
   still = false,
-}: ToolCallRow & { still?: boolean }) {
-  const [isOpen, setOpen] = useState(false);
+  name,
+}: ToolCallRow & { still?: boolean; name?: string }) {
+  const [isOpen = false, setOpen] = useChoice(name);
   const hasFailed = status === 'failed';
   const Chevron = isOpen ? ChevronDown : ChevronRight;
   return (

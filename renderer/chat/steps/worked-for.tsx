@@ -1,7 +1,8 @@
 import { ChevronDown, ChevronRight } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StatusShimmer } from '#renderer/kit/status-shimmer.tsx';
+import { useChoice } from './choices.ts';
 
 /** Writes a number of seconds; the shortest time is one. */
 export function useDuration(): (seconds: number) => string {
@@ -37,7 +38,7 @@ export function WorkedFor({
 }: WorkedForProps) {
   const { t } = useTranslation('common');
   const writeDuration = useDuration();
-  const [chosen, choose] = useState<boolean>();
+  const [chosen, choose] = useChoice('steps');
   const isOpen = chosen ?? (working || ran || waiting);
   const time = writeDuration(seconds);
   const title = working

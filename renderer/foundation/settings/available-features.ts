@@ -4,6 +4,7 @@ interface AvailableFeatures {
   plugins: boolean;
   chat: boolean;
   wiki: boolean;
+  automations: boolean;
   /** Meetings of a connected calendar. */
   calendar: boolean;
   /** Quizzes, which the cloud writes and keeps. */
@@ -13,8 +14,9 @@ interface AvailableFeatures {
 /** What there is: nothing in the window leads to a feature that is off. */
 export const availableFeatures: AvailableFeatures = {
   plugins: false,
-  chat: false,
+  chat: true,
   wiki: false,
+  automations: false,
   calendar: false,
   study: bootstrap.services.has('cloud'),
 };

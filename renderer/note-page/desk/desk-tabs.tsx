@@ -10,6 +10,9 @@ import { useSlidesOnScreen } from '#renderer/slides/slides-on-screen.ts';
 import { NoteTitleBar } from '../note-title-bar.tsx';
 import { DeskText } from './desk-text.tsx';
 
+const NoteChatPanel = lazy(async () => ({
+  default: (await import('#renderer/chat/note-chat-panel.tsx')).NoteChatPanel,
+}));
 const StudyNoteTab = lazy(async () => ({
   default: (await import('#renderer/study/study-note-tab.tsx')).StudyNoteTab,
 }));
@@ -41,7 +44,7 @@ export const DESK_TABS: Record<PanelComponentKey, DeskTab> = {
   slideComment: { label: 'slideCommentTab', View: SlideCommentList },
   transcript: { label: 'transcriptTab' },
   summary: { label: 'summaryTab', isText: true },
-  chat: { label: 'chatTab', isOffered: () => availableFeatures.chat },
+  chat: { label: 'chatTab', isOffered: () => availableFeatures.chat, View: NoteChatPanel },
   study: {
     label: 'studyTab',
     isOffered: ({ isPersonal }) => availableFeatures.study && isPersonal,

@@ -1,0 +1,39 @@
+import { useTranslation } from 'react-i18next';
+import { useNote } from '#renderer/notes/note-provider.tsx';
+import { ChatHeader } from './chat-header.tsx';
+import { ChatPane, EmptyChat } from './chat-pane.tsx';
+import { useNewChatKeys } from './global-chat-view.tsx';
+import { GlobalChatProvider, useGlobalChat } from './state/global-chat.tsx';
+
+/** The chats beside the note that is open. Those about a personal one are listed with all others of the user. */
+export function NoteChatPanel({ noteId }: { noteId: string }) {
+  const { selectedNote } = useNote();
+  if (selectedNote?.id !== noteId) return null;
+  const scope = selectedNote.channel_id ? { teamNoteId: noteId } : { contextNoteId: noteId };
+  return (
+    <GlobalChatProvider key={noteId} {...scope}>
+      <NoteChat />
+    </GlobalChatProvider>
+  );
+}
+
+function NoteChat() {
+  const { t } = useTranslation('transcript');
+  const { startNewChat } = useGlobalChat();
+  const field = useNewChatKeys();
+  return (
+    <div className="flex h-full min-h-0 flex-col">
+      <ChatHeader
+        onNewChat={() => {
+          startNewChat();
+          field.current?.focus();
+        }}
+      />
+      <ChatPane
+        fieldRef={field}
+        placeholder={t('chatPlaceholder')}
+        empty={<EmptyChat description={t('chatEmptyStateDescription')} />}
+      />
+    </div>
+  );
+}

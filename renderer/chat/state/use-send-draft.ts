@@ -1,0 +1,55 @@
+import { useTranslation } from 'react-i18next';
+import { getAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
+import { showErrorToast } from '#renderer/kit/toast.tsx';
+import { containsApiKey } from '#shared/chat/api-key-text.ts';
+import { supportsChatImages } from '#shared/models/model-catalog.ts';
+import { openConversation } from './conversations.ts';
+import { changeDraft, emptyDraft, readDraft } from './drafts.ts';
+import { useGlobalChat } from './global-chat.tsx';
+import { storeImages } from './store-images.ts';
+
+/**
+ * Sends what is being written. It stays in the composer until it stands in the chat: making the chat or storing an image
+ * may fail. What speaks against sending the composer says itself.
+ */
+export function useSendDraft(): () => Promise<void> {
+  const { t } = useTranslation(['chat', 'common']);
+  const chat = useGlobalChat();
+  const { accountId, isWiki, maxMode } = chat;
+  const { modelId } = chat.model;
+
+  return async () => {
+    const sent = readDraft(chat.draftKey);
+    const hasWords = sent.text.trim() !== '';
+    const { images, notes } = isWiki ? { images: [], notes: [] } : sent;
+    const isRefused =
+      sent.isSending ||
+      (!hasWords && images.length === 0) ||
+      (images.length > 0 && !supportsChatImages(modelId)) ||
+      containsApiKey(sent.text) ||
+      (chat.session && openConversation(accountId, chat.session.id).isAnswering);
+    if (isRefused) return;
+
+    let failure: string = t('createChatFailed');
+    let { draftKey } = chat;
+    changeDraft(draftKey, { isSending: true });
+    try {
+      const session =
+        chat.session ?? (await chat.createSession(t(isWiki ? 'newWikiChat' : 'newChat'), isWiki));
+      draftKey = chat.draftKeyOf(session.id);
+      const conversation = openConversation(accountId, session.id);
+      failure = t('common:editorMedia.uploadFailed');
+      const stored = await storeImages(getAccountDataApi(accountId).editorMedia, session.id, images);
+      failure = t('loadChatFailed');
+      // A question on top of messages that nobody has read would stand alone.
+      await conversation.opened();
+      conversation.ask({ text: sent.text, images: stored, notes }, { modelId, maxMode });
+      emptyDraft(draftKey, { ...sent, images, notes });
+    } catch (error) {
+      console.error('[Chat] A question could not be sent:', error);
+      showErrorToast(failure);
+    } finally {
+      changeDraft(draftKey, { isSending: false });
+    }
+  };
+}

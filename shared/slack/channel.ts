@@ -1,0 +1,5 @@
+export interface SlackChannel {
+  id: string;
+  name: string;
+  isPrivate: boolean;
+}
