@@ -1,20 +1,23 @@
-import { lazy, Suspense, useEffect, useRef, useState } from 'react';
+import { lazy, Suspense, useCallback, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { NoteKeyboardNavigationProvider } from '#renderer/editor/note-keyboard-navigation.tsx';
 import { useEditorSearch } from '#renderer/editor/search/use-editor-search.ts';
 import { SearchBar } from '#renderer/foundation/find/desk-search-bar.tsx';
 import { useSearchShortcut } from '#renderer/foundation/find/find-shortcut.ts';
 import { cn } from '#renderer/kit/class-names.ts';
+import { ResizableHandle, ResizablePanel, ResizablePanelGroup } from '#renderer/kit/resizable.tsx';
 import { TabSwitcher } from '#renderer/kit/tab-switcher.tsx';
 import { MeetingWaitingBanner } from '#renderer/recording/meetings/meeting-waiting-banner.tsx';
 import { useHasSlidesComponent } from '#renderer/slides/use-has-slides.ts';
 import { FloatingVoiceTranscriptPanel } from '#renderer/transcript/panel/floating-voice-transcript-panel.tsx';
+import type { DockedSpace } from '#renderer/transcript/panel/panel-geometry.ts';
 import { VideoPlaybackProvider } from '#renderer/transcript/videos/video-playback.tsx';
 import { EditedAgoLabel, useNoteLastUpdated } from './last-updated.tsx';
 import { NoteControls } from './note-controls.tsx';
 import { type NoteTab, useNoteTabs } from './note-tabs.tsx';
 import { NoteTitleBar } from './note-title-bar.tsx';
 import { NoteRecordingBar, useNoteEmpty } from './recording-bar.tsx';
+import { SidePanelButtons, SidePanelView, useSidePanel } from './side-panel.tsx';
 import { useHasTranscriptPanel, useTranscriptPlace } from './transcript-place.tsx';
 import { VoiceNoteTabs } from './voice-note-tabs.tsx';
 
@@ -63,8 +66,18 @@ function NotePage({ noteId }: { noteId: string }) {
   const lastUpdated = useNoteLastUpdated(noteId);
   const column = useRef<HTMLElement>(null);
   const title = useRef<HTMLDivElement>(null);
-  const { bounds, reserve, onDockedSpaceChange } = useTranscriptPlace({ page: panel, column, title });
+  const { bounds, reserve, dock, onDockedSpaceChange } = useTranscriptPlace({ page: panel, column, title });
   const hasTranscriptPanel = useHasTranscriptPanel(noteId);
+  const sidePanel = useSidePanel(hasTranscriptPanel && dock === 'right');
+  const { followTranscript } = sidePanel;
+  const followSpace = useCallback(
+    (space: DockedSpace) => {
+      followTranscript(space);
+      onDockedSpaceChange(space);
+    },
+    [followTranscript, onDockedSpaceChange],
+  );
+  const [sidePlace, setSidePlace] = useState<HTMLElement | null>(null);
   const [isBodyEmpty, tellEmpty] = useNoteEmpty(noteId);
   const { companions, activeTab, hasText, setActiveTab } = useNoteTabs(noteId);
   const [controlsSlot, setControlsSlot] = useState<HTMLElement | null>(null);
@@ -79,8 +92,8 @@ function NotePage({ noteId }: { noteId: string }) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a search belongs to the text it was begun in
   useEffect(() => search.closeSearch(), [noteId, activeTab]);
 
-  return (
-    <div ref={panel} className="@container relative flex min-h-0 flex-1 flex-col">
+  const page = (
+    <div ref={panel} className="@container relative flex size-full flex-col">
       {search.isSearchOpen && (
         // Over a transcript that lies there, too.
         <div className="absolute top-1 right-6 z-40">
@@ -96,6 +109,7 @@ function NotePage({ noteId }: { noteId: string }) {
       >
         <EditedAgoLabel lastUpdated={lastUpdated} />
         <NoteControls noteId={noteId} hasSlides={false} />
+        <SidePanelButtons {...sidePanel} />
       </div>
       <div
         className="min-h-0 flex-1 scroll-pt-4 overflow-y-auto transition-[padding-right] duration-200 ease-out [scrollbar-gutter:stable_both-edges]"
@@ -157,11 +171,27 @@ function NotePage({ noteId }: { noteId: string }) {
           noteId={noteId}
           givesWay={activeTab !== undefined && activeTab !== 'note'}
           noteBounds={bounds}
-          onDockedSpaceChange={onDockedSpaceChange}
+          sidePlace={sidePlace}
+          onDockedSpaceChange={followSpace}
         />
       ) : (
         <NoteRecordingBar noteId={noteId} isNoteEmpty={isBodyEmpty} lift={reserve.lift} />
       )}
     </div>
+  );
+  return (
+    <ResizablePanelGroup direction="horizontal" autoSaveId="noteLayout-note-side" className="min-h-0 flex-1">
+      <ResizablePanel id="note" order={1} minSize={35}>
+        {page}
+      </ResizablePanel>
+      {sidePanel.tab && (
+        <>
+          <ResizableHandle withHandle />
+          <ResizablePanel id="side" order={2} defaultSize={40} minSize={28} maxSize={65}>
+            <SidePanelView noteId={noteId} state={sidePanel} transcriptRef={setSidePlace} />
+          </ResizablePanel>
+        </>
+      )}
+    </ResizablePanelGroup>
   );
 }

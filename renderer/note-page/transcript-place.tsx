@@ -79,7 +79,7 @@ export function useTranscriptPlace({
     return () => cancelAnimationFrame(frame);
   }, [measure, reserve.right]);
 
-  return { bounds, reserve, onDockedSpaceChange: setSpace };
+  return { bounds, reserve, dock: space.dock, onDockedSpaceChange: setSpace };
 }
 
 function isSame(one: NoteBounds, other: NoteBounds): boolean {

@@ -8,6 +8,7 @@ import {
   useRef,
   useState,
 } from 'react';
+import { createPortal } from 'react-dom';
 import { useTranslation } from 'react-i18next';
 import { cn } from '#renderer/kit/class-names.ts';
 import { lastInputWasPointer } from '#renderer/kit/last-input.ts';
@@ -59,12 +60,15 @@ export function FloatingVoiceTranscriptPanel({
   noteId,
   givesWay,
   noteBounds,
+  sidePlace,
   onDockedSpaceChange,
 }: {
   noteId: string;
   /** Something else is read now: in a low window the panel is only its row, until the user gives it a place. */
   givesWay: boolean;
   noteBounds: NoteBounds | undefined;
+  /** In the page's side panel, while that is open: a panel that is docked at the right stands there. */
+  sidePlace: HTMLElement | null;
   onDockedSpaceChange: (space: DockedSpace) => void;
 }) {
   const { t } = useTranslation('transcript');
@@ -90,8 +94,9 @@ export function FloatingVoiceTranscriptPanel({
   const full = displayedFrame(placement, noteBounds);
   const frame = preview ? preview.freeFrame : full;
   const shown = minimized ? collapseToRow(frame, preview ? null : dock) : frame;
+  const isAtSide = dock === 'right' && sidePlace !== null;
   const bottom = dock === 'bottom' && !preview ? shown.height + DOCK_MARGIN : 0;
-  const right = dock === 'right' && !preview && !minimized ? shown.width + DOCK_MARGIN : 0;
+  const right = dock === 'right' && !preview && !minimized && !isAtSide ? shown.width + DOCK_MARGIN : 0;
   useLayoutEffect(
     () => onDockedSpaceChange({ dock, bottom, right }),
     [onDockedSpaceChange, dock, bottom, right],
@@ -119,6 +124,11 @@ export function FloatingVoiceTranscriptPanel({
     });
   }, [noteBounds]);
   const canGrow = !maximized && (dock === 'right' || dock === 'bottom');
+
+  if (isAtSide) {
+    const desk = <VoiceTranscriptDesk noteId={noteId} transcript={transcript} onPopOut={undock} />;
+    return createPortal(desk, sidePlace);
+  }
 
   return (
     <>
