@@ -300,6 +300,8 @@ export class PdfViewerController {
         cMapPacked: true,
         ...(wasmUrl && { wasmUrl }),
         ...(standardFontDataUrl && { standardFontDataUrl }),
+        // The system's stand-ins for missing fonts are often wider, and the letters overlap.
+        useSystemFonts: false,
         enableXfa: true,
         enableHWA: true,
         verbosity: VerbosityLevel.ERRORS,

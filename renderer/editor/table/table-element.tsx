@@ -108,6 +108,7 @@ function EditableTable({ element, children }: TableToolbarProps) {
       {isOpen && (
         <PopoverContent
           className="z-40 w-auto p-1 print:hidden"
+          collisionPadding={{ bottom: coveredBelow(anchor.current) }}
           contentEditable={false}
           onOpenAutoFocus={(event) => event.preventDefault()}
           side="bottom"
@@ -138,6 +139,16 @@ function actionButton(editor: SlateEditor, { label, icon: Icon, run }: TableActi
     >
       <Icon aria-hidden />
     </ToolbarButton>
+  );
+}
+
+/** How much of the window's lower end the note's own controls take. */
+function coveredBelow(table: HTMLElement | null): number {
+  const scroller = table && scrollerAround(table);
+  if (!scroller) return 0;
+  const { bottom } = scroller.getBoundingClientRect();
+  return (
+    window.innerHeight - bottom + (Number.parseFloat(getComputedStyle(scroller).scrollPaddingBottom) || 0)
   );
 }
 

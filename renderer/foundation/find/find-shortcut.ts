@@ -33,9 +33,12 @@ function resolveOwner(): FindShortcutOwner | undefined {
   return registered.find((owner) => owner.isFallback) ?? registered[0];
 }
 
-const remember = ({ target }: Event) => {
+const remember = ({ target, type }: Event) => {
   // What floats over a part, such as a comment on a slide, was opened from there.
-  if (target instanceof Element && target.closest('[data-radix-popper-content-wrapper]')) return;
+  if (!(target instanceof Element) || target.closest('[data-radix-popper-content-wrapper]')) return;
+  // A press on a text leaves the focus to the page around it.
+  const isAround = lastInteracted?.scope.current && target.contains(lastInteracted.scope.current);
+  if (type === 'focusin' && isAround) return;
   lastInteracted = findOwnerContaining(target);
 };
 

@@ -57,6 +57,8 @@ async function drawPage(data: Uint8Array, canvas: HTMLCanvasElement, signal: Abo
   const loading = getDocument({
     data: files.copyPdfData(data),
     verbosity: VerbosityLevel.ERRORS,
+    // As the note shows it.
+    useSystemFonts: false,
     ...(cMapUrl && { cMapUrl }),
     ...(wasmUrl && { wasmUrl }),
     ...(standardFontDataUrl && { standardFontDataUrl }),
