@@ -45,7 +45,9 @@ test('a student corrects a line while the next is being said, and hears it again
   await expect.poll(place).toBeGreaterThan(before + 300);
 
   // Beside the words, where nothing takes the focus.
-  await rows().nth(1).click({ position: { x: 300, y: 8 } });
+  await rows()
+    .nth(1)
+    .click({ position: { x: 300, y: 8 } });
   await program.page.keyboard.press('Control+f');
   await program.page.keyboard.type('leaf');
   await panel()
