@@ -1,8 +1,6 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { openDoor, PAGE_ORIGIN } from '#bridge/server/door.ts';
-import { startBridgeServer } from '#bridge/server/server.ts';
 import { type AccountOperationContext, runWithAccountOperation } from '#main/database/operation-context.ts';
 import { getStoragePath } from '#main/database/paths.ts';
 import { configureRecordingPlayback } from '#main/database/recording-playback.ts';
@@ -13,8 +11,8 @@ import { locateUserData } from '#main/foundation/process/user-data.ts';
 import { NoteComponentsRepository } from '#main/notes/components/note-components-repository.ts';
 import { registerEditorMediaProtocol } from '#main/notes/media/media-route.ts';
 import { createRecordingPlaybackUrl } from '#main/notes/media/recording-playback.ts';
-import { startDesktop } from '#platform/desktop/linux/adapter.ts';
 import { mediaAddress } from '#shared/media-address.ts';
+import { openWindowAlone } from '../window-alone.ts';
 import type { Benchmark } from './benchmark.ts';
 
 /** At 96 kbps. */
@@ -24,30 +22,13 @@ const ROUNDS = 101;
 /** A player jumps to and fro in a long recording: how long until the first byte is there, in a real window. */
 export const measure: Benchmark = async ({ session, print }) => {
   const folder = mkdtempSync(path.join(tmpdir(), 'orvo-bench-'));
-  const builds = path.resolve(import.meta.dirname, '../../dist/interface');
-  const interfaceFolder = path.join(builds, readFileSync(path.join(builds, 'current'), 'utf8'));
   const { log } = console;
   console.log = () => {};
-  const door = await openDoor();
-  const bridge = await startBridgeServer({ interfaceFolder, door });
-  registerEditorMediaProtocol(bridge);
-  const desktop = await startDesktop({
-    browserData: path.join(session.folder, 'playback-benchmark'),
-    loopbackPort: door.port,
-    cookie: door.cookie,
-    languages: ['en'],
-    resources: path.resolve(import.meta.dirname, '../../resources'),
-  });
+  const { window, close } = await openWindowAlone(session, registerEditorMediaProtocol);
   try {
     locateUserData(() => folder);
     await initializeDatabase({ appVersion: 'bench' });
     const address = await inDeviceAccount(addRecording);
-
-    const window = await desktop.windows.create({
-      url: `${PAGE_ORIGIN}/`,
-      bounds: { width: 800, height: 600 },
-    });
-    await new Promise<void>((resolve) => window.on('loaded', resolve));
     const times = await window.run<number[]>(
       `(async () => {
         const times = [];
@@ -73,8 +54,7 @@ export const measure: Benchmark = async ({ session, print }) => {
     print('The same, slowest of a hundred', times.at(-2) ?? Number.NaN, 'ms');
   } finally {
     console.log = log;
-    await desktop.close();
-    bridge.close();
+    await close();
     await closeDatabase();
     rmSync(folder, { recursive: true });
   }
