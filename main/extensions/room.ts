@@ -1,4 +1,7 @@
-import type { Room } from '#main/foundation/room.ts';
+import { addChatToolSource } from '#main/chat/tools/tool-source.ts';
+import { URL_SCHEME } from '#main/foundation/constants.ts';
+import type { Core, Room } from '#main/foundation/room.ts';
+import { closeMcp, getMcp, offerMcp } from './mcp/mcp.ts';
 import { setupMcpHandlers } from './mcp/operations.ts';
 import { setupPluginHandlers } from './plugin-handlers.ts';
 import { HTTP_SERVER_SETTINGS, MCP_SETTINGS, PLUGIN_WINDOW_STATES } from './settings.ts';
@@ -6,8 +9,32 @@ import { HTTP_SERVER_SETTINGS, MCP_SETTINGS, PLUGIN_WINDOW_STATES } from './sett
 export const extensions: Room = {
   name: 'extensions',
   settings: [HTTP_SERVER_SETTINGS, PLUGIN_WINDOW_STATES, MCP_SETTINGS],
-  operations() {
+  open: openMcp,
+  operations(core) {
     setupPluginHandlers();
-    setupMcpHandlers();
+    setupMcpHandlers(core);
   },
+  services: [{ name: 'mcpServers', moment: 'whenIdle', start: checkMcpServers }],
+  cleanUps: { mcpServers: closeMcp },
 };
+
+function openMcp(core: Core): void {
+  offerMcp(core);
+  core.onDeepLink((url) => {
+    if (!url.startsWith(`${URL_SCHEME}://mcp/`)) return;
+    getMcp().then(
+      ({ servers }) => servers.handleDeepLink(url),
+      (error) => console.error('[MCP] Failed to handle deep link:', error),
+    );
+  });
+  addChatToolSource({
+    name: 'MCP servers',
+    open: async (context) => (await getMcp()).servers.openChatTools(context),
+  });
+}
+
+async function checkMcpServers(): Promise<void> {
+  const { servers } = await getMcp();
+  await servers.bundles.tidy();
+  await servers.connectAllEnabled();
+}

@@ -3,6 +3,9 @@ export const USER_DATA_FOLDER = 'orvo';
 export const DEVELOPMENT_FOLDER = 'orvo-dev';
 export const DEFAULT_PROFILE = 'default';
 
+/** Orvo's own URL scheme, for links that open notes and finish sign-ins. */
+export const URL_SCHEME = 'orvo';
+
 export const LOG_FILE_BYTES = 5 * 1024 * 1024;
 
 /** For requests without a limit of their own; slow mobile networks still answer within it. */

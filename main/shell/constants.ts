@@ -1,5 +1,3 @@
-/** Orvo's own URL scheme, for links that open notes and finish sign-ins. */
-export const URL_SCHEME = 'orvo';
 /** Registering it runs a handful of the desktop's scripts; the first notes come before them. */
 export const SCHEME_DELAY_MS = 3_000;
 

@@ -2,7 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import type { Readable } from 'node:stream';
 import { withTimeLimit } from '../time-limit.ts';
-import { terminateProcessTree } from './process-tree.ts';
+import { signalProcessGroup, terminateProcessTree } from './process-tree.ts';
 
 export interface RunOptions {
   env?: NodeJS.ProcessEnv;
@@ -112,15 +112,6 @@ function collect(stream: Readable, maxBytes: number, onTooMuch: () => void): () 
 
 function endByAllMeans(child: ChildProcess): void {
   terminateProcessTree(child);
-  endGroup(child, 'SIGTERM');
-  setTimeout(() => endGroup(child, 'SIGKILL'), FORCE_MS);
-}
-
-/** What it has left behind is no longer below it, but still in its group. */
-function endGroup({ pid }: ChildProcess, signal: NodeJS.Signals): void {
-  try {
-    if (pid !== undefined && process.platform !== 'win32') process.kill(-pid, signal);
-  } catch {
-    // All of them have ended.
-  }
+  signalProcessGroup(child, 'SIGTERM');
+  setTimeout(() => signalProcessGroup(child, 'SIGKILL'), FORCE_MS);
 }

@@ -21,6 +21,7 @@ const ORDER = [
   ['pluginWindows'],
   ['notetaker'],
   ['chatStreams'],
+  ['mcpServers'],
   ['localModel', 'transcription', 'dictation'],
   ['recordingShortcut', 'fnKeyCapture'],
   ['annotatedPdfs'],

@@ -23,6 +23,8 @@ export interface ServiceSettings {
   claudeTokenUrl: string;
   claudeClientId: string;
   claudeScope: string;
+  /** What GitHub knows Orvo by, for its MCP server; the cloud has the secret that belongs to it. */
+  githubClientId: string;
   /** The cloud behind sign-in and sync, which names itself in the tokens that it gives out. */
   cloudIdentityUrl: string;
   /** The list of announcements, and the socket that tells of new ones. */
@@ -68,6 +70,7 @@ const DEFAULTS: ServiceSettings = {
   claudeTokenUrl: '',
   claudeClientId: '',
   claudeScope: '',
+  githubClientId: '',
   cloudIdentityUrl: '',
   announcementsUrl: '',
   announcementsSocketUrl: '',

@@ -1,9 +1,10 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { MainWindow } from '#main/foundation/app.ts';
+import { URL_SCHEME } from '#main/foundation/constants.ts';
 import { getDevProfileName } from '#main/foundation/process/user-data.ts';
 import { metaRecordingAttribution } from '#main/telemetry/ad-attribution.ts';
 import type { System } from '#platform/desktop/desktop.ts';
-import { SCHEME_DELAY_MS, URL_SCHEME } from '../constants.ts';
+import { SCHEME_DELAY_MS } from '../constants.ts';
 import { findDeepLink } from '../process/second-launch.ts';
 
 type Subscriber = (url: string) => void;

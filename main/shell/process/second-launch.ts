@@ -1,5 +1,6 @@
 import type { App } from '#main/foundation/app.ts';
-import { BACKGROUND_LAUNCH_ARGUMENT, URL_SCHEME } from '../constants.ts';
+import { URL_SCHEME } from '#main/foundation/constants.ts';
+import { BACKGROUND_LAUNCH_ARGUMENT } from '../constants.ts';
 
 /** The first argument that is one of Orvo's own links. */
 export function findDeepLink(commandLine: readonly string[]): string | undefined {

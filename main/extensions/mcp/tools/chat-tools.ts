@@ -1,0 +1,136 @@
+import { dynamicTool, jsonSchema, type ToolSet } from 'ai';
+import type { ChatToolContext, ChatTurnTools } from '#main/chat/tools/tool-source.ts';
+import type { McpToolInfo } from '#shared/mcp/servers.ts';
+import { mcpToolNeedsApproval } from '#shared/mcp/tool-approval.ts';
+import { type Connection, type ConnectOptions, connect } from '../connections/client.ts';
+import { isUnauthorized } from '../connections/refusals.ts';
+import {
+  CHAT_CONNECT_TIMEOUT_MS,
+  MAX_NAME_LENGTH,
+  MAX_TOOL_DESCRIPTION_LENGTH,
+  TOOL_CALL_TIMEOUT_MS,
+} from '../constants.ts';
+import type { StoredServer } from '../records.ts';
+import type { McpRegistry } from '../registry.ts';
+import { toTextAnswer } from './answer.ts';
+import { type ListedTool, listTools } from './capabilities.ts';
+import { chatInstructions, type ServerReport, SIGN_IN_PROBLEM } from './chat-instructions.ts';
+import { toModelSchema } from './input-schema.ts';
+import { oneLine } from './one-line.ts';
+import { toToolInfo } from './tool-info.ts';
+
+interface OpenedServer extends ServerReport {
+  readonly toolSet?: ToolSet;
+}
+
+/**
+ * The tools of all servers that are turned on, for one turn of a chat. They are connected side by side, so that one that is
+ * slow holds up no other; one that can't be had costs its own tools, and the model is told.
+ */
+export async function openChatTools(
+  registry: McpRegistry,
+  { toolSearch, abortSignal }: Pick<ChatToolContext, 'toolSearch' | 'abortSignal'>,
+  program: ConnectOptions['program'],
+): Promise<ChatTurnTools> {
+  const end = new AbortController();
+  const turn = AbortSignal.any([abortSignal, end.signal]);
+  const enabled = registry.store.servers().filter((server) => server.enabled);
+  const servers = await Promise.all(
+    enabled.map((server) => openServer(registry, server, { program, signal: turn })),
+  );
+  return {
+    tools: Object.assign({}, ...servers.map(({ toolSet }) => toolSet)),
+    toolMetadata: servers.flatMap(({ tools = [] }) => tools),
+    instructions: chatInstructions(servers, toolSearch),
+    close: () => end.abort(),
+  };
+}
+
+async function openServer(
+  registry: McpRegistry,
+  server: StoredServer,
+  { program, signal }: ConnectOptions,
+): Promise<OpenedServer> {
+  const { id, name } = server;
+  const askForSignIn = (): OpenedServer => {
+    console.log('[MCP][OAuth] Chat blocked until sign-in');
+    registry.setStatus(id, 'auth_required', 'Sign in before using this MCP server in chat');
+    return { name, problem: SIGN_IN_PROBLEM };
+  };
+  if (registry.needsSignIn(server)) return askForSignIn();
+  const limit = new AbortController();
+  const timer = setTimeout(() => limit.abort(), CHAT_CONNECT_TIMEOUT_MS);
+  const life = AbortSignal.any([signal, limit.signal, registry.connectionLife(id)]);
+  try {
+    const { client } = await connect(registry, server, { program, signal: life });
+    const listed = await listTools(client, life);
+    const tools = listed.flatMap((tool) => toToolInfo(server, tool) ?? []);
+    registry.setStatus(id, 'connected', 'Connected');
+    return {
+      name,
+      instructions: client.instructions,
+      tools,
+      toolSet: toToolSet(name, client, listed, tools),
+    };
+  } catch (error) {
+    if (signal.aborted) return { name, problem: 'was not waited for' };
+    if (isUnauthorized(server, error)) return askForSignIn();
+    const seconds = CHAT_CONNECT_TIMEOUT_MS / 1000;
+    const message = limit.signal.aborted
+      ? `${name} did not respond within ${seconds}s`
+      : (error as Error).message;
+    console.warn('[MCP] Skipping server for chat: connection failed', { id, name, message });
+    registry.setStatus(id, 'error', message);
+    return { name, problem: `could not connect (${message})` };
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
+function toToolSet(
+  serverName: string,
+  client: Connection['client'],
+  listed: ListedTool[],
+  tools: readonly McpToolInfo[],
+): ToolSet {
+  const executable = client.toolsFromDefinitions({ tools: listed });
+  const titles = new Map(listed.map(({ name, title, annotations }) => [name, title ?? annotations?.title]));
+  return Object.fromEntries(
+    tools.flatMap((info) => {
+      const own = executable[info.name];
+      if (!own) return [];
+      const title = oneLine(titles.get(info.name) ?? '', MAX_NAME_LENGTH);
+      const tool = dynamicTool({
+        description: (info.description ?? '').slice(0, MAX_TOOL_DESCRIPTION_LENGTH).toWellFormed(),
+        ...(title && { title }),
+        inputSchema: jsonSchema(toModelSchema(info.inputSchema)),
+        needsApproval: mcpToolNeedsApproval(info),
+        execute: async (input, options) =>
+          toTextAnswer(
+            await withCallTimeout(serverName, (async () => own.execute(input as never, options))()),
+          ),
+      });
+      return [[info.namespacedName, tool]];
+    }),
+  );
+}
+
+/** What the call does elsewhere may go on. */
+async function withCallTimeout<Reply>(serverName: string, call: Promise<Reply>): Promise<Reply> {
+  const seconds = TOOL_CALL_TIMEOUT_MS / 1000;
+  const late = Promise.withResolvers<never>();
+  const timer = setTimeout(
+    () =>
+      late.reject(
+        new Error(
+          `${serverName} did not respond within ${seconds} seconds. It may still finish this call: do not call it again; tell the user to check ${serverName}.`,
+        ),
+      ),
+    TOOL_CALL_TIMEOUT_MS,
+  );
+  try {
+    return await Promise.race([call, late.promise]);
+  } finally {
+    clearTimeout(timer);
+  }
+}
