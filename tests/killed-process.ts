@@ -55,7 +55,8 @@ export async function killAtManyMoments(
 }
 
 async function runAndKill(script: string, folder: string, moment: number): Promise<KilledRun> {
-  const child = spawn(process.execPath, [script, folder], {
+  // It dies with the tests, too: left alone it would write until the memory is full.
+  const child = spawn('setpriv', ['--pdeathsig', 'KILL', process.execPath, script, folder], {
     stdio: ['ignore', 'pipe', 'pipe'],
     env: { ...process.env, NODE_COMPILE_CACHE: join(tmpdir(), 'orvo-tests-compiled') },
   });
