@@ -4,6 +4,7 @@ import { addAccountRoutes, type CloudAccounts } from './accounts.ts';
 import { type AnalyticsRoutes, addAnalyticsRoutes } from './analytics.ts';
 import { type Announcements, addAnnouncementRoutes } from './announcements.ts';
 import { addModelRoutes, type CloudModels } from './language-models.ts';
+import { addMcpRoutes, type CloudMcp } from './mcp-marketplace.ts';
 import { addMediaSiteRoutes, type MediaSites } from './media-sites.ts';
 import { type ObjectStore, type ObjectStoreOptions, startObjectStore } from './object-store.ts';
 import { type ServiceServer, startServiceServer } from './server.ts';
@@ -24,6 +25,8 @@ export interface Cloud extends ServiceServer {
   readonly accounts: CloudAccounts;
   readonly analytics: AnalyticsRoutes;
   readonly announcements: Announcements;
+  /** Servers for chats and automations. */
+  readonly mcp: CloudMcp;
   /** The sites that notes are made from, and yt-dlp. */
   readonly mediaSites: MediaSites;
   /** Acts as every language model of the cloud: `cloud.models.answer = ({ prompt }) => …`. */
@@ -66,6 +69,7 @@ export async function startCloud(port?: number, files?: ObjectStoreOptions): Pro
     accounts,
     analytics: addAnalyticsRoutes(server),
     announcements: addAnnouncementRoutes(server),
+    mcp: addMcpRoutes(server, accounts),
     mediaSites: addMediaSiteRoutes(server),
     models: addModelRoutes(server, accounts),
     objects,

@@ -13,6 +13,7 @@ import { createMcpExpressApp } from '@modelcontextprotocol/sdk/server/express.js
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
 import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js';
 import type { OAuthClientInformationFull, OAuthTokens } from '@modelcontextprotocol/sdk/shared/auth.js';
+import type { ServiceServer } from './server.ts';
 
 /**
  * A server of notes with a sign-in, as real services have one: whoever comes gets in at once, as "user 1", "user 2", …
@@ -136,4 +137,32 @@ export async function startGuardedMcpServer(): Promise<GuardedMcpServer> {
     },
   };
   return guarded;
+}
+
+/** The smallest server with one tool, at a path of another service; `refuse` answers who may not use it. */
+export function addMcpServer(
+  server: ServiceServer,
+  path: string,
+  refuse: (request: Request) => Response | undefined,
+): void {
+  server.on('GET', path, () => new Response(null, { status: 405 }));
+  server.on('POST', path, async (request) => {
+    const refusal = refuse(request);
+    if (refusal) return refusal;
+    const { id, method, params } = (await request.json()) as {
+      id?: number;
+      method: string;
+      params: { protocolVersion: string };
+    };
+    if (id === undefined) return new Response(null, { status: 202 });
+    const results: Record<string, object> = {
+      initialize: {
+        protocolVersion: params?.protocolVersion,
+        capabilities: { tools: {} },
+        serverInfo: { name: 'Small', version: '1' },
+      },
+      'tools/list': { tools: [{ name: 'ping', inputSchema: { type: 'object' } }] },
+    };
+    return Response.json({ jsonrpc: '2.0', id, result: results[method] ?? {} });
+  });
 }
