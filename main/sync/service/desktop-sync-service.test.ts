@@ -75,3 +75,24 @@ test('a change that the cloud refuses holds up no other, and is kept', async () 
   device.cloud.sync.write(ANN, 'lecture_notes', 'e', { title: 'e' });
   await soon(async () => expect(await device.titles()).toContain('e'));
 });
+
+test('when the cloud refuses everything the status says so, until something gets through', async () => {
+  await device.service.claimLocalData();
+  device.cloud.sync.refuseUploads(() => true);
+  for (const id of ['a', 'b']) await device.addNote(id);
+  const flow = async () => (await device.service.getStatus()).dataFlowError?.upload;
+  let looks = 0;
+  const past = vi.spyOn(Date, 'now');
+  await soon(async () => {
+    // Half a minute lies between two looks of the user.
+    past.mockReturnValue(Date.UTC(2030, 0) + looks++ * 40_000);
+    expect(await flow()).toContain('HTTP 422');
+  });
+  past.mockRestore();
+  expect((await device.service.listUnappliedWrites()).items).toEqual([]);
+
+  device.cloud.sync.refuseUploads(({ id }) => id === 'a');
+  await device.addNote('c');
+  await soon(() => expect(inCloud().map(({ id }) => id)).toEqual(['b', 'c']));
+  expect((await device.service.listUnappliedWrites()).items).toMatchObject([{ rowId: 'a' }]);
+});
