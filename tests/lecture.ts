@@ -15,12 +15,19 @@ export interface Lecture {
 const folder = path.join(import.meta.dirname, 'fixtures', 'lecture');
 
 export function readLecture(): Lecture {
-  const file = path.join(folder, 'lecture.flac');
-  const sound = execFileSync('ffmpeg', ['-v', 'error', '-i', file, '-f', 'f32le', '-'], {
-    maxBuffer: 100_000_000,
-  });
-  const samples = new Float32Array(new Uint8Array(sound).buffer);
+  const samples = readSound(path.join(folder, 'lecture.flac'));
   return { samples, ...JSON.parse(readFileSync(path.join(folder, 'lecture.json'), 'utf8')) };
+}
+
+/** Two sentences in German. */
+export function readGermanSentences(): AudioChunk[] {
+  const samples = readSound(path.join(folder, '../german/lecture.ogg'));
+  return [samples.slice(0.4 * 16_000, 6.4 * 16_000), samples.slice(6.8 * 16_000, 12.2 * 16_000)];
+}
+
+function readSound(file: string): AudioChunk {
+  const args = ['-v', 'error', '-i', file, '-ar', '16000', '-f', 'f32le', '-'];
+  return new Float32Array(new Uint8Array(execFileSync('ffmpeg', args, { maxBuffer: 100_000_000 })).buffer);
 }
 
 /** Writes the part between two seconds as a sound file, and answers where it is. */

@@ -1,6 +1,17 @@
 import { expect, it } from 'vitest';
+import { OWN_SPEECH_MODELS, readGermanSentences } from '#tests/lecture.ts';
 import { withCapital } from './session.ts';
-import { withoutInventions } from './whisper.ts';
+import { WhisperRecognizer, withoutInventions } from './whisper.ts';
+
+it('stays with a language until two sentences in a row sound like another', async () => {
+  const recognizer = await WhisperRecognizer.open(OWN_SPEECH_MODELS.whisperModelPath ?? '');
+  const [first, second] = readGermanSentences() as [Float32Array, Float32Array];
+  expect(await recognizer.write(first)).toMatch(/heute sprechen wir/i);
+  // Most of its words drown in the noise, but they are German ones.
+  const german = /\b(wir|und|sind|mit|wie|die)\b/;
+  expect(await recognizer.write(second)).toMatch(german);
+  expect(await recognizer.write(second)).not.toMatch(german);
+}, 60_000);
 
 it('takes out what nobody said', () => {
   const cases = {

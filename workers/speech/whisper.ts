@@ -43,8 +43,10 @@ export class WhisperRecognizer {
   #config: RecognizerConfig;
   /** "": each stretch tells it. */
   #language: string;
-  /** Seconds of speech by language, as the model found them. */
-  #found = new Map<string, number>();
+  /** The language that the model found, "" before the first sure stretch. */
+  #spoken = '';
+  /** Another one that it found in the latest sure stretch. */
+  #heardInstead = '';
   #lastWork: Promise<unknown> = Promise.resolve();
 
   private constructor(recognizer: OfflineRecognizer, config: RecognizerConfig) {
@@ -72,7 +74,8 @@ export class WhisperRecognizer {
   /** "" lets the model find the language. */
   setLanguage(language: string): void {
     this.#language = known(language);
-    this.#found.clear();
+    this.#spoken = '';
+    this.#heardInstead = '';
   }
 
   /** At most 30 s of speech; other sound makes it invent words. */
@@ -86,18 +89,26 @@ export class WhisperRecognizer {
   async #write(samples: Float32Array): Promise<string> {
     // The library breaks down over nothing at all.
     if (samples.length === 0) return '';
-    const seconds = samples.length / SAMPLE_RATE;
-    const isSure = seconds >= SURE_SECONDS;
-    this.#use(this.#language || (isSure ? '' : this.#usualLanguage()));
-    const stream = this.#recognizer.createStream();
-    stream.acceptWaveform({ samples, sampleRate: SAMPLE_RATE });
-    const { text, lang } = await this.#recognizer.decodeAsync(stream);
-    if (isSure && lang) this.#found.set(lang, (this.#found.get(lang) ?? 0) + seconds);
-    return withoutInventions(text);
+    const isSure = samples.length >= SURE_SECONDS * SAMPLE_RATE;
+    const language = this.#language || (isSure ? '' : this.#spoken);
+    const { text, lang } = await this.#decode(samples, language);
+    if (language || !isSure || !lang || this.#isSpoken(lang)) return withoutInventions(text);
+    return withoutInventions((await this.#decode(samples, this.#spoken)).text);
   }
 
-  #usualLanguage(): string {
-    return [...this.#found].reduce((most, one) => (one[1] > most[1] ? one : most), ['', 0])[0];
+  async #decode(samples: Float32Array, language: string): Promise<{ text: string; lang?: string }> {
+    this.#use(language);
+    const stream = this.#recognizer.createStream();
+    stream.acceptWaveform({ samples, sampleRate: SAMPLE_RATE });
+    return this.#recognizer.decodeAsync(stream);
+  }
+
+  /** Noise makes one sentence sound like Thai; two in a row are no accident. */
+  #isSpoken(language: string): boolean {
+    const isSo = !this.#spoken || [this.#spoken, this.#heardInstead].includes(language);
+    if (isSo) this.#spoken = language;
+    this.#heardInstead = isSo ? '' : language;
+    return isSo;
   }
 
   #use(language: string): void {
