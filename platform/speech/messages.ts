@@ -1,6 +1,11 @@
 /** What the core and the helper process for speech say to each other. */
 import type { FailureDetails } from '#shared/coded-error.ts';
-import type { AlignedSegment, NativePipelineConfig, SessionSpeakerProfile } from './speech.ts';
+import type {
+  AlignedSegment,
+  NativePipelineConfig,
+  SessionSpeakerProfile,
+  SpeechSessionOptions,
+} from './speech.ts';
 
 /** A stretch of speech that is settled: its sound is no longer needed. */
 export interface SettledPiece extends Omit<AlignedSegment, 'speaker'> {
@@ -8,7 +13,7 @@ export interface SettledPiece extends Omit<AlignedSegment, 'speaker'> {
   print?: Float32Array;
 }
 
-export interface SessionStart {
+export interface SessionStart extends SpeechSessionOptions {
   /** The sound that follows begins at this sample of the session. */
   position: number;
   /** What a helper that died had settled before. */

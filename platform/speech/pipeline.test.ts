@@ -5,14 +5,17 @@ import { expect, it } from 'vitest';
 import { OWN_SPEECH_MODELS, textOf, wordErrorRate, wrongSpeakerRate } from '#tests/lecture.ts';
 import { lecture, openPipeline, push } from './test-pipeline.ts';
 
-it('writes down who says what, and goes on where a helper died', async () => {
+it.each([
+  ['stretch by stretch', {}],
+  ['turn by turn', { joinsTurns: true }],
+])('writes down who says what, %s, and goes on where a helper died', async (_how, options) => {
   const pipeline = await openPipeline({ prompt: 'stomata' });
-  const session = pipeline.createSession();
+  const session = pipeline.createSession(options);
   const told: number[] = [];
   session.on('segments', (segments) => told.push(segments.length));
   const middle = 15 * 16_000;
   await push(session, lecture.samples.slice(0, middle));
-  expect(told.length).toBeGreaterThan(2);
+  expect(told.length).toBeGreaterThan(1);
   const { pid } = pipeline;
   process.kill(pid as number, 'SIGKILL');
   await push(session, lecture.samples.slice(middle));

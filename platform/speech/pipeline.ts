@@ -3,7 +3,13 @@ import { Emitter } from '#shared/emitter.ts';
 import { SpeechHelper } from './helper-process.ts';
 import { DAMAGED_MODEL, type FromHelper } from './messages.ts';
 import { HelperSession } from './session.ts';
-import type { NativePipelineConfig, ReplaceDamaged, SpeechPipeline, SpeechSession } from './speech.ts';
+import type {
+  NativePipelineConfig,
+  ReplaceDamaged,
+  SpeechPipeline,
+  SpeechSession,
+  SpeechSessionOptions,
+} from './speech.ts';
 
 /** Whether this processor follows a model live; measured once, and so never in the middle of a recording. */
 const canFollow = new Map<string, boolean>();
@@ -112,11 +118,11 @@ export class HelperPipeline implements SpeechPipeline {
     return this.#events.on('message', listener);
   }
 
-  createSession(): SpeechSession {
+  createSession(options: SpeechSessionOptions = {}): SpeechSession {
     if (this.#isClosed) throw new Error('The speech pipeline is closed');
     if (this.#session && !this.#session.isClosed) throw new Error('A speech session runs already');
     clearTimeout(this.#idle);
-    this.#session = new HelperSession(this);
+    this.#session = new HelperSession(this, options);
     return this.#session;
   }
 

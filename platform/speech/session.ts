@@ -12,6 +12,7 @@ import {
   type PipelineFinalizeResult,
   type SessionEvents,
   type SpeechSession,
+  type SpeechSessionOptions,
 } from './speech.ts';
 
 /** Speech over which the helper died so often is left out: it would only die again. */
@@ -29,6 +30,7 @@ const CLOSE_TIMEOUT_MS = 2_000;
  */
 export class HelperSession implements SpeechSession {
   readonly #pipeline: HelperPipeline;
+  readonly #options: SpeechSessionOptions;
   readonly #events = new Emitter<SessionEvents>();
   readonly #stopListening: () => void;
   readonly #sound = new SoundBuffer(0);
@@ -46,8 +48,9 @@ export class HelperSession implements SpeechSession {
   #isCancelled = false;
   #isClosed = false;
 
-  constructor(pipeline: HelperPipeline) {
+  constructor(pipeline: HelperPipeline, options: SpeechSessionOptions) {
     this.#pipeline = pipeline;
+    this.#options = options;
     this.#stopListening = pipeline.onMessage((event) => this.#hear(event));
   }
 
@@ -162,6 +165,7 @@ export class HelperSession implements SpeechSession {
   async #begin(helper: SpeechHelper): Promise<void> {
     const { start, end } = this.#sound;
     await helper.ask('startSession', {
+      ...this.#options,
       position: start,
       pieces: this.#pieces,
       ...(this.#speakers && { speakers: this.#speakers }),

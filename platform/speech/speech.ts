@@ -111,6 +111,11 @@ export interface NetworkStatus {
 /** After `cancel`, pending and later work fails with this message. */
 export const operationCancelled = () => new CodedError('operation_cancelled', 'Operation cancelled');
 
+export interface SpeechSessionOptions {
+  /** What somebody says in one go is written down as one, which is understood better, but comes later. */
+  joinsTurns?: boolean;
+}
+
 export interface SpeechSession {
   readonly isClosed: boolean;
   /** Settles once the sound is taken in; a recogniser that falls behind lets the caller wait. */
@@ -130,7 +135,7 @@ export interface SpeechPipeline {
   /** File name of the recogniser that was loaded; null where the device writes nothing down. */
   readonly whisperModel: string | null;
   /** One at a time. */
-  createSession(): SpeechSession;
+  createSession(options?: SpeechSessionOptions): SpeechSession;
   /** For what is said from now on; "" lets the model find the language. */
   setLanguage(language: string): void;
   setApiAuthToken(token: string): void;

@@ -4,6 +4,7 @@ import { GainControl } from './gain.ts';
 import type { Models } from './models.ts';
 import { SpeakerSorter } from './speakers.ts';
 import { SpeechFinder, type SpeechPiece } from './speech-finder.ts';
+import { cutAtPauses, type Turn, TurnJoiner } from './turns.ts';
 import { VOICE_PRINT_MODEL } from './voice-prints.ts';
 
 /** Finds speech in a stream of sound, has it written down stretch by stretch, and sorts out who said it. */
@@ -14,14 +15,15 @@ export class Session {
   readonly #sorter: SpeakerSorter | null;
   readonly #gain: GainControl | null;
   readonly #stopped = new AbortController();
+  readonly #joiner: TurnJoiner | null = null;
   /** Found, and not yet settled. */
-  #waiting: SpeechPiece[] = [];
+  #waiting: (SpeechPiece & Partial<Turn>)[] = [];
   #working: Promise<void> | null = null;
   #lastText: string;
 
   constructor(
     models: Models,
-    { position, pieces, speakers }: SessionStart,
+    { position, pieces, speakers = [], joinsTurns }: SessionStart,
     send: (message: FromHelper) => void,
   ) {
     this.#models = models;
@@ -30,7 +32,11 @@ export class Session {
     this.#gain = models.controlsGain ? new GainControl() : null;
     this.#sorter = models.printer ? new SpeakerSorter() : null;
     for (const { print, duration } of pieces) this.#sorter?.add(print, duration);
-    if (speakers) this.#sorter?.goOnFrom(speakers);
+    this.#sorter?.goOnFrom(speakers);
+    // Silence that stays in the pieces joins them already, and who only sorts speakers has no words to understand.
+    if (joinsTurns && !models.keepsSilence && models.writer) {
+      this.#joiner = new TurnJoiner(position, models.printer, { pieces, speakers });
+    }
     this.#lastText = pieces.at(-1)?.text ?? '';
   }
 
@@ -40,7 +46,9 @@ export class Session {
    */
   async push(samples: Float32Array): Promise<number> {
     await this.#work();
-    this.#take(this.#finder.push(this.#gain?.apply(samples) ?? samples));
+    const sound = this.#gain?.apply(samples) ?? samples;
+    this.#joiner?.hear(sound);
+    this.#take(this.#finder.push(sound));
     // A failure now belongs to the next push: this sound is in.
     await this.#work().catch(() => {});
     return this.#settledTo;
@@ -49,6 +57,7 @@ export class Session {
   async finalize(): Promise<FinalSpeakers | undefined> {
     await this.#work();
     this.#take(this.#finder.flush());
+    this.#waiting.push(...(this.#joiner?.end() ?? []));
     await this.#work();
     return this.#sorter ? { ...this.#sorter.finish(), model: VOICE_PRINT_MODEL } : undefined;
   }
@@ -59,12 +68,13 @@ export class Session {
   }
 
   get #settledTo(): number {
-    return this.#waiting[0]?.start ?? this.#finder.settledTo;
+    return this.#waiting[0]?.start ?? this.#joiner?.start ?? this.#finder.settledTo;
   }
 
-  #take(pieces: SpeechPiece[]): void {
+  #take(found: SpeechPiece[]): void {
     const { changes } = this.#models;
-    this.#waiting.push(...(changes ? pieces.flatMap((piece) => changes.split(piece)) : pieces));
+    const pieces = changes ? found.flatMap((piece) => changes.split(piece)) : found;
+    this.#waiting.push(...(this.#joiner?.join(pieces, this.#finder.settledTo) ?? pieces));
   }
 
   /** Settles what waits, in order. */
@@ -83,9 +93,10 @@ export class Session {
     }
   }
 
-  async #settle({ start, samples }: SpeechPiece): Promise<void> {
+  async #settle({ start, samples, parts }: SpeechPiece & Partial<Turn>): Promise<void> {
     const { writer, printer } = this.#models;
-    this.#send({ event: 'working', from: start, to: start + samples.length });
+    const end = start + samples.length;
+    this.#send({ event: 'working', from: start, to: end });
     // The recogniser works on a thread of its own meanwhile.
     const writing = writer?.write(samples, this.#stopped.signal) ?? Promise.resolve(null);
     writing.catch(() => {});
@@ -94,13 +105,15 @@ export class Session {
     if (written === '' || this.#stopped.signal.aborted) return;
     const text = withCapital(written ?? '', this.#lastText);
     this.#lastText = text;
-    const duration = samples.length / SAMPLE_RATE;
-    this.#sorter?.add(print, duration);
-    this.#send({
-      event: 'settled',
-      piece: { start: start / SAMPLE_RATE, duration, text, ...(print && { print }) },
-      ...(this.#sorter && { speakers: this.#sorter.sort() }),
-    });
+    for (const line of cutAtPauses(text, parts ?? [{ from: start, to: end }])) {
+      const duration = (line.to - line.from) / SAMPLE_RATE;
+      this.#sorter?.add(print, duration);
+      this.#send({
+        event: 'settled',
+        piece: { start: line.from / SAMPLE_RATE, duration, text: line.text, ...(print && { print }) },
+        ...(this.#sorter && { speakers: this.#sorter.sort() }),
+      });
+    }
   }
 }
 

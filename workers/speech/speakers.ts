@@ -189,6 +189,10 @@ function normalized(print: Float32Array): Float32Array {
   return print.map((value) => value / length);
 }
 
+/** Of two voice prints as they come; at most 1. */
+export const likenessOf = (one: Float32Array, other: Float32Array) =>
+  alike(normalized(one), normalized(other));
+
 /** Cosine of two prints of length 1. */
 function alike(one: Float32Array, other: Float32Array): number {
   let sum = 0;

@@ -13,7 +13,7 @@ const SHORTEST_SPEECH_SECONDS = 0.25;
 /** What the model needs to notice that somebody speaks. */
 const NOTICE_SAMPLES = 0.5 * SAMPLE_RATE;
 /** The recogniser hears 30 s at a time and drops the rest. */
-const LONGEST_PIECE = 24 * SAMPLE_RATE;
+export const LONGEST_PIECE = 24 * SAMPLE_RATE;
 /** A long stretch is cut where its last seconds are quietest. */
 const CUT_SEARCH = 5 * SAMPLE_RATE;
 const CUT_WINDOW = 0.1 * SAMPLE_RATE;

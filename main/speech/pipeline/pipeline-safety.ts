@@ -12,6 +12,7 @@ import type {
   SpeechPipeline,
   SpeechPipelineModule,
   SpeechSession,
+  SpeechSessionOptions,
 } from '#platform/speech/speech.ts';
 import type { SettingsNamespaces } from '#shared/settings.ts';
 import { deviceDiagnosticContext } from '../machine/machine.ts';
@@ -106,12 +107,12 @@ export async function loadPipelineGuarded(
   }
 }
 
-export function createSessionGuarded(pipeline: SpeechPipeline): SpeechSession {
+export function createSessionGuarded(pipeline: SpeechPipeline, options: SpeechSessionOptions): SpeechSession {
   const sentinel = sentinels.get(pipeline);
-  if (!sentinel) return pipeline.createSession();
+  if (!sentinel) return pipeline.createSession(options);
   write('pipelineLoadInFlight', { ...sentinel, stage: 'session', armedAt: Date.now() });
   try {
-    return pipeline.createSession();
+    return pipeline.createSession(options);
   } finally {
     write('pipelineLoadInFlight', null);
   }

@@ -5,6 +5,7 @@ import type {
   PipelineBackend,
   SpeechPipeline,
   SpeechSession,
+  SpeechSessionOptions,
 } from '#platform/speech/speech.ts';
 import type { AudioChunk } from '#shared/audio-chunk.ts';
 import { Emitter } from '#shared/emitter.ts';
@@ -92,7 +93,7 @@ export interface PipelineServiceParts {
     /** Ends the load at once. */
     signal: AbortSignal,
   ): Promise<LoadedPipeline>;
-  openSession(pipeline: SpeechPipeline): SpeechSession;
+  openSession(pipeline: SpeechPipeline, options: SpeechSessionOptions): SpeechSession;
   /** Some backend writes nonsense; answers whether another one shall serve from now on. */
   reportExclamationOnlyOutput(backend: PipelineBackend['type'] | null, count: number): boolean;
 }
@@ -144,7 +145,7 @@ export class PipelineService {
         this.#idleSince = Date.now();
         this.#setState('idle');
       },
-      openSession: (pipeline) => parts.openSession(pipeline),
+      openSession: (pipeline, options) => parts.openSession(pipeline, options),
       closePipeline: (ownerId) => this.closePipeline(ownerId),
       replaceRefusedToken: () => this.#tokens.replaceRefused(),
       describeBackend: () => this.#backend,

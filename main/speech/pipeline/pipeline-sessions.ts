@@ -4,6 +4,7 @@ import type {
   PipelineFinalizeResult,
   SpeechPipeline,
   SpeechSession,
+  SpeechSessionOptions,
   WhisperHealth,
 } from '#platform/speech/speech.ts';
 import type { AudioChunk } from '#shared/audio-chunk.ts';
@@ -23,7 +24,7 @@ import {
 import { PushQueue } from './push-queue.ts';
 import { convertAlignedSegments, isExclamationOnly } from './segments.ts';
 
-export interface PipelineSessionOptions {
+export interface PipelineSessionOptions extends SpeechSessionOptions {
   /** A cloud request that fails on the network is sent again until it goes through. */
   waitForNetwork?: boolean;
   /** Off: nobody hears of segments before the end. */
@@ -68,7 +69,7 @@ export interface SessionHost {
   getPipeline(): { pipeline: SpeechPipeline; owner: string | null } | null;
   /** The pipeline stays loaded for whoever comes next. */
   releasePipeline(): void;
-  openSession(pipeline: SpeechPipeline): SpeechSession;
+  openSession(pipeline: SpeechPipeline, options: SpeechSessionOptions): SpeechSession;
   closePipeline(ownerId: string): Promise<unknown>;
   /** A cloud no longer accepts the token that the pipeline shows it. */
   replaceRefusedToken(): Promise<void>;
@@ -128,7 +129,7 @@ export class PipelineSessions {
 
   create(
     ownerId: string,
-    { waitForNetwork = false, emitSegments = true }: PipelineSessionOptions = {},
+    { waitForNetwork = false, emitSegments = true, ...options }: PipelineSessionOptions = {},
   ): void {
     const loaded = this.#host.getPipeline();
     if (!loaded) throw new Error('Pipeline not loaded');
@@ -141,7 +142,7 @@ export class PipelineSessions {
     this.#whisperHealth = null;
     this.#speechSamples = 0;
     this.#characters = 0;
-    const session = this.#host.openSession(loaded.pipeline);
+    const session = this.#host.openSession(loaded.pipeline, options);
     this.#session = session;
     this.#owner = ownerId;
     if (waitForNetwork) session.setWaitForNetwork(true);

@@ -8,10 +8,10 @@ import { NETWORK_CHECK_MS, NETWORK_PATIENCE_MS } from './constants.ts';
  */
 export function openFileSession(
   ownerId: string,
-  options: Omit<PipelineSessionOptions, 'waitForNetwork'> = {},
+  options: Pick<PipelineSessionOptions, 'emitSegments'> = {},
 ): () => void {
   const pipeline = getPipelineService();
-  pipeline.createSession(ownerId, { ...options, waitForNetwork: true });
+  pipeline.createSession(ownerId, { ...options, waitForNetwork: true, joinsTurns: true });
   const watch = setInterval(() => {
     const { networkWaitMs } = pipeline.getPipelineMetrics();
     if (networkWaitMs >= NETWORK_PATIENCE_MS) pipeline.stopWaitingForNetwork(ownerId);
