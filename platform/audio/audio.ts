@@ -92,7 +92,7 @@ export interface MicrophoneUser {
   bundleId?: string;
 }
 
-/** Tells which other programs listen to a microphone, at each change. Orvo's own recordings don't count. */
+/** Tells which other programs listen to a microphone, at each change. Orvo's own recordings and windows don't count. */
 export interface MicrophoneActivityMonitor
   extends EventEmitter<{ change: [isActive: boolean, users: MicrophoneUser[]]; error: [Error] }> {
   start(): void;

@@ -281,11 +281,19 @@ export interface Display {
   readonly isPrimary: boolean;
 }
 
+export interface PointerPlace extends Point {
+  /**
+   * False over the bare desktop. On Wayland also over programs that keep the pointer to themselves; the place is then the
+   * last one that was known.
+   */
+  readonly isOnWindow: boolean;
+}
+
 export interface Displays {
   all(): Display[];
   primary(): Display;
   nearestTo(place: Point | Rectangle): Display;
-  pointer(): Promise<Point>;
+  pointer(): Promise<PointerPlace>;
   onChanged(listener: () => void): Stop;
 }
 

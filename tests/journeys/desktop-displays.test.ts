@@ -34,7 +34,7 @@ test('on a display of double density windows, pages, displays and the pointer ha
       expect(await window.run('window.clicked')).toEqual([100, 80]);
     };
     await vi.waitFor(click, { timeout: 10_000 });
-    expect(await displays.pointer()).toEqual({ x: 100, y: 80 });
+    expect(await displays.pointer()).toEqual({ x: 100, y: 80, isOnWindow: true });
     const seen = (await window.run('[screenX, screenY, innerWidth, innerHeight]')) as number[];
     // Its border can put a window on an odd pixel, and the browser rounds up from there.
     const isThere = Object.values(place).map((wanted, index) =>
@@ -42,6 +42,7 @@ test('on a display of double density windows, pages, displays and the pointer ha
     );
     expect(isThere).toEqual([true, true, true, true]);
     await window.destroy();
+    await vi.waitFor(async () => expect((await displays.pointer()).isOnWindow).toBe(false));
   }
 });
 

@@ -118,6 +118,7 @@ test('other programs at a microphone are told, Orvo itself and those that hear a
   const recorder = audio.createMicrophoneRecorder({ ...format, stereo: false, gain: 1 });
   await listen(recorder);
   const mixer = spawn('parec', ['--device=speakers.monitor'], { stdio: 'ignore' });
+  const ownWindow = spawn('parec', ['--device=call', '--property=orvo.window=yes'], { stdio: 'ignore' });
   const properties = [
     '--property=application.process.binary=firefox-bin',
     '--property=application.id=org.browser',
@@ -135,6 +136,7 @@ test('other programs at a microphone are told, Orvo itself and those that hear a
     [false, []],
   ]);
   mixer.kill();
+  ownWindow.kill();
   monitor.stop();
   await recorder.stop();
 });

@@ -1,5 +1,7 @@
 /** The name under which Orvo's recordings stand in the desktop's sound settings. */
 export const CLIENT_NAME = 'Orvo';
+/** What sound of Orvo's own windows is known by at the sound server: their browser may be the one that the user has, too. */
+export const OWN_WINDOW = { name: 'orvo.window', value: 'yes' } as const;
 
 /** A sound server that hangs shall not hang the one who asked it. */
 export const QUESTION_TIMEOUT_MS = 3000;

@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events';
 import { type MicrophoneActivityMonitor, type MicrophoneUser, NoSoundServerError } from '../audio.ts';
 import { onSoundChange } from './changes.ts';
-import { CLIENT_NAME } from './constants.ts';
+import { CLIENT_NAME, OWN_WINDOW } from './constants.ts';
 import { isMonitor, listSoundObjects, type SoundObject } from './pactl.ts';
 
 export class LinuxMicrophoneActivityMonitor
@@ -58,9 +58,12 @@ async function listMicrophoneUsers(): Promise<MicrophoneUser[]> {
   const microphones = new Set(sources.filter((source) => !isMonitor(source)).map(({ index }) => index));
   return recordings
     .filter(({ fields }) => fields.Corked !== 'yes' && microphones.has(fields.Source ?? ''))
-    .filter(({ properties }) => properties['application.name'] !== CLIENT_NAME)
+    .filter(({ properties }) => !isOwn(properties))
     .flatMap((recording) => describeProgram(recording) ?? []);
 }
+
+const isOwn = (properties: SoundObject['properties']) =>
+  properties['application.name'] === CLIENT_NAME || properties[OWN_WINDOW.name] === OWN_WINDOW.value;
 
 function describeProgram({ properties }: SoundObject): MicrophoneUser | undefined {
   // Parts of the sound server itself, such as a noise filter, belong to no program.

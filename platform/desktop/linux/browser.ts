@@ -2,6 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Readable, Writable } from 'node:stream';
+import { OWN_WINDOW } from '#platform/audio/linux/constants.ts';
 import { Cdp } from './cdp.ts';
 
 export interface BrowserOptions {
@@ -82,6 +83,10 @@ export class Browser {
       stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
       // Ctrl+C in a terminal ends a whole group of processes; the pages still have to save what was typed last.
       detached: true,
+      env: {
+        ...process.env,
+        PULSE_PROP: `${process.env.PULSE_PROP ?? ''} ${OWN_WINDOW.name}=${OWN_WINDOW.value}`,
+      },
     });
     this.ended = new Promise((resolve) => {
       this.#child.once('exit', () => resolve());

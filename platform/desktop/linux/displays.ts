@@ -30,12 +30,13 @@ export async function createDisplays(x: X11, scaleFactor: number): Promise<Displ
     primary,
     nearestTo: (place) => nearestDisplay(displays, place) ?? primary(),
     pointer: async () => {
-      const pointer = await x.ask<{ rootX: number; rootY: number }>((answer) =>
+      const pointer = await x.ask<{ rootX: number; rootY: number; child: number }>((answer) =>
         x.client.QueryPointer(x.root, answer),
       );
       return {
         x: Math.round((pointer?.rootX ?? 0) / scaleFactor),
         y: Math.round((pointer?.rootY ?? 0) / scaleFactor),
+        isOnWindow: Boolean(pointer?.child),
       };
     },
     onChanged: (listener): Stop => {

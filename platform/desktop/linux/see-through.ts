@@ -164,6 +164,8 @@ const buttonNames = { 1: 'left', 2: 'middle', 3: 'right' } as const;
 function passMouseOn(page: CdpSession, scaleFactor: number): (event: XEvent) => void {
   let isMoving = false;
   let nextMove: (() => void) | undefined;
+  /** The page takes part in a drag only while it is told which button drags. */
+  let held: 'left' | 'middle' | 'right' | undefined;
 
   /** Only the last place counts when the page is slower than the mouse. */
   const move = (send: () => Promise<unknown>) => {
@@ -188,11 +190,17 @@ function passMouseOn(page: CdpSession, scaleFactor: number): (event: XEvent) => 
     const place = { x: (event.x ?? 0) / scaleFactor, y: (event.y ?? 0) / scaleFactor, modifiers };
     const number = event.keycode ?? 0;
     if (event.name === 'MotionNotify') {
-      move(() => page.send('Input.dispatchMouseEvent', { type: 'mouseMoved', ...place, buttons }));
+      const button = held ?? 'none';
+      move(() => page.send('Input.dispatchMouseEvent', { type: 'mouseMoved', ...place, button, buttons }));
     } else if (event.name === 'LeaveNotify') {
+      // A quick hand is faster than the window that it drags. The page would take the drag for ended.
+      if (held) return;
       move(() => page.send('Input.dispatchMouseEvent', { type: 'mouseMoved', x: -1, y: -1 }));
     } else if (number === 1 || number === 2 || number === 3) {
       const type = event.name === 'ButtonPress' ? 'mousePressed' : 'mouseReleased';
+      held = type === 'mousePressed' ? buttonNames[number] : undefined;
+      // It was made with the button in its former state.
+      nextMove = undefined;
       page.tell('Input.dispatchMouseEvent', { type, ...place, button: buttonNames[number], clickCount: 1 });
     } else if (event.name === 'ButtonPress' && (number === 4 || number === 5)) {
       const deltaY = number === 4 ? -100 : 100;
