@@ -7,6 +7,7 @@ import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { DEVELOPMENT_FOLDER } from '#main/foundation/constants.ts';
 import { createProcess } from '#platform/desktop/linux/process.ts';
+import { makeMeeting } from '#tests/services/calendar.ts';
 import { startCloud } from '#tests/services/cloud.ts';
 
 /** Always the same, so that whoever signed in yesterday has the same accounts' notes today. */
@@ -16,11 +17,18 @@ const PROFILE = 'cloud';
 const cloud = await startCloud(PORT);
 // As long as a model would take.
 cloud.study.beforeQuestion = () => sleep(2000);
+const MINUTE = 60_000;
+cloud.calendar.events.push(
+  makeMeeting('Physics seminar', 3 * MINUTE),
+  makeMeeting('Office hour', 90 * MINUTE),
+  makeMeeting('Biology', 24 * 60 * MINUTE),
+);
 cloud.accounts.onMail = (email, code) => console.log(`Mail to ${email}: ${code}`);
 
 const folder = path.join(createProcess().paths.appData, DEVELOPMENT_FOLDER, PROFILE);
 mkdirSync(folder, { recursive: true, mode: 0o700 });
 writeFileSync(path.join(folder, 'storage-services.json'), JSON.stringify(cloud.settings, null, 2));
 console.log(
-  `The cloud answers at ${cloud.url}. In another terminal:\n\n  ORVO_DEV_PROFILE=${PROFILE} npm start\n`,
+  `The cloud answers at ${cloud.url}. In another terminal:\n\n  ORVO_DEV_PROFILE=${PROFILE} npm start\n\n` +
+    `A connected calendar is let go of again at ${cloud.url}/google/permissions\n`,
 );

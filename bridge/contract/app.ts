@@ -33,11 +33,12 @@ export const app = programDomain<AppEvents>().operations({
   getDevProfileName: operation([]).answers<string | null>(),
 });
 
-/** The first three are wishes from outside the window: the tray, the shortcut, the dock. */
+/** The first four are wishes from outside the window: the tray, the shortcut, the dock. */
 export interface AppEvents {
   startRecording: StartRecordingRequest;
   newNote: undefined;
   openCalendarEvent: CalendarEventNote;
+  openSettings: undefined;
   /** A link of Orvo's own scheme was opened. */
   deepLink: string;
   /** Something that the user should know, in their language. */

@@ -18,6 +18,11 @@ export interface App {
   readonly windowOf: (sender: Sender) => DesktopWindow | null;
   /** Opens a link in the user's browser or mail program, and a link to a Slack message in Slack. */
   readonly openExternal: (url: string) => Promise<void>;
+  /**
+   * Opens a page that the cloud has named, such as one on which the user agrees to a connection: by https alone, except
+   * for pages of the cloud itself, which may run on this machine.
+   */
+  readonly openExternalHttps: (address: string) => Promise<void>;
   /** Hears of links of Orvo's own scheme, such as the end of a sign-in in the browser. Listeners pick theirs. */
   readonly onDeepLink: (listener: (url: string) => void) => Stop;
   /** Lets every window write what the user typed last, and answers what could not be saved. Never fails. */

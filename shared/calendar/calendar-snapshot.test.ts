@@ -15,6 +15,7 @@ const event = (id: string, from: number, to: number, more: Partial<CalendarEvent
   allDay: false,
   calendarId: 'work',
   meetingUrl: 'https://meet.example',
+  participants: [],
   ...more,
 });
 const snapshot: CalendarSnapshot = {
@@ -25,7 +26,7 @@ const snapshot: CalendarSnapshot = {
     event('under way', 8, 10),
     event('holiday', 0, 24, { allDay: true }),
     event('focus', 11, 12, { meetingUrl: null }),
-    event('lunch', 12, 13, { meetingUrl: null, hasParticipants: true }),
+    event('lunch', 12, 13, { meetingUrl: null, participants: ['ann@example.com'] }),
     event('later', 14, 15),
     event('later', 14, 15, { calendarId: 'copy' }),
     event('private', 15, 16, { calendarId: 'home' }),

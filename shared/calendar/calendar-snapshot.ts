@@ -8,8 +8,15 @@ export interface CalendarEvent {
   allDay: boolean;
   calendarId: string;
   meetingUrl: string | null;
-  /** Besides the user. */
-  hasParticipants?: boolean;
+  /** The mail addresses of everybody besides the user. */
+  participants: readonly string[];
+}
+
+/** What the user wants to see of the calendars; kept with the connection, for all devices. */
+export interface CalendarPreferences {
+  showEventsWithoutParticipants: boolean;
+  /** Null until the user has chosen: then all of them. */
+  visibleCalendarIds: string[] | null;
 }
 
 /** What is known of the user's calendars: the meetings until the end of tomorrow. */
@@ -21,11 +28,7 @@ export interface CalendarSnapshot {
   /** One that is in two calendars is there twice. */
   events: CalendarEvent[];
   calendars: { id: string; name: string; color: string | null }[];
-  preferences: {
-    showEventsWithoutParticipants: boolean;
-    /** Null until the user has chosen: then all of them. */
-    visibleCalendarIds: string[] | null;
-  };
+  preferences: CalendarPreferences;
   /** Epoch milliseconds; null before the calendar was ever asked. */
   fetchedAt: number | null;
 }
@@ -55,7 +58,7 @@ export function getListedEvents(snapshot: CalendarSnapshot | null | undefined, n
   const listed = new Map<string, CalendarEvent>();
   for (const event of snapshot.events) {
     if (listed.has(event.id) || event.allDay || !visible.has(event.calendarId)) continue;
-    const isMeeting = event.hasParticipants || event.meetingUrl !== null;
+    const isMeeting = event.participants.length > 0 || event.meetingUrl !== null;
     if (!isMeeting && !showEventsWithoutParticipants) continue;
     if (Date.parse(event.end) > now) listed.set(event.id, event);
   }

@@ -3,6 +3,7 @@ import { ORVO_API_HEADER } from '#main/telemetry/failure-reports.ts';
 import { addAccountRoutes, type CloudAccounts } from './accounts.ts';
 import { type AnalyticsRoutes, addAnalyticsRoutes } from './analytics.ts';
 import { type Announcements, addAnnouncementRoutes } from './announcements.ts';
+import { addCalendarRoutes, type CloudCalendar } from './calendar.ts';
 import { addModelRoutes, type CloudModels } from './language-models.ts';
 import { addMcpRoutes, type CloudMcp } from './mcp-marketplace.ts';
 import { addMediaSiteRoutes, type MediaSites } from './media-sites.ts';
@@ -27,6 +28,8 @@ export interface Cloud extends ServiceServer {
   readonly announcements: Announcements;
   /** Servers for chats and automations. */
   readonly mcp: CloudMcp;
+  /** The meetings of everybody who has connected a calendar. */
+  readonly calendar: CloudCalendar;
   /** The sites that notes are made from, and yt-dlp. */
   readonly mediaSites: MediaSites;
   /** Acts as every language model of the cloud: `cloud.models.answer = ({ prompt }) => …`. */
@@ -70,6 +73,7 @@ export async function startCloud(port?: number, files?: ObjectStoreOptions): Pro
     analytics: addAnalyticsRoutes(server),
     announcements: addAnnouncementRoutes(server),
     mcp: addMcpRoutes(server, accounts),
+    calendar: addCalendarRoutes(server, accounts),
     mediaSites: addMediaSiteRoutes(server),
     models: addModelRoutes(server, accounts),
     objects,

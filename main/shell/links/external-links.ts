@@ -1,4 +1,5 @@
 import type { App } from '#main/foundation/app.ts';
+import { serviceSetting } from '#main/foundation/settings/services.ts';
 import { slackAppLink } from '#main/sharing/slack-link.ts';
 import type { System } from '#platform/desktop/desktop.ts';
 
@@ -25,6 +26,15 @@ export function createLinkOpener({ program, desktop, findSlackTeam }: Needs): Ap
     if (await openInSlack(url, desktop.system, findSlackTeam)) return;
     const href = protocol === 'mailto:' ? plainMailLink(address) : address.href;
     if (!(await desktop.system.openAddress(href))) throw new Error('No program opened the link');
+  };
+}
+
+export function createHttpsOpener(openExternal: App['openExternal']): App['openExternalHttps'] {
+  return async (address) => {
+    const { protocol, origin } = new URL(address);
+    const isOfCloud = origin === URL.parse(serviceSetting('apiUrl'))?.origin;
+    if (protocol !== 'https:' && !isOfCloud) throw new Error(`Orvo doesn't open ${protocol} pages of others`);
+    await openExternal(address);
   };
 }
 

@@ -1,6 +1,7 @@
 import path from 'node:path';
 import type { CalendarEventNote } from '#bridge/contract/lecture-notes.ts';
-import { formatMenuBarMeeting, googleCalendarService } from '#main/calendar/google-calendar-service.ts';
+import { getCalendarService } from '#main/calendar/google/google-calendar-service.ts';
+import { formatMenuBarMeeting } from '#main/calendar/google/menu-bar-meeting.ts';
 import type { App, MainWindow } from '#main/foundation/app.ts';
 import { getSupportedUserLanguage } from '#main/foundation/settings/language.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
@@ -50,7 +51,7 @@ export class TrayKeeper {
       () => clearInterval(timer),
       desktop.tray.onAvailableChanged(look),
       getRecordingOrchestrator().onStatusChanged(look),
-      googleCalendarService.onSnapshotChanged(look),
+      getCalendarService().onSnapshotChanged(look),
       settingsStorage.watch('settings', OWN_SETTINGS, look),
     ];
   }
@@ -114,7 +115,7 @@ export class TrayKeeper {
 
   async #refresh(tray: Tray): Promise<void> {
     const now = new Date();
-    const snapshot = googleCalendarService.peekSnapshot();
+    const snapshot = getCalendarService().peekSnapshot();
     const isMac = this.#program.platform === 'darwin';
     const systemLanguages = this.#program.preferredLanguages();
     const { enabled, shortcut } = settingsStorage.get('settings', 'recordingShortcut');

@@ -1,0 +1,239 @@
+import type { PrivateNoteDestination } from '#bridge/contract/app.ts';
+import type { Sender } from '#bridge/server/caller.ts';
+import { getAudioSystem } from '#main/audio/capture/audio-system.ts';
+import type { App } from '#main/foundation/app.ts';
+import { settingsStorage } from '#main/foundation/settings/store.ts';
+import type { RecordingOrchestrator } from '#main/speech/recording/recording-orchestrator.ts';
+import type { MicrophoneActivityMonitor, MicrophoneUser } from '#platform/audio/audio.ts';
+import type { CalendarEvent } from '#shared/calendar/calendar-snapshot.ts';
+import {
+  CALENDAR_ALERT_LEAD_MS,
+  CALENDAR_CALL_MATCH_MS,
+  CALENDAR_CHECK_MS,
+  MEETING_ABSENCE_RESET_MS,
+} from '../constants.ts';
+import type { MeetingAlertOutcome } from './alert-outcome.ts';
+import { type AlertedMeeting, MeetingAlert } from './meeting-alert.ts';
+import {
+  isAlertableMeeting,
+  isMeetingProcess,
+  meetingAppName,
+  meetingProcessKey,
+  meetingServiceName,
+} from './meeting-programs.ts';
+
+interface Needs extends Pick<App, 'program' | 'desktop' | 'mainWindow' | 'openWindow' | 'openExternal'> {
+  readonly recorder: Pick<RecordingOrchestrator, 'isLifecycleActive' | 'onStatusChanged'>;
+  /** The meetings that are known, without asking the calendar. */
+  calendarEvents(): readonly CalendarEvent[];
+}
+
+/** Notices meetings, by who uses the microphone and by the calendar, and offers to record each of them once. */
+export class MeetingDetection {
+  readonly #needs: Needs;
+  #monitor: MicrophoneActivityMonitor | null = null;
+  #checkTimer: NodeJS.Timeout | undefined;
+  /** Programs whose meeting was recorded or declined, for as long as it lasts. */
+  readonly #suppressed = new Set<string>();
+  #resetTimer: NodeJS.Timeout | undefined;
+  /** Meetings of the calendar that were announced. */
+  readonly #prompted = new Set<string>();
+  /** Those for which the user has decided. */
+  readonly #answered = new Set<string>();
+  #atMicrophone: readonly MicrophoneUser[] = [];
+  #alert: MeetingAlert | null = null;
+
+  constructor(needs: Needs) {
+    this.#needs = needs;
+    needs.recorder.onStatusChanged(({ phase }) => {
+      if (phase === 'starting' || phase === 'recording') this.#answer('recording_started');
+    });
+    settingsStorage.watch('settings', ['meetingNotificationsEnabled'], () => {
+      const isWanted = settingsStorage.get('settings', 'meetingNotificationsEnabled');
+      console.log(`[MeetingDetection] Notifications ${isWanted ? 'enabled' : 'disabled'}`);
+      if (isWanted) this.start();
+      else this.stop();
+    });
+  }
+
+  start(): void {
+    if (this.#checkTimer || !settingsStorage.get('settings', 'meetingNotificationsEnabled')) return;
+    this.#listenToMicrophone();
+    this.#checkTimer = setInterval(() => this.#checkCalendar(), CALENDAR_CHECK_MS).unref();
+    this.#checkCalendar();
+  }
+
+  stop(): void {
+    if (!this.#checkTimer) return;
+    console.log('[MeetingDetection] Stopped');
+    this.#monitor?.stop();
+    this.#monitor = null;
+    clearInterval(this.#checkTimer);
+    this.#checkTimer = undefined;
+    this.#alert?.close('service_stopped');
+    this.#resetSuppressed();
+  }
+
+  /** The page is that of the alert on screen; whatever others say about it doesn't count. */
+  alertOf(page: Sender): MeetingAlert | null {
+    return this.#alert?.owns(page) ? this.#alert : null;
+  }
+
+  /** The meetings of the calendar are other ones now, so none of the former shall be offered any more. */
+  changeCalendar(): void {
+    if (!this.#alert?.meeting.event) return;
+    this.#alert.close('meeting_ended');
+    this.#checkMicrophone(this.#atMicrophone);
+  }
+
+  /** Records the meeting of the alert, in the main window. */
+  async confirm(destination: PrivateNoteDestination | null): Promise<void> {
+    if (!this.#alert) return;
+    console.log('[MeetingDetection] User confirmed, starting recording');
+    const { event, opensLink } = this.#alert.meeting;
+    this.#answer('confirm', true);
+    const { mainWindow, openExternal } = this.#needs;
+    await mainWindow.showOrCreate();
+    const note = event && { eventId: event.id, title: event.title, start: event.start, end: event.end };
+    mainWindow.tell('app:startRecording', [destination, note, { followSystemAudioSetting: true }]);
+    if (opensLink && event?.meetingUrl) await openExternal(event.meetingUrl);
+  }
+
+  cancel(reason: 'dismiss' | 'timeout'): void {
+    if (!this.#alert) return;
+    console.log('[MeetingDetection] User cancelled alert');
+    if (reason === 'dismiss') {
+      this.#answer('dismiss', true);
+      return;
+    }
+    // Who wasn't there to answer is asked again when the call begins.
+    const { processKey } = this.#alert.meeting;
+    if (processKey) this.#suppressed.add(processKey);
+    this.#alert.close('timeout', true);
+  }
+
+  async openSettings(): Promise<void> {
+    console.log('[MeetingDetection] User opening settings');
+    this.#alert?.close('settings', true);
+    const { mainWindow } = this.#needs;
+    await mainWindow.showOrCreate();
+    mainWindow.tell('app:openSettings', undefined);
+  }
+
+  #answer(outcome: MeetingAlertOutcome, isUserAction = false): void {
+    if (!this.#alert) return;
+    const { processKey, event } = this.#alert.meeting;
+    if (processKey) this.#suppressed.add(processKey);
+    if (event) this.#answered.add(event.id);
+    this.#alert.close(outcome, isUserAction);
+  }
+
+  #show(meeting: AlertedMeeting): void {
+    const { program, desktop, openWindow } = this.#needs;
+    const alert: MeetingAlert = new MeetingAlert(meeting, {
+      program,
+      desktop,
+      openWindow,
+      onClosed: () => {
+        if (this.#alert === alert) this.#alert = null;
+      },
+    });
+    this.#alert = alert;
+  }
+
+  // ── Calls ─────────────────────────────────────────────────────────────────────────────────────────────────
+
+  #listenToMicrophone(): void {
+    try {
+      const monitor = getAudioSystem().createMicrophoneActivityMonitor({ scope: 'all' });
+      monitor.on('change', (isActive, users) => {
+        if (isActive) {
+          console.log(`[MeetingDetection] Mic active: [${users.map(({ name }) => name).join(', ')}]`);
+        }
+        this.#checkMicrophone(isActive ? users : []);
+      });
+      monitor.on('error', (error) => console.error('[MeetingDetection] Monitor error:', error));
+      monitor.start();
+      this.#monitor = monitor;
+      console.log('[MeetingDetection] Started');
+    } catch (error) {
+      console.error('[MeetingDetection] Failed to start:', error);
+    }
+  }
+
+  #checkMicrophone(users: readonly MicrophoneUser[]): void {
+    this.#atMicrophone = users;
+    const active = users.filter(isMeetingProcess);
+    const [first] = active;
+    if (!first) {
+      if (this.#alert?.meeting.processKey) this.#alert.close('meeting_ended');
+      this.#resetTimer ??= setTimeout(() => this.#resetSuppressed(), MEETING_ABSENCE_RESET_MS).unref();
+      return;
+    }
+    clearTimeout(this.#resetTimer);
+    this.#resetTimer = undefined;
+    const keys = new Set(active.map(meetingProcessKey));
+    for (const key of this.#suppressed) if (!keys.has(key)) this.#suppressed.delete(key);
+
+    if (this.#alert) {
+      // Whoever was told of the meeting has gone there already.
+      Object.assign(this.#alert.meeting, { processKey: meetingProcessKey(first), opensLink: false });
+      return;
+    }
+    if (this.#needs.recorder.isLifecycleActive) {
+      for (const key of keys) this.#suppressed.add(key);
+      return;
+    }
+    const meeting = active.find((one) => !this.#suppressed.has(meetingProcessKey(one)));
+    if (!meeting) return;
+    console.log(`[MeetingDetection] Meeting detected: ${meeting.name}`);
+    const event = this.#eventOfCall();
+    if (event && this.#answered.has(event.id)) return;
+    this.#show({
+      processKey: meetingProcessKey(meeting),
+      event,
+      appName: meetingAppName(meeting),
+      opensLink: false,
+    });
+  }
+
+  #resetSuppressed(): void {
+    clearTimeout(this.#resetTimer);
+    this.#resetTimer = undefined;
+    this.#suppressed.clear();
+  }
+
+  /** The meeting that somebody who is in a call now takes part in: of several the latest. */
+  #eventOfCall(): CalendarEvent | null {
+    const now = Date.now();
+    const startOf = (event: CalendarEvent) => Date.parse(event.start);
+    const [latest = null] = this.#meetings()
+      .filter((event) => {
+        const start = startOf(event);
+        return now >= start - CALENDAR_ALERT_LEAD_MS && now <= start + CALENDAR_CALL_MATCH_MS;
+      })
+      .sort((one, other) => startOf(other) - startOf(one));
+    return latest;
+  }
+
+  // ── The calendar ──────────────────────────────────────────────────────────────────────────────────────────
+
+  #meetings(): CalendarEvent[] {
+    return this.#needs.calendarEvents().filter(isAlertableMeeting);
+  }
+
+  /** Announces a meeting that is about to begin. */
+  #checkCalendar(): void {
+    if (this.#alert || this.#needs.recorder.isLifecycleActive) return;
+    const now = Date.now();
+    const next = this.#meetings().find(({ id, start }) => {
+      const startsIn = Date.parse(start) - now;
+      return !this.#prompted.has(id) && startsIn > 0 && startsIn <= CALENDAR_ALERT_LEAD_MS;
+    });
+    if (!next) return;
+    this.#prompted.add(next.id);
+    console.log('[MeetingDetection] Calendar meeting starts soon');
+    const appName = meetingServiceName(next.meetingUrl);
+    this.#show({ processKey: null, event: next, appName, opensLink: true });
+  }
+}
