@@ -67,7 +67,15 @@ const noOperationSchemas: Plugin = {
   },
 };
 
+/** The main window's page, and that of the small ones, which would only be slower for what the other needs. */
+const PAGES = ['index.html', 'floating.html'];
+
 async function runVite(outDir: string): Promise<void> {
+  for (const page of PAGES) await buildPage(page, outDir);
+}
+
+/** Each by itself: what they shared would become files of its own, and the main window would wait for more of them. */
+async function buildPage(page: string, outDir: string): Promise<void> {
   const [{ build }, { default: react }, { default: tailwind }] = await Promise.all([
     import('vite'),
     import('@vitejs/plugin-react'),
@@ -89,6 +97,7 @@ async function runVite(outDir: string): Promise<void> {
       reportCompressedSize: false,
       assetsInlineLimit: 0,
       rolldownOptions: {
+        input: path.join(root, 'renderer', page),
         onwarn(warning, warn) {
           // Hints of packages to compilers that we don't use.
           if (warning.code !== 'MODULE_LEVEL_DIRECTIVE') warn(warning);

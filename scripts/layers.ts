@@ -51,7 +51,7 @@ const FLOORS: Record<string, readonly string[]> = {
     'study',
     'automations',
     'wiki',
-    'calendar',
+    'floating',
     'sidebar',
     'home',
     'search',

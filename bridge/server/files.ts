@@ -36,6 +36,9 @@ const contentPolicy = (framedSites: readonly string[]) =>
     "frame-ancestors 'none'",
   ].join('; ');
 
+/** The small windows have a page of their own; any other address is a place in the main one. */
+const pageOf = (pathname: string) => (pathname === '/floating' ? 'floating.html' : 'index.html');
+
 /** Sends a file of the built interface; an address without a file name is one of its pages. */
 export async function sendInterfaceFile(
   folder: string,
@@ -44,7 +47,7 @@ export async function sendInterfaceFile(
   framedSites: readonly string[] = [],
 ): Promise<void> {
   const isPage = path.extname(pathname) === '';
-  await sendFile(folder, isPage ? 'index.html' : pathname, response, {
+  await sendFile(folder, isPage ? pageOf(pathname) : pathname, response, {
     // Names of assets carry a hash of their content.
     'Cache-Control': pathname.startsWith('/assets/') ? UNCHANGING : 'no-store',
     ...(isPage && { 'Content-Security-Policy': contentPolicy(framedSites) }),

@@ -9,7 +9,7 @@ import { registerOwnScheme } from './links/deep-links.ts';
 import { setupContextMenuHandlers } from './menus/context-menus.ts';
 import { askToQuit } from './process/ask-to-quit.ts';
 import { surviveUncaughtErrors } from './process/uncaught-errors.ts';
-import { setupRecordingChipHandlers } from './recording-chip/recording-chip-service.ts';
+import { setupRecordingChipHandlers } from './recording-chip/operations.ts';
 import { generalSettings } from './settings/general.ts';
 import { setupStorageHandlers } from './settings/operations.ts';
 import type { Shell } from './shell.ts';
@@ -25,12 +25,12 @@ import { WINDOW_STATE } from './windows/window-state.ts';
 export const shellRoom = (shell: Shell): Room => ({
   name: 'shell',
   settings: [generalSettings(shell.program), WINDOW_STATE],
-  operations() {
+  operations(core) {
     setupActionHandlers(shell);
     setupAppHandlers({ ...shell, signalReady: (sender) => shell.mainWindow.signalReady(sender) });
     setupContextMenuHandlers(shell);
     setupNotificationHandlers();
-    setupRecordingChipHandlers();
+    setupRecordingChipHandlers(shell, core);
     setupShortcutHandlers(shell);
     setupStorageHandlers();
     setupSupportLogHandlers(shell);
@@ -40,6 +40,7 @@ export const shellRoom = (shell: Shell): Room => ({
     { name: 'strayErrors', moment: 'withWindow', start: surviveUncaughtErrors },
     { name: 'tray', moment: 'withWindow', start: () => startTray(shell) },
     { name: 'recordingShortcut', moment: 'withWindow', start: () => listenForRecordingKeys(shell) },
+    { name: 'recordingChip', moment: 'withWindow', start: () => shell.recordingChip.start() },
     { name: 'updates', moment: 'withWindow', start: () => shell.updater.start() },
     {
       name: 'deepLinks',
@@ -48,7 +49,7 @@ export const shellRoom = (shell: Shell): Room => ({
     },
     { name: 'announcements', moment: 'withWindow', start: () => listenForAnnouncements(shell) },
   ],
-  cleanUps: { updates: () => shell.updater.stop() },
+  cleanUps: { updates: () => shell.updater.stop(), recordingChip: () => shell.recordingChip.stop() },
 });
 
 async function startTray(shell: Shell): Promise<void> {

@@ -6,7 +6,7 @@ import { ShortcutPause } from '#main/foundation/shortcut-pause.ts';
 import type { DesktopProcess } from '#platform/desktop/desktop.ts';
 import { createSecrets } from '#platform/secrets/key-file.ts';
 import { DeepLinkService } from './links/deep-links.ts';
-import { createLinkOpener } from './links/external-links.ts';
+import { createHttpsOpener, createLinkOpener } from './links/external-links.ts';
 import { installApplicationMenu } from './menus/application-menu.ts';
 import { offerTextMenu } from './menus/text-menu.ts';
 import { answerSecondLaunches } from './process/second-launch.ts';
@@ -50,12 +50,13 @@ export function createShell(program: DesktopProcess, { desktop, bridge }: Starte
     secrets: createSecrets(program.userData()),
     shutdown: new Shutdown(),
     openExternal,
+    openExternalHttps: createHttpsOpener(openExternal),
     openWindow,
     windowOf: (sender) => windows.of(sender),
     mainWindow,
     links,
     updater: createAppUpdater(program),
-    recordingChip: new RecordingChipService(mainWindow),
+    recordingChip: new RecordingChipService({ program, desktop, mainWindow, openWindow }),
     shortcutPause: new ShortcutPause(desktop.shortcuts),
     onDeepLink: (listener) => links.subscribe(listener),
     flushPendingSaves: () => flushRendererPendingSaves(desktop.windows.all()),

@@ -20,7 +20,8 @@ import {
 /** What comes next: the meetings of today and tomorrow, or the way to have them here. */
 export function HomeCalendarSection() {
   const snapshot = useCalendar();
-  if (!snapshot) return null;
+  // Before the calendar was ever asked, nobody knows whether there is one.
+  if (!snapshot || snapshot.fetchedAt === null) return null;
   return snapshot.connected ? <Meetings snapshot={snapshot} /> : <ConnectCard />;
 }
 
@@ -127,6 +128,25 @@ function ConnectCard() {
       }),
     [t],
   );
+  useEffect(() => {
+    if (!isConnecting) return;
+    let hasLeft = false;
+    const leave = () => {
+      hasLeft = true;
+    };
+    // Whoever has closed the browser's page comes back without a word of it.
+    const offerAgain = async () => {
+      if (!hasLeft) return;
+      const snapshot = await api.calendar.refresh().catch(() => null);
+      if (!snapshot?.connected) setConnecting(false);
+    };
+    window.addEventListener('blur', leave);
+    window.addEventListener('focus', offerAgain);
+    return () => {
+      window.removeEventListener('blur', leave);
+      window.removeEventListener('focus', offerAgain);
+    };
+  }, [isConnecting]);
   const connect = async () => {
     setConnecting(true);
     const answer = await api.calendar.connect('home').catch((error) => {

@@ -5,6 +5,7 @@ import { useNavigation } from '#renderer/foundation/navigation/navigation-provid
 import { useNavigationInputs } from '#renderer/foundation/navigation/use-navigation-inputs.ts';
 import { cn } from '#renderer/kit/class-names.ts';
 import { RecordingBanners } from '#renderer/recording/banners/recording-banners.tsx';
+import { PrivateRecordingBridge } from '#renderer/recording/private-recording-bridge.tsx';
 import { RecordingOverlay } from '#renderer/recording/recording-overlay.tsx';
 import { Search } from '#renderer/search/search.tsx';
 import { AccountSidebarContent } from '#renderer/sidebar/account-sidebar.tsx';
@@ -29,6 +30,7 @@ export function MainLayout() {
   return (
     <div className="flex h-full flex-col overflow-hidden">
       <MenuBarMenuBridge />
+      <PrivateRecordingBridge />
       <Header isCollapsed={isCollapsed} onToggle={toggle} onHome={goHome} />
       <SidebarDndProvider>
         <SidebarDragStateProvider>

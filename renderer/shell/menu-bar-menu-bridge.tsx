@@ -1,8 +1,10 @@
 import { useEffect, useEffectEvent } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
+import type { AccountId } from '#renderer/foundation/navigation/location.ts';
 import { showErrorToast } from '#renderer/kit/toast.tsx';
 import { useNote } from '#renderer/notes/note-provider.tsx';
+import { useSidebar } from '#renderer/notes/sidebar-provider.tsx';
 import { useCreateNote } from '#renderer/notes/use-create-note.ts';
 import { useOpenCalendarEventNote } from '#renderer/notes/use-open-calendar-event-note.ts';
 
@@ -11,7 +13,13 @@ export function MenuBarMenuBridge(): null {
   const { t } = useTranslation('layout');
   const { createNote } = useCreateNote();
   const openEvent = useEffectEvent(useOpenCalendarEventNote());
-  const openNote = useEffectEvent(useNote().selectNote);
+  const { refreshTreeData } = useSidebar();
+  const { selectNote } = useNote();
+  /** Of the recording chip, or of a notification. */
+  const openNote = useEffectEvent((noteId: string, accountId?: AccountId) => {
+    selectNote(noteId, accountId);
+    void refreshTreeData(noteId);
+  });
   const newNote = useEffectEvent(async () => {
     try {
       await createNote({ title: null });

@@ -18,7 +18,8 @@ export async function toggleRecordingFromShortcut(app: Needs): Promise<void> {
   }
   // The second press takes back what the first one offered.
   if (recordingChip.cancelStartCard()) return;
-  if (mainWindow.get() && recordingChip.showStartCard(() => void startFromCard(mainWindow))) return;
+  if (mainWindow.get() && recordingChip.showStartCard({ start: () => void startFromCard(mainWindow) }))
+    return;
   await startNewRecording('shortcut');
 }
 

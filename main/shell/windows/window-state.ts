@@ -17,7 +17,10 @@ export interface WindowState {
 
 declare module '#shared/settings.ts' {
   interface SettingsNamespaces {
-    windowState: WindowState;
+    windowState: WindowState & {
+      /** Where the user has put the recording chip. */
+      recordingChip?: Point;
+    };
   }
 }
 

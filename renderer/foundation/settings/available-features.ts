@@ -17,6 +17,6 @@ export const availableFeatures: AvailableFeatures = {
   chat: true,
   wiki: false,
   automations: false,
-  calendar: false,
+  calendar: bootstrap.services.has('cloud'),
   study: bootstrap.services.has('cloud'),
 };

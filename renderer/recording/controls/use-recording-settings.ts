@@ -2,7 +2,7 @@ import { useCallback, useMemo, useState } from 'react';
 import { noteProperty, trackProductEvent } from '#renderer/foundation/analytics.ts';
 import { getTranslationTargets, type SpokenLanguage } from '#shared/recording/spoken-languages.ts';
 import { type ContextSettings, useContextSettings } from '../keywords/use-context-settings.ts';
-import { useLanguageName } from '../languages/language-list.tsx';
+import { useLanguageName } from '../languages/use-language-name.ts';
 
 export interface RecordingSettings extends ContextSettings {
   translationTargets: SpokenLanguage[];

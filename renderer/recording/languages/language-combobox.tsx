@@ -8,8 +8,9 @@ import {
   SUPPORTED_LANGUAGES,
   sortLanguagesByUsage,
 } from '#shared/recording/spoken-languages.ts';
-import { LanguageList, useLanguageName } from './language-list.tsx';
+import { LanguageList } from './language-list.tsx';
 import { useLanguageUsage } from './language-usage.ts';
+import { useLanguageName } from './use-language-name.ts';
 
 export interface LanguageComboboxProps {
   value: string | null;

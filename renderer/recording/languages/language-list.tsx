@@ -1,5 +1,5 @@
 import { Check } from 'lucide-react';
-import { type ComponentProps, useCallback } from 'react';
+import type { ComponentProps } from 'react';
 import { useTranslation } from 'react-i18next';
 import {
   Command,
@@ -10,25 +10,8 @@ import {
   CommandList,
 } from '#renderer/kit/command.tsx';
 import { PopoverContent } from '#renderer/kit/popover.tsx';
-import {
-  AUTO_DETECT_LANGUAGE,
-  getLanguageByCode,
-  languageDisplayName,
-  type SpokenLanguage,
-} from '#shared/recording/spoken-languages.ts';
-
-/** Names languages as the pickers show them; the code where the table has none. */
-export function useLanguageName(): (code: string) => string {
-  const { t, i18n } = useTranslation('transcript');
-  return useCallback(
-    (code) => {
-      if (code === AUTO_DETECT_LANGUAGE) return t('autoDetectLanguage');
-      const language = getLanguageByCode(code);
-      return language ? languageDisplayName(language, i18n.language) : code;
-    },
-    [t, i18n.language],
-  );
-}
+import type { SpokenLanguage } from '#shared/recording/spoken-languages.ts';
+import { useLanguageName } from './use-language-name.ts';
 
 type InteractOutside = NonNullable<ComponentProps<typeof PopoverContent>['onInteractOutside']>;
 

@@ -9,7 +9,8 @@ import { showExtraAiOffToast } from '#renderer/models/extra-ai-notice.ts';
 import { isExtraAiOff } from '#shared/models/model-catalog.ts';
 import type { SpokenLanguage } from '#shared/recording/spoken-languages.ts';
 import { LanguageCombobox } from './language-combobox.tsx';
-import { LanguageList, useLanguageName } from './language-list.tsx';
+import { LanguageList } from './language-list.tsx';
+import { useLanguageName } from './use-language-name.ts';
 
 /** The language that what is said is translated into; `dropdown` is a row of a menu. */
 export function TranslationLanguageSelector({

@@ -1,0 +1,58 @@
+import { safeSend } from '#bridge/server/events.ts';
+import { createDomainHandlers } from '#bridge/server/registry.ts';
+import type { Core } from '#main/foundation/room.ts';
+import { readRecentTranscript } from '#main/notes/transcripts/recent-transcript.ts';
+import { getRecordingOrchestrator } from '#main/speech/recording/recording-orchestrator.ts';
+import type { Shell } from '../shell.ts';
+import { PREVIEW_ENTRIES } from './constants.ts';
+import { changeStartCardSetting } from './start-card-settings.ts';
+
+export function setupRecordingChipHandlers(
+  { recordingChip: chip, pages, mainWindow }: Pick<Shell, 'recordingChip' | 'pages' | 'mainWindow'>,
+  { accounts }: Pick<Core, 'accounts'>,
+): void {
+  createDomainHandlers('recordingChip', {
+    openApp: ({ sender }) => (chip.isHandle(sender) ? chip.openRecordingNote() : undefined),
+    beginDrag({ sender }, from) {
+      if (chip.isHandle(sender)) void chip.beginDrag(from);
+    },
+    endDrag({ sender }) {
+      if (chip.isHandle(sender)) chip.endDrag();
+    },
+    async getRecentTranscript({ sender }) {
+      const recorder = getRecordingOrchestrator();
+      const { noteId } = recorder.getStatus();
+      if (!noteId || !chip.isPreview(sender)) return null;
+      // Another account may be on screen by now.
+      const accountId = recorder.getSessionAccountId() ?? null;
+      return accounts.run(accountId, () => readRecentTranscript(noteId, PREVIEW_ENTRIES));
+    },
+
+    getStartCard: () => chip.startCardView(),
+    changeStartCardSetting({ sender }, change) {
+      const card = chip.startCard;
+      if (card?.state !== 'configuring' || !chip.isPreview(sender)) return;
+      changeStartCardSetting(change);
+      if (change.key === 'lectureLanguage') card.setLanguageListOpen(false);
+    },
+    setStartCardLanguageListOpen({ sender }, isOpen) {
+      if (chip.isPreview(sender)) chip.startCard?.setLanguageListOpen(isOpen);
+    },
+    closeStartCard({ sender }) {
+      if (chip.isPreview(sender) && chip.startCard?.meeting) chip.cancelStartCard();
+    },
+
+    showMeetingStartCard({ sender }, meeting) {
+      if (sender !== pages.main() || mainWindow.get()?.isFocused()) return false;
+      const tell = (result: 'start' | 'cancel' | 'handBack') =>
+        safeSend(sender, 'recordingChip:meetingStartCardResult', result);
+      return chip.showStartCard({
+        start: () => tell('start'),
+        meeting: { ...meeting, onCancel: () => tell('cancel'), onHandBack: () => tell('handBack') },
+      });
+    },
+    endMeetingStartCard({ sender }) {
+      if (sender === pages.main()) chip.endMeetingStartCard();
+    },
+  });
+}

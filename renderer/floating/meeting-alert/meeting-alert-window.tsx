@@ -1,0 +1,65 @@
+import { useEffect, useState } from 'react';
+import { api } from '#bridge/client/window.ts';
+import type { StartCardSettingChange } from '#bridge/contract/recording-chip.ts';
+import { trackProductEvent } from '#renderer/foundation/analytics.ts';
+import { useLanguage } from '#renderer/foundation/language/language.ts';
+import {
+  changeTranscriptionSettings,
+  useTranscriptionSettings,
+} from '#renderer/recording/use-transcription-settings.ts';
+import { MeetingAlert } from './meeting-alert.tsx';
+import { useAutoDismiss } from './use-auto-dismiss.ts';
+import { useMeetingDestination } from './use-meeting-destination.ts';
+
+/** Below the core's own patience with the window. */
+const AUTO_DISMISS_MS = 30_000;
+
+/** The alert of the meeting that the window's address names. */
+export function MeetingAlertWindow() {
+  const [query] = useState(() => new URLSearchParams(location.search));
+  const destination = useMeetingDestination();
+  const [isPointedAt, setPointedAt] = useState(false);
+  const [isListOpen, setListOpen] = useState(false);
+  const isHeld = isPointedAt || isListOpen;
+
+  useEffect(() => void api.meetingAlert.reportStage('renderer_ready'), []);
+  useEffect(() => void api.meetingAlert.hold(isHeld), [isHeld]);
+  useEffect(() => void api.meetingAlert.setListOpen(isListOpen), [isListOpen]);
+  useAutoDismiss(AUTO_DISMISS_MS, isHeld, () => void api.meetingAlert.cancel('timeout'));
+
+  const { currentLanguage } = useLanguage();
+  const stored = useTranscriptionSettings();
+  const change = (changed: StartCardSettingChange) => {
+    if (changed.key === 'lectureLanguage') {
+      changeTranscriptionSettings({ lectureLanguage: changed.value });
+      setListOpen(false);
+      void trackProductEvent('lecture_language_changed', { language: changed.value });
+    } else if (changed.key === 'diarization') {
+      changeTranscriptionSettings({ diarizationEnabled: changed.value });
+    } else {
+      changeTranscriptionSettings({ includeSystemAudio: changed.value });
+      void trackProductEvent('system_audio_toggled', { enabled: changed.value });
+    }
+  };
+  return (
+    <MeetingAlert
+      eventTitle={query.get('event')}
+      appName={query.get('app')}
+      context={query.get('context')}
+      settings={{
+        lectureLanguage: stored.lectureLanguage || currentLanguage,
+        diarization: stored.diarizationEnabled,
+        includeSystemAudio: stored.saveVideoRecording || (stored.includeSystemAudio ?? true),
+        systemAudioLocked: stored.saveVideoRecording,
+      }}
+      canConfirm={destination !== undefined}
+      onConfirm={() => void api.meetingAlert.confirm(destination)}
+      onCancel={() => void api.meetingAlert.cancel('dismiss')}
+      onPress={(target) => void api.meetingAlert.reportStage(`pointer_${target}`)}
+      onPointedAt={setPointedAt}
+      isListOpen={isListOpen}
+      onListOpenChange={setListOpen}
+      onChange={change}
+    />
+  );
+}

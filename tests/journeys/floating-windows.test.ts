@@ -1,0 +1,183 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { readFileSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import path from 'node:path';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import type { Rectangle } from '#platform/desktop/desktop.ts';
+import { connectX11, type X11 } from '#platform/desktop/linux/x11.ts';
+import {
+  PREVIEW_SIZE,
+  RECORDING_CHIP_SIZE,
+  START_CARD_SHADOW_MARGIN,
+  START_CARD_SIZE,
+} from '#shared/recording/floating-windows.ts';
+import { type DesktopSession, endProcess, startDesktopSession } from '#tests/desktop-session.ts';
+import { findFloating } from '#tests/floating-windows.ts';
+import { type Hands, startHands, startOtherProgram } from '#tests/hands.ts';
+import { cutLecture } from '#tests/lecture.ts';
+import { launchProgram, type Program, startProgram, writeServices } from '#tests/program.ts';
+import { makeMeeting } from '#tests/services/calendar.ts';
+import { type Cloud, startCloud } from '#tests/services/cloud.ts';
+import { type SoundServer, startSoundServer, type VirtualMicrophone } from '#tests/services/sound-server.ts';
+
+const EMAIL = 'ann@example.com';
+const CARD = {
+  width: START_CARD_SIZE.width + 2 * START_CARD_SHADOW_MARGIN,
+  height: START_CARD_SIZE.height + 2 * START_CARD_SHADOW_MARGIN,
+};
+const ALERT = { width: 372, height: 132 };
+
+let session: DesktopSession;
+let sound: SoundServer;
+let microphone: VirtualMicrophone;
+let cloud: Cloud;
+let x: X11;
+let hands: Hands;
+let program: Program;
+let openedPage: string;
+
+beforeAll(async () => {
+  sound = await startSoundServer();
+  microphone = await sound.addMicrophone('desk-mic', 'Desk microphone');
+  cloud = await startCloud();
+  session = await startDesktopSession();
+  writeServices(session, { apiUrl: cloud.url, aiUrl: `${cloud.url}/ai` });
+  openedPage = path.join(session.folder, 'opened-page');
+  const browser = `#!/bin/sh\necho "$1" > ${openedPage}\n`;
+  writeFileSync(path.join(session.folder, 'xdg-open'), browser, { mode: 0o755 });
+  x = await connectX11(session.display);
+  hands = await startHands();
+  const env = { ...sound.env, PATH: `${session.folder}:${process.env.PATH}` };
+  program = await startProgram(session, { env });
+  program.page.setDefaultTimeout(20_000);
+});
+afterAll(async () => {
+  await program?.kill();
+  hands?.leave();
+  x?.close();
+  await session?.stop();
+  await cloud?.stop();
+  await sound?.stop();
+});
+
+/** The machine may be busy with other tests. */
+const soon = <T>(check: () => T) => vi.waitFor(check, { timeout: 30_000, interval: 50 });
+const isGone = (size: typeof CARD) => soon(async () => expect(await findFloating(x, size)).toBeNull());
+const placeOf = (size: typeof CARD) =>
+  soon(async () => {
+    const place = await findFloating(x, size);
+    expect(place).not.toBeNull();
+    return place as Rectangle;
+  });
+const centreOf = async (size: typeof CARD): Promise<[number, number]> => {
+  const { x: left, y: top, width, height } = await placeOf(size);
+  return [left + width / 2, top + height / 2];
+};
+const floatingPage = (view: string) =>
+  soon(() => {
+    const page = program.pages().find((one) => one.url().includes(`view=${view}`));
+    expect(page).toBeDefined();
+    return page as NonNullable<typeof page>;
+  });
+const button = (name: string | RegExp) => program.page.getByRole('button', { name, exact: true });
+const notes = () => program.page.evaluate(() => window.api.lectureNotes.getAll());
+
+test('a recording is started, watched and found again from another program, which keeps every letter', async () => {
+  const shortcut = { enabled: true, shortcut: 'Ctrl+Alt+R' };
+  await program.page.evaluate(
+    (value) => window.api.storage.set('settings', 'recordingShortcut', value),
+    shortcut,
+  );
+  const other = await startOtherProgram();
+  await hands.type('A');
+  // The shortcut may not be heard yet; once it is, each second press takes the card back.
+  const press = async () => {
+    await hands.type('Control+Alt+R');
+    await vi.waitFor(async () => expect(await findFloating(x, CARD)).not.toBeNull(), { timeout: 10_000 });
+  };
+  await press().catch(press);
+  await hands.type('B', 'Control+Alt+R', 'C');
+  await isGone(CARD);
+  expect(await notes()).toEqual([]);
+
+  await hands.type('Control+Alt+R', 'D');
+  const card = await floatingPage('recording-preview');
+  await card.getByText(/Recording starts in \ds/).waitFor();
+  await button('Stop recording').waitFor();
+  await hands.type('E');
+  const said = microphone.play(cutLecture(path.join(session.folder, 'speech.wav'), 18.2, 28.2));
+
+  // A flick is over before the window has moved.
+  const [left, top] = await centreOf(RECORDING_CHIP_SIZE);
+  await hands.drag([left, top], [600, 400]);
+  await soon(async () => {
+    const [x, y] = await centreOf(RECORDING_CHIP_SIZE);
+    expect(Math.hypot(x - 600, y - 400)).toBeLessThan(4);
+  });
+  await placeOf(PREVIEW_SIZE);
+  await card.getByText(/the leaf/).waitFor();
+  await said;
+  await hands.type('F');
+  expect(await other.finish(hands)).toBe('abcdef');
+
+  await program.page.evaluate(() =>
+    window.api.lectureNotes.create({ title: 'Other', lecture_date: '2026-03-02' }),
+  );
+  await button('Home').click();
+  const between = await startOtherProgram();
+  await hands.click(...(await centreOf(RECORDING_CHIP_SIZE)));
+  await isGone(RECORDING_CHIP_SIZE);
+  await button('Stop recording').click();
+  await button('Continue recording').waitFor();
+  await endProcess(between.process);
+});
+
+test('a calendar is connected, and its meeting recorded from the call that has just begun', async () => {
+  const { page } = program;
+  await page.evaluate((email) => window.api.auth.sendCode(email), EMAIL);
+  const code = cloud.accounts.codeFor(EMAIL) ?? '';
+  await page.evaluate(([email, code]) => window.api.auth.verifyCode(email, code), [EMAIL, code] as const);
+  await button('Connect').click();
+  const address = await soon(() => readFileSync(openedPage, 'utf8').trim());
+  await button(/Finish in your browser/).waitFor();
+
+  // The page in the browser was closed by mistake. (One that a test is connected to doesn't notice where the keyboard is.)
+  await page.evaluate(() => ['blur', 'focus'].map((type) => dispatchEvent(new Event(type))));
+  await button('Connect').waitFor();
+
+  cloud.calendar.events.push(makeMeeting('Physics seminar', 50_000));
+  const agreed = await fetch(address.replace('consent', 'agree'), { redirect: 'manual' });
+  expect(await launchProgram(session, { args: [agreed.headers.get('location') ?? ''] }).ended).toBe(0);
+  await button(/Physics seminar/).waitFor();
+
+  const call = await startCall();
+  await soon(() => expect(program.log()).toContain('Mic active: [chromium]'));
+  const alert = await floatingPage('meeting-alert');
+  await alert.getByText('Physics seminar').waitFor();
+  const record = await alert.getByRole('button', { name: 'Record' }).boundingBox();
+  const { x: left, y: top } = await placeOf(ALERT);
+  await hands.click(left + (record?.x ?? 0) + 20, top + (record?.y ?? 0) + 10);
+  await isGone(ALERT);
+  await button('Stop recording').waitFor();
+  expect((await notes()).map(({ title }) => title)).toEqual(['Physics seminar']);
+  await endProcess(call);
+  expect(program.log().match(/Showing alert/g)).toHaveLength(1);
+});
+
+/** A real browser on a page that takes the microphone. */
+async function startCall(): Promise<ChildProcess> {
+  const server = createServer((_request, response) => {
+    response.setHeader('content-type', 'text/html');
+    response.end('<title>Call</title><script>navigator.mediaDevices.getUserMedia({ audio: true })</script>');
+  });
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  server.unref();
+  const { port } = server.address() as AddressInfo;
+  const flags = ['--no-first-run', '--use-fake-ui-for-media-stream', '--no-sandbox', '--test-type'];
+  return spawn(
+    '/usr/lib/chromium/chromium',
+    [...flags, `--user-data-dir=${path.join(session.folder, 'call')}`, `http://localhost:${port}`],
+    { env: { ...session.env, ...sound.env }, stdio: 'ignore' },
+  );
+}
