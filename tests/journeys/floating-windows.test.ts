@@ -12,57 +12,43 @@ import {
   START_CARD_SHADOW_MARGIN,
   START_CARD_SIZE,
 } from '#shared/recording/floating-windows.ts';
-import { type DesktopSession, endProcess, startDesktopSession } from '#tests/desktop-session.ts';
+import { endProcess } from '#tests/desktop-session.ts';
 import { findFloating } from '#tests/floating-windows.ts';
 import { type Hands, startHands, startOtherProgram } from '#tests/hands.ts';
 import { cutLecture } from '#tests/lecture.ts';
-import { launchProgram, type Program, startProgram, writeServices } from '#tests/program.ts';
 import { makeMeeting } from '#tests/services/calendar.ts';
-import { type Cloud, startCloud } from '#tests/services/cloud.ts';
-import { type SoundServer, startSoundServer, type VirtualMicrophone } from '#tests/services/sound-server.ts';
+import { soon, withProgram } from '#tests/with-program.ts';
 
-const EMAIL = 'ann@example.com';
 const CARD = {
   width: START_CARD_SIZE.width + 2 * START_CARD_SHADOW_MARGIN,
   height: START_CARD_SIZE.height + 2 * START_CARD_SHADOW_MARGIN,
 };
 const ALERT = { width: 372, height: 132 };
 
-let session: DesktopSession;
-let sound: SoundServer;
-let microphone: VirtualMicrophone;
-let cloud: Cloud;
+const program = withProgram({
+  cloud: true,
+  microphone: true,
+  prepare({ session }) {
+    // Stands in for the user's browser, and only writes down what it is to open.
+    const browser = `#!/bin/sh\necho "$1" > ${openedPage()}\n`;
+    writeFileSync(path.join(session.folder, 'xdg-open'), browser, { mode: 0o755 });
+    session.env.PATH = `${session.folder}:${process.env.PATH}`;
+  },
+});
+const openedPage = () => path.join(program.session.folder, 'opened-page');
+
 let x: X11;
 let hands: Hands;
-let program: Program;
-let openedPage: string;
 
 beforeAll(async () => {
-  sound = await startSoundServer();
-  microphone = await sound.addMicrophone('desk-mic', 'Desk microphone');
-  cloud = await startCloud();
-  session = await startDesktopSession();
-  writeServices(session, { apiUrl: cloud.url, aiUrl: `${cloud.url}/ai` });
-  openedPage = path.join(session.folder, 'opened-page');
-  const browser = `#!/bin/sh\necho "$1" > ${openedPage}\n`;
-  writeFileSync(path.join(session.folder, 'xdg-open'), browser, { mode: 0o755 });
-  x = await connectX11(session.display);
+  x = await connectX11();
   hands = await startHands();
-  const env = { ...sound.env, PATH: `${session.folder}:${process.env.PATH}` };
-  program = await startProgram(session, { env });
-  program.page.setDefaultTimeout(20_000);
 });
-afterAll(async () => {
-  await program?.kill();
+afterAll(() => {
   hands?.leave();
   x?.close();
-  await session?.stop();
-  await cloud?.stop();
-  await sound?.stop();
 });
 
-/** The machine may be busy with other tests. */
-const soon = <T>(check: () => T) => vi.waitFor(check, { timeout: 30_000, interval: 50 });
 const isGone = (size: typeof CARD) => soon(async () => expect(await findFloating(x, size)).toBeNull());
 const placeOf = (size: typeof CARD) =>
   soon(async () => {
@@ -106,7 +92,9 @@ test('a recording is started, watched and found again from another program, whic
   await card.getByText(/Recording starts in \ds/).waitFor();
   await button('Stop recording').waitFor();
   await hands.type('E');
-  const said = microphone.play(cutLecture(path.join(session.folder, 'speech.wav'), 18.2, 28.2));
+  const said = program.microphone.play(
+    cutLecture(path.join(program.session.folder, 'speech.wav'), 18.2, 28.2),
+  );
 
   // A flick is over before the window has moved.
   const [left, top] = await centreOf(RECORDING_CHIP_SIZE);
@@ -135,20 +123,18 @@ test('a recording is started, watched and found again from another program, whic
 
 test('a calendar is connected, and its meeting recorded from the call that has just begun', async () => {
   const { page } = program;
-  await page.evaluate((email) => window.api.auth.sendCode(email), EMAIL);
-  const code = cloud.accounts.codeFor(EMAIL) ?? '';
-  await page.evaluate(([email, code]) => window.api.auth.verifyCode(email, code), [EMAIL, code] as const);
+  await program.signIn();
   await button('Connect').click();
-  const address = await soon(() => readFileSync(openedPage, 'utf8').trim());
+  const address = await soon(() => readFileSync(openedPage(), 'utf8').trim());
   await button(/Finish in your browser/).waitFor();
 
   // The page in the browser was closed by mistake. (One that a test is connected to doesn't notice where the keyboard is.)
   await page.evaluate(() => ['blur', 'focus'].map((type) => dispatchEvent(new Event(type))));
   await button('Connect').waitFor();
 
-  cloud.calendar.events.push(makeMeeting('Physics seminar', 50_000));
+  program.cloud.calendar.events.push(makeMeeting('Physics seminar', 50_000));
   const agreed = await fetch(address.replace('consent', 'agree'), { redirect: 'manual' });
-  expect(await launchProgram(session, { args: [agreed.headers.get('location') ?? ''] }).ended).toBe(0);
+  expect(await program.launch([agreed.headers.get('location') ?? '']).ended).toBe(0);
   await button(/Physics seminar/).waitFor();
 
   const call = await startCall();
@@ -177,7 +163,7 @@ async function startCall(): Promise<ChildProcess> {
   const flags = ['--no-first-run', '--use-fake-ui-for-media-stream', '--no-sandbox', '--test-type'];
   return spawn(
     '/usr/lib/chromium/chromium',
-    [...flags, `--user-data-dir=${path.join(session.folder, 'call')}`, `http://localhost:${port}`],
-    { env: { ...session.env, ...sound.env }, stdio: 'ignore' },
+    [...flags, `--user-data-dir=${path.join(program.session.folder, 'call')}`, `http://localhost:${port}`],
+    { env: program.session.env, stdio: 'ignore' },
   );
 }
