@@ -46,14 +46,16 @@ export function ChatPane({
       ) : (
         <div className="min-h-0 flex-1">{chat.hasLoadedSessions && empty}</div>
       )}
-      <div className="mx-auto w-full max-w-3xl px-4 pb-4">
-        {isReadonly ? (
-          <p role="status" className="py-2 text-center text-muted-foreground text-sm">
-            {t('legacyChatReadonly')}
-          </p>
-        ) : (
-          <Composer placeholder={placeholder} fieldRef={fieldRef} />
-        )}
+      <div className="px-4 pb-4">
+        <div className="mx-auto w-full max-w-3xl">
+          {isReadonly ? (
+            <p role="status" className="py-2 text-center text-muted-foreground text-sm">
+              {t('legacyChatReadonly')}
+            </p>
+          ) : (
+            <Composer placeholder={placeholder} fieldRef={fieldRef} />
+          )}
+        </div>
       </div>
     </section>
   );

@@ -38,8 +38,10 @@ export function DialogContent({
         }}
         onInteractOutside={(event) => {
           onInteractOutside?.(event);
-          // A toast lies over the dialog, and may be about it.
-          if (event.target instanceof Element && isInToast(event.target)) event.preventDefault();
+          // What lies over the dialog, such as a toast, may be about it.
+          const { target } = event;
+          if (target instanceof Element && (isInToast(target) || target.closest('[data-over-dialogs]')))
+            event.preventDefault();
         }}
       >
         {children}

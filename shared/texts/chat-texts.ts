@@ -5,6 +5,8 @@ const ERROR_KEYS: Readonly<Record<string, string>> = {
   CLAUDE_DISABLED: 'common:claudeDisabled',
   CLAUDE_MODEL_UNAVAILABLE: 'common:claudeModelUnavailable',
   CLAUDE_REQUEST_FAILED: 'common:claudeRequestFailed',
+  LOCAL_MODEL_STOPPED: 'common:localModelStopped',
+  RATE_LIMITED: 'sidebar:rateLimitedError',
   CHAT_STREAM_QUEUE_LIMIT: 'responseTooLarge',
   workspace_chat_model_unsupported: 'workspaceChatModelUnsupported',
   legacy_chat_readonly: 'legacyChatReadonly',

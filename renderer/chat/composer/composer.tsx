@@ -1,4 +1,4 @@
-import { type ClipboardEvent, type DragEvent, type Ref, useEffect } from 'react';
+import { type ClipboardEvent, type DragEvent, type Ref, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { showErrorToast } from '#renderer/kit/toast.tsx';
 import { ModelSelector } from '#renderer/models/model-selector.tsx';
@@ -56,7 +56,8 @@ export function Composer({
   const chat = useGlobalChat();
   const { accountId, currentSessionId, draftKey, isWiki, model, teamNoteId } = chat;
   const isAnswering = useAnsweringSessions().has(currentSessionId ?? '');
-  const send = useSendDraft();
+  const [isModelMenuOpen, setModelMenuOpen] = useState(false);
+  const send = useSendDraft(() => setModelMenuOpen(true));
   const add = useAddImages();
   // Chats about a team's note read that note and its neighbours by themselves.
   const takesNotes = !isWiki && teamNoteId === undefined;
@@ -90,6 +91,8 @@ export function Composer({
           selectedModelId={model.modelId}
           defaultModelId={model.defaultModelId}
           onModelChange={model.setModelId}
+          open={isModelMenuOpen}
+          onOpenChange={setModelMenuOpen}
           contentProps={{ side: 'top', align: 'end' }}
           {...(model.models && { models: model.models })}
         />

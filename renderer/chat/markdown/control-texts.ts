@@ -7,10 +7,6 @@ export function useMarkdownControlTexts(): Partial<StreamdownTranslations> {
   const { t } = useTranslation('chat');
   return useMemo(
     () => ({
-      openExternalLink: t('externalLink.title'),
-      externalLinkWarning: t('externalLink.description'),
-      copyLink: t('externalLink.copy'),
-      openLink: t('externalLink.open'),
       close: t('externalLink.close'),
       copied: t('copied'),
       copyCode: t('streamdown.copyCode'),

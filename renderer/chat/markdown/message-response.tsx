@@ -18,6 +18,7 @@ import { codeColours } from './code-colours.ts';
 import { useMarkdownControlTexts } from './control-texts.ts';
 import { diagrams } from './diagrams.ts';
 import { OutsideImage } from './outside-image.tsx';
+import { LINK_SAFETY, overlayPlace } from './overlays.tsx';
 
 /** Reads formulas as notes do. */
 function noteMath(this: { data(): object }): void {
@@ -58,6 +59,8 @@ export const MessageResponse = memo(
         components={COMPONENTS}
         controls={CONTROLS}
         mermaid={{ config: { theme: isDark ? 'dark' : 'neutral' }, errorComponent: DiagramSource }}
+        linkSafety={LINK_SAFETY}
+        portal={overlayPlace}
         lineNumbers={false}
         translations={texts}
         isAnimating={isAnimating}

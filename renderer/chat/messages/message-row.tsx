@@ -38,10 +38,10 @@ export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
   const { message, actions, isLast, isAnswering, canTakeBack } = props;
   if (message.role === 'user') {
     return (
-      <>
+      <div className="flex flex-col gap-6">
         <UserMessage message={message} onTakeBack={canTakeBack ? actions.takeBack : undefined} />
         {isLast && (isAnswering ? <PendingAnswer isWiki={props.isWiki} /> : <NoAnswer {...props} />)}
-      </>
+      </div>
     );
   }
   const isHidden = isLast && isAnswering && !hasSomethingToShow(message);

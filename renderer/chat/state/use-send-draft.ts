@@ -1,8 +1,10 @@
 import { useTranslation } from 'react-i18next';
 import { getAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
 import { showErrorToast } from '#renderer/kit/toast.tsx';
+import { useModelAvailability } from '#renderer/models/model-provider.tsx';
+import { canAnswer } from '#renderer/models/use-model-catalog.ts';
 import { containsApiKey } from '#shared/chat/api-key-text.ts';
-import { supportsChatImages } from '#shared/models/model-catalog.ts';
+import { isLocalModelId, supportsChatImages } from '#shared/models/model-catalog.ts';
 import { openConversation } from './conversations.ts';
 import { changeDraft, emptyDraft, readDraft } from './drafts.ts';
 import { useGlobalChat } from './global-chat.tsx';
@@ -12,11 +14,14 @@ import { storeImages } from './store-images.ts';
  * Sends what is being written. It stays in the composer until it stands in the chat: making the chat or storing an image
  * may fail. What speaks against sending the composer says itself.
  */
-export function useSendDraft(): () => Promise<void> {
+export function useSendDraft(onModelMissing: () => void): () => Promise<void> {
   const { t } = useTranslation(['chat', 'common']);
   const chat = useGlobalChat();
   const { accountId, isWiki, maxMode } = chat;
   const { modelId } = chat.model;
+  const { requireModelType } = useModelAvailability();
+  const hasModel = async () =>
+    modelId !== '' && canAnswer(modelId) && (!isLocalModelId(modelId) || (await requireModelType('llm')));
 
   return async () => {
     const sent = readDraft(chat.draftKey);
@@ -29,6 +34,11 @@ export function useSendDraft(): () => Promise<void> {
       containsApiKey(sent.text) ||
       (chat.session && openConversation(accountId, chat.session.id).isAnswering);
     if (isRefused) return;
+    if (!(await hasModel())) {
+      showErrorToast(t('common:modelRequired'));
+      onModelMissing();
+      return;
+    }
 
     let failure: string = t('createChatFailed');
     let { draftKey } = chat;
