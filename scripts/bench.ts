@@ -7,10 +7,9 @@ import { startDesktopSession } from '../tests/desktop-session.ts';
 import type { Benchmark } from './bench/benchmark.ts';
 import { buildInterface } from './interface.ts';
 
-/** The longest subject takes a third of it. */
+/** More than twice what any subject needs on a calm machine. */
 const LONGEST_MS = 10 * 60_000;
-/** The last subject begins before that, so that the whole run fits into a break. */
-const LAST_START_MS = 20 * 60_000;
+const WHOLE_RUN_MS = 30 * 60_000;
 
 const folder = path.join(import.meta.dirname, 'bench');
 const all = readdirSync(folder)
@@ -41,22 +40,30 @@ async function measure(subject: string): Promise<void> {
 
 /** Each in a process of its own: what one leaves behind, or fails at, is nothing to the next one. */
 async function measureEach(): Promise<boolean> {
-  const began = Date.now();
+  const end = Date.now() + WHOLE_RUN_MS;
   const troubles: string[] = [];
   for (const subject of subjects) {
-    if (Date.now() - began > LAST_START_MS) {
-      troubles.push(`${subject}: no time was left`);
-      continue;
-    }
-    const args = [...process.execArgv, import.meta.filename, subject];
-    const child = spawn(process.execPath, args, { stdio: 'inherit' });
-    const limit = setTimeout(() => child.kill('SIGKILL'), LONGEST_MS);
-    const [code, signal] = await once(child, 'exit');
-    clearTimeout(limit);
-    if (signal) troubles.push(`${subject}: it did not end`);
-    else if (code !== 0) troubles.push(`${subject}: it failed`);
-    console.log('TIME', subject, Math.round((Date.now() - began) / 1000));
+    const patience = Math.min(LONGEST_MS, end - Date.now());
+    const trouble = patience > 0 ? await measureAside(subject, patience) : 'no time was left';
+    if (trouble) troubles.push(`${subject}: ${trouble}`);
   }
   if (troubles.length > 0) console.log(`\nNot measured:\n  ${troubles.join('\n  ')}`);
   return troubles.length === 0;
+}
+
+async function measureAside(subject: string, patienceMs: number): Promise<string | undefined> {
+  const args = [...process.execArgv, import.meta.filename, subject];
+  // With a process group of its own, so that it ends with everything that it has started.
+  const child = spawn(process.execPath, args, { stdio: 'inherit', detached: true });
+  const kill = () => process.kill(-(child.pid as number), 'SIGKILL');
+  const leave = () => process.exit(1);
+  process.once('exit', kill);
+  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, leave);
+  const limit = setTimeout(kill, patienceMs);
+  const [code, signal] = await once(child, 'exit');
+  clearTimeout(limit);
+  process.off('exit', kill);
+  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.off(signal, leave);
+  if (signal) return `it took more than ${Math.round(patienceMs / 1000)} s`;
+  return code === 0 ? undefined : 'it failed, see above';
 }

@@ -9,7 +9,7 @@ import { memoryOf, processTree } from '../process-tree.ts';
 import type { Benchmark } from './benchmark.ts';
 
 const root = path.resolve(import.meta.dirname, '../..');
-const MINUTES = Number(process.env.BENCH_IMPORT_MINUTES ?? 60);
+const MINUTES = Number(process.env.BENCH_IMPORT_MINUTES ?? 15);
 
 /**
  * A long file becomes a note, without speakers, while the bare recogniser writes down the same file: a busy machine
