@@ -4,8 +4,11 @@
  */
 export const ENCODER_STOP_TIMEOUT_MS = 3000;
 
-/** More than an encoder and its pipe hold, and than the silence of a lost microphone that arrives at once. */
-export const RECENT_SOUND_SECONDS = 20;
+/** In this time somebody has made room on a full disk. It takes 30 MB of memory. */
+export const RECENT_SOUND_SECONDS = 15 * 60;
+
+/** Even a busy machine encodes so many times faster than anybody speaks. */
+export const LEAST_ENCODING_SPEED = 20;
 
 /** A full disk is looked at again this often. */
 export const ENCODER_RETRY_MS = 2000;

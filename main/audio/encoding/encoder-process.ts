@@ -2,6 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import type { Writable } from 'node:stream';
 import { settleWithTimeout } from '#main/foundation/time-limit.ts';
 import { SAMPLE_RATE } from '#shared/audio-chunk.ts';
+import { LEAST_ENCODING_SPEED } from './constants.ts';
 import { getFFmpegPath } from './ffmpeg.ts';
 
 /** A quarter of a second of 16-bit samples. */
@@ -28,6 +29,8 @@ export class EncoderProcess {
   /** Sound that goes to the encoder together with what follows. */
   #waiting: Buffer[] = [];
   #waitingBytes = 0;
+  /** What it needs for sound that it was given at once. */
+  #backlogMs = 0;
 
   /** What it writes begins with `leadSamples` of silence, in whose place the first sound is left out. */
   constructor(args: readonly string[], file: { readonly fd: number }, leadSamples: number) {
@@ -58,12 +61,19 @@ export class EncoderProcess {
   async write(pcm: Buffer, timeoutMs: number): Promise<boolean> {
     if (!this.#takesSound || this.#give(pcm, WRITE_BYTES)) return true;
     const drained = new Promise<void>((resolve) => this.#input.once('drain', resolve));
-    return (await settleWithTimeout(Promise.race([drained, this.exited]), timeoutMs)) === 'settled';
+    const outcome = await settleWithTimeout(
+      Promise.race([drained, this.exited]),
+      timeoutMs + this.#backlogMs,
+    );
+    this.#backlogMs = 0;
+    return outcome === 'settled';
   }
 
   /** Gives everything at once; it waits in memory until the encoder has taken it. */
   prefill(buffers: readonly Buffer[]): void {
     for (const pcm of buffers) this.#give(pcm, 0);
+    const samples = this.#input.writableLength / 2;
+    this.#backlogMs = (samples / SAMPLE_RATE / LEAST_ENCODING_SPEED) * 1000;
   }
 
   /** Each write wakes the encoder, which costs more than the encoding; so sound waits until there is `atLeast` so much. */
@@ -83,7 +93,7 @@ export class EncoderProcess {
   async finish(timeoutMs: number): Promise<void> {
     this.#takesSound = false;
     this.#input.end(Buffer.concat(this.#waiting));
-    if ((await settleWithTimeout(this.exited, timeoutMs)) === 'settled') return;
+    if ((await settleWithTimeout(this.exited, timeoutMs + this.#backlogMs)) === 'settled') return;
     console.error(`FFmpeg did not stop within ${timeoutMs}ms; preserving flushed audio`);
     await this.kill(timeoutMs);
   }

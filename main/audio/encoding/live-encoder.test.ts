@@ -66,6 +66,24 @@ test('sound keeps its place whatever ends or stops an encoder', async () => {
   expectBeeps(filePath, secondsFrom(0, 20));
 });
 
+test('a disk that is full for a quarter of an hour costs nothing', async () => {
+  const { filePath } = await recorder.start({ noteId: 'note' });
+  await record(3);
+  // No encoder gets anything written.
+  const full = setInterval(() => {
+    const encoder = writerOf(filePath);
+    if (encoder) process.kill(encoder, 'SIGKILL');
+  }, 20);
+  const seconds = 3 + 14 * 60;
+  for (let index = 3 * CHUNKS_PER_SECOND; index < seconds * CHUNKS_PER_SECOND; index++) {
+    await recorder.addChunk(beepChunk(index));
+    if (index % 100 === 0) await wait(5);
+  }
+  clearInterval(full);
+  expect(await recorder.stop()).toMatchObject({ duration: seconds });
+  expectBeeps(filePath, secondsFrom(0, seconds));
+});
+
 test('an AAC recording goes on in its own rate and channels, also past a killed encoder', async () => {
   const filePath = library.path('recordings/from-phone.aac');
   const tone = ['-f', 'lavfi', '-i', 'sine=frequency=0:duration=2', '-ar', '44100', '-ac', '2'];

@@ -1,9 +1,11 @@
 import { SAMPLE_RATE } from '#shared/audio-chunk.ts';
 
 const BYTES_PER_SAMPLE = 2;
+/** Whole buffers go, many at a time: there are a hundred a second. */
+const DROPPED_AT_ONCE = 60 * SAMPLE_RATE;
 const SILENCE = Buffer.alloc(SAMPLE_RATE * BYTES_PER_SAMPLE);
 
-/** The last seconds that went to an encoder, for the next one should this one die before it wrote them. */
+/** The last minutes that went to an encoder, for the next one should this one die before it wrote them. */
 export class RecentSound {
   readonly #capacity: number;
   #buffers: Buffer[] = [];
@@ -16,8 +18,7 @@ export class RecentSound {
   add(pcm: Buffer): void {
     this.#buffers.push(pcm);
     this.#samples += samplesIn(pcm);
-    // Whole buffers go, many at a time: there are a hundred a second.
-    if (this.#samples < this.#capacity * 2) return;
+    if (this.#samples < this.#capacity + DROPPED_AT_ONCE) return;
     let dropped = 0;
     while (this.#samples - samplesIn(this.#buffers[dropped] as Buffer) >= this.#capacity) {
       this.#samples -= samplesIn(this.#buffers[dropped++] as Buffer);
