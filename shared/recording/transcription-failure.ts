@@ -14,7 +14,7 @@ export interface TranscriptionFailure {
 export function classifyBackgroundTranscriptionError(message: string): TranscriptionFailure | undefined {
   const text = message.toLowerCase();
   if (text === 'audio_import_same_file') return { code: 'AUDIO_IMPORT_SAME_FILE' };
-  if (text.includes('enospc') || text.includes('no space left on device')) {
+  if (/enospc|no space left on device|disk is full/.test(text)) {
     return { code: 'STORAGE_FULL', recoveryAction: 'retry' };
   }
   if (text.includes('pipeline is busy') || text === 'pipeline_conflict') return { code: 'PIPELINE_CONFLICT' };

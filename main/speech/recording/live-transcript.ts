@@ -148,6 +148,11 @@ export class LiveTranscript {
     return numberOtherSpeakers(segments, new Map([...again, ...kept]), speakerOffset);
   }
 
+  /** For lines that could not be saved by the end of the recording. Fails while they still can't be. */
+  async saveRest(): Promise<void> {
+    await this.#writeSettled();
+  }
+
   /** Drops what waits; what is being written comes to its end. */
   close(): void {
     clearTimeout(this.#window);
@@ -183,27 +188,35 @@ export class LiveTranscript {
   /** A failed write is made good by the next: each writes all that the note doesn't have yet. */
   async #write(): Promise<boolean> {
     if (this.#options.isOver()) return false;
-    const segments = this.#hasSpeakers
-      ? this.#settled.map((segment) => this.#withTranslation(segment))
-      : this.#settled.filter((segment) => !this.#written.has(segmentKey(segment)));
-    if (segments.length === 0) return true;
+    let saved: TranscriptSegment[];
     try {
-      const { status } = await (this.#hasSpeakers ? this.#writeTurns(segments) : this.#append(segments));
-      // The note was deleted: there is nothing left to save.
-      if (status !== 'saved') return true;
-      for (const segment of segments) this.#written.set(segmentKey(segment), segment);
-      this.#transcribedUntilMs = segments.reduce(
-        (latest, { end }) => Math.max(latest, end),
-        this.#transcribedUntilMs ?? 0,
-      );
+      saved = await this.#writeSettled();
     } catch (error) {
       const kind = this.#hasSpeakers ? 'diarization' : 'live';
       console.error(`[Orchestrator] Failed to save ${kind} segment:`, error);
       return false;
     }
-    this.#tell(segments);
+    if (saved.length === 0) return true;
+    this.#tell(saved);
     this.#translateSoon();
     return true;
+  }
+
+  /** Answers what the note has now, where something was new. */
+  async #writeSettled(): Promise<TranscriptSegment[]> {
+    const segments = this.#hasSpeakers
+      ? this.#settled.map((segment) => this.#withTranslation(segment))
+      : this.#settled.filter((segment) => !this.#written.has(segmentKey(segment)));
+    if (segments.length === 0) return [];
+    const { status } = await (this.#hasSpeakers ? this.#writeTurns(segments) : this.#append(segments));
+    // The note was deleted: there is nothing left to save.
+    if (status !== 'saved') return [];
+    for (const segment of segments) this.#written.set(segmentKey(segment), segment);
+    this.#transcribedUntilMs = segments.reduce(
+      (latest, { end }) => Math.max(latest, end),
+      this.#transcribedUntilMs ?? 0,
+    );
+    return segments;
   }
 
   #tell(segments: readonly TranscriptSegment[]): void {

@@ -146,6 +146,19 @@ test('a stretch over which the recogniser died is written down later', async () 
   expect(called('onRecordingEnded')).toEqual([['note', { isComplete: false, addedText: true }]]);
 });
 
+test('words that find the disk full until the end are saved once there is room again', async () => {
+  const { database } = run.library;
+  await start();
+  await run.speak(1);
+  database.exec(`PRAGMA max_page_count = ${database.prepare('PRAGMA page_count').get()?.page_count}`);
+  const text = 'many words '.repeat(20_000).trim();
+  run.recogniser.final = Promise.resolve({ segments: [{ ...hello, text }] });
+  expect(await run.recorder.stopSession()).toMatchObject({ success: true });
+  database.exec('PRAGMA max_page_count = 1000000');
+  await vi.waitFor(async () => expect(await texts()).toEqual([text]), 10_000);
+  expect(await listTranscriptGaps()).toEqual([]);
+});
+
 test('a recogniser that can’t be loaded pauses the transcript from the beginning', async () => {
   run.loading = Promise.reject(new Error('No decoder model files found on disk'));
   run.loading.catch(() => {});

@@ -1,3 +1,4 @@
+import { saveLater } from '#main/database/save-later.ts';
 import { settleWithTimeout } from '#main/foundation/time-limit.ts';
 import { listTranscriptGaps } from '#main/notes/transcripts/transcript-gaps.ts';
 import { updateTranscriptMetadata } from '#main/notes/transcripts/transcript-store.ts';
@@ -30,6 +31,8 @@ export class SessionStop {
   readonly #recorder: RecorderState;
   readonly #session: RecordingSession;
   #gaps: UntranscribedGap[] = [];
+  /** What the note lacks can be written down from its sound. */
+  #isRestKnown = false;
   /** Speakers of earlier recordings who were heard again. */
   readonly #known = new Set<string>();
 
@@ -49,6 +52,7 @@ export class SessionStop {
       session.savedFile ??= recorder.artifacts.stopRecording();
       const result = await this.#finishTranscript();
       await this.#saveFile(result);
+      this.#saveRestLater();
       this.#assertNotCancelled();
       if (result) await this.#recogniseSpeakers(result);
       await this.#complete(result);
@@ -159,8 +163,17 @@ export class SessionStop {
     const unheard = (result?.gaps ?? []).map(({ start, end }) =>
       recorder.recordGap(session, start + session.appendOffsetMs, end + session.appendOffsetMs),
     );
-    const gaps = await Promise.all([recorder.recordUntranscribedGap(session, outcome.recording), ...unheard]);
+    const rest = await recorder.recordUntranscribedGap(session, outcome.recording);
+    this.#isRestKnown = rest !== null;
+    const gaps = [rest, ...(await Promise.all(unheard))];
     this.#gaps = gaps.filter((gap) => gap !== null);
+  }
+
+  /** On a full disk neither the last lines nor the place where they are missing can be saved. */
+  #saveRestLater(): void {
+    const { transcript, isFinalTranscriptSaved } = this.#session;
+    if (!transcript || isFinalTranscriptSaved || this.#isRestKnown) return;
+    void saveLater('The end of a transcript', () => transcript.saveRest());
   }
 
   async #recogniseSpeakers({ speakerProfiles, speakerEmbeddingModel }: EngineResult): Promise<void> {

@@ -150,6 +150,7 @@ export async function createTestRecorder(): Promise<TestRecorder> {
     storageRoot: library.path(''),
     auth: null,
     retainStore: () => () => void calls.push(['releaseStore']),
+    runBackground: async (work) => runWithAccountOperation(account, work),
   };
   const test: TestRecorder = {
     library,

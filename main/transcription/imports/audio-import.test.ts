@@ -148,6 +148,27 @@ test('what a file had said before the speech engine failed stays in the note', a
   expect(await listTranscriptGaps(note?.id)).toMatchObject([{ startMs: 1000, wait: 'quota' }]);
 });
 
+test('text that finds the disk full is saved once there is room again', async () => {
+  const { database } = imports.library;
+  const pages = () => Number(database.prepare('PRAGMA page_count').get()?.page_count);
+  const words = 'many words '.repeat(20_000);
+  imports.recogniser.onSecond = (second) => {
+    if (second === 1) imports.recogniser.settle([{ start: 0, duration: 1, text: words }]);
+    if (second !== 2) return;
+    database.exec(`PRAGMA max_page_count = ${pages()}`);
+    throw new Error('CLOUD_TRANSCRIPTION_SERVER_ERROR');
+  };
+  await begin(['one.mp3'], { kind: 'new-note', mode: 'separate' });
+  expect(await imports.jobEnds()).toMatchObject({ status: 'error' });
+  const [{ id = '' } = {}] = newNotes();
+  expect(await getExistingEntries(id)).toEqual([]);
+  const marks = () => readdirSync(imports.library.path('unfinished-imports'));
+  expect(marks()).toHaveLength(1);
+  database.exec('PRAGMA max_page_count = 1000000');
+  await vi.waitFor(async () => expect(wordsOf(await getExistingEntries(id))).toHaveLength(1), 10_000);
+  await vi.waitFor(() => expect(marks()).toEqual([]));
+});
+
 test('a crash leaves no empty note behind, and a way to the text of what was imported', async () => {
   const folder = imports.library.path('unfinished-imports');
   const marks: string[] = [];

@@ -1,3 +1,4 @@
+import { saveLater } from '#main/database/save-later.ts';
 import { appendEntries, recordTranscriptionEngine } from '#main/notes/transcripts/transcript-store.ts';
 import { applySpeakerOffset } from '#main/speech/pipeline/segments.ts';
 import { processFinalizedRecording } from '#main/speech/speakers/speaker-recognition.ts';
@@ -60,6 +61,7 @@ export async function writeFileIntoNote(
   let entries: TranscriptEntry[] | null = null;
   let isSaved = false;
   let isLeftOut = false;
+  let unsaved: TranscriptEntry[] = [];
   const endMark = await markImport({ noteId, fileName, isNewNote, startMs: initialOffsetMs, language });
   try {
     let voices: HeardVoices | null = null;
@@ -103,9 +105,9 @@ export async function writeFileIntoNote(
     const isCancelled = isCancellationErrorMessage(error.message);
     if (!isCancelled) console.error('[Transcription IPC] File transcription failed:', error);
     if (error instanceof InterruptedFileTranscriptionError) {
-      const partial = applySpeakerOffsetToTranscriptEntries(error.partialEntries, speakerOffset);
-      await savePartialTranscriptCheckpoint(noteId, partial);
-    } else if (entries && !isSaved) await savePartialTranscriptCheckpoint(noteId, entries);
+      unsaved = applySpeakerOffsetToTranscriptEntries(error.partialEntries, speakerOffset);
+      if (await savePartialTranscriptCheckpoint(noteId, unsaved)) unsaved = [];
+    } else if (entries && !isSaved) unsaved = entries;
     else if (!entries) await onNothingKept();
 
     if (isCancelled) {
@@ -120,7 +122,13 @@ export async function writeFileIntoNote(
     trackFailedFile(file, error, startedAt);
     return fileImportFailure(error.message, transcriptionMode);
   } finally {
-    await endMark(isLeftOut);
+    if (unsaved.length === 0) await endMark(isLeftOut);
+    else {
+      // Should Orvo end before, the mark tells of it.
+      void saveLater('The text of a file', () => appendEntries(noteId, unsaved)).then(async (isSavedNow) => {
+        if (isSavedNow) await endMark();
+      });
+    }
   }
 }
 
@@ -155,14 +163,16 @@ async function saveEntries(noteId: string, entries: readonly TranscriptEntry[]):
 }
 
 /** What a file that failed had said by then. */
-export async function savePartialTranscriptCheckpoint(
+async function savePartialTranscriptCheckpoint(
   noteId: string,
   entries: readonly TranscriptEntry[],
-): Promise<void> {
+): Promise<boolean> {
   try {
     await appendEntries(noteId, entries);
+    return true;
   } catch (error) {
     console.error('[Transcription IPC] Failed to save the partial transcript:', error);
+    return false;
   }
 }
 
