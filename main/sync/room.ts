@@ -21,6 +21,9 @@ export const sync = (services: SyncServices): Room => ({
     });
   },
   operations: () => setupDesktopSyncHandlers(services),
+  endLongWork: (accountId) => services.endLongWork(accountId),
+  // Beside the closing of the notes, which waits for what still runs.
+  cleanUps: { sync: () => services.endLongWork() },
   services: [
     {
       name: 'sync',

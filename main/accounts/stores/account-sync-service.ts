@@ -172,6 +172,7 @@ export class AccountSyncService {
   /** Its notes stay on this device for the next sign-in. Never to be awaited from inside work of the account. */
   async leaveAccount(accountId: string, options: LeaveOptions = {}): Promise<void> {
     this.#leaving.set(accountId, options);
+    this.#openedLater.delete(accountId);
     try {
       if (accountId === this.#selectedAccountId) {
         await this.#open(null);

@@ -77,7 +77,7 @@ export async function enqueuePersonalSyncRetry(store: DataStore, accountId: stri
 /** Passing failures are waited through for as long as the queue still gets shorter now and then. */
 export async function waitForUploadQueueDrain(
   database: PowerSyncDatabase,
-  noProgressMs = NO_PROGRESS_MS,
+  { noProgressMs = NO_PROGRESS_MS, signal }: { noProgressMs?: number; signal?: AbortSignal } = {},
 ): Promise<void> {
   let lowest = Number.POSITIVE_INFINITY;
   let progressAt = Date.now();
@@ -97,7 +97,7 @@ export async function waitForUploadQueueDrain(
     }
     if (count < lowest) [lowest, progressAt] = [count, Date.now()];
     else if (Date.now() - progressAt > noProgressMs) throw new Error('desktop_sync_upload_timeout');
-    await sleep(POLL_MS);
+    await sleep(POLL_MS, undefined, { ...(signal && { signal }) });
   }
 }
 

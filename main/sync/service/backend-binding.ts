@@ -1,5 +1,7 @@
 import path from 'node:path';
+import { isDamage } from '#main/database/copies/damage.ts';
 import { getDatabasePaths } from '#main/database/paths.ts';
+import { finishRestore } from '#main/database/start/backups.ts';
 import { isPristineClaim } from '../claim/claim-state.ts';
 import {
   createDesktopSyncRecoveryBundle,
@@ -17,7 +19,17 @@ export async function assertBackendBindingIsSafe(
 ): Promise<void> {
   const { storePath, appVersion } = options;
   const claim = claims.read();
-  const mismatch = findMismatch(backendFingerprint, claim, readDesktopSyncStoreBackendFingerprint(storePath));
+  // A copy may wait to take the place of damaged notes.
+  finishRestore(storePath);
+  let ofStore: string | null;
+  try {
+    ofStore = readDesktopSyncStoreBackendFingerprint(storePath);
+  } catch (error) {
+    // Whoever opens them helps, and looks again.
+    if (isDamage(error)) return;
+    throw error;
+  }
+  const mismatch = findMismatch(backendFingerprint, claim, ofStore);
   if (!mismatch) return;
   const { dbPath: appDbPath } = getDatabasePaths();
   const request = { appDbPath, appVersion, claim, dbLocation: path.dirname(storePath), mismatch, storePath };

@@ -24,6 +24,7 @@ export class Claiming {
   readonly #connection: SyncConnection;
   readonly #removals: RemovalWatch;
   #running: Promise<DesktopSyncClaimResult> | null = null;
+  #leaving = new AbortController();
 
   constructor(
     profile: SyncProfile,
@@ -45,9 +46,16 @@ export class Claiming {
     return this.#running;
   }
 
+  /** The account is being left. It goes on with the next reconnection. */
+  interrupt(): void {
+    this.#leaving.abort();
+    this.#leaving = new AbortController();
+  }
+
   async #claim(): Promise<DesktopSyncClaimResult> {
     const profile = this.#profile;
     const { claims, options } = profile;
+    const { signal } = this.#leaving;
     const attempt = { appVersion: options.appVersion, lastAttemptAt: new Date().toISOString() };
     const refuse = (error: string, update: Partial<DesktopSyncClaimState> | null, keep = true) => {
       profile.report(error, { keep });
@@ -91,12 +99,13 @@ export class Claiming {
     try {
       await this.#queueRows(profile.requireStore(), claim, enablesPersonal);
       const connected = await this.#connection.connect({ retryUploads: true });
-      if (!connected.ok) {
+      if (!connected.ok && !signal.aborted) {
         pause(connected.error ?? 'desktop_sync_connect_failed');
         return { ...connected, status: await this.#status.getStatus() };
       }
-      return await this.#upload(profile.requireStore(), user, attempt);
+      return await this.#upload(profile.requireStore(), user, attempt, signal);
     } catch (error) {
+      if (signal.aborted) return this.#status.refuse('desktop_sync_busy');
       console.error('[DesktopSync] claimLocalData failed:', error);
       const code = getDesktopSyncActionError(error);
       profile.report(code);
@@ -137,10 +146,11 @@ export class Claiming {
     store: DesktopSyncStore,
     user: string,
     attempt: Pick<DesktopSyncClaimState, 'appVersion' | 'lastAttemptAt'>,
+    signal: AbortSignal,
   ): Promise<DesktopSyncClaimResult> {
     const { claims, files } = this.#profile;
     this.#status.claimUploadTotal = (await this.#status.readUploadQueue())?.count ?? 0;
-    await waitForUploadQueueDrain(store.database);
+    await waitForUploadQueueDrain(store.database, { signal });
     this.#status.claimRowsDrained = true;
     const blobUpload = await files.uploadNow();
     const tableRows = await countStoreSyncRows(store.dataStore);

@@ -1,4 +1,8 @@
+import { mkdirSync, renameSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { accountNotesPlace } from '#main/database/account-database.ts';
+import { keepPersonalNotes } from '../recovery/kept-personal-notes.ts';
 import { ANN, createTestDevice, type TestDevice } from './test-device.ts';
 
 let device: TestDevice;
@@ -38,6 +42,49 @@ test('a claim that lost the network is paused, and ends by itself once it is bac
   await claiming;
   await soon(async () => expect((await claim()).status).toBe('claimed'));
   expect(inCloud()).toEqual(['a']);
+});
+
+test('nobody who leaves waits for a claim or for the cloud, and all goes on later', async () => {
+  await device.addNote('a');
+  device.cloud.disturb('/sync/auth/token', 'stall', 100);
+  device.cloud.disturb('/sync/upload-data', 'stall', 100);
+  const claiming = device.service.claimLocalData();
+  await soon(() => expect(device.cloud.received('POST', '/sync/auth/token')).not.toHaveLength(0));
+  const left = performance.now();
+  device.service.endLongWork();
+  expect(await claiming).toMatchObject({ ok: false });
+  await device.restart();
+  expect(performance.now() - left).toBeLessThan(5000);
+  for (const route of ['/sync/auth/token', '/sync/upload-data']) device.cloud.calm(route);
+  await device.service.autoReconnect();
+  expect(await claim()).toMatchObject({ status: 'claimed', lastError: null });
+  expect(inCloud()).toEqual(['a']);
+});
+
+test('damaged notes come back from a copy, also one from before sync, and are all in the cloud then', async () => {
+  await device.addNote('a');
+  await device.service.close();
+  const { backupDir } = accountNotesPlace(device.storePath);
+  mkdirSync(backupDir, { recursive: true });
+  keepPersonalNotes(device.storePath, path.join(backupDir, 'early.db'));
+  renameSync(path.join(backupDir, 'early.db.restored'), path.join(backupDir, 'lecture_notes.copy.early.db'));
+  await device.restart();
+  await device.service.claimLocalData();
+  device.cloud.sync.remove('lecture_notes', 'a');
+  device.cloud.sync.write(ANN, 'lecture_notes', 'b', { title: 'b' });
+  await device.service.close();
+  writeFileSync(device.storePath, 'no notes any more'.repeat(1000));
+
+  const care = {
+    dialogs: { messageBox: async () => 0 },
+    language: () => 'en' as const,
+    restart: () => {},
+  };
+  await device.restart({ care });
+  expect(await device.titles()).toEqual(['a']);
+  await device.service.autoReconnect();
+  await soon(async () => expect(await device.titles()).toEqual(['a', 'b']));
+  expect(inCloud().sort()).toEqual(['a', 'b']);
 });
 
 test('while personal notes don’t sync, their changes are kept, once each, and come back as a note', async () => {

@@ -87,6 +87,11 @@ export class SyncConnection {
     });
   }
 
+  /** Whoever waits for the cloud waits no longer; the engine tries again by itself. */
+  interrupt(): void {
+    this.#connector?.abortInFlight();
+  }
+
   /** Before the store closes, or its sync state is cleared. */
   release(): void {
     this.#streams.dispose();

@@ -115,6 +115,12 @@ export class DesktopSyncService {
     });
   }
 
+  /** The account is being left, or Orvo ends: nobody shall wait for the cloud. All goes on next time. */
+  endLongWork(): void {
+    this.#claiming.interrupt();
+    this.#connection.interrupt();
+  }
+
   getDataStore(): DataStore | null {
     return this.#profile.notes?.dataStore ?? null;
   }
@@ -252,6 +258,14 @@ export class DesktopSyncService {
     }
     const { store } = profile;
     if (!store) return;
+    // A copy from before sync was put back: what it holds may not be in the cloud.
+    if (
+      profile.notes.isNewToEngine &&
+      claims.read().status === 'claimed' &&
+      profile.isPersonalUploadEnabled()
+    ) {
+      claims.write({ status: 'claiming', completedAt: null });
+    }
     profile.files.attach(store);
     this.#removals.listen(store);
     this.#connection.listen(store);
@@ -266,7 +280,7 @@ export class DesktopSyncService {
 
   /** One that waited too long for the network goes on once it is back. */
   #resumeClaim(): void {
-    if (this.#profile.claims.read().status === 'paused') void this.claimLocalData();
+    if (['paused', 'claiming'].includes(this.#profile.claims.read().status)) void this.claimLocalData();
   }
 
   #enqueueTransition<T>(transition: () => Promise<T>): Promise<T> {

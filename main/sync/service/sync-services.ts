@@ -68,6 +68,13 @@ export class SyncServices {
     await Promise.all((await this.all()).map((service) => service.autoReconnect()));
   }
 
+  /** Of one account, or of all. */
+  async endLongWork(accountId?: string): Promise<void> {
+    for (const service of await this.all()) {
+      if (accountId === undefined || service.accountId === accountId) service.endLongWork();
+    }
+  }
+
   /** Opens the notes of an account, with its service behind them. */
   async open({ accountId, auth, file, storageRoot, run }: PlaceOfNotes): Promise<OpenedNotes> {
     const { packagedResources } = this.#shell;

@@ -19,6 +19,8 @@ export interface AccountNotes {
   readonly dataStore: DataStore;
   /** Null: the notes could not be taken into the sync engine. They work as ever, and the next start tries again. */
   readonly synced: DesktopSyncStore | null;
+  /** The engine has never seen them before: it knows neither what it sent nor what it got. */
+  readonly isNewToEngine: boolean;
   close(): Promise<void>;
 }
 
@@ -60,6 +62,7 @@ export async function openAccountNotes(options: AccountNotesOptions): Promise<Ac
     return {
       dataStore: synced.dataStore,
       synced,
+      isNewToEngine: isFirstTime,
       close() {
         stopCare();
         return synced.close();
@@ -71,7 +74,7 @@ export async function openAccountNotes(options: AccountNotesOptions): Promise<Ac
     console.error('[DesktopSync] Notes stay outside of sync until the next start:', error);
     releaseStore(storePath);
     const { dataStore, close } = await openAccountDatabase(storePath, owner.accountId as string, care);
-    return { dataStore, synced: null, close };
+    return { dataStore, synced: null, isNewToEngine: true, close };
   }
 }
 

@@ -61,7 +61,7 @@ export class OrvoPowerSyncConnector implements PowerSyncBackendConnector {
     if (!auth.isAuthenticated()) return null;
     const response = await auth.authenticatedFetch(
       syncApiAddress('/sync/auth/token'),
-      { method: 'POST', body: '{}' },
+      { method: 'POST', body: '{}', signal: this.#abort.signal },
       { timeoutMs: SYNC_AUTH_TIMEOUT_MS, includesBody: true },
     );
     const body = await response.text();
