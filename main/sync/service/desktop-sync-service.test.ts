@@ -74,6 +74,9 @@ test('a change that the cloud refuses holds up no other, and is kept', async () 
   expect(items).toMatchObject([{ table: 'lecture_notes', rowId: 'Poison', reason: 'server_rejected' }]);
   device.cloud.sync.write(ANN, 'lecture_notes', 'e', { title: 'e' });
   await soon(async () => expect(await device.titles()).toContain('e'));
+  // Nor is the user's own note taken for one that was deleted in the cloud.
+  expect(await device.titles()).toContain('Poison');
+  expect(await device.store.getAll('SELECT row_id FROM pending_sync_removals')).toEqual([]);
 });
 
 test('when the cloud refuses everything the status says so, until something gets through', async () => {

@@ -183,7 +183,7 @@ export class OrvoPowerSyncConnector implements PowerSyncBackendConnector {
     }
 
     const sent = await stampPastSentHlcs(store, kept);
-    await this.#send(kept, signal, queued);
+    await this.#keepRows(await this.#send(kept, signal, queued));
     await this.#acknowledge(batch, queued, kept);
     await recordSentHlcs(store, sent);
     onBatchAcknowledged?.();
@@ -207,7 +207,7 @@ export class OrvoPowerSyncConnector implements PowerSyncBackendConnector {
     operations: readonly SyncUploadOperation[],
     signal: AbortSignal,
     queued: readonly QueuedOperation[],
-  ): Promise<void> {
+  ): Promise<SyncUploadOperation[]> {
     const { response, body } = await readSyncUploadResponse(
       (requestSignal) =>
         this.#options.auth.authenticatedFetch(
@@ -229,6 +229,7 @@ export class OrvoPowerSyncConnector implements PowerSyncBackendConnector {
       this.#options.store,
       lost.map(({ operation, reason }) => ({ operation, reason, queueId: queueIdOf(operation) })),
     );
+    return lost.filter(({ reason }) => !CLOUD_KNOWS_BETTER.has(reason)).map(({ operation }) => operation);
   }
 
   /**
@@ -245,15 +246,28 @@ export class OrvoPowerSyncConnector implements PowerSyncBackendConnector {
     const localRows = queued
       .map(({ operation }) => operation)
       .filter((operation) => !sentRows.has(rowKey(operation)) && !(isPersonalEnabled && hasId(operation)));
-    if (localRows.length > 0) {
-      const rows = JSON.stringify(localRows.map(({ table, id }) => [table, id]));
-      await write(
-        this.#options.store,
-        sql`DELETE FROM ps_updated_rows WHERE (row_type, row_id) IN (
-          SELECT value ->> 0, value ->> 1 FROM json_each(${rows}))`,
-      );
-    }
+    await this.#forgetChanges(localRows);
     await batch.complete();
+  }
+
+  /**
+   * What the cloud won't have of the user's own notes stays as it was written here. In team spaces, where others decide
+   * who may write, the engine goes back to what the cloud has; and what can't be deleted there comes back.
+   */
+  async #keepRows(refused: readonly SyncUploadOperation[]): Promise<void> {
+    const inSpaces = await filterSpaceOnlyOperations(this.#options.store, refused);
+    await this.#forgetChanges(refused.filter((one) => one.op !== 'delete' && !inSpaces.includes(one)));
+  }
+
+  /** The engine then leaves these rows alone, until the cloud has something new about them. */
+  async #forgetChanges(operations: readonly SyncUploadOperation[]): Promise<void> {
+    if (operations.length === 0) return;
+    const rows = JSON.stringify(operations.map(({ table, id }) => [table, id]));
+    await write(
+      this.#options.store,
+      sql`DELETE FROM ps_updated_rows WHERE (row_type, row_id) IN (
+        SELECT value ->> 0, value ->> 1 FROM json_each(${rows}))`,
+    );
   }
 
   /** Sends some of the changes behind a refused one, each alone. They stay queued, and the cloud knows them then. */
@@ -288,12 +302,16 @@ export class OrvoPowerSyncConnector implements PowerSyncBackendConnector {
     await preserveUnappliedWrites(this.#options.store, [
       { operation, reason: 'server_rejected', queueId: entry.clientId },
     ]);
+    await this.#keepRows([operation]);
     await batch.complete();
   }
 }
 
 /** Changes that are tried beside a refused one. */
 const PROBES = 5;
+
+/** It has a newer version of the row, or has deleted it. */
+const CLOUD_KNOWS_BETTER: ReadonlySet<string> = new Set(['stale_hlc', 'tombstone_exists']);
 
 const hasId = ({ id }: SyncUploadOperation) => typeof id === 'string' && id.trim() !== '';
 const rowKey = ({ table, id }: SyncUploadOperation) => `${table}\n${id}`;
