@@ -8,6 +8,7 @@ import {
   interruptTranscriptGapFill,
   setupTranscriptGapHandlers,
 } from './gaps/gap-requests.ts';
+import { firstParts } from './imports/first-parts.ts';
 import { endBackgroundJob } from './jobs/background-job.ts';
 import { setupKeywordHandlers } from './keyword-operations.ts';
 import { setupInstagramHandlers, setupYoutubeHandlers } from './links/operations.ts';
@@ -18,7 +19,9 @@ import { TRANSCRIPTION_CONTEXT_SETTINGS, YT_DLP_SETTINGS } from './settings.ts';
 export const transcription: Room = {
   name: 'transcription',
   settings: [TRANSCRIPTION_CONTEXT_SETTINGS, YT_DLP_SETTINGS],
-  open({ accounts, desktop }) {
+  open(core) {
+    const { accounts, desktop } = core;
+    firstParts.on('kept', (name) => void tellOfFiles(core, 'keptFirstPart', [name]));
     configureTranscriptGapFill({
       selectedAccountId: () => accounts.selectedUserId,
       runSelected: (work) => accounts.runSelected(work),
@@ -51,14 +54,24 @@ export const transcription: Room = {
   endLongWork: endBackgroundJob,
 };
 
-async function tellOfInterruptedImports({ program, mainWindow }: Core): Promise<void> {
+async function tellOfInterruptedImports(core: Core): Promise<void> {
   const { finishInterruptedImports } = await import('./imports/interrupted-import.ts');
-  const names = await finishInterruptedImports();
-  if (names.length === 0) return;
+  const { names, kept } = await finishInterruptedImports();
+  if (names.length > 0) await tellOfFiles(core, 'interruptedImport', names);
+  if (kept.length > 0) await tellOfFiles(core, 'keptFirstPart', kept);
+}
+
+async function tellOfFiles(
+  { program, mainWindow }: Core,
+  what: 'interruptedImport' | 'keptFirstPart',
+  names: readonly string[],
+): Promise<void> {
   const { troubleTexts } = await import('#resources/texts/trouble.ts');
-  const { interruptedImport } = troubleTexts[getSupportedUserLanguage(program)];
-  const notice = interruptedImport.replace('{{name}}', () => nameFiles(names));
-  mainWindow.tell('app:notice', notice);
+  const text = troubleTexts[getSupportedUserLanguage(program)][what];
+  mainWindow.tell(
+    'app:notice',
+    text.replace('{{name}}', () => nameFiles(names)),
+  );
 }
 
 /** As many as can be read before the notice goes. */

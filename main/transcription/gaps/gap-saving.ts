@@ -17,6 +17,7 @@ import { type TranscriptWriteResult, updateEntries } from '#main/notes/transcrip
 import { CodedError } from '#shared/coded-error.ts';
 import type { TranscriptEntry, TranscriptSegment } from '#shared/transcript/entry.ts';
 import { emitAutomationEvent } from '../automation-events.ts';
+import { whileUntouched } from '../imports/first-parts.ts';
 import { labelSpeakerlessEntries, type SpeakerPass } from '../saved/speakerless-lines.ts';
 import { mergeGapEntries } from './gap-text.ts';
 
@@ -29,7 +30,7 @@ async function writeLocked(noteId: string, write: () => Promise<TranscriptWriteR
   const release = acquireNoteWork(getAccountOperationContext()?.accountId, [noteId], 'transcription');
   try {
     await assertNoteWorkNotReserved(noteId);
-    const { status } = await write();
+    const { status } = await whileUntouched(noteId, write);
     // The user has deleted the note. Its gaps come back with it.
     if (status === 'skipped') throw new CodedError('note_work_active');
   } finally {

@@ -14,6 +14,7 @@ import type { TranscriptEntry } from '#shared/transcript/entry.ts';
 import { cancelBackgroundJob, endBackgroundJob } from '../jobs/background-job.ts';
 import { createImportTest, type ImportTest } from '../test-import.ts';
 import { resolveExistingNoteUploadMode, startAudioImport } from './audio-import.ts';
+import { firstParts, whileUntouched } from './first-parts.ts';
 import { parseTranscribeAudioFilesRequest } from './import-request.ts';
 import { finishInterruptedImports } from './interrupted-import.ts';
 
@@ -169,6 +170,42 @@ test('text that finds the disk full is saved once there is room again', async ()
   await vi.waitFor(() => expect(marks()).toEqual([]));
 });
 
+const namesOfInterrupted = async () => (await imports.inNotes(finishInterruptedImports)).names;
+
+test('a file that is imported again after a crash is there once, unless its first part was changed', async () => {
+  const folder = imports.library.path('unfinished-imports');
+  let mark = '';
+  imports.recogniser.onSecond = () => {
+    for (const name of readdirSync(folder)) mark = readFileSync(`${folder}/${name}`, 'utf8');
+  };
+  /** As a crash before the text was saved leaves it. */
+  const importUntilCrash = async () => {
+    await begin(['one.mp3'], { kind: 'new-note', mode: 'separate' });
+    await imports.jobEnds();
+    const noteId: string = JSON.parse(mark).noteId;
+    await replaceEntries(noteId, []);
+    writeFileSync(`${folder}/mark`, mark);
+    expect(await imports.inNotes(finishInterruptedImports)).toEqual({ names: ['one.mp3'], kept: [] });
+    return noteId;
+  };
+  const kept: string[] = [];
+  const stopListening = firstParts.on('kept', (name) => kept.push(name));
+  const first = await importUntilCrash();
+  // Orvo has written down by itself what there was of the sound.
+  const words = [{ createdAt: 1, originalText: 'word 0' }];
+  await imports.inNotes(() => whileUntouched(first, () => replaceEntries(first, words)));
+
+  const second = await importUntilCrash();
+  expect(newNotes().map(({ id }) => id)).toEqual([second]);
+  expect(kept).toEqual([]);
+  await replaceEntries(second, words);
+  await begin(['one.mp3'], { kind: 'new-note', mode: 'separate' });
+  await imports.jobEnds();
+  expect(newNotes()).toHaveLength(2);
+  expect(kept).toEqual(['one.mp3']);
+  stopListening();
+});
+
 test('a crash leaves no empty note behind, and a way to the text of what was imported', async () => {
   const folder = imports.library.path('unfinished-imports');
   const marks: string[] = [];
@@ -181,7 +218,7 @@ test('a crash leaves no empty note behind, and a way to the text of what was imp
   expect(readdirSync(folder)).toEqual([]);
   const startAgain = (markedNote: string) => {
     writeFileSync(`${folder}/mark`, marks[0]?.replace(noteId, markedNote) ?? '');
-    return imports.inNotes(finishInterruptedImports);
+    return namesOfInterrupted();
   };
 
   // The crash came after the last write.
@@ -226,9 +263,8 @@ test('an import that ends because Orvo is quit is told of at the next start', as
   await reached.promise;
   await endBackgroundJob();
   expect(newNotes()).toEqual([]);
-  const left = () => imports.inNotes(finishInterruptedImports);
-  expect((await left()).sort()).toEqual(['one.mp3', 'two.final.wav']);
-  expect(await left()).toEqual([]);
+  expect((await namesOfInterrupted()).sort()).toEqual(['one.mp3', 'two.final.wav']);
+  expect(await namesOfInterrupted()).toEqual([]);
 });
 
 test('a note takes only what goes with its transcript, and never its own recording', async () => {

@@ -9,6 +9,7 @@ import { DatabaseService } from '#main/notes/database-service.ts';
 import { deleteLectureNoteSafely } from '#main/notes/library/safe-delete.ts';
 import { recordTranscriptGap } from '#main/notes/transcripts/transcript-gaps.ts';
 import { getExistingEntries } from '#main/notes/transcripts/transcript-store.ts';
+import { rememberFirstPart } from './first-parts.ts';
 
 /**
  * A mark for each file that is being written into a note. One that is still there at a start tells of a crash: the note
@@ -17,6 +18,7 @@ import { getExistingEntries } from '#main/notes/transcripts/transcript-store.ts'
 interface Mark {
   noteId: string;
   fileName: string;
+  fileSize: number;
   isNewNote: boolean;
   /** Where it begins on the note's audio timeline. */
   startMs: number;
@@ -66,38 +68,45 @@ async function writeMark(fileName: string, describe: () => Promise<Mark | Waitin
   };
 }
 
-/** Answers the names of the files that have to be imported again. */
-export async function finishInterruptedImports(): Promise<string[]> {
+/** The names of the files that have to be imported again; of those in `kept` the first part stays where it is. */
+export async function finishInterruptedImports(): Promise<{ names: string[]; kept: string[] }> {
   const names: string[] = [];
+  const kept: string[] = [];
   // In the order in which they were chosen.
   for (const name of (await readdir(marksFolder()).catch(() => [])).sort()) {
     const path = join(marksFolder(), name);
     if (running.has(path)) continue;
     try {
       const mark: Mark | WaitingMark = JSON.parse(await readFile(path, 'utf8'));
-      if (mark.noteId === undefined || (await finishImport(mark))) names.push(mark.fileName);
+      const left = mark.noteId === undefined ? 'nothing' : await finishImport(mark);
+      if (left !== null) names.push(mark.fileName);
+      if (left === 'part' && !(mark as Mark).isNewNote) kept.push(mark.fileName);
     } catch (error) {
       console.error('[Transcription IPC] An interrupted import stays as it is:', error);
     }
     await rm(path, { force: true });
   }
-  return names;
+  return { names, kept };
 }
 
-/** False where all was written, or the note is gone. */
-async function finishImport({ noteId, isNewNote, startMs, lines, language }: Mark): Promise<boolean> {
+/** What the note has of the file; null where all was written, or the note is gone. */
+async function finishImport(mark: Mark): Promise<'part' | 'nothing' | null> {
+  const { noteId, isNewNote, startMs, lines, language } = mark;
   const { lectureNotes, noteComponents } = DatabaseService.getInstance();
-  if (!(await lectureNotes.getLectureNoteById(noteId))) return false;
-  if ((await getExistingEntries(noteId)).length > lines) return false;
+  if (!(await lectureNotes.getLectureNoteById(noteId))) return null;
+  if ((await getExistingEntries(noteId)).length > lines) return null;
   const filePath = await findCanonicalRecordingFile(noteId);
   const endMs = filePath && (await readRecordingDurationMs(filePath));
   if (endMs) {
     const gap = { sessionId: null, wallClockBaseMs: null, wait: null };
     await recordTranscriptGap({ ...gap, noteId, startMs, endMs, language });
     safeBroadcast('transcriptGaps:changed', { noteId });
-  } else if (isNewNote && (await noteComponents.getNoteComponentsByNoteId(noteId)).length === 0) {
+    if (isNewNote) await rememberFirstPart(noteId, mark);
+    return 'part';
+  }
+  if (isNewNote && (await noteComponents.getNoteComponentsByNoteId(noteId)).length === 0) {
     // Nobody has written anything into it.
     await deleteLectureNoteSafely(noteId, { fileDisposition: 'delete' });
   }
-  return true;
+  return 'nothing';
 }

@@ -1,3 +1,4 @@
+import { stat } from 'node:fs/promises';
 import { saveLater } from '#main/database/save-later.ts';
 import { appendEntries, recordTranscriptionEngine } from '#main/notes/transcripts/transcript-store.ts';
 import { applySpeakerOffset } from '#main/speech/pipeline/segments.ts';
@@ -23,6 +24,7 @@ import {
   trackImportFailure,
 } from '../jobs/job-telemetry.ts';
 import type { FileOutcome } from './batch-run.ts';
+import { removeFirstParts } from './first-parts.ts';
 import { markImport } from './interrupted-import.ts';
 
 /** One file on its way into a note: what is the same for a new note and for one that is there already. */
@@ -62,7 +64,12 @@ export async function writeFileIntoNote(
   let isSaved = false;
   let isLeftOut = false;
   let unsaved: TranscriptEntry[] = [];
-  const endMark = await markImport({ noteId, fileName, isNewNote, startMs: initialOffsetMs, language });
+  const fileSize = await stat(file.filePath).then(
+    ({ size }) => size,
+    () => 0,
+  );
+  const mark = { noteId, fileName, fileSize, isNewNote, startMs: initialOffsetMs, language };
+  const endMark = await markImport(mark);
   try {
     let voices: HeardVoices | null = null;
     let engine: string | undefined;
@@ -91,6 +98,9 @@ export async function writeFileIntoNote(
     isSaved = true;
     if (engine) await recordFileTranscriptionEngine(noteId, jobId, engine, { startedAt });
     if (useDiarization) await recognizeImportedSpeakers(noteId, voices, 'import');
+    await removeFirstParts(noteId, { fileName, fileSize }).catch((error) =>
+      console.error('[Transcription IPC] The first part of an interrupted import stays:', error),
+    );
     console.log('[Transcription IPC] File transcription completed');
     trackEvent('transcription_completed', {
       note_id: noteId,
