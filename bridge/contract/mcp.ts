@@ -78,13 +78,19 @@ export const mcp = programDomain<McpEvents>({ insideOnly: true }).operations({
   connect: operation([id]).answers<McpServerView>(),
   disconnect: operation([id]).answers<McpServerView>(),
   refreshCapabilities: operation([id]).answers<McpServerView>(),
-  /** Opens the browser, unless the service lets the user in at once. */
+  /** Opens the browser. The server is connected when the user is back. */
   signIn: operation([id]).answers<McpServerView>(),
   signOut: operation([id]).answers<McpServerView>(),
 
   /** Asks for the file. Null when the user has chosen none. */
   'bundles.install': operation([]).answers<McpServerView | null>({ windowOnly: true }),
   'bundles.getConfig': operation([id]).answers<McpBundleConfig>(),
+  /** Lets the user choose folders or files for a setting, several where the second says so. Null when they don't. */
+  'bundles.choosePaths': operation([v.picklist(['directory', 'file']), v.boolean()]).answers<string[] | null>(
+    {
+      windowOnly: true,
+    },
+  ),
   'bundles.configure': operation([id, bundleInput]).answers<McpServerView>(),
 
   'marketplace.list': operation([]).answers<{ servers: McpMarketplaceEntry[] }>(),

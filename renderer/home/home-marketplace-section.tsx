@@ -19,7 +19,7 @@ export function HomeMarketplaceSection() {
       </h2>
       <div className="grid gap-2 lg:grid-cols-2">
         {availableFeatures.study && <StudyHomeCard />}
-        {availableFeatures.plugins && <PluginCards />}
+        {availableFeatures.pluginMarketplace && <PluginCards />}
       </div>
     </section>
   );

@@ -93,7 +93,7 @@ function HomeColumn({
             <HomeCalendarSection />
           </Suspense>
         )}
-        {(availableFeatures.study || availableFeatures.plugins) && (
+        {(availableFeatures.study || availableFeatures.pluginMarketplace) && (
           <Suspense>
             <HomeMarketplaceSection />
           </Suspense>

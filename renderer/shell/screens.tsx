@@ -13,6 +13,9 @@ const NoteLayout = lazy(async () => ({ default: (await loadNoteLayout()).NoteLay
 const GlobalChatView = lazy(async () => ({
   default: (await import('#renderer/chat/global-chat-view.tsx')).GlobalChatView,
 }));
+const PluginsView = lazy(async () => ({
+  default: (await import('#renderer/extensions/plugins-view.tsx')).PluginsView,
+}));
 const StudyView = lazy(async () => ({ default: (await import('#renderer/study/study-view.tsx')).StudyView }));
 
 type Section = NavigationLocation['section'];
@@ -34,6 +37,7 @@ const SCREENS: Screens = {
       <GlobalChatView workspaceId={workspaceId} sourceScope={sourceScope} />
     ),
   }),
+  plugins: ({ destination }) => <PluginsView destination={destination} />,
   ...(availableFeatures.study && { study: ({ view }: PlaceIn<'study'>) => <StudyView view={view} /> }),
   ...(hasGame && { game: () => <GameScreen /> }),
 };

@@ -30,6 +30,14 @@ export function setupMcpHandlers({ desktop, windowOf }: Needs): void {
         return chosen?.[0] === undefined ? null : (await servers()).bundles.installFromPath(chosen[0]);
       },
       'bundles.getConfig': async (_caller, id) => (await servers()).bundles.getBundleConfig(id),
+      'bundles.choosePaths'({ sender }, kind, multiple) {
+        const parent = windowOf(sender);
+        return desktop.dialogs.openFiles({
+          folders: kind === 'directory',
+          multiple,
+          ...(parent && { parent }),
+        });
+      },
       'bundles.configure': async (_caller, id, input) => (await servers()).bundles.configure(id, input),
       'marketplace.list': async () => (await getMcp()).marketplace.list(),
       'marketplace.install': async (_caller, id, options) =>

@@ -8,7 +8,7 @@ import {
   mcpAuthSchema,
 } from '#bridge/contract/mcp.ts';
 import { normalizeRemoteUrl } from '#shared/mcp/servers.ts';
-import { nameOfAddress, nameOfCommand } from './names.ts';
+import { hasDerivedName, nameOfAddress, nameOfCommand } from './names.ts';
 import {
   isRemote,
   type ProgramServer,
@@ -43,6 +43,12 @@ export function storeInput(
     : { ...kept, ...remotePart(draft, identity.id, input, earlier) };
 }
 
+/** A name that nobody has chosen follows what the server is now. */
+function chosenName(given: string | undefined, earlier: StoredServer | undefined): string {
+  const name = given?.trim() || earlier?.name || '';
+  return earlier && name === earlier.name && hasDerivedName(earlier) ? '' : name;
+}
+
 function programPart(
   draft: Draft,
   id: string,
@@ -59,7 +65,7 @@ function programPart(
   draft.deleteSecrets(secretId.all(id));
   for (const [variable, value] of variables) draft.setSecret(secretId.variable(id, variable), value);
   return {
-    name: name?.trim() || earlier?.name || nameOfCommand({ command, args }),
+    name: chosenName(name, earlier) || nameOfCommand({ command, args }),
     transport: 'stdio',
     stdio: { command, args, env: variables.map(([variable]) => variable), ...(cwd && { cwd }) },
   };
@@ -74,7 +80,7 @@ function remotePart(
   const before = earlier && isRemote(earlier) ? earlier : undefined;
   const url = storedAddress(input.url);
   const auth = storedAuth(input.auth ?? before?.auth ?? { mode: 'none' });
-  const name = (input.name ?? earlier?.name ?? '').trim() || nameOfAddress(url);
+  const name = chosenName(input.name, earlier) || nameOfAddress(url);
   if (name === '') throw new Error('MCP server name is required');
   if (earlier && !before) draft.deleteSecrets(secretId.all(id));
   if (before && needsNewSignIn(before, { url, auth })) draft.deleteSecrets(secretId.allOAuth(id));

@@ -1,4 +1,4 @@
-import { Plug } from 'lucide-react';
+import { FolderOpen, Plug } from 'lucide-react';
 import { useEffect, useEffectEvent, useId, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
@@ -135,12 +135,29 @@ function Setting({
     value: String(draft),
     onChange: ({ target }: { target: { value: string } }) => onChange(target.value),
   };
+  const choose = async (kind: 'directory' | 'file') => {
+    const paths = await api.mcp.bundles.choosePaths(kind, field.multiple === true);
+    if (paths) onChange([field.multiple && String(draft).trim(), ...paths].filter(Boolean).join('\n'));
+  };
   return (
     <div className="grid gap-1.5">
-      <label htmlFor={id} className="font-medium text-sm">
-        {field.title || name}
-        {field.required && ' *'}
-      </label>
+      <div className="flex items-center justify-between gap-2">
+        <label htmlFor={id} className="font-medium text-sm">
+          {field.title || name}
+          {field.required && ' *'}
+        </label>
+        {(field.type === 'directory' || field.type === 'file') && (
+          <Button
+            variant="outline"
+            size="sm"
+            aria-label={`${t('plugins.mcpBundleChoose')}: ${field.title || name}`}
+            onClick={() => void choose(field.type as 'directory' | 'file')}
+          >
+            <FolderOpen aria-hidden />
+            {t('plugins.mcpBundleChoose')}
+          </Button>
+        )}
+      </div>
       {typeof draft === 'boolean' ? (
         <Switch id={id} checked={draft} onCheckedChange={onChange} />
       ) : field.multiple ? (

@@ -2,13 +2,16 @@ import { useCallback, useEffect, useState } from 'react';
 import { api } from '#bridge/client/window.ts';
 import { isMcpServerToolReady, type McpMarketplaceEntry, type McpServerView } from '#shared/mcp/servers.ts';
 
-/** The installed servers, as they are from moment to moment. `reload` answers them, too. */
+/** The installed servers, as they are from moment to moment. `reload` reads them anew. */
 export function useMcpServers() {
   const [servers, setServers] = useState<readonly McpServerView[]>([]);
+  const [state, setState] = useState<'loading' | 'loaded' | 'failed'>('loading');
   const reload = useCallback(async () => {
     try {
       setServers(await api.mcp.listServers());
+      setState('loaded');
     } catch (error) {
+      setState('failed');
       console.error('Failed to load MCP servers:', error);
     }
   }, []);
@@ -16,7 +19,7 @@ export function useMcpServers() {
     void reload();
     return api.mcp.onStateChanged(({ servers }) => setServers(servers));
   }, [reload]);
-  return { servers, reload };
+  return { servers, state, reload };
 }
 
 /** What the marketplace offers to do with an entry, by the server that it was installed as. */

@@ -1,7 +1,10 @@
 import { bootstrap } from '#bridge/client/window.ts';
 
 interface AvailableFeatures {
+  /** The page with what extends Orvo. */
   plugins: boolean;
+  /** Plugins themselves, with their marketplace. */
+  pluginMarketplace: boolean;
   chat: boolean;
   wiki: boolean;
   automations: boolean;
@@ -13,7 +16,8 @@ interface AvailableFeatures {
 
 /** What there is: nothing in the window leads to a feature that is off. */
 export const availableFeatures: AvailableFeatures = {
-  plugins: false,
+  plugins: true,
+  pluginMarketplace: false,
   chat: true,
   wiki: false,
   automations: false,

@@ -118,6 +118,7 @@ export const enPlugins = {
   mcpBundleConfigTitle: 'Set up {{name}}',
   mcpBundleConfigDescription: 'The server needs these values to do its work.',
   mcpBundleConfigEmpty: "There's nothing to set up.",
+  mcpBundleChoose: 'Choose',
   mcpBundleMultiplePlaceholder: 'One per line',
   mcpBundleSecretConfigured: 'Saved. Type to replace it.',
   mcpBundleConfigLoadFailed: "Couldn't load the server's settings",
@@ -126,6 +127,7 @@ export const enPlugins = {
   mcpSaveFailed: "Couldn't save the server",
 
   // Configured servers
+  mcpIntro: 'MCP servers give chat and automations the tools of other programs and services.',
   mcpLoadFailed: "Couldn't load your MCP servers",
   mcpSearchPlaceholder: 'Search MCP servers...',
   mcpInstallBundle: 'Install from a file',
@@ -162,6 +164,42 @@ export const enPlugins = {
   mcpResourceTemplates: 'Resource templates',
   mcpPrompts: 'Prompts',
   mcpNoCapabilities: 'Connect the server to see what it offers.',
+
+  // Adding and changing one
+  mcpForm: {
+    addTitle: 'Add a server',
+    editTitle: 'Edit {{name}}',
+    description:
+      "Paste what the server's description says: a command, an address, or the lines for a settings file.",
+    remote: 'Online',
+    command: 'Command',
+    args: 'Arguments',
+    env: 'Environment variables',
+    cwd: 'Starts in this folder',
+    url: 'Address',
+    name: 'Name',
+    namePlaceholder: 'As the server calls itself',
+    auth: 'Sign-in',
+    authMode: {
+      none: 'As the server asks for it',
+      headers: 'With a key',
+      oauth: 'In the browser',
+    },
+    headers: 'Keys',
+    headerName: 'Name, such as Authorization',
+    variableName: 'Name',
+    value: 'Value',
+    addRow: 'Add',
+    removeRow: 'Remove {{name}}',
+    scope: 'Scope',
+    callback: 'The way back from the browser',
+    callbackMode: {
+      deepLink: 'A link to Orvo',
+      loopback: 'An address on this computer',
+    },
+    more: 'More settings',
+    failed: "The server is saved, but couldn't be connected",
+  },
 
   // What chat may run, and stored keys
   allowedClisTitle: 'Commands that chat may run',

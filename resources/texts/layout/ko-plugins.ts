@@ -120,6 +120,7 @@ export const koPlugins: Translation<typeof enPlugins> = {
   mcpBundleConfigTitle: '{{name}} 설정',
   mcpBundleConfigDescription: '서버가 동작하는 데 필요한 값입니다.',
   mcpBundleConfigEmpty: '설정할 내용이 없습니다.',
+  mcpBundleChoose: '선택',
   mcpBundleMultiplePlaceholder: '한 줄에 하나씩',
   mcpBundleSecretConfigured: '저장됨. 바꾸려면 입력해 주세요.',
   mcpBundleConfigLoadFailed: '서버 설정을 불러오지 못했습니다',
@@ -128,6 +129,7 @@ export const koPlugins: Translation<typeof enPlugins> = {
   mcpSaveFailed: '서버를 저장하지 못했습니다',
 
   // Configured servers
+  mcpIntro: 'MCP 서버를 추가하면 채팅과 자동화에서 다른 프로그램과 서비스의 도구를 쓸 수 있어요.',
   mcpLoadFailed: '내 MCP 서버를 불러오지 못했습니다',
   mcpSearchPlaceholder: 'MCP 서버 검색...',
   mcpInstallBundle: '파일에서 설치',
@@ -164,6 +166,41 @@ export const koPlugins: Translation<typeof enPlugins> = {
   mcpResourceTemplates: '리소스 템플릿',
   mcpPrompts: '프롬프트',
   mcpNoCapabilities: '서버를 연결하면 할 수 있는 일이 표시돼요.',
+
+  // Adding and changing one
+  mcpForm: {
+    addTitle: '서버 추가',
+    editTitle: '{{name}} 편집',
+    description: '서버 설명에 나온 명령이나 주소, 설정 파일 내용을 그대로 붙여넣어 주세요.',
+    remote: '온라인',
+    command: '명령',
+    args: '인수',
+    env: '환경 변수',
+    cwd: '시작 폴더',
+    url: '주소',
+    name: '이름',
+    namePlaceholder: '서버가 알려 주는 이름',
+    auth: '로그인',
+    authMode: {
+      none: '서버가 요청하면',
+      headers: '키로',
+      oauth: '브라우저에서',
+    },
+    headers: '키',
+    headerName: '이름 (예: Authorization)',
+    variableName: '이름',
+    value: '값',
+    addRow: '추가',
+    removeRow: '{{name}} 제거',
+    scope: '권한 범위',
+    callback: '브라우저에서 돌아오는 방법',
+    callbackMode: {
+      deepLink: 'Orvo 링크',
+      loopback: '이 컴퓨터의 주소',
+    },
+    more: '추가 설정',
+    failed: '서버는 저장했지만 연결하지 못했습니다',
+  },
 
   // What chat may run, and stored keys
   allowedClisTitle: '채팅에서 실행할 수 있는 명령',

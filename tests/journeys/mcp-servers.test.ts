@@ -1,0 +1,102 @@
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { packFilesBundle } from '#tests/services/files-bundle.ts';
+import { type GuardedMcpServer, startGuardedMcpServer } from '#tests/services/mcp-server.ts';
+import { soon, withProgram } from '#tests/with-program.ts';
+
+const everythingServer = path.resolve('node_modules/@modelcontextprotocol/server-everything/dist/index.js');
+
+const program = withProgram({ cloud: true });
+let guarded: GuardedMcpServer;
+/** Where the browser was sent. */
+let opened: string;
+let folder: string;
+let bundle: string;
+
+beforeAll(async () => {
+  const { session } = program;
+  guarded = await startGuardedMcpServer();
+  opened = path.join(session.folder, 'opened');
+  session.install('xdg-open', `#!/bin/sh\nprintf '%s' "$1" > ${opened}\n`);
+  folder = path.join(session.folder, 'Lecture files');
+  mkdirSync(folder);
+  writeFileSync(path.join(folder, 'ferns.txt'), 'Water them.');
+  bundle = await packFilesBundle(session.folder);
+});
+afterAll(() => guarded?.stop());
+
+const button = (name: string | RegExp) => program.page.getByRole('button', { name });
+const inDialog = (name: string) =>
+  program.page.getByRole('dialog').getByRole('button', { name, exact: true });
+const row = (name: string) => program.page.getByRole('listitem').filter({ hasText: name });
+
+test('a command that doesn’t work says why, and is mended where it stands', async () => {
+  const { page } = program;
+  await button('Plugins').click();
+  await button('Add a server').click();
+  const command = page.getByLabel('Command');
+  await command.fill(`nodee ${everythingServer}`);
+  await inDialog('Connect').click();
+  await page.getByRole('alert').getByText('"nodee" was not found on this computer').waitFor();
+  expect(await command.inputValue()).toBe(`nodee ${everythingServer}`);
+  await command.fill(`node ${everythingServer}`);
+  await inDialog('Connect').click();
+  await page.getByRole('dialog').waitFor({ state: 'hidden' });
+  expect(await row('server-everything').count()).toBe(1);
+  await row('Connected').getByRole('button').first().click();
+  await page.getByRole('dialog').getByText('get-sum').waitFor();
+  await page.keyboard.press('Escape');
+});
+
+test('a bundle from a file asks for its folder, which chat can then read', async () => {
+  const { page, session, cloud } = program;
+  await program.signIn();
+  await button('Plugins').click();
+  // The real dialogs have tests of their own.
+  session.install(
+    'zenity',
+    `#!/bin/sh\ncase "$*" in *--directory*) echo '${folder}';; *) echo '${bundle}';; esac\n`,
+  );
+  await button('Install from a file').click();
+  await button('Choose: Folders').click();
+  await soon(async () =>
+    expect(await page.getByRole('textbox', { name: 'Folders' }).inputValue()).toBe(folder),
+  );
+  await inDialog('Connect').click();
+  await row('My files').getByText('Connected', { exact: true }).waitFor();
+
+  cloud.models.answer = ({ purpose, toolResults, deferredTools }) => {
+    if (purpose !== 'chat') return 'Files';
+    const name = deferredTools.find((tool) => tool.startsWith('My_files__list_directory_')) ?? '';
+    if (toolResults.length === 0) return { search: 'files', toolCalls: [{ name, input: { path: folder } }] };
+    return `There is ${JSON.stringify(toolResults[0]?.output)}`;
+  };
+  await button('Chat').first().click();
+  await page.getByRole('textbox').last().fill('What is in my lecture files?');
+  await page.keyboard.press('Enter');
+  await page.getByText(/There is .*ferns\.txt/).waitFor();
+});
+
+test('a sign-in goes on after its tokens have expired, and after a restart', async () => {
+  const { page } = program;
+  await button('Plugins').click();
+  await button('Add a server').click();
+  await inDialog('Online').click();
+  guarded.signIns.length = 0;
+  await page.getByLabel('Address').fill(guarded.url);
+  await inDialog('Connect').click();
+  await soon(() => expect(readFileSync(opened, 'utf8')).toContain('/authorize'));
+  await row('Waiting for sign-in').waitFor();
+  const reply = await fetch(readFileSync(opened, 'utf8'), { redirect: 'manual' });
+  // As the desktop opens links of Orvo's.
+  await program.launch([reply.headers.get('location') ?? '']).ended;
+  await row('Guarded notes').getByText('Connected', { exact: true }).waitFor();
+
+  expect(await program.quit()).toBe(0);
+  guarded.expireTokens();
+  await program.start();
+  await button('Plugins').click();
+  await row('Guarded notes').getByText('Connected', { exact: true }).waitFor();
+  expect(guarded.signIns).toEqual(['register', 'authorize', 'code', 'refresh']);
+});
