@@ -169,11 +169,13 @@ test('keys lie sealed, stay where nothing new is given, and go with what they we
     env: { API_KEY: 'secret three', ' ': '' },
   };
   expect(mcp.updateServer(id, { transport: 'stdio', name: ' ', stdio: launch })).toMatchObject({
-    name: 'Example',
+    name: 'server-files',
     stdio: { command: 'npx', args: ['-y', '@me/server-files@1.2'], env: { API_KEY: 'secret three' } },
   });
-  expect(mcp.createServer({ transport: 'stdio', stdio: launch }).name).toBe('server-files');
-  expect(ids()).toBe(2);
+  mcp.updateServer(id, { transport: 'stdio', name: 'Mine', stdio: launch });
+  expect(mcp.updateServer(id, { url }).name).toBe('Mine');
+  mcp.updateServer(id, { transport: 'stdio', stdio: launch });
+  expect(ids()).toBe(1);
   expect(stored()).not.toContain('secret ');
   for (const server of mcp.listServers()) mcp.removeServer(server.id);
   expect(ids()).toBe(0);
