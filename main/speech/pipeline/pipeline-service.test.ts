@@ -131,9 +131,8 @@ it('belongs to one owner at a time, and is loaded once for equal wishes', async 
 
 it('makes those give way who said how, and lets a warm-up go first', async () => {
   await load('gaps');
-  const remove = service.registerYieldingPipelineOwner('gaps', async () => {
-    await service.closePipeline('gaps');
-  });
+  const giveWay = async () => void (await service.closePipeline('gaps'));
+  const remove = service.registerYieldingPipelineOwner('gaps', { giveWay });
   await load('recording');
   await service.closePipeline('recording');
   remove();

@@ -47,6 +47,15 @@ export interface PipelineLoadConfig {
   highAccuracy?: boolean;
   /** Left out: as the settings say. */
   transcriptionBackend?: TranscriptionBackend;
+  /** Nobody speaks into it: whoever is being heard now comes first. */
+  canWait?: boolean;
+}
+
+/** How an owner lets go of the pipeline when somebody else wants it. */
+export interface YieldingOwner {
+  giveWay(): Promise<void>;
+  /** For work that can wait: done when the owner needs the pipeline no more. */
+  whenDone?(): Promise<void>;
 }
 
 /** What a load is compared by. */
@@ -115,7 +124,7 @@ export class PipelineService {
   readonly #events = new Emitter<Pick<ServiceEvents, 'state'>>();
   readonly #sessions: PipelineSessions;
   readonly #tokens = new ApiTokenWatch(() => this.#openPipeline());
-  readonly #yielding = new Map<string, () => Promise<void>>();
+  readonly #yielding = new Map<string, YieldingOwner>();
   #state: PipelineState = 'idle';
   #pipeline: SpeechPipeline | null = null;
   #owner: string | null = null;
@@ -160,7 +169,7 @@ export class PipelineService {
   /** Done once the caller owns a pipeline in the state "ready". */
   async loadPipeline(config: PipelineLoadConfig): Promise<void> {
     if (this.#isRestartRequired) throw new Error('Native pipeline restart is required');
-    await this.#yieldFor(config.ownerId);
+    await this.#yieldFor(config);
     const request = this.#normalize(config);
     const { useTranscriptionApi, cloudProvider } = request;
     const isOnAccount = useTranscriptionApi && cloudProvider !== 'chatgpt';
@@ -169,7 +178,7 @@ export class PipelineService {
       ? await this.#parts.resolveTranscriptionApi(cloudProvider, account)
       : null;
     // The cloud may have taken long enough for somebody else to come.
-    await this.#yieldFor(config.ownerId);
+    await this.#yieldFor(config);
 
     if (this.#loading) {
       console.log('[PipelineService] Already loading, waiting');
@@ -344,21 +353,25 @@ export class PipelineService {
 
   // ── Giving way ───────────────────────────────────────────────────────────────────────────────────────────
 
-  /** For background work: `giveWay` is called when somebody else wants the pipeline, and ends the owner's work. */
-  registerYieldingPipelineOwner(ownerId: string, giveWay: () => Promise<void>): () => void {
-    this.#yielding.set(ownerId, giveWay);
+  /** For work that others may interrupt. */
+  registerYieldingPipelineOwner(ownerId: string, owner: YieldingOwner): () => void {
+    this.#yielding.set(ownerId, owner);
     return () => {
-      if (this.#yielding.get(ownerId) === giveWay) this.#yielding.delete(ownerId);
+      if (this.#yielding.get(ownerId) === owner) this.#yielding.delete(ownerId);
     };
   }
 
-  async #yieldFor(ownerId: string): Promise<void> {
+  async #yieldFor(config: Pick<PipelineLoadConfig, 'ownerId' | 'canWait'>): Promise<void> {
+    const { ownerId, canWait } = config;
     if (ownerId === WARM_PIPELINE_OWNER_ID) return;
     const holder = this.#loading?.request.ownerId ?? this.#sessions.owner ?? this.#owner;
-    const giveWay = holder === null || holder === ownerId ? undefined : this.#yielding.get(holder);
-    if (!giveWay) return;
+    const owner = holder === null || holder === ownerId ? undefined : this.#yielding.get(holder);
+    if (!owner) return;
     await this.#loading?.promise.catch(() => {});
-    await giveWay();
+    if (!canWait || !owner.whenDone) return owner.giveWay();
+    await owner.whenDone();
+    // Somebody else may have come meanwhile.
+    return this.#yieldFor(config);
   }
 
   // ── Ending ───────────────────────────────────────────────────────────────────────────────────────────────

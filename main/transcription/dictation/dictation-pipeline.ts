@@ -1,5 +1,5 @@
 import { runWithoutAccount } from '#main/database/operation-context.ts';
-import type { PipelineService } from '#main/speech/pipeline/pipeline-service.ts';
+import type { PipelineService, YieldingOwner } from '#main/speech/pipeline/pipeline-service.ts';
 import { convertAlignedSegments } from '#main/speech/pipeline/segments.ts';
 import { gpuChoice } from '#main/speech/transcription-mode.ts';
 import type { AudioChunk } from '#shared/audio-chunk.ts';
@@ -11,8 +11,8 @@ interface Needs {
   readonly isEnabled: () => boolean;
   /** Nobody dictates, records or transcribes, so the pipeline may be loaded ahead of use. */
   readonly isFree: () => boolean;
-  /** Somebody else wants the pipeline: ends the utterance under way. */
-  readonly giveWay: () => Promise<void>;
+  /** Somebody else wants the pipeline: ends the utterance under way, or tells when it has ended by itself. */
+  readonly owner: YieldingOwner;
 }
 
 /** The speech pipeline as dictation uses it: loaded ahead, taken for one utterance, given back. */
@@ -34,7 +34,7 @@ export class DictationPipeline {
         if (state === 'idle' && !this.#warmingUp) this.#isWarmUpOwed = true;
         if (state === 'idle' || state === 'ready') this.warmUpIfOwed();
       }),
-      needs.speech.registerYieldingPipelineOwner(DICTATION_OWNER_ID, needs.giveWay),
+      needs.speech.registerYieldingPipelineOwner(DICTATION_OWNER_ID, needs.owner),
     ];
   }
 

@@ -262,6 +262,18 @@ it('ends with what was said so far when a recording begins, and is ready again a
   await soon(() => expect(speech.getPipelineState()).toBe('ready'));
 });
 
+it('is cut off by nothing that can wait', async () => {
+  await hold(600);
+  const filling = speech.loadPipeline({ ownerId: 'gaps', language: 'en', canWait: true });
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  (audio.microphone as TestRecorder | undefined)?.say(600);
+  keys?.onRelease?.();
+  await ended();
+  expect(typed).toBe('word word');
+  await filling;
+  expect(() => speech.createSession('gaps')).not.toThrow();
+});
+
 it('listens only while it is on, its keys are free, and no window records new ones', async () => {
   const listeners = new Map<string, () => void>();
   const window = {

@@ -42,6 +42,8 @@ export class QuickTranscribeService {
   #state: DictationState = 'idle';
   #heardSamples = 0;
   #microphoneStart: Promise<void> | null = null;
+  /** Settles when its text is written, or given up. */
+  #utterance: PromiseWithResolvers<void> | null = null;
   /** What follows the release of the keys. */
   #ending: Promise<void> | null = null;
   #holdTimer: NodeJS.Timeout | undefined;
@@ -65,9 +67,12 @@ export class QuickTranscribeService {
       speech: needs.speech,
       isEnabled: () => !this.#isStopped && settingsStorage.get('settings', 'quickTranscribe').enabled,
       isFree: () => this.#state === 'idle' && !needs.isSpeechTaken(),
-      giveWay: async () => {
-        this.#finish();
-        await this.#ending;
+      owner: {
+        giveWay: async () => {
+          this.#finish();
+          await this.#ending;
+        },
+        whenDone: async () => this.#utterance?.promise,
       },
     });
   }
@@ -144,6 +149,7 @@ export class QuickTranscribeService {
       return;
     }
     this.#state = 'recording';
+    this.#utterance = Promise.withResolvers();
     this.#heardSamples = 0;
     this.#pipeline.prepare();
     const chosen = settingsStorage.get('settings', 'transcription.selectedMicrophoneId');
@@ -205,6 +211,7 @@ export class QuickTranscribeService {
       .finally(() => {
         this.#ending = null;
         this.#state = 'idle';
+        this.#utterance?.resolve();
         this.#pipeline.warmUpIfOwed();
       });
   }

@@ -299,6 +299,7 @@ class FileTranscription {
       language,
       gpuDevice: gpuChoice(),
       transcriptionOnly: !useDiarization,
+      canWait: true,
       ...(prompt && { prompt }),
       // No cloud is asked who speaks.
       ...(diarizationOnly && { diarizationOnly, transcriptionBackend: 'onDevice' }),

@@ -140,7 +140,7 @@ async function runPipelineOverRange(
   const samplesInRange = ((range.end - range.start) / 1000) * SAMPLE_RATE;
   let stopWatching = () => {};
   try {
-    await pipeline.loadPipeline(config);
+    await pipeline.loadPipeline({ ...config, canWait: true });
     stopWatching = openFileSession(ownerId, { emitSegments: false });
     await streamAudioFileToFloat32({
       ownerId,

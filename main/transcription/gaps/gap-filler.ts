@@ -159,7 +159,7 @@ export class TranscriptGapFiller {
   async #fillGap(gap: TranscriptGap, pass: GapPass): Promise<GapFillOutcome> {
     const ownerId = gapFillOwner(gap);
     const pipeline = getPipelineService();
-    const stopYielding = pipeline.registerYieldingPipelineOwner(ownerId, () => this.giveWay());
+    const stopYielding = pipeline.registerYieldingPipelineOwner(ownerId, { giveWay: () => this.giveWay() });
     this.#filling = { gap, doneMs: 0 };
     this.#notify(gap.noteId);
     try {
