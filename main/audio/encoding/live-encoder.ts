@@ -301,13 +301,15 @@ export class AudioRecordingService {
   }
 
   async #resultOf(session: Session, written: WrittenFrames): Promise<RecordingFileResult | null> {
-    const { filePath, fileName, isAppending, previous, samples } = session;
+    const { filePath, fileName, isAppending, previous, samples, container } = session;
     if (!existsSync(filePath)) {
       console.error('Output file not found');
       return null;
     }
     const { size: fileSize } = await stat(filePath);
-    const isPartial = session.hasLostSound || written.samples < samples;
+    // Encoders swallow the first moment, which is no loss where there was nothing else.
+    const isMoment = samples <= encoderLeadSamples(container);
+    const isPartial = session.hasLostSound || (written.samples < samples && !isMoment);
     const duration = (previous.samples + Math.min(samples, written.samples)) / SAMPLE_RATE;
     console.log(
       `Recording complete: ${duration.toFixed(2)}s total (session: ${(samples / SAMPLE_RATE).toFixed(2)}s), ${(fileSize / 1024).toFixed(2)} KB`,

@@ -5,6 +5,7 @@ import { getStoragePath } from '#main/database/paths.ts';
 import { readFirst, sql } from '#main/database/store/sql.ts';
 import { getDataStore } from '#main/database/store/swappable-data-store.ts';
 import { replaceFile } from '#main/foundation/files/replace-file.ts';
+import { NoteComponentsRepository } from '#main/notes/components/note-components-repository.ts';
 import { refreshFileArtifactsAfterWrite } from '#main/notes/files/file-artifacts.ts';
 import { disposeFile } from '#main/notes/files/file-disposal.ts';
 import { FileMetadataRepository } from '#main/notes/files/file-metadata-repository.ts';
@@ -49,10 +50,10 @@ export async function finishInterruptedRecordings(): Promise<void> {
 }
 
 async function finishRecording(noteId: string, filePath: string): Promise<void> {
-  if (await new FileMetadataRepository().getFileByPath(filePath)) {
+  if ((await stat(filePath)).size === 0) {
+    await removeEmptyRecording(noteId, filePath);
+  } else if (await new FileMetadataRepository().getFileByPath(filePath)) {
     await refreshFileArtifactsAfterWrite(filePath);
-  } else if ((await stat(filePath)).size === 0) {
-    await rm(filePath);
   } else if (await isDeleted(noteId)) {
     // It goes with its note, as it would have without the crash.
     await disposeFile(filePath, 'trash');
@@ -61,6 +62,14 @@ async function finishRecording(noteId: string, filePath: string): Promise<void> 
     if (!(await ensureRecordingComponent(noteId, recording))) throw new Error('The note doesn’t take it');
   }
   console.log('[Recording] Finished after a crash:', filePath);
+}
+
+async function removeEmptyRecording(noteId: string, filePath: string): Promise<void> {
+  const components = new NoteComponentsRepository();
+  for (const { id, file } of await components.getNoteComponentsByNoteId(noteId)) {
+    if (file?.file_path === filePath) await components.deleteNoteComponent(id, { fileDisposition: 'delete' });
+  }
+  await rm(filePath, { force: true });
 }
 
 async function isDeleted(noteId: string): Promise<boolean> {

@@ -85,6 +85,23 @@ test('a note’s sessions share one file, and a cancelled one leaves no trace', 
   expect(await service.stopRecording()).toEqual({ status: 'not_recording' });
 });
 
+test('a recording without any sound leaves no file to play, also when it was killed', async () => {
+  const components = () => new NoteComponentsRepository().getNoteComponentsByType('note', 'recording');
+  for (const chunks of [[], [new Float32Array(500)]]) {
+    await record(0);
+    expect(await components()).toHaveLength(1);
+    for (const chunk of chunks) void service.addChunk(chunk);
+    expect(await service.stopRecording()).toEqual({ status: 'not_recording' });
+    expect(await components()).toEqual([]);
+  }
+  writeFileSync(library.path('recordings/killed.mp3'), '');
+  await addRecording('killed.mp3');
+  writeFileSync(library.path('recordings/killed.mp3.recording'), 'note');
+  await finishInterruptedRecordings();
+  expect(await components()).toEqual([]);
+  expect(readdirSync(library.path('recordings'))).toEqual([]);
+});
+
 test('the first recording of a note that has text already is silent up to its own sound', async () => {
   const offsetMs = 75_010;
   const started = await service.startRecording('note', offsetMs);

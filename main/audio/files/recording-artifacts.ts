@@ -213,6 +213,13 @@ export class RecordingArtifactService {
       }
 
       if (await rollBackWhenAborted()) return NOT_RECORDING;
+      if (!recording.isAppended && recording.fileSize === 0) {
+        // The microphone gave nothing, or the disk was full from the first second on: nobody could play that.
+        hasRolledBack = true;
+        await this.#rollBack(recorder, recording);
+        const error = writeError ?? (recording.isPartial && new Error('No sound could be written'));
+        return error ? { status: 'failed', error } : NOT_RECORDING;
+      }
       console.log(
         `[RecordingArtifactService] Recording saved: ${recording.filePath} (${recording.duration.toFixed(1)}s)`,
       );
