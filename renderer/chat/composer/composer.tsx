@@ -79,7 +79,8 @@ export function Composer({
         onSend={() => void send()}
         onPaste={(event) => !isWiki && pasteImages(event, add)}
       />
-      <Hints draftKey={draftKey} modelId={model.modelId} onSwitchModel={model.setModelId} />
+      <ApiKeyWarning draftKey={draftKey} />
+      {!isWiki && <McpUnsupportedModelHint modelId={model.modelId} onSwitchModel={model.setModelId} />}
       <div className="flex items-center gap-1">
         {takesNotes && <NotePicker draftKey={draftKey} />}
         {!isWiki && <AddImageButton onAdd={add} />}
@@ -116,26 +117,14 @@ function pasteImages(event: ClipboardEvent, add: (files: readonly File[]) => voi
   add([...files]);
 }
 
-function Hints({
-  draftKey,
-  modelId,
-  onSwitchModel,
-}: {
-  draftKey: string;
-  modelId: string;
-  onSwitchModel: (modelId: string) => void;
-}) {
+function ApiKeyWarning({ draftKey }: { draftKey: string }) {
   const { t } = useTranslation('chat');
   const hasKey = useDraftPart(draftKey, ({ text }) => containsApiKey(text));
+  if (!hasKey) return null;
   return (
-    <>
-      {hasKey && (
-        <p role="alert" className="px-1 text-destructive text-xs">
-          {t('apiKeyInMessage')}
-        </p>
-      )}
-      <McpUnsupportedModelHint modelId={modelId} onSwitchModel={onSwitchModel} />
-    </>
+    <p role="alert" className="px-1 text-destructive text-xs">
+      {t('apiKeyInMessage')}
+    </p>
   );
 }
 

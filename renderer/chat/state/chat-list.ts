@@ -6,7 +6,7 @@ import { accountRead, changeAnswer } from '#renderer/foundation/reads/reads.ts';
 import type { ChatContextConfig, ChatSession } from '#shared/chat/session.ts';
 import { type ChatSourceScope, chatSourceScopeKey, getChatSourceScope } from '#shared/chat/source-scope.ts';
 import { accountKey, forgetConversation } from './conversations.ts';
-import { changeDraft, moveDraft } from './drafts.ts';
+import { emptyDraft, moveDraft, readDraft } from './drafts.ts';
 
 /** What the chats of a screen are about. Without any of these: all of the user's own notes. */
 export interface ChatScope {
@@ -108,7 +108,7 @@ export function useChatList(scope: ChatScope) {
     async deleteSession(sessionId: string): Promise<void> {
       await getAccountDataApi(accountId).chat.deleteSession(sessionId);
       forgetConversation(accountId, sessionId);
-      changeDraft(draftKeyOf(sessionId), { text: '', images: [], notes: [] });
+      emptyDraft(draftKeyOf(sessionId), readDraft(draftKeyOf(sessionId)));
       changeAnswer(read, (held) => held.filter(({ id }) => id !== sessionId));
     },
   };

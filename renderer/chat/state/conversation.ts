@@ -116,14 +116,12 @@ export class Conversation {
   }
 
   /** The question stands in the chat when this returns; the answer follows. */
-  ask({ text, images, notes }: Question, options: TurnOptions & { noteMention?: boolean } = {}): void {
-    const { noteMention, ...turn } = options;
+  ask({ text, images, notes }: Question, turn: TurnOptions = {}): void {
     const words = text.trim();
     void trackProductEvent('chat_message_sent', {
       model: turn.modelId || 'unknown',
       mention_count: notes.length,
       input_characters: words.length,
-      ...(noteMention !== undefined && { note_mention: noteMention }),
     });
     const parts: ChatMessagePart[] = [
       ...images.map((data) => ({ type: 'data-image' as const, data })),
