@@ -3,6 +3,7 @@ import { runForNoPage, sendToMainWindow } from '#bridge/server/events.ts';
 import { assertNoteWorkNotReserved } from '#main/accounts/stores/transfer-reservations.ts';
 import { assertNoteAccessible } from '#main/database/access-filters.ts';
 import { type AccountOperationContext, runWithAccountOperation } from '#main/database/operation-context.ts';
+import { recordOverwrittenNoteContent } from '#main/notes/components/content-history.ts';
 import { readNoteBody } from '#main/notes/components/note-body.ts';
 import { captureErrorOncePerWindow } from '#main/telemetry/error-reports.ts';
 import { CodedError, failureDetails, hasCode } from '#shared/coded-error.ts';
@@ -309,6 +310,20 @@ export class MeetingNotesService implements SessionOwner {
   setReviewMode(noteId: string, enabled: boolean): void {
     const session = this.sessions.get(noteId);
     if (session) session.reviewMode = enabled;
+  }
+
+  /** For the note's history: an edit that the user didn't want may be found out days later. Never fails. */
+  async keepOverwritten(noteId: string, text: RichTextValue): Promise<void> {
+    try {
+      await this.#run(async () => {
+        const body = await readNoteBody(noteId);
+        if (!body) return;
+        const overwritten = { ...body, content_text: serializeStoredRichText(text) };
+        await recordOverwrittenNoteContent(overwritten, null, { always: true });
+      });
+    } catch (error) {
+      console.error('[MeetingNotes] A text that the AI has replaced could not be kept:', error);
+    }
   }
 
   getAutoFillStatus(noteId: string): MeetingNotesAutoFillStatus {

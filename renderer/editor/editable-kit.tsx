@@ -8,6 +8,7 @@ import { BaseEditorKit } from '#shared/rich-text/plugins.ts';
 import { BasicBlocksKit, BlockPlaceholderKit, ListKit, toggle } from './block-kits.ts';
 import { decorateCode } from './code/code-decorations.ts';
 import { keepTypedCode } from './code/typed-code.ts';
+import { copyReadableText } from './copied-text.ts';
 import { selectWholeNote } from './document-edges.ts';
 import { copyOnlyContent, writeEquationsAsLatex } from './equations/equation-clipboard.ts';
 import { MediaKit } from './media/media-plugin.ts';
@@ -27,7 +28,7 @@ import { convertTypedTimestamps } from './timestamps/typed-timestamps.ts';
 import { FloatingToolbar, GfmFloatingToolbarButtons } from './toolbar/floating-toolbar.tsx';
 import { LinkFloatingToolbar } from './toolbar/link-toolbar.tsx';
 import { FORMULA_RULES } from './typed-equations.ts';
-import { LINK_RULES } from './typed-links.ts';
+import { hrefOfTyped, LINK_RULES } from './typed-links.ts';
 import { undoLargeSteps } from './undo/large-undo.ts';
 import { undoByPauses } from './undo/undo-steps.ts';
 import { writeBehindVoids } from './write-below.ts';
@@ -60,6 +61,7 @@ const NoteLinkPlugin = LinkPlugin.configure({
     allowedSchemes: LINK_SCHEMES,
     // "example.com" is an address to everybody but a browser.
     transformInput: (url: string) => safeLinkAddress(url) ?? url,
+    getUrlHref: hrefOfTyped,
   },
 });
 
@@ -105,6 +107,7 @@ const EquationClipboardPlugin = createPlatePlugin({
   },
 }));
 
+const CopiedTextPlugin = createPlatePlugin({ key: 'copiedText' }).overrideEditor(copyReadableText);
 const NodePathsPlugin = createPlatePlugin({ key: 'nodePaths' }).overrideEditor(findPathsFast);
 const LargeUndoPlugin = createPlatePlugin({ key: 'largeUndo' }).overrideEditor(undoLargeSteps);
 
@@ -147,5 +150,7 @@ export const GfmEditorKit = [
   BehindVoidsPlugin,
   TableKeysPlugin,
   PastedTablesPlugin,
+  // Behind the tables' own, which writes every cell by itself.
+  CopiedTextPlugin,
   SelectAllPlugin,
 ];

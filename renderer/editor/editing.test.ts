@@ -278,6 +278,16 @@ test('undo takes back what was typed since the last pause', async () => {
   expect(steps).toEqual(['one two ', 'one ', '']);
 });
 
+test('a table or a quote stays whole when it is pasted between words', () => {
+  const cell = { type: 'td', children: [p(text('cell'))] };
+  const table = { type: 'table', children: [{ type: 'tr', children: [cell, cell] }] };
+  const quote = { type: 'blockquote', children: [p(text('quote'))] };
+  const editor = open([p(text('before after'))]);
+  editor.tf.select({ path: [0, 0], offset: 7 });
+  editor.tf.insertFragment([quote, p(text('middle')), table] as never);
+  expect(content(editor)).toEqual([p(text('before ')), quote, p(text('middle')), table, p(text('after'))]);
+});
+
 test('a very long paste comes in pieces, keeps its order whatever happens meanwhile, and is undone at once', async () => {
   const soon = (check: () => void) => vi.waitFor(check, { timeout: 20_000 });
   vi.stubGlobal('requestAnimationFrame', (draw: () => void) => setTimeout(draw));
@@ -302,6 +312,19 @@ test('a very long paste comes in pieces, keeps its order whatever happens meanwh
   await settled();
   editor.tf.insertText('!');
   await soon(() => expect(read()).toEqual([...pasted.slice(0, -1), 'line 949!after']));
+
+  // Lists are read whole, and may be longer than what goes in at once.
+  const lists = [120, 300, 300].flatMap((size, list) =>
+    Array.from({ length: size }, (_, index) => `${list % 2 ? '' : '- '}${list}.${index}`),
+  );
+  const listed = open([p(text(''))]);
+  const getData = (type: string) => (type === 'text/plain' ? lists.join('\n') : '');
+  listed.tf.insertData({ getData, files: [], types: ['text/plain'] } as unknown as DataTransfer);
+  await soon(() =>
+    expect(listed.children.map((_, index) => listed.api.string([index]))).toEqual(
+      lists.map((line) => line.replace('- ', '')),
+    ),
+  );
 
   const code = open([{ type: 'code_block', children: [{ type: 'code_line', children: [text('')] }] }]);
   code.tf.insertFragment(lines.map((line) => p(text(line))) as never);

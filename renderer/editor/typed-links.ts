@@ -32,9 +32,25 @@ function linkAddressOnly(rule: AnyInputRule): AnyInputRule {
   } as AnyInputRule;
 }
 
+/** What nobody takes for the name of a file or for the end of a sentence. */
+const MEANT_AS_ADDRESS = /^(?:[a-z][a-z\d+.-]*:|www\.)\S/i;
+
+/** Others become one in the link's own field, where the user asks for it. */
+function linkOnlyWhatIsMeant(rule: AnyInputRule): AnyInputRule {
+  const { resolve } = rule as { resolve(context: { text?: string }): unknown };
+  return {
+    ...rule,
+    resolve: (context: { text?: string }) =>
+      MEANT_AS_ADDRESS.test(context.text ?? '') ? resolve(context) : undefined,
+  } as AnyInputRule;
+}
+
+/** Where a typed "www.example.org" leads. */
+export const hrefOfTyped = (text: string) => (/^www\.\S/i.test(text) ? `https://${text}` : text);
+
 export const LINK_RULES = [
   LinkRules.markdown(),
   linkAddressOnly(LinkRules.autolink({ variant: 'space' })),
   linkAddressOnly(LinkRules.autolink({ variant: 'break' })),
-  LinkRules.autolink({ variant: 'paste' }),
+  linkOnlyWhatIsMeant(LinkRules.autolink({ variant: 'paste' })),
 ];

@@ -16,6 +16,8 @@ test.each([
   ['https://example.org/a), ', '[https://example.org/a](https://example.org/a)), '],
   ['https://example.org/a_(b), ', '[https://example.org/a_(b)](https://example.org/a_(b)), '],
   ['https://example.org x', '[https://example.org](https://example.org) x'],
+  ['read heat.md or example.org now', 'read heat.md or example.org now'],
+  ['see www.example.org now', 'see [www.example.org](https://www.example.org) now'],
   ['[here](https://example.org/a) x', '[here](https://example.org/a) x'],
   ['as $x^2$ grows', 'as [x^2] grows'],
   ['($f(x)$)', '([f(x)])'],
@@ -31,6 +33,21 @@ test.each([
   editor.tf.select([0], { edge: 'start' });
   for (const letter of typed) editor.tf.insertText(letter);
   expect((editor.children as RichTextNode[]).map(read)).toEqual([expected]);
+});
+
+test('Enter in code begins the next line where this one begins, blank or not', () => {
+  const line = (text: string) => ({ type: 'code_line', children: [{ text }] });
+  const editor = createPlateEditor({
+    plugins: GfmEditorKit,
+    value: [{ type: 'code_block', children: [line('    if (a)'), line('    ')] }],
+  });
+  editor.tf.select([0, 1], { edge: 'end' });
+  editor.tf.insertBreak();
+  editor.tf.select({ path: [0, 0, 0], offset: 6 });
+  editor.tf.insertBreak();
+  expect(
+    (editor.children as RichTextNode[]).flatMap(({ children }) => (children as RichTextNode[]).map(read)),
+  ).toEqual(['    if', '     (a)', '    ', '    ']);
 });
 
 test('nothing that is typed or pasted in code converts', () => {

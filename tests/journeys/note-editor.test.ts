@@ -189,3 +189,42 @@ test('a pasted picture is tried again when it failed, undone as one, moved, and 
   await expectText('Below it');
   await soon(async () => expect(await pictures()).toEqual([300]));
 });
+
+test('mails, chats and pages keep their lines, levels and formulas, however long; copied as text, too', async () => {
+  const { page } = program;
+  const paste = (html: string) =>
+    page.evaluate((content) => {
+      const dataTransfer = new DataTransfer();
+      dataTransfer.setData('text/html', content);
+      dataTransfer.setData('text/plain', 'the same as text');
+      const how = { inputType: 'insertFromPaste', dataTransfer, bubbles: true, cancelable: true };
+      document.activeElement?.dispatchEvent(new InputEvent('beforeinput', how));
+    }, html);
+  const copied = async () => {
+    await page.keyboard.press('Control+a');
+    return page.evaluate(() => {
+      const clipboardData = new DataTransfer();
+      const event = new ClipboardEvent('copy', { clipboardData, bubbles: true, cancelable: true });
+      document.activeElement?.dispatchEvent(event);
+      return clipboardData.getData('text/plain').split('\n');
+    });
+  };
+  const expectLines = (lines: string[]) => soon(async () => expect(await copied()).toEqual(lines));
+
+  const formula =
+    '<span class="katex"><span class="katex-mathml"><math><semantics><mi>x</mi>' +
+    '<annotation encoding="application/x-tex">x^2</annotation></semantics></math></span><span aria-hidden="true">x2</span></span>';
+  await paste(`Hello Ann,<div><br></div><div>as ${formula} grows</div><div>Bye</div>`);
+  await expectLines(['Hello Ann,', '', 'as $x^2$ grows', 'Bye']);
+
+  // Longer than what is read at once.
+  const items = Array.from({ length: 600 }, (_, index) => [`item ${index}`, `below ${index}`]);
+  const lists = items.map(
+    ([item, below]) => `<ul><li>${item}<ul><li>${below}</li></ul></li></ul><!--${'-'.repeat(60)}-->`,
+  );
+  await page.keyboard.press('Delete');
+  await paste(lists.join(''));
+  await expectLines(items.flatMap(([item, below]) => [`- ${item}`, `    - ${below}`]));
+  await page.keyboard.press('Control+z');
+  await expectLines(['']);
+});

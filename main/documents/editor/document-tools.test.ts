@@ -109,6 +109,27 @@ test.each([
   expect(JSON.stringify([blocks(), tools.suggestions.all()])).toBe(before);
 });
 
+test('cells and rows are refused outside of a table, and all else between them', () => {
+  const cell = (id: string) => ({ type: 'td', id, children: [p(`in ${id}`, 'x')] });
+  const row = { type: 'tr', id: 'r', children: [cell('c'), cell('d')] };
+  open(p('a', 'first'), { type: 'table', id: 'table', children: [row] });
+  const before = html();
+  for (const operation of [
+    ['replace', 'a', '<td>x</td>'],
+    ['replace', 'doc', '<td>x</td>'],
+    ['insertAfter', 'a', '<tr><td>x</td></tr>'],
+    ['replace', 'in c', '<th>x</th>'],
+    ['replace', 'r', '<p>x</p>'],
+    ['insertAfter', 'd', '<p>x</p>'],
+  ] as const)
+    expect(errors(edit(operation as never)), operation.join()).toEqual([
+      expect.stringContaining('deserialized back as'),
+    ]);
+  expect(html()).toEqual(before);
+  const fitting = edit(['replace', 'c', '<td>y</td>'], ['insertAfter', 'r', '<tr><th>x</th><td>z</td></tr>']);
+  expect(errors(fitting)).toEqual([null, null]);
+});
+
 test('insertions after one block keep their order, and a replaced block its id and what HTML does not tell', () => {
   open(p('a', 'first', { align: 'center' }), p('b', 'last'));
   edit(['insertAfter', 'a', 'one'], ['insertAfter', 'a', 'two'], ['replace', 'a', '<p>new</p><p>more</p>']);

@@ -11,6 +11,7 @@ import { serializeNode } from './ai-html.ts';
 import { createHeadlessEditor } from './editor-kit.ts';
 import { parseTopLevelRoots } from './html-roots.ts';
 import { type RichTextEditOperation, readOperationContent } from './operation-content.ts';
+import { OwnLines } from './own-lines.ts';
 import { Suggestions, WHOLE_DOCUMENT } from './suggestions.ts';
 import { richTextEditSchema, richTextReadSchema } from './tool-schemas.ts';
 import { markNewPictures } from './unreviewed-pictures.ts';
@@ -36,6 +37,8 @@ export interface AiToolResult {
   output: unknown;
   hasError: boolean;
   docChanged: boolean;
+  /** The document as it stood, when the edit has taken text out of it that the model hadn't written. */
+  overwritten?: RichTextValue;
   unknownTool?: true;
 }
 
@@ -56,6 +59,7 @@ export class DocumentTools {
   #trial: SlateEditor | undefined;
   /** What the model knows of the document: users go on typing while it thinks. */
   #seen = new Map<string | undefined, RichTextElement>();
+  readonly #ownLines = new OwnLines();
 
   constructor(editor: SlateEditor) {
     this.#editor = editor;
@@ -170,11 +174,16 @@ export class DocumentTools {
       };
       return { output, hasError: true, docChanged: false };
     }
+    const before = this.#blocks();
     const result = this.richTextEdit(operations.map(toOperation), reviewOptions);
+    const hasTaken = result.docChanged && this.#ownLines.follow(before, this.#blocks());
     const errors = result.operationResults.flatMap(({ target, error }) =>
       error === null ? [] : [`Operation on target "${target}" failed: ${error}`],
     );
-    if (errors.length === 0) return { output: result, hasError: false, docChanged: result.docChanged };
+    if (errors.length === 0) {
+      const { docChanged } = result;
+      return { output: result, hasError: false, docChanged, ...(hasTaken && { overwritten: before }) };
+    }
     const action =
       'Some operations failed. Review the error messages above and the system prompt for supported HTML formats, then retry with corrected content.';
     return { output: { ...result, errors, action }, hasError: true, docChanged: false };

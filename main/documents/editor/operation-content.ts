@@ -19,10 +19,8 @@ const STRUCTURAL_ATTRIBUTES = ['data-indent', 'data-list-style-type', 'data-chec
 
 /** Reads what a model wrote for one place of the document. Fails with what the model has to do better. */
 export function readOperationContent(editor: SlateEditor, operation: RichTextEditOperation): RichTextValue {
-  const html =
-    operation.target === WHOLE_DOCUMENT
-      ? operation.content
-      : fitToPlace(operation, contextOf(editor, operation));
+  const place = operation.target === WHOLE_DOCUMENT ? undefined : contextOf(editor, operation);
+  const html = place ? fitToPlace(operation, place) : operation.content;
   const roots = parseTopLevelRoots(html);
   const nodes = parseModelHtml(editor, html) as RichTextValue;
   const isEmpty = roots.length === 0 && nodes.map(serializeNode).join('') === '<p></p>';
@@ -30,10 +28,23 @@ export function readOperationContent(editor: SlateEditor, operation: RichTextEdi
     throw new Error(`Failed to deserialize HTML content: "${operation.content.slice(0, 100)}"`);
   }
   assertReadsBack(roots, nodes);
+  for (const [index, { tag }] of roots.entries()) {
+    const fitting = fittingTag(tag, place?.parent);
+    if (fitting !== tag) throw readsBackOtherwise(index, tag, fitting);
+  }
   return nodes;
 }
 
+/** Tables hold rows and nothing else, and rows cells: what is out of place there, or elsewhere, goes when the editor tidies up. */
+function fittingTag(tag: string, parent: string | undefined): string {
+  if (parent === 'table') return 'tr';
+  if (parent === 'tr') return tag === 'th' ? tag : 'td';
+  return /^t[rdh]$/.test(tag) ? 'p' : tag;
+}
+
 interface Place {
+  /** The kind of the block that holds the target; absent for one of the document's own. */
+  parent?: string;
   target: HtmlRoot | undefined;
   /** The target, the block before it and the one after it. */
   neighbours: HtmlRoot[];
@@ -43,13 +54,13 @@ function contextOf(editor: SlateEditor, { target }: RichTextEditOperation): Plac
   const found = findBlock(editor, target);
   if (!found) return { target: undefined, neighbours: [] };
   const [node, path] = found;
-  const parent = path.length > 1 ? (editor.api.node(path.slice(0, -1))?.[0] as unknown) : editor;
-  const siblings = (parent as { children: RichTextNode[] }).children;
+  const parent = (path.length > 1 ? editor.api.node(path.slice(0, -1))?.[0] : editor) as unknown;
+  const { type, children: siblings } = parent as { type?: string; children: RichTextNode[] };
   const index = path.at(-1) as number;
   const neighbours = [node, siblings[index - 1], siblings[index + 1]].flatMap((block) =>
     block ? parseTopLevelRoots(serializeNode(block)).slice(0, 1) : [],
   );
-  return { target: neighbours[0], neighbours };
+  return { target: neighbours[0], neighbours, ...(type && { parent: type }) };
 }
 
 function fitToPlace({ type, content }: RichTextEditOperation, { target, neighbours }: Place): string {
@@ -94,11 +105,7 @@ function assertReadsBack(expected: readonly HtmlRoot[], nodes: readonly RichText
   for (const [index, root] of expected.entries()) {
     const actual = parseTopLevelRoots(serializeNode(nodes[index] as RichTextElement))[0];
     if (!actual) throw new Error(`Missing deserialized node for expected <${root.tag}> content.`);
-    if (actual.tag !== root.tag) {
-      throw new Error(
-        `The HTML content for root #${index + 1} was normalized as <${root.tag}>, but deserialized back as <${actual.tag}>. Ensure the structural attributes required by that element are present.`,
-      );
-    }
+    if (actual.tag !== root.tag) throw readsBackOtherwise(index, root.tag, actual.tag);
     for (const name of STRUCTURAL_ATTRIBUTES) {
       const [wanted, received = ''] = [root.attributes[name], actual.attributes[name]];
       if (wanted === undefined || wanted === received) continue;
@@ -108,3 +115,8 @@ function assertReadsBack(expected: readonly HtmlRoot[], nodes: readonly RichText
     }
   }
 }
+
+const readsBackOtherwise = (index: number, expected: string, actual: string) =>
+  new Error(
+    `The HTML content for root #${index + 1} was normalized as <${expected}>, but deserialized back as <${actual}>. Ensure the structural attributes required by that element are present.`,
+  );

@@ -35,6 +35,7 @@ export class AiCycle {
   readonly #service: MeetingNotesService;
   readonly #session: MeetingNotesSession;
   readonly #noteId: string;
+  #kept: Promise<void> | undefined;
 
   constructor(
     service: MeetingNotesService,
@@ -73,6 +74,7 @@ export class AiCycle {
     if (!this.#session.reviewMode && collab.tools.suggestions.size > 0) {
       this.#service.acceptAllSuggestionsForNote(this.#noteId);
     }
+    await this.#kept;
     await this.#service.flushSessionSave(this.#noteId);
   }
 
@@ -90,7 +92,8 @@ export class AiCycle {
       const result = collab.tools.executeTool({ toolName, input, reviewOptions });
       collab.flushEditorChanges();
       this.#service.emitSuggestionsChanged(this.#noteId);
-      const { hasError, docChanged } = result;
+      const { hasError, docChanged, overwritten } = result;
+      if (overwritten) this.#kept = this.#service.keepOverwritten(this.#noteId, overwritten);
       console.log(`[MeetingNotes] AI edit in note ${this.#noteId}:`, { success: !hasError, docChanged });
       return result;
     } finally {

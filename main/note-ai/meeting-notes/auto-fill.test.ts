@@ -2,6 +2,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vi
 import { closeAccountMeetingNotes, getMeetingNotesService } from '#main/documents/registry.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { disposeCodexServer } from '#main/models/codex/app-server.ts';
+import { readNoteContentHistory } from '#main/notes/components/content-history.ts';
 import { extractPlainTextFromStoredRichText } from '#shared/rich-text/plain-text.ts';
 import { startCodex } from '#tests/services/codex.ts';
 import type { ModelAnswer, ModelCall } from '#tests/services/model-endpoint.ts';
@@ -75,6 +76,21 @@ test('an edit that does not fit is mended, at most twice', async () => {
   answer(() => edit('replace', 'gone', '<p>x</p>'));
   await hear('Or more.');
   expect(notes.cloud.models.calls).toHaveLength(6);
+});
+
+test('what the user wrote can be read back after the notetaker has replaced it, letters of a moment ago included', async () => {
+  const editor = service().sessions.get(noteId)?.collab.editor;
+  editor?.tf.insertText(' for all', { at: { path: [1, 0], offset: 6 } });
+  answer((_call, number) => edit('replace', 'doc', `<p>Version ${number}</p>`));
+  await hear('Forget all that.');
+  await hear('And that.');
+  expect(await stored()).toBe('Version 2');
+  const { id = '' } = (await notes.componentOf(noteId, 'meeting_notes')) ?? {};
+  const kept = await notes.inNotes(() => readNoteContentHistory(id));
+  const texts = kept.map(({ contentText }) => extractPlainTextFromStoredRichText(contentText));
+  expect(texts.filter((text) => text.includes('40,000'))).toContain('Budget\n40,000 for all');
+  // The notetaker's own text is nothing to keep.
+  expect(texts).not.toContain('Version 1');
 });
 
 test('what is said during a run goes into the next one', async () => {

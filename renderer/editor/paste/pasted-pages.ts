@@ -1,5 +1,6 @@
-import type { SlateEditor } from 'platejs';
+import { getInjectedPlugins, type SlateEditor } from 'platejs';
 import { createPlatePlugin } from 'platejs/react';
+import { elementsOf } from '#shared/rich-text/block-changes.ts';
 import { normalizeRichTextValue } from '#shared/rich-text/normalize.ts';
 import {
   isBlockElement,
@@ -8,9 +9,22 @@ import {
   type RichTextNode,
   type RichTextValue,
 } from '#shared/rich-text/value.ts';
+import { FORMULA_MARKS, markFormulas } from './page-formulas.ts';
 
 /** Text copied from a page arrives with the whole look of that page, white ground included. */
 const ignoreLook = { parsers: { html: { deserializer: { parse: () => undefined } } } };
+
+const readsFormula = (type: keyof typeof FORMULA_MARKS) => ({
+  parsers: {
+    html: {
+      deserializer: {
+        isElement: true,
+        rules: [{ validClassName: FORMULA_MARKS[type].className }],
+        parse: ({ element }: { element: HTMLElement }) => ({ type, texExpression: element.dataset.tex }),
+      },
+    },
+  },
+});
 
 /** What is pasted keeps its structure and emphasis, and takes on the look of the note. */
 export const PastedPagesPlugin = createPlatePlugin({
@@ -20,7 +34,7 @@ export const PastedPagesPlugin = createPlatePlugin({
       html: {
         parser: {
           transformData: ({ data }) => cleanPage(data),
-          transformFragment: ({ fragment }) => liftBlocks(fragment as RichTextValue) as never,
+          transformFragment: ({ fragment }) => tidyPage(fragment as RichTextValue) as never,
         },
       },
     },
@@ -32,33 +46,43 @@ export const PastedPagesPlugin = createPlatePlugin({
       fontSize: ignoreLook,
       fontFamily: ignoreLook,
       code_block: { parsers: { html: { deserializer: { parse: ({ element }) => readCode(element) } } } },
+      equation: readsFormula('equation'),
+      inline_equation: readsFormula('inline_equation'),
     },
   },
 });
 
-/** Tags that stand on lines of their own, which the editor's reader doesn't know as such. */
+/** Boxes that stand on lines of their own, which the editor's reader doesn't know as such. */
 const LINES =
-  'dt, dd, section, article, address, summary, legend, fieldset, figcaption, header, footer, main, aside, nav';
-const BLOCKS = 'p, div, ul, ol, dl, table, pre, blockquote, figure, h1, h2, h3, h4, h5, h6, hr, img';
+  'div, dt, dd, section, article, address, summary, legend, fieldset, figcaption, header, footer, main, aside, nav';
+const BLOCKS = `${LINES}, p, ul, ol, dl, table, pre, blockquote, figure, h1, h2, h3, h4, h5, h6, hr`;
 
 /** As many top-level parts of a page as are read at once. */
 const PIECE = 100;
 
 /** A long page, to be read piece by piece; nothing for one that is all in one part. */
 export function readPageInPieces(editor: SlateEditor, html: string): (() => RichTextValue)[] | undefined {
-  let page: Element = new DOMParser().parseFromString(cleanPage(html), 'text/html').body;
+  let page: Element = new DOMParser().parseFromString(prepareAsShortPage(editor, html), 'text/html').body;
   // Many programs put a box around it all.
   while (page.childNodes.length === 1 && page.firstElementChild) page = page.firstElementChild;
   const parts = [...page.children];
   // A line of text must not be cut.
   const hasText = [...page.childNodes].some((node) => node instanceof Text && node.data.trim() !== '');
   const isLong = parts.length > 2 * PIECE && !html.includes('data-slate-fragment');
-  if (!isLong || hasText || !parts.every((part) => part.matches(BLOCKS))) return undefined;
+  if (!isLong || hasText || !parts.every((part) => part.matches(`${BLOCKS}, img`))) return undefined;
   return Array.from({ length: Math.ceil(parts.length / PIECE) }, (_, index) => () => {
     const piece = document.createElement('div');
     piece.append(...parts.slice(index * PIECE, (index + 1) * PIECE));
-    return liftBlocks(normalizeRichTextValue(editor.api.html.deserialize({ element: piece })));
+    return tidyPage(normalizeRichTextValue(editor.api.html.deserialize({ element: piece })));
   });
+}
+
+/** Lists, for one, tell their levels only once their plugin has looked at the page. */
+function prepareAsShortPage(editor: SlateEditor, html: string): string {
+  return getInjectedPlugins(editor, editor.getPlugin({ key: 'html' })).reduce((data, { parser }) => {
+    const transform = parser?.transformData as ((page: { data: string }) => string) | undefined;
+    return transform?.({ data }) ?? data;
+  }, html);
 }
 
 function cleanPage(html: string): string {
@@ -69,13 +93,54 @@ function cleanPage(html: string): string {
     style.removeProperty('line-height');
     if (style.textAlign === 'start' || style.textAlign === 'left') style.removeProperty('text-align');
   }
-  for (const line of body.querySelectorAll(LINES)) {
-    if (line.querySelector(`${BLOCKS}, ${LINES}`)) continue;
-    const paragraph = document.createElement('p');
-    paragraph.append(...line.childNodes);
-    line.replaceWith(paragraph);
-  }
+  markFormulas(body);
+  // In code and in the items of a list, lines stay parts of one block.
+  for (const line of body.querySelectorAll('pre :is(div, p)')) line.replaceWith(...line.childNodes, '\n');
+  for (const line of body.querySelectorAll('li > :is(div, p):has(+ :is(div, p))'))
+    line.append(document.createElement('br'));
+  if (body.querySelector(BLOCKS)) makeParagraphs(body);
   return body.innerHTML;
+}
+
+/** They hold only parts of their own kind, never text. */
+const FRAMES = 'ul, ol, table, thead, tbody, tfoot, tr';
+
+/** The lines of mails and chats are boxes, or text between boxes. */
+function makeParagraphs(box: Element): void {
+  if (box.matches(FRAMES)) {
+    for (const part of box.children)
+      if (!part.matches('li') && part.querySelector(BLOCKS)) makeParagraphs(part);
+    return;
+  }
+  let line: Node[] = [];
+  const endLine = (next: Node | null) => {
+    // Pages are full of comments, which have a text, too.
+    const isSeen = (node: Node) =>
+      node instanceof Element
+        ? node.textContent?.trim() !== '' || node.matches('br, img, :has(img)')
+        : node instanceof Text && node.data.trim() !== '';
+    if (line.some(isSeen)) box.insertBefore(paragraphOf(line), next);
+    line = [];
+  };
+  for (const node of [...box.childNodes]) {
+    const isBlock = node instanceof Element && (node.matches(BLOCKS) || node.querySelector(BLOCKS) !== null);
+    if (!isBlock) {
+      line.push(node);
+      continue;
+    }
+    endLine(node);
+    if (node.matches(LINES) && !node.querySelector(BLOCKS)) node.replaceWith(paragraphOf(node.childNodes));
+    else if (!node.matches('p, pre, h1, h2, h3, h4, h5, h6')) makeParagraphs(node);
+  }
+  endLine(null);
+}
+
+function paragraphOf(line: Iterable<Node>): Element {
+  const paragraph = document.createElement('p');
+  paragraph.append(...line);
+  // It would end the line that ends here anyway.
+  if (paragraph.lastChild?.nodeName === 'BR') paragraph.lastChild.remove();
+  return paragraph;
 }
 
 function readCode(element: HTMLElement): RichTextElement {
@@ -87,6 +152,14 @@ function readCode(element: HTMLElement): RichTextElement {
     ...(lang && { lang }),
     children: lines.map((text) => ({ type: 'code_line', children: [{ text }] })),
   };
+}
+
+function tidyPage(blocks: RichTextValue): RichTextValue {
+  for (const [element] of elementsOf(blocks)) {
+    // What kept the blanks around a formula apart.
+    if (element.texExpression !== undefined) element.children = [{ text: '' }];
+  }
+  return liftBlocks(blocks);
 }
 
 /** A page has pictures inside its paragraphs; in a note they stand between them. */

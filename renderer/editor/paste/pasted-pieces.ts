@@ -1,7 +1,14 @@
-import type { PathRef } from 'platejs';
+import type { PathRef, SlateEditor } from 'platejs';
 import type { OverrideEditor, PlateEditor } from 'platejs/react';
-import type { RichTextValue } from '#shared/rich-text/value.ts';
+import {
+  createEmptyRichTextValue,
+  isBlockElement,
+  type RichTextElement,
+  type RichTextValue,
+} from '#shared/rich-text/value.ts';
+import { isInCode } from '../code/typed-code.ts';
 import { lastUndoStep } from '../undo/last-step.ts';
+import { textAround } from './text-around.ts';
 
 /** More blocks than this go in piece by piece, a frame after each: all at once they would stop the window. */
 const PIECE = 100;
@@ -29,7 +36,7 @@ export const pasteInPieces: OverrideEditor = ({ editor, tf: { insertFragment, un
     transforms: {
       insertFragment(fragment, options) {
         const blocks = fragment as unknown as RichTextValue;
-        if (blocks.length <= 2 * PIECE) insertFragment(fragment, options);
+        if (blocks.length <= 2 * PIECE) insertFragment(keepWhole(editor, blocks) as never, options);
         else insertPieces(editor as PlateEditor, cut(blocks));
       },
       undo: finishFirst(undo),
@@ -37,6 +44,22 @@ export const pasteInPieces: OverrideEditor = ({ editor, tf: { insertFragment, un
     },
   };
 };
+
+/**
+ * The editor joins both ends of what is pasted with the text around the caret, where a table or a quote would come apart.
+ * Alone, it may be some words out of one.
+ */
+function keepWhole(editor: SlateEditor, blocks: RichTextValue): RichTextValue {
+  const [first, last] = [blocks[0], blocks.at(-1)];
+  if (!first || !last || first === last || isInCode(editor)) return blocks;
+  const { before, after } = textAround(editor);
+  const holdsBlocks = ({ children }: RichTextElement) => children.some(isBlockElement);
+  return [
+    ...(before !== '' && holdsBlocks(first) ? createEmptyRichTextValue() : []),
+    ...blocks,
+    ...(after !== '' && holdsBlocks(last) ? createEmptyRichTextValue() : []),
+  ];
+}
 
 function cut(blocks: RichTextValue): PastedPiece[] {
   return Array.from({ length: Math.ceil(blocks.length / PIECE) }, (_, index) => () => {
@@ -47,11 +70,12 @@ function cut(blocks: RichTextValue): PastedPiece[] {
 /** Puts in the beginning and the end at once, for they join the text around the caret; what lies between follows. */
 export function insertPieces(editor: PlateEditor, pieces: readonly PastedPiece[]): void {
   finishPaste(editor);
-  const [first, ...rest] = pieces;
-  const last = rest.pop();
+  const rest = [...pieces];
   const level = editor.api.block()?.[1].length ?? 1;
-  const end = last?.() ?? [];
-  editor.tf.insertFragment([...(first?.() ?? []), ...end] as never);
+  const start = takeFirst(rest);
+  const end = keepWhole(editor, [...createEmptyRichTextValue(), ...takeLast(rest)]).slice(1);
+  // Never more than goes in at once: it would be cut anew, and the rest of this paste given up for that of the other.
+  editor.tf.insertFragment([...start, ...end] as never);
   const caret = editor.selection?.focus.path.slice(0, level);
   if (!caret || rest.length === 0) return;
   longPastes.set(editor, {
@@ -65,6 +89,19 @@ export function insertPieces(editor: PlateEditor, pieces: readonly PastedPiece[]
   else finishPaste(editor);
 }
 
+/** A list is read as a whole, however long it is: what is too much for one frame goes back. */
+function takeFirst(rest: PastedPiece[]): RichTextValue {
+  const blocks = rest.shift()?.() ?? [];
+  if (blocks.length > PIECE) rest.unshift(() => blocks.slice(PIECE));
+  return blocks.slice(0, PIECE);
+}
+
+function takeLast(rest: PastedPiece[]): RichTextValue {
+  const blocks = rest.pop()?.() ?? [];
+  if (blocks.length > PIECE) rest.push(() => blocks.slice(0, -PIECE));
+  return blocks.slice(-PIECE);
+}
+
 function insertNextPieces(editor: PlateEditor): void {
   const paste = longPastes.get(editor);
   if (!paste) return;
@@ -72,17 +109,16 @@ function insertNextPieces(editor: PlateEditor): void {
     // After the frame, not before it.
     setTimeout(() => {
       if (longPastes.get(editor) !== paste) return;
-      insertPiece(editor, paste, 1);
+      insertBlocks(editor, paste, takeFirst(paste.rest));
       insertNextPieces(editor);
     });
   });
 }
 
-function insertPiece(editor: PlateEditor, paste: LongPaste, size: number): void {
-  const piece = paste.rest.splice(0, size).flatMap((read) => read());
+function insertBlocks(editor: PlateEditor, paste: LongPaste, blocks: RichTextValue): void {
   const at = paste.next.current;
-  if (at && piece.length > 0) {
-    const insert = () => editor.tf.insertNodes(piece as never, { at });
+  if (at && blocks.length > 0) {
+    const insert = () => editor.tf.insertNodes(blocks as never, { at });
     // One undo takes it all back, or two when something else was written in between.
     if (lastUndoStep(editor) === paste.step) editor.tf.withMerging(insert);
     else editor.tf.withNewBatch(insert);
@@ -98,6 +134,8 @@ export function finishPaste(editor: PlateEditor): boolean {
   const paste = longPastes.get(editor);
   if (!paste) return false;
   if (paste.frame) cancelAnimationFrame(paste.frame);
-  insertPiece(editor, paste, paste.rest.length);
+  const blocks = paste.rest.flatMap((read) => read());
+  paste.rest = [];
+  insertBlocks(editor, paste, blocks);
   return true;
 }

@@ -46,6 +46,8 @@ test.each([
   ['a word in an empty heading', block('|', { type: 'h2' }), 'a', '<h2>a'],
   ['code by another name', block('|'), '```js\na\n```', '<code_block javascript><code_line>a'],
   ['lines in code', code('a|d'), '# b\n- c*c*c', '<code_block><code_line>a# b<code_line>- c*c*cd'],
+  ['the name of a file', block('|'), 'heat.md', '<p>heat.md'],
+  ['an address', block('|'), 'www.example.org', '<p><a>www.example.org'],
   ['an address in code', code('|'), 'https://a.b', '<code_block><code_line>https://a.b'],
 ])('pasting %s', (_name, note, text, expected) => {
   expect(paste(note, { 'text/plain': text })).toBe(expected);

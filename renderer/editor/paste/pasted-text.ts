@@ -1,4 +1,4 @@
-import { isUrl, RangeApi, type SlateEditor } from 'platejs';
+import { isUrl, type SlateEditor } from 'platejs';
 import { createPlatePlugin, type PlateEditor } from 'platejs/react';
 import type { KeyboardEvent } from 'react';
 import { allowPictures } from '#renderer/kit/picture.tsx';
@@ -21,6 +21,7 @@ import { isInCode } from '../code/typed-code.ts';
 import { takeInEmbeddedPicture } from '../media/media-plugin.ts';
 import { readPageInPieces } from './pasted-pages.ts';
 import { insertPieces, type PastedPiece } from './pasted-pieces.ts';
+import { textAround } from './text-around.ts';
 
 /** Letters of source from which on reading a page would be felt. */
 const LONG_PAGE = 50_000;
@@ -107,16 +108,6 @@ function standAlone(editor: SlateEditor, pieces: PastedPiece[]): PastedPiece[] {
     ...pieces.slice(1, -1),
     () => [...last, ...(endsApart ? createEmptyRichTextValue() : [])],
   ];
-}
-
-function textAround(editor: SlateEditor): { before: string; after: string } {
-  if (!editor.selection) return { before: '', after: '' };
-  const [start, end] = RangeApi.edges(editor.selection);
-  const blockEnd = editor.api.end(editor.api.block({ at: end })?.[1] ?? []) ?? end;
-  return {
-    before: editor.api.string(editor.api.range('start', start)),
-    after: editor.api.string({ anchor: end, focus: blockEnd }),
-  };
 }
 
 function isPlainParagraph(block: RichTextElement | undefined): boolean {

@@ -13,7 +13,7 @@ const UNORDERED_STYLES = new Set([
   'todo',
 ]);
 
-function isOrderedStyle(listStyleType: string): boolean {
+export function isOrderedStyle(listStyleType: string): boolean {
   return !UNORDERED_STYLES.has(listStyleType);
 }
 
