@@ -10,12 +10,9 @@ import { ThemeProvider } from '#renderer/foundation/settings/theme-provider.tsx'
 import { firstNotes, hasFirstNotes } from '#renderer/notes/sidebar-read.ts';
 import { MainWindow } from './main-window.tsx';
 import { useSignalRendererReady } from './ready-signal.ts';
-import { readWindowQuery, type WindowKind } from './window-query.ts';
+import { readWindowQuery } from './window-query.ts';
 
-/** They float over other programs, which show through wherever nothing is drawn. */
-const TRANSPARENT: ReadonlySet<WindowKind> = new Set(['recording-chip', 'recording-preview']);
-
-/** What every window shows, once its language is known. */
+/** What a window shows, once its language is known. */
 export function App() {
   const [{ kind }] = useState(() => readWindowQuery(location.search));
   const [isLanguageReady, setIsLanguageReady] = useState(isFirstLanguageReady);
@@ -26,8 +23,8 @@ export function App() {
     });
   }, []);
 
-  if (!isLanguageReady) return <div className={TRANSPARENT.has(kind) ? undefined : 'h-full bg-background'} />;
-  // The small windows have no screens yet; one that opened all the same must not show a second main window.
+  if (!isLanguageReady) return <div className="h-full bg-background" />;
+  // Plugins have no windows yet; one that opened all the same must not show a second main window.
   return (
     <QueryClientProvider client={reads}>
       <ThemeProvider>{kind === 'main' && <MainWindow />}</ThemeProvider>

@@ -38,22 +38,25 @@ export class FloatingWindow {
     return this.#opened?.sender ?? null;
   }
 
+  /** Makes it, so that it appears at once when it is wanted. Never fails. */
+  async prepare(): Promise<InterfaceWindow | null> {
+    this.#opening ??= this.#open();
+    return this.#opening.catch((error) => {
+      console.warn(`[RecordingChip] No window for ${this.#needs.view}:`, error);
+      return null;
+    });
+  }
+
   /** Whether the user sees it now: it may have been hidden again before it came. Never fails. */
   async show(): Promise<boolean> {
     this.#isWanted = true;
-    try {
-      this.#opening ??= this.#open();
-      const { window } = await this.#opening;
-      if (!this.#isWanted) return false;
-      if (!window.isVisible()) {
-        await window.setBounds(this.#needs.bounds());
-        await window.showWithoutFocus();
-      }
-      return this.#isWanted && window.isVisible();
-    } catch (error) {
-      console.warn(`[RecordingChip] No window for ${this.#needs.view}:`, error);
-      return false;
+    const window = (await this.prepare())?.window;
+    if (!window || !this.#isWanted) return false;
+    if (!window.isVisible()) {
+      await window.setBounds(this.#needs.bounds());
+      await window.showWithoutFocus();
     }
+    return this.#isWanted && window.isVisible();
   }
 
   hide(): void {
@@ -68,8 +71,7 @@ export class FloatingWindow {
 
   async destroy(): Promise<void> {
     this.#isWanted = false;
-    const opened = await this.#opening?.catch(() => null);
-    await opened?.window.destroy();
+    await this.#opened?.window.destroy();
   }
 
   async #open(): Promise<InterfaceWindow> {

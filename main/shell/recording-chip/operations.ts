@@ -43,7 +43,9 @@ export function setupRecordingChipHandlers(
     },
 
     showMeetingStartCard({ sender }, meeting) {
-      if (sender !== pages.main() || mainWindow.get()?.isFocused()) return false;
+      // A recording that the user has asked for just now comes first.
+      const isFree = chip.startCard === null && !mainWindow.get()?.isFocused();
+      if (sender !== pages.main() || !isFree) return false;
       const tell = (result: 'start' | 'cancel' | 'handBack') =>
         safeSend(sender, 'recordingChip:meetingStartCardResult', result);
       return chip.showStartCard({

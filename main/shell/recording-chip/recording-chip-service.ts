@@ -218,6 +218,8 @@ export class RecordingChipService {
       return;
     }
     this.#watchPointer();
+    // A card folds into it.
+    if (isRecording) void this.#chip.prepare();
     if (this.#card) void this.#showCard(this.#card);
     else if (!this.#chip.isVisible()) this.#showChipSoon();
   }
