@@ -11,9 +11,9 @@ export const RECORDING_CHIP_SIZE = { width: 32, height: 34 };
 
 export const PREVIEW_SIZE = { width: 320, height: 216 };
 
-export const START_CARD_SIZE = { width: 336, height: 72 };
+export const START_CARD_SIZE = { width: 360, height: 72 };
 /** Room on every side of the card for its shadow. */
-export const START_CARD_SHADOW_MARGIN = 20;
+export const START_CARD_SHADOW_MARGIN = 28;
 /** The list of languages hangs out of the card, whose window grows with it. */
 export const START_CARD_LANGUAGE_LIST = { width: 208, height: 232, top: 68 };
 

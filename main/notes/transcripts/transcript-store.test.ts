@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { TranscriptEntry } from '#shared/transcript/entry.ts';
 import { NoteComponentsRepository } from '../components/note-components-repository.ts';
 import { createTestLibrary, type TestLibrary } from '../test-library.ts';
+import { readRecentTranscript } from './recent-transcript.ts';
 import {
   buildDiarizedEntries,
   chunkSegmentsIntoEntries,
@@ -102,6 +103,22 @@ test('a finished transcript is marked, and engines and speakers stay beside it',
   await recordTranscriptionEngine('note', 'import', 'cloud', { wholeNote: true });
   const [changed] = await new NoteComponentsRepository().getNoteComponentsByType('note', 'transcript');
   expect(JSON.parse(changed?.metadata ?? '').transcriptionEngines).toEqual({ import: 'cloud' });
+});
+
+test('the end of a transcript is read without the rest, and entries without a word are left out', async () => {
+  expect(await readRecentTranscript('note', 3)).toEqual({ lines: [], speakerNames: {}, speakerColors: {} });
+  await appendEntries('note', [line('one'), line('two'), line('{"three": ]', 3), line(' \t', 4)]);
+  const segments = [{ start: 65_000, end: 66_000, text: 'four ', speaker: 'speaker 3' }];
+  await appendEntries('note', [{ createdAt: 5, segments }]);
+  await setSpeakerDisplayName('note', 'SPEAKER_03', 'Lee');
+  expect(await readRecentTranscript('note', 3)).toEqual({
+    lines: [
+      { id: '3-2', text: '{"three": ]', startMs: 0 },
+      { id: '5-4', text: 'four', speakerId: 'SPEAKER_03', startMs: 65_000 },
+    ],
+    speakerNames: { SPEAKER_03: 'Lee' },
+    speakerColors: {},
+  });
 });
 
 test('one speaker has one name and one colour, however the id is spelled', () => {

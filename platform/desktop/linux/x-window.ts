@@ -115,6 +115,10 @@ export class XWindow {
       // Written anew when it is shown, but then the names are known and nothing has to be waited for.
       this.#writeStates(),
       parent === undefined ? undefined : this.#x.setNumbers(this.id, 'WM_TRANSIENT_FOR', 'WINDOW', [parent]),
+      // Tells whoever draws shadows that this window has its own, which may not be square.
+      this.#options.pageWindow === undefined
+        ? undefined
+        : this.#x.setNumbers(this.id, '_GTK_FRAME_EXTENTS', 'CARDINAL', [0, 0, 0, 0]),
     ]);
   }
 
