@@ -4,6 +4,8 @@ import { getLanguageByCode } from '#shared/recording/spoken-languages.ts';
 import { operation, programDomain } from './operation.ts';
 
 const pixels = v.pipe(v.number(), v.finite());
+/** Of the screen. */
+const point = v.object({ x: pixels, y: pixels });
 
 const settingChange = v.variant('key', [
   v.object({
@@ -30,9 +32,10 @@ export type MeetingStartCardRequest = v.InferInput<typeof meetingCard>;
 export const recordingChip = programDomain<RecordingChipEvents>().operations({
   /** Opens the note that is being recorded. */
   openApp: operation([]).answers<void>({ windowOnly: true }),
-  /** From there on, a point of the screen, the chip goes with the pointer. */
-  beginDrag: operation([v.object({ x: pixels, y: pixels })]).answers<void>({ windowOnly: true }),
-  endDrag: operation([]).answers<void>({ windowOnly: true }),
+  /** From there on the chip goes with the pointer. */
+  beginDrag: operation([point]).answers<void>({ windowOnly: true }),
+  /** Where the user let go, if the page knows it. */
+  endDrag: operation([v.optional(point)]).answers<void>({ windowOnly: true }),
   /** The latest lines of the note that is being recorded, in whichever account it is; null without a recording. */
   getRecentTranscript: operation([]).answers<RecentTranscript | null>({ windowOnly: true }),
 

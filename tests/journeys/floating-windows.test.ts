@@ -37,10 +37,12 @@ const program = withProgram({
 });
 const openedPage = () => path.join(program.session.folder, 'opened-page');
 
+let speech: string;
 let x: X11;
 let hands: Hands;
 
 beforeAll(async () => {
+  speech = cutLecture(path.join(program.session.folder, 'speech.wav'), 18.2, 28.2);
   x = await connectX11();
   hands = await startHands();
 });
@@ -92,11 +94,9 @@ test('a recording is started, watched and found again from another program, whic
   await card.getByText(/Recording starts in \ds/).waitFor();
   await button('Stop recording').waitFor();
   await hands.type('E');
-  const said = program.microphone.play(
-    cutLecture(path.join(program.session.folder, 'speech.wav'), 18.2, 28.2),
-  );
+  const said = program.microphone.play(speech);
 
-  // A flick is over before the window has moved.
+  await (await floatingPage('recording-chip')).getByRole('button').waitFor();
   const [left, top] = await centreOf(RECORDING_CHIP_SIZE);
   await hands.drag([left, top], [600, 400]);
   await soon(async () => {

@@ -14,10 +14,10 @@ export function setupRecordingChipHandlers(
   createDomainHandlers('recordingChip', {
     openApp: ({ sender }) => (chip.isHandle(sender) ? chip.openRecordingNote() : undefined),
     beginDrag({ sender }, from) {
-      if (chip.isHandle(sender)) void chip.beginDrag(from);
+      if (chip.isHandle(sender)) chip.beginDrag(from);
     },
-    endDrag({ sender }) {
-      if (chip.isHandle(sender)) chip.endDrag();
+    endDrag({ sender }, at) {
+      if (chip.isHandle(sender)) chip.endDrag(at);
     },
     async getRecentTranscript({ sender }) {
       const recorder = getRecordingOrchestrator();

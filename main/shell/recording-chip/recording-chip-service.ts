@@ -1,4 +1,3 @@
-import { setTimeout as sleep } from 'node:timers/promises';
 import type { Sender } from '#bridge/server/caller.ts';
 import { safeSend } from '#bridge/server/events.ts';
 import type { App, MainWindow } from '#main/foundation/app.ts';
@@ -10,22 +9,16 @@ import { microphoneLostNotice } from '#resources/texts/notifications.ts';
 import { hideRecordingChipLabel } from '#resources/texts/recording-chip.ts';
 import type { Stop } from '#shared/emitter.ts';
 import { START_CARD_SHADOW_MARGIN, type StartCardView } from '#shared/recording/floating-windows.ts';
+import { ChipPlace } from './chip-place.ts';
 import {
   CHIP_SHOW_DELAY_MS,
-  DRAG_TICK_MS,
   POINTER_POLL_MS,
   PREVIEW_HIDE_DELAY_MS,
   PREVIEW_SHOW_DELAY_MS,
 } from './constants.ts';
 import { FloatingWindow } from './floating-window.ts';
 import { MicrophoneReminder } from './microphone-reminder.ts';
-import {
-  contains,
-  getRecordingChipBounds,
-  getRecordingPreviewBounds,
-  getStartCardBounds,
-  grow,
-} from './placement.ts';
+import { contains, getRecordingPreviewBounds, getStartCardBounds, grow } from './placement.ts';
 import { StartCard, type StartCardRequest } from './start-card.ts';
 import { readStartCardSettings } from './start-card-settings.ts';
 
@@ -42,8 +35,7 @@ export class RecordingChipService {
   readonly #preview: FloatingWindow;
   readonly #microphoneReminder = new MicrophoneReminder(() => void this.#remindOfMicrophone());
   #stops: Stop[] = [];
-  /** Where the chip is, or would be: the card stands there too. */
-  #place: Rectangle | null = null;
+  readonly #place: ChipPlace;
   #card: StartCard | null = null;
   #showTimer: NodeJS.Timeout | undefined;
   #pointerTimer: NodeJS.Timeout | undefined;
@@ -52,16 +44,20 @@ export class RecordingChipService {
   #isPointedAt = false;
   /** Where the pointer lay when something appeared under it. Until it moves, nobody points at anything. */
   #restingPointer: Point | 'unknown' | null = null;
-  #drag: object | null = null;
 
   constructor(needs: Needs) {
     this.#needs = needs;
-    this.#mainWindow = needs.mainWindow;
-    const { openWindow } = needs;
+    const { openWindow, mainWindow } = needs;
+    this.#mainWindow = mainWindow;
+    this.#place = new ChipPlace({
+      displays: needs.desktop.displays,
+      mainWindow,
+      onMoved: () => Promise.all([this.#chip.place(), this.#preview.place()]),
+    });
     this.#chip = new FloatingWindow({
       openWindow,
       view: 'recording-chip',
-      bounds: () => this.#chipBounds(),
+      bounds: () => this.#place.bounds(),
       onOpened: (window) => window.on('contextMenuRequested', () => void this.#offerToHide(window)),
     });
     this.#preview = new FloatingWindow({
@@ -86,10 +82,7 @@ export class RecordingChipService {
       settingsStorage.watch('settings', ['recordingChipEnabled'], sync),
       settingsStorage.watch('settings', ['transcription'], () => this.#tellCard()),
       // No window manager looks after these windows: on a display that is gone they would stay, unseen.
-      desktop.displays.onChanged(() => {
-        this.#place = null;
-        void this.#placeWindows();
-      }),
+      desktop.displays.onChanged(() => void this.#place.findAnew()),
     ];
   }
 
@@ -227,7 +220,7 @@ export class RecordingChipService {
   #hideAll(): void {
     clearTimeout(this.#showTimer);
     this.#showTimer = undefined;
-    this.#drag = null;
+    this.#place.dropDrag();
     this.#stopWatchingPointer();
     this.#preview.hide();
     this.#chip.hide();
@@ -262,50 +255,24 @@ export class RecordingChipService {
 
   // ── Where it is ───────────────────────────────────────────────────────────────────────────────────────────
 
-  #chipBounds(): Rectangle {
-    const { displays } = this.#needs.desktop;
-    const main = this.#mainWindow.get();
-    this.#place ??= getRecordingChipBounds(
-      settingsStorage.get('windowState', 'recordingChip'),
-      displays.all(),
-      main ? displays.nearestTo(main.bounds()) : displays.primary(),
-    );
-    return this.#place;
-  }
-
   #previewBounds(): Rectangle {
-    const chip = this.#chipBounds();
+    const chip = this.#place.bounds();
     const { workArea } = this.#needs.desktop.displays.nearestTo(chip);
     return this.#card
       ? getStartCardBounds(chip, workArea, this.#card.languageListOpen)
       : getRecordingPreviewBounds(chip, workArea);
   }
 
-  async #placeWindows(): Promise<void> {
-    await Promise.all([this.#chip.place(), this.#preview.place()]);
-  }
-
   /** Until `endDrag` the chip, or the card in its place, goes with the pointer, which took it at this point. */
-  async beginDrag(from: Point): Promise<void> {
+  beginDrag(from: Point): void {
     clearTimeout(this.#hoverTimer);
     this.#hoverTimer = undefined;
     if (!this.#card) this.#preview.hide();
-    const start = this.#chipBounds();
-    const drag = {};
-    this.#drag = drag;
-    while (this.#drag === drag) {
-      const { x, y } = await this.#needs.desktop.displays.pointer();
-      if (this.#drag !== drag) return;
-      this.#place = { ...start, x: Math.round(start.x + x - from.x), y: Math.round(start.y + y - from.y) };
-      await Promise.all([this.#placeWindows(), sleep(DRAG_TICK_MS)]);
-    }
+    void this.#place.beginDrag(from);
   }
 
-  endDrag(): void {
-    if (!this.#drag) return;
-    this.#drag = null;
-    const { x, y } = this.#chipBounds();
-    settingsStorage.set('windowState', 'recordingChip', { x, y });
+  endDrag(at?: Point): void {
+    this.#place.endDrag(at);
   }
 
   // ── The pointer ───────────────────────────────────────────────────────────────────────────────────────────
@@ -329,13 +296,14 @@ export class RecordingChipService {
     if (this.#restingPointer === 'unknown') this.#restingPointer = pointer;
     const hasMoved = pointer.x !== this.#restingPointer?.x || pointer.y !== this.#restingPointer.y;
     if (hasMoved) this.#restingPointer = null;
-    this.#isPointedAt = this.#drag !== null || (hasMoved && pointer.isOnWindow && this.#isOnSurface(pointer));
+    this.#isPointedAt =
+      this.#place.isDragged || (hasMoved && pointer.isOnWindow && this.#isOnSurface(pointer));
     if (this.#card) this.#card.pointAt(this.#isPointedAt);
-    else if (!this.#drag) this.#settlePreview();
+    else if (!this.#place.isDragged) this.#settlePreview();
   }
 
   #isOnSurface(point: Point): boolean {
-    if (this.#chip.isVisible() && contains(this.#chipBounds(), point)) return true;
+    if (this.#chip.isVisible() && contains(this.#place.bounds(), point)) return true;
     const margin = this.#card ? START_CARD_SHADOW_MARGIN : 0;
     return this.#preview.isVisible() && contains(grow(this.#previewBounds(), -margin), point);
   }

@@ -238,7 +238,7 @@ test('the chip stays where it was put, on a display that there is, while the mai
   expect(window.place).toMatchObject({ x: 2000 - 32 - 16, y: 160 });
 
   pointer = { x: 1060, y: 570 };
-  void chip.beginDrag({ x: 1960, y: 170 });
+  chip.beginDrag({ x: 1960, y: 170 });
   await pass(0);
   chip.endDrag();
   expect(window.place).toMatchObject({ x: 1052, y: 560 });

@@ -4,7 +4,7 @@ import { api } from '#bridge/client/window.ts';
 /** A hand that only clicks isn't quite still. */
 const DRAG_DISTANCE = 3;
 
-const endDrag = () => void api.recordingChip.endDrag();
+const endDrag = (at?: { x: number; y: number }) => void api.recordingChip.endDrag(at);
 
 /**
  * Lets an element be the handle that the chip is dragged by; a click on it opens the note that is recorded. The core moves
@@ -13,12 +13,12 @@ const endDrag = () => void api.recordingChip.endDrag();
 export function useRecordingChipDrag() {
   const press = useRef<{ pointerId: number; x: number; y: number } | null>(null);
   const isDragged = useRef(false);
-  const end = () => {
+  const end = (at?: { x: number; y: number }) => {
     if (!press.current) return;
     press.current = null;
-    endDrag();
+    endDrag(at);
   };
-  useEffect(() => endDrag, []);
+  useEffect(() => () => endDrag(), []);
 
   return {
     onPointerDown(event: PointerEvent<HTMLElement>) {
@@ -36,9 +36,9 @@ export function useRecordingChipDrag() {
       if (!(buttons & 1)) end();
       else if (Math.hypot(screenX - x, screenY - y) >= DRAG_DISTANCE) isDragged.current = true;
     },
-    onPointerUp: end,
-    onPointerCancel: end,
-    onLostPointerCapture: end,
+    onPointerUp: ({ screenX: x, screenY: y }: PointerEvent) => end({ x, y }),
+    onPointerCancel: () => end(),
+    onLostPointerCapture: () => end(),
     onClick() {
       if (!isDragged.current) void api.recordingChip.openApp();
       isDragged.current = false;
