@@ -10,6 +10,9 @@ export async function trackProductEvent(eventName: string, properties?: EventPro
   }
 }
 
+/** The same, for what tells of the program and not of the user's work. */
+export const trackDesktopEvent = trackProductEvent;
+
 /** The property that tells which note an event belongs to, if any. */
 export function noteProperty(noteId: string | null): Record<string, string> {
   return noteId === null ? {} : { note_id: noteId };

@@ -129,6 +129,12 @@ export function languageDisplayName({ code, name }: SpokenLanguage, uiLanguage: 
   return shown === code ? name : shown;
 }
 
+/** The code itself where the table has none. */
+export function languageDisplayNameByCode(code: string, uiLanguage: string): string {
+  const language = getLanguageByCode(code);
+  return language ? languageDisplayName(language, uiLanguage) : code;
+}
+
 /** Every language but the spoken one. */
 export function getTranslationTargets(lectureLanguage: string): SpokenLanguage[] {
   return SUPPORTED_LANGUAGES.filter(({ code }) => code !== AUTO_DETECT_LANGUAGE && code !== lectureLanguage);

@@ -1,10 +1,6 @@
 import { useCallback } from 'react';
 import { useTranslation } from 'react-i18next';
-import {
-  AUTO_DETECT_LANGUAGE,
-  getLanguageByCode,
-  languageDisplayName,
-} from '#shared/recording/spoken-languages.ts';
+import { AUTO_DETECT_LANGUAGE, languageDisplayNameByCode } from '#shared/recording/spoken-languages.ts';
 
 /** Names languages as the pickers show them; the code where the table has none. */
 export function useLanguageName(): (code: string) => string {
@@ -12,8 +8,7 @@ export function useLanguageName(): (code: string) => string {
   return useCallback(
     (code) => {
       if (code === AUTO_DETECT_LANGUAGE) return t('autoDetectLanguage');
-      const language = getLanguageByCode(code);
-      return language ? languageDisplayName(language, i18n.language) : code;
+      return languageDisplayNameByCode(code, i18n.language);
     },
     [t, i18n.language],
   );
