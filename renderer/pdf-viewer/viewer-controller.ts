@@ -22,6 +22,7 @@ import {
   type PdfViewerActions,
   type PdfViewerState,
 } from './viewer-state.ts';
+import { writePdf } from './written-pdf.ts';
 
 const ZOOM_STEP = 1.1;
 /** Until the wheel rests, the drawn pages are only stretched. */
@@ -489,7 +490,7 @@ export class PdfViewerController {
     },
     savePdf: async (document = this.#document) => {
       try {
-        return document ? await document.saveDocument() : undefined;
+        return document ? await writePdf(document) : undefined;
       } catch (error) {
         console.error('Failed to save PDF:', error);
         return undefined;

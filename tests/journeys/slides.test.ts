@@ -156,6 +156,8 @@ test('what is drawn and written on a page is in the file a moment later, for oth
   // Erased, it is gone for good.
   for (const key of ['Control+a', 'Delete', 'Escape']) await page.keyboard.press(key);
   await soon(() => expect(inkAt(100, 180, 300, 60)).toBe(0));
+  // Also for whoever looks into the file.
+  expect(readFileSync(slides.filePath).includes('Remember')).toBe(false);
 });
 
 test('a drawing that the disk refuses is offered to be saved again, and shown until then', async () => {
