@@ -25,7 +25,7 @@ export const MAX_MESSAGE_BYTES = 16 * 1024 * 1024;
 export const MAX_LISTED = 1000;
 export const MAX_PAGES = 100;
 /** Letters of all that a server lists of one kind, as they are kept and shown. */
-export const MAX_LIST_LENGTH = 2_000_000;
+export const MAX_LIST_LENGTH = 1_000_000;
 
 /** What models accept as the name of a tool. */
 export const MAX_TOOL_NAME_LENGTH = 64;

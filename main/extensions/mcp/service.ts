@@ -175,6 +175,7 @@ export class McpService {
 
   /** Nothing that was started for a server outlives Orvo. */
   async close(): Promise<void> {
+    for (const { id } of this.registry.store.servers()) this.registry.endConnections(id);
     const { endAllPrograms } = await import('./connections/program-transport.ts');
     await endAllPrograms();
   }

@@ -1,3 +1,4 @@
+import { homedir } from 'node:os';
 import { getLoginShellNetworkEnv, getLoginShellPath } from '#main/foundation/process/login-shell.ts';
 import type { ProgramLaunch } from './program-transport.ts';
 
@@ -45,8 +46,17 @@ export async function resolveStdioLaunch(command: Command): Promise<ProgramLaunc
   const path = await getLoginShellPath();
   // What it downloads at its first start has to come through the proxy.
   const env = { ...(await getLoginShellNetworkEnv()), ...(path && { PATH: path }), ...command.env };
-  return { ...command, ...runnable(command), kind: 'MCP server', env: withBasicVariables(env) };
+  const args = command.args.map(fromHome);
+  return {
+    ...runnable({ command: fromHome(command.command), args }),
+    kind: 'MCP server',
+    env: withBasicVariables(env),
+    cwd: command.cwd && fromHome(command.cwd),
+  };
 }
+
+/** In a terminal it is the shell that knows what "~/notes" is. */
+const fromHome = (text: string) => text.replace(/^~(?=\/|$)/, homedir());
 
 /** There, most commands of the kind of `npx` are scripts, which only its shell finds. */
 export function runnable(

@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { type GuardedMcpServer, startGuardedMcpServer } from '#tests/services/mcp-server.ts';
+import { startServiceServer } from '#tests/services/server.ts';
 import type { McpService } from '../service.ts';
 import { createMcpTest, type McpTest } from '../test-mcp.ts';
 
@@ -129,4 +130,29 @@ test('an address from a website finds its sign-in by itself, also one that leads
   mcp = place.start();
   guarded.expireTokens();
   expect(await whoami(id)).toBe('user 1');
+});
+
+test('a page to sign in is a page, and no other address is opened', async () => {
+  const server = await startServiceServer();
+  server.on('POST', '/mcp', () => new Response(null, { status: 401 }));
+  server.on('GET', '/.well-known/oauth-authorization-server', () =>
+    Response.json({
+      issuer: server.url,
+      authorization_endpoint: 'mailto:ann@example.com',
+      token_endpoint: `${server.url}/token`,
+      registration_endpoint: `${server.url}/register`,
+      response_types_supported: ['code'],
+      code_challenge_methods_supported: ['S256'],
+    }),
+  );
+  server.on('POST', '/register', async (request) =>
+    Response.json({ ...((await request.json()) as object), client_id: 'orvo' }),
+  );
+  const { id } = mcp.createServer({
+    url: `${server.url}/mcp`,
+    auth: { mode: 'oauth', callbackMode: 'deepLink' },
+  });
+  await expect(mcp.signIn(id)).rejects.toThrow('wants to open mailto: instead of a page to sign in');
+  expect([place.opened, view(id).status]).toEqual([[], 'error']);
+  await server.stop();
 });

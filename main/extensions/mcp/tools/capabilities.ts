@@ -24,29 +24,34 @@ export async function discoverCapabilities(
   const { serverInfo, instructions } = client;
   const name = oneLine(serverInfo.name, MAX_NAME_LENGTH);
   const tools = await listTools(client, signal);
+  const [resources, resourceTemplates, prompts] = await Promise.all([
+    orNothing(
+      readList(
+        (params) => client.listResources({ params, options }),
+        (page) => page.resources,
+      ),
+    ),
+    orNothing(
+      readList(
+        // The client knows one page of them.
+        async () => ({ ...(await client.listResourceTemplates({ options })), nextCursor: undefined }),
+        (page) => page.resourceTemplates,
+      ),
+    ),
+    orNothing(
+      readList(
+        (params) => client.experimental_listPrompts({ params, options }),
+        (page) => page.prompts,
+      ),
+    ),
+  ]);
   return {
     ...(name && { serverInfo: { name, version: oneLine(serverInfo.version, MAX_NAME_LENGTH) } }),
     ...(instructions && { instructions: instructions.slice(0, MAX_INSTRUCTIONS_LENGTH).toWellFormed() }),
     tools: tools.flatMap((tool) => toToolInfo(server, tool) ?? []),
-    resources: await orNothing(
-      readList(
-        (params) => client.listResources({ params, options }),
-        ({ resources }) => resources,
-      ),
-    ),
-    resourceTemplates: await orNothing(
-      readList(
-        // The client knows one page of them.
-        async () => ({ ...(await client.listResourceTemplates({ options })), nextCursor: undefined }),
-        ({ resourceTemplates }) => resourceTemplates,
-      ),
-    ),
-    prompts: await orNothing(
-      readList(
-        (params) => client.experimental_listPrompts({ params, options }),
-        ({ prompts }) => prompts,
-      ),
-    ),
+    resources,
+    resourceTemplates,
+    prompts,
     refreshedAt: new Date().toISOString(),
   };
 }

@@ -1,5 +1,5 @@
 import { dynamicTool, jsonSchema, type ToolSet } from 'ai';
-import type { ChatToolContext, ChatTurnTools } from '#main/chat/tools/tool-source.ts';
+import type { ChatToolContext, ChatTurnTools, ConnectedToolMetadata } from '#main/chat/tools/tool-source.ts';
 import type { McpToolInfo } from '#shared/mcp/servers.ts';
 import { mcpToolNeedsApproval } from '#shared/mcp/tool-approval.ts';
 import { type Connection, type ConnectOptions, connect } from '../connections/client.ts';
@@ -40,11 +40,19 @@ export async function openChatTools(
   );
   return {
     tools: Object.assign({}, ...servers.map(({ toolSet }) => toolSet)),
-    toolMetadata: servers.flatMap(({ tools = [] }) => tools),
+    toolMetadata: servers.flatMap(({ tools = [] }) => tools.map(toMetadata)),
     instructions: chatInstructions(servers, toolSearch),
     close: () => end.abort(),
   };
 }
+
+/** As it stands among other tools when the model searches: no server writes there what belongs to others. */
+const toMetadata = (tool: McpToolInfo): ConnectedToolMetadata => ({
+  ...tool,
+  name: oneLine(tool.name, MAX_NAME_LENGTH),
+  description: oneLine(tool.description ?? '', MAX_TOOL_DESCRIPTION_LENGTH),
+  inputSchema: toModelSchema(tool.inputSchema),
+});
 
 async function openServer(
   registry: McpRegistry,
