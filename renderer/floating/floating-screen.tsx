@@ -26,7 +26,8 @@ export function FloatingScreen() {
   if (!isLanguageReady || !Screen) return null;
   return (
     <ThemeProvider>
-      <TooltipProvider delayDuration={500}>
+      {/* A pointer that leaves the window at once isn't seen to leave what it has opened there. */}
+      <TooltipProvider delayDuration={500} disableHoverableContent>
         <Screen />
       </TooltipProvider>
     </ThemeProvider>
