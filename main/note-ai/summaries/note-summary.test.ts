@@ -1,7 +1,9 @@
+import { writeFileSync } from 'node:fs';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
 import { contextStore } from '#main/notes/keywords/context-store.ts';
+import { makePdf } from '#main/notes/slides/test-pdf.ts';
 import { extractPlainTextFromStoredRichText } from '#shared/rich-text/plain-text.ts';
 import { modelRefusal } from '#tests/services/model-endpoint.ts';
 import { createNoteAiTest, type NoteAiTest } from '../test-note-ai.ts';
@@ -74,6 +76,25 @@ test('a summary is written from all that the note holds, shown as it grows, and 
   ]);
   expect(events.at(-2)?.[1]).toMatchObject({ content: ' flows.', fullContent: '# Heat\n\nIt flows.' });
   expect(events.at(-1)?.[1]).toEqual({ noteId, componentId: stored?.id, componentType: 'summary' });
+});
+
+test('a PDF that is broken keeps neither the other one nor the note from being summarised', async () => {
+  const { noteComponents } = DatabaseService.getInstance();
+  for (const [title, content] of [
+    ['broken.pdf', '%PDF-1.7 and no more'],
+    ['whole.pdf', makePdf(['Warm air rises'])],
+  ] as const) {
+    const file = notes.library.path(`slides/${title}`);
+    writeFileSync(file, content);
+    await noteComponents.createNoteComponentWithFile(
+      { note_id: noteId, component_type: 'slides', title },
+      file,
+    );
+  }
+  expect(await summarize({ contexts: { ...ALL, slide: true } })).toMatchObject({ saved: true });
+  const prompt = notes.cloud.models.calls[0]?.prompt;
+  expect(prompt).toContain('Heat flows from warm to cold.');
+  expect(prompt).toContain('Warm air rises');
 });
 
 test('a note is summarised once at a time', async () => {

@@ -3,7 +3,10 @@ import type { SummaryRequest } from '#bridge/contract/note-components.ts';
 import type { DataStore } from '#main/database/store/data-store.ts';
 import { getMeetingNotesService } from '#main/documents/registry.ts';
 import { NoteComponentsRepository } from '#main/notes/components/note-components-repository.ts';
-import { getCombinedSlidesTextFromComponents } from '#main/notes/slides/slides-text.ts';
+import {
+  formatSlidesTextSections,
+  getSlidesTextSectionsFromComponents,
+} from '#main/notes/slides/slides-text.ts';
 import { getNoteComponentPlainText } from '#shared/notes/component-text.ts';
 import type { NoteComponent, NoteComponentType } from '#shared/notes/note-component.ts';
 import { extractPlainTextFromRichText } from '#shared/rich-text/plain-text.ts';
@@ -28,7 +31,7 @@ export async function buildSourceTextFromDb(
     ['transcript', 'Transcript', () => textsOf('transcript', formatTranscriptComponentForLLM)],
     ['memo', 'Memo', () => textsOf('memo', getNoteComponentPlainText)],
     ['meeting_notes', 'Note', () => readBody(noteId)],
-    ['slide', 'Slide Content', () => getCombinedSlidesTextFromComponents(store, components)],
+    ['slide', 'Slide Content', () => readSlides(store, components)],
   ];
 
   const sections: string[] = [];
@@ -42,6 +45,11 @@ export async function buildSourceTextFromDb(
   const source = sections.join('\n\n---\n\n');
   console.log(`[streamSummary] Source text length: ${source.length} characters`);
   return source;
+}
+
+/** A PDF that can't be read is left out: the rest of the note is worth a summary all the same. */
+async function readSlides(store: DataStore, components: readonly NoteComponent[]): Promise<string> {
+  return formatSlidesTextSections(await getSlidesTextSectionsFromComponents(store, components));
 }
 
 /** What the note says now, also where it is open and not stored yet. */
