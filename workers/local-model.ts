@@ -10,9 +10,12 @@ import type {
   LlamaStatus,
   ToLlamaWorker,
 } from '#main/models/local/worker-messages.ts';
+import { CodedError } from '#shared/coded-error.ts';
 
 const DEFAULT_CONTEXT_SIZE = 32_768;
 const DEFAULT_MAX_TOKENS = 2048;
+/** The library cuts messages so that a tenth of the context stays free for the answer. */
+const SHARE_FOR_MESSAGES = 0.9;
 
 let llama: Llama | undefined;
 let model: LlamaModel | undefined;
@@ -58,6 +61,9 @@ async function runCompletion(requestId: string, options: LlamaCompletionOptions)
   activeRequests.set(requestId, request);
   try {
     const { history, prompt } = readConversation(options.messages);
+    if (!fits(options.messages, session.sequence.contextSize)) {
+      throw new CodedError('LOCAL_MODEL_TEXT_TOO_LONG');
+    }
     // Nothing of an earlier request may be left: it may have been about another note.
     session.setChatHistory(history);
     const fullResponse = await session.prompt(prompt, {
@@ -81,6 +87,13 @@ async function runCompletion(requestId: string, options: LlamaCompletionOptions)
     // The model may have been unloaded meanwhile.
     if (session) updateStatus('ready');
   }
+}
+
+/** Earlier turns may be forgotten, but of a text that is to be summarised the model would see its end only. */
+function fits(messages: readonly LlamaMessage[], contextSize: number): boolean {
+  const needed = messages.filter((message) => message.role === 'system' || message === messages.at(-1));
+  const tokens = needed.reduce((sum, { content }) => sum + (model?.tokenize(content).length ?? 0), 0);
+  return tokens <= contextSize * SHARE_FOR_MESSAGES;
 }
 
 function readConversation(messages: readonly LlamaMessage[]): { history: ChatHistoryItem[]; prompt: string } {

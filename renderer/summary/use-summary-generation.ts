@@ -38,6 +38,7 @@ const CODE_TEXTS: Readonly<Record<string, string>> = {
   SERVER_ERROR: 'sidebar:serverError',
   RATE_LIMITED: 'sidebar:rateLimitedError',
   LOCAL_MODEL_STOPPED: 'common:localModelStopped',
+  LOCAL_MODEL_TEXT_TOO_LONG: 'common:localModelTextTooLong',
   CLAUDE_DISABLED: 'common:claudeDisabled',
   CLAUDE_MODEL_UNAVAILABLE: 'common:claudeModelUnavailable',
   CLAUDE_REQUEST_FAILED: 'common:claudeRequestFailed',

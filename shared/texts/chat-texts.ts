@@ -6,6 +6,7 @@ const ERROR_KEYS: Readonly<Record<string, string>> = {
   CLAUDE_MODEL_UNAVAILABLE: 'common:claudeModelUnavailable',
   CLAUDE_REQUEST_FAILED: 'common:claudeRequestFailed',
   LOCAL_MODEL_STOPPED: 'common:localModelStopped',
+  LOCAL_MODEL_TEXT_TOO_LONG: 'common:localModelTextTooLong',
   RATE_LIMITED: 'sidebar:rateLimitedError',
   CHAT_STREAM_QUEUE_LIMIT: 'responseTooLarge',
   workspace_chat_model_unsupported: 'workspaceChatModelUnsupported',

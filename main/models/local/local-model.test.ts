@@ -104,6 +104,11 @@ describe.skipIf(!hasSmallModel)(`with the small model of ${SMALL_MODEL}`, { time
     expect((await left).at(-1)).toBe('abort');
   });
 
+  it('refuses a text of which it could only read the end', async () => {
+    const long = 'The leaf takes in water and light. '.repeat(1500);
+    await expect(ask(long)).rejects.toMatchObject({ code: 'LOCAL_MODEL_TEXT_TOO_LONG' });
+  });
+
   it('goes when nobody needs it, and comes back', async () => {
     open({ inactivityMs: 300, inactivityCheckMs: 20 });
     // Checks that fall into a long answer change nothing.

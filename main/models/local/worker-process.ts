@@ -1,6 +1,6 @@
 import { type ChildProcess, fork } from 'node:child_process';
 import { fileURLToPath } from 'node:url';
-import { CodedError } from '#shared/coded-error.ts';
+import { CodedError, errorCodeOf } from '#shared/coded-error.ts';
 import type {
   FromLlamaWorker,
   LlamaCompletionOptions,
@@ -135,7 +135,8 @@ export class LlamaWorker {
       answer.resolve(message.fullResponse);
     } else {
       callbacks.onError(message.error);
-      answer.reject(new Error(message.error));
+      const code = errorCodeOf(message.error);
+      answer.reject(code ? new CodedError(code) : new Error(message.error));
     }
   }
 
