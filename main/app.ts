@@ -51,11 +51,12 @@ import { isCloudTranscriptionOnly } from './speech/transcription-mode.ts';
 import { study } from './study/room.ts';
 import { sync } from './sync/room.ts';
 import { SyncServices } from './sync/service/sync-services.ts';
+import { teamspaces } from './teamspaces/room.ts';
 import { shutdownPostHog } from './telemetry/posthog.ts';
 import { telemetry } from './telemetry/room.ts';
 import { startTelemetry } from './telemetry/start-telemetry.ts';
 import { stopTranscriptGapFill } from './transcription/gaps/gap-requests.ts';
-import { endBackgroundJob } from './transcription/jobs/background-job.ts';
+import { endBackgroundJob, isBackgroundMoveBlocked } from './transcription/jobs/background-job.ts';
 import { createRecordingNeeds } from './transcription/live-recording.ts';
 import { transcription } from './transcription/room.ts';
 import { savedTranscriptHandlers } from './transcription/saved-transcripts.ts';
@@ -78,7 +79,9 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
     ...(program.isPackaged && { packagedResources: program.paths.resources }),
     care,
     selectedAccountId,
+    extend: (accountId) => ({ onAccessRefresh: () => teams.refreshAccess(accountId) }),
   });
+  const teams = teamspaces(syncServices, { ...liveRecording, isBackgroundMoveBlocked });
   const signedIn = accounts({
     ...liveRecording,
     care,
@@ -116,6 +119,7 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
     noteAi(shell.recordingChip),
     transcription,
     sync(syncServices),
+    teams,
     chat(marketplaces),
     study,
     extensions,

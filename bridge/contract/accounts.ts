@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import type { AuthFailureCode } from '#shared/accounts/account-errors.ts';
 import type { FailureAnswer } from '#shared/coded-error.ts';
-import { accountDomain, operation, programDomain, unchecked } from './operation.ts';
+import { operation, programDomain } from './operation.ts';
 
 /** The signed-in user. */
 export interface AuthUser {
@@ -39,8 +39,10 @@ export const auth = programDomain<AuthEvents>().operations({
   verifyCode: operation([email, v.string()]).answers<{ success: true; user: AuthUser } | SignInStepFailure>({
     insideOnly: true,
   }),
-  /** Of the selected account. `serverRevocationPending`: the cloud will hear of it later. */
-  signOut: operation([]).answers<{ success: true; serverRevocationPending?: true } | FailureAnswer>(),
+  /** Of the selected account unless one is named. `serverRevocationPending`: the cloud will hear of it later. */
+  signOut: operation([v.optional(v.pipe(v.string(), v.nonEmpty()))]).answers<
+    { success: true; serverRevocationPending?: true } | FailureAnswer
+  >(),
   getSession: operation([]).answers<{
     isAuthenticated: boolean;
     email: string | null;
@@ -92,24 +94,4 @@ export const accounts = programDomain<AccountsEvents>().operations({
 export interface AccountsEvents {
   /** Somebody signed in or out, a profile changed, or other notes are on screen now: then it says whose. */
   changed: { selectedAccountId?: string | null };
-}
-
-const subscriptionId = unchecked<string>();
-
-/** What the account's workspaces have in common for their members. */
-export interface WorkspaceListing {
-  id: string;
-  /** JSON of `TeamSummarySettings`. */
-  summary_settings: string | null;
-}
-
-export const workspaces = accountDomain<WorkspacesEvents>().operations({
-  list: operation([]).answers<WorkspaceListing[]>(),
-  /** Starts telling this window, under an id of its choice, about invitations and changed access. */
-  watch: operation([subscriptionId]).answers<void>({ windowOnly: true }),
-  unwatch: operation([subscriptionId]).answers<void>({ windowOnly: true }),
-});
-
-export interface WorkspacesEvents {
-  changed: { accountId: string | null; subscriptionId: string };
 }

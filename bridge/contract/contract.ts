@@ -6,7 +6,7 @@
  */
 
 // biome-ignore-all lint/performance/noBarrelFile: this list is what puts all domains together
-export { accounts, auth, workspaces } from './accounts.ts';
+export { accounts, auth } from './accounts.ts';
 export { actions } from './actions.ts';
 export { claude, codex } from './agents.ts';
 export { analytics } from './analytics.ts';
@@ -63,3 +63,4 @@ export {
 } from './transcription.ts';
 export { transcripts } from './transcripts.ts';
 export { update } from './update.ts';
+export { workspaces } from './workspaces.ts';

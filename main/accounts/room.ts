@@ -8,7 +8,6 @@ import { type AuthNeeds, setupAuthHandlers } from './sign-in/auth-operations.ts'
 import { type AccountAuthServices, AuthService } from './sign-in/auth-service.ts';
 import { initializeAccountAuth, startAccounts } from './start-accounts.ts';
 import type { AccountSyncOptions, AccountSyncService } from './stores/account-sync-service.ts';
-import { setupTeamspaceHandlers } from './teamspace-operations.ts';
 
 type Shell = Pick<Core, 'program' | 'desktop' | 'secrets' | 'shutdown' | 'flushPendingSaves'>;
 
@@ -39,7 +38,6 @@ export function accounts(needs: Needs): AccountsRoom {
       refreshProfileWithWindow(auth, mainWindow);
       setupAccountHandlers(opened.signIns, opened.notes, needs);
       setupAuthHandlers(auth, opened.notes, { ...needs, flushWindows: flushPendingSaves, openExternal });
-      setupTeamspaceHandlers();
     },
   };
 }

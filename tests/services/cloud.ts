@@ -14,6 +14,7 @@ import { addSupportRoutes, type ReceivedLogs } from './support.ts';
 import { addSyncRoutes, type CloudSync } from './sync.ts';
 import { addTelemetryRoutes, type Telemetry } from './telemetry.ts';
 import { addTranscriptionRoutes, type CloudTranscription } from './transcription.ts';
+import { addWorkspaceRoutes, type CloudWorkspaces } from './workspaces.ts';
 
 /**
  * The Tolva cloud, as far as Orvo speaks to it, and the outside services that hear of events and errors. Each group
@@ -43,12 +44,15 @@ export interface Cloud extends ServiceServer {
   readonly sync: CloudSync;
   readonly telemetry: Telemetry;
   readonly transcription: CloudTranscription;
+  /** Who works together, and the feed that tells of it. */
+  readonly workspaces: CloudWorkspaces;
 }
 
 export async function startCloud(port?: number, files?: ObjectStoreOptions): Promise<Cloud> {
   const server = await startServiceServer({ '/api/*': { [ORVO_API_HEADER]: '1' } }, port);
   const objects = await startObjectStore(files);
   const accounts = addAccountRoutes(server);
+  const sync = addSyncRoutes(server, accounts, objects);
   return {
     ...server,
     settings: {
@@ -79,9 +83,10 @@ export async function startCloud(port?: number, files?: ObjectStoreOptions): Pro
     objects,
     study: addStudyRoutes(server, accounts),
     supportLogs: addSupportRoutes(server),
-    sync: addSyncRoutes(server, accounts, objects),
+    sync,
     telemetry: addTelemetryRoutes(server),
     transcription: addTranscriptionRoutes(server, accounts),
+    workspaces: addWorkspaceRoutes(server, accounts, sync.teams),
     async stop() {
       await Promise.all([server.stop(), objects.stop()]);
     },

@@ -3,6 +3,7 @@ import type { ObjectStore } from './object-store.ts';
 import type { ServiceServer } from './server.ts';
 import { addFileRoutes, objectKey } from './sync-files.ts';
 import { createSyncService, type SyncService } from './sync-service.ts';
+import { createTeamRows, type TeamRows } from './team-rows.ts';
 
 type Value = string | number | null;
 export type Row = Record<string, Value>;
@@ -24,6 +25,8 @@ export interface CloudSync extends Pick<SyncService, 'requests' | 'refuse' | 'cu
   /** A row that devices are told to remove although the cloud still has it. */
   loseSight(table: string, id: string): void;
   addTeamSpace(space: { id: string; name: string; members: string[] }): void;
+  /** Who is in which workspaces and channels, as the devices hear of it. */
+  readonly teams: TeamRows;
   /** Refuses each upload that holds such a change, whole, with this status. */
   refuseUploads(matches: ((operation: Operation) => boolean) | null, status?: number): void;
 }
@@ -31,16 +34,14 @@ export interface CloudSync extends Pick<SyncService, 'requests' | 'refuse' | 'cu
 /** One state behind all: what devices upload, what they download, and what the cloud says of removed rows. */
 export function addSyncRoutes(server: ServiceServer, accounts: CloudAccounts, files: ObjectStore): CloudSync {
   const tables = new Map<string, Map<string, Row>>();
-  const spaces = new Map<string, Set<string>>();
   let refusal: { matches: (operation: Operation) => boolean; status: number } | null = null;
 
-  const spacesOf = (user: string) =>
-    [...spaces].flatMap(([id, members]) => (members.has(user) ? [`space/${id}`] : []));
   const sync = createSyncService({
-    team_spaces: { buckets: (user) => spacesOf(user).map((bucket) => `${bucket}/members`), priority: 1 },
-    team_notes: { buckets: spacesOf },
+    team_spaces: { buckets: (user) => teams.bucketsOf(user), priority: 1 },
+    team_notes: { buckets: (user) => teams.spacesOf(user).map((id) => `space/${id}`) },
     personal_notes: { buckets: (user) => [`user/${user}`] },
   });
+  const teams = createTeamRows(sync);
 
   function tableOf(name: string): Map<string, Row> {
     const table = tables.get(name) ?? new Map<string, Row>();
@@ -51,7 +52,7 @@ export function addSyncRoutes(server: ServiceServer, accounts: CloudAccounts, fi
   const bucketOf = (row: Row) => (row.space_id ? `space/${row.space_id}` : `user/${row.user_id}`);
 
   const isOpenTo = (user: CloudUser, row: Row) =>
-    row.space_id ? spaces.get(String(row.space_id))?.has(user.id) === true : row.user_id === user.id;
+    row.space_id ? teams.isMember(row.space_id, user.id) : row.user_id === user.id;
 
   function store(table: string, id: string, row: Row): void {
     const before = tableOf(table).get(id);
@@ -86,7 +87,7 @@ export function addSyncRoutes(server: ServiceServer, accounts: CloudAccounts, fi
     );
     const row: Row = { id, user_id: null, space_id: null, ...before, ...data };
     row.user_id ??= user.id;
-    if (row.space_id && !spaces.get(String(row.space_id))?.has(user.id)) return 'space_member_required';
+    if (row.space_id && !teams.isMember(row.space_id, user.id)) return 'space_member_required';
     store(table, id, row);
     return null;
   }
@@ -173,19 +174,10 @@ export function addSyncRoutes(server: ServiceServer, accounts: CloudAccounts, fi
       if (row) sync.remove(bucketOf(row), table, id);
     },
     addTeamSpace({ id, name, members }) {
-      spaces.set(id, new Set(members.map((email) => accounts.addUser(email).id)));
-      const bucket = `space/${id}/members`;
-      sync.put(bucket, 'teamspaces', id, { name, workspace_id: null });
-      for (const email of members) {
-        const user = accounts.addUser(email).id;
-        sync.put(bucket, 'teamspace_members', `${id}-${user}`, {
-          space_id: id,
-          user_id: user,
-          role: 'member',
-          email,
-        });
-      }
+      const users = members.map((email) => ({ ...accounts.addUser(email), role: 'member' }));
+      teams.setSpace({ id, name, workspace_id: null }, users);
     },
+    teams,
     refuseUploads(matches, status = 422) {
       refusal = matches && { matches, status };
     },

@@ -35,13 +35,15 @@ export function setupAuthHandlers(auth: AuthService, sync: AccountSyncService, n
   /** Whoever signs in again at once would lose the new session to the end of the sign-out. */
   let signingOut: Promise<unknown> = Promise.resolve();
 
-  async function signOut(): Promise<SignOutResult | FailureAnswer> {
+  async function signOut(accountId?: string): Promise<SignOutResult | FailureAnswer> {
     if (needs.isRecordingActive()) return failureAnswer('recording_active');
-    const userId = auth.getCurrentUserId();
+    const userId = accountId ?? auth.getCurrentUserId();
     if (userId === null) return { success: true };
     // Another account may be selected by the time that this one is left.
     const account = auth.forAccount(userId);
-    needs.cancelAutomaticSummaries();
+    if (account.getCurrentUserId() === null) return { success: true };
+    const isShown = userId === sync.selectedUserId;
+    if (isShown) needs.cancelAutomaticSummaries();
     const texts = await needs.settleTexts(userId);
     if (texts === 'stay') return failureAnswer('unsaved_text');
     // The question may have stood there for long.
@@ -54,7 +56,7 @@ export function setupAuthHandlers(auth: AuthService, sync: AccountSyncService, n
       return result;
     } catch (error) {
       // The session is still there: the user finds everything as it was.
-      await sync.selectAccount(userId).catch(() => {});
+      await (isShown ? sync.selectAccount(userId) : sync.openAccount(userId)).catch(() => {});
       throw error;
     }
   }
@@ -85,8 +87,8 @@ export function setupAuthHandlers(auth: AuthService, sync: AccountSyncService, n
       });
     },
 
-    signOut() {
-      const result = signOut();
+    signOut(_caller, accountId) {
+      const result = signOut(accountId);
       signingOut = Promise.allSettled([signingOut, result]);
       return result;
     },

@@ -113,6 +113,11 @@ export class AccountSyncService {
     return this.#events.on('selected', listener);
   }
 
+  /** Also while another one is on screen. */
+  openAccount(accountId: string): Promise<void> {
+    return this.#open(accountId);
+  }
+
   /** In the account on screen. */
   runSelected<T>(work: () => T | Promise<T>, options?: RunOptions): Promise<T> {
     return this.run(this.#selectedAccountId, work, options);
