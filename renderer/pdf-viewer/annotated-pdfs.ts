@@ -14,14 +14,25 @@ export interface SlidesPlace {
 /** What the core hasn't taken: nothing else has these annotations. */
 const unsaved = new Map<string, { place: SlidesPlace; bytes: Uint8Array }>();
 const closing = new Map<string, Promise<unknown>>();
-type SavedListener = (componentId: string, bytes: Uint8Array) => void;
-const listeners = new Set<SavedListener>();
+type PdfListener = (componentId: string, bytes: Uint8Array) => void;
 
-/** Tells what a file now holds, whoever had it saved: its viewer, or a notice after the viewer has gone. */
-export function onPdfSaved(listener: SavedListener): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
+function createPdfNews(): [subscribe: (listener: PdfListener) => () => void, tell: PdfListener] {
+  const listeners = new Set<PdfListener>();
+  return [
+    (listener) => {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+    (...news) => {
+      for (const listener of listeners) listener(...news);
+    },
+  ];
 }
+
+/** What a file now holds, whoever had it saved: its viewer, or a notice after the viewer has gone. */
+export const [onPdfSaved, tellOfSavedPdf] = createPdfNews();
+/** What it holds since another device has drawn on the PDF. */
+export const [onNewerPdf, tellOfNewerPdf] = createPdfNews();
 
 export async function writeAnnotatedPdf(
   place: SlidesPlace,
@@ -38,7 +49,7 @@ export async function writeAnnotatedPdf(
     // Deleted meanwhile, perhaps on another device, the PDF needs nothing any more.
     if (!answer.success && (await noteComponents.getById(componentId))) throw new Error(answer.error);
     if (unsaved.get(componentId)?.bytes === bytes) unsaved.delete(componentId);
-    for (const listener of listeners) listener(componentId, bytes);
+    tellOfSavedPdf(componentId, bytes);
   } catch (error) {
     unsaved.set(componentId, { place, bytes });
     throw error;

@@ -5,6 +5,8 @@ import { AnnotationAutosave, type AnnotationSaveStatus } from './annotation-save
 interface Pdf {
   name: string;
   drawn: string;
+  /** What another device has made of it. */
+  newer?: string;
 }
 
 let open: Pdf | null;
@@ -28,7 +30,10 @@ beforeEach(() => {
     getDocument: () => open,
     placeOf: ({ name }) => name,
     getHash: ({ drawn }) => drawn,
-    savePdf: async ({ drawn }) => Buffer.from(drawn),
+    savePdf: async ({ drawn, newer }) => Buffer.from(newer ? `${newer} and ${drawn}` : drawn),
+    keepNewer(document, bytes) {
+      document.newer = String(Buffer.from(bytes));
+    },
     async write(place, bytes, uploadImmediately) {
       await duringWrite();
       written.push(`${place}: ${Buffer.from(bytes)}${uploadImmediately ? ', at once' : ''}`);
@@ -130,4 +135,30 @@ test('what could not be saved is tried again: by the next change, and before the
   await rest();
   expect(written).toEqual(['forces.pdf: line']);
   expect(statuses.at(-1)).toBe('saved');
+});
+
+test('what another device has drawn is shown, and never overwritten', async () => {
+  const circle = Buffer.from('circle');
+  await saving.takeNewer(circle);
+  expect([written, reopened]).toEqual([[], ['circle']]);
+
+  // While something is drawn here.
+  isInUse = true;
+  draw('line');
+  await saving.takeNewer(circle);
+  expect(reopened).toHaveLength(1);
+  await rest();
+  expect(written).toEqual(['forces.pdf: circle and line']);
+  isInUse = false;
+  await saving.reopenSaved();
+  expect(reopened.at(-1)).toBe('circle and line');
+
+  // While the file is written.
+  duringWrite = () => {
+    duringWrite = () => {};
+    return saving.takeNewer(circle);
+  };
+  draw('dot');
+  await rest();
+  expect(written.slice(1)).toEqual(['forces.pdf: dot', 'forces.pdf: circle and dot']);
 });

@@ -10,6 +10,8 @@ export interface AnnotationSaveNeeds<Document extends object, Place> {
   placeOf(document: Document): Place | undefined;
   getHash(document: Document): string;
   savePdf(document: Document): Promise<Uint8Array | undefined>;
+  /** From now on the document is saved onto these. */
+  keepNewer(document: Document, bytes: Uint8Array): void;
   write(place: Place, bytes: Uint8Array, uploadImmediately: boolean): Promise<void>;
   /** Shows the saved PDF in place of the open one, so that its annotations become part of the pages. */
   reload(bytes: Uint8Array): Promise<void>;
@@ -34,6 +36,8 @@ export class AnnotationAutosave<Document extends object, Place> {
   #status: AnnotationSaveStatus = 'idle';
   #running: Promise<void> | undefined;
   #closers = 0;
+  /** The running save began before newer pages came. */
+  #isOvertaken = false;
   /** Saved while a tool was in use. */
   #toReopen: { document: Document; bytes: Uint8Array } | undefined;
 
@@ -89,6 +93,19 @@ export class AnnotationAutosave<Document extends object, Place> {
     });
   };
 
+  /** Another device has drawn on the PDF, whose file holds these bytes now. What is drawn here goes onto them. */
+  async takeNewer(bytes: Uint8Array): Promise<void> {
+    const document = this.#needs.getDocument();
+    if (!document) return;
+    this.#needs.keepNewer(document, bytes);
+    if (this.#running) this.#isOvertaken = true;
+    else if (this.#isChanged(document)) this.onAnnotationChange();
+    else {
+      this.#toReopen = { document, bytes };
+      await this.reopenSaved();
+    }
+  }
+
   /** Of the PDF that has just been opened: what became of the one before is told elsewhere. */
   showOpened(isUnsaved: boolean): void {
     this.#show(isUnsaved ? 'error' : 'idle');
@@ -138,11 +155,11 @@ export class AnnotationAutosave<Document extends object, Place> {
     const { isInUse, reload } = this.#needs;
     try {
       let bytes: Uint8Array;
-      do bytes = await this.#saveAnnotatedPdf(document, place, force);
-      while (
-        // What was drawn meanwhile needs one more.
-        this.#isChanged(document)
-      );
+      do {
+        this.#isOvertaken = false;
+        bytes = await this.#saveAnnotatedPdf(document, place, force);
+        // What was drawn meanwhile, here or elsewhere, needs one more.
+      } while (this.#isChanged(document) || this.#isOvertaken);
       this.#isPending = false;
 
       if (this.#closers === 0 && document === this.#needs.getDocument()) {

@@ -8,6 +8,7 @@ import { useSearchShortcut } from '#renderer/foundation/find/find-shortcut.ts';
 import { cn } from '#renderer/kit/class-names.ts';
 import {
   isBeingSaved,
+  onNewerPdf,
   onPdfSaved,
   rememberClosing,
   retryUnsavedPdf,
@@ -225,7 +226,11 @@ function useAnnotationSaving({ place }: PdfViewerProps, commentMode: boolean) {
       placeOf,
       getHash: (document) => viewer?.actions.getAnnotationStorageHash(document) ?? '',
       savePdf: async (document) => viewer?.actions.savePdf(document),
-      write: writeAnnotatedPdf,
+      keepNewer: (document, bytes) => viewer?.newerPdfs.take(document, bytes),
+      async write(...annotated) {
+        await writeAnnotatedPdf(...annotated);
+        viewer?.newerPdfs.confirm();
+      },
       reload: async (bytes) => viewer?.actions.reloadDocument(bytes),
       isInUse: () => latest.current.commentMode || (viewer?.isInUse() ?? false),
       takeUnfinished: () => viewer?.takeUnfinished() ?? true,
@@ -274,10 +279,23 @@ function useAnnotationSaving({ place }: PdfViewerProps, commentMode: boolean) {
         const target = placeOfOpen();
         if (target) autosave.showOpened(isBeingSaved(target.componentId));
       },
-      followLaterSaves: () =>
-        onPdfSaved((componentId) => {
-          if (componentId === placeOfOpen()?.componentId) autosave.showSavedLater();
-        }),
+      followLaterSaves() {
+        const isOpen = (componentId: string) => componentId === placeOfOpen()?.componentId;
+        const stops = [
+          onPdfSaved((componentId) => {
+            if (isOpen(componentId)) autosave.showSavedLater();
+          }),
+          onNewerPdf((componentId, bytes) => {
+            if (!isOpen(componentId)) return;
+            autosave
+              .takeNewer(bytes)
+              .catch((error) => console.error('Failed to show what was drawn elsewhere:', error));
+          }),
+        ];
+        return () => {
+          for (const stop of stops) stop();
+        };
+      },
     };
   }, []);
   return useMemo(() => ({ ...saving, status }), [saving, status]);

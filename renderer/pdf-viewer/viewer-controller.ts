@@ -1,19 +1,15 @@
-import { getDocument, type PDFDocumentProxy, type PDFWorker, VerbosityLevel } from 'pdfjs-dist';
+import type { PDFDocumentProxy, PDFWorker } from 'pdfjs-dist';
 import { AnnotationEditors } from './annotation-editors.ts';
 import { type AnnotationTool, CURSOR, FREE_TEXT } from './annotation-tools.ts';
 import { keepFitted } from './keep-fitted.ts';
+import { NewerPdfs } from './newer-pdf.ts';
+import { closePdf, openPdf } from './open-pdf.ts';
 import { COMMENT_LAYER_CLASS } from './page-overlay.ts';
 import { returnPdfWorker, takePdfWorker } from './pdf-workers.ts';
 import { drawCurtain } from './reload-curtain.ts';
 import { lastPageStorageKey, readLastPage, readStoredTextFontSize } from './remembered.ts';
 import { ToolSwitch } from './tool-switch.ts';
-import {
-  copyPdfData,
-  ensurePdfWorker,
-  getCmapsPathCached,
-  getStandardFontsPathCached,
-  getWasmPathCached,
-} from './toolkit-files.ts';
+import { ensurePdfWorker } from './toolkit-files.ts';
 import { makeViewerParts, type ViewerParts } from './viewer-parts.ts';
 import {
   CONTINUOUS,
@@ -22,7 +18,6 @@ import {
   type PdfViewerActions,
   type PdfViewerState,
 } from './viewer-state.ts';
-import { writePdf } from './written-pdf.ts';
 
 const ZOOM_STEP = 1.1;
 /** Until the wheel rests, the drawn pages are only stretched. */
@@ -55,6 +50,7 @@ interface FindCounts {
 /** Drives the toolkit's page viewer, and keeps what the toolbars show of it. */
 export class PdfViewerController {
   callbacks: PdfViewerCallbacks = {};
+  readonly newerPdfs = new NewerPdfs();
   documentKey: string | undefined;
   state: PdfViewerState = {
     ...NO_DOCUMENT,
@@ -256,7 +252,7 @@ export class PdfViewerController {
       if (isCancelled) discard();
     };
     const discard = () => {
-      if (opened && opened !== this.#document) void close(opened);
+      if (opened && opened !== this.#document) void closePdf(opened);
     };
     show().catch((error) => {
       if (!isCancelled) console.error('Failed to load PDF document:', error);
@@ -289,30 +285,13 @@ export class PdfViewerController {
     const isGone = () => isCancelled() || this.#parts !== parts || this.#turn !== turn;
     if (isGone()) return undefined;
     try {
-      const [cMapUrl, wasmUrl, standardFontDataUrl] = await Promise.all([
-        getCmapsPathCached(),
-        getWasmPathCached(),
-        getStandardFontsPathCached(),
-      ]);
-      const document = await getDocument({
-        data: copyPdfData(bytes),
-        worker,
-        cMapUrl,
-        cMapPacked: true,
-        ...(wasmUrl && { wasmUrl }),
-        ...(standardFontDataUrl && { standardFontDataUrl }),
-        // The system's stand-ins for missing fonts are often wider, and the letters overlap.
-        useSystemFonts: false,
-        enableXfa: true,
-        enableHWA: true,
-        verbosity: VerbosityLevel.ERRORS,
-      }).promise;
+      const document = await openPdf(bytes, worker);
       if (isGone()) {
-        await close(document);
+        await closePdf(document);
         return undefined;
       }
       if (document.numPages === 0) {
-        await close(document);
+        await closePdf(document);
         throw new Error('The PDF has no pages');
       }
       this.#document = document;
@@ -379,7 +358,7 @@ export class PdfViewerController {
       document.annotationStorage.onSetModified = null;
       if (this.#document === document) {
         this.#document = null;
-        await close(document);
+        await closePdf(document);
       }
     }
   }
@@ -490,7 +469,7 @@ export class PdfViewerController {
     },
     savePdf: async (document = this.#document) => {
       try {
-        return document ? await writePdf(document) : undefined;
+        return document ? await this.newerPdfs.save(document) : undefined;
       } catch (error) {
         console.error('Failed to save PDF:', error);
         return undefined;
@@ -504,8 +483,6 @@ export class PdfViewerController {
       document?.annotationStorage.serializable.hash ?? '',
   };
 }
-
-const close = (document: PDFDocumentProxy) => document.loadingTask.destroy();
 
 async function waitFor(save: Promise<unknown> | undefined): Promise<void> {
   try {

@@ -11,6 +11,10 @@ export class PdfCache {
     if (this.#pdfs.size > MAX_CACHED_PDFS && oldest !== undefined) this.#pdfs.delete(oldest);
   }
 
+  forget(id: string): void {
+    this.#pdfs.delete(id);
+  }
+
   takeCachedPdf(id: string): Uint8Array | undefined {
     const bytes = this.#pdfs.get(id);
     if (bytes) this.cachePdf(id, bytes);

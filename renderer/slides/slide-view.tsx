@@ -97,7 +97,7 @@ export function SlideView({
         </div>
       ) : hasFailed ? (
         <p role="alert" className="grid flex-1 place-content-center text-muted-foreground text-sm">
-          {t('loadError')}
+          {t(active?.isHere === false ? 'notHereYet' : 'loadError')}
         </p>
       ) : (
         <Suspense fallback={<span className="flex-1" />}>
@@ -110,9 +110,9 @@ export function SlideView({
 }
 
 /** The PDF that the user has chosen for as long as it is there, else the newest. */
-function useActiveSlides(
-  slides: readonly LoadedSlides[],
-): [LoadedSlides | undefined, (componentId: string | undefined) => void] {
+function useActiveSlides<Slides extends LoadedSlides>(
+  slides: readonly Slides[],
+): [Slides | undefined, (componentId: string | undefined) => void] {
   const [wanted, choose] = useState<string>();
   const [last, setLast] = useState<string>();
   const find = (id: string | undefined) => slides.find(({ componentId }) => componentId === id);

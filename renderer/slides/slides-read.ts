@@ -11,7 +11,12 @@ export const slidesRead = (accountId: AccountId, noteId: string) =>
     parts: ['slides'],
     read: async ({ noteComponents }) => {
       const rows = await noteComponents.getByType(noteId, 'slides');
-      return sortSlidesForTabs(rows).map(({ id, title }) => ({ componentId: id, title }));
+      return sortSlidesForTabs(rows).map(({ id, title, file_inode }) => ({
+        componentId: id,
+        title,
+        /** False while another device has yet to send the file. */
+        isHere: file_inode !== null,
+      }));
     },
     failure: 'Failed to load the slides of a note:',
   });

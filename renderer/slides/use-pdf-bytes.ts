@@ -1,7 +1,13 @@
 import { useEffect, useState } from 'react';
+import { api } from '#bridge/client/window.ts';
 import type { AccountId } from '#renderer/foundation/navigation/location.ts';
 import { getAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
-import { findUnsavedPdf, isBeingSaved, onPdfSaved } from '#renderer/pdf-viewer/annotated-pdfs.ts';
+import {
+  findUnsavedPdf,
+  isBeingSaved,
+  onPdfSaved,
+  tellOfNewerPdf,
+} from '#renderer/pdf-viewer/annotated-pdfs.ts';
 import { PdfCache } from './pdf-cache.ts';
 
 interface ReadPdf {
@@ -36,6 +42,23 @@ export function usePdfBytes(accountId: AccountId, noteId: string, componentId: s
     };
   }, [accountId, noteId, componentId, cache]);
 
+  useEffect(
+    () =>
+      api.noteComponents.onFileArrived(async ({ componentId: arrived }) => {
+        cache.forget(arrived);
+        if (arrived !== componentId) return;
+        const bytes = await readFile(accountId, noteId, componentId).catch(() => undefined);
+        if (!bytes) return;
+        cache.cachePdf(componentId, bytes);
+        // The viewer keeps what is being drawn there.
+        setRead((shown) =>
+          shown?.componentId === componentId && shown.bytes ? shown : { componentId, bytes },
+        );
+        tellOfNewerPdf(componentId, bytes);
+      }),
+    [accountId, noteId, componentId, cache],
+  );
+
   const isRead = read !== undefined && read.componentId === componentId;
   return { bytes: isRead ? read.bytes : undefined, hasFailed: isRead && !read.bytes };
 }
@@ -45,8 +68,14 @@ async function readPdf(
   noteId: string,
   componentId: string,
 ): Promise<Uint8Array | undefined> {
-  const unsaved = await findUnsavedPdf(componentId);
-  if (unsaved) return unsaved;
+  return (await findUnsavedPdf(componentId)) ?? readFile(accountId, noteId, componentId);
+}
+
+async function readFile(
+  accountId: AccountId,
+  noteId: string,
+  componentId: string,
+): Promise<Uint8Array | undefined> {
   const answer = await getAccountDataApi(accountId).noteComponents.readSlidesFile(noteId, componentId);
   if (!answer.success) throw new Error(answer.error);
   return answer.fileData;

@@ -2,6 +2,7 @@
 export const DESKTOP_SYNC_WATCHED_TABLE_NAMES: readonly string[] = [
   'folders',
   'file_refs',
+  'file_ref_local_files',
   'lecture_notes',
   'note_components',
   'chat_sessions',

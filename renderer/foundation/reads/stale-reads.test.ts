@@ -71,6 +71,16 @@ test('writes during a read bring exactly one more, after it', async () => {
   expect(screen.reads).toBe(3);
 });
 
+test('writes that never pause are read now and then', async () => {
+  const { stale, screen } = showNote(null);
+  await vi.runAllTimersAsync();
+  for (let count = 0; count < 100; count++) {
+    stale.hear(written({}));
+    await vi.advanceTimersByTimeAsync(100);
+  }
+  expect(screen.reads).toBe(1 + 3);
+});
+
 test('a save is not read again, unless somebody else wrote too', async () => {
   const { stale, screen, save, query } = showNote(null);
   await vi.runAllTimersAsync();

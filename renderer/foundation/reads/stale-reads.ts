@@ -4,6 +4,8 @@ import type { AccountId } from '../navigation/location.ts';
 
 /** Writes come in bursts; reading again waits until they pause this long. */
 export const STORE_CHANGE_DEBOUNCE_MS = 300;
+/** What others write may go on for many minutes, as when all notes come to a new device. */
+const LONGEST_PAUSE_MS = 3000;
 
 /** What the screens of a window tell each other of. */
 export type NotePart = 'transcript' | 'recording' | 'summary' | 'slides';
@@ -50,6 +52,8 @@ export class StaleReads {
   readonly #cache: QueryCache;
   readonly #due = new Map<Query, Due>();
   #pause: ReturnType<typeof setTimeout> | undefined;
+  /** When the first of them was written that no save answers for. */
+  #dueSince: number | undefined;
 
   constructor(cache: QueryCache) {
     this.#cache = cache;
@@ -107,12 +111,16 @@ export class StaleReads {
       noteIds: before ? before.noteIds && due.noteIds?.union(before.noteIds) : due.noteIds,
     });
     clearTimeout(this.#pause);
-    this.#pause = setTimeout(() => this.#readDue(), STORE_CHANGE_DEBOUNCE_MS);
+    if (due.isCertain) this.#dueSince ??= Date.now();
+    const longest =
+      this.#dueSince === undefined ? LONGEST_PAUSE_MS : this.#dueSince + LONGEST_PAUSE_MS - Date.now();
+    this.#pause = setTimeout(() => this.#readDue(), Math.max(0, Math.min(STORE_CHANGE_DEBOUNCE_MS, longest)));
   }
 
   #readDue(): void {
     const all = [...this.#due];
     this.#due.clear();
+    this.#dueSince = undefined;
     for (const [query, { noteIds }] of all) {
       if (!query.isActive()) continue;
       // The one under way began before the write: it has to end first, and then tells too little.

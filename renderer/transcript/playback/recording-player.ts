@@ -67,6 +67,16 @@ export class RecordingPlayer {
     media.src = address;
   }
 
+  /** The same recording, of which there is more or less now: goes on where it was. */
+  replace(address: string): void {
+    const { currentTimeMs, isPlaying } = this.#state;
+    this.load(address);
+    if (!this.#media || currentTimeMs === 0) return;
+    this.#media.currentTime = currentTimeMs / 1000;
+    this.#update({ currentTimeMs });
+    if (isPlaying) void this.#play();
+  }
+
   #hearDuration(seconds: number): void {
     if (Number.isFinite(seconds)) this.#update({ durationMs: seconds * 1000 });
   }

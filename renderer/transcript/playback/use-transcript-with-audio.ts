@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
+import { api } from '#bridge/client/window.ts';
 import { clearPlaybackRegistration, setPlaybackRegistration } from '#renderer/editor/recording-timeline.ts';
 import { useAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
 import { onRecordingChanged } from '#renderer/foundation/reads/change-notices.ts';
@@ -94,23 +95,29 @@ function useLoadedRecording(
   useEffect(() => {
     if (componentId === null) return;
     let isGone = false;
+    const load = (show: (address: string) => void) =>
+      recording
+        .getFilePath(componentId)
+        .then((result) => {
+          if (isGone) return;
+          if (!result.success || !result.fileUrl) {
+            return player.fail((!result.success && result.error) || LOAD_FAILURE);
+          }
+          const address = mediaAddress(result.fileUrl);
+          show(`${address}${address.includes('?') ? '&' : '?'}reload=${reloadToken}`);
+        })
+        .catch((error) => {
+          console.error('[useTranscriptWithAudio] Failed to load audio:', error);
+          if (!isGone) player.fail(LOAD_FAILURE);
+        });
     player.awaitAddress();
-    recording
-      .getFilePath(componentId)
-      .then((result) => {
-        if (isGone) return;
-        if (!result.success || !result.fileUrl) {
-          return player.fail((!result.success && result.error) || LOAD_FAILURE);
-        }
-        const address = mediaAddress(result.fileUrl);
-        player.load(`${address}${address.includes('?') ? '&' : '?'}reload=${reloadToken}`);
-      })
-      .catch((error) => {
-        console.error('[useTranscriptWithAudio] Failed to load audio:', error);
-        if (!isGone) player.fail(LOAD_FAILURE);
-      });
+    void load((address) => player.load(address));
+    const stopListening = api.noteComponents.onFileArrived((arrived) => {
+      if (arrived.componentId === componentId) void load((address) => player.replace(address));
+    });
     return () => {
       isGone = true;
+      stopListening();
       player.unload();
     };
   }, [player, recording, componentId, reloadToken]);

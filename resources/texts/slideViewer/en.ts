@@ -12,6 +12,7 @@ export const enSlideViewer = {
   uploadError: 'An error occurred while uploading the file.',
   uploading: 'Uploading file...',
   loadError: 'PDF load error',
+  notHereYet: 'These slides aren’t on this device yet',
   dropHere: 'Drop the PDF here',
   noSlides: 'No slides yet',
   uploadInstructions: 'Drop a PDF here, or choose one',

@@ -12,6 +12,7 @@ export const koSlideViewer: Translation<typeof enSlideViewer> = {
   uploadError: '파일 업로드 중 오류가 발생했습니다.',
   uploading: '파일 업로드 중...',
   loadError: 'PDF 로드 오류',
+  notHereYet: '이 슬라이드는 아직 이 기기에 없어요',
   dropHere: 'PDF를 여기에 놓으세요',
   noSlides: '아직 슬라이드가 없어요',
   uploadInstructions: 'PDF를 여기에 놓거나 선택해 주세요',
