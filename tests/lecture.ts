@@ -33,7 +33,7 @@ function readSound(file: string): AudioChunk {
 /** Writes the part between two seconds as a sound file, and answers where it is. */
 export function cutLecture(file: string, from: number, to: number): string {
   const lecture = path.join(folder, 'lecture.flac');
-  execFileSync('ffmpeg', ['-v', 'error', '-i', lecture, '-ss', String(from), '-to', String(to), file]);
+  execFileSync('ffmpeg', ['-y', '-v', 'error', '-i', lecture, '-ss', String(from), '-to', String(to), file]);
   return file;
 }
 

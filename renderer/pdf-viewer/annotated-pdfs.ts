@@ -34,6 +34,10 @@ export const [onPdfSaved, tellOfSavedPdf] = createPdfNews();
 /** What it holds since another device has drawn on the PDF. */
 export const [onNewerPdf, tellOfNewerPdf] = createPdfNews();
 
+/** How often that happened. */
+const arrivals = new Map<string, number>();
+onNewerPdf((componentId) => arrivals.set(componentId, (arrivals.get(componentId) ?? 0) + 1));
+
 export async function writeAnnotatedPdf(
   place: SlidesPlace,
   bytes: Uint8Array,
@@ -41,6 +45,7 @@ export async function writeAnnotatedPdf(
 ): Promise<void> {
   const { accountId, noteId, componentId } = place;
   const { noteComponents } = getAccountDataApi(accountId);
+  const known = arrivals.get(componentId);
   // Another try must not bring back what these bytes are newer than.
   if (unsaved.has(componentId)) unsaved.set(componentId, { place, bytes });
   try {
@@ -49,7 +54,8 @@ export async function writeAnnotatedPdf(
     // Deleted meanwhile, perhaps on another device, the PDF needs nothing any more.
     if (!answer.success && (await noteComponents.getById(componentId))) throw new Error(answer.error);
     if (unsaved.get(componentId)?.bytes === bytes) unsaved.delete(componentId);
-    tellOfSavedPdf(componentId, bytes);
+    // Else the core has joined the two, and these bytes are not what the file holds.
+    if (arrivals.get(componentId) === known) tellOfSavedPdf(componentId, bytes);
   } catch (error) {
     unsaved.set(componentId, { place, bytes });
     throw error;

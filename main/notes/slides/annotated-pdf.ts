@@ -1,5 +1,5 @@
 import { AsyncResource } from 'node:async_hooks';
-import { rename, rm } from 'node:fs/promises';
+import { readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { basename, dirname, extname } from 'node:path';
 import { runAccountBackgroundOperation } from '#main/database/operation-context.ts';
 import type { NoteComponent } from '#shared/notes/note-component.ts';
@@ -9,6 +9,7 @@ import { DatabaseService } from '../database-service.ts';
 import { refreshFileArtifactsAfterWrite } from '../files/file-artifacts.ts';
 import { readFileFacts } from '../files/file-metadata-repository.ts';
 import { storeNewFile } from '../files/stored-files.ts';
+import { joinPdfs } from './joined-pdfs.ts';
 
 /** The viewer saves drawn and written annotations into the slides file itself, every few seconds. */
 
@@ -16,10 +17,18 @@ let lastSave: Promise<unknown> = Promise.resolve();
 
 /** One save after the other: each replaces the file that the one before has left. */
 export function saveAnnotatedPdf(noteId: string, componentId: string, bytes: Uint8Array): Promise<string> {
-  const save = lastSave.then(() => replaceSlidesFile(noteId, componentId, bytes));
-  lastSave = save.catch(() => {});
-  return save;
+  return betweenSaves(() => replaceSlidesFile(noteId, componentId, bytes));
 }
+
+/** For whoever else gives slides another file. */
+export function betweenSaves<T>(work: () => Promise<T>): Promise<T> {
+  const done = lastSave.then(work);
+  lastSave = done.catch(() => {});
+  return done;
+}
+
+/** Their files came from another device, and no window has read them since: what it saves is drawn on the old ones. */
+export const unseenSlides = new Set<string>();
 
 /**
  * The new file is complete before the old one goes. Its record changes in between, so that after a crash at any
@@ -34,6 +43,7 @@ async function replaceSlidesFile(noteId: string, componentId: string, bytes: Uin
   await storeNewFile(newFile, async (newPath) => {
     let newInode: string;
     try {
+      if (unseenSlides.has(componentId)) await drawOnto(path, newPath);
       const facts = await readFileFacts(newPath, getMimeTypeFromExtension(extname(path)));
       newInode = (await fileMetadata.replaceFile(inode, facts)).inode;
     } catch (error) {
@@ -44,6 +54,11 @@ async function replaceSlidesFile(noteId: string, componentId: string, bytes: Uin
     await fileMetadata.updateFilePath(newInode, path);
   });
   return path;
+}
+
+async function drawOnto(unseen: string, saved: string): Promise<void> {
+  const joined = await joinPdfs({ ours: saved, theirs: unseen });
+  await writeFile(saved, joined ?? (await readFile(unseen)), { flush: true });
 }
 
 function findSlidesFile(

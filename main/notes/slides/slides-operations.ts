@@ -14,7 +14,7 @@ import { DatabaseService } from '../database-service.ts';
 import { saveFileCopyAs } from '../files/file-copies.ts';
 import { extensionOf, lastPathPart, storeNewFile, titleOf } from '../files/stored-files.ts';
 import type { OpenDocuments } from '../open-documents.ts';
-import { markAnnotatedPdfForUpload, saveAnnotatedPdf } from './annotated-pdf.ts';
+import { markAnnotatedPdfForUpload, saveAnnotatedPdf, unseenSlides } from './annotated-pdf.ts';
 import { copyPdfForOthers } from './pdf-copy.ts';
 import { extractPdfTextFromFile, getSlidesTextForComponent } from './slides-text.ts';
 
@@ -152,6 +152,7 @@ const readSlidesFile: Handler<'readSlidesFile'> = answering(
     const component = findSlides(await componentsOf(noteId), known.id);
     const filePath = component?.file?.file_path;
     if (!component || !filePath || !existsSync(filePath)) return failureAnswer(NOT_FOUND);
+    unseenSlides.delete(component.id);
     return { success: true, fileData: await readFile(filePath), component };
   },
 );

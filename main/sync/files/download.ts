@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { createWriteStream } from 'node:fs';
-import { mkdir, rm } from 'node:fs/promises';
+import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { safeBroadcast } from '#bridge/server/events.ts';
@@ -10,11 +10,13 @@ import { sql, write } from '#main/database/store/sql.ts';
 import { buildLocalSyncBlobR2Key } from '#main/foundation/records/blob-keys.ts';
 import { disposeFile } from '#main/notes/files/file-disposal.ts';
 import { markUnrecorded, whileUnrecorded } from '#main/notes/files/stored-files.ts';
+import { betweenSaves, unseenSlides } from '#main/notes/slides/annotated-pdf.ts';
+import { joinPdfs } from '#main/notes/slides/joined-pdfs.ts';
 import { ROOM_FOR_NOTES_BYTES } from '../constants.ts';
 import { SyncBlobDownloadError } from './blob-client.ts';
 import { NoRoomError } from './failures.ts';
 import { freePlace, placeOf } from './file-names.ts';
-import { findCopy, takeInFile } from './local-files.ts';
+import { findCopy, type TakenIn, takeInFile } from './local-files.ts';
 import { type FileReference, isOnlyOnDevices } from './references.ts';
 import type { TransferNeeds, TransferOutcome } from './transfer-lane.ts';
 import { compareVersions, type FileVersion } from './versions.ts';
@@ -34,23 +36,30 @@ export async function fetchFile(
 ): Promise<TransferOutcome> {
   const { id, kind, local, wanted, synced } = reference;
   if (isOnlyOnDevices(reference)) return 'over';
-  if (local && compareVersions({ kind, local: local.version, wanted, synced }) !== 'elsewhere') return 'over';
+  const newer = local ? compareVersions({ kind, local: local.version, wanted, synced }) : 'elsewhere';
+  if (newer === 'same' || newer === 'here') return 'over';
   const place = placeOf(reference, storageRoot);
   const copy = await findCopy(store, reference, place);
-  if (copy) return (await takeInFile(store, reference, copy, wanted)) ? 'done' : 'later';
+  if (copy) {
+    const file = { path: copy, version: wanted, synced: wanted };
+    return (await takeInFile(store, reference, file)) ? 'done' : 'later';
+  }
 
   await run(() => assertRoom(wanted.size ?? 0));
   await mkdir(path.dirname(place), { recursive: true });
   const file = freePlace(place);
   // What a crash leaves of it goes with the next start.
   const unmark = await run(() => markUnrecorded(file));
+  let taken: TakenIn | null = null;
   try {
-    const version = await receive(await client.download(id, signal), file, wanted);
-    const taken = await takeInFile(store, reference, file, version);
-    if (!taken) {
-      await rm(file);
-      return 'later';
-    }
+    const received = await receive(await client.download(id, signal), file, wanted);
+    const version = newer === 'both' && local ? await joinDrawings(local.path, file, received) : received;
+    taken = await betweenSaves(async () => {
+      const given = await takeInFile(store, reference, { path: file, version, synced: received });
+      if (kind === 'slides') for (const component of given?.components ?? []) unseenSlides.add(component.id);
+      return given;
+    });
+    if (!taken) return 'later';
     for (const component of taken.components) {
       const { id: componentId, note_id: noteId } = component;
       safeBroadcast('noteComponents:fileArrived', { accountId: userId, noteId, componentId });
@@ -62,6 +71,7 @@ export async function fetchFile(
     await askForUpload(reference, store);
     return 'over';
   } finally {
+    if (!taken) await rm(file, { force: true });
     await unmark();
   }
 }
@@ -72,7 +82,7 @@ async function assertRoom(bytes: number): Promise<void> {
   if (available < bytes + ROOM_FOR_NOTES_BYTES) throw new NoRoomError(bytes);
 }
 
-/** Answers what the file is; one that isn't as wanted is gone again. */
+/** Answers what the file is. Fails when that isn't what was wanted. */
 async function receive(
   pieces: AsyncIterable<Uint8Array>,
   file: string,
@@ -88,20 +98,27 @@ async function receive(
       yield piece;
     }
   }
-  try {
-    await pipeline(measured, createWriteStream(file, { flags: 'wx', flush: true }));
-    const version = { hash: hash.digest('hex'), size };
-    const isWhole = wanted.size === null || size === wanted.size;
-    if (!isWhole || (wanted.hash !== null && version.hash !== wanted.hash)) {
-      throw new Error(
-        `content hash mismatch (expected ${wanted.hash}, got ${version.hash}; ${size} of ${wanted.size} bytes)`,
-      );
-    }
-    return version;
-  } catch (error) {
-    await rm(file, { force: true });
-    throw error;
+  await pipeline(measured, createWriteStream(file, { flags: 'wx', flush: true }));
+  const version = { hash: hash.digest('hex'), size };
+  const isWhole = wanted.size === null || size === wanted.size;
+  if (!isWhole || (wanted.hash !== null && version.hash !== wanted.hash)) {
+    throw new Error(
+      `content hash mismatch (expected ${wanted.hash}, got ${version.hash}; ${size} of ${wanted.size} bytes)`,
+    );
   }
+  return version;
+}
+
+/** Something was drawn on these slides here, too: it goes onto the newer ones. */
+async function joinDrawings(ours: string, theirs: string, synced: FileVersion): Promise<FileVersion> {
+  const joined = await joinPdfs({ ours, theirs }).catch((error) => {
+    // An encrypted PDF, for example: what was drawn here last stays.
+    console.error('[DesktopSync] The drawings of two devices could not be joined:', error);
+    return readFile(ours);
+  });
+  if (!joined) return synced;
+  await writeFile(theirs, joined, { flush: true });
+  return { hash: createHash('sha256').update(joined).digest('hex'), size: joined.length };
 }
 
 /** The store of files has lost it. A device that has the bytes sends them again when it hears of this. */

@@ -186,13 +186,13 @@ export class FileTransfers {
 
   async #judge(reference: FileReference, isThorough: boolean): Promise<void> {
     const { id, channel_id, local } = reference;
-    const { recorder, isPersonalSyncEnabled } = this.#needs;
+    const { recorder, run, isPersonalSyncEnabled } = this.#needs;
     if (local && recorder.isActive()) {
       this.#postponed.add(id);
       return;
     }
     try {
-      const verdict = await judgeFile(this.#store.dataStore, reference, isThorough);
+      const verdict = await judgeFile(this.#store.dataStore, reference, { run, isThorough });
       this.#sort(
         id,
         verdict === 'send' && channel_id === null && !isPersonalSyncEnabled() ? 'rest' : verdict,

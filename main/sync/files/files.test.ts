@@ -1,12 +1,15 @@
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
+import { PDFArray, PDFDict, PDFDocument, PDFName, PDFNumber } from 'pdf-lib';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { getAudioRecordingService } from '#main/audio/encoding/live-encoder.ts';
 import { NoteComponentsRepository } from '#main/notes/components/note-components-repository.ts';
 import { refreshFileArtifactsAfterWrite } from '#main/notes/files/file-artifacts.ts';
 import { connectSystemTrash } from '#main/notes/files/file-disposal.ts';
 import { removeUnrecordedFiles } from '#main/notes/files/stored-files.ts';
+import { saveAnnotatedPdf } from '#main/notes/slides/annotated-pdf.ts';
+import { makePdf } from '#main/notes/slides/test-pdf.ts';
 import { ANN, createTestDevice, type TestDevice } from '../service/test-device.ts';
 
 let device: TestDevice;
@@ -57,7 +60,7 @@ async function sendFromElsewhere(
   });
   device.cloud.sync.write(ANN, 'note_components', `${id} component`, {
     note_id: 'note',
-    component_type: 'recording',
+    component_type: String(row.kind ?? 'recording'),
     title: 'Lecture',
     file_ref_id: id,
   });
@@ -181,6 +184,44 @@ test('of two devices the one with the newer bytes is heard, and nothing goes bef
   await soon(() =>
     expect(rowOf(ref)).toMatchObject({ r2_key: keyOf(ref), content_hash: hashOf(bytesOf('six ')) }),
   );
+});
+
+/** With a line at this height, or the heights of all lines. */
+async function drawOn(pdf: Uint8Array, height: number): Promise<Buffer> {
+  const document = await PDFDocument.load(pdf);
+  const line = { Type: 'Annot', Subtype: 'Square', Rect: [10, height, 90, height + 1] };
+  document.getPage(0).node.addAnnot(document.context.register(document.context.obj(line)));
+  return Buffer.from(await document.save());
+}
+async function linesOf(pdf: Uint8Array): Promise<(number | undefined)[]> {
+  const annotations = (await PDFDocument.load(pdf)).getPage(0).node.Annots();
+  const rects = annotations
+    ?.asArray()
+    .map((_, index) => annotations.lookup(index, PDFDict).lookup(PDFName.of('Rect'), PDFArray));
+  return (rects ?? []).map((rect) => rect.lookup(1, PDFNumber).asNumber()).sort();
+}
+
+test('slides that are drawn on here and elsewhere get both drawings on all devices', async () => {
+  await device.service.claimLocalData();
+  const slides = await drawOn(makePdf(['Gravity']), 100);
+  const kind = { kind: 'slides', mime_type: 'application/pdf', original_name: 'Forces.pdf' };
+  await sendFromElsewhere('s1', slides, kind);
+  await soon(async () => expect(await playable('s1 component')).toBe('%PDF'));
+
+  // What is drawn here goes up once that pauses; meanwhile the other device has sent its own.
+  const ours = await drawOn(slides, 200);
+  await device.run(() => saveAnnotatedPdf('note', 's1 component', ours));
+  await sendFromElsewhere('s1', await drawOn(slides, 300), kind);
+  await soon(async () =>
+    expect(await linesOf(await device.cloud.objects.read(keyOf('s1')))).toEqual([100, 200, 300]),
+  );
+  expect(await linesOf(readFileSync(String(await fileOf('s1 component'))))).toEqual([100, 200, 300]);
+  await soon(() => expect(rowOf('s1')?.r2_key).toBe(keyOf('s1')));
+  // The window had this on its way before it could see what came.
+  const late = await drawOn(ours, 400);
+  await device.run(() => saveAnnotatedPdf('note', 's1 component', late));
+  expect(await linesOf(readFileSync(String(await fileOf('s1 component'))))).toEqual([100, 200, 300, 400]);
+  expect(readdirSync(path.join(device.storageRoot, 'slides'))).toHaveLength(1);
 });
 
 test('files make way for a recording, and go on by themselves when it ends', async () => {

@@ -3,10 +3,22 @@ import { stat } from 'node:fs/promises';
 import path from 'node:path';
 import type { DataStore } from '#main/database/store/data-store.ts';
 import { sql, write } from '#main/database/store/sql.ts';
-import { buildLocalSyncBlobR2Key } from '#main/foundation/records/blob-keys.ts';
-import { hashSmallFile } from '#main/notes/files/file-metadata-repository.ts';
-import { type FileReference, forgetLocalFile, isOnlyOnDevices, joinComponents } from './references.ts';
-import { compareVersions, type FileVersion, isSameVersion, keepSyncedVersion } from './versions.ts';
+import { FileMetadataRepository, hashSmallFile } from '#main/notes/files/file-metadata-repository.ts';
+import type { DownloadPlace } from './download.ts';
+import {
+  type FileReference,
+  forgetLocalFile,
+  isOnlyOnDevices,
+  joinComponents,
+  readReferences,
+} from './references.ts';
+import {
+  askForVersion,
+  compareVersions,
+  type FileVersion,
+  isSameVersion,
+  keepSyncedVersion,
+} from './versions.ts';
 
 /** What is to be done about a file; `rest`: nothing on this device, at least for now. */
 export type FileVerdict = 'send' | 'fetch' | 'rest';
@@ -18,7 +30,7 @@ export type FileVerdict = 'send' | 'fetch' | 'rest';
 export async function judgeFile(
   store: DataStore,
   reference: FileReference,
-  isThorough: boolean,
+  { run, isThorough }: { run: DownloadPlace['run']; isThorough: boolean },
 ): Promise<FileVerdict> {
   const { id, kind, local, wanted, synced } = reference;
   if (isOnlyOnDevices(reference)) return local ? 'send' : 'rest';
@@ -27,7 +39,9 @@ export async function judgeFile(
   if (size === null) {
     // A folder that is gone as well lies on a disk that isn't there now.
     if (!existsSync(path.dirname(local.path))) return 'rest';
-    await forgetLocalFile(store, id);
+    // Slides that are being saved move from one name to another.
+    if (await run(() => new FileMetadataRepository(store).verifyAndUpdateFile(local.inode))) return 'rest';
+    if (!(await forgetLocalFile(store, reference))) return 'rest';
     console.warn(`[DesktopSync] the file of an uploaded blob is gone; it is fetched again (fileRef=${id})`);
     return 'fetch';
   }
@@ -36,7 +50,7 @@ export async function judgeFile(
   const isRecorded = size === local.version.size;
   const version = isRecorded ? local.version : await measure(local.path, size);
   const newer = compareVersions({ kind, local: version, wanted, synced });
-  if (newer === 'elsewhere') return 'fetch';
+  if (newer === 'elsewhere' || newer === 'both') return 'fetch';
   if (newer === 'same') {
     if (!synced || !isSameVersion(synced, wanted)) await keepSyncedVersion(store, id, wanted);
     return 'rest';
@@ -63,19 +77,19 @@ const measure = async (file: string, size: number): Promise<FileVersion> => ({
 
 async function markForUpload(
   store: DataStore,
-  { id, r2_key, local }: FileReference,
-  { hash, size }: FileVersion,
+  reference: FileReference,
+  version: FileVersion,
 ): Promise<void> {
   await store.writeTransaction(async (transaction) => {
+    const [now] = await readReferences(transaction, [reference.id]);
+    // Whoever has changed it meanwhile is heard in his turn.
+    if (now?.updated_hlc !== reference.updated_hlc) return;
+    await askForVersion(transaction, reference.id, version);
     await write(
       transaction,
-      sql`UPDATE file_refs SET r2_key = ${buildLocalSyncBlobR2Key(id)}, content_hash = ${hash}, size_bytes = ${size}
-        WHERE id = ${id} AND r2_key = ${r2_key}`,
-    );
-    await write(
-      transaction,
-      sql`UPDATE file_metadata SET file_size = ${size}, hash_sha256 = ${hash}, last_verified = CURRENT_TIMESTAMP
-        WHERE inode = ${local?.inode ?? null}`,
+      sql`UPDATE file_metadata SET file_size = ${version.size}, hash_sha256 = ${version.hash},
+          last_verified = CURRENT_TIMESTAMP
+        WHERE inode = ${reference.local?.inode ?? null}`,
     );
   });
 }

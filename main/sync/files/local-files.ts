@@ -7,9 +7,17 @@ import { hashFile } from '#main/foundation/files/hash-file.ts';
 import { clearPath, HASHABLE_BYTES, inodeOf } from '#main/notes/files/file-metadata-repository.ts';
 import { forgetFailuresSql } from './failures.ts';
 import { type FileReference, readReferences } from './references.ts';
-import { type FileVersion, keepSyncedVersion } from './versions.ts';
+import { askForVersion, type FileVersion, isSameVersion, keepSyncedVersion } from './versions.ts';
 
-interface TakenIn {
+/** A file on this device that has no record yet. */
+export interface NewFile {
+  readonly path: string;
+  readonly version: FileVersion;
+  /** What the cloud has, where something was drawn here as well. */
+  readonly synced: FileVersion;
+}
+
+export interface TakenIn {
   /** Those that show the file. */
   readonly components: readonly { id: string; note_id: string }[];
   /** Nothing uses the file any more that was here before. */
@@ -17,14 +25,13 @@ interface TakenIn {
 }
 
 /**
- * Makes the file at the path what this device has of the reference, in place of what it had before. Null when either has
+ * Makes the file what this device has of the reference, in place of what it had before. Null when either has
  * changed since the reference was read: then other bytes are wanted, or the user has just written into the old ones.
  */
 export async function takeInFile(
   store: DataStore,
   reference: FileReference,
-  file: string,
-  version: FileVersion,
+  { path: file, version, synced }: NewFile,
 ): Promise<TakenIn | null> {
   const { id, mime_type, original_name, local } = reference;
   const inode = inodeOf(await stat(file, { bigint: true }));
@@ -55,7 +62,8 @@ export async function takeInFile(
       transaction,
       sql`UPDATE note_components SET file_inode = ${inode} WHERE file_ref_id = ${id} AND file_inode IS NOT ${inode}`,
     );
-    await keepSyncedVersion(transaction, id, version);
+    await keepSyncedVersion(transaction, id, synced);
+    if (!isSameVersion(version, synced)) await askForVersion(transaction, id, version);
     await write(transaction, forgetFailuresSql(id));
     const components = await readAll<{ id: string; note_id: string }>(
       transaction,

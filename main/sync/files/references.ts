@@ -105,13 +105,18 @@ export async function joinComponents(store: DataStore, { id, local }: FileRefere
   );
 }
 
-/** The file has gone from this device; it will be fetched as if it had never been here. */
-export async function forgetLocalFile(store: DataStore, id: string): Promise<void> {
-  await store.writeTransaction(async (transaction) => {
-    await write(transaction, sql`DELETE FROM file_ref_local_files WHERE file_ref_id = ${id}`);
+/** The file has gone from this device, to be fetched again. False when there is another one by now. */
+export async function forgetLocalFile(store: DataStore, { id, local }: FileReference): Promise<boolean> {
+  return store.writeTransaction(async (transaction) => {
+    const { rowsAffected } = await write(
+      transaction,
+      sql`DELETE FROM file_ref_local_files WHERE file_ref_id = ${id} AND file_inode IS ${local?.inode ?? null}`,
+    );
+    if (rowsAffected === 0) return false;
     await write(
       transaction,
       sql`UPDATE note_components SET file_inode = NULL WHERE file_ref_id = ${id} AND file_inode IS NOT NULL`,
     );
+    return true;
   });
 }

@@ -1,5 +1,6 @@
 import type { DataStore } from '#main/database/store/data-store.ts';
 import { sql, write } from '#main/database/store/sql.ts';
+import { buildLocalSyncBlobR2Key } from '#main/foundation/records/blob-keys.ts';
 
 /** What tells the bytes of a file from those that it had before. Large files are known by their size alone. */
 export interface FileVersion {
@@ -29,6 +30,19 @@ export async function keepSyncedVersion(
   );
 }
 
+/** The bytes on this device are those that all are to have. */
+export async function askForVersion(
+  store: DataStore,
+  fileRefId: string,
+  { hash, size }: FileVersion,
+): Promise<void> {
+  await write(
+    store,
+    sql`UPDATE file_refs SET r2_key = ${buildLocalSyncBlobR2Key(fileRefId)}, content_hash = ${hash}, size_bytes = ${size}
+      WHERE id = ${fileRefId}`,
+  );
+}
+
 export function isSameVersion(one: FileVersion, other: FileVersion): boolean {
   if (one.hash !== null && other.hash !== null) return one.hash === other.hash;
   // Of what nobody has measured nobody can say that it is something else.
@@ -42,18 +56,19 @@ export interface FileVersions {
   readonly synced: FileVersion | null;
 }
 
-/** Which of the two is newer, the file here or what its row says. */
+/** Which of the two is newer, the file here or what its row says. `both`: each has what the other lacks. */
 export function compareVersions({
   kind,
   local,
   wanted,
   synced,
-}: FileVersions): 'same' | 'here' | 'elsewhere' {
+}: FileVersions): 'same' | 'here' | 'elsewhere' | 'both' {
   if (isSameVersion(local, wanted)) return 'same';
   // What was never in the cloud can't have been replaced there.
   if (!synced) return 'here';
   if (isSameVersion(local, synced)) return 'elsewhere';
+  if (isSameVersion(wanted, synced)) return 'here';
+  if (kind === 'slides') return 'both';
   // Recorded further on two devices: the longer one has more of it.
-  const isBoth = !isSameVersion(wanted, synced);
-  return isBoth && kind === 'recording' && Number(local.size) < Number(wanted.size) ? 'elsewhere' : 'here';
+  return kind === 'recording' && Number(local.size) < Number(wanted.size) ? 'elsewhere' : 'here';
 }
