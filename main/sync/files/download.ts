@@ -67,7 +67,9 @@ export async function fetchFile(
     if (taken.isReplaced && local) await run(() => removeReplaced(local, version));
     return 'done';
   } catch (error) {
-    if (!(error instanceof SyncBlobDownloadError) || !error.isObjectMissing) throw error;
+    const isMissing = error instanceof SyncBlobDownloadError && error.isObjectMissing;
+    // The first time the row may only be late.
+    if (!isMissing && !(error instanceof WrongBytesError && reference.failures > 0)) throw error;
     await askForUpload(reference, store);
     return 'over';
   } finally {
@@ -102,7 +104,7 @@ async function receive(
   const version = { hash: hash.digest('hex'), size };
   const isWhole = wanted.size === null || size === wanted.size;
   if (!isWhole || (wanted.hash !== null && version.hash !== wanted.hash)) {
-    throw new Error(
+    throw new WrongBytesError(
       `content hash mismatch (expected ${wanted.hash}, got ${version.hash}; ${size} of ${wanted.size} bytes)`,
     );
   }
@@ -121,7 +123,10 @@ async function joinDrawings(ours: string, theirs: string, synced: FileVersion): 
   return { hash: createHash('sha256').update(joined).digest('hex'), size: joined.length };
 }
 
-/** The store of files has lost it. A device that has the bytes sends them again when it hears of this. */
+/** Two devices may have sent theirs at the same moment: the later bytes then lie under the row of the other. */
+class WrongBytesError extends Error {}
+
+/** The store of files hasn't got it. A device that has the bytes sends them again when it hears of this. */
 async function askForUpload({ id, r2_key }: FileReference, store: DataStore): Promise<void> {
   console.warn(
     `[DesktopSync] blob has no bytes in the cloud; a device that has it is asked for it (fileRef=${id})`,

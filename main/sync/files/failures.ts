@@ -78,22 +78,34 @@ export const forgetFailuresSql = (id: string) =>
 const isMissingFromCloud = (error: unknown) =>
   error instanceof SyncBlobUrlRequestError && error.isFileRefMissing;
 
+type Direction = 'upload' | 'download';
+
 /** To those who make Orvo: only what doesn't pass by itself. */
 export function reportFailure(
-  direction: 'upload' | 'download',
+  direction: Direction,
   { id, updated_hlc }: FileReference,
   error: unknown,
 ): void {
   console.warn(`[DesktopSync] blob ${direction} failed (fileRef=${id}):`, getErrorMessage(error));
   const isUnknown = isMissingFromCloud(error);
   if (!isUnknown && isRetryableDesktopSyncError(error)) return;
+  report(direction, `${id}${isUnknown ? `:${updated_hlc}` : ''}`, error, { file_ref_id: id });
+}
+
+/** Not of a file: the store itself can't be read or written. */
+export function reportSweepFailure(direction: Direction, error: unknown): void {
+  console.error(`[DesktopSync] blob ${direction} sweep failed:`, error);
+  if (!isRetryableDesktopSyncError(error)) report(direction, 'sweep', error);
+}
+
+function report(direction: Direction, what: string, error: unknown, properties = {}): void {
   captureErrorOncePerWindow(
-    `desktop-sync-blob-${direction}:${id}${isUnknown ? `:${updated_hlc}` : ''}`,
+    `desktop-sync-blob-${direction}:${what}`,
     new Error(`[DesktopSync] Blob ${direction} failed`),
     {
       ...getSafeDesktopSyncErrorProperties(error),
       operation: `desktop_sync_blob_${direction}`,
-      file_ref_id: id,
+      ...properties,
     },
   );
 }

@@ -10,7 +10,7 @@ import {
 import type { DesktopSyncStore } from '../store/open-store.ts';
 import type { DesktopSyncBlobClient } from './blob-client.ts';
 import { type DownloadPlace, fetchFile } from './download.ts';
-import { judgeFile } from './judge-file.ts';
+import { type FileVerdict, judgeFile } from './judge-file.ts';
 import { type FileReference, listReferences, readReferences } from './references.ts';
 import { TransferLane } from './transfer-lane.ts';
 import { sendFile } from './upload.ts';
@@ -47,6 +47,8 @@ export class FileTransfers {
   #stopListening: (() => void)[] = [];
   #timer: { readonly at: number; readonly timeout: NodeJS.Timeout } | null = null;
   #isLooking = false;
+  /** Some changes were heard of, but not looked at. */
+  #hasMissedSome = false;
 
   constructor(store: DesktopSyncStore, needs: FileTransferNeeds) {
     this.#store = store;
@@ -129,16 +131,12 @@ export class FileTransfers {
     return this.#uploads.run();
   }
 
-  async downloadAll(): Promise<FileSyncProgress> {
-    await this.#lookAtAll();
-    return this.#downloads.run();
-  }
-
   #begin(work: () => Promise<unknown>): void {
     const running = work()
       .catch((error) => {
         if (this.#ending.signal.aborted) return;
         console.error('[DesktopSync] files could not be looked at:', error);
+        this.#hasMissedSome = true;
         this.#retryAt(Date.now() + FILE_RETRY_MS);
       })
       .finally(() => this.#work.delete(running));
@@ -168,6 +166,7 @@ export class FileTransfers {
   }
 
   async #lookAtAll(): Promise<void> {
+    this.#hasMissedSome = false;
     await this.#look(await listReferences(this.#store.dataStore), true);
     this.#run();
   }
@@ -203,7 +202,7 @@ export class FileTransfers {
     }
   }
 
-  #sort(id: string, verdict: 'send' | 'fetch' | 'rest'): void {
+  #sort(id: string, verdict: FileVerdict): void {
     this.#uploads.put(id, verdict === 'send');
     this.#downloads.put(id, verdict === 'fetch');
   }
@@ -214,7 +213,8 @@ export class FileTransfers {
     clearTimeout(this.#timer?.timeout);
     const fire = () => {
       this.#timer = null;
-      this.#run();
+      if (this.#hasMissedSome) this.#begin(() => this.#lookAtAll());
+      else this.#run();
     };
     this.#timer = { at, timeout: setTimeout(fire, Math.max(0, at - Date.now())).unref() };
   }

@@ -217,10 +217,29 @@ test('slides that are drawn on here and elsewhere get both drawings on all devic
   );
   expect(await linesOf(readFileSync(String(await fileOf('s1 component'))))).toEqual([100, 200, 300]);
   await soon(() => expect(rowOf('s1')?.r2_key).toBe(keyOf('s1')));
+  await soon(async () =>
+    expect(rowOf('s1')?.content_hash).toBe(hashOf(await device.cloud.objects.read(keyOf('s1')))),
+  );
+  // Both at the same moment: the cloud refuses our row.
+  const both = await drawOn(readFileSync(String(await fileOf('s1 component'))), 600);
+  const transfers = device.cloud.objects.transfers.length;
+  await device.run(async () =>
+    refreshFileArtifactsAfterWrite(await saveAnnotatedPdf('note', 's1 component', both)),
+  );
+  await soon(() =>
+    expect(device.cloud.objects.transfers.slice(transfers).some(({ isDone }) => isDone)).toBe(true),
+  );
+  const later = `${new Date(Date.now() + 5000).toISOString()}-0000`;
+  await sendFromElsewhere('s1', await drawOn(slides, 700), { ...kind, updated_hlc: later });
+  await soon(async () =>
+    expect(await linesOf(await device.cloud.objects.read(keyOf('s1')))).toEqual([100, 200, 300, 600, 700]),
+  );
   // The window had this on its way before it could see what came.
   const late = await drawOn(ours, 400);
   await device.run(() => saveAnnotatedPdf('note', 's1 component', late));
-  expect(await linesOf(readFileSync(String(await fileOf('s1 component'))))).toEqual([100, 200, 300, 400]);
+  expect(await linesOf(readFileSync(String(await fileOf('s1 component'))))).toEqual([
+    100, 200, 300, 400, 600, 700,
+  ]);
   expect(readdirSync(path.join(device.storageRoot, 'slides'))).toHaveLength(1);
 });
 
@@ -267,7 +286,9 @@ test('what others write leads nowhere else, covers nothing, and costs no transfe
   await device.store.execute('UPDATE file_ref_upload_quarantine SET next_probe_at_ms = 0');
   await device.restart();
   await device.service.autoReconnect();
-  await soon(async () => expect(await waits()).toEqual([4, 5]));
+  // Whoever has the right bytes is asked for them.
+  await soon(() => expect(rowOf('damaged')?.r2_key).toContain('__local__'));
+  await soon(async () => expect((await waits()).at(-1)).toBe(5));
   expect(fetched()).toBe(2);
   expect(readdirSync(recordings)).toHaveLength(3);
 });

@@ -33,10 +33,13 @@ export async function judgeFile(
   { run, isThorough }: { run: DownloadPlace['run']; isThorough: boolean },
 ): Promise<FileVerdict> {
   const { id, kind, local, wanted, synced } = reference;
-  if (isOnlyOnDevices(reference)) return local ? 'send' : 'rest';
-  if (!local) return 'fetch';
+  if (!local) return isOnlyOnDevices(reference) ? 'rest' : 'fetch';
   const size = await readSize(local.path);
   if (size === null) {
+    if (isOnlyOnDevices(reference)) {
+      console.warn(`[DesktopSync] the file of a blob is gone, and in no cloud (fileRef=${id})`);
+      return 'rest';
+    }
     // A folder that is gone as well lies on a disk that isn't there now.
     if (!existsSync(path.dirname(local.path))) return 'rest';
     // Slides that are being saved move from one name to another.
@@ -50,11 +53,15 @@ export async function judgeFile(
   const isRecorded = size === local.version.size;
   const version = isRecorded ? local.version : await measure(local.path, size);
   const newer = compareVersions({ kind, local: version, wanted, synced });
-  if (newer === 'elsewhere' || newer === 'both') return 'fetch';
-  if (newer === 'same') {
+  const isInCloud = !isOnlyOnDevices(reference);
+  if (newer === 'same' && isInCloud) {
     if (!synced || !isSameVersion(synced, wanted)) await keepSyncedVersion(store, id, wanted);
     return 'rest';
   }
+  // Where another device has newer bytes that aren't in the cloud, they will be.
+  if (newer === 'elsewhere') return isInCloud ? 'fetch' : 'rest';
+  if (newer === 'both' && isInCloud) return 'fetch';
+  if (newer === 'same' || (newer === 'here' && !isInCloud)) return 'send';
   if (!isThorough) return 'rest';
   await markForUpload(store, reference, version);
   console.log(`[DesktopSync] local blob changed since it was sent; it is sent again (fileRef=${id})`);

@@ -46,10 +46,6 @@ export class FileReplication {
     return (await this.#detached(() => this.#transfers?.uploadAll())) ?? NOTHING;
   }
 
-  async downloadNow(): Promise<FileSyncProgress> {
-    return (await this.#detached(() => this.#transfers?.downloadAll())) ?? NOTHING;
-  }
-
   /** Each is absent until there was anything to do. */
   progress(): { upload?: FileSyncProgress; download?: FileSyncProgress } {
     return this.#transfers?.progress ?? {};

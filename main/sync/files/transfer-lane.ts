@@ -3,7 +3,7 @@ import type { DataStore } from '#main/database/store/data-store.ts';
 import { readAll, sql, valuesSql } from '#main/database/store/sql.ts';
 import { FILE_RETRY_MS } from '../constants.ts';
 import type { DesktopSyncBlobClient } from './blob-client.ts';
-import { holdBack, isGeneralFailure, reportFailure } from './failures.ts';
+import { holdBack, isGeneralFailure, reportFailure, reportSweepFailure } from './failures.ts';
 import { type FileReference, readReferences } from './references.ts';
 
 /** `later`: something has to happen first, of which the lane will hear. `over`: there is nothing to move any more. */
@@ -71,7 +71,7 @@ export class TransferLane {
       } while (this.#isAskedAgain && !signal.aborted);
     } catch (error) {
       if (signal.aborted) return;
-      console.error(`[DesktopSync] blob ${direction} sweep failed:`, error);
+      reportSweepFailure(direction, error);
       onRetry(Date.now() + FILE_RETRY_MS);
     }
   }

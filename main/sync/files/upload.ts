@@ -26,7 +26,8 @@ export async function sendFile(
     return 'over';
   }
   const sent: FileVersion = { hash: await hashFile(local.path), size: blob.size };
-  if (compareVersions({ kind, local: sent, wanted, synced }) === 'elsewhere') {
+  const newer = compareVersions({ kind, local: sent, wanted, synced });
+  if (newer === 'elsewhere' || newer === 'both') {
     // Another device has newer bytes. Until they are in the cloud this copy may be the only one there will ever be.
     console.log(`[DesktopSync] blob upload skipped, another device has a newer one (fileRef=${id})`);
     return 'over';
@@ -44,16 +45,14 @@ function recordUpload(
 ): Promise<boolean> {
   return store.writeTransaction(async (transaction) => {
     await write(transaction, forgetFailuresSql(id));
-    await keepSyncedVersion(transaction, id, sent);
     const { rowsAffected } = await write(
       transaction,
       sql`UPDATE file_refs
         SET r2_key = ${buildSyncBlobR2Key(userId, id)}, content_hash = ${sent.hash}, size_bytes = ${sent.size}
         WHERE id = ${id} AND r2_key = ${r2_key} AND content_hash IS ${wanted.hash} AND size_bytes IS ${wanted.size}`,
     );
-    if (rowsAffected === 0) {
-      console.log(`[DesktopSync] blob changed during upload, kept pending for re-upload (fileRef=${id})`);
-    }
+    if (rowsAffected > 0) await keepSyncedVersion(transaction, id, sent);
+    else console.log(`[DesktopSync] blob changed during upload, kept pending for re-upload (fileRef=${id})`);
     return rowsAffected > 0;
   });
 }

@@ -18,6 +18,17 @@ export const FILE_VERSIONS_TABLE = `CREATE TABLE IF NOT EXISTS desktop_sync_file
   content_hash TEXT, size_bytes INTEGER
 )`;
 
+/**
+ * The cloud has refused what this device says of a file, since another one was quicker: what was sent isn't there, and the
+ * two differ now. Nothing of it is the user's, so it needs no place among the changes that he can look through.
+ */
+export const REFUSED_FILE_TRIGGER = `CREATE TEMP TRIGGER refused_file AFTER INSERT ON main.desktop_sync_unapplied_writes
+  WHEN NEW.table_name = 'file_refs' AND NEW.reason_code = 'stale_hlc'
+  BEGIN
+    UPDATE desktop_sync_file_versions SET content_hash = '', size_bytes = -1 WHERE file_ref_id = NEW.row_id;
+    DELETE FROM desktop_sync_unapplied_writes WHERE id = NEW.id;
+  END`;
+
 export async function keepSyncedVersion(
   store: DataStore,
   fileRefId: string,

@@ -7,6 +7,7 @@ import {
   DESKTOP_SYNC_TABLE_DEFINITIONS,
   type SyncTableName,
 } from '#main/foundation/records/table-definitions.ts';
+import { REFUSED_FILE_TRIGGER } from '../files/versions.ts';
 
 /**
  * Temporary triggers of the one connection that writes. They leave no trace in the file: a changed schema would make
@@ -41,6 +42,7 @@ export function writerTriggers(reader: DatabaseSync): string[] {
     ...changeTriggers(),
     REPLACED_TEXT_TRIGGER,
     ...changedFileTriggers(),
+    REFUSED_FILE_TRIGGER,
     ...foreignKeyTriggers(reader),
     WAITING_PATCH_TRIGGER,
   ];
