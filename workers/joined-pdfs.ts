@@ -3,6 +3,7 @@
  * answers the PDF, or null when theirs has it all. Runs as a thread of its own: a large document keeps the processor busy
  * for seconds.
  */
+import { createHash } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { parentPort, workerData } from 'node:worker_threads';
 import {
@@ -19,6 +20,8 @@ import {
 export interface JoinedPdfs {
   ours: string;
   theirs: string;
+  /** The SHA-256 of what the two were before, where it is known. */
+  before: string | null;
 }
 
 const END = '%%EOF';
@@ -27,12 +30,13 @@ const LOOKS = ['Subtype', 'Rect', 'InkList', 'QuadPoints', 'Contents', 'C', 'DA'
 /** These lead to the rest of the document. */
 const TIES = ['P', 'Parent', 'Popup'].map((name) => PDFName.of(name));
 
-const { ours, theirs } = workerData as JoinedPdfs;
+const { ours, theirs, before } = workerData as JoinedPdfs;
 const [ourBytes, theirBytes] = await Promise.all([readFile(ours), readFile(theirs)]);
 const open = (bytes: Uint8Array) => PDFDocument.load(bytes, { updateMetadata: false });
 const [ourPdf, theirPdf] = [await open(ourBytes), await open(theirBytes)];
-const before = findCommon(ourBytes, theirBytes);
-const basePages = before ? (await open(before)).getPages() : [];
+const base =
+  findRevision(ourBytes, before) ?? findRevision(theirBytes, before) ?? findCommon(ourBytes, theirBytes);
+const basePages = base ? (await open(base)).getPages() : [];
 const ourPages = ourPdf.getPages();
 const copier = PDFObjectCopier.for(ourPdf.context, theirPdf.context);
 
@@ -51,13 +55,32 @@ for (const [index, page] of theirPdf.getPages().entries()) {
     const there = drawnThere.get(look);
     if (drawnHere.has(look) || !there?.ref) continue;
     page.node.removeAnnot(there.ref);
-    theirPdf.context.delete(there.ref);
+    // Nobody is to read in the file what was erased.
+    const appearance = there.dict.lookup(PDFName.of('AP'));
+    const parts = appearance instanceof PDFDict ? appearance.values() : [];
+    for (const part of [there.ref, ...parts]) if (part instanceof PDFRef) theirPdf.context.delete(part);
     hasJoined = true;
   }
 }
 parentPort?.postMessage(hasJoined ? await theirPdf.save({ updateFieldAppearances: false }) : null);
 
-/** Each save is written behind all that was there before, so the two begin with the PDF that they had in common. */
+/** A save is written behind all that was there before, unless it took something away: then the PDF is written anew. */
+function findRevision(pdf: Buffer, hash: string | null): Buffer | null {
+  const hashing = createHash('sha256');
+  let hashed = 0;
+  for (let end = pdf.indexOf(END); end >= 0; end = pdf.indexOf(END, end + 1)) {
+    // With the end of the line or without it.
+    for (const length of [0, 1, 2].map((more) => end + END.length + more)) {
+      if (length > pdf.length) return null;
+      hashing.update(pdf.subarray(hashed, length));
+      hashed = length;
+      if (hashing.copy().digest('hex') === hash) return pdf.subarray(0, length);
+    }
+  }
+  return null;
+}
+
+/** Two devices that were alike for longer than this one knows begin with the same PDF. */
 function findCommon(one: Buffer, other: Buffer): Buffer | null {
   let same = 0;
   let tooMany = Math.min(one.length, other.length) + 1;

@@ -3,7 +3,14 @@ import { closePdf, openPdf } from './open-pdf.ts';
 import { returnPdfWorker, takePdfWorker } from './pdf-workers.ts';
 import { writePdf } from './written-pdf.ts';
 
-type Annotations = ReadonlyMap<string, object>;
+/** One that was changed or erased has the id of what it was in the PDF. */
+interface Drawn {
+  readonly id?: string;
+  readonly deleted?: boolean;
+  readonly pageIndex: number;
+}
+
+type Annotations = ReadonlyMap<string, Drawn>;
 
 interface Newer {
   readonly bytes: Uint8Array;
@@ -30,9 +37,12 @@ export class NewerPdfs {
     this.#saved = { document, annotations };
     const newer = this.#newer.get(document);
     if (!newer) return writePdf(document);
-    const isKnown = (key: string, one: object) =>
-      JSON.stringify(newer.known.get(key)) === JSON.stringify(one);
-    return drawOnto(newer.bytes, new Map([...annotations].filter(([key, one]) => !isKnown(key, one))));
+    const isKnown = (key: string, one: Drawn) => JSON.stringify(newer.known.get(key)) === JSON.stringify(one);
+    return drawOnto(
+      newer.bytes,
+      document,
+      new Map([...annotations].filter(([key, one]) => !isKnown(key, one))),
+    );
   }
 
   /** What was saved last is in the file. */
@@ -41,18 +51,44 @@ export class NewerPdfs {
   }
 }
 
-async function drawOnto(bytes: Uint8Array, annotations: Annotations): Promise<Uint8Array> {
+async function drawOnto(
+  bytes: Uint8Array,
+  open: PDFDocumentProxy,
+  annotations: Annotations,
+): Promise<Uint8Array> {
   if (annotations.size === 0) return bytes;
   const worker = takePdfWorker();
   try {
-    const document = await openPdf(bytes, worker);
+    const newer = await openPdf(bytes, worker);
     try {
-      for (const [key, one] of annotations) document.annotationStorage.setValue(key, one);
-      return await writePdf(document);
+      for (const [key, one] of annotations) {
+        const { id, ...rest } = one;
+        const same = id === undefined ? undefined : await findSame(newer, open, one.pageIndex, id);
+        // What is gone there needn't be erased, and what was changed here is there again.
+        if (same === undefined && one.deleted) continue;
+        newer.annotationStorage.setValue(key, same === undefined ? rest : { ...rest, id: same });
+      }
+      return await writePdf(newer);
     } finally {
-      await closePdf(document);
+      await closePdf(newer);
     }
   } finally {
     returnPdfWorker(worker);
   }
+}
+
+/** Under its id the newer PDF may have something else. */
+async function findSame(
+  newer: PDFDocumentProxy,
+  open: PDFDocumentProxy,
+  pageIndex: number,
+  id: string,
+): Promise<string | undefined> {
+  const [there, here] = await Promise.all(
+    [newer, open].map(async (pdf) => (await pdf.getPage(pageIndex + 1)).getAnnotations()),
+  );
+  const lookOf = ({ subtype, rect, contentsObj, inkLists }: Record<string, unknown>) =>
+    JSON.stringify([subtype, rect, contentsObj, inkLists]);
+  const known = here?.find((one) => one.id === id);
+  return known && there?.find((one) => lookOf(one) === lookOf(known))?.id;
 }

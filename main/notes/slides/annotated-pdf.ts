@@ -57,7 +57,7 @@ async function replaceSlidesFile(noteId: string, componentId: string, bytes: Uin
 }
 
 async function drawOnto(unseen: string, saved: string): Promise<void> {
-  const joined = await joinPdfs({ ours: saved, theirs: unseen });
+  const joined = await joinPdfs({ ours: saved, theirs: unseen, before: null });
   await writeFile(saved, joined ?? (await readFile(unseen)), { flush: true });
 }
 

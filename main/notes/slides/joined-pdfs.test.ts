@@ -1,6 +1,8 @@
+import { createHash } from 'node:crypto';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
+import { PDFDocument } from 'pdf-lib';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { joinPdfs } from './joined-pdfs.ts';
 import { makePdf } from './test-pdf.ts';
@@ -63,11 +65,11 @@ async function linesOf(bytes: Uint8Array): Promise<number[][]> {
   return pages;
 }
 
-async function join(ours: Uint8Array, theirs: Uint8Array): Promise<Uint8Array | null> {
+async function join(ours: Uint8Array, theirs: Uint8Array, before?: Uint8Array): Promise<Uint8Array | null> {
   const files = { ours: path.join(folder, 'ours.pdf'), theirs: path.join(folder, 'theirs.pdf') };
   writeFileSync(files.ours, ours);
   writeFileSync(files.theirs, theirs);
-  return joinPdfs(files);
+  return joinPdfs({ ...files, before: before ? createHash('sha256').update(before).digest('hex') : null });
 }
 
 test('what two devices draw and erase on the same PDF comes together, in whatever order', async () => {
@@ -86,6 +88,11 @@ test('what two devices draw and erase on the same PDF comes together, in whateve
   const alsoJoined = (await join(theirs, ours)) as Uint8Array;
   expect(await linesOf(alsoJoined)).toEqual(await linesOf(joined));
   expect(await join(joined, alsoJoined)).toBe(null);
+  // Where something was erased the viewer writes all of the PDF anew.
+  const anew = Buffer.from(await (await PDFDocument.load(await change(slides, { erase: 200 }))).save());
+  expect(await linesOf((await join(ours, anew, slides)) as Uint8Array)).toEqual([[300, 310], [100]]);
+  expect(await linesOf((await join(anew, ours, slides)) as Uint8Array)).toEqual([[300, 310], [100]]);
+
   // And it goes on from there.
   const further = await join(await change(joined, { draw: 600 }), await change(joined, { draw: 700 }));
   expect(await linesOf(further as Uint8Array)).toEqual([[200, 300, 310, 400, 600, 700], [500]]);

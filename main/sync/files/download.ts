@@ -11,7 +11,7 @@ import { buildLocalSyncBlobR2Key } from '#main/foundation/records/blob-keys.ts';
 import { disposeFile } from '#main/notes/files/file-disposal.ts';
 import { markUnrecorded, whileUnrecorded } from '#main/notes/files/stored-files.ts';
 import { betweenSaves, unseenSlides } from '#main/notes/slides/annotated-pdf.ts';
-import { joinPdfs } from '#main/notes/slides/joined-pdfs.ts';
+import { type DrawnOnBoth, joinPdfs } from '#main/notes/slides/joined-pdfs.ts';
 import { ROOM_FOR_NOTES_BYTES } from '../constants.ts';
 import { SyncBlobDownloadError } from './blob-client.ts';
 import { NoRoomError } from './failures.ts';
@@ -53,7 +53,10 @@ export async function fetchFile(
   let taken: TakenIn | null = null;
   try {
     const received = await receive(await client.download(id, signal), file, wanted);
-    const version = newer === 'both' && local ? await joinDrawings(local.path, file, received) : received;
+    const version =
+      newer === 'both' && local
+        ? await joinDrawings({ ours: local.path, theirs: file, before: synced?.hash ?? null }, received)
+        : received;
     taken = await betweenSaves(async () => {
       const given = await takeInFile(store, reference, { path: file, version, synced: received });
       if (kind === 'slides') for (const component of given?.components ?? []) unseenSlides.add(component.id);
@@ -112,14 +115,14 @@ async function receive(
 }
 
 /** Something was drawn on these slides here, too: it goes onto the newer ones. */
-async function joinDrawings(ours: string, theirs: string, synced: FileVersion): Promise<FileVersion> {
-  const joined = await joinPdfs({ ours, theirs }).catch((error) => {
+async function joinDrawings(files: DrawnOnBoth, synced: FileVersion): Promise<FileVersion> {
+  const joined = await joinPdfs(files).catch((error) => {
     // An encrypted PDF, for example: what was drawn here last stays.
     console.error('[DesktopSync] The drawings of two devices could not be joined:', error);
-    return readFile(ours);
+    return readFile(files.ours);
   });
   if (!joined) return synced;
-  await writeFile(theirs, joined, { flush: true });
+  await writeFile(files.theirs, joined, { flush: true });
   return { hash: createHash('sha256').update(joined).digest('hex'), size: joined.length };
 }
 
