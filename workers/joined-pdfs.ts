@@ -7,8 +7,8 @@ import { createHash } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { parentPort, workerData } from 'node:worker_threads';
 import {
-  type PDFContext,
   PDFArray,
+  type PDFContext,
   PDFDict,
   PDFDocument,
   PDFName,
@@ -26,7 +26,9 @@ export interface JoinedPdfs {
 
 const END = '%%EOF';
 /** What somebody sees of an annotation, and so what tells it from others: their numbers differ from device to device. */
-const LOOKS = ['Subtype', 'Rect', 'InkList', 'QuadPoints', 'Contents', 'C', 'DA'].map((name) => PDFName.of(name));
+const LOOKS = ['Subtype', 'Rect', 'InkList', 'QuadPoints', 'Contents', 'C', 'DA'].map((name) =>
+  PDFName.of(name),
+);
 /** These lead to the rest of the document. */
 const TIES = ['P', 'Parent', 'Popup'].map((name) => PDFName.of(name));
 
@@ -108,6 +110,10 @@ function annotationsOf(page: PDFDict | undefined): Map<string, { dict: PDFDict; 
 
 function describe(value: PDFObject | undefined, context: PDFContext): string {
   const object = value && context.lookup(value);
-  if (object instanceof PDFArray) return `[${object.asArray().map((one) => describe(one, context)).join(' ')}]`;
+  if (object instanceof PDFArray)
+    return `[${object
+      .asArray()
+      .map((one) => describe(one, context))
+      .join(' ')}]`;
   return object?.toString() ?? '';
 }
