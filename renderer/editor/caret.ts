@@ -15,6 +15,19 @@ export function focusAtOnce(editor: SlateEditor): void {
       ?.setBaseAndExtent(caret.startContainer, caret.startOffset, caret.endContainer, caret.endOffset);
 }
 
+/** What shows a text of its own, and decides itself where the keys go. */
+const OTHER_TEXTS = '[data-slate-editor], .orvo-pdf-area';
+
+/**
+ * For `onMouseDown` around a note: who starts a recording or folds the transcript while writing goes on writing. The
+ * press leaves the focus in the text, if it was there.
+ */
+export function keepCaretInText(event: MouseEvent): void {
+  const isWriting = document.activeElement?.matches('[data-slate-editor], [data-note-title]');
+  const button = event.target instanceof Element && event.target.closest('button');
+  if (isWriting && button && !button.closest(OTHER_TEXTS)) event.preventDefault();
+}
+
 /**
  * The editor hears of a moved caret up to a tenth of a second late. Keys follow each other faster, and would indent
  * another line than the one with the caret, or mark fewer letters than are selected.

@@ -4,7 +4,7 @@ import type { ComponentProps } from 'react';
 import { cn } from './class-names.ts';
 import { lastInputWasPointer } from './last-input.ts';
 import { FLOATING_SURFACE, MENU_ITEM, MENU_ITEM_DESTRUCTIVE, SLIDE_FROM_ANCHOR } from './overlay-styles.ts';
-import { isFocusFree } from './return-focus.ts';
+import { isFocusFree, returnToText } from './return-focus.ts';
 
 export const DropdownMenu = Primitive.Root;
 export const DropdownMenuTrigger = Primitive.Trigger;
@@ -33,6 +33,7 @@ export function DropdownMenuContent({
         )}
         onCloseAutoFocus={(event) => {
           onCloseAutoFocus?.(event);
+          returnToText(event);
           if (lastInputWasPointer() || !isFocusFree()) event.preventDefault();
         }}
         {...props}

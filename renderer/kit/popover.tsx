@@ -2,6 +2,7 @@ import { Popover as Primitive } from 'radix-ui';
 import type { ComponentProps } from 'react';
 import { cn } from './class-names.ts';
 import { FADE_ZOOM, FLOATING_SURFACE, SLIDE_FROM_ANCHOR } from './overlay-styles.ts';
+import { returnToText } from './return-focus.ts';
 
 export const Popover = Primitive.Root;
 export const PopoverTrigger = Primitive.Trigger;
@@ -11,6 +12,7 @@ export function PopoverContent({
   className,
   align = 'center',
   sideOffset = 4,
+  onCloseAutoFocus,
   ...props
 }: ComponentProps<typeof Primitive.Content>) {
   return (
@@ -27,6 +29,10 @@ export function PopoverContent({
           SLIDE_FROM_ANCHOR,
           className,
         )}
+        onCloseAutoFocus={(event) => {
+          onCloseAutoFocus?.(event);
+          returnToText(event);
+        }}
         {...props}
       />
     </Primitive.Portal>

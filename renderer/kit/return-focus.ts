@@ -11,7 +11,14 @@ const DIALOG = '[role="dialog"], [role="alertdialog"]';
  * What had the focus last on the page, and in each dialog over it, the latest last. Menus are gone by the time that
  * their dialog closes, and so is a dialog that led to another one.
  */
-let places: { dialog: Element | null; element: HTMLElement }[] = [];
+let places: Place[] = [];
+
+interface Place {
+  dialog: Element | null;
+  element: HTMLElement;
+  /** In a text: where its caret was, which else would be at the start. */
+  caret?: Range;
+}
 
 if (typeof window !== 'undefined') {
   window.addEventListener(
@@ -24,6 +31,39 @@ if (typeof window !== 'undefined') {
     },
     true,
   );
+  window.addEventListener(
+    'focusout',
+    ({ target }) => {
+      const place = places.findLast(({ element }) => element === target);
+      const selection = getSelection();
+      if (!place?.element.isContentEditable || !selection?.rangeCount) return;
+      const caret = selection.getRangeAt(0);
+      if (place.element.contains(caret.startContainer)) place.caret = caret.cloneRange();
+    },
+    true,
+  );
+}
+
+function focusPlace({ element, caret }: Place): void {
+  element.focus({ preventScroll: true });
+  if (!caret || !element.contains(caret.startContainer)) return;
+  getSelection()?.setBaseAndExtent(
+    caret.startContainer,
+    caret.startOffset,
+    caret.endContainer,
+    caret.endOffset,
+  );
+}
+
+/**
+ * For `onCloseAutoFocus` of what was opened beside a text: who wrote there goes on writing. Whoever went to its button with the
+ * keys is there again.
+ */
+export function returnToText(event: Event): void {
+  const place = places.findLast(({ element }) => element.isConnected);
+  if (!place?.element.isContentEditable || !isFocusFree()) return;
+  event.preventDefault();
+  focusPlace(place);
 }
 
 /** Whatever closed a menu or dialog may have led on to a field, such as the title of a new note. */
@@ -33,10 +73,10 @@ export function isFocusFree(): boolean {
 
 /** For a dialog's `onCloseAutoFocus`, when it has left the page. */
 export function returnFocus(event: Event): void {
-  const element = places.findLast((place) => place.element.isConnected)?.element;
-  if (event.defaultPrevented || !isFocusFree() || !element) return;
+  const place = places.findLast(({ element }) => element.isConnected);
+  if (event.defaultPrevented || !isFocusFree() || !place) return;
   event.preventDefault();
-  element.focus({ preventScroll: true });
+  focusPlace(place);
 }
 
 const OVERLAY = `[role="menu"], ${DIALOG}`;

@@ -1,5 +1,6 @@
 import { lazy, Suspense, useCallback, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { keepCaretInText } from '#renderer/editor/caret.ts';
 import { NoteKeyboardNavigationProvider } from '#renderer/editor/note-keyboard-navigation.tsx';
 import { useEditorSearch } from '#renderer/editor/search/use-editor-search.ts';
 import { SearchBar } from '#renderer/foundation/find/desk-search-bar.tsx';
@@ -43,7 +44,8 @@ export function NoteLayout({ noteId: wantedId, sidebarCollapsed = false }: NoteL
     show({ noteId: wantedId, hasSlides: known });
   }
   return (
-    <div className="flex h-full flex-col">
+    // biome-ignore lint/a11y/noStaticElementInteractions: whatever is pressed in it does what it does
+    <div className="flex h-full flex-col" onMouseDown={({ nativeEvent }) => keepCaretInText(nativeEvent)}>
       <MeetingWaitingBanner noteId={noteId} />
       <VideoPlaybackProvider scopeKey={noteId}>
         {hasSlides ? (

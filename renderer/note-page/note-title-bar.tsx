@@ -71,6 +71,7 @@ export function NoteTitleBar({ noteId }: { noteId: string }) {
     <textarea
       ref={field as React.RefObject<HTMLTextAreaElement>}
       rows={1}
+      data-note-title
       value={text}
       aria-label={t('common:title')}
       placeholder={t('modal:titleDefault')}

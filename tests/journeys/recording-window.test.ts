@@ -86,6 +86,28 @@ test('a microphone that is pulled out is missed, and heard again when it is back
   await button('Close this message').click();
 });
 
+test('who writes goes on writing while a recording is started and stopped, and its transcript folded', async () => {
+  const { keyboard } = program.page;
+  const body = program.page.locator('[data-slate-editor]').first();
+  await button('New note').first().click();
+  await keyboard.type('Written along');
+  await keyboard.press('Enter');
+  await expect.poll(() => body.evaluate((text) => text === document.activeElement)).toBe(true);
+  await keyboard.type('a c');
+  await keyboard.press('ArrowLeft');
+  await keyboard.type('b');
+  await button('Start recording').click();
+  await button('Stop recording').waitFor(LONG);
+  await keyboard.type('b');
+  await button('Stop recording').click();
+  await button('Continue recording').waitFor(LONG);
+  await keyboard.type('b');
+  await program.page.locator('[data-transcript-panel]').getByRole('button').last().click();
+  await button('Expand the panel').click();
+  await keyboard.type('b');
+  await expect.poll(() => body.innerText()).toBe('a bbbbc');
+});
+
 test('a recording that died with the program is there up to its last second, with what is still to be written down', async () => {
   await program.page.getByRole('button', { name: 'New note' }).first().click();
   // The field that stands there may still be the last note's.

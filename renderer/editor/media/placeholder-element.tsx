@@ -76,6 +76,7 @@ export function PlaceholderElement({ element, attributes, children }: ElementVie
               className="flex flex-1 items-center gap-3 rounded-sm p-3 text-left text-muted-foreground outline-none select-none hover:bg-accent focus-visible:ring-2 focus-visible:ring-ring disabled:pointer-events-none"
               disabled={isUploading || isReadOnly}
               onClick={() => picker.current?.click()}
+              onMouseDown={(event) => event.preventDefault()}
               type="button"
             >
               <Icon aria-hidden className="size-5 shrink-0" />
@@ -92,6 +93,7 @@ export function PlaceholderElement({ element, attributes, children }: ElementVie
               <button
                 className="flex items-center gap-1.5 rounded-md px-2 py-1 text-sm outline-none hover:bg-accent focus-visible:ring-2 focus-visible:ring-ring"
                 onClick={() => start(tried)}
+                onMouseDown={(event) => event.preventDefault()}
                 type="button"
               >
                 <RotateCcw aria-hidden className="size-3.5" />
