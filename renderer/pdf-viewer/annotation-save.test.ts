@@ -16,6 +16,7 @@ let statuses: AnnotationSaveStatus[];
 let isInUse: boolean;
 /** What happens while the core writes. */
 let duringWrite: () => unknown;
+let takeUnfinished: () => boolean;
 let saving: AnnotationAutosave<Pdf, string>;
 
 beforeEach(() => {
@@ -26,6 +27,7 @@ beforeEach(() => {
   statuses = [];
   isInUse = false;
   duringWrite = () => {};
+  takeUnfinished = () => true;
   saving = new AnnotationAutosave<Pdf, string>({
     getDocument: () => open,
     placeOf: ({ name }) => name,
@@ -43,7 +45,7 @@ beforeEach(() => {
       open = { name: 'forces.pdf', drawn: '' };
     },
     isInUse: () => isInUse,
-    takeUnfinished: () => true,
+    takeUnfinished: () => takeUnfinished(),
     onStatus: (status) => statuses.push(status),
   });
 });
@@ -64,6 +66,21 @@ test('a burst of changes is one save, after which they are part of the pages', a
   expect(written).toEqual(['forces.pdf: line']);
   expect(reopened).toEqual(['line']);
   expect(statuses).toEqual(['pending', 'pending', 'saving', 'saved']);
+});
+
+test('whoever draws without a pause has all but the last ten seconds in the file', async () => {
+  let isDrawing = false;
+  takeUnfinished = () => !isDrawing;
+  for (let stroke = 1; stroke <= 50; stroke++) {
+    isDrawing = true;
+    await vi.advanceTimersByTimeAsync(900);
+    isDrawing = false;
+    draw(`${stroke} strokes`);
+    await vi.advanceTimersByTimeAsync(160);
+  }
+  expect(written).toEqual([11, 22, 33, 44].map((count) => `forces.pdf: ${count} strokes`));
+  // The page under the pen stays as it is.
+  expect(reopened).toEqual([]);
 });
 
 test('what ends as it was needs no save', async () => {

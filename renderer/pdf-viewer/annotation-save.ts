@@ -1,5 +1,8 @@
 /** The quiet time after the last change before it is saved. */
 export const PDF_ANNOTATION_AUTOSAVE_DEBOUNCE_MS = 1500;
+/** Whoever draws all the time leaves no quiet time: then a change is saved between two strokes. */
+const LONGEST_WAIT_MS = 10_000;
+const BETWEEN_STROKES_MS = 50;
 
 export type AnnotationSaveStatus = 'idle' | 'pending' | 'saving' | 'saved' | 'error';
 
@@ -33,6 +36,8 @@ export class AnnotationAutosave<Document extends object, Place> {
   readonly #savedHashes = new WeakMap<Document, string>();
   #timer: ReturnType<typeof setTimeout> | undefined;
   #isPending = false;
+  /** When the oldest change came that no save has taken yet. */
+  #waitsSince: number | undefined;
   #status: AnnotationSaveStatus = 'idle';
   #running: Promise<void> | undefined;
   #closers = 0;
@@ -50,11 +55,19 @@ export class AnnotationAutosave<Document extends object, Place> {
     this.#isPending = true;
     const document = this.#needs.getDocument();
     if (!this.#running && document && this.#isChanged(document)) this.#show('pending');
+    this.#waitsSince ??= Date.now();
+    const left = this.#waitsSince + LONGEST_WAIT_MS - Date.now();
     clearTimeout(this.#timer);
-    this.#timer = setTimeout(() => {
-      if (!this.#needs.takeUnfinished()) return this.onAnnotationChange();
-      this.runAnnotationSave().catch((error) => console.error('Failed to save the annotations:', error));
-    }, PDF_ANNOTATION_AUTOSAVE_DEBOUNCE_MS);
+    this.#timer = setTimeout(
+      () => {
+        if (!this.#needs.takeUnfinished()) return this.onAnnotationChange();
+        const isDrawing = left < PDF_ANNOTATION_AUTOSAVE_DEBOUNCE_MS;
+        this.runAnnotationSave({ reloadAfterSave: !isDrawing }).catch((error) =>
+          console.error('Failed to save the annotations:', error),
+        );
+      },
+      Math.max(BETWEEN_STROKES_MS, Math.min(left, PDF_ANNOTATION_AUTOSAVE_DEBOUNCE_MS)),
+    );
   };
 
   async runAnnotationSave({ force = false, reloadAfterSave = true }: SaveOptions = {}): Promise<void> {
@@ -62,6 +75,7 @@ export class AnnotationAutosave<Document extends object, Place> {
     const place = document && this.#needs.placeOf(document);
     if (!document || !place) return;
     clearTimeout(this.#timer);
+    this.#waitsSince = undefined;
     if (!force) {
       if (!this.#isPending) return;
       if (!this.#isChanged(document)) {
