@@ -65,7 +65,7 @@ export const MessageResponse = memo(
         translations={texts}
         isAnimating={isAnimating}
         parseIncompleteMarkdown={isAnimating}
-        className={cn('answer select-text [&>*:first-child]:mt-0 [&>*:last-child]:mb-0', className)}
+        className={cn('answer select-text space-y-3 [&>*:first-child]:mt-0 [&>*:last-child]:mb-0', className)}
         {...options}
       >
         {preprocessMath(children)}

@@ -1,4 +1,4 @@
-import { useVirtualizer } from '@tanstack/react-virtual';
+import { defaultRangeExtractor, type Range, useVirtualizer } from '@tanstack/react-virtual';
 import { ArrowDown } from 'lucide-react';
 import { type ReactNode, useCallback, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
@@ -10,20 +10,21 @@ import { MessageChoices } from '../steps/choices.ts';
 const OVERSCAN = 3;
 const GAP = 24;
 const NEAR_END_PX = 60;
-const LINE_HEIGHT = 22;
+const LINE_HEIGHT = 23;
+const PARAGRAPH_GAP = 12;
 const LETTERS_A_LINE = 80;
 
 /** So near the truth that the scroll bar doesn't jump as messages are drawn and measured. */
 function estimateHeight(message: ChatUiMessage | undefined): number {
   if (!message) return LINE_HEIGHT;
-  const lines = getMessageText(message)
-    .split('\n')
-    .reduce((sum, line) => sum + Math.max(1, Math.ceil(line.length / LETTERS_A_LINE)), 0);
-  return lines * LINE_HEIGHT + (message.role === 'user' ? 16 : 48);
+  const heightOf = (line: string) =>
+    line === '' ? PARAGRAPH_GAP : Math.ceil(line.length / LETTERS_A_LINE) * LINE_HEIGHT;
+  const lines = getMessageText(message).split('\n');
+  return lines.reduce((sum, line) => sum + heightOf(line), message.role === 'user' ? 16 : 40);
 }
 
 /**
- * The messages of a chat, of which only those near the view exist. It stays at its end while the chat grows, until the
+ * The messages of a chat, of which only the last and those near the view exist. It stays at its end while the chat grows, until the
  * reader goes up; who comes back to the chat finds the place where they were.
  */
 export function MessageLog({
@@ -41,12 +42,22 @@ export function MessageLog({
   const [isAtEnd, setAtEnd] = useState(view.offset === undefined);
   const getItemKey = useCallback((index: number) => messages[index]?.id ?? index, [messages]);
   const estimateSize = useCallback((index: number) => estimateHeight(messages[index]), [messages]);
+  // The last answer may wait for a key that is half typed, or for a sign-in in the browser.
+  const rangeExtractor = useCallback(
+    (range: Range) => {
+      const shown = defaultRangeExtractor(range);
+      const last = range.count - 1;
+      return conversation.isAnswering || shown.at(-1) === last ? shown : [...shown, last];
+    },
+    [conversation],
+  );
   const virtualizer = useVirtualizer<HTMLDivElement, HTMLDivElement>({
     count: messages.length,
     getScrollElement: () => scroller.current,
     getItemKey,
     estimateSize,
     overscan: OVERSCAN,
+    rangeExtractor,
     gap: GAP,
     paddingStart: GAP,
     paddingEnd: GAP,
