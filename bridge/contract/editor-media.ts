@@ -12,6 +12,8 @@ const importRequest = v.object({
   /** Where the file is put: an image gets a reference that syncs with the note or the chat. */
   noteId: v.optional(v.string()),
   chatSessionId: v.optional(v.string()),
+  /** What stands in the note until the file does. */
+  placeholderId: v.optional(v.string()),
   /** The user's own image when `data` is a copy made smaller for syncing. */
   original: v.optional(v.object(file)),
 });
@@ -33,6 +35,8 @@ export const editorMedia = accountDomain().operations({
   /** The local address ("orvo-media://…") of a referenced image, by the id of its reference; null without a file. */
   resolveFile: operation([v.string()]).answers<string | null>(),
   importFile: operation([importRequest]).answers<EditorMediaImportResult>(),
+  /** The file that was taken in for a placeholder, when the note was left before it had it; null when there is none. */
+  findImport: operation([v.string()]).answers<EditorMediaImportResult | null>(),
   /** Any address that a text may hold. */
   download: operation([v.string()]).answers<{ canceled: boolean }>({ windowOnly: true }),
 });

@@ -37,6 +37,28 @@ test('a picture that is put into a note is shown', async () => {
   expect(size).toEqual([30, 20]);
 });
 
+test('a picture that was pasted just before a crash finds its place when the note is opened', async () => {
+  const { page } = program;
+  const png = [...PNG.sync.write(new PNG({ width: 30, height: 20 }))];
+  // As Orvo leaves them when it dies before the text is saved again.
+  await page.evaluate(async (bytes) => {
+    const { lectureNotes, noteComponents, editorMedia } = window.api;
+    const { id: note_id } = await lectureNotes.create({ title: 'Crashed', lecture_date: '2026-03-02' });
+    const file = { data: new Uint8Array(bytes), mimeType: 'image/png', originalName: 'board.png' };
+    await editorMedia.importFile({ ...file, noteId: note_id, placeholderId: 'pasted' });
+    const placeholder = { type: 'placeholder', mediaType: 'img', id: 'pasted', children: [{ text: '' }] };
+    const body = {
+      title: 'memo',
+      component_type: 'meeting_notes',
+      content_text: JSON.stringify([placeholder]),
+    } as const;
+    await noteComponents.create({ ...body, note_id });
+  }, png);
+  await page.getByRole('treeitem', { name: 'Crashed' }).click();
+  const picture = page.locator('[data-slate-editor] img');
+  await expect.poll(() => picture.evaluate((image) => (image as HTMLImageElement).naturalWidth)).toBe(30);
+});
+
 test('the screen is filmed, and the note’s video plays', async () => {
   const { page } = program;
   const sessionId = await page.evaluate(async (note) => {

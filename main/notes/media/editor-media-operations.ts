@@ -9,6 +9,7 @@ import { parseEditorMediaReference } from '#shared/notes/editor-media.ts';
 import { resolveEditorImageReference } from './editor-image-references.ts';
 import { isLegacyEditorMediaAllowed, resolveEditorMediaPath } from './editor-media-path.ts';
 import { EditorMediaStorageService } from './editor-media-storage.ts';
+import { findImport } from './recent-imports.ts';
 
 export type EditorMediaNeeds = Pick<App, 'desktop' | 'windowOf'>;
 
@@ -23,6 +24,7 @@ export function setupEditorMediaHandlers({ desktop, windowOf }: EditorMediaNeeds
   createDomainHandlers('editorMedia', {
     resolveFile: (_caller, fileRefId) => resolveEditorImageReference(fileRefId),
     importFile: (_caller, request) => storage.importFile(request),
+    findImport: (_caller, placeholderId) => findImport(placeholderId),
 
     async download({ sender }, address) {
       if (/^https?:/i.test(address)) return downloadFromWeb(address, (name) => choosePlace(sender, name));

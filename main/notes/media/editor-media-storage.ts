@@ -13,6 +13,7 @@ import {
   registerEditorImageReference,
 } from './editor-image-references.ts';
 import { createEditorMediaUrl } from './editor-media-path.ts';
+import { rememberImport } from './recent-imports.ts';
 
 type MediaFile = Pick<EditorMediaImportRequest, 'data' | 'mimeType' | 'originalName'>;
 
@@ -39,7 +40,7 @@ export class EditorMediaStorageService {
 
     const { fileName, filePath } = await storeFile(stored);
     const reference = scope && (await register(scope, filePath, stored, original));
-    return {
+    const imported = {
       fileName,
       filePath,
       fileSize: stored.data.length,
@@ -48,6 +49,8 @@ export class EditorMediaStorageService {
       originalName: (original ?? stored).originalName,
       ...reference,
     };
+    if (request.placeholderId) rememberImport(request.placeholderId, imported);
+    return imported;
   }
 }
 

@@ -11,6 +11,7 @@ import {
 } from './editor-image-references.ts';
 import { createEditorMediaUrl, resolveEditorMediaPath } from './editor-media-path.ts';
 import { EditorMediaStorageService } from './editor-media-storage.ts';
+import { findImport } from './recent-imports.ts';
 
 let library: TestLibrary;
 let signedInAs: string | null;
@@ -73,6 +74,15 @@ test('an image of a note becomes a reference that finds the user’s own file', 
   expect(basename((await find()) ?? '')).toBe('renamed.png');
   lose();
   expect(await find()).toBeNull();
+});
+
+test('a file that came just before a crash is found by its placeholder, as long as it is there', async () => {
+  const imported = await inAccount(() => storage.importFile({ ...png, noteId: 'note', placeholderId: 'a' }));
+  await inAccount(() => storage.importFile({ ...png, noteId: 'note', placeholderId: 'b' }));
+  const find = (id: string) => inAccount(() => findImport(id));
+  expect([find('a'), find('c')]).toEqual([imported, null]);
+  renameSync(imported.filePath, library.path('elsewhere.png'));
+  expect(find('a')).toBeNull();
 });
 
 test('what is no image of a note or chat stays on this device in full', async () => {

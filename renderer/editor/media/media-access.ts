@@ -7,7 +7,7 @@ import { safeMediaAddress } from '../safe-address.ts';
 
 /** The files of the account and the note on screen. Another account or note is another object. */
 export interface MediaAccess {
-  files: Pick<AccountClient['editorMedia'], 'importFile' | 'download'>;
+  files: Pick<AccountClient['editorMedia'], 'importFile' | 'findImport' | 'download'>;
   noteId: string | null;
   reads: QueryClient;
   /** Asks where the file of a reference lies; null where it can't be had. */

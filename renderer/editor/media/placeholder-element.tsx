@@ -31,7 +31,9 @@ export function PlaceholderElement({ element, attributes, children }: ElementVie
   const isReadOnly = useEditorReadOnly();
   const picker = useRef<HTMLInputElement>(null);
   const shownSize = useRef<ShownSize>(undefined);
-  const { isUploading, progress, uploadingFile, uploadedFile, uploadFile } = useUploadFile();
+  const { isUploading, progress, uploadingFile, uploadedFile, uploadFile, findUploaded } = useUploadFile(
+    String(element.id),
+  );
   /** The file of the last attempt: what was pasted lies nowhere to be picked again. */
   const [tried, setTried] = useState<File>();
   const hasFailed = tried !== undefined && !isUploading && !uploadedFile;
@@ -46,6 +48,7 @@ export function PlaceholderElement({ element, attributes, children }: ElementVie
   useEffect(() => {
     const waiting = uploadingFiles.get(String(element.id));
     if (waiting) start(waiting);
+    else if (!isReadOnly) findUploaded().catch((error) => console.error('[NoteEditor]', error));
   }, []);
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the file is there
   useEffect(() => {

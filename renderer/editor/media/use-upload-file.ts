@@ -1,5 +1,6 @@
 import i18next from 'i18next';
 import { useContext, useEffect, useRef, useState } from 'react';
+import type { EditorMediaImportResult } from '#bridge/contract/editor-media.ts';
 import { showErrorToast } from '#renderer/kit/toast.tsx';
 import { type MediaAccess, MediaAccessContext } from './media-access.ts';
 import { shrinkForSync } from './shrink-image.ts';
@@ -29,8 +30,11 @@ interface Upload {
 const IDLE = { isUploading: false, progress: 0 };
 const STARTED_PERCENT = 10;
 
-/** Takes files into the account's storage. What was begun for another account or note shows nothing here. */
-export function useUploadFile() {
+/**
+ * Takes files into the account's storage, for the placeholder of this id. What was begun for another account or note shows
+ * nothing here.
+ */
+export function useUploadFile(placeholderId: string) {
   const access = useContext(MediaAccessContext);
   const current = useRef<MediaAccess | undefined>(undefined);
   const [upload, setUpload] = useState<Upload>({ scope: access, ...IDLE });
@@ -48,7 +52,7 @@ export function useUploadFile() {
       isCurrent() && setUpload((held) => ({ ...held, scope: access, ...state }));
     show({ isUploading: true, progress: STARTED_PERCENT, uploadingFile: file, uploadedFile: undefined });
     try {
-      const uploadedFile = await importFile(access, file);
+      const uploadedFile = await importFile(access, file, placeholderId);
       show({ progress: 100, uploadedFile });
       return uploadedFile;
     } catch (error) {
@@ -59,17 +63,33 @@ export function useUploadFile() {
       show({ ...IDLE, uploadingFile: undefined });
     }
   };
+  /** Shows the file that was taken in before a crash, if there is one. */
+  const findUploaded = async (): Promise<void> => {
+    const imported = await access?.files.findImport(placeholderId);
+    if (imported && current.current === access) {
+      setUpload((held) => ({ ...held, scope: access, uploadedFile: toUploadedFile(imported) }));
+    }
+  };
   const { scope: _scope, ...state } = upload.scope === access ? upload : { scope: access, ...IDLE };
-  return { ...(state as Omit<Upload, 'scope'>), uploadFile };
+  return { ...(state as Omit<Upload, 'scope'>), uploadFile, findUploaded };
 }
 
-async function importFile({ files, noteId }: MediaAccess, file: File): Promise<UploadedEditorFile> {
+async function importFile(
+  { files, noteId }: MediaAccess,
+  file: File,
+  placeholderId: string,
+): Promise<UploadedEditorFile> {
   const synced = await shrinkForSync(file);
   const imported = await files.importFile({
     ...(await contentOf(synced)),
     ...(noteId !== null && { noteId }),
     ...(synced !== file && { original: await contentOf(file) }),
+    placeholderId,
   });
+  return toUploadedFile(imported);
+}
+
+function toUploadedFile(imported: EditorMediaImportResult): UploadedEditorFile {
   const { fileRefId, fileName, filePath, fileSize, fileUrl, mimeType, originalName } = imported;
   return {
     ...(fileRefId ? { fileRefId } : { localPath: filePath }),
