@@ -1,5 +1,6 @@
 import { setImmediate as letOthersWork } from 'node:timers/promises';
-import { readAll, sql } from '#main/database/store/sql.ts';
+import { readPages } from '#main/database/store/read-pages.ts';
+import { sql } from '#main/database/store/sql.ts';
 import { getDataStore } from '#main/database/store/swappable-data-store.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
 import { type SearchedComponent, SearchedTexts } from '#main/notes/library/searched-texts.ts';
@@ -134,13 +135,21 @@ const searchedLetters = new SearchedTexts(searchedLettersOf);
 /** The titles of so many components are compared at once: others want their turn. */
 const COMPARED_AT_ONCE = 2000;
 
+const compareTexts = (one: string, other: string) => (one < other ? -1 : one > other ? 1 : 0);
+
 /** The best first. */
 async function rankNotes(notes: readonly ChatNote[], query: string, scope: ChatScope): Promise<Hit[]> {
-  const components = await readAll<FoundComponent>(
-    getDataStore(),
-    sql`SELECT id, note_id, component_type, title, updated_hlc, octet_length(content_text) AS length
-      FROM note_components AS component WHERE ${chatAccessSql(scope, 'components', 'component')}
-      ORDER BY display_order, component_type, title, id`,
+  const components: (FoundComponent & { display_order: number })[] = [];
+  const all = sql`SELECT id, note_id, component_type, title, display_order, updated_hlc,
+      octet_length(content_text) AS length
+    FROM note_components AS component WHERE ${chatAccessSql(scope, 'components', 'component')}`;
+  for await (const page of readPages<(typeof components)[number]>(getDataStore(), all))
+    components.push(...page);
+  components.sort(
+    (one, other) =>
+      one.display_order - other.display_order ||
+      compareTexts(one.component_type, other.component_type) ||
+      compareTexts(one.title, other.title),
   );
   await letOthersWork();
   const readable = components.filter(({ component_type }) => isNoteToolComponentType(component_type));

@@ -66,6 +66,22 @@ test('a search knows texts as they are now, and each by itself', async () => {
   expect([await find('warm'), await find('cold'), await find('wa')]).toEqual([[], ['One'], ['Two']]);
 });
 
+test('among thousands of notes none is passed over, and others have their turn meanwhile', async () => {
+  const ids = Array.from({ length: 4100 }, (_, index) => `note-${String(index).padStart(4, '0')}`);
+  await notes.store.execute(
+    `INSERT INTO lecture_notes (id, title, lecture_date, updated_at)
+      SELECT value, 'Lecture ' || value, '2026-01-01', CASE value WHEN 'note-3999' THEN '2030-01-01 00:00:00' ELSE '2026-01-01 00:00:00' END
+      FROM json_each(?)`,
+    [JSON.stringify(ids)],
+  );
+  let turns = 0;
+  const counting = setInterval(() => turns++, 0);
+  expect(await notes.searchLectureNotes('lecture note-')).toHaveLength(ids.length);
+  expect(await notes.getLatestContentChangeAt()).toBe('2030-01-01T00:00:00.000Z');
+  clearInterval(counting);
+  expect(turns).toBeGreaterThan(0);
+});
+
 test('a search finds texts too where there is no place to keep them', async () => {
   await addText((await newNote('One')).id, 'summary', paragraph('warm'));
   vi.resetModules();

@@ -1,15 +1,8 @@
 import type { NewLectureNote } from '#bridge/contract/lecture-notes.ts';
 import { activeContentRowSql, softDeleteAssignmentsSql } from '#main/database/access-filters.ts';
 import type { DataStore, SqlValue } from '#main/database/store/data-store.ts';
-import {
-  insertSql,
-  rawSql,
-  readAll,
-  readFirst,
-  type SqlFragment,
-  sql,
-  write,
-} from '#main/database/store/sql.ts';
+import { readPages } from '#main/database/store/read-pages.ts';
+import { insertSql, rawSql, readAll, type SqlFragment, sql, write } from '#main/database/store/sql.ts';
 import { getDataStore } from '#main/database/store/swappable-data-store.ts';
 import { assertUpdatableColumns, assignmentsSql } from '#main/database/store/updatable-columns.ts';
 import { createUuidV7 } from '#main/foundation/records/row-id.ts';
@@ -162,14 +155,15 @@ export class LectureNotesRepository {
 
   /** Changes whenever a note or a component was written; in one form whatever form the rows have. */
   async getLatestContentChangeAt(): Promise<string | null> {
-    const latest = (table: string) =>
-      sql`SELECT max(strftime('%Y-%m-%dT%H:%M:%fZ', updated_at)) AS at FROM ${rawSql(table)}
+    let latest: string | null = null;
+    for (const table of ['lecture_notes', 'note_components']) {
+      const times = sql`SELECT id, strftime('%Y-%m-%dT%H:%M:%fZ', updated_at) AS at FROM ${rawSql(table)}
         WHERE ${activeContentRowSql()}`;
-    const row = await readFirst<{ at: string | null }>(
-      this.store,
-      sql`SELECT max(at) AS at FROM (${latest('lecture_notes')} UNION ALL ${latest('note_components')})`,
-    );
-    return row?.at ?? null;
+      for await (const page of readPages<{ id: string; at: string | null }>(this.store, times)) {
+        for (const { at } of page) if (at !== null && (latest === null || at > latest)) latest = at;
+      }
+    }
+    return latest;
   }
 
   async getEmptyLectureNoteCleanupCandidates(

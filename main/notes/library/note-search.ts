@@ -1,6 +1,7 @@
 import { activeContentRowSql } from '#main/database/access-filters.ts';
 import type { DataStore } from '#main/database/store/data-store.ts';
-import { readAll, sql, valuesSql } from '#main/database/store/sql.ts';
+import { readPages } from '#main/database/store/read-pages.ts';
+import { sql, valuesSql } from '#main/database/store/sql.ts';
 import { getNoteComponentPlainText } from '#shared/notes/component-text.ts';
 import type { LectureNoteSearchResult } from '#shared/notes/lecture-note.ts';
 import { FOLDER_COLUMNS, LATEST_CHANGE_FIRST, notesInFoldersSql, readNotes } from './note-rows.ts';
@@ -13,16 +14,15 @@ export async function searchNotes(store: DataStore, query: string): Promise<Lect
   const wanted = query.trim().toLowerCase();
   if (!wanted) return [];
 
-  const titles = await readAll<{ id: string; title: string | null }>(
-    store,
-    sql`SELECT id, title FROM lecture_notes WHERE ${activeContentRowSql()}`,
-  );
-  const matching = new Set(titles.filter(({ title }) => holds(title, wanted)).map(({ id }) => id));
-  const components = await readAll<SearchedComponent & { note_id: string; title: string }>(
-    store,
-    sql`SELECT id, note_id, title, updated_hlc, octet_length(content_text) AS length
-      FROM note_components WHERE ${activeContentRowSql()}`,
-  );
+  const matching = new Set<string>();
+  const titles = sql`SELECT id, title FROM lecture_notes WHERE ${activeContentRowSql()}`;
+  for await (const page of readPages<{ id: string; title: string | null }>(store, titles)) {
+    for (const { id, title } of page) if (holds(title, wanted)) matching.add(id);
+  }
+  const components: (SearchedComponent & { note_id: string; title: string })[] = [];
+  const all = sql`SELECT id, note_id, title, updated_hlc, octet_length(content_text) AS length
+    FROM note_components WHERE ${activeContentRowSql()}`;
+  for await (const page of readPages<(typeof components)[number]>(store, all)) components.push(...page);
   const found = new Set<string>();
   await plainTexts.find(store, components, [wanted], (id) => found.add(id));
   for (const { id, note_id, title } of components) {
