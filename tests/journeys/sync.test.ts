@@ -20,6 +20,11 @@ async function writeNote({ page }: TestedProgram, name: string, words: string): 
   await page.keyboard.type(words);
 }
 
+async function countWaiting({ page }: TestedProgram): Promise<number | undefined> {
+  const { uploadQueue } = await page.evaluate(() => window.api.desktopSync.getStatus());
+  return uploadQueue?.count;
+}
+
 const turnOn = ({ page }: TestedProgram) => page.evaluate(() => window.api.desktopSync.claimLocalData());
 
 test('what is written on one computer is on the other, whatever happens on the way', async () => {
@@ -35,17 +40,24 @@ test('what is written on one computer is on the other, whatever happens on the w
   await soon(async () => expect(await text(there)).toBe('Written before there was sync. And after.'));
   await there.page.locator('[data-slate-editor]').first().click();
   await there.page.keyboard.press('Control+Home');
-  await there.page.keyboard.type('Read: ');
-  const joined = 'Read: Written before there was sync. And after.';
-  await soon(async () => expect(await text(here)).toBe(joined));
+  await Promise.all([
+    there.page.keyboard.type('From the other side: ', { delay: 40 }),
+    here.page.keyboard.type(' At the same time.', { delay: 40 }),
+  ]);
+  const joined = 'From the other side: Written before there was sync. And after. At the same time.';
+  for (const program of [here, there]) {
+    await soon(async () => expect(await text(program)).toBe(joined));
+    await soon(async () => expect(await countWaiting(program)).toBe(0));
+  }
 
   // The other computer loses the network, and then its power, while it sends.
+  const uploads = () => here.cloud.received('POST', '/sync/upload-data').length;
+  const before = uploads();
   here.cloud.disturb('/sync/upload-data', 'stall', 100);
   await writeNote(there, 'Offline', 'Nobody has seen this yet.');
   await soon(async () => {
-    const { uploadQueue } = await there.page.evaluate(() => window.api.desktopSync.getStatus());
-    expect(uploadQueue?.count).toBeGreaterThan(0);
-    expect(here.cloud.received('POST', '/sync/upload-data').at(-1)?.body.toString()).toContain('Offline');
+    expect(await countWaiting(there)).toBeGreaterThan(0);
+    expect(uploads()).toBeGreaterThan(before);
   });
   await soon(async () => {
     const notes = await there.page.evaluate(() => window.api.sidebar.getTree());

@@ -108,13 +108,14 @@ export class SyncConnection {
   }
 
   async #connect({ database, dataStore }: DesktopSyncStore, retryUploads: boolean): Promise<void> {
-    const { options, files, accountId } = this.#profile;
+    const { options, files, texts, accountId } = this.#profile;
     this.#repairs ??= repairStore(dataStore, accountId);
     await this.#repairs;
     await this.#streams.configure(database, this.#profile.isPersonalDownloadEnabled());
     this.#connector ??= new OrvoPowerSyncConnector({
       auth: options.auth,
       store: dataStore,
+      texts,
       isPersonalSyncEnabled: () => this.#profile.isPersonalUploadEnabled(),
       onBatchAcknowledged: () => files.continueUploads(),
     });

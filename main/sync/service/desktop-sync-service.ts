@@ -248,7 +248,7 @@ export class DesktopSyncService {
     profile.notes = await openAccountNotes({
       storePath,
       backendFingerprint,
-      owner: { accountId, ...(onTextsReplaced && { onTextsReplaced }) },
+      owner: { accountId, onTextsReplaced: (texts) => onTextsReplaced?.(texts, profile.texts) },
       ...(shouldMigrateAppDb(storePath, accountId) && { copiedDatabase: getDatabasePaths().dbPath }),
       ...(openWorker && { openWorker }),
       ...(care && { care }),

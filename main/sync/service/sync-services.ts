@@ -86,7 +86,7 @@ export class SyncServices {
       storePath: file,
       storageRoot,
       run,
-      onTextsReplaced: (texts) => void run(() => joinIncomingTexts(texts)).catch(() => {}),
+      onTextsReplaced: (texts, shared) => void run(() => joinIncomingTexts(texts, shared)).catch(() => {}),
       ...this.#shell.extend?.(accountId),
     });
     await this.#openStore(service).finally(() => threads?.stop());

@@ -29,7 +29,7 @@ interface Transaction {
 }
 
 /** Beside the tables that the program knows the engine reports its own, and the temporary ones. */
-const IGNORED_TABLES = /^(ps_|changed_rows$|changed_files$|replaced_texts$)/;
+const IGNORED_TABLES = /^(ps_|changed_rows$|changed_files$|replaced_texts$|first_texts$)/;
 
 /**
  * A store over the sync engine, which queues each write for upload. Writes go through the engine's one writer, in a

@@ -29,10 +29,15 @@ const UNSEEN_COLUMNS: ReadonlySet<string> = new Set([
 /** Each says where a row belongs, or that it is gone, which other rows may count on: their order in the queue stays. */
 const PLACING_COLUMNS = ['channel_id', 'folder_id', 'parent_id', 'note_id', 'session_id', 'deleted_at'];
 
+/** All of an entry before its values: `{"op":"PUT","id":"…","type":"folders","`. */
+const rowOf = (data: string) => `substr(${data}, 1, instr(${data}, '"data":'))`;
+const isPatch = (data: string) => `substr(${data}, 1, 13) = '{"op":"PATCH"'`;
+
 /** `is_download` tells the engine's own writes apart, which come in between those of the program. */
 const TABLES = [
   'CREATE TEMP TABLE changed_rows (is_download INTEGER NOT NULL, table_name TEXT NOT NULL, note_id TEXT)',
   'CREATE TEMP TABLE replaced_texts (component_id TEXT PRIMARY KEY, note_id TEXT NOT NULL, before TEXT, after TEXT)',
+  'CREATE TEMP TABLE first_texts (component_id TEXT PRIMARY KEY, text TEXT)',
   'CREATE TEMP TABLE changed_files (file_ref_id TEXT PRIMARY KEY)',
 ];
 
@@ -41,6 +46,7 @@ export function writerTriggers(reader: DatabaseSync): string[] {
     ...TABLES,
     ...changeTriggers(),
     REPLACED_TEXT_TRIGGER,
+    FIRST_TEXT_TRIGGER,
     ...changedFileTriggers(),
     REFUSED_FILE_TRIGGER,
     ...foreignKeyTriggers(reader),
@@ -82,6 +88,17 @@ const REPLACED_TEXT_TRIGGER = `CREATE TEMP TRIGGER replaced_text AFTER UPDATE OF
   BEGIN
     INSERT INTO replaced_texts VALUES (OLD.id, OLD.note_id, OLD.content_text, NEW.content_text)
       ON CONFLICT (component_id) DO UPDATE SET after = excluded.after;
+  END`;
+
+/** What a text was when this device began to change it, while the cloud had the same. */
+const FIRST_TEXT_TRIGGER = `CREATE TEMP TRIGGER first_text BEFORE UPDATE OF content_text ON main.note_components
+  WHEN NOT powersync_in_sync_operation() AND OLD.content_text IS NOT NEW.content_text
+    AND NOT EXISTS (SELECT 1 FROM ps_crud WHERE ${rowOf('data')} IN (
+      '{"op":"PATCH","id":' || json_quote(OLD.id) || ',"type":"note_components","',
+      '{"op":"PUT","id":' || json_quote(OLD.id) || ',"type":"note_components","'))
+  BEGIN
+    INSERT INTO first_texts VALUES (OLD.id, OLD.content_text)
+      ON CONFLICT (component_id) DO UPDATE SET text = excluded.text;
   END`;
 
 /** Which files may have to be sent or fetched: looking at all of them with every change would take too long. */
@@ -139,10 +156,6 @@ function foreignKeyTriggers(reader: DatabaseSync): string[] {
       BEGIN SELECT RAISE(ABORT, 'FOREIGN KEY constraint failed'); END`;
   });
 }
-
-/** All of an entry before its values: `{"op":"PUT","id":"…","type":"folders","`. */
-const rowOf = (data: string) => `substr(${data}, 1, instr(${data}, '"data":'))`;
-const isPatch = (data: string) => `substr(${data}, 1, 13) = '{"op":"PATCH"'`;
 
 /** Finds the waiting changes of a row. Lives in the file, beside the engine's queue. */
 export const WAITING_CHANGES_INDEX = `CREATE INDEX IF NOT EXISTS desktop_sync_waiting_changes

@@ -16,6 +16,7 @@ import {
   SYNC_UPLOAD_TARGET_BATCH_BYTES,
 } from '../constants.ts';
 import { recordSentHlcs, type SyncUploadOperation, stampPastSentHlcs } from './sent-hlcs.ts';
+import type { SharedTexts } from './shared-texts.ts';
 import { preserveUnappliedWrites } from './unapplied-writes.ts';
 import {
   createSyncUploadOperation,
@@ -36,6 +37,7 @@ interface QueuedOperation {
 interface ConnectorOptions {
   readonly auth: Account;
   readonly store: DataStore;
+  readonly texts: SharedTexts;
   /** Asked before each batch. */
   isPersonalSyncEnabled?(): boolean;
   onBatchAcknowledged?(): void;
@@ -208,9 +210,11 @@ export class OrvoPowerSyncConnector implements PowerSyncBackendConnector {
     signal: AbortSignal,
     queued: readonly QueuedOperation[],
   ): Promise<SyncUploadOperation[]> {
+    const { auth, store, texts } = this.#options;
+    await texts.rememberFirst(store, operations);
     const { response, body } = await readSyncUploadResponse(
       (requestSignal) =>
-        this.#options.auth.authenticatedFetch(
+        auth.authenticatedFetch(
           syncApiAddress('/sync/upload-data'),
           { method: 'POST', body: JSON.stringify({ batch: operations }), signal: requestSignal },
           { timeoutMs: 0 },
@@ -219,6 +223,7 @@ export class OrvoPowerSyncConnector implements PowerSyncBackendConnector {
     );
     if (!response.ok) throw new SyncUploadHttpError(response, body);
     const refused = readRefusedOperations(parseJsonObject(body, 'PowerSync upload response'), operations);
+    texts.addSent(operations.filter((sent) => refused.every(({ operation }) => operation !== sent)));
     const lost = refused.filter(
       // Both sides have deleted it.
       ({ operation, reason }) => reason !== 'tombstone_exists' || !operation.opData.deleted_at,
@@ -226,7 +231,7 @@ export class OrvoPowerSyncConnector implements PowerSyncBackendConnector {
     const queueIdOf = (operation: SyncUploadOperation) =>
       queued.find((one) => one.operation === operation)?.queueId ?? null;
     await preserveUnappliedWrites(
-      this.#options.store,
+      store,
       lost.map(({ operation, reason }) => ({ operation, reason, queueId: queueIdOf(operation) })),
     );
     return lost.filter(({ reason }) => !CLOUD_KNOWS_BETTER.has(reason)).map(({ operation }) => operation);

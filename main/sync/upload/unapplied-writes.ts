@@ -82,6 +82,18 @@ async function dropCovered(
   );
 }
 
+/** Of a text that others were writing, too, the open note holds what the cloud has refused since; nobody misses that. */
+export async function dropJoinedTexts(store: DataStore, componentId: string, since: number): Promise<void> {
+  await write(
+    store,
+    sql`DELETE FROM desktop_sync_unapplied_writes
+      WHERE table_name = 'note_components' AND row_id = ${componentId} AND reason_code = 'stale_hlc'
+        AND created_at >= ${new Date(since).toISOString()} AND operation_json ->> 'op' = 'patch'
+        AND NOT EXISTS (SELECT 1 FROM json_each(operation_json, '$.opData')
+          WHERE key NOT IN ('content_text', 'metadata', 'updated_at', 'updated_hlc'))`,
+  );
+}
+
 export async function countUnappliedWrites(store: DataStore): Promise<number> {
   if (!(await hasTable(store, TABLE_NAME))) return 0;
   const row = await readFirst<{ count: number }>(

@@ -1,0 +1,165 @@
+import { mkdirSync } from 'node:fs';
+import path from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { connectPages } from '#bridge/server/events.ts';
+import { AuthService } from '#main/accounts/sign-in/auth-service.ts';
+import { signInForTest } from '#main/accounts/sign-in/test-sign-in.ts';
+import { runWithAccountOperation } from '#main/database/operation-context.ts';
+import type { DataStore } from '#main/database/store/data-store.ts';
+import { openDocuments } from '#main/documents/open-documents.ts';
+import { closeAccountMeetingNotes } from '#main/documents/registry.ts';
+import { serveTestWindows, TestWindow } from '#main/documents/test-window.ts';
+import { setupNoteOperations } from '#main/notes/operations.ts';
+import { notesAlone } from '#main/notes/test-library.ts';
+import { serializeStoredRichText } from '#shared/rich-text/stored.ts';
+import type { RichTextValue } from '#shared/rich-text/value.ts';
+import { SEEN_BY_ALL_MS } from '../constants.ts';
+import { DesktopSyncService } from './desktop-sync-service.ts';
+import { joinIncomingTexts } from './incoming-texts.ts';
+import type { SyncServiceOptions } from './profile.ts';
+import { ANN, createTestDevice, type TestDevice } from './test-device.ts';
+
+const BOB = 'bob@example.com';
+
+let device: TestDevice;
+let bob: DesktopSyncService;
+/** Ann's and Bob's, with the note of their team open. */
+let windows: [TestWindow, TestWindow];
+
+beforeAll(() => {
+  serveTestWindows();
+  setupNoteOperations({ ...notesAlone, openDocuments });
+});
+beforeEach(async () => {
+  for (const method of ['log', 'warn', 'error'] as const)
+    vi.spyOn(console, method).mockImplementation(() => {});
+  const joinWith =
+    (run: SyncServiceOptions['run']): SyncServiceOptions['onTextsReplaced'] =>
+    (texts, shared) =>
+      void run(() => joinIncomingTexts(texts, shared));
+  device = await createTestDevice({ onTextsReplaced: joinWith((work) => device.run(work)) });
+  const { cloud, storePath } = device;
+  cloud.sync.addTeamSpace({ id: 'team', name: 'Team', members: [ANN, BOB] });
+
+  const folder = path.join(path.dirname(storePath), 'bob');
+  mkdirSync(folder);
+  const auth = signInForTest(cloud, folder, BOB);
+  const accountId = auth.getCurrentUserId() as string;
+  const run: SyncServiceOptions['run'] = async (work) => {
+    const dataStore = bob.getDataStore() as DataStore;
+    return runWithAccountOperation({ accountId, dataStore, storageRoot: folder, auth }, work);
+  };
+  bob = new DesktopSyncService({
+    accountId,
+    auth,
+    storePath: path.join(folder, 'notes.db'),
+    storageRoot: folder,
+    appVersion: '1.0.0',
+    run,
+    onTextsReplaced: joinWith(run),
+  });
+  await bob.initializeStore();
+
+  const text: RichTextValue = ['Ann: ', 'Bob: '].map((line) => ({
+    type: 'p',
+    id: line,
+    children: [{ text: line }],
+  }));
+  cloud.sync.write(ANN, 'lecture_notes', 'n', { space_id: 'team', title: 'n', lecture_date: '2026-03-02' });
+  cloud.sync.write(ANN, 'note_components', 'c', {
+    space_id: 'team',
+    note_id: 'n',
+    component_type: 'meeting_notes',
+    title: '',
+    content_text: serializeStoredRichText(text),
+  });
+  for (const service of [device.service, bob]) {
+    expect(await service.claimLocalData()).toMatchObject({ ok: true });
+    await soon(async () =>
+      expect(await service.getDataStore()?.getAll('SELECT id FROM note_components')).toHaveLength(1),
+    );
+  }
+  windows = [await device.run(() => TestWindow.join('n')), await run(() => TestWindow.join('n'))];
+});
+afterEach(async () => {
+  for (const { accountId } of [device, bob]) await closeAccountMeetingNotes(accountId as string);
+  TestWindow.open.clear();
+  connectPages(null);
+  await bob.close();
+  await device.remove();
+  vi.restoreAllMocks();
+});
+
+const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 15_000, interval: 20 });
+
+/** As far as the cloud is from most people. */
+function slowDownUploads(): void {
+  const fetch = AuthService.prototype.authenticatedFetch;
+  vi.spyOn(AuthService.prototype, 'authenticatedFetch').mockImplementation(async function (
+    this: AuthService,
+    ...request
+  ) {
+    await sleep(200);
+    const response = await fetch.apply(this, request);
+    await sleep(100);
+    return response;
+  });
+}
+
+test('two people write in one note at the same time, and no letter is lost', async () => {
+  slowDownUploads();
+  const lines = ['Ann: ', 'Bob: '];
+  const typing = windows.map(async (window, who) => {
+    for (let count = 0; count < 120; count++) {
+      const letter = String.fromCharCode(97 + (count % 26));
+      lines[who] += letter;
+      window.type(letter, who);
+      // Saved in pauses, too.
+      await sleep(count % 30 === 29 ? 400 : 25);
+    }
+    await window.sent();
+  });
+  await Promise.all(typing);
+  await soon(() => expect(windows.map(({ text }) => text)).toEqual([lines, lines]));
+  // What the cloud refused meanwhile stands in the note.
+  for (const service of [device.service, bob])
+    await soon(async () => expect((await service.listUnappliedWrites()).items).toEqual([]));
+});
+
+test('what one has written and the other deletes later is gone for both', async () => {
+  const [ann, other] = windows;
+  ann.type('a mistake');
+  await soon(() => expect(other.text[0]).toBe('Ann: a mistake'));
+  const now = Date.now;
+  vi.spyOn(Date, 'now').mockImplementation(() => now() + SEEN_BY_ALL_MS);
+  other.editor.tf.delete({
+    at: { anchor: { path: [0, 0], offset: 5 }, focus: { path: [0, 0], offset: 14 } },
+  });
+  await soon(() => expect(ann.text[0]).toBe('Ann: '));
+  ann.type('better');
+  await soon(() => expect(other.text[0]).toBe('Ann: better'));
+});
+
+test('what was written before a crash without a network joins what others wrote later', async () => {
+  const [ann, other] = windows;
+  device.cloud.disturb('/sync/upload-data', 'drop', 1000);
+  ann.type('offline');
+  await soon(async () => {
+    const row = await device.store.getOptional<{ text: string }>(
+      'SELECT content_text AS text FROM note_components',
+    );
+    expect(row?.text).toContain('offline');
+  });
+  await closeAccountMeetingNotes(device.accountId);
+  await device.service.disconnect();
+  device.cloud.calm('/sync/upload-data');
+  other.type('later', 1);
+  await soon(() => expect(device.cloud.sync.rows('note_components')[0]?.content_text).toContain('later'));
+
+  await device.restart();
+  const again = await device.run(() => TestWindow.join('n'));
+  await device.service.autoReconnect();
+  for (const window of [again, other])
+    await soon(() => expect(window.text).toEqual(['Ann: offline', 'Bob: later']));
+});
