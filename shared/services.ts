@@ -8,5 +8,7 @@ export type Service =
   | 'sync'
   /** Signing in to Claude with a subscription. */
   | 'claude'
+  /** What is new, and what doesn't work. */
+  | 'announcements'
   | 'updates'
   | 'feedback';

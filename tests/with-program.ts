@@ -145,7 +145,7 @@ export class TestedProgram implements Program {
     await page.evaluate((to) => window.api.auth.sendCode(to), email);
     const code = cloud.accounts.codeFor(email) ?? '';
     await page.evaluate(([to, sent]) => window.api.auth.verifyCode(to, sent), [email, code] as const);
-    await page.getByRole('button', { name: email, exact: true }).waitFor();
+    await page.getByRole('button', { name: `Personal notes ${email}`, exact: true }).waitFor();
   }
 
   async openDesktop(): Promise<void> {

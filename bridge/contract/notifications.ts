@@ -16,10 +16,17 @@ const limit = v.number();
 export const notifications = programDomain<NotificationsEvents>().operations({
   fetch: operation([language, platform, v.optional(page), v.optional(limit)]).answers<AnnouncementList>(),
   fetchDetail: operation([v.string(), language]).answers<Announcement | null>(),
+  /** Tells users who look at another program. A click brings the window back, and tells it the id. */
+  show: operation([v.object({ id: v.string(), title: v.string(), body: v.string() })]).answers<void>({
+    windowOnly: true,
+    insideOnly: true,
+  }),
 });
 
 export interface NotificationsEvents {
   published: Announcement;
   /** The connection was made anew: something may have been published meanwhile. */
   reconnected: undefined;
+  /** The user has clicked on what the window let the system show. */
+  chosen: { id: string };
 }

@@ -29,7 +29,7 @@ export const shellRoom = (shell: Shell): Room => ({
     setupActionHandlers(shell);
     setupAppHandlers({ ...shell, signalReady: (sender) => shell.mainWindow.signalReady(sender) });
     setupContextMenuHandlers(shell);
-    setupNotificationHandlers();
+    setupNotificationHandlers(shell);
     setupRecordingChipHandlers(shell, core);
     setupShortcutHandlers(shell);
     setupStorageHandlers();

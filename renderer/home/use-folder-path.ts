@@ -1,8 +1,13 @@
 import { useMemo } from 'react';
 import { useSidebar } from '#renderer/notes/sidebar-provider.tsx';
-import { type FolderNode, type NoteNode, resolveFolderPath } from '#renderer/notes/tree-model.ts';
+import {
+  type FolderNode,
+  type NoteNode,
+  resolveFolderPath,
+  type SidebarTreeNode,
+} from '#renderer/notes/tree-model.ts';
 
-/** What a page of the personal notes shows at a path of folders, as far as the path still exists. */
+/** What a page of notes shows at a path of folders, as far as the path still exists. */
 export interface FolderPath {
   chain: FolderNode[];
   /** The last of them; undefined at the top. */
@@ -16,8 +21,11 @@ export interface FolderPath {
 export function useFolderPath(
   folderPathIds: readonly string[],
   onNavigate: (folderPathIds: string[]) => void,
+  /** Absent: the personal notes. */
+  nodes?: SidebarTreeNode[],
 ): FolderPath {
-  const { treeData } = useSidebar();
+  const { treeData: personal } = useSidebar();
+  const treeData = nodes ?? personal;
   const place = useMemo(() => {
     const { chain, children } = resolveFolderPath(treeData, folderPathIds);
     return {

@@ -1,5 +1,5 @@
 import { type ComponentProps, lazy, Suspense, useEffect, useState } from 'react';
-import { useWorkspaceNavigation } from '#renderer/accounts/workspace-navigation.ts';
+import { useWorkspaceNavigation } from '#renderer/accounts/workspaces/workspace-navigation.ts';
 import { useKeyboardShortcut } from '#renderer/foundation/keyboard/use-keyboard-shortcut.ts';
 import { onOpenSearch } from '#renderer/foundation/navigation/open-search.ts';
 import { appOnly } from '#renderer/foundation/web-build.ts';

@@ -1,7 +1,9 @@
 import { lazy, Suspense, useEffect } from 'react';
 import { api } from '#bridge/client/window.ts';
 import { AccountContentReady } from '#renderer/accounts/app-account-navigation.tsx';
+import { InvitationNotifications } from '#renderer/accounts/inbox/invitations.ts';
 import { LoginFormHost } from '#renderer/accounts/sign-in/login-form-host.tsx';
+import { WorkspaceSignals } from '#renderer/accounts/workspaces/workspace-signals.ts';
 import { webBootstrap } from '#renderer/foundation/web-build.ts';
 import { showToast, Toast } from '#renderer/kit/toast.tsx';
 import { TooltipProvider } from '#renderer/kit/tooltip.tsx';
@@ -31,6 +33,8 @@ export function MainWindow() {
           <AutoSummaryNotices />
         </Providers>
         <LoginFormHost />
+        <WorkspaceSignals />
+        <InvitationNotifications />
         <ModelMigration />
         <FolderKeywordsDialogHost />
         <MicModeBannerWrapper />

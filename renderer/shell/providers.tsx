@@ -1,6 +1,7 @@
 import type { ComponentType, ReactNode } from 'react';
 import { AppAccountNavigation } from '#renderer/accounts/app-account-navigation.tsx';
 import { AiQuotaDialogProvider } from '#renderer/accounts/quota/ai-quota-dialog-provider.tsx';
+import { WorkspaceNavigationProvider } from '#renderer/accounts/workspaces/workspace-navigation-provider.tsx';
 import { NavigationProvider } from '#renderer/foundation/navigation/navigation-provider.tsx';
 import { useAccountId } from '#renderer/foundation/reads/account-data.ts';
 import { UserProvider } from '#renderer/foundation/user-provider.tsx';
@@ -40,6 +41,7 @@ export const ACCOUNT_PROVIDERS: readonly Provider[] = [
   AppAccountNavigation,
   AppSidebarProvider,
   NoteProvider,
+  WorkspaceNavigationProvider,
   MediaAccessProvider,
   BackgroundTranscriptionProvider,
 ];

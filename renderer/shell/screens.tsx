@@ -18,6 +18,13 @@ const PluginsView = lazy(async () => ({
 }));
 const StudyView = lazy(async () => ({ default: (await import('#renderer/study/study-view.tsx')).StudyView }));
 
+const TeamspaceView = lazy(async () => ({
+  default: (await import('#renderer/home/teams/teamspace-view.tsx')).TeamspaceView,
+}));
+const WorkspaceView = lazy(async () => ({
+  default: (await import('#renderer/home/teams/workspace-view.tsx')).WorkspaceView,
+}));
+
 type Section = NavigationLocation['section'];
 type PlaceIn<Name extends Section> = NavigationLocation & { section: Name };
 type Screens = {
@@ -31,6 +38,10 @@ type Screens = {
 const SCREENS: Screens = {
   home: ({ folderPathIds }) => <HomeScreen section="home" folderPathIds={folderPathIds} />,
   personal: ({ folderPathIds }) => <HomeScreen section="personal" folderPathIds={folderPathIds} />,
+  workspace: () => <WorkspaceView />,
+  teamspace: ({ spaceId, folderPathIds }) => (
+    <TeamspaceView spaceId={spaceId} folderPathIds={folderPathIds} />
+  ),
   note: ({ noteId }, frame) => <NoteLayout noteId={noteId} {...frame} />,
   ...(availableFeatures.chat && {
     chat: ({ workspaceId, sourceScope }: PlaceIn<'chat'>) => (

@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next';
-import { useWorkspaceNavigation } from '#renderer/accounts/workspace-navigation.ts';
+import { useWorkspaceNavigation } from '#renderer/accounts/workspaces/workspace-navigation.ts';
 import { useNavigation } from '#renderer/foundation/navigation/navigation-provider.tsx';
 import { Button } from '#renderer/kit/button.tsx';
 import { Sidebar } from '#renderer/kit/sidebar.tsx';

@@ -1,8 +1,10 @@
-import { Users } from 'lucide-react';
+import { Ellipsis, Users } from 'lucide-react';
 import { lazy, Suspense } from 'react';
 import { useTranslation } from 'react-i18next';
-import { useWorkspaceNavigation } from '#renderer/accounts/workspace-navigation.ts';
+import { useChannelDisplayName } from '#renderer/accounts/channel-names.ts';
+import { useWorkspaceNavigation } from '#renderer/accounts/workspaces/workspace-navigation.ts';
 import { useNavigation } from '#renderer/foundation/navigation/navigation-provider.tsx';
+import { IconButton } from '#renderer/kit/icon-button.tsx';
 import {
   Sidebar,
   SidebarContent,
@@ -21,14 +23,19 @@ const TeamspaceActions = lazy(async () => ({
   default: (await import('#renderer/accounts/teamspace-actions.tsx')).TeamspaceActions,
 }));
 
+const WorkspaceActions = lazy(async () => ({
+  default: (await import('#renderer/accounts/workspaces/workspace-actions.tsx')).WorkspaceActions,
+}));
+
 /** The sidebar inside a team workspace: its channels instead of the personal notes. */
 export function WorkspaceChannelSidebar() {
   const { t } = useTranslation('common');
   const { t: tSidebar } = useTranslation('sidebar');
-  const { activeWorkspace } = useWorkspaceNavigation();
-  const { isLoading } = useSidebar();
+  const { activeWorkspace, refresh, openCreatedChannel } = useWorkspaceNavigation();
+  const { isLoading, refreshTreeData } = useSidebar();
   const { navigate } = useNavigation();
   const { channels, current, addNote, chooser } = useChannelNotes();
+  const nameOf = useChannelDisplayName();
   if (!activeWorkspace) return null;
 
   const { accountId } = activeWorkspace;
@@ -41,8 +48,24 @@ export function WorkspaceChannelSidebar() {
       />
       <SidebarContent>
         <SidebarGroup>
-          <SidebarGroupLabel asChild>
-            <h2>{t('workspaceUx.channels')}</h2>
+          <SidebarGroupLabel className="pr-0.5">
+            <h2 className="flex-1">{t('workspaceUx.channels')}</h2>
+            <Suspense>
+              <WorkspaceActions
+                membership={activeWorkspace}
+                onChanged={async () => {
+                  await refresh();
+                  await refreshTreeData();
+                }}
+                onChannelCreated={(channelId) =>
+                  openCreatedChannel(accountId, activeWorkspace.workspace.id, channelId)
+                }
+              >
+                <IconButton label={t('workspaceUx.manageWorkspace')} className="size-7">
+                  <Ellipsis aria-hidden />
+                </IconButton>
+              </WorkspaceActions>
+            </Suspense>
           </SidebarGroupLabel>
           <nav aria-label={t('workspaceUx.channels')}>
             <SidebarMenu>
@@ -62,7 +85,7 @@ export function WorkspaceChannelSidebar() {
                     }
                   >
                     <Users aria-hidden className="text-muted-foreground" strokeWidth={1.75} />
-                    <span className="sidebar-title-fade flex-1">{channel.name}</span>
+                    <span className="sidebar-title-fade flex-1">{nameOf(channel)}</span>
                   </SidebarMenuButton>
                   <Suspense>
                     <TeamspaceActions space={channel} card className="absolute top-0 right-0.5" />

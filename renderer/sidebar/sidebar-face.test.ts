@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { WorkspaceNavigation } from '#renderer/accounts/workspace-navigation.ts';
+import type { WorkspaceNavigation } from '#renderer/accounts/workspaces/workspace-navigation.ts';
 import type { NavigationLocation } from '#renderer/foundation/navigation/location.ts';
 import type { TeamspaceTree } from '#renderer/notes/account-notes.ts';
 import { buildFileTree } from '#renderer/notes/tree-model.ts';
@@ -13,7 +13,7 @@ const tree = (id: string, workspace_id: string | null, noteId: string) =>
   }) as unknown as TeamspaceTree;
 const trees = [tree('loose', null, 'loose note'), tree('channel', 'team', 'channel note')];
 
-const active = { accountId: 'me', workspace: { id: 'team', name: 'Team' } };
+const active = { accountId: 'me', workspace: { id: 'team', name: 'Team' } as never };
 const home: NavigationLocation = { section: 'home', folderPathIds: [] };
 const loose: NavigationLocation = { section: 'teamspace', spaceId: 'loose', folderPathIds: [] };
 const workspace: NavigationLocation = { section: 'workspace', workspaceId: 'team' };
@@ -40,7 +40,6 @@ test.each<[string, NavigationLocation, string | null, Partial<WorkspaceNavigatio
     awaitingWorkspace: false,
     readyAccountIds: [],
     failedAccountIds: [],
-    refresh: async () => {},
     ...state,
   });
   expect(face.kind === 'placeholder' ? face.notice : face.kind).toBe(expected);

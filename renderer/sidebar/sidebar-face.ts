@@ -1,4 +1,4 @@
-import type { WorkspaceNavigation } from '#renderer/accounts/workspace-navigation.ts';
+import type { WorkspaceNavigation } from '#renderer/accounts/workspaces/workspace-navigation.ts';
 import type { NavigationLocation } from '#renderer/foundation/navigation/location.ts';
 import type { TeamspaceTree } from '#renderer/notes/account-notes.ts';
 import { walkTree } from '#renderer/notes/tree-model.ts';
@@ -25,7 +25,10 @@ export function chooseSidebarFace(
   place: NavigationLocation,
   accountId: string | null,
   trees: readonly TeamspaceTree[],
-  workspaces: WorkspaceNavigation,
+  workspaces: Pick<
+    WorkspaceNavigation,
+    'activeWorkspace' | 'activeChannel' | 'awaitingWorkspace' | 'readyAccountIds' | 'failedAccountIds'
+  >,
 ): SidebarFace {
   const { activeWorkspace, activeChannel, awaitingWorkspace } = workspaces;
   if (activeWorkspace) return { kind: 'channels' };

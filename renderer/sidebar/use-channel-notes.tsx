@@ -1,7 +1,8 @@
 import { Users } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { useWorkspaceNavigation } from '#renderer/accounts/workspace-navigation.ts';
+import { useChannelDisplayName } from '#renderer/accounts/channel-names.ts';
+import { useWorkspaceNavigation } from '#renderer/accounts/workspaces/workspace-navigation.ts';
 import {
   Dialog,
   DialogContent,
@@ -27,6 +28,7 @@ export function useChannelNotes(): {
   const { activeWorkspace, activeChannel } = useWorkspaceNavigation();
   const { teamspaceTrees } = useSidebar();
   const addNoteTo = useAddNote();
+  const nameOf = useChannelDisplayName();
   const [isChoosing, setIsChoosing] = useState(false);
   const channels = activeWorkspace
     ? joinedChannels(
@@ -47,16 +49,16 @@ export function useChannelNotes(): {
             <DialogDescription>{t('workspaceUx.chooseNoteChannel')}</DialogDescription>
           </DialogHeader>
           <div className="-mx-2 max-h-72 overflow-y-auto">
-            {channels.map(({ id, name }) => (
+            {channels.map((channel) => (
               <SidebarMenuButton
-                key={id}
+                key={channel.id}
                 onClick={() => {
                   setIsChoosing(false);
-                  void addNoteTo({ spaceId: id });
+                  void addNoteTo({ spaceId: channel.id });
                 }}
               >
                 <Users aria-hidden className="text-muted-foreground" strokeWidth={1.75} />
-                <span className="truncate">{name}</span>
+                <span className="truncate">{nameOf(channel)}</span>
               </SidebarMenuButton>
             ))}
           </div>

@@ -1,18 +1,10 @@
 import { useQuery } from '@tanstack/react-query';
 import { useContext, useState } from 'react';
-import type { AccountId } from '#renderer/foundation/navigation/location.ts';
+import { workspacesRead } from '#renderer/accounts/workspaces/workspaces-read.ts';
 import { useAccountId } from '#renderer/foundation/reads/account-data.ts';
-import { accountRead } from '#renderer/foundation/reads/reads.ts';
 import { useNote } from '#renderer/notes/note-provider.tsx';
 import { SidebarContext } from '#renderer/notes/sidebar-provider.tsx';
 import { resolveWorkspaceSummarySettings } from '#shared/notes/team-summary-settings.ts';
-
-const workspacesRead = (accountId: AccountId) =>
-  accountRead(accountId, {
-    key: ['workspaces'],
-    tables: ['workspaces'],
-    read: ({ workspaces }) => workspaces.list(),
-  });
 
 /** How a workspace wants its summaries, as it is stored; null while nobody knows. */
 export function useWorkspaceSummarySettings(workspaceId: string | null): string | null {

@@ -107,7 +107,7 @@ test('refused AI work leads to the sign-in, and tells when a spent allowance is 
   await page.keyboard.press('Enter');
   await page.getByText(`We sent a code to ${EMAIL}.`).waitFor();
   await page.keyboard.type(program.cloud.accounts.codeFor(EMAIL) ?? '');
-  await button(EMAIL).waitFor();
+  await button(`Personal notes ${EMAIL}`).waitFor();
 
   const resetAt = new Date(Date.now() + 26.5 * 3_600_000).toISOString();
   program.cloud.models.usage = {

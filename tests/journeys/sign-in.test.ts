@@ -14,6 +14,8 @@ const row = (name: string) => program.page.locator(`[role="treeitem"]:has-text("
 /** The picture of the account before stays for a moment. */
 const gone = (name: string) => soon(async () => expect(await row(name).count()).toBe(0));
 const button = (name: string) => program.page.getByRole('button', { name, exact: true });
+/** The button that says whose notes are on screen. */
+const ownNotes = () => button(`Personal notes ${EMAIL}`);
 const item = (name: string) => program.page.getByRole('menuitem', { name, exact: true });
 const body = () => program.page.locator('[data-slate-editor]');
 
@@ -36,7 +38,7 @@ async function enterCode(): Promise<void> {
   await page.getByText(`We sent a code to ${EMAIL}.`).waitFor();
   await page.keyboard.type(program.cloud.accounts.codeFor(EMAIL) ?? '');
   await page.getByRole('dialog').waitFor({ state: 'detached' });
-  await button(EMAIL).waitFor();
+  await ownNotes().waitFor();
 }
 
 test('no letter is lost when the session ends, and no note lands in the wrong account', async () => {
@@ -77,15 +79,16 @@ test('no letter is lost when the session ends, and no note lands in the wrong ac
   await program.quit();
   await program.start();
   await row('Lecture').waitFor();
-  await button(EMAIL).click();
-  await program.page.getByRole('menuitemradio', { name: 'This device' }).click();
+  await ownNotes().click();
+  await item('This device').click();
   await row('At home').waitFor();
   await gone('Lecture');
   await button('This device').click();
-  await program.page.getByRole('menuitemradio', { name: EMAIL }).click();
+  await item('Personal notes').click();
   await row('Lecture').waitFor();
 
-  await button(EMAIL).click();
+  await ownNotes().click();
+  await item(`${EMAIL} · More`).click();
   await item('Sign out').click();
   await button('This device').waitFor();
   await row('At home').waitFor();
@@ -158,7 +161,8 @@ test('signing out asks about a text that can not be saved', async () => {
   expect(program.cloud.accounts.sessionsOf(EMAIL)).toBe(1);
 
   changeStore('DROP TRIGGER full_INSERT', 'DROP TRIGGER full_UPDATE');
-  await button(EMAIL).click();
+  await ownNotes().click();
+  await item(`${EMAIL} · More`).click();
   await item('Sign out').click();
   await button('This device').waitFor();
   await program.signIn(EMAIL);
@@ -182,5 +186,5 @@ test('sessions that can not be unlocked for the moment are waited for', async ()
   await hands.type('Enter');
   hands.leave();
   await starting;
-  await button(EMAIL).waitFor();
+  await ownNotes().waitFor();
 });

@@ -71,7 +71,7 @@ test('a quiz of one’s notes is taken while it is written, without a network, a
   await page.keyboard.press('Enter');
   await text(`We sent a code to ${EMAIL}.`).waitFor();
   await page.keyboard.type(program.cloud.accounts.codeFor(EMAIL) ?? '');
-  await button(EMAIL).waitFor();
+  await button(`Personal notes ${EMAIL}`).waitFor();
   await addNotes();
 
   await openQuizzes();

@@ -119,6 +119,7 @@ const NEEDED: Record<Service, readonly (keyof ServiceSettings)[]> = {
   integrations: ['apiUrl'],
   sync: ['cloudIdentityUrl', 'llmApiUrl'],
   claude: ['claudeAuthorizationUrl', 'claudeClientId'],
+  announcements: ['announcementsUrl'],
   updates: ['updateFeedUrl', 'updateKey'],
   feedback: ['feedbackUrl'],
 };

@@ -12,6 +12,8 @@ interface AvailableFeatures {
   calendar: boolean;
   /** Quizzes, which the cloud writes and keeps. */
   study: boolean;
+  /** Invitations to workspaces, and notices. */
+  inbox: boolean;
 }
 
 /** What there is: nothing in the window leads to a feature that is off. */
@@ -23,4 +25,5 @@ export const availableFeatures: AvailableFeatures = {
   automations: false,
   calendar: bootstrap.services.has('cloud'),
   study: bootstrap.services.has('cloud'),
+  inbox: bootstrap.services.has('sync') || bootstrap.services.has('announcements'),
 };

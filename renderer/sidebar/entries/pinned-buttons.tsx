@@ -1,6 +1,7 @@
 import { BookOpen, type LucideIcon, MessageCircle, Puzzle, Search, SquarePen } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
+import { NotificationInbox } from '#renderer/accounts/inbox/notification-inbox.tsx';
 import { AppOnlyArea } from '#renderer/foundation/app-only-area.tsx';
 import type { AccountId } from '#renderer/foundation/navigation/location.ts';
 import { useNavigation } from '#renderer/foundation/navigation/navigation-provider.tsx';
@@ -73,6 +74,7 @@ export function SidebarPinnedButtons({
             {t('search')}
             <KeyboardShortcut keys={['cmd', 'k']} variant="ghost" className="ml-auto" />
           </PinnedButton>
+          {availableFeatures.inbox && <NotificationInbox />}
           {PINNED_PLACES.filter(({ section }) => availableFeatures[section]).map(({ section, icon }) => (
             <PinnedButton
               key={section}
