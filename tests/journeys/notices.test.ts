@@ -139,7 +139,8 @@ test('on the web, what only the desktop program can do leads to its download', a
   });
   await page.evaluate(() => location.reload()).catch(() => {});
 
-  await button('Start recording').click();
+  await button(`Personal notes ${EMAIL}`).click();
+  await page.getByRole('menuitem', { name: 'Add an account' }).click();
   const offer = dialog('Download the Orvo app');
   expect(await offer.getByRole('link', { name: 'Other devices' }).getAttribute('href')).toBe('/ko/download');
   await button('Download for macOS').click();

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { WorkspaceManager } from '#renderer/accounts/workspaces/workspace-manager.tsx';
 import { useWorkspaceNavigation } from '#renderer/accounts/workspaces/workspace-navigation.ts';
+import { appOnly } from '#renderer/foundation/web-build.ts';
 import { Button } from '#renderer/kit/button.tsx';
 import { Spinner } from '#renderer/kit/spinner.tsx';
 import { joinedChannels } from '#renderer/notes/channels.ts';
@@ -39,7 +40,7 @@ export function WorkspaceView() {
       ) : (
         <>
           <p>{t('workspaces.noTeams')}</p>
-          <Button onClick={() => setCreating(true)}>{tCommon('workspaceUx.addChannel')}</Button>
+          <Button onClick={appOnly(() => setCreating(true))}>{tCommon('workspaceUx.addChannel')}</Button>
         </>
       )}
       {isCreating && activeWorkspace && (
