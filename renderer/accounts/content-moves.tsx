@@ -1,27 +1,69 @@
-import type { AccountId } from '#renderer/foundation/navigation/location.ts';
-import type { MenuSurface } from '#renderer/kit/menu-surface.ts';
+import { FolderInput } from 'lucide-react';
+import { useTranslation } from 'react-i18next';
+import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
+import { getAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
+import { appOnly } from '#renderer/foundation/web-build.ts';
+import { MENU_SURFACES, type MenuSurface } from '#renderer/kit/menu-surface.ts';
+import { showErrorToast } from '#renderer/kit/toast.tsx';
+import { useSidebarPart } from '#renderer/notes/sidebar-provider.tsx';
 import type { SidebarTreeNode } from '#renderer/notes/tree-model.ts';
+import { spaceMoveErrorText } from '#shared/accounts/space-errors.ts';
+import { useChannelDisplayName } from './channel-names.ts';
+import { useWorkspaceNavigation } from './workspaces/workspace-navigation.ts';
 
-/** Moves of notes and folders out of the space or the account that they are in. */
-export interface ContentMoves {
-  /** Null: among the personal notes. */
-  moveToSpace(node: SidebarTreeNode, spaceId: string | null): void;
-  transfer(node: SidebarTreeNode): void;
+/** Takes a note, or a folder with all that is in it, to another space of its account; null is the personal one. */
+function useMoveToSpace(): (node: SidebarTreeNode, spaceId: string | null) => Promise<void> {
+  const lookup = useTextLookup('sidebar');
+  const refreshTreeData = useSidebarPart((sidebar) => sidebar.refreshTreeData);
+  return async ({ type, originalId, accountId }, spaceId) => {
+    const { teamspaces } = getAccountDataApi(accountId);
+    try {
+      await (type === 'folder'
+        ? teamspaces.moveFolder(originalId, spaceId)
+        : teamspaces.moveNote(originalId, spaceId));
+      await refreshTreeData();
+    } catch (error) {
+      console.error('[Teamspace] Failed to move node:', error);
+      showErrorToast(spaceMoveErrorText(String(error), lookup));
+    }
+  };
 }
 
-/** Null where there is nowhere else to go, as long as nobody can be in a team space. */
-export function useContentMoves(): ContentMoves | null {
-  return null;
-}
+/** The entries of a note's or folder's menu that lead it out of its space. Nothing where there is no other. */
+export function ContentMoveMenuItems({ surface, node }: { surface: MenuSurface; node: SidebarTreeNode }) {
+  const { t } = useTranslation('sidebar');
+  const trees = useSidebarPart(({ teamspaceTrees }) => teamspaceTrees);
+  const { memberships } = useWorkspaceNavigation();
+  const nameOf = useChannelDisplayName();
+  const moveToSpace = useMoveToSpace();
+  const { Item, Sub, SubTrigger, SubContent } = MENU_SURFACES[surface];
+  const currentId = node.originalData.channel_id ?? null;
 
-/** The entries of a note's or folder's menu that move it to another space or account. */
-export function ContentMoveMenuItems(_props: {
-  surface: MenuSurface;
-  nodeId: string;
-  accountId?: AccountId;
-  currentSpaceId: string | null;
-  onMoveNodeToSpace: (nodeId: string, spaceId: string | null) => void;
-  onTransferNode?: (nodeId: string) => void;
-}) {
-  return null;
+  const channels = trees
+    .filter(({ space }) => space.id !== currentId)
+    .map(({ accountId, space }) => {
+      const membership = memberships.find(
+        (one) => one.accountId === accountId && one.workspace.id === space.workspace_id,
+      );
+      const place = [membership?.workspace.name, nameOf(space)].filter(Boolean).join(' / ');
+      return { id: space.id, name: place };
+    });
+  const personal = currentId === null ? [] : [{ id: null, name: t('teamspaceMoveToPersonal') }];
+  const targets = [...personal, ...channels];
+  if (targets.length === 0) return null;
+  return (
+    <Sub>
+      <SubTrigger>
+        <FolderInput aria-hidden />
+        {t('teamspaceMoveTo')}
+      </SubTrigger>
+      <SubContent className="max-w-72">
+        {targets.map(({ id, name }) => (
+          <Item key={id} onSelect={appOnly(() => moveToSpace(node, id))}>
+            <span className="truncate">{name}</span>
+          </Item>
+        ))}
+      </SubContent>
+    </Sub>
+  );
 }

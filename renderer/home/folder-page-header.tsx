@@ -1,7 +1,7 @@
 import { Check, Ellipsis, Link, Upload } from 'lucide-react';
 import { useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { ContentMoveMenuItems, type ContentMoves } from '#renderer/accounts/content-moves.tsx';
+import { ContentMoveMenuItems } from '#renderer/accounts/content-moves.tsx';
 import { AppOnlyArea } from '#renderer/foundation/app-only-area.tsx';
 import { Button } from '#renderer/kit/button.tsx';
 import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '#renderer/kit/dropdown-menu.tsx';
@@ -22,18 +22,16 @@ export function FolderPageHeader({
   noteCount,
   controller,
   shareUrl,
-  contentMoves,
 }: {
   folder: FolderNode;
   folderCount: number;
   noteCount: number;
   controller: SidebarTreeController;
   shareUrl: string | null;
-  contentMoves: ContentMoves | null;
 }) {
   const { t } = useTranslation('sidebar');
   const { t: tEmpty } = useTranslation('emptyState');
-  const { color_hue: hue, channel_id: spaceId } = folder.originalData;
+  const { color_hue: hue } = folder.originalData;
   const frame = useRef<HTMLElement>(null);
   const { onShareFolder, onSetFolderColor } = controller;
   return (
@@ -84,16 +82,7 @@ export function FolderPageHeader({
               </Button>
             </DropdownMenuTrigger>
             <DropdownMenuContent align="end" className="min-w-48">
-              {contentMoves && (
-                <ContentMoveMenuItems
-                  surface="dropdown"
-                  nodeId={folder.id}
-                  accountId={folder.accountId}
-                  currentSpaceId={spaceId}
-                  onMoveNodeToSpace={(_nodeId, target) => contentMoves.moveToSpace(folder, target)}
-                  onTransferNode={() => contentMoves.transfer(folder)}
-                />
-              )}
+              <ContentMoveMenuItems surface="dropdown" node={folder} />
               <FolderActionMenuItems
                 {...controller}
                 folderId={folder.id}

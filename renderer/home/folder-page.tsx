@@ -1,5 +1,4 @@
 import { useTranslation } from 'react-i18next';
-import { useContentMoves } from '#renderer/accounts/content-moves.tsx';
 import type { FolderNode, NoteNode } from '#renderer/notes/tree-model.ts';
 import { useFolderShareUrl, useShareFolder } from '#renderer/sharing/share-folder.tsx';
 import { FolderColorDot } from '#renderer/sidebar/folders/folder-color-dot.tsx';
@@ -37,7 +36,6 @@ export function FolderPageContainer({
     onFolderDeleted: () => onNavigate(chain.slice(0, -1).map(({ id }) => id)),
     onNoteAdded: onLectureNoteCreated,
   });
-  const contentMoves = useContentMoves();
   const { openShareFolderDialog, ShareFolderDialogElement } = useShareFolder();
   const shareUrl = useFolderShareUrl(folder.accountId, folder.originalId);
   return (
@@ -53,7 +51,6 @@ export function FolderPageContainer({
           }),
         }}
         shareUrl={shareUrl}
-        contentMoves={contentMoves}
       />
       {controller.addingFolderParentId === folder.id && (
         <NewSubfolder folder={folder} controller={controller} />

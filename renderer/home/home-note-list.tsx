@@ -1,7 +1,6 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { type ReactNode, useCallback, useContext, useMemo, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { useContentMoves } from '#renderer/accounts/content-moves.tsx';
 import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
 import { Scroller, useOffsetIn } from '#renderer/kit/scroller.ts';
 import { useNextRowFocus } from '#renderer/kit/use-next-row-focus.ts';
@@ -193,7 +192,6 @@ function Lines({
 function useHomeNoteRowActions(): { actions: HomeNoteRowActions; dialogs: ReactNode } {
   const { generateTitle, shareNote, renameNote, changeDate, moveNote, deleteNote, dialogs } =
     useNoteRowActions();
-  const moves = useContentMoves();
   const actions = useMemo<HomeNoteRowActions>(
     () => ({
       onGenerateTitle: generateTitle,
@@ -202,10 +200,8 @@ function useHomeNoteRowActions(): { actions: HomeNoteRowActions; dialogs: ReactN
       onChangeDate: changeDate,
       onMoveNote: moveNote,
       onDeleteNote: deleteNote,
-      onMoveToSpace: moves?.moveToSpace,
-      onTransfer: moves?.transfer,
     }),
-    [generateTitle, shareNote, renameNote, changeDate, moveNote, deleteNote, moves],
+    [generateTitle, shareNote, renameNote, changeDate, moveNote, deleteNote],
   );
   return { actions, dialogs };
 }

@@ -1,4 +1,3 @@
-import type { ContentMoves } from '#renderer/accounts/content-moves.tsx';
 import type { NoteRowActions } from '#renderer/sidebar/note-actions/note-row-actions.tsx';
 
 /** What the rows of a list of notes can do. */
@@ -10,7 +9,4 @@ export interface HomeNoteRowActions {
   onChangeDate: NoteRowActions['changeDate'];
   onMoveNote: NoteRowActions['moveNote'];
   onDeleteNote: NoteRowActions['deleteNote'];
-  /** Both absent where there is only one space and one account. */
-  onMoveToSpace: ContentMoves['moveToSpace'] | undefined;
-  onTransfer: ContentMoves['transfer'] | undefined;
 }

@@ -29,7 +29,6 @@ export function NoteRowMenu({
 }) {
   const { t } = useTranslation('sidebar');
   const spaceId = node.originalData.channel_id;
-  const { onMoveToSpace, onTransfer } = actions;
   return (
     <DropdownMenu>
       <DropdownMenuTrigger asChild>
@@ -56,16 +55,7 @@ export function NoteRowMenu({
           onChangeDate={actions.onChangeDate}
           onNoteDelete={() => actions.onDeleteNote(noteId)}
         >
-          {onMoveToSpace && (
-            <ContentMoveMenuItems
-              surface="dropdown"
-              nodeId={node.id}
-              accountId={node.accountId}
-              currentSpaceId={spaceId}
-              onMoveNodeToSpace={(_nodeId, target) => onMoveToSpace(node, target)}
-              onTransferNode={() => onTransfer?.(node)}
-            />
-          )}
+          <ContentMoveMenuItems surface="dropdown" node={node} />
         </NoteMenuItems>
       </DropdownMenuContent>
     </DropdownMenu>

@@ -94,7 +94,9 @@ export function NoteMenuItems({
   );
 }
 
-export function NoteRowActions({ isReachable, ...note }: NoteMenuProps & { isReachable?: boolean }) {
+type RowMenuProps = NoteMenuProps & { children?: ReactNode };
+
+export function NoteRowActions({ isReachable, ...note }: RowMenuProps & { isReachable?: boolean }) {
   return (
     <TreeItemAction isReachable={isReachable}>
       <NoteMenuItems surface="dropdown" {...note} />
@@ -102,7 +104,7 @@ export function NoteRowActions({ isReachable, ...note }: NoteMenuProps & { isRea
   );
 }
 
-export function NoteContextMenuContent(note: NoteMenuProps) {
+export function NoteContextMenuContent(note: RowMenuProps) {
   return (
     <ContextMenuContent className="min-w-44">
       <NoteMenuItems surface="context" {...note} />

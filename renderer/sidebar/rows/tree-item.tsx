@@ -12,6 +12,7 @@ import {
   useRef,
   useState,
 } from 'react';
+import { ContentMoveMenuItems } from '#renderer/accounts/content-moves.tsx';
 import { cn } from '#renderer/kit/class-names.ts';
 import { ContextMenuContent } from '#renderer/kit/context-menu.tsx';
 import type { MenuSurface } from '#renderer/kit/menu-surface.ts';
@@ -284,18 +285,21 @@ function RowTitle({ node, title, isTouched }: { node: SidebarTreeNode; title: st
 function FolderMenu({ surface, node }: { surface: MenuSurface; node: FolderNode }) {
   const controller = useSidebarTreeController();
   return (
-    <FolderActionMenuItems
-      surface={surface}
-      folderId={node.id}
-      currentHue={node.originalData.color_hue}
-      onAddFolderToFolder={controller.onAddFolderToFolder}
-      onAddNoteToFolder={controller.onAddNoteToFolder}
-      onStartFolderRename={controller.onStartFolderRename}
-      onShareFolder={controller.onShareFolder}
-      keywordsTarget={{ accountId: node.accountId, folderId: node.originalId }}
-      onSetFolderColor={controller.onSetFolderColor}
-      onFolderDelete={controller.onFolderDelete}
-    />
+    <>
+      <ContentMoveMenuItems surface={surface} node={node} />
+      <FolderActionMenuItems
+        surface={surface}
+        folderId={node.id}
+        currentHue={node.originalData.color_hue}
+        onAddFolderToFolder={controller.onAddFolderToFolder}
+        onAddNoteToFolder={controller.onAddNoteToFolder}
+        onStartFolderRename={controller.onStartFolderRename}
+        onShareFolder={controller.onShareFolder}
+        keywordsTarget={{ accountId: node.accountId, folderId: node.originalId }}
+        onSetFolderColor={controller.onSetFolderColor}
+        onFolderDelete={controller.onFolderDelete}
+      />
+    </>
   );
 }
 
@@ -324,9 +328,12 @@ function NoteMenu({
     onChangeDate: controller.onChangeDate,
     onNoteDelete: controller.onNoteDelete,
   };
+  const moves = <ContentMoveMenuItems surface={surface} node={node} />;
   return surface === 'context' ? (
-    <NoteContextMenuContent {...note} />
+    <NoteContextMenuContent {...note}>{moves}</NoteContextMenuContent>
   ) : (
-    <NoteRowActions {...note} isReachable={isReachable} />
+    <NoteRowActions {...note} isReachable={isReachable}>
+      {moves}
+    </NoteRowActions>
   );
 }

@@ -36,9 +36,6 @@ export interface SidebarTreeController {
   /** Null is the top level too. */
   onCreateFolder(parent: FolderPlace | null): void;
   onCancelAddFolder(): void;
-  /** Null: among the personal notes. Absent where there is only one space. */
-  onMoveNodeToSpace?(nodeId: string, spaceId: string | null): void;
-  onTransferNode?(nodeId: string): void;
 }
 
 const Context = createContext<SidebarTreeController | undefined>(undefined);
