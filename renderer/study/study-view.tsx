@@ -42,7 +42,7 @@ export function StudyView({ view }: { view: 'settings' | 'history' | undefined }
 
   if (status === 'login') return <StudyLoginCta onLogin={openLogin} />;
   return (
-    <div className="h-full overflow-y-auto px-6 pt-10 pb-8">
+    <div className="h-full overflow-y-auto px-6 pt-10 pb-8 [scrollbar-gutter:stable_both-edges]">
       {view === undefined && (
         <StudyNotePicker
           selectedNoteIds={noteIds}

@@ -77,3 +77,21 @@ test('empty notes are listed, and deleted when that is confirmed', async () => {
   await vi.waitFor(async () => expect(await row('Empty').count()).toBe(0));
   expect(await storedNotes()).toEqual(['Lecture 2026-03-01']);
 });
+
+test('who asks for a summary without a model is led to one, and may press what tells so', async () => {
+  const { page } = program;
+  await page.evaluate(async () => {
+    const { lectureNotes, noteComponents } = window.api.forAccount(null);
+    const { id: note_id } = await lectureNotes.create({ title: 'Spoken', lecture_date: '2026-03-02' });
+    const content_text = JSON.stringify([{ createdAt: 0, relativeStart: 0, originalText: 'What was said' }]);
+    await noteComponents.create({ note_id, component_type: 'transcript', title: 'transcript', content_text });
+  });
+  await row('Spoken').click();
+  await page.getByRole('button', { name: 'Generate summary' }).click();
+  await page.getByRole('menuitemradio', { name: 'Gemma Local' }).click();
+  const download = page.getByRole('dialog').getByRole('button', { name: 'Download' });
+  await download.waitFor();
+  await page.getByText('This needs a model').click();
+  await sleep(300);
+  expect(await download.isVisible()).toBe(true);
+});
