@@ -60,6 +60,7 @@ import { endBackgroundJob, isBackgroundMoveBlocked } from './transcription/jobs/
 import { createRecordingNeeds } from './transcription/live-recording.ts';
 import { transcription } from './transcription/room.ts';
 import { savedTranscriptHandlers } from './transcription/saved-transcripts.ts';
+import { transfers } from './transfers/room.ts';
 import { wiki } from './wiki/room.ts';
 
 export async function startApp(program: DesktopProcess, windows: StartedWindows): Promise<void> {
@@ -82,10 +83,13 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
     extend: (accountId) => ({ onAccessRefresh: () => teams.refreshAccess(accountId) }),
   });
   const teams = teamspaces(syncServices, { ...liveRecording, isBackgroundMoveBlocked });
+  const moves = transfers({ sync: syncServices, flushWindows: shell.flushPendingSaves });
   const signedIn = accounts({
     ...liveRecording,
     care,
     openNotes: (place) => syncServices.open(place),
+    prepareNotes: moves.openStore,
+    transfers: moves.handlers,
     settleTexts: (accountId) => settleTexts('signOut', program, desktop, accountId),
     cancelAutomaticSummaries,
     endLongWork: (accountId) => endLongWork(rooms, accountId),
@@ -120,6 +124,7 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
     transcription,
     sync(syncServices),
     teams,
+    moves,
     chat(marketplaces),
     study,
     extensions,

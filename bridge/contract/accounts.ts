@@ -85,13 +85,64 @@ export interface AccountList {
   signedOutStores: { email: string | null }[];
 }
 
+const id = v.pipe(v.string(), v.nonEmpty());
+/** Null is the device. */
+const account = v.nullable(id);
+
+/** A note or a folder, with all that belongs to it, on its way into another account. */
+const transferSelection = v.strictObject({
+  /** Chosen by the caller: the same one again means the same move. */
+  requestId: id,
+  sourceAccountId: account,
+  targetAccountId: account,
+  sourceKind: v.picklist(['note', 'folder']),
+  sourceId: id,
+  /** A team space of the target account, or null for its personal notes. */
+  targetSpaceId: v.nullable(id),
+});
+export type AccountTransferSelection = v.InferOutput<typeof transferSelection>;
+
+export type AccountTransferState =
+  | 'prepared'
+  | 'copying'
+  | 'verifying'
+  | 'removing_source'
+  /** The last two are final. */
+  | 'completed'
+  | 'cancelled';
+
+export interface AccountTransferStatus extends AccountTransferSelection {
+  id: string;
+  state: AccountTransferState;
+  /** It stays where it was until the cloud has all of it. */
+  requiresRemoteConfirmation: boolean;
+  lastError: string | null;
+  /** Those whose files aren't on this device, with the error `transfer_attachment_missing`. */
+  missingAttachmentNoteIds: string[];
+  cancellationRequested: boolean;
+  /** The note or folder in its new place. */
+  targetId: string;
+}
+
 export const accounts = programDomain<AccountsEvents>().operations({
   list: operation([]).answers<AccountList>(),
   /** Shows the notes of an account, or of the device itself. */
-  select: operation([v.nullable(v.pipe(v.string(), v.nonEmpty()))]).answers<void>(),
+  select: operation([account]).answers<void>(),
+
+  /** Begins a move. The core goes on with it by itself, also after a restart. */
+  transferPrepare: operation([transferSelection]).answers<AccountTransferStatus>(),
+  /** The notes that keep it from beginning: their files aren't on this device yet, or never get into the cloud. */
+  transferObstacles: operation([transferSelection]).answers<string[]>(),
+  /** Answers once the move has ended, failed, or waits for the cloud. */
+  transferResume: operation([account, id]).answers<AccountTransferStatus>(),
+  /** Those out of the account that have not ended. */
+  transferPending: operation([account]).answers<AccountTransferStatus[]>(),
+  /** Takes back what was copied, unless it is to stay. */
+  transferCancel: operation([account, id, v.optional(v.boolean())]).answers<AccountTransferStatus>(),
 });
 
 export interface AccountsEvents {
+  transferChanged: AccountTransferStatus;
   /** Somebody signed in or out, a profile changed, or other notes are on screen now: then it says whose. */
   changed: { selectedAccountId?: string | null };
 }

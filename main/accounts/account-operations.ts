@@ -2,7 +2,7 @@ import { existsSync, readdirSync } from 'node:fs';
 import path from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import type { AccountList } from '#bridge/contract/accounts.ts';
-import { createDomainHandlers } from '#bridge/server/registry.ts';
+import { createDomainHandlers, type DomainHandlers } from '#bridge/server/registry.ts';
 import { getDatabasePaths } from '#main/database/paths.ts';
 import { CodedError } from '#shared/coded-error.ts';
 import type { AccountAuthServices } from './sign-in/auth-service.ts';
@@ -18,6 +18,11 @@ export interface AccountNeeds {
   isRecordingActive(): boolean;
   /** Undefined while no recording runs. */
   recordingAccount(): string | null | undefined;
+  /** Moves of notes between accounts. */
+  readonly transfers: Pick<
+    DomainHandlers<'accounts'>,
+    Extract<keyof DomainHandlers<'accounts'>, `transfer${string}`>
+  >;
 }
 
 export function setupAccountHandlers(
@@ -46,6 +51,8 @@ export function setupAccountHandlers(
       if (needs.isRecordingActive() && !isStaying) throw new CodedError('recording_active');
       await sync.selectAccount(accountId);
     },
+
+    ...needs.transfers,
   });
 }
 

@@ -23,7 +23,7 @@ import { createTestProgram, type TestProgram } from '#main/foundation/test-progr
 import { initPostHog } from '#main/telemetry/posthog.ts';
 import { createSecrets } from '#platform/secrets/key-file.ts';
 import { type Cloud, startCloud } from '#tests/services/cloud.ts';
-import { setupAccountHandlers } from './account-operations.ts';
+import { type AccountNeeds, setupAccountHandlers } from './account-operations.ts';
 import { AUTH_SETTINGS, scopedAuthStorageKey } from './settings.ts';
 import { setupAuthHandlers } from './sign-in/auth-operations.ts';
 import { type AccountAuthServices, AuthService } from './sign-in/auth-service.ts';
@@ -77,6 +77,7 @@ const needs = {
     await save?.();
   },
   cancelAutomaticSummaries: () => {},
+  transfers: {} as AccountNeeds['transfers'],
   openExternal: async () => {},
 };
 

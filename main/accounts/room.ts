@@ -14,7 +14,7 @@ type Shell = Pick<Core, 'program' | 'desktop' | 'secrets' | 'shutdown' | 'flushP
 interface Needs
   extends AccountNeeds,
     Omit<AuthNeeds, 'flushWindows' | 'openExternal'>,
-    Pick<AccountSyncOptions, 'endLongWork' | 'finishWriting' | 'openNotes' | 'care'> {}
+    Pick<AccountSyncOptions, 'endLongWork' | 'finishWriting' | 'openNotes' | 'prepareNotes' | 'care'> {}
 
 interface AccountsRoom extends Room {
   /** Everybody's notes; comes before all rooms are opened, which find them there. */

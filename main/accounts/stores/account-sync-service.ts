@@ -42,6 +42,8 @@ export interface AccountSyncOptions {
   finishWriting(accountId: string | null, options: LeaveOptions): Promise<void>;
   /** Opens the notes of an account with what keeps them in sync; absent, they stay on this device. */
   openNotes?(place: PlaceOfNotes): Promise<OpenedNotes>;
+  /** Notes are opening; whatever must be settled before anybody writes into them. Never fails. */
+  prepareNotes?(accountId: string | null, dataStore: DataStore): Promise<void>;
   /** Looks after the notes while they are open. */
   readonly care?: CareOptions;
 }
@@ -226,6 +228,7 @@ export class AccountSyncService {
 
   async #openStore(accountId: AccountId): Promise<AccountStoreHandle> {
     const handle = accountId === null ? openDeviceStore() : await this.#openAccountStore(accountId);
+    await this.#options.prepareNotes?.(accountId, handle.dataStore);
     this.#dataStores.set(accountId, handle.dataStore);
     return {
       ...handle,

@@ -20,7 +20,7 @@ const LONGEST_ID = 256;
 const LONGEST_EARLIER_KEYWORDS = 1_000_000;
 
 /** A store gets it with its first keywords. */
-const TABLE = `CREATE TABLE IF NOT EXISTS note_transcription_context (
+export const CONTEXTS_TABLE = `CREATE TABLE IF NOT EXISTS note_transcription_context (
   note_id TEXT PRIMARY KEY,
   context TEXT NOT NULL
 )`;
@@ -52,7 +52,7 @@ async function readContext(store: DataStore, noteId: string): Promise<string> {
 }
 
 async function writeContext(transaction: DataStore, noteId: string, context: string): Promise<void> {
-  await transaction.exec(TABLE);
+  await transaction.exec(CONTEXTS_TABLE);
   await write(
     transaction,
     sql`INSERT INTO note_transcription_context (note_id, context) VALUES (${noteId}, ${context})
@@ -122,6 +122,7 @@ async function saveContext(noteId: string, context: string): Promise<void> {
     return;
   }
   await store.writeTransaction(async (transaction) => {
+    await assertNoteWorkNotReserved(noteId, transaction);
     await assertNoteLives(transaction, noteId);
     await writeContext(transaction, noteId, context);
   });

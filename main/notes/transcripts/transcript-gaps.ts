@@ -31,7 +31,7 @@ export interface TranscriptGap {
   readonly language: string | null;
 }
 
-const TABLE = `CREATE TABLE IF NOT EXISTS transcript_gaps (
+export const GAPS_TABLE = `CREATE TABLE IF NOT EXISTS transcript_gaps (
   id TEXT PRIMARY KEY,
   note_id TEXT NOT NULL,
   component_id TEXT NOT NULL,
@@ -61,7 +61,7 @@ export async function recordTranscriptGap(
   if (!recording) return null;
   const id = createUuidV7();
   await store.writeTransaction(async (transaction) => {
-    await transaction.exec(TABLE);
+    await transaction.exec(GAPS_TABLE);
     await write(
       transaction,
       insertSql('transcript_gaps', {

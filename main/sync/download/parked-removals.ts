@@ -1,3 +1,4 @@
+import { withoutReservedRows } from '#main/accounts/stores/transfer-guards.ts';
 import type { DataStore } from '#main/database/store/data-store.ts';
 import { rawSql, readAll, readFirst, sql, write } from '#main/database/store/sql.ts';
 import { DESKTOP_SYNC_TABLE_NAMES, type SyncTableName } from '#main/foundation/records/table-definitions.ts';
@@ -36,7 +37,16 @@ export async function readParkedRemovals(
     store,
     sql`SELECT table_name, row_id, operation_token FROM pending_sync_removals ORDER BY table_name, row_id`,
   );
-  return parked.filter(({ table_name }) => DESKTOP_SYNC_TABLE_NAMES.includes(table_name));
+  // Rows on their way into another account can't go now. They wait until the move has ended.
+  const ready = DESKTOP_SYNC_TABLE_NAMES.map((table) =>
+    withoutReservedRows(
+      store,
+      table,
+      parked.filter(({ table_name }) => table_name === table),
+      ({ row_id }) => row_id,
+    ),
+  );
+  return (await Promise.all(ready)).flat();
 }
 
 /** What goes with its parent is counted with it. */

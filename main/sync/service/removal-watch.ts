@@ -72,6 +72,8 @@ export class RemovalWatch {
       database.onChange({ onChange: listener }, { tables: [table] });
     this.#stops = [
       onChange('pending_sync_removals', () => this.#guard.scheduleSweep()),
+      // A move that ends sets rows free whose removal has waited for it.
+      onChange('account_transfer_reservations', () => this.#guard.scheduleSweep()),
       onChange('note_trash_tombstones', () => this.#captureDeleted()),
       () => this.#guard.stop(),
     ];

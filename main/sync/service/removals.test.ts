@@ -1,6 +1,11 @@
 import { existsSync, readdirSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import {
+  installTransferGuards,
+  releaseTransferRows,
+  reserveTransferRows,
+} from '#main/accounts/stores/transfer-guards.ts';
 import { trashEntryFile } from '#main/notes/trash/note-trash-entries.ts';
 import { readEveryTable } from '../store/fixtures/earlier-notes.ts';
 import { ANN, createTestDevice, type TestDevice } from './test-device.ts';
@@ -55,4 +60,25 @@ test('without an answer everything stays', async () => {
   device.cloud.sync.remove('lecture_notes', 'a');
   await soon(() => expect(device.cloud.received('POST', '/sync/removals/verify')).not.toHaveLength(0));
   expect(await device.titles()).toHaveLength(6);
+});
+
+test('what is on its way into another account takes downloads only, and goes once it has arrived', async () => {
+  await installTransferGuards(device.store);
+  await device.store.writeTransaction((transaction) =>
+    reserveTransferRows(transaction, 'move', [{ kind: 'note', id: 'a' }], 'source'),
+  );
+  await expect(device.store.execute("UPDATE lecture_notes SET title = 'x' WHERE id = 'a'")).rejects.toThrow(
+    'transfer_in_progress',
+  );
+  device.cloud.sync.write(ANN, 'lecture_notes', 'a', { title: 'From elsewhere' });
+  await soon(async () => expect(await device.titles()).toContain('From elsewhere'));
+
+  for (const id of ['a', 'b']) {
+    device.cloud.sync.remove('note_components', `${id} text`);
+    device.cloud.sync.remove('lecture_notes', id);
+  }
+  await soon(async () => expect(await device.titles()).toEqual(['From elsewhere', 'c', 'd', 'e', 'f']));
+  expect(await device.service.getStatus()).toMatchObject({ connected: true });
+  await releaseTransferRows(device.store, 'move');
+  await soon(async () => expect(await device.titles()).toEqual(['c', 'd', 'e', 'f']));
 });

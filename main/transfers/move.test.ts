@@ -1,0 +1,136 @@
+import { existsSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { findImageOriginal } from '#main/notes/files/image-originals.ts';
+import { isFinal, type TransferJob } from './journal/journal.ts';
+import { keepBoth, type MoveNeeds, prepareMove, runMove, takeBackMove } from './move.ts';
+import { addLecture, id, openPlaces, REQUEST, ROOT, type TestPlaces } from './test-places.ts';
+
+let folder: string;
+let places: TestPlaces;
+beforeEach(async () => {
+  folder = mkdtempSync(path.join(tmpdir(), 'orvo-move-'));
+  places = openPlaces(folder);
+  await addLecture(places);
+});
+afterEach(() => {
+  places.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+const rows = (side: 'device' | 'ann', query: string) =>
+  places.databases[side]
+    .prepare(query)
+    .all()
+    .map((row) => ({ ...row }));
+const livingNotes = (side: 'device' | 'ann') =>
+  rows(side, 'SELECT title FROM lecture_notes WHERE deleted_at IS NULL').length;
+const withCloud = (confirm: MoveNeeds['confirm']): MoveNeeds => ({
+  ...places,
+  needsCloud: async () => true,
+  confirm,
+});
+
+test('what names a row or a file names the new one afterwards, and other things stay', async () => {
+  const { targetId } = await runMove(places, await prepareMove(places, REQUEST));
+  expect(rows('ann', 'SELECT name, path, user_id FROM folders ORDER BY path')).toEqual([
+    { name: 'Physics', path: '/Physics', user_id: 'ann' },
+    { name: 'Week 1', path: '/Physics/Week 1', user_id: 'ann' },
+  ]);
+  expect(rows('ann', 'SELECT id FROM folders WHERE parent_id IS NULL')).toEqual([{ id: targetId }]);
+
+  const [note] = rows('ann', 'SELECT id FROM lecture_notes');
+  const [chat] = rows('ann', 'SELECT note_id, context_config FROM chat_sessions');
+  expect(JSON.parse(String(chat?.context_config))).toEqual({ noteIds: [note?.id, id(99)] });
+  expect(
+    rows(
+      'ann',
+      `SELECT slides.component_type FROM note_components AS memo
+        JOIN note_components AS slides ON slides.id = memo.metadata ->> 'slidesComponentId'`,
+    ),
+  ).toEqual([{ component_type: 'slides' }]);
+
+  const [text] = rows(
+    'ann',
+    "SELECT content_text FROM note_components WHERE component_type = 'meeting_notes'",
+  );
+  const pictures = JSON.parse(String(text?.content_text));
+  expect(String(text?.content_text)).not.toContain('localPath');
+  const shown = pictures.map(({ url }: { url: string }) => {
+    const [file] = rows(
+      'ann',
+      `SELECT file_path FROM file_ref_local_files JOIN file_metadata ON inode = file_inode
+        WHERE file_ref_id = '${url.slice('orvo-file:///'.length)}'`,
+    );
+    return String(file?.file_path);
+  });
+  expect(shown.map((file: string) => readFileSync(file, 'utf8'))).toEqual(['Small picture', 'Old picture']);
+  const original = await findImageOriginal(shown[0], pictures[0].fileRefId);
+  expect(readFileSync(String(original), 'utf8')).toBe('Large picture');
+});
+
+test('files that are missing here hold nothing up but the move, and are named by their notes', async () => {
+  places.databases.device.exec("UPDATE file_refs SET r2_key = 'uploaded' WHERE kind = 'slides'");
+  const slides = path.join(folder, 'data/storage/slides/forces.pdf');
+  renameSync(slides, `${folder}/elsewhere`);
+  await expect(prepareMove(places, REQUEST)).rejects.toMatchObject({
+    code: 'transfer_attachment_missing',
+    noteIds: [id(3)],
+  });
+  places.databases.device.exec("UPDATE lecture_notes SET title = 'Free'");
+  renameSync(`${folder}/elsewhere`, slides);
+  expect(await runMove(places, await prepareMove(places, REQUEST))).toMatchObject({ state: 'completed' });
+});
+
+test('nothing leaves before the cloud has it, and each way to cancel keeps what it says', async () => {
+  const wait = withCloud(async () => false);
+  let job: TransferJob = await runMove(wait, await prepareMove(wait, REQUEST));
+  expect(job).toMatchObject({ state: 'verifying', lastError: null });
+  expect([livingNotes('device'), livingNotes('ann')]).toEqual([1, 1]);
+  expect(() => places.databases.ann.exec("UPDATE lecture_notes SET title = 'Changed'")).toThrow(
+    'transfer_in_progress',
+  );
+
+  const copies =
+    places.journal.files(job)?.map(({ target }) => path.join(places.target.storageRoot, target)) ?? [];
+  expect(copies).toHaveLength(6);
+  expect(copies.every(existsSync)).toBe(true);
+  job = await takeBackMove(wait, job);
+  expect(job.state).toBe('cancelled');
+  expect([livingNotes('device'), livingNotes('ann')]).toEqual([1, 0]);
+  expect(copies.some(existsSync)).toBe(false);
+
+  // Somebody wrote into the source on another device, after the copy.
+  job = await runMove(wait, await prepareMove(wait, { ...REQUEST, requestId: 'second' }));
+  places.databases.device.exec('DELETE FROM account_transfer_reservations');
+  places.databases.device.exec("UPDATE lecture_notes SET title = 'Written elsewhere'");
+  await expect(runMove(wait, job)).rejects.toThrow('transfer_source_changed');
+  expect(await keepBoth(places.journal, places.source, job)).toMatchObject({ state: 'cancelled' });
+  expect([livingNotes('device'), livingNotes('ann')]).toEqual([1, 1]);
+});
+
+test('a copy that was damaged, or a source that goes on changing, keeps the source', async () => {
+  const wait = withCloud(async () => false);
+  const job = await runMove(wait, await prepareMove(wait, REQUEST));
+  const [copy] = places.journal.files(job) ?? [];
+  writeFileSync(path.join(places.target.storageRoot, String(copy?.target)), 'Damaged');
+  const sure = withCloud(async () => true);
+  await expect(runMove(sure, job)).rejects.toThrow('transfer_attachment_changed');
+  expect(livingNotes('device')).toBe(1);
+  expect(isFinal(places.journal.get(job.id))).toBe(false);
+});
+
+test('a note takes part in one move, and a request is made once', async () => {
+  const job = await prepareMove(places, REQUEST);
+  expect(places.journal.find(REQUEST)).toEqual(job);
+  expect(() => places.journal.find({ ...REQUEST, sourceId: id(2) })).toThrow('transfer_request_conflict');
+  const ofNote = { ...REQUEST, requestId: 'other', sourceKind: 'note', sourceId: id(3) } as const;
+  await expect(prepareMove(places, ofNote)).rejects.toThrow('transfer_source_busy');
+  expect(places.journal.involving('ann')).toHaveLength(1);
+  expect(() =>
+    places.databases.device.exec(
+      `INSERT INTO folders (id, name, path, parent_id) VALUES ('x', '', '', '${ROOT}')`,
+    ),
+  ).toThrow('transfer_in_progress');
+});

@@ -1,0 +1,298 @@
+import { rm } from 'node:fs/promises';
+import path from 'node:path';
+import type { AccountTransferSelection, AccountTransferState } from '#bridge/contract/accounts.ts';
+import {
+  installTransferGuards,
+  type ReservedRow,
+  releaseTransferRows,
+  reserveTransferRows,
+} from '#main/accounts/stores/transfer-guards.ts';
+import type { DataStore } from '#main/database/store/data-store.ts';
+import { createUuidV7 } from '#main/foundation/records/row-id.ts';
+import { FileMetadataRepository } from '#main/notes/files/file-metadata-repository.ts';
+import { assertSpaceWritable } from '#main/notes/spaces/space-access.ts';
+import { CodedError } from '#shared/coded-error.ts';
+import {
+  assertCopiesUnchanged,
+  type CopiedRow,
+  forgetReceipt,
+  isInodeTaken,
+  readReceipt,
+  writeCopies,
+  writeReceipt,
+} from './content/copied-rows.ts';
+import { assertRoomFor, assertSameFiles, copyFile, planCopies, removeCopies } from './content/file-copies.ts';
+import { findMovedFiles, type MovedFiles } from './content/moved-files.ts';
+import { listMovedIds, type MovedContent, type MoveRoot, readMovedContent } from './content/moved-rows.ts';
+import { isSourceRemoved, removeCopiedRows, removeNotes, removeWhatHangsOn } from './content/removed-rows.ts';
+import { createTurns } from './content/row-digests.ts';
+import {
+  isFinal,
+  type TransferFile,
+  type TransferItem,
+  type TransferJob,
+  type TransferJournal,
+} from './journal/journal.ts';
+
+/** One of the two places. */
+export interface Side {
+  readonly accountId: string | null;
+  readonly dataStore: DataStore;
+  readonly storageRoot: string;
+}
+
+export interface MoveNeeds {
+  readonly journal: TransferJournal;
+  readonly source: Side;
+  readonly target: Side;
+  /** Whether the cloud has to have the copies before the source goes; may change at any time. */
+  needsCloud(): Promise<boolean>;
+  /** Asks it. */
+  confirm(rows: readonly CopiedRow[]): Promise<boolean>;
+  readonly signal?: AbortSignal;
+}
+
+/** Files aren't on this device yet, or can never get into the cloud. */
+export class ObstaclesError extends CodedError<'transfer_attachment_missing'> {
+  readonly noteIds: readonly string[];
+
+  constructor(noteIds: readonly string[]) {
+    super('transfer_attachment_missing');
+    this.noteIds = noteIds;
+  }
+}
+
+export const rootOf = ({ sourceAccountId, sourceKind, sourceId }: AccountTransferSelection): MoveRoot => ({
+  accountId: sourceAccountId,
+  kind: sourceKind,
+  id: sourceId,
+});
+
+/** Writes down what moves and holds it. From then on the move goes on by itself, whatever happens. */
+export async function prepareMove(needs: MoveNeeds, request: AccountTransferSelection): Promise<TransferJob> {
+  const { journal, source, target } = needs;
+  await assertSpaceWritable(target.dataStore, request.targetSpaceId, target.accountId);
+  const needsCloud = await needs.needsCloud();
+  await installTransferGuards(source.dataStore);
+  let job: TransferJob | undefined;
+  try {
+    return await source.dataStore.writeTransaction(async (transaction) => {
+      const content = await readMovedContent(transaction, rootOf(request), createTurns(needs.signal));
+      const { obstacles } = await findMovedFiles(source, content, needsCloud);
+      if (obstacles.length > 0) throw new ObstaclesError(obstacles);
+      const items = content.rows.map(({ kind, id, digest }) => ({
+        kind,
+        sourceId: id,
+        targetId: createUuidV7(),
+        digest,
+      }));
+      const root = items.find(
+        ({ kind, sourceId }) => kind === request.sourceKind && sourceId === request.sourceId,
+      );
+      // Before the rows are held: a job without them is found after a crash, rows without a job would be nobody's.
+      job = journal.add(request, items, { targetId: String(root?.targetId), needsCloud });
+      await reserveTransferRows(transaction, job.id, content.rows, 'source');
+      return job;
+    });
+  } catch (error) {
+    if (job) journal.discard(job);
+    throw error;
+  }
+}
+
+/** Goes on from wherever the move stands. Answers it unfinished while the cloud doesn't have everything. */
+export async function runMove(needs: MoveNeeds, begun: TransferJob): Promise<TransferJob> {
+  const { journal, source, target, signal } = needs;
+  if (isFinal(begun)) return begun;
+  const items = journal.items(begun);
+  const nextTurn = createTurns(signal);
+  if (await isSourceRemoved(source.dataStore, begun.id)) return finishMove(needs, begun, items);
+
+  const content = await holdSource(needs, begun, items);
+  let job = begun.state === 'prepared' ? journal.advance(begun, 'copying') : begun;
+  let rows = await readReceipt(target.dataStore, job.id);
+  await installTransferGuards(target.dataStore);
+  if (rows.length === 0) {
+    if (job.state !== 'copying') throw new CodedError('transfer_target_changed');
+    rows = await copyAll(needs, job, items, content);
+  } else {
+    // While nobody could go on with the move, they were free.
+    await target.dataStore.writeTransaction((transaction) =>
+      reserveTransferRows(transaction, job.id, rows, 'target'),
+    );
+  }
+  if (job.state === 'copying') job = journal.advance(job, 'verifying');
+
+  if (!(await isConfirmed(needs, rows))) return journal.setNeedsCloud(job, true);
+  await assertSameFiles(journal.files(job) ?? [], target.storageRoot, signal);
+  await assertCopiesUnchanged(target.dataStore, rows, target.accountId, nextTurn);
+  if (job.state === 'verifying') job = journal.advance(job, 'removing_source');
+  await source.dataStore.writeTransaction(async (transaction) => {
+    assertSameRows(items, await readMovedContent(transaction, rootOf(job.request), nextTurn));
+    await removeNotes(transaction, job.id, content.rows);
+  });
+  return finishMove(needs, job, items);
+}
+
+async function isConfirmed({ needsCloud, confirm }: MoveNeeds, rows: readonly CopiedRow[]): Promise<boolean> {
+  // Sync may be turned on while the cloud is being asked, or before.
+  return !(await needsCloud()) || (await confirm(rows));
+}
+
+async function holdSource(
+  { source, signal }: MoveNeeds,
+  { id, request }: TransferJob,
+  items: readonly TransferItem[],
+): Promise<MovedContent> {
+  await installTransferGuards(source.dataStore);
+  return source.dataStore.writeTransaction(async (transaction) => {
+    const content = await readMovedContent(transaction, rootOf(request), createTurns(signal));
+    assertSameRows(items, content);
+    await reserveTransferRows(transaction, id, content.rows, 'source');
+    return content;
+  });
+}
+
+/** Other devices may have written into the notes: nobody here can. */
+function assertSameRows(items: readonly TransferItem[], { rows }: MovedContent): void {
+  const known = new Map(items.map(({ kind, sourceId, digest }) => [`${kind} ${sourceId}`, digest]));
+  const isSame =
+    rows.length === items.length &&
+    rows.every(({ kind, id, digest }) => known.get(`${kind} ${id}`) === digest);
+  if (!isSame) throw new CodedError('transfer_source_changed');
+}
+
+async function copyAll(
+  needs: MoveNeeds,
+  job: TransferJob,
+  items: readonly TransferItem[],
+  content: MovedContent,
+): Promise<CopiedRow[]> {
+  const { source, target, signal } = needs;
+  const { targetAccountId, targetSpaceId, sourceId: rootId } = job.request;
+  const found = await findMovedFiles(source, content, await needs.needsCloud());
+  if (found.obstacles.length > 0) throw new ObstaclesError(found.obstacles);
+  const copies = await copyFiles(needs, job, items, found);
+  return target.dataStore.writeTransaction(async (transaction) => {
+    await assertSpaceWritable(transaction, targetSpaceId, targetAccountId);
+    // Components stand before the records of what they show.
+    await transaction.exec('PRAGMA defer_foreign_keys = ON');
+    const plan = {
+      source: source.dataStore,
+      sourceAccountId: source.accountId,
+      targetAccountId,
+      targetSpaceId,
+      rootId,
+      items,
+      found,
+      copies,
+      folder: target.storageRoot,
+    };
+    const rows = await writeCopies(transaction, plan, createTurns(signal));
+    await reserveTransferRows(transaction, job.id, rows, 'target');
+    await writeReceipt(transaction, job.id, rows);
+    return rows;
+  });
+}
+
+async function copyFiles(
+  { journal, target, signal }: MoveNeeds,
+  job: TransferJob,
+  items: readonly TransferItem[],
+  found: MovedFiles,
+): Promise<TransferFile[]> {
+  let plan = journal.files(job);
+  const sources = new Set(plan?.map(({ source }) => source));
+  // The user may have renamed one of them since.
+  if (plan && [...found.files.keys()].some((file) => !sources.has(file))) {
+    await removeCopies(plan, target.storageRoot);
+    plan = null;
+  }
+  if (!plan) {
+    const newIds = new Map(items.map(({ sourceId, targetId }) => [sourceId, targetId]));
+    plan = await planCopies(found, newIds, signal);
+    journal.saveFiles(job, plan);
+  }
+  await assertRoomFor(plan, target.storageRoot);
+  const isTaken = (inode: string) => isInodeTaken(target.dataStore, inode);
+  for (const file of plan) await copyFile(file, target.storageRoot, isTaken, signal);
+  return plan;
+}
+
+const sourceRows = (items: readonly TransferItem[]): ReservedRow[] =>
+  items.map(({ kind, sourceId }) => ({ kind, id: sourceId }));
+
+async function finishMove(
+  { journal, source, target, signal }: MoveNeeds,
+  job: TransferJob,
+  items: readonly TransferItem[],
+): Promise<TransferJob> {
+  await removeWhatHangsOn(source.dataStore, sourceRows(items), createTurns(signal));
+  await releaseTransferRows(target.dataStore, job.id);
+  return journal.advance(job, 'completed');
+}
+
+const CANCELLABLE: readonly AccountTransferState[] = ['copying', 'verifying', 'removing_source'];
+
+/** Takes back all that was copied. Can be done again after a crash. */
+export async function takeBackMove(needs: MoveNeeds, begun: TransferJob): Promise<TransferJob> {
+  const { journal, source, target, signal } = needs;
+  if (await isSourceRemoved(source.dataStore, begun.id)) return runMove(needs, begun);
+  if (!CANCELLABLE.includes(begun.state)) throw new CodedError('transfer_state_conflict');
+  const job = begun.isCancelling ? begun : journal.beginCancelling(begun);
+  const nextTurn = createTurns(signal);
+  const rows = await readReceipt(target.dataStore, job.id);
+  if (rows.length > 0) {
+    await target.dataStore.writeTransaction(async (transaction) => {
+      await assertCopiesUnchanged(transaction, rows, target.accountId, nextTurn);
+      await assertNothingAdded(transaction, job, rows);
+      await releaseTransferRows(transaction, job.id);
+      await removeCopiedRows(transaction, rows, nextTurn);
+      await forgetReceipt(transaction, job.id);
+    });
+  }
+  await removeUnusedCopies(target, journal.files(job) ?? []);
+  const cancelled = journal.advance(job, 'cancelled');
+  await releaseTransferRows(source.dataStore, job.id);
+  return cancelled;
+}
+
+/** Another device may have written more into a copy, which would go with it. */
+async function assertNothingAdded(
+  target: DataStore,
+  { request, targetId }: TransferJob,
+  rows: readonly CopiedRow[],
+): Promise<void> {
+  const root = { accountId: request.targetAccountId, kind: request.sourceKind, id: targetId };
+  const copied = new Set(rows.map(({ id }) => id));
+  const now = Object.values(await listMovedIds(target, root, true)).flat();
+  if (now.some((id) => !copied.has(id))) throw new CodedError('transfer_target_changed');
+}
+
+async function removeUnusedCopies(
+  { dataStore, storageRoot }: Side,
+  copies: readonly TransferFile[],
+): Promise<void> {
+  const metadata = new FileMetadataRepository(dataStore);
+  const unused = new Map((await metadata.getUnusedFiles()).map(({ file_path, inode }) => [file_path, inode]));
+  for (const copy of copies) {
+    const file = path.join(storageRoot, copy.target);
+    const inode = unused.get(file);
+    // Something else shows it by now.
+    if (!inode && (await metadata.getFileByPath(file))) continue;
+    await rm(file, { force: true });
+    if (inode) await metadata.deleteFile(inode);
+  }
+}
+
+/** Both places keep what they have. Needs the source alone: the target frees its rows when it opens. */
+export async function keepBoth(
+  journal: TransferJournal,
+  source: Side,
+  job: TransferJob,
+): Promise<TransferJob | null> {
+  if (await isSourceRemoved(source.dataStore, job.id)) return null;
+  const cancelled = isFinal(job) ? job : journal.advance(job, 'cancelled');
+  await releaseTransferRows(source.dataStore, job.id);
+  return cancelled;
+}

@@ -1,0 +1,59 @@
+import { existsSync } from 'node:fs';
+import path from 'node:path';
+import type { DomainHandlers } from '#bridge/server/registry.ts';
+import { getDatabasePaths } from '#main/database/paths.ts';
+import type { DataStore } from '#main/database/store/data-store.ts';
+import type { OpenAccounts, Room } from '#main/foundation/room.ts';
+import type { SyncServices } from '#main/sync/service/sync-services.ts';
+import type { TransferService } from './transfer-service.ts';
+
+interface TransferNeeds {
+  readonly sync: Pick<SyncServices, 'of'>;
+  flushWindows(): Promise<unknown>;
+}
+
+type TransferOperation = Extract<keyof DomainHandlers<'accounts'>, `transfer${string}`>;
+
+interface TransfersRoom extends Room {
+  /** For the domain of accounts, which is a lower room's. */
+  readonly handlers: Pick<DomainHandlers<'accounts'>, TransferOperation>;
+  /** Notes are opening; nobody works in them yet. */
+  openStore(accountId: string | null, store: DataStore): Promise<void>;
+  /** Whether a move needs the account's notes on this device. */
+  isMoving(accountId: string): Promise<boolean>;
+}
+
+export const transferJournalFile = () => path.join(getDatabasePaths().dbDir, 'account-transfers.db');
+
+/** Notes and folders on their way from one account to another. Who never moves any doesn't load it. */
+export function transfers(needs: TransferNeeds): TransfersRoom {
+  let accounts: OpenAccounts | undefined;
+  let loaded: Promise<TransferService> | undefined;
+  const service = () => {
+    loaded ??= import('./transfer-service.ts').then(
+      ({ TransferService }) => new TransferService(needs, transferJournalFile(), () => accounts),
+    );
+    return loaded;
+  };
+  const ifAny = async () => (loaded || existsSync(transferJournalFile()) ? service() : null);
+
+  return {
+    name: 'transfers',
+    open(core) {
+      accounts = core.accounts;
+    },
+    handlers: {
+      transferPrepare: async (_caller, request) => (await service()).prepare(request),
+      transferObstacles: async (_caller, request) => (await service()).obstacles(request),
+      transferResume: async (_caller, accountId, id) => (await service()).resume(accountId, id),
+      transferPending: async (_caller, accountId) => (await ifAny())?.pending(accountId) ?? [],
+      transferCancel: async (_caller, accountId, id, keepsCopies) =>
+        (await service()).cancel(accountId, id, keepsCopies),
+    },
+    openStore: async (accountId, store) => (await ifAny())?.openStore(accountId, store),
+    isMoving: async (accountId) => (await ifAny())?.isMoving(accountId) ?? false,
+    finishLeftWork: [async () => (await ifAny())?.goOn()],
+    endLongWork: async (accountId) => (await ifAny())?.endLongWork(accountId),
+    cleanUps: { sync: async () => (await loaded)?.close() },
+  };
+}
