@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useMemo } from 'react';
 import { api, bootstrap } from '#bridge/client/window.ts';
 import { useSettingsStorageAll } from '#renderer/foundation/settings/use-settings-storage.ts';
+import { webBootstrap } from '#renderer/foundation/web-build.ts';
 import {
   buildEffectiveModelCatalog,
   EMPTY_MODEL_CATALOG_STATE,
@@ -17,7 +18,12 @@ import { isConnectedModelId } from './model-choice.ts';
 
 /** Whether there is anybody to answer for it. Whether its model was downloaded, or its network is there, is another matter. */
 export const canAnswer = (id: string) =>
-  bootstrap.services.has('cloud') || isConnectedModelId(id) || isLocalModelId(id) || isCustomModelId(id);
+  // On the web the page itself comes from the cloud.
+  webBootstrap() !== null ||
+  bootstrap.services.has('cloud') ||
+  isConnectedModelId(id) ||
+  isLocalModelId(id) ||
+  isCustomModelId(id);
 
 /** The language models that the user can choose from, as the core keeps them. */
 export function useModelCatalog() {

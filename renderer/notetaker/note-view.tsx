@@ -7,6 +7,7 @@ import {
   registerNoteTimestampInserter,
 } from '#renderer/editor/timestamps/recording-timestamps.ts';
 import { ModelSelector } from '#renderer/models/model-selector.tsx';
+import { canAnswer, useModelCatalog } from '#renderer/models/use-model-catalog.ts';
 import { useModelPreference } from '#renderer/models/use-model-preference.ts';
 import { type Place, Placed } from '#renderer/summary/controls/placed.tsx';
 import { NotetakerFloatingPanel } from './panel/notetaker-floating-panel.tsx';
@@ -117,7 +118,10 @@ function NotetakerPanel({
   place: Place;
 }) {
   const notetaker = useNotetaker(noteId, openedInReviewMode);
-  if (!isRecording && notetaker.suggestionCount === 0) return null;
+  const { modelId } = useModelPreference('meetingNotes');
+  const { getModelsForGroup } = useModelCatalog();
+  const hasModel = canAnswer(modelId) || getModelsForGroup('meeting_notes').some(({ id }) => canAnswer(id));
+  if (!(isRecording && hasModel) && notetaker.suggestionCount === 0) return null;
   return (
     <Placed place={place}>
       <NotetakerFloatingPanel
