@@ -5,8 +5,8 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { DEVELOPMENT_FOLDER } from '#main/foundation/constants.ts';
 import { createProcess } from '#platform/desktop/linux/process.ts';
+import { DEVELOPMENT_FOLDER } from '#shared/user-data-folders.ts';
 import { makeMeeting } from '#tests/services/calendar.ts';
 import { startCloud } from '#tests/services/cloud.ts';
 

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import type { AuthFailureCode } from '#shared/accounts/account-errors.ts';
 import type { FailureAnswer } from '#shared/coded-error.ts';
-import { operation, programDomain } from './operation.ts';
+import { named, operation, programDomain } from './operation.ts';
 
 /** The signed-in user. */
 export interface AuthUser {
@@ -31,7 +31,7 @@ interface Failure {
   error: string;
 }
 
-const email = v.string();
+const email = named('email', v.string());
 
 export const auth = programDomain<AuthEvents>().operations({
   /** Mails a six-digit code. */
@@ -59,7 +59,7 @@ export const auth = programDomain<AuthEvents>().operations({
   /** In the browser. */
   openIntegrationsPage: operation([]).answers<void>(),
   /** Handed out once, for windows that opened after the session had ended. */
-  takeSessionExpiredNotice: operation([]).answers<SessionExpiredNotice | null>(),
+  takeSessionExpiredNotice: operation([]).answers<SessionExpiredNotice | null>({ windowOnly: true }),
 });
 
 export interface AuthEvents {

@@ -9,7 +9,8 @@ export const actions = screenDomain<ActionsEvents>().operations({
   openModelFolder: operation([]).answers<void>(),
   /** At the pointer when no position is given. All windows load anew in the chosen language. */
   showLanguageMenu: operation([v.optional(menuPosition)]).answers<void>({ windowOnly: true }),
-  restartApp: operation([]).answers<void>(),
+  /** Also installs an update that is ready. */
+  restartApp: operation([]).answers<void>({ insideOnly: true }),
   /** The page for reports of what doesn't work; empty where there is none. */
   getFeedbackUrl: operation([]).answers<string>(),
 });

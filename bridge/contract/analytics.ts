@@ -8,7 +8,7 @@ const pageTitle = v.string();
 const pageLocation = v.string();
 const eventName = v.string();
 
-export const analytics = programDomain().operations({
+export const analytics = programDomain({ insideOnly: true }).operations({
   trackPageView: operation([pageTitle, pageLocation]).answers<void>(),
   trackCustomEvent: operation([eventName, v.optional(properties)]).answers<void>(),
 });

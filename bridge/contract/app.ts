@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import type { CalendarEventNote } from './lecture-notes.ts';
-import { operation, programDomain } from './operation.ts';
+import { named, operation, programDomain } from './operation.ts';
 
 /** Where a recording that was started outside a note goes: an account's personal space, or this device (null). */
 export interface PrivateNoteDestination {
@@ -17,13 +17,13 @@ export type StartRecordingRequest = [
   options?: StartRecordingOptions,
 ];
 
-const url = v.string();
+const url = named('url', v.string());
 
 export const app = programDomain<AppEvents>().operations({
   /** The main window's page has drawn its first frames and can be shown. */
   ready: operation([]).answers<void>({ windowOnly: true }),
   /** Opens a link in the program that the user has for it. */
-  openExternal: operation([url]).answers<void>(),
+  openExternal: operation([url]).answers<void>({ insideOnly: true }),
   /** The disk path of a file that the user picked in this window, kept there under a key; null when it has none. */
   getFilePath: operation([v.string()]).answers<string | null>({ windowOnly: true }),
   /** A notification of the system without a sound; a click on it brings the main window. */

@@ -3,10 +3,10 @@ import type { ChatStreamChunk, ChatUiMessage } from '#shared/chat/message.ts';
 import type { ChatContextConfig, ChatSession } from '#shared/chat/session.ts';
 import type { FailureDetails } from '#shared/coded-error.ts';
 import type { ErrorCode } from '#shared/error-codes.ts';
-import { accountDomain, operation } from './operation.ts';
+import { accountDomain, named, operation } from './operation.ts';
 
-const id = v.string();
-const noteId = v.nullable(v.string());
+const id = named('id', v.string());
+const noteId = named('noteId', v.nullable(v.string()));
 /** Kept as it is given. */
 const config = v.looseObject({}) as unknown as v.GenericSchema<ChatContextConfig>;
 

@@ -8,6 +8,7 @@
 // biome-ignore-all lint/performance/noBarrelFile: this list is what puts all domains together
 export { accounts, auth } from './accounts.ts';
 export { actions } from './actions.ts';
+export { agentConnections } from './agent-connections.ts';
 export { claude, codex } from './agents.ts';
 export { analytics } from './analytics.ts';
 export { app } from './app.ts';

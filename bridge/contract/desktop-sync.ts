@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { accountDomain, operation, unchecked } from './operation.ts';
+import { accountDomain, named, operation, unchecked } from './operation.ts';
 
 /**
  * What became of turning sync on. `never`: not yet, or given up again. `claiming`: all rows are on their way up.
@@ -121,7 +121,7 @@ export interface UnappliedWritePreview {
   fields: { field: 'title' | 'content_text'; saved: string; current: string | null; matches: boolean }[];
 }
 
-const archiveId = unchecked<string>();
+const archiveId = named('archiveId', unchecked<string>());
 
 export const desktopSync = accountDomain<DesktopSyncEvents>().operations({
   getStatus: operation([]).answers<DesktopSyncStatus>(),

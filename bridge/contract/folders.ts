@@ -1,11 +1,11 @@
 import * as v from 'valibot';
 import type { Folder, FolderTreeNode, SidebarTree } from '#shared/notes/folder.ts';
 import type { ListedNote } from '#shared/notes/lecture-note.ts';
-import { accountDomain, columns, operation } from './operation.ts';
+import { accountDomain, columns, named, operation } from './operation.ts';
 
-const id = v.string();
-const name = v.string();
-const parentId = v.nullable(v.string());
+const id = named('id', v.string());
+const name = named('name', v.string());
+const parentId = named('parentId', v.nullable(v.string()));
 
 const newFolder = columns({
   name,

@@ -12,11 +12,11 @@ import {
   type NoteTrashItem,
 } from '#shared/notes/lecture-note.ts';
 import type { NoteComponentRow } from '#shared/notes/note-component.ts';
-import { accountDomain, columns, operation, screenDomain } from './operation.ts';
+import { accountDomain, columns, named, operation, screenDomain } from './operation.ts';
 
-const id = v.string();
-const folderId = v.nullable(v.string());
-const title = v.string();
+const id = named('id', v.string());
+const folderId = named('folderId', v.nullable(v.string()));
+const title = named('title', v.string());
 const status = v.picklist(LECTURE_NOTE_STATUSES);
 /** A time may follow the day; nothing reads it. */
 const day = v.pipe(v.string(), v.regex(/^\d{4}-\d\d-\d\d/));
@@ -63,7 +63,7 @@ export type GenerateTitleOptions = v.InferInput<typeof generateTitleOptions>;
 export type GenerateTitleResult = { success: true; title: string } | FailureAnswer;
 
 /** While one is open, no generated title replaces what the user types. */
-const titleEditingSession = v.string();
+const titleEditingSession = named('titleEditingSession', v.string());
 
 export const lectureNotes = accountDomain<LectureNotesEvents>().operations({
   create: operation([newNote]).answers<LectureNote>(),
@@ -98,7 +98,7 @@ export interface LectureNotesEvents {
   transcriptGapsChanged: { noteId: string };
 }
 
-const entryId = v.string();
+const entryId = named('entryId', v.string());
 
 export const noteTrash = screenDomain().operations({
   list: operation([]).answers<NoteTrashItem[]>(),

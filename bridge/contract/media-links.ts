@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { operation, screenDomain } from './operation.ts';
+import { named, operation, screenDomain } from './operation.ts';
 
 export interface CaptionLanguage {
   code: string;
@@ -14,7 +14,7 @@ export interface VideoCaptions {
 }
 
 /** What the user typed or pasted. */
-const url = v.string();
+const url = named('url', v.string());
 
 const captionRequest = v.object({
   url,

@@ -12,14 +12,14 @@ import type {
   MeetingNotesSuggestionsEvent,
 } from '#shared/notes/meeting-notes.ts';
 import type { RichTextValue } from '#shared/rich-text/value.ts';
-import { accountDomain, bytes, operation } from './operation.ts';
+import { accountDomain, bytes, named, operation } from './operation.ts';
 
-const noteId = v.string();
+const noteId = named('noteId', v.string());
 const ofSuggestion = v.object({ noteId, suggestionId: v.string() });
 /** Anything but a list would read as an empty note, and empty the stored one. */
 const content = v.custom<RichTextValue>(Array.isArray, 'The content is no list of blocks');
 
-const count = v.optional(v.number());
+const count = named('count', v.optional(v.number()));
 const debugPayload = v.object({
   event: v.string(),
   instanceId: v.string(),

@@ -18,6 +18,6 @@ export type NotesImportAnswer =
 /** Moving to Orvo from another note taker. */
 export const migration = screenDomain().operations({
   /** Lets the user choose the files; undefined when they chose none. */
-  pickAndImport: operation([]).answers<NotesImportAnswer | undefined>(),
+  pickAndImport: operation([]).answers<NotesImportAnswer | undefined>({ windowOnly: true }),
   importFiles: operation([files]).answers<NotesImportAnswer>(),
 });

@@ -1,8 +1,8 @@
 import * as v from 'valibot';
 import type { AutoSummaryNotice, SpeakerSummariesResult } from '#shared/notes/summary.ts';
-import { accountDomain, operation } from './operation.ts';
+import { accountDomain, named, operation } from './operation.ts';
 
-const noteId = v.string();
+const noteId = named('noteId', v.string());
 
 /** Summaries that Orvo makes by itself once a note is recorded. Those that the user asks for: `noteComponents`. */
 export const autoSummary = accountDomain<AutoSummaryEvents>().operations({

@@ -10,16 +10,16 @@ import {
 } from '#shared/notes/note-component.ts';
 import type { SummaryStartResult, SummaryStreamEvents } from '#shared/notes/summary.ts';
 import { SUMMARY_SOURCES } from '#shared/texts/summary-texts.ts';
-import { accountDomain, bytes, columns, operation, screenDomain, unchecked } from './operation.ts';
+import { accountDomain, bytes, columns, named, operation, screenDomain, unchecked } from './operation.ts';
 
-const id = v.string();
-const noteId = v.string();
-const slidesId = v.string();
+const id = named('id', v.string());
+const noteId = named('noteId', v.string());
+const slidesId = named('slidesId', v.string());
 const type = v.picklist(NOTE_COMPONENT_TYPES);
 const text = v.optional(v.nullable(v.string()));
-const filePath = v.string();
+const filePath = named('filePath', v.string());
 /** The `updated_hlc` of the row that the caller read; a row changed since fails with "SUMMARY_CONTENT_CONFLICT". */
-const revision = v.string();
+const revision = named('updated_hlc', v.string());
 
 const newComponent = columns({
   note_id: noteId,
@@ -100,7 +100,11 @@ export const noteComponents = accountDomain<NoteComponentsEvents>().operations({
   getContentHistory: operation([id]).answers<NoteContentVersion[]>(),
   getMarkdown: operation([id]).answers<{ markdown: string; updated_hlc: string }>(),
   /** Takes the markdown and the revision that the caller read. */
-  writeMarkdown: operation([id, unchecked<string>(), unchecked<string>()]).answers<NoteComponentRow>({
+  writeMarkdown: operation([
+    id,
+    named('markdown', unchecked<string>()),
+    named('updated_hlc', unchecked<string>()),
+  ]).answers<NoteComponentRow>({
     lastSave: true,
   }),
   updateFile: operation([id, filePath]).answers<NoteComponentRow | null>(),
@@ -128,7 +132,7 @@ export const noteComponents = accountDomain<NoteComponentsEvents>().operations({
   saveAudioFile: operation([audioFile]).answers<AudioUploadResult>(),
   readSlidesFile: operation([noteId, v.optional(slidesId)]).answers<
     { success: true; fileData: Uint8Array; component: NoteComponent } | FailureAnswer
-  >(),
+  >({ answersBytes: true }),
   saveAnnotatedPdf: operation([annotatedPdf]).answers<{ success: true } | FailureAnswer>({ lastSave: true }),
   exportSlidesFile: operation([noteId, slidesId]).answers<{ success: true; canceled?: true } | FailureAnswer>(
     {
@@ -149,7 +153,7 @@ export interface NoteComponentsEvents extends SummaryStreamEvents {
 }
 
 /** The interface's word for "slide". */
-const slideWord = v.string();
+const slideWord = named('slideWord', v.string());
 
 export const slideMemos = screenDomain().operations({
   hasMemos: operation([noteId, slidesId]).answers<boolean>(),

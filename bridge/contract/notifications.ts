@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { operation, programDomain } from './operation.ts';
+import { named, operation, programDomain } from './operation.ts';
 
 /** What the cloud's editors publish for users: release notes, incidents, notices. Windows read the fields they show. */
 export type Announcement = Record<string, unknown>;
@@ -8,10 +8,10 @@ export type AnnouncementList =
   | { ok: true; docs: Announcement[]; [paging: string]: unknown }
   | { ok: false; reason: 'network_unavailable' };
 
-const language = v.string();
-const platform = v.string();
-const page = v.number();
-const limit = v.number();
+const language = named('language', v.string());
+const platform = named('platform', v.string());
+const page = named('page', v.number());
+const limit = named('limit', v.number());
 
 export const notifications = programDomain<NotificationsEvents>().operations({
   fetch: operation([language, platform, v.optional(page), v.optional(limit)]).answers<AnnouncementList>(),

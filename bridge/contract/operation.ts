@@ -6,6 +6,8 @@ import {
   looseObject,
   type ObjectEntries,
   type ObjectSchema,
+  pipe,
+  title,
 } from 'valibot';
 
 /**
@@ -38,6 +40,8 @@ export interface OperationTraits {
    * have, or get round what is asked of them elsewhere.
    */
   readonly insideOnly?: true;
+  /** Its answer holds bytes, which don't fit into the JSON that callers from outside get. */
+  readonly answersBytes?: true;
 }
 
 type IsOptional<Schema> = Schema extends { type: 'optional' | 'nullish' } ? true : false;
@@ -65,6 +69,11 @@ export function columns<const Entries extends ObjectEntries>(
   entries: Entries,
 ): GenericSchema<InferInput<ObjectSchema<Entries, undefined>>> {
   return looseObject(entries) as GenericSchema<InferInput<ObjectSchema<Entries, undefined>>>;
+}
+
+/** Tells callers from outside, who see no source, what an argument is. */
+export function named<Schema extends GenericSchema>(name: string, schema: Schema): Schema {
+  return pipe(schema, title(name)) as unknown as Schema;
 }
 
 /** Passed on as they are, however many. */

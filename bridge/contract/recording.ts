@@ -1,12 +1,12 @@
 import * as v from 'valibot';
 import type { FailureAnswer } from '#shared/coded-error.ts';
-import { accountDomain, operation } from './operation.ts';
+import { accountDomain, named, operation } from './operation.ts';
 import { transcription } from './transcription.ts';
 import { transcriptLine } from './transcripts.ts';
 
-const componentId = v.string();
-const noteId = v.string();
-const milliseconds = v.number();
+const componentId = named('componentId', v.string());
+const noteId = named('noteId', v.string());
+const milliseconds = named('milliseconds', v.number());
 
 export type RecordingFilePathResult = { success: true; filePath: string; fileUrl: string } | FailureAnswer;
 export type RecordingExportResult = { success: true; canceled?: true } | FailureAnswer;

@@ -1,9 +1,9 @@
 import * as v from 'valibot';
 import type { MeetingVideo, ScreenCaptureSource } from '#shared/recording/meeting-video.ts';
-import { operation, screenDomain } from './operation.ts';
+import { named, operation, screenDomain } from './operation.ts';
 
-const sessionId = v.string();
-const noteId = v.string();
+const sessionId = named('sessionId', v.string());
+const noteId = named('noteId', v.string());
 
 const prepareRequest = v.object({
   noteId,

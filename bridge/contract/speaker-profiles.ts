@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { accountDomain, operation } from './operation.ts';
+import { accountDomain, named, operation } from './operation.ts';
 
 /** A voice that is known over notes. */
 export interface SpeakerProfile {
@@ -59,9 +59,9 @@ export interface VoiceMap {
   modelId: string | null;
 }
 
-const noteId = v.string();
-const speakerId = v.string();
-const profileId = v.string();
+const noteId = named('noteId', v.string());
+const speakerId = named('speakerId', v.string());
+const profileId = named('profileId', v.string());
 
 export const speakerProfiles = accountDomain().operations({
   list: operation([]).answers<SpeakerProfileSummary[]>(),

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { operation, programDomain } from './operation.ts';
+import { named, operation, programDomain } from './operation.ts';
 
 /** An entry of the catalogue of models that can be downloaded. */
 export interface ModelInfo {
@@ -40,7 +40,7 @@ export interface ModelDownloadFailure {
   error: ModelDownloadErrorCode;
 }
 
-const modelId = v.string();
+const modelId = named('modelId', v.string());
 /** An entry as the window got it; the core looks up the rest, so nobody outside steers what it writes or deletes. */
 const model = v.object({ id: modelId });
 
@@ -57,7 +57,7 @@ export const models = programDomain<ModelsEvents>().operations({
   /** Models whose earlier form is installed. */
   getPendingMigrations: operation([]).answers<ModelInfo[]>(),
   /** A damaged model for which a smaller one serves; answered to the first window that asks. */
-  takeDamagedNotice: operation([]).answers<ModelDownloadEvent | null>(),
+  takeDamagedNotice: operation([]).answers<ModelDownloadEvent | null>({ windowOnly: true }),
   runMigration: operation([model]).answers<undefined | ModelDownloadFailure>(),
 });
 

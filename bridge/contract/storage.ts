@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import type { SettingsNamespace } from '#shared/settings.ts';
-import { operation, programDomain } from './operation.ts';
+import { named, operation, programDomain } from './operation.ts';
 
 /** A setting changed; `value` is absent after its deletion. Values of secret settings are never sent. */
 export interface StorageChangeEvent {
@@ -12,7 +12,7 @@ export interface StorageChangeEvent {
 }
 
 const namespace = v.string() as v.GenericSchema<SettingsNamespace>;
-const key = v.string();
+const key = named('key', v.string());
 const values = v.record(v.string(), v.unknown());
 
 export const storage = programDomain<StorageEvents>().operations({

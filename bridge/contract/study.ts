@@ -13,14 +13,14 @@ import {
   type StudyQuizSummary,
   type StudyResult,
 } from '#shared/study/study-records.ts';
-import { accountDomain, operation } from './operation.ts';
+import { accountDomain, named, operation } from './operation.ts';
 
-const quizId = v.string();
-const noteId = v.string();
-const requestId = v.string();
+const quizId = named('quizId', v.string());
+const noteId = named('noteId', v.string());
+const requestId = named('requestId', v.string());
 const index = v.pipe(v.number(), v.integer(), v.minValue(0));
 const page = v.pipe(v.number(), v.integer(), v.minValue(1));
-const documentId = v.nullish(v.string());
+const documentId = named('documentId', v.nullish(v.string()));
 
 const submission = v.union([
   v.object({ question_index: index, choice_index: index }),
@@ -58,12 +58,12 @@ export const study = accountDomain<StudyEvents>().operations({
   submitAnswer: operation([v.string(), submission]).answers<StudyResult<StudyAnswerReply>>(),
   getSources: operation([quizId]).answers<StudyResult<StudyQuizSources>>(),
   /** Null where the service has none of that name. */
-  getMedia: operation([quizId, v.string()]).answers<StudyResult<Uint8Array | null>>(),
+  getMedia: operation([quizId, v.string()]).answers<StudyResult<Uint8Array | null>>({ answersBytes: true }),
   getNoteAvailability: operation([]).answers<Record<string, StudyNoteAvailability>>(),
   getLocalFingerprints: operation([v.array(noteId)]).answers<Record<string, string>>(),
   /** Null where the recording or the PDF isn't on this device. */
   getLocalRecordingUrl: operation([noteId]).answers<string | null>(),
-  getLocalPdfPage: operation([noteId, page, documentId]).answers<Uint8Array | null>(),
+  getLocalPdfPage: operation([noteId, page, documentId]).answers<Uint8Array | null>({ answersBytes: true }),
   /** Answers at the end; events tell of it meanwhile. */
   generate: operation([generation]).answers<StudyGenerateAnswer>(),
   cancelGenerate: operation([requestId]).answers<void>(),

@@ -41,10 +41,10 @@ export interface SupportLogSettings {
 
 /** Only the main window may ask for these. */
 export const support = programDomain().operations({
-  getSettings: operation([]).answers<SupportLogSettings>(),
+  getSettings: operation([]).answers<SupportLogSettings>({ windowOnly: true }),
   /** What would be sent now. */
-  preview: operation([]).answers<SupportLogFile[]>(),
-  send: operation([]).answers<SupportLogResult>(),
-  cancel: operation([]).answers<void>(),
-  openLogFolder: operation([]).answers<void>(),
+  preview: operation([]).answers<SupportLogFile[]>({ windowOnly: true }),
+  send: operation([]).answers<SupportLogResult>({ windowOnly: true }),
+  cancel: operation([]).answers<void>({ windowOnly: true }),
+  openLogFolder: operation([]).answers<void>({ windowOnly: true }),
 });

@@ -1,11 +1,11 @@
 import * as v from 'valibot';
 import type { Teamspace } from '#shared/notes/folder.ts';
 import type { TeamSummarySettings } from '#shared/notes/team-summary-settings.ts';
-import { accountDomain, operation } from './operation.ts';
+import { accountDomain, named, operation } from './operation.ts';
 import { teamSummarySettingsOperation } from './workspaces.ts';
 
-const spaceId = v.string();
-const userId = v.string();
+const spaceId = named('spaceId', v.string());
+const userId = named('userId', v.string());
 /** Null is the personal space. */
 const target = v.nullable(spaceId);
 

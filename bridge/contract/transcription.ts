@@ -11,10 +11,10 @@ import type {
 } from '#shared/recording/recording-status.ts';
 import type { NoteDiarizationMode } from '#shared/recording/speaker-mode.ts';
 import type { TranscriptGaps } from '#shared/recording/transcript-gap-notice.ts';
-import { accountDomain, operation, screenDomain, unchecked } from './operation.ts';
+import { accountDomain, named, operation, screenDomain, unchecked } from './operation.ts';
 
-const noteId = v.string();
-const keywords = v.string();
+const noteId = named('noteId', v.string());
+const keywords = named('keywords', v.string());
 
 const startConfig = v.object({
   noteId,

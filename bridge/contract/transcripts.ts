@@ -1,8 +1,8 @@
 import * as v from 'valibot';
 import type { TranscriptTextChange } from '#shared/transcript/text-changes.ts';
-import { accountDomain, operation } from './operation.ts';
+import { accountDomain, named, operation } from './operation.ts';
 
-const noteId = v.string();
+const noteId = named('noteId', v.string());
 /** A line of the transcript, named by its times: its place in the list moves while others write. */
 export const transcriptLine = v.object({ createdAt: v.number(), relativeStart: v.optional(v.number()) });
 

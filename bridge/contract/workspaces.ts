@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import type { TeamSummarySettings } from '#shared/notes/team-summary-settings.ts';
-import { accountDomain, operation, unchecked } from './operation.ts';
+import { accountDomain, named, operation, unchecked } from './operation.ts';
 
 export interface WorkspaceMember {
   id: string;
@@ -72,7 +72,7 @@ const input = v.object({
 });
 export type WorkspaceActionInput = v.InferOutput<typeof input>;
 
-const templateId = v.string();
+const templateId = named('templateId', v.string());
 
 /** One change to the summaries that all members of a workspace or channel get. */
 export const teamSummarySettingsOperation = v.variant('op', [
@@ -93,8 +93,8 @@ export const teamSummarySettingsOperation = v.variant('op', [
 ]);
 export type TeamSummarySettingsOperation = v.InferOutput<typeof teamSummarySettingsOperation>;
 
-const workspaceId = v.string();
-const subscriptionId = unchecked<string>();
+const workspaceId = named('workspaceId', v.string());
+const subscriptionId = named('subscriptionId', unchecked<string>());
 
 /** Changes are made by the cloud for everybody; failures carry its codes, such as "owner_required". */
 export const workspaces = accountDomain<WorkspacesEvents>().operations({

@@ -117,8 +117,20 @@ export function addressedCall(name: string, args: readonly unknown[]): Addressed
   return { accountId, name: innerName, args: innerArgs };
 }
 
-/** Answers a call, whoever makes it; a failure is logged and passed on. */
-export async function runOperation(caller: Caller, name: string, args: readonly unknown[]): Promise<unknown> {
+/** The names of all that can be asked for. */
+export const registeredOperations = (): string[] => [...handlers.keys()];
+
+/**
+ * Answers a call, whoever makes it; a failure is logged and passed on. Callers without a window name the account
+ * (`accountId`) for any operation that isn't the program's own; windows address those on account data alone, and all
+ * others work in the account on screen.
+ */
+export async function runOperation(
+  caller: Caller,
+  name: string,
+  args: readonly unknown[],
+  accountId?: string | null,
+): Promise<unknown> {
   const call = addressedCall(name, args);
   const handler = handlers.get(call.name);
   const work = () => {
@@ -127,7 +139,8 @@ export async function runOperation(caller: Caller, name: string, args: readonly 
     return handler.handle(caller, call.args);
   };
   try {
-    return await (accountRunner ? accountRunner(call.name, work, call.accountId) : work());
+    const account = call.accountId === undefined ? accountId : call.accountId;
+    return await (accountRunner ? accountRunner(call.name, work, account) : work());
   } catch (error) {
     const isExpected =
       handler?.options.isExpectedError?.(error) || [...expectedFailures].some((matches) => matches(error));

@@ -1,6 +1,9 @@
 import { addChatToolSource } from '#main/chat/tools/tool-source.ts';
 import { URL_SCHEME } from '#main/foundation/constants.ts';
 import type { Core, Room } from '#main/foundation/room.ts';
+import { writeLastUse } from './agent-apps/last-use.ts';
+import { setupAgentConnections } from './agent-apps/operations.ts';
+import { endSoundTranscriptions } from './http-api/sound/transcribe-sound.ts';
 import { closeMcp, getMcp, offerMcp } from './mcp/mcp.ts';
 import { setupMcpHandlers } from './mcp/operations.ts';
 import { setupPluginHandlers } from './plugin-handlers.ts';
@@ -13,8 +16,13 @@ export const extensions: Room = {
   operations(core) {
     setupPluginHandlers();
     setupMcpHandlers(core);
+    setupAgentConnections(core);
   },
-  services: [{ name: 'mcpServers', moment: 'whenIdle', start: checkMcpServers }],
+  services: [
+    { name: 'mcpServers', moment: 'whenIdle', start: checkMcpServers },
+    { name: 'httpApi', moment: 'whenIdle', start: openHttpApi },
+  ],
+  endLongWork: endSoundTranscriptions,
   cleanUps: { mcpServers: closeMcp },
 };
 
@@ -31,6 +39,11 @@ function openMcp(core: Core): void {
     name: 'MCP servers',
     open: async (context) => (await getMcp()).servers.openChatTools(context),
   });
+}
+
+async function openHttpApi(core: Core): Promise<void> {
+  const { startHttpApi } = await import('./http-api/http-api.ts');
+  await startHttpApi(core, writeLastUse);
 }
 
 async function checkMcpServers(): Promise<void> {

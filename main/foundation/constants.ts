@@ -1,8 +1,3 @@
-export const USER_DATA_FOLDER = 'orvo';
-/** A checkout keeps away from the notes of the installed program, in one folder a profile. */
-export const DEVELOPMENT_FOLDER = 'orvo-dev';
-export const DEFAULT_PROFILE = 'default';
-
 /** Orvo's own URL scheme, for links that open notes and finish sign-ins. */
 export const URL_SCHEME = 'orvo';
 

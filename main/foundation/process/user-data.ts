@@ -1,7 +1,7 @@
 import { chmodSync, mkdirSync, statSync } from 'node:fs';
 import path from 'node:path';
 import type { DesktopProcess } from '#platform/desktop/desktop.ts';
-import { DEFAULT_PROFILE, DEVELOPMENT_FOLDER, USER_DATA_FOLDER } from '../constants.ts';
+import { DEFAULT_PROFILE, DEVELOPMENT_FOLDER, USER_DATA_FOLDER } from '#shared/user-data-folders.ts';
 
 let readUserDataPath: (() => string) | null = null;
 
