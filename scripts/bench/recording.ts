@@ -16,12 +16,12 @@ import { SAMPLE_RATE } from '#shared/audio-chunk.ts';
 import { startSoundServer } from '#tests/services/sound-server.ts';
 import type { Benchmark } from './benchmark.ts';
 
-const MINUTES = Number(process.env.BENCH_RECORDING_MINUTES ?? 10);
+const MINUTES = Number(process.env.BENCH_RECORDING_MINUTES ?? 3);
 /** A beep each ten seconds, in the computer's sound five seconds after that of the microphone. */
 const BEEP_SECONDS = 10;
 const CLOCK_TICKS_PER_SECOND = 100;
 
-/** Records the microphone and the computer's sound for ten minutes, in real time. */
+/** Records the microphone and the computer's sound for three minutes, in real time. */
 export const measure: Benchmark = async ({ print }) => {
   const folder = mkdtempSync(path.join(tmpdir(), 'orvo-bench-'));
   locateUserData(() => folder);
