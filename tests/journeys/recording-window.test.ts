@@ -6,7 +6,7 @@ import { cutLecture } from '#tests/lecture.ts';
 import { withProgram } from '#tests/with-program.ts';
 
 /** A student asks, the lecturer answers. */
-const [FROM, TO] = [18.2, 28.2];
+const [FROM, QUESTION_END, TO] = [18.2, 21.9, 28.2];
 
 const program = withProgram({ microphone: true, isShared: true });
 let speech: string;
@@ -117,8 +117,10 @@ test('a recording that died with the program is there up to its last second, wit
   const startedAt = Date.now();
   await program.microphone.play(speech);
   await text(/the leaf/).waitFor(LONG);
-  // Said last, and never written down.
-  await program.microphone.play(speech, AbortSignal.timeout(4000)).catch(() => {});
+  // Asked once more, up to its last word, and never written down.
+  await program.microphone.play(
+    cutLecture(path.join(program.session.folder, 'question.wav'), FROM, QUESTION_END),
+  );
   const recordedMs = Date.now() - startedAt;
   await program.kill();
 
