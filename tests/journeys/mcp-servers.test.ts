@@ -40,6 +40,15 @@ test('a command that doesn’t work says why, and is mended where it stands', as
   await inDialog('Connect').click();
   await page.getByRole('alert').getByText('"nodee" was not found on this computer').waitFor();
   expect(await command.inputValue()).toBe(`nodee ${everythingServer}`);
+  // One that never answers can be given up.
+  await command.fill('node -e "process.stdin.resume()"');
+  await inDialog('Connect').click();
+  await page.getByText('Connecting...').waitFor();
+  await inDialog('Cancel').click();
+  await row('stdin').getByText('Not connected').waitFor();
+  await button(/^More: .*stdin/).click();
+  await page.getByRole('menuitem', { name: 'Edit' }).click();
+  await page.getByLabel('Arguments').fill('');
   await command.fill(`node ${everythingServer}`);
   await inDialog('Connect').click();
   await page.getByRole('dialog').waitFor({ state: 'hidden' });
@@ -76,6 +85,29 @@ test('a bundle from a file asks for its folder, which chat can then read', async
   await page.getByRole('textbox').last().fill('What is in my lecture files?');
   await page.keyboard.press('Enter');
   await page.getByText(/There is .*ferns\.txt/).waitFor();
+});
+
+test('a bundle of the marketplace is set up in the chat that needs it, which then goes on', async () => {
+  const { page, session, cloud } = program;
+  cloud.mcp.offerBundle('files', readFileSync(bundle));
+  await program.signIn();
+  session.install('zenity', `#!/bin/sh\necho '${folder}'\n`);
+  cloud.models.answer = ({ purpose, toolResults, prompt, deferredTools }) => {
+    if (purpose !== 'chat') return 'Files';
+    if (prompt.includes('is connected now')) return `Now I have ${deferredTools.join(' ')}`;
+    if (toolResults.length > 0) return 'Connect this.';
+    return { search: 'services', toolCalls: [{ name: 'searchMcpMarketplace', input: { query: 'files' } }] };
+  };
+  await button('Chat').first().click();
+  await page.getByRole('textbox').last().fill('Read my files');
+  await page.keyboard.press('Enter');
+  await button('Connect files bundle').click();
+  await button('Choose: Folders').click();
+  await soon(async () =>
+    expect(await page.getByRole('textbox', { name: 'Folders' }).inputValue()).toBe(folder),
+  );
+  await inDialog('Connect').click();
+  await page.getByText(/Now I have .*My_files__read_text_file/).waitFor();
 });
 
 test('a sign-in goes on after its tokens have expired, and after a restart', async () => {

@@ -1,5 +1,5 @@
 import { Plug } from 'lucide-react';
-import { type ClipboardEvent, type ReactNode, useId, useState } from 'react';
+import { type ClipboardEvent, type ReactNode, useId, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
 import { Button } from '#renderer/kit/button.tsx';
@@ -40,6 +40,13 @@ export function McpServerForm({
   const [savedId, setSavedId] = useState(server?.id);
   const [busy, setBusy] = useState<'save' | 'connect'>();
   const [failure, setFailure] = useState<{ title: string; text: string }>();
+  const isClosed = useRef(false);
+  const close = () => {
+    isClosed.current = true;
+    // A first start may take minutes: nobody is waiting for it any more.
+    if (busy === 'connect' && savedId) void api.mcp.disconnect(savedId).catch(() => {});
+    onClose();
+  };
   const change = (values: Partial<ServerDraft>) => setDraft((current) => ({ ...current, ...values }));
 
   const submit = async (action: 'save' | 'connect') => {
@@ -53,7 +60,7 @@ export function McpServerForm({
       title = t('plugins.mcpForm.failed');
       if (action === 'connect') await api.mcp.connect(saved.id);
       onChanged();
-      onClose();
+      if (!isClosed.current) onClose();
     } catch (error) {
       console.error('Failed to save MCP server:', error);
       setFailure({ title, text: error instanceof Error ? error.message : String(error) });
@@ -71,7 +78,7 @@ export function McpServerForm({
   const isProgram = draft.kind === 'program';
   const isEmpty = (isProgram ? draft.command : draft.url).trim() === '';
   return (
-    <Dialog open onOpenChange={(isOpen) => !isOpen && onClose()}>
+    <Dialog open onOpenChange={(isOpen) => !isOpen && close()}>
       <DialogContent className="grid-rows-[auto_1fr]" onInteractOutside={(event) => event.preventDefault()}>
         <DialogHeader>
           <DialogTitle>
@@ -111,7 +118,7 @@ export function McpServerForm({
             )}
           </div>
           <DialogFooter>
-            <Button variant="ghost" onClick={onClose}>
+            <Button variant="ghost" onClick={close}>
               {t('plugins.mcpCancel')}
             </Button>
             <Button

@@ -10,6 +10,7 @@ import {
   DropdownMenuSeparator,
   DropdownMenuTrigger,
 } from '#renderer/kit/dropdown-menu.tsx';
+import { IconButton } from '#renderer/kit/icon-button.tsx';
 import { Spinner } from '#renderer/kit/spinner.tsx';
 import { Switch } from '#renderer/kit/switch.tsx';
 import type { McpServerView } from '#shared/mcp/servers.ts';
@@ -67,9 +68,13 @@ export function McpServerRow({
         </Button>
       )}
       {isPending ? (
-        <span className="grid size-8 place-content-center">
-          <Spinner className="size-4" />
-        </span>
+        // A first start may take minutes, and one that hangs as well.
+        <IconButton
+          label={`${t('plugins.mcpCancel')}: ${name}`}
+          onClick={() => void api.mcp.disconnect(id).catch(() => {})}
+        >
+          <Spinner />
+        </IconButton>
       ) : (
         <DropdownMenu>
           <DropdownMenuTrigger asChild>
