@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process';
-import { existsSync, globSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { promisify } from 'node:util';
 import { expect, test } from 'vitest';
@@ -21,7 +21,10 @@ const lines = () =>
 /** The files that other programs find at their start. */
 const settingsOfOthers = () =>
   Object.fromEntries(
-    globSync('{.codex,.agents}/**', { cwd: home(), withFileTypes: true })
+    ['.codex', '.agents']
+      .map((name) => path.join(home(), name))
+      .filter((folder) => existsSync(folder))
+      .flatMap((folder) => readdirSync(folder, { recursive: true, withFileTypes: true }))
       .filter((entry) => entry.isFile())
       .map((entry) => path.join(entry.parentPath, entry.name))
       .map((file) => [file, readFileSync(file, 'utf8')]),
