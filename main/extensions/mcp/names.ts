@@ -41,7 +41,7 @@ export function nameOfAddress(url: string): string {
   return name.charAt(0).toUpperCase() + name.slice(1);
 }
 
-export const nameOfServer = (server: StoredServer): string =>
+const nameOfServer = (server: StoredServer): string =>
   isRemote(server) ? nameOfAddress(server.url) : nameOfCommand(server.stdio);
 
 /** Nobody has chosen it. */

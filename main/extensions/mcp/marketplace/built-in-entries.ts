@@ -1,7 +1,8 @@
-import type { McpMarketplaceEntry } from '#shared/mcp/servers.ts';
+import { serviceSetting } from '#main/foundation/settings/services.ts';
+import type { McpMarketplaceEntry, McpRemoteEntry } from '#shared/mcp/servers.ts';
 
 /** Services whose makers run a server for everybody: they can be had without the cloud. */
-export const BUILT_IN_MARKETPLACE_ENTRIES: readonly McpMarketplaceEntry[] = [
+export const builtInMarketplaceEntries = (): McpMarketplaceEntry[] => [
   {
     id: 'notion',
     name: 'notion',
@@ -18,7 +19,7 @@ export const BUILT_IN_MARKETPLACE_ENTRIES: readonly McpMarketplaceEntry[] = [
     author: 'GitHub',
     description: 'Repositories, issues and pull requests on GitHub',
     serverType: 'remote',
-    remote: { url: 'https://api.githubcopilot.com/mcp/', transport: 'http', auth: { mode: 'oauth' } },
+    remote: { url: 'https://api.githubcopilot.com/mcp/', transport: 'http', ...githubAccess() },
   },
   {
     id: 'linear',
@@ -48,3 +49,12 @@ export const BUILT_IN_MARKETPLACE_ENTRIES: readonly McpMarketplaceEntry[] = [
     remote: { url: 'https://mcp.deepwiki.com/mcp', transport: 'http', auth: { mode: 'none' } },
   },
 ];
+
+/** Where GitHub doesn't know Orvo, users give it a token of their own. */
+function githubAccess(): Pick<McpRemoteEntry, 'auth' | 'setup'> {
+  if (serviceSetting('githubClientId')) return { auth: { mode: 'oauth' } };
+  return {
+    auth: { mode: 'headers', headers: [{ name: 'Authorization', label: 'Personal access token' }] },
+    setup: { helpUrl: 'https://github.com/settings/personal-access-tokens' },
+  };
+}

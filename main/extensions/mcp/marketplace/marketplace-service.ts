@@ -18,7 +18,7 @@ import {
 import { isPlainObject } from '#shared/plain-object.ts';
 import { DOWNLOAD_TIMEOUT_MS } from '../constants.ts';
 import type { McpService } from '../service.ts';
-import { BUILT_IN_MARKETPLACE_ENTRIES } from './built-in-entries.ts';
+import { builtInMarketplaceEntries } from './built-in-entries.ts';
 
 interface InstallData {
   name?: string;
@@ -41,12 +41,12 @@ export class McpMarketplaceService {
     const address = apiAddress('/api/mcp?schema=2');
     const listed = address === null ? [] : await askForList(address);
     const ids = new Set(listed.map(({ id }) => id));
-    return { servers: [...listed, ...BUILT_IN_MARKETPLACE_ENTRIES.filter(({ id }) => !ids.has(id))] };
+    return { servers: [...listed, ...builtInMarketplaceEntries().filter(({ id }) => !ids.has(id))] };
   }
 
   /** One that is installed already takes the new values. */
   async install(id: string, headerValues: HeaderValues = {}): Promise<McpServerView> {
-    const own = BUILT_IN_MARKETPLACE_ENTRIES.find((entry) => entry.id === id);
+    const own = builtInMarketplaceEntries().find((entry) => entry.id === id);
     if (own?.remote) return this.#installRemote(own.remote, own.displayName ?? own.name ?? id, headerValues);
     const address = apiAddress(`/api/mcp/${encodeURIComponent(id)}/download`);
     if (address === null) throw new Error('MCP marketplace returned no install payload');
@@ -72,7 +72,10 @@ export class McpMarketplaceService {
       auth: (isOAuth
         ? { mode: 'oauth', callbackMode: 'deepLink', scope: auth.scope }
         : { mode: auth.mode }) as McpAuthConfig,
-      headers: headers.map((header) => ({ name: header.name, value: headerValues[header.name] ?? '' })),
+      headers: headers.map(({ name: header }) => ({
+        name: header,
+        value: headerValue(header, headerValues[header] ?? ''),
+      })),
     };
     const installed = this.#mcp
       .listServers()
@@ -81,6 +84,12 @@ export class McpMarketplaceService {
     // Whoever has to sign in is asked by the window.
     return isOAuth ? server : this.#mcp.connect(server.id);
   }
+}
+
+/** A token is copied without what the protocol puts in front of it. */
+function headerValue(name: string, given: string): string {
+  const value = given.trim();
+  return /^authorization$/i.test(name) && /^\S+$/.test(value) ? `Bearer ${value}` : value;
 }
 
 async function askForList(address: string): Promise<McpMarketplaceEntry[]> {

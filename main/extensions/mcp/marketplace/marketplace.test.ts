@@ -57,15 +57,17 @@ test('the list has what the cloud offers, and what Orvo knows by itself', async 
 
 test('a key that was wrong is mended in place', async () => {
   addMcpServer(cloud, '/keys/mcp', (request) =>
-    request.headers.get('x-key') === 'right' ? undefined : new Response('Wrong key', { status: 401 }),
+    request.headers.get('authorization') === 'Bearer right'
+      ? undefined
+      : new Response('Wrong key', { status: 401 }),
   );
-  const auth = { mode: 'headers', headers: [{ name: 'X-Key' }] };
+  const auth = { mode: 'headers', headers: [{ name: 'Authorization' }] };
   cloud.mcp.installs.set('keys', {
     name: 'Keys',
     remote: { url: `${cloud.url}/keys/mcp`, transport: 'http', auth },
   });
-  await expect(marketplace.install('keys', { 'X-Key': 'wrong' })).rejects.toThrow('Wrong key');
-  expect(await marketplace.install('keys', { 'X-Key': 'right' })).toMatchObject({
+  await expect(marketplace.install('keys', { Authorization: 'wrong' })).rejects.toThrow('Wrong key');
+  expect(await marketplace.install('keys', { Authorization: ' right ' })).toMatchObject({
     name: 'Keys',
     status: 'connected',
   });

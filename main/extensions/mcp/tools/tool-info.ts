@@ -13,7 +13,7 @@ const slug = (text: string) => text.replace(/[^A-Za-z0-9-]+/g, '_').replace(/^_+
  * "GitHub__list_issues_1a2b3c4d". What stands at the end keeps apart the tools of servers with one name, and those that come
  * down to the same letters.
  */
-export function createNamespacedMcpToolName(serverName: string, serverId: string, toolName: string): string {
+function createNamespacedMcpToolName(serverName: string, serverId: string, toolName: string): string {
   const server = (slug(serverName) || 'mcp').slice(0, MAX_SERVER_PART_LENGTH).replace(/_+$/, '');
   const digest = createHash('sha1').update(`${serverId}:${toolName}`).digest('hex').slice(0, 8);
   const room = Math.max(1, MAX_TOOL_NAME_LENGTH - server.length - 2 - digest.length - 1);
