@@ -32,6 +32,19 @@ test('a claim that stopped before all rows were queued begins anew, one that sto
   expect(inCloud()).toEqual(['a', 'b', 'c']);
 });
 
+test('a claim that begins while team spaces are being connected loses nothing to that', async () => {
+  await device.addNote('a');
+  device.cloud.disturb('/sync/auth/token', 'stall');
+  const connecting = device.service.ensureTeamspaceSync();
+  await soon(() => expect(device.cloud.received('POST', '/sync/auth/token')).toHaveLength(1));
+  const claiming = device.service.claimLocalData();
+  device.service.endLongWork();
+  expect(await connecting).toMatchObject({ ok: true });
+  expect(await claiming).toMatchObject({ ok: true });
+  expect(await claim()).toMatchObject({ status: 'claimed', personalSyncEnabled: true });
+  expect(inCloud()).toEqual(['a']);
+});
+
 test('a claim that lost the network is paused, and ends by itself once it is back', async () => {
   await device.addNote('a');
   device.cloud.disturb('/sync/auth/token', 'drop', 1000);

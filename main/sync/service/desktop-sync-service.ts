@@ -178,7 +178,8 @@ export class DesktopSyncService {
     }
   }
 
-  claimLocalData(): Promise<DesktopSyncClaimResult> {
+  async claimLocalData(): Promise<DesktopSyncClaimResult> {
+    await this.#team.activationEnded();
     return this.#claiming.claimLocalData();
   }
 

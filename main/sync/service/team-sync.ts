@@ -36,6 +36,11 @@ export class TeamSync {
     return this.#activating;
   }
 
+  /** An activation sets the whole sync up anew; nothing else may do so meanwhile. */
+  async activationEnded(): Promise<void> {
+    while (this.#activating) await this.#activating;
+  }
+
   async #activate(): Promise<DesktopSyncActionResult> {
     const profile = this.#profile;
     const { claims, files, options } = profile;
@@ -47,6 +52,7 @@ export class TeamSync {
     if (profile.isClaimedByOther() || profile.signedInUser() === null) {
       return this.#status.refuse('desktop_sync_claimed_for_different_user');
     }
+    if (profile.isDeleting) return this.#status.refuse('desktop_sync_busy');
     const { status, lastError } = claims.read();
     if (status === 'blocked') return this.#status.refuse(lastError ?? 'desktop_sync_blocked');
     if (status !== 'never') {
@@ -82,6 +88,7 @@ export class TeamSync {
 
   /** Deletes the account's personal data in the cloud. All that is on this device stays. */
   async disconnectAndDeleteCloud(): Promise<DesktopSyncActionResult> {
+    await this.activationEnded();
     const profile = this.#profile;
     const { claims, options } = profile;
     const refuse = (error: string) => {

@@ -4,7 +4,7 @@ import type { DataStore } from '#main/database/store/data-store.ts';
 import { insertSql, rawSql, readFirst, sql, write } from '#main/database/store/sql.ts';
 import { NOTE_MEMO_COMPONENT_TYPE } from '#shared/notes/note-memo.ts';
 import { isPlainObject, parsePlainObject } from '#shared/plain-object.ts';
-import { serializeStoredRichText } from '#shared/rich-text/stored.ts';
+import { parseStoredRichText, serializeStoredRichText } from '#shared/rich-text/stored.ts';
 import { ARCHIVE_ID } from './unapplied-writes.ts';
 
 /** The way back for a text that isn't in the cloud: a new note holds it, and the old one stays as it is. */
@@ -145,10 +145,13 @@ export async function createUnappliedRecoveryCopy(
     if (earlier) return { noteId: earlier.note_id };
 
     const noteId = randomUUID();
-    const texts = [data.title, data.content_text, archived.operation_json].filter(
-      (text) => typeof text === 'string',
-    );
-    const paragraphs = texts.map((text) => ({ type: 'p', children: [{ text }] }));
+    const { title: ownTitle, content_text: content } = data;
+    const paragraph = (text: string) => ({ type: 'p', children: [{ text }] });
+    const text = [
+      ...(typeof ownTitle === 'string' ? [paragraph(ownTitle)] : []),
+      ...(typeof content === 'string' ? parseStoredRichText(content) : []),
+      paragraph(archived.operation_json),
+    ];
     const note = {
       id: noteId,
       user_id: accountId,
@@ -164,7 +167,7 @@ export async function createUnappliedRecoveryCopy(
       component_type: NOTE_MEMO_COMPONENT_TYPE,
       title: name,
       display_order: 0,
-      content_text: serializeStoredRichText(paragraphs),
+      content_text: serializeStoredRichText(text),
     };
     const record = { archive_id: archiveId, note_id: noteId };
     await write(transaction, insertSql('lecture_notes', note));
