@@ -6,8 +6,10 @@ import { useEditorSearch } from '#renderer/editor/search/use-editor-search.ts';
 import { SearchBar } from '#renderer/foundation/find/desk-search-bar.tsx';
 import { useSearchShortcut } from '#renderer/foundation/find/find-shortcut.ts';
 import { cn } from '#renderer/kit/class-names.ts';
+import { WrittenByOthers } from '#renderer/kit/picture.tsx';
 import { ResizableHandle, ResizablePanel, ResizablePanelGroup } from '#renderer/kit/resizable.tsx';
 import { TabSwitcher } from '#renderer/kit/tab-switcher.tsx';
+import { useIsPersonalNote } from '#renderer/notes/note-provider.tsx';
 import { MeetingWaitingBanner } from '#renderer/recording/meetings/meeting-waiting-banner.tsx';
 import { useHasSlidesComponent } from '#renderer/slides/use-has-slides.ts';
 import { FloatingVoiceTranscriptPanel } from '#renderer/transcript/panel/floating-voice-transcript-panel.tsx';
@@ -43,18 +45,22 @@ export function NoteLayout({ noteId: wantedId, sidebarCollapsed = false }: NoteL
   if (known !== undefined && (noteId !== wantedId || hasSlides !== known)) {
     show({ noteId: wantedId, hasSlides: known });
   }
+  const isPersonal = useIsPersonalNote(noteId);
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: whatever is pressed in it does what it does
     <div className="flex h-full flex-col" onMouseDown={({ nativeEvent }) => keepCaretInText(nativeEvent)}>
       <MeetingWaitingBanner noteId={noteId} />
       <VideoPlaybackProvider scopeKey={noteId}>
-        {hasSlides ? (
-          <Suspense fallback={null}>
-            <SlideNoteLayout key={noteId} noteId={noteId} sidebarCollapsed={sidebarCollapsed} />
-          </Suspense>
-        ) : (
-          hasSlides === false && <NotePage noteId={noteId} />
-        )}
+        {/* In a channel. */}
+        <WrittenByOthers value={!isPersonal}>
+          {hasSlides ? (
+            <Suspense fallback={null}>
+              <SlideNoteLayout key={noteId} noteId={noteId} sidebarCollapsed={sidebarCollapsed} />
+            </Suspense>
+          ) : (
+            hasSlides === false && <NotePage noteId={noteId} />
+          )}
+        </WrittenByOthers>
       </VideoPlaybackProvider>
     </div>
   );

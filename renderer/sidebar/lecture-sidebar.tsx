@@ -9,6 +9,7 @@ import { buildFileTree, rowsOfTree } from '#renderer/notes/tree-model.ts';
 import { SidebarPinnedButtons } from './entries/pinned-buttons.tsx';
 import { SidebarActions } from './entries/sidebar-actions.tsx';
 import { useAddNote } from './note-actions/use-add-note.ts';
+import { TeamspaceSection } from './teamspace-section.tsx';
 import { createDateView } from './tree/date-view.ts';
 import { RootDropZone } from './tree/drag-and-drop.tsx';
 import { DateSortedTree, NavTree } from './tree/note-trees.tsx';
@@ -29,6 +30,7 @@ export function LectureSidebar() {
         <SidebarContent ref={setScroller} className="[scrollbar-gutter:stable]">
           <Scroller value={scroller}>
             <div className="pb-4">
+              <TeamspaceSection />
               <PersonalTree />
             </div>
           </Scroller>
