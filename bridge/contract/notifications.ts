@@ -16,7 +16,7 @@ const limit = named('limit', v.number());
 export const notifications = programDomain<NotificationsEvents>().operations({
   fetch: operation([language, platform, v.optional(page), v.optional(limit)]).answers<AnnouncementList>(),
   fetchDetail: operation([v.string(), language]).answers<Announcement | null>(),
-  /** Tells users who look at another program. A click brings the window back, and tells it the id. */
+  /** Comes to nothing while the user looks at Orvo. A click brings the window back, and tells it the id. */
   show: operation([v.object({ id: v.string(), title: v.string(), body: v.string() })]).answers<void>({
     windowOnly: true,
     insideOnly: true,

@@ -95,8 +95,7 @@ test('two people work in a channel, until one of them is taken out of it', async
 
   await button(ann, new RegExp(`${ANN}$`)).click();
   await item(ann, 'Lab Team').click();
-  await button(ann, 'General More').click({ force: true });
-  await item(ann, 'Members').click();
+  await button(ann, 'Members').click();
   await ann.page.getByRole('listitem').filter({ hasText: BEN }).hover();
   await button(ann, 'Remove member').click();
 

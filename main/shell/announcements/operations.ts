@@ -4,10 +4,11 @@ import type { App } from '#main/foundation/app.ts';
 import { serviceSetting } from '#main/foundation/settings/services.ts';
 import { getNotificationService } from './notification-service.ts';
 
-export function setupNotificationHandlers({
-  desktop,
-  mainWindow,
-}: Pick<App, 'desktop' | 'mainWindow'>): void {
+interface Needs extends Pick<App, 'desktop' | 'mainWindow'> {
+  readonly recordingChip: { isMainWindowInFront(): boolean };
+}
+
+export function setupNotificationHandlers({ desktop, mainWindow, recordingChip }: Needs): void {
   const service = getNotificationService();
   createDomainHandlers('notifications', {
     fetch: (_caller, ...query) => service.fetchNotifications(...query),
@@ -17,6 +18,7 @@ export function setupNotificationHandlers({
       return detail && { ...detail, baseUrl: serviceSetting('announcementsUrl') };
     },
     async show({ sender }, { id, title, body }) {
+      if (recordingChip.isMainWindowInFront()) return;
       const onClick = async () => {
         await mainWindow.showOrCreate();
         safeSend(sender, 'notifications:chosen', { id });

@@ -49,8 +49,7 @@ export function InvitationNotifications(): null {
     for (const { invite } of invitations) {
       if (considered.has(invite.id)) continue;
       considered.add(invite.id);
-      const isOld = Date.parse(invite.created_at) < openedAt - CLOCK_DIFFERENCE_MS;
-      if (isOld || document.hasFocus()) continue;
+      if (Date.parse(invite.created_at) < openedAt - CLOCK_DIFFERENCE_MS) continue;
       const notice = {
         id: invite.id,
         title: inviteTitle(lookup, invite),

@@ -1,0 +1,108 @@
+import { copyFileSync, globSync, rmSync } from 'node:fs';
+import path from 'node:path';
+import type { Page } from 'playwright-core';
+import { type Program, startProgram, writeServices } from '../../tests/program.ts';
+import { type Cloud, startCloud } from '../../tests/services/cloud.ts';
+import { joinCore } from '../core.ts';
+import { end, watchFirstWindow } from '../first-window.ts';
+import { timeKeys } from '../key-times.ts';
+import { makeLibrary } from '../library.ts';
+import { type Benchmark, median } from './benchmark.ts';
+import { addNote } from './writing.ts';
+
+const NOTES = 10_000;
+const STARTS = 9;
+const ROUNDS = 4;
+const LETTERS = 40;
+const BLOCKS = 200;
+
+const PROFILES = {
+  one: ['ann@example.com'],
+  three: ['ben@example.com', 'cid@example.com', 'ann@example.com'],
+};
+type Profile = keyof typeof PROFILES;
+const NAMES = Object.keys(PROFILES) as Profile[];
+
+/** What two more signed-in accounts cost whoever works in one. */
+export const measure: Benchmark = async ({ session, print }) => {
+  await joinCore();
+  const cloud = await startCloud();
+  await makeLibrary(session, 'device', NOTES);
+  for (const profile of NAMES) {
+    writeServices(session, cloud.settings, profile);
+    const program = await startProgram(session, { env: { ORVO_DEV_PROFILE: profile } });
+    for (const email of PROFILES[profile]) await signIn(program.page, cloud, email);
+    await program.quit();
+    const databases = path.join(program.userData, 'data', 'database');
+    const notes = path.join(databases.replace(profile, 'device'), 'lecture_notes.db');
+    for (const file of globSync(path.join(databases, 'synced_notes.account-*.db'))) {
+      for (const suffix of ['-wal', '-shm']) rmSync(file + suffix, { force: true });
+      copyFileSync(notes, file);
+    }
+  }
+
+  const { timeToTree, startOrvo, stop } = await watchFirstWindow(session);
+  const starts = { one: [] as number[], three: [] as number[] };
+  for (let run = 0; run <= STARTS; run++) {
+    for (const profile of NAMES) {
+      const { time, child } = await timeToTree(startOrvo(profile));
+      await end(child);
+      // The first one takes the notes over.
+      if (run > 0) starts[profile].push(time);
+    }
+  }
+  stop();
+  const pairs = starts.three.map((time, run) => time / (starts.one[run] as number));
+  print(`npm start to the drawn tree, three accounts of ${NOTES} notes`, median(starts.three), 'ms');
+  print('  beside one account (1.2 or less)', median(pairs), '×');
+
+  const keys = { one: [] as number[], three: [] as number[] };
+  const bytes = { one: 0, three: 0 };
+  for (let round = 0; round < ROUNDS; round++) {
+    for (const profile of NAMES) {
+      const program = await startProgram(session, { env: { ORVO_DEV_PROFILE: profile } });
+      const typed = await typeInNote(program);
+      keys[profile].push(...typed.times);
+      bytes[profile] += typed.bytes;
+      await program.quit();
+    }
+  }
+  print('Key press to drawn letter, three accounts', median(keys.three), 'ms');
+  print('  beside one account (1.1 or less)', median(keys.three) / median(keys.one), '×');
+  print('Bytes that a letter moves to the window, three accounts', bytes.three / ROUNDS / LETTERS, 'bytes');
+  print('  beside one account (1 or less)', bytes.three / bytes.one, '×');
+  await cloud.stop();
+};
+
+async function signIn(page: Page, cloud: Cloud, email: string): Promise<void> {
+  await page.evaluate((address) => window.api.auth.sendCode(address), email);
+  const code = cloud.accounts.codeFor(email) ?? '';
+  await page.evaluate(([address, sent]) => window.api.auth.verifyCode(address, sent), [email, code] as const);
+}
+
+async function typeInNote({ page }: Program): Promise<{ times: number[]; bytes: number }> {
+  const title = 'Typed into';
+  const accountId = await page.evaluate(async () => (await window.api.accounts.list()).selectedAccountId);
+  const isThere = await page.evaluate(
+    async (name) => (await window.api.lectureNotes.getAll()).some((note) => note.title === name),
+    title,
+  );
+  if (!isThere) await addNote(page, title, BLOCKS, accountId);
+  await page.getByRole('treeitem', { name: title, exact: true }).click();
+  await page.locator('article h2').first().waitFor();
+  await page.locator('[data-slate-editor] p').nth(3).click();
+  // What a start leaves to do is over by then.
+  await page.waitForTimeout(5000);
+
+  const network = await page.context().newCDPSession(page);
+  let bytes = 0;
+  network.on('Network.webSocketFrameReceived', ({ response }) => {
+    bytes += response.payloadData.length;
+  });
+  await network.send('Network.enable');
+  const letters = Array.from({ length: LETTERS }, (_, key) => 'abcdefgh '[key % 9] as string);
+  const times = await timeKeys(page, letters);
+  // With what follows the last save.
+  await page.waitForTimeout(2000);
+  return { times, bytes };
+}
