@@ -12,7 +12,8 @@ import { startCloud } from '#tests/services/cloud.ts';
 
 /** Always the same, so that whoever signed in yesterday has the same accounts' notes today. */
 const PORT = 4780;
-const PROFILE = 'cloud';
+/** Two programs, so that two people can work together. */
+const PROFILES = ['cloud', 'cloud-2'];
 
 const cloud = await startCloud(PORT);
 // As long as a model would take.
@@ -25,10 +26,13 @@ cloud.calendar.events.push(
 );
 cloud.accounts.onMail = (email, code) => console.log(`Mail to ${email}: ${code}`);
 
-const folder = path.join(createProcess().paths.appData, DEVELOPMENT_FOLDER, PROFILE);
-mkdirSync(folder, { recursive: true, mode: 0o700 });
-writeFileSync(path.join(folder, 'storage-services.json'), JSON.stringify(cloud.settings, null, 2));
+for (const profile of PROFILES) {
+  const folder = path.join(createProcess().paths.appData, DEVELOPMENT_FOLDER, profile);
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  writeFileSync(path.join(folder, 'storage-services.json'), JSON.stringify(cloud.settings, null, 2));
+}
 console.log(
-  `The cloud answers at ${cloud.url}. In another terminal:\n\n  ORVO_DEV_PROFILE=${PROFILE} npm start\n\n` +
+  `The cloud answers at ${cloud.url}. In another terminal, or in one for each of two people:\n\n` +
+    `${PROFILES.map((profile) => `  ORVO_DEV_PROFILE=${profile} npm start\n`).join('')}\n` +
     `A connected calendar is let go of again at ${cloud.url}/google/permissions\n`,
 );

@@ -13,6 +13,13 @@ import type { TeamspaceService } from './teamspace-service.ts';
 /** What windows show of them depends on what the account may see. */
 const ACCESS_TABLES = ['workspaces', 'workspace_members', 'channels', 'channel_members'];
 
+interface Refresh {
+  done: Promise<void>;
+  /** The cloud's answer is on its way, or was taken in. */
+  hasAsked: boolean;
+  next?: Promise<void>;
+}
+
 /**
  * Lets the team spaces of every signed-in account come to this device, whether or not the account is on screen, and keeps
  * to what the cloud lets each of them see.
@@ -20,7 +27,7 @@ const ACCESS_TABLES = ['workspaces', 'workspace_members', 'channels', 'channel_m
 export class TeamSync {
   readonly #service: TeamspaceService;
   readonly #sync: SyncServices;
-  readonly #refreshes = new Map<string, Promise<void>>();
+  readonly #refreshes = new Map<string, Refresh>();
   /** Accounts of which the cloud hasn't told yet whether they are in a workspace. */
   readonly #unasked = new Map<string, { timer: NodeJS.Timeout; delayMs: number }>();
   #accounts: OpenAccounts | null = null;
@@ -91,16 +98,22 @@ export class TeamSync {
     return result.ok;
   }
 
-  /** Whoever asks while the cloud is being asked gets the same answer. */
+  /** Several who ask at the same moment share one answer. */
   refreshAccess(accountId: string): Promise<void> {
     const running = this.#refreshes.get(accountId);
-    if (running) return running;
+    if (running && !running.hasAsked) return running.done;
+    if (running) {
+      // What the cloud answers now may be older than what this caller has heard of.
+      running.next ??= running.done.catch(() => {}).then(() => this.refreshAccess(accountId));
+      return running.next;
+    }
     if (!this.#accounts) return Promise.resolve();
-    const refresh = this.#accounts
-      .run(accountId, () => this.#refreshAccess(accountId))
-      .finally(() => this.#refreshes.delete(accountId));
+    const refresh: Refresh = { hasAsked: false, done: Promise.resolve() };
     this.#refreshes.set(accountId, refresh);
-    return refresh;
+    refresh.done = this.#accounts
+      .run(accountId, () => this.#refreshAccess(accountId, refresh))
+      .finally(() => this.#refreshes.delete(accountId));
+    return refresh.done;
   }
 
   async #joinIfMember(): Promise<boolean> {
@@ -110,9 +123,10 @@ export class TeamSync {
     return isIn && this.activate();
   }
 
-  async #refreshAccess(accountId: string): Promise<void> {
+  async #refreshAccess(accountId: string, refresh: Refresh): Promise<void> {
     const context = getAccountOperationContext();
     if (!context || !(context.auth as AuthService | null)?.isAuthenticated()) return;
+    refresh.hasAsked = true;
     const snapshot = await this.#service.getWorkspaceAccessSnapshot();
     const hasChanged = await applyWorkspaceAccessSnapshot(context.dataStore, snapshot);
     await revalidateRecordingPlayback();

@@ -2,15 +2,18 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { WorkspaceAction, WorkspaceActionInput } from '#bridge/contract/workspaces.ts';
 import { activeContentRowSql } from '#main/database/access-filters.ts';
 import { readAll, sql } from '#main/database/store/sql.ts';
+import { TeamspacesRepository } from '#main/notes/spaces/teamspaces-repository.ts';
+import type { SyncServices } from '#main/sync/service/sync-services.ts';
 import { ANN, createTestDevice, type TestDevice } from '#main/sync/service/test-device.ts';
 import { applyWorkspaceAccessSnapshot } from './access-snapshot.ts';
 import { WorkspaceInviteWatcher } from './invite-watcher.ts';
 import { moveWorkspaceToPersonal, workspaceMoveFolderName } from './move-to-personal.ts';
+import { TeamSync } from './team-sync.ts';
 import { parseTeamspaceApiError, TeamspaceService } from './teamspace-service.ts';
 import { listWorkspaces } from './workspaces-repository.ts';
 
 // As in use, but for a shorter wait.
-vi.mock('./constants.ts', async (load) => ({ ...(await load()), POLL_TICK_MS: 50 }));
+vi.mock('./constants.ts', async (load) => ({ ...(await load()), POLL_TICK_MS: 50, FIRST_RETRY_MS: 50 }));
 
 const BEN = 'ben@example.com';
 let device: TestDevice;
@@ -82,6 +85,9 @@ test('a refusal is known by its code, and several who ask for invitations share 
   );
 });
 
+/** Several ticks of the watcher. */
+const quiet = () => new Promise((resolve) => setTimeout(resolve, 400));
+
 test('invitations and changed access are heard of at once, and while the feed is down a little later', async () => {
   const { cloud, accountId } = device;
   const heard = { invites: 0, access: 0, stopped: 0 };
@@ -100,16 +106,19 @@ test('invitations and changed access are heard of at once, and while the feed is
     watcher.start();
   });
   await soon(() => expect(cloud.workspaces.feed.listeners.size).toBe(1));
-  await soon(() => expect(heard).toMatchObject({ invites: 1, access: 1 }));
+  // Until the feed says that it listens, both are looked at now and then.
+  await soon(() => expect(Math.min(heard.invites, heard.access)).toBeGreaterThan(0));
+  await quiet();
+  Object.assign(heard, { invites: 0, access: 0 });
   cloud.workspaces.act(BEN, 'lab', 'create', { name: 'Lab' });
   cloud.workspaces.act(BEN, 'lab', 'invite', { email: ANN });
-  await soon(() => expect(heard).toMatchObject({ invites: 2, access: 1 }));
+  await soon(() => expect(heard).toMatchObject({ invites: 1, access: 0 }));
   // While it works, nothing is asked for in vain.
-  await new Promise((resolve) => setTimeout(resolve, 300));
-  expect(heard).toMatchObject({ invites: 2, access: 1 });
+  await quiet();
+  expect(heard).toMatchObject({ invites: 1, access: 0 });
 
   cloud.workspaces.feed.lose();
-  await soon(() => expect(heard.invites).toBeGreaterThan(3));
+  await soon(() => expect(heard.invites).toBeGreaterThan(2));
   cloud.workspaces.feed.revive();
   await soon(() => expect(cloud.workspaces.feed.listeners.size).toBe(1));
 
@@ -118,7 +127,30 @@ test('invitations and changed access are heard of at once, and while the feed is
     await currentAccount()?.signOut();
   });
   await soon(() => expect(heard.stopped).toBe(1));
-  expect(cloud.workspaces.feed.listeners.size).toBe(0);
+  await soon(() => expect(cloud.workspaces.feed.listeners.size).toBe(0));
+});
+
+test('an account in a workspace syncs it as soon as the cloud can be reached, and follows what it may see', async () => {
+  const { cloud, accountId, store } = device;
+  cloud.workspaces.act(ANN, 'lab', 'create', { name: 'Lab' });
+  const services = { current: async () => device.service, of: async () => device.service };
+  const sync = new TeamSync(service, services as unknown as SyncServices);
+  const run = <T>(_id: string | null, work: () => T | Promise<T>) => device.run(work);
+  const accounts = { selectedUserId: accountId, run, runSelected: device.run, onSelected: () => () => {} };
+  cloud.disturb('/api/capabilities', 'drop', 3);
+  sync.start(accounts);
+  await sync.join(accountId);
+  expect((await device.service.getStatus()).claim.status).toBe('never');
+
+  const channels = () => device.run(() => new TeamspacesRepository(store).listTeamspaces());
+  await soon(async () => expect(await channels()).toMatchObject([{ name: 'General', workspace_id: 'lab' }]));
+  cloud.workspaces.act(ANN, 'lab', 'create_team', { channel_id: 'papers', name: 'Papers' });
+  await sync.refreshAccess(accountId);
+  await soon(async () => expect(await channels()).toHaveLength(2));
+  cloud.workspaces.act(ANN, 'lab', 'delete', {});
+  await sync.refreshAccess(accountId);
+  expect(await channels()).toEqual([]);
+  sync.stop();
 });
 
 /** As sync would bring them. */

@@ -93,6 +93,11 @@ test('two people work in a channel, until one of them is taken out of it', async
     });
   await soon(async () => expect(await playing()).toBe(true));
 
+  const found = ben.page.getByRole('option', { name: /Minutes/ });
+  await ben.page.keyboard.press('Control+k');
+  await ben.page.keyboard.type('Minutes');
+  await found.waitFor();
+
   await button(ann, new RegExp(`${ANN}$`)).click();
   await item(ann, 'Lab Team').click();
   await button(ann, 'Members').click();
@@ -101,7 +106,5 @@ test('two people work in a channel, until one of them is taken out of it', async
 
   await soon(async () => expect(await ben.page.locator('[data-slate-editor]').count()).toBe(0));
   expect(await playing()).toBe(false);
-  await ben.page.keyboard.press('Control+k');
-  await ben.page.keyboard.type('Minutes');
-  await ben.page.getByText('No results').waitFor();
+  expect(await found.count()).toBe(0);
 });

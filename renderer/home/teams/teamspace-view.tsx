@@ -21,9 +21,16 @@ const BOTTOM_SPACE_PX = 200;
 
 /** A channel with its notes, or one of its folders. */
 export function TeamspaceView({ spaceId, folderPathIds }: { spaceId: string; folderPathIds: string[] }) {
-  const { teamspaceTrees } = useSidebar();
+  const { t } = useTranslation('sidebar');
+  const { teamspaceTrees, isLoading } = useSidebar();
   const tree = teamspaceTrees.find(({ space }) => space.id === spaceId);
-  return tree ? <Teamspace key={spaceId} tree={tree} folderPathIds={folderPathIds} /> : null;
+  if (tree) return <Teamspace key={spaceId} tree={tree} folderPathIds={folderPathIds} />;
+  // Whoever was taken out of a channel finds this where it was.
+  return isLoading ? null : (
+    <p role="status" className="grid h-full place-content-center p-8 text-muted-foreground">
+      {t('teamspaceNotFoundError')}
+    </p>
+  );
 }
 
 function Teamspace({ tree, folderPathIds }: { tree: TeamspaceTree; folderPathIds: string[] }) {
