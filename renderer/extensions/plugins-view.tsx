@@ -2,13 +2,24 @@ import { type ReactNode, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { NavigationLocation } from '#renderer/foundation/navigation/location.ts';
 import { TabSwitcher } from '#renderer/kit/tab-switcher.tsx';
+import { AllowedClisList, ApiKeysList } from './chat-permissions.tsx';
 import { McpServers } from './mcp/mcp-servers.tsx';
 
 type Destination = (NavigationLocation & { section: 'plugins' })['destination'];
 
 /** The page's tabs, in their order. Only the screen of the open one exists. */
-const TABS = [{ key: 'mcp', label: 'plugins.tabMcp', draw: (): ReactNode => <McpServers /> }] as const;
+const TABS = [{ key: 'mcp', label: 'plugins.tabMcp', draw: (): ReactNode => <McpTab /> }] as const;
 type TabKey = (typeof TABS)[number]['key'];
+
+function McpTab() {
+  return (
+    <>
+      <McpServers />
+      <ApiKeysList />
+      <AllowedClisList />
+    </>
+  );
+}
 
 /** What extends Orvo. */
 export function PluginsView({ destination }: { destination: Destination }) {

@@ -132,3 +132,19 @@ test('a sign-in goes on after its tokens have expired, and after a restart', asy
   await row('Guarded notes').getByText('Connected', { exact: true }).waitFor();
   expect(guarded.signIns).toEqual(['register', 'authorize', 'code', 'refresh']);
 });
+
+test('what chat was allowed to use is taken back below the servers', async () => {
+  await program.quit();
+  program.store('cliTools', { allowed: [{ program: 'ffmpeg', allowedAt: '2026-03-02T09:00:00.000Z' }] });
+  await program.start();
+  const plants = { name: 'Plants', host: 'api.plants.example.com', auth: { type: 'bearer' as const } };
+  await program.page.evaluate((to) => window.api.apiKeys.save('plants', to, 'a-key', to.host), plants);
+  await button('Plugins').click();
+  await program.page.getByRole('heading', { name: 'API keys' }).waitFor();
+  await button('Remove: ffmpeg').click();
+  await button('Remove: Plants').click();
+  for (const name of ['API keys', 'Commands that chat may run']) {
+    await program.page.getByRole('heading', { name }).waitFor({ state: 'detached' });
+  }
+  expect(await program.page.evaluate(() => window.api.cliTools.listAllowed())).toEqual([]);
+});

@@ -2,7 +2,7 @@ import { SAMPLE_RATE } from '#shared/audio-chunk.ts';
 
 export const DEFAULT_PORT = 45623;
 /** How many ports in a row are tried. */
-export const MAX_PORT_RETRIES = 10;
+export const MAX_PORT_RETRIES = 20;
 /** Then connections that are still open are cut. */
 export const STOP_TIMEOUT_MS = 3000;
 
