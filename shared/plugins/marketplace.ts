@@ -1,3 +1,5 @@
+import type { PluginManifest, PluginPermission } from './manifest.ts';
+
 /** A plugin's texts in one language. */
 interface PluginTexts {
   name?: string;
@@ -38,12 +40,17 @@ export interface PluginSearchResult {
   installed: boolean;
 }
 
-export interface InstalledPluginInfo {
-  id: string;
-  name: string;
-  version: string;
-  /** Its window is open. */
+export interface InstalledPluginInfo
+  extends Pick<
+    PluginManifest,
+    'id' | 'name' | 'version' | 'description' | 'author' | 'icon' | 'locales' | 'permissions'
+  > {
+  grantedPermissions: PluginPermission[];
+  /** Its window is open, or will be at the next start. */
   enabled: boolean;
+  /** In UTC, as the database writes times. */
+  installedAt: string;
+  updatedAt: string;
 }
 
 /** The plugin's text in the language of the interface, in whatever region, else its own. */

@@ -140,11 +140,11 @@ function existingMappedId(ids: EntityIds, id: unknown): string | null {
   return next !== undefined && ids.existing.has(next) ? next : null;
 }
 
-/** Plugins go on seeing the integers they have stored. */
+/** Plugins go on seeing the integers they have stored. Each stands for a row of an account; here that is the device's. */
 function seedPluginEntityAliases(database: DatabaseSync): void {
   database.exec(`
     INSERT OR IGNORE INTO plugin_entity_id_aliases (entity_type, entity_uuid, integer_alias)
-    SELECT entity_type, new_uuid, old_integer_id FROM migrated_entity_ids ORDER BY entity_type, old_integer_id`);
+    SELECT entity_type, json_array(NULL, new_uuid), old_integer_id FROM migrated_entity_ids ORDER BY entity_type, old_integer_id`);
 }
 
 const ROW_TIMES = { created_at: 'CURRENT_TIMESTAMP', updated_at: 'CURRENT_TIMESTAMP' };
