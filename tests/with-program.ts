@@ -11,6 +11,8 @@ import { type SoundServer, startSoundServer, type VirtualMicrophone } from './se
 export interface TestSetUp {
   /** Leads the program to a cloud: one of its own, or that of another program of the same file. */
   cloud?: true | TestedProgram;
+  /** Has the cloud's files reached over https, as they are in life: only then can their bytes be checked where they lie. */
+  hasSecureFiles?: true;
   /** Gives the computer a microphone, into which `program.microphone.play` speaks a sound file. */
   microphone?: true;
   /**
@@ -157,10 +159,14 @@ export class TestedProgram implements Program {
   }
 
   async startAnew(): Promise<void> {
-    const { cloud, prepare, isStarted = true } = this.#setUp;
+    const { cloud, hasSecureFiles, prepare, isStarted = true } = this.#setUp;
     // Each in a folder of its own: the browser of the last one may still be writing.
     this.session.env.XDG_CONFIG_HOME = mkdtempSync(path.join(this.session.folder, 'config-'));
-    if (cloud === true) this.#cloud = await startCloud();
+    if (cloud === true) {
+      const files = hasSecureFiles && { secureDomain: 'r2.cloudflarestorage.com' };
+      this.#cloud = await startCloud(undefined, files);
+      Object.assign(this.session.env, this.#cloud.objects.environment);
+    }
     if (cloud) this.store('services', this.cloud.settings);
     await prepare?.(this);
     if (isStarted) await this.start();

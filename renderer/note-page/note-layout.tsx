@@ -10,6 +10,7 @@ import { WrittenByOthers } from '#renderer/kit/picture.tsx';
 import { ResizableHandle, ResizablePanel, ResizablePanelGroup } from '#renderer/kit/resizable.tsx';
 import { TabSwitcher } from '#renderer/kit/tab-switcher.tsx';
 import { useIsPersonalNote } from '#renderer/notes/note-provider.tsx';
+import { useSidebarPart } from '#renderer/notes/sidebar-provider.tsx';
 import { MeetingWaitingBanner } from '#renderer/recording/meetings/meeting-waiting-banner.tsx';
 import { useHasSlidesComponent } from '#renderer/slides/use-has-slides.ts';
 import { FloatingVoiceTranscriptPanel } from '#renderer/transcript/panel/floating-voice-transcript-panel.tsx';
@@ -39,6 +40,7 @@ interface NoteLayoutProps {
 }
 
 export function NoteLayout({ noteId: wantedId, sidebarCollapsed = false }: NoteLayoutProps) {
+  const { t } = useTranslation('sidebar');
   const known = useHasSlidesComponent(wantedId);
   // The last note stays for the moment until it is known how the next one looks: nothing flashes.
   const [{ noteId, hasSlides }, show] = useState({ noteId: wantedId, hasSlides: known });
@@ -46,22 +48,31 @@ export function NoteLayout({ noteId: wantedId, sidebarCollapsed = false }: NoteL
     show({ noteId: wantedId, hasSlides: known });
   }
   const isPersonal = useIsPersonalNote(noteId);
+  const isMoving = useSidebarPart(({ transferLockedNoteIds }) => transferLockedNoteIds?.has(noteId) === true);
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: whatever is pressed in it does what it does
     <div className="flex h-full flex-col" onMouseDown={({ nativeEvent }) => keepCaretInText(nativeEvent)}>
-      <MeetingWaitingBanner noteId={noteId} />
-      <VideoPlaybackProvider scopeKey={noteId}>
-        {/* In a channel. */}
-        <WrittenByOthers value={!isPersonal}>
-          {hasSlides ? (
-            <Suspense fallback={null}>
-              <SlideNoteLayout key={noteId} noteId={noteId} sidebarCollapsed={sidebarCollapsed} />
-            </Suspense>
-          ) : (
-            hasSlides === false && <NotePage noteId={noteId} />
-          )}
-        </WrittenByOthers>
-      </VideoPlaybackProvider>
+      {isMoving && (
+        <p role="status" className="border-b px-6 py-2 text-center text-muted-foreground text-sm">
+          {t('transfer.waiting')}
+        </p>
+      )}
+      {/* What is written from now on would go with the note that is left behind. */}
+      <div className="contents" inert={isMoving}>
+        <MeetingWaitingBanner noteId={noteId} />
+        <VideoPlaybackProvider scopeKey={noteId}>
+          {/* In a channel. */}
+          <WrittenByOthers value={!isPersonal}>
+            {hasSlides ? (
+              <Suspense fallback={null}>
+                <SlideNoteLayout key={noteId} noteId={noteId} sidebarCollapsed={sidebarCollapsed} />
+              </Suspense>
+            ) : (
+              hasSlides === false && <NotePage noteId={noteId} />
+            )}
+          </WrittenByOthers>
+        </VideoPlaybackProvider>
+      </div>
     </div>
   );
 }

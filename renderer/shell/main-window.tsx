@@ -3,6 +3,7 @@ import { api } from '#bridge/client/window.ts';
 import { AccountContentReady } from '#renderer/accounts/app-account-navigation.tsx';
 import { InvitationNotifications } from '#renderer/accounts/inbox/invitations.ts';
 import { LoginFormHost } from '#renderer/accounts/sign-in/login-form-host.tsx';
+import { TransferDialogHost } from '#renderer/accounts/transfer/transfer-dialog-host.tsx';
 import { WorkspaceSignals } from '#renderer/accounts/workspaces/workspace-signals.ts';
 import { webBootstrap } from '#renderer/foundation/web-build.ts';
 import { showToast, Toast } from '#renderer/kit/toast.tsx';
@@ -33,6 +34,7 @@ export function MainWindow() {
           <AutoSummaryNotices />
         </Providers>
         <LoginFormHost />
+        <TransferDialogHost />
         <WorkspaceSignals />
         <InvitationNotifications />
         <ModelMigration />

@@ -3,6 +3,7 @@ import type { ObjectStore } from './object-store.ts';
 import type { ServiceServer } from './server.ts';
 import { addFileRoutes, objectKey } from './sync-files.ts';
 import { createSyncService, type SyncService } from './sync-service.ts';
+import { addTransferRoutes } from './sync-transfers.ts';
 import { createTeamRows, type TeamRows } from './team-rows.ts';
 
 type Value = string | number | null;
@@ -154,6 +155,10 @@ export function addSyncRoutes(server: ServiceServer, accounts: CloudAccounts, fi
       const row = tableOf('file_refs').get(fileRefId);
       return row && isOpenTo(user, row) ? row : undefined;
     },
+  });
+  addTransferRoutes(server, accounts, (user, table, id) => {
+    const row = tableOf(table).get(id);
+    return row && isOpenTo(user, row) ? row : undefined;
   });
 
   return {
