@@ -34,7 +34,7 @@ import { cancelAutomaticSummaries } from './note-ai/summaries/auto-summary.ts';
 import { dismissSummaryNotification } from './note-ai/summaries/summary-notifications.ts';
 import { generateTitle } from './note-ai/titles/title-generation.ts';
 import { notes } from './notes/room.ts';
-import { deleteSharesOfNotes } from './sharing/note-shares.ts';
+import { endShares } from './sharing/ended-shares.ts';
 import { sharing } from './sharing/room.ts';
 import { settleTexts } from './shell/process/ask-to-quit.ts';
 import { openNotes } from './shell/process/open-notes.ts';
@@ -107,7 +107,7 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
       recognizeSlideImagePages,
       streamSummary: streamNoteSummary,
       dismissSummaryNotification,
-      deleteSharesOfNotes,
+      endShares,
     }),
     documents(getAutoFill),
     audio({

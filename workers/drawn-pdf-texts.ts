@@ -1,6 +1,6 @@
 /**
- * Draws those text boxes of a PDF that have no drawing of their own, and answers the PDF with them, or null when there
- * are none. The viewer leaves a text box so when the standard font lacks one of its letters (Korean, an arrow, a Greek
+ * Makes a PDF ready for others, or answers null when it is so already. What was deleted on it goes for good, and text boxes
+ * that have no drawing of their own are drawn. The viewer leaves a text box so when the standard font lacks one of its letters (Korean, an arrow, a Greek
  * letter), and few other programs draw it then. Runs as a thread of its own: a large document keeps the processor busy
  * for seconds.
  */
@@ -20,6 +20,7 @@ import {
   popGraphicsState,
   pushGraphicsState,
 } from 'pdf-lib';
+import { openPdf } from './open-pdf.ts';
 
 /** Of a picture: four points for one of the page print well. */
 const SHARPNESS = 4;
@@ -41,7 +42,20 @@ if (document) {
     }
   }
 }
-parentPort?.postMessage(document && hasDrawn ? await document.save({ updateFieldAppearances: false }) : null);
+const drawn = document && hasDrawn ? await document.save({ updateFieldAppearances: false }) : null;
+parentPort?.postMessage(hasEarlierVersions(bytes) ? await writeAnew(drawn ?? bytes) : drawn);
+
+/** Changes are written behind the old file. One that opens quickly over a network has two ends, the first without a place. */
+function hasEarlierVersions(pdf: Buffer): boolean {
+  return (pdf.toString('latin1').match(/startxref\s+[1-9]/g)?.length ?? 0) > 1;
+}
+
+/** With the pages as they are now, and nothing that was on them before. */
+async function writeAnew(pdf: Uint8Array): Promise<Uint8Array> {
+  const opened = await openPdf(pdf);
+  // Some forms consist of other things than pages.
+  return (await opened.extractPages([{ document: null }])) ?? pdf;
+}
 
 async function draw(document: PDFDocument, annotation: PDFDict): Promise<boolean> {
   const read = (name: string) => annotation.lookup(PDFName.of(name));

@@ -46,6 +46,7 @@ export { pluginMarketplace, plugins } from './plugins.ts';
 export { recording } from './recording.ts';
 export { recordingChip } from './recording-chip.ts';
 export { screenRecording } from './screen-recording.ts';
+export { shares } from './shares.ts';
 export { shortcuts } from './shortcuts.ts';
 export { slack } from './slack.ts';
 export { speakerProfiles } from './speaker-profiles.ts';

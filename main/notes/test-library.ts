@@ -32,7 +32,7 @@ export const notesAlone: NoteNeeds = {
   },
   dismissSummaryNotification: () => {},
   recognizeSlideImagePages: async () => ({ languageUnavailable: true, skippedWhileRecording: false }),
-  deleteSharesOfNotes: async () => {},
+  endShares: () => {},
 };
 
 /** For tests: an empty library of notes on a real database, with storage folders of its own. */

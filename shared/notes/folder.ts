@@ -59,7 +59,8 @@ export interface FolderShareStructure {
       name: string;
       /** Null for the root. */
       parentFolderId: string | null;
-      notes: { noteId: string; title: string | null }[];
+      /** With its own link, once it has one. */
+      notes: { noteId: string; title: string | null; noteToken?: string }[];
     }[];
   };
   totalNoteCount: number;

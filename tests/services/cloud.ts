@@ -9,6 +9,7 @@ import { addMcpRoutes, type CloudMcp } from './mcp-marketplace.ts';
 import { addMediaSiteRoutes, type MediaSites } from './media-sites.ts';
 import { type ObjectStore, type ObjectStoreOptions, startObjectStore } from './object-store.ts';
 import { type ServiceServer, startServiceServer } from './server.ts';
+import { addShareRoutes, type CloudShares } from './shares.ts';
 import { addStudyRoutes, type CloudStudy } from './study.ts';
 import { addSupportRoutes, type ReceivedLogs } from './support.ts';
 import { addSyncRoutes, type CloudSync } from './sync.ts';
@@ -37,6 +38,8 @@ export interface Cloud extends ServiceServer {
   readonly models: CloudModels;
   /** Holds the files of accounts, and whatever else the cloud has in files. */
   readonly objects: ObjectStore;
+  /** Shows notes and folders to whoever has their links. */
+  readonly shares: CloudShares;
   /** Makes quizzes of what notes say. */
   readonly study: CloudStudy;
   readonly supportLogs: readonly ReceivedLogs[];
@@ -81,6 +84,7 @@ export async function startCloud(port?: number, files?: ObjectStoreOptions): Pro
     mediaSites: addMediaSiteRoutes(server),
     models: addModelRoutes(server, accounts),
     objects,
+    shares: addShareRoutes(server, accounts, objects),
     study: addStudyRoutes(server, accounts),
     supportLogs: addSupportRoutes(server),
     sync,

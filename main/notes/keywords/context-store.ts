@@ -2,13 +2,12 @@ import { assertNoteWorkNotReserved } from '#main/accounts/stores/transfer-reserv
 import { activeRowSql } from '#main/database/access-filters.ts';
 import { acquireNoteWork } from '#main/database/note-work.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
-import { isDatabaseOpen } from '#main/database/store/connection.ts';
 import type { DataStore } from '#main/database/store/data-store.ts';
-import { hasTable, readAll, readFirst, type SqlFragment, sql, write } from '#main/database/store/sql.ts';
-import { deviceDataStore } from '#main/database/store/sqlite-data-store.ts';
+import { hasTable, readAll, readFirst, sql, write } from '#main/database/store/sql.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { CodedError } from '#shared/coded-error.ts';
 import { addEarlierKeywords } from '#shared/notes/keywords.ts';
+import { resolveLegacyEntityId, resolveMigratedNoteId } from '../library/legacy-ids.ts';
 
 /**
  * The keywords that the user gave a note. They lie in the account's store; those of versions before there were
@@ -67,27 +66,6 @@ function earlierContext(key: string): string {
   return typeof value === 'string' ? value : '';
 }
 
-async function readMigratedId(query: SqlFragment): Promise<string | null> {
-  if (!isDatabaseOpen() || !(await hasTable(deviceDataStore, 'migrated_entity_ids'))) return null;
-  const row = await readFirst<{ id: string | number }>(deviceDataStore, query);
-  return row === null ? null : String(row.id);
-}
-
-/** Notes had numbers once. */
-function resolveMigratedNoteId(oldIntegerId: number): Promise<string | null> {
-  return readMigratedId(
-    sql`SELECT new_uuid AS id FROM migrated_entity_ids
-      WHERE entity_type = 'lecture_note' AND old_integer_id = ${oldIntegerId}`,
-  );
-}
-
-function resolveLegacyNoteId(noteId: string): Promise<string | null> {
-  return readMigratedId(
-    sql`SELECT old_integer_id AS id FROM migrated_entity_ids
-      WHERE entity_type = 'lecture_note' AND new_uuid = ${noteId}`,
-  );
-}
-
 /** Answers what now stands under the note's id; what stood there before wins. */
 function migrateLegacyContextKey(legacyKey: string, noteId: string): string {
   const legacy = earlierContext(legacyKey);
@@ -99,7 +77,7 @@ function migrateLegacyContextKey(legacyKey: string, noteId: string): string {
 async function findEarlierContext(noteId: string): Promise<string> {
   const own = earlierContext(noteId);
   if (own) return own;
-  const legacyKey = await resolveLegacyNoteId(noteId);
+  const legacyKey = await resolveLegacyEntityId('lecture_note', noteId);
   return legacyKey === null ? '' : earlierContext(legacyKey);
 }
 
@@ -110,7 +88,7 @@ async function getContext(noteId: string): Promise<string> {
   if (store) return readContext(store, noteId);
   const own = earlierContext(noteId);
   if (own) return own;
-  const legacyKey = await resolveLegacyNoteId(noteId);
+  const legacyKey = await resolveLegacyEntityId('lecture_note', noteId);
   return legacyKey === null ? '' : migrateLegacyContextKey(legacyKey, noteId);
 }
 
@@ -200,7 +178,5 @@ export const contextStore = {
   deleteContext,
   getAllContexts,
   restorePreviousContext,
-  resolveMigratedNoteId,
-  resolveLegacyNoteId,
   migrateLegacyContextKey,
 };

@@ -1,7 +1,16 @@
 import { DatabaseService } from '../database-service.ts';
 
-/** The notes of a folder and of all folders below it, its own first. */
-export async function collectFolderNoteIds(folderId: string): Promise<string[]> {
+export interface FolderContents {
+  readonly noteIds: string[];
+  readonly folderIds: string[];
+}
+
+/** The folder and all folders below it, with their notes, its own first. */
+export async function collectFolderContents(folderId: string): Promise<FolderContents> {
   const share = await DatabaseService.getInstance().folders.collectFolderShareStructure(folderId);
-  return share?.structure.nodes.flatMap(({ notes }) => notes.map(({ noteId }) => noteId)) ?? [];
+  const nodes = share?.structure.nodes ?? [];
+  return {
+    noteIds: nodes.flatMap(({ notes }) => notes.map(({ noteId }) => noteId)),
+    folderIds: nodes.map((node) => node.folderId),
+  };
 }

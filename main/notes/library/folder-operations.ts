@@ -1,14 +1,12 @@
 import { createDomainHandlers } from '#bridge/server/registry.ts';
 import { trackEvent } from '#main/telemetry/analytics.ts';
 import { DatabaseService } from '../database-service.ts';
-import { collectFolderNoteIds } from './folder-notes.ts';
-import { endShares, type LectureNoteNeeds } from './note-operations.ts';
+import { collectFolderContents } from './folder-notes.ts';
+import type { LectureNoteNeeds } from './note-operations.ts';
 import { deleteFolderSafely } from './safe-delete.ts';
 
 /** What windows may ask about folders. */
-export function setupFolderHandlers({
-  deleteSharesOfNotes,
-}: Pick<LectureNoteNeeds, 'deleteSharesOfNotes'>): void {
+export function setupFolderHandlers({ endShares }: Pick<LectureNoteNeeds, 'endShares'>): void {
   const { folders } = DatabaseService.getInstance();
   createDomainHandlers('folders', {
     getTree: () => folders.getFolderTree(),
@@ -21,10 +19,10 @@ export function setupFolderHandlers({
     getById: (_caller, id) => folders.getFolderById(id),
     update: (_caller, id, updates) => folders.updateFolder(id, updates),
     delete: async (_caller, id) => {
-      // Afterwards nothing tells which notes were in it.
-      const noteIds = await collectFolderNoteIds(id);
+      // Afterwards nothing tells what was in it.
+      const contents = await collectFolderContents(id);
       const isDeleted = await deleteFolderSafely(id, { fileDisposition: 'trash' });
-      if (isDeleted) endShares(noteIds, deleteSharesOfNotes);
+      if (isDeleted) endShares(contents);
       return isDeleted;
     },
     move: (_caller, id, newParentId) => folders.moveFolder(id, newParentId),

@@ -9,17 +9,18 @@ import { trackEvent } from '#main/telemetry/analytics.ts';
 import type { EmptyNoteCleanupResult } from '#shared/notes/lecture-note.ts';
 import { getLocalDateString } from '#shared/texts/dates.ts';
 import { DatabaseService } from '../database-service.ts';
+import type { FolderContents } from './folder-notes.ts';
 import { deleteLectureNoteSafely } from './safe-delete.ts';
 import { beginNoteTitleEditing, endNoteTitleEditing } from './title-editing.ts';
 
 export interface LectureNoteNeeds {
   readonly generateTitle: (noteId: string, options?: GenerateTitleOptions) => Promise<GenerateTitleResult>;
-  /** Takes the public pages of deleted notes off the web. */
-  readonly deleteSharesOfNotes: (noteIds: readonly string[]) => Promise<void>;
+  /** Takes the public pages of deleted notes and folders off the web. Nobody waits for the cloud. */
+  readonly endShares: (deleted: FolderContents) => void;
 }
 
 /** What windows may ask about notes. */
-export function setupLectureNoteHandlers({ generateTitle, deleteSharesOfNotes }: LectureNoteNeeds): void {
+export function setupLectureNoteHandlers({ generateTitle, endShares }: LectureNoteNeeds): void {
   const { lectureNotes } = DatabaseService.getInstance();
   createDomainHandlers('lectureNotes', {
     create: async (_caller, note) => {
@@ -38,8 +39,8 @@ export function setupLectureNoteHandlers({ generateTitle, deleteSharesOfNotes }:
     search: (_caller, query) => lectureNotes.searchLectureNotes(query),
     update: (_caller, id, updates) => lectureNotes.updateLectureNote(id, updates),
     updateStatus: (_caller, id, status) => lectureNotes.updateLectureNoteStatus(id, status),
-    delete: (_caller, id) => deleteNote(id, deleteSharesOfNotes),
-    deleteEmpty: (_caller, ids) => deleteEmptyNotes(ids, deleteSharesOfNotes),
+    delete: (_caller, id) => deleteNote(id, endShares),
+    deleteEmpty: (_caller, ids) => deleteEmptyNotes(ids, endShares),
     move: (_caller, id, folderId) => lectureNotes.moveLectureNote(id, folderId),
     duplicate: (_caller, id, newTitle) => lectureNotes.duplicateLectureNote(id, newTitle),
     getStats: () => lectureNotes.getLectureNoteStats(),
@@ -74,9 +75,9 @@ async function findOrCreateForCalendarEvent({
   }
 }
 
-type DeleteShares = LectureNoteNeeds['deleteSharesOfNotes'];
+type EndShares = LectureNoteNeeds['endShares'];
 
-async function deleteNote(id: string, deleteShares: DeleteShares): Promise<boolean> {
+async function deleteNote(id: string, endShares: EndShares): Promise<boolean> {
   const { noteComponents } = DatabaseService.getInstance();
   const recordings = await noteComponents.getNoteComponentsByType(id, 'recording').catch((error) => {
     console.error('[Analytics] Failed to inspect deleted note:', error);
@@ -88,20 +89,15 @@ async function deleteNote(id: string, deleteShares: DeleteShares): Promise<boole
     console.error('강의 노트 삭제 오류:', error);
     throw error;
   }
-  endShares([id], deleteShares);
+  endShares({ noteIds: [id], folderIds: [] });
   if (recordings) trackEvent('note_deleted', { had_recording: recordings.length > 0 });
   return true;
-}
-
-/** Nobody waits for the cloud to take the pages of deleted notes off the web. */
-export function endShares(noteIds: readonly string[], deleteShares: DeleteShares): void {
-  deleteShares(noteIds).catch((error) => console.error('[Share] The shares of deleted notes remain:', error));
 }
 
 /** Notes that got content since the user was shown the list are skipped. */
 async function deleteEmptyNotes(
   ids: readonly string[],
-  deleteShares: DeleteShares,
+  endShares: EndShares,
 ): Promise<EmptyNoteCleanupResult> {
   const { lectureNotes } = DatabaseService.getInstance();
   try {
@@ -117,7 +113,7 @@ async function deleteEmptyNotes(
       const isDeleted = await deleteLectureNoteSafely(id, { fileDisposition: 'trash' }).catch(() => false);
       (isDeleted ? result.deletedIds : result.failedIds).push(id);
     }
-    endShares(result.deletedIds, deleteShares);
+    endShares({ noteIds: result.deletedIds, folderIds: [] });
     return result;
   } catch (error) {
     console.error('빈 노트 정리 삭제 오류:', error);

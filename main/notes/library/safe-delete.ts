@@ -3,7 +3,7 @@ import { acquireNoteWork } from '#main/database/note-work.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import { DatabaseService } from '../database-service.ts';
 import type { FileDisposalOptions } from '../files/file-disposal.ts';
-import { collectFolderNoteIds } from './folder-notes.ts';
+import { collectFolderContents } from './folder-notes.ts';
 
 /**
  * Deletes notes that nobody is working on: a recording or a transcription would go on into a note that is gone. Fails
@@ -25,7 +25,8 @@ export async function deleteFolderSafely(
   folderId: string,
   options: FileDisposalOptions = {},
 ): Promise<boolean> {
-  return whileNobodyWorks(await collectFolderNoteIds(folderId), options, () =>
+  const { noteIds } = await collectFolderContents(folderId);
+  return whileNobodyWorks(noteIds, options, () =>
     DatabaseService.getInstance().folders.deleteFolder(folderId, options),
   );
 }

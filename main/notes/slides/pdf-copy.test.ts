@@ -1,9 +1,10 @@
 import { execFileSync } from 'node:child_process';
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { PDFDocument, PDFHexString, PDFString } from 'pdf-lib';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { openPdf } from '../../../workers/open-pdf.ts';
 import { copyPdfForOthers } from './pdf-copy.ts';
 
 let folder: string;
@@ -61,4 +62,31 @@ test('other programs show a text box in letters that no standard font has, also 
     true,
   );
   expect(turned.bottom - turned.top).toBeGreaterThan(60);
+});
+
+test('what was deleted on a page is not in the file any more', async () => {
+  const pdf = await PDFDocument.create();
+  const page = pdf.addPage([200, 200]);
+  for (const text of ['stays here', 'was deleted']) {
+    const box = { Type: 'Annot', Subtype: 'FreeText', Rect: [40, 100, 160, 130], F: 4 };
+    const Contents = PDFString.of(text);
+    page.node.addAnnot(pdf.context.register(pdf.context.obj({ ...box, Contents })));
+  }
+  const opened = await openPdf(await pdf.save({ useObjectStreams: false }));
+  const boxes = await (await opened.getPage(1)).getAnnotations();
+  opened.annotationStorage.setValue('pdfjs_internal_editor_0', {
+    deleted: true,
+    id: boxes[1].id,
+    pageIndex: 0,
+  });
+  const saved = Buffer.from(await opened.saveDocument());
+  expect(saved.includes('was deleted')).toBe(true);
+  const [from, to] = [path.join(folder, 'drawn-on.pdf'), path.join(folder, 'clean.pdf')];
+  writeFileSync(from, saved);
+  await copyPdfForOthers(from, to);
+
+  const copy = await PDFDocument.load(readFileSync(to));
+  const texts = copy.context.enumerateIndirectObjects().map(([, object]) => object.toString());
+  expect(texts.some((text) => text.includes('stays here'))).toBe(true);
+  expect(texts.some((text) => text.includes('was deleted'))).toBe(false);
 });
