@@ -3,8 +3,8 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { PDFDocument, PDFHexString, PDFString } from 'pdf-lib';
+import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { openPdf } from '../../../workers/open-pdf.ts';
 import { copyPdfForOthers } from './pdf-copy.ts';
 
 let folder: string;
@@ -72,7 +72,8 @@ test('what was deleted on a page is not in the file any more', async () => {
     const Contents = PDFString.of(text);
     page.node.addAnnot(pdf.context.register(pdf.context.obj({ ...box, Contents })));
   }
-  const opened = await openPdf(await pdf.save({ useObjectStreams: false }));
+  const data = await pdf.save({ useObjectStreams: false });
+  const opened = await getDocument({ data, verbosity: 0 }).promise;
   const boxes = await (await opened.getPage(1)).getAnnotations();
   opened.annotationStorage.setValue('pdfjs_internal_editor_0', {
     deleted: true,
