@@ -5,6 +5,9 @@ export interface FolderContents {
   readonly folderIds: string[];
 }
 
+/** Takes the public pages of what was deleted off the web. Nobody waits for the cloud. */
+export type EndShares = (deleted: FolderContents) => void;
+
 /** The folder and all folders below it, with their notes, its own first. */
 export async function collectFolderContents(folderId: string): Promise<FolderContents> {
   const share = await DatabaseService.getInstance().folders.collectFolderShareStructure(folderId);

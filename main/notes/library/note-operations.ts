@@ -9,14 +9,13 @@ import { trackEvent } from '#main/telemetry/analytics.ts';
 import type { EmptyNoteCleanupResult } from '#shared/notes/lecture-note.ts';
 import { getLocalDateString } from '#shared/texts/dates.ts';
 import { DatabaseService } from '../database-service.ts';
-import type { FolderContents } from './folder-notes.ts';
+import type { EndShares } from './folder-notes.ts';
 import { deleteLectureNoteSafely } from './safe-delete.ts';
 import { beginNoteTitleEditing, endNoteTitleEditing } from './title-editing.ts';
 
 export interface LectureNoteNeeds {
   readonly generateTitle: (noteId: string, options?: GenerateTitleOptions) => Promise<GenerateTitleResult>;
-  /** Takes the public pages of deleted notes and folders off the web. Nobody waits for the cloud. */
-  readonly endShares: (deleted: FolderContents) => void;
+  readonly endShares: EndShares;
 }
 
 /** What windows may ask about notes. */
@@ -74,8 +73,6 @@ async function findOrCreateForCalendarEvent({
     throw error;
   }
 }
-
-type EndShares = LectureNoteNeeds['endShares'];
 
 async function deleteNote(id: string, endShares: EndShares): Promise<boolean> {
   const { noteComponents } = DatabaseService.getInstance();

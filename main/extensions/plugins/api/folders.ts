@@ -1,7 +1,6 @@
 import * as v from 'valibot';
 import { DatabaseService } from '#main/notes/database-service.ts';
-import { collectFolderNoteIds } from '#main/notes/library/folder-notes.ts';
-import { endShares } from '#main/notes/library/note-operations.ts';
+import { collectFolderContents, type EndShares } from '#main/notes/library/folder-notes.ts';
 import { deleteFolderSafely } from '#main/notes/library/safe-delete.ts';
 import type { Folder } from '#shared/notes/folder.ts';
 import type { EntityAliases } from './entity-aliases.ts';
@@ -18,11 +17,11 @@ type Parameters<Name extends keyof typeof folderParameters> = v.InferOutput<(typ
 
 export class PluginFolders {
   readonly #aliases: EntityAliases;
-  readonly #deleteShares: (noteIds: readonly string[]) => Promise<void>;
+  readonly #endShares: EndShares;
 
-  constructor(aliases: EntityAliases, deleteShares: (noteIds: readonly string[]) => Promise<void>) {
+  constructor(aliases: EntityAliases, endShares: EndShares) {
     this.#aliases = aliases;
-    this.#deleteShares = deleteShares;
+    this.#endShares = endShares;
   }
 
   async tree(): Promise<PluginFolderNode[]> {
@@ -51,12 +50,12 @@ export class PluginFolders {
 
   async delete({ folderId }: Parameters<'one'>): Promise<void> {
     const { id } = await this.#require(folderId);
-    // Afterwards nothing tells which notes were in it.
-    const noteIds = await collectFolderNoteIds(id);
+    // Afterwards nothing tells what was in it.
+    const contents = await collectFolderContents(id);
     if (!(await deleteFolderSafely(id, { fileDisposition: 'trash' }))) {
       throw new Error(`Plugin folders: failed to delete folder ${folderId}`);
     }
-    endShares(noteIds, this.#deleteShares);
+    this.#endShares(contents);
   }
 
   async #require(folderId: number): Promise<Folder> {

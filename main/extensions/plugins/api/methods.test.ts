@@ -44,7 +44,7 @@ beforeEach(() => {
   told.length = 0;
   api = new PluginApi({
     store: library.store,
-    deleteSharesOfNotes: async (ids) => void unshared.push(...ids),
+    endShares: ({ noteIds }) => void unshared.push(...noteIds),
     tell: (event, data) => told.push([event, data]),
     activeNoteId: () => null,
     selectNote: () => {},

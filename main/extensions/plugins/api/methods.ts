@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import type { DataStore } from '#main/database/store/data-store.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
+import type { EndShares } from '#main/notes/library/folder-notes.ts';
 import type { LectureNote } from '#shared/notes/lecture-note.ts';
 import type { PluginPermission } from '#shared/plugins/manifest.ts';
 import { EntityAliases } from './entity-aliases.ts';
@@ -41,7 +42,7 @@ export interface PluginCaller {
 export interface ApiNeeds {
   /** The device's. */
   readonly store: DataStore;
-  readonly deleteSharesOfNotes: (noteIds: readonly string[]) => Promise<void>;
+  readonly endShares: EndShares;
   /** Tells the plugins of the running account. */
   readonly tell: (event: HostEvent, data: unknown) => void;
   /** The note that the main window shows in the running account. */
@@ -81,7 +82,7 @@ export class PluginApi {
   constructor(needs: ApiNeeds, more: Readonly<Record<string, Method>> = {}) {
     this.#needs = needs;
     this.aliases = new EntityAliases(needs.store);
-    this.notes = new PluginNotes(this.aliases, needs.deleteSharesOfNotes);
+    this.notes = new PluginNotes(this.aliases, needs.endShares);
     this.recording = new PluginRecording(this.aliases);
     this.#methods = new Map(
       Object.entries({
@@ -237,7 +238,7 @@ export class PluginApi {
 
   #folderAndFileMethods(): Record<string, Method> {
     const { tell } = this.#needs;
-    const folders = new PluginFolders(this.aliases, this.#needs.deleteSharesOfNotes);
+    const folders = new PluginFolders(this.aliases, this.#needs.endShares);
     const files = new PluginFiles(this.aliases, new PluginNoteTexts(this.aliases, this.notes));
     const told = async <T>(event: HostEvent, work: Promise<T>) => {
       const answer = await work;

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { loadRichTextMarkdown } from '#main/foundation/rich-text-markdown.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
-import { endShares } from '#main/notes/library/note-operations.ts';
+import type { EndShares } from '#main/notes/library/folder-notes.ts';
 import { deleteLectureNoteSafely } from '#main/notes/library/safe-delete.ts';
 import { appendEntries } from '#main/notes/transcripts/transcript-store.ts';
 import { findDisplayComponentByType } from '#shared/notes/component-order.ts';
@@ -49,11 +49,11 @@ type Parameters<Name extends keyof typeof noteParameters> = v.InferOutput<(typeo
 /** What plugins do with whole notes. Runs in the account of the plugin's window. */
 export class PluginNotes {
   readonly #aliases: EntityAliases;
-  readonly #deleteShares: (noteIds: readonly string[]) => Promise<void>;
+  readonly #endShares: EndShares;
 
-  constructor(aliases: EntityAliases, deleteShares: (noteIds: readonly string[]) => Promise<void>) {
+  constructor(aliases: EntityAliases, endShares: EndShares) {
     this.#aliases = aliases;
-    this.#deleteShares = deleteShares;
+    this.#endShares = endShares;
   }
 
   async require(noteId: number): Promise<LectureNote> {
@@ -122,7 +122,7 @@ export class PluginNotes {
     if (!(await deleteLectureNoteSafely(id, { fileDisposition: 'trash' }))) {
       throw new Error(`Plugin notes: failed to delete note ${noteId}`);
     }
-    endShares([id], this.#deleteShares);
+    this.#endShares({ noteIds: [id], folderIds: [] });
   }
 
   async appendTranscriptLine(line: Parameters<'transcriptLine'>): Promise<PluginComponentSummary> {
