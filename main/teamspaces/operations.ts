@@ -1,9 +1,10 @@
 import type { WorkspaceInvite } from '#bridge/contract/workspaces.ts';
-import { createDomainHandlers } from '#bridge/server/registry.ts';
+import { createDomainHandlers, type DomainHandlers } from '#bridge/server/registry.ts';
 import { currentAccountId } from '#main/accounts/current-account.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import { getDataStore } from '#main/database/store/swappable-data-store.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
+import { hasCode } from '#shared/coded-error.ts';
 import { moveWorkspaceToPersonal, workspaceMoveFolderName } from './move-to-personal.ts';
 import type { TeamSync } from './team-sync.ts';
 import type { TeamspaceService } from './teamspace-service.ts';
@@ -40,7 +41,7 @@ export function setupTeamspaceHandlers(
     return accountId;
   };
 
-  createDomainHandlers('workspaces', {
+  const workspaceHandlers: DomainHandlers<'workspaces'> = {
     async list() {
       const accountId = currentAccountId();
       return accountId === null ? [] : listWorkspaces(store(), accountId);
@@ -63,6 +64,10 @@ export function setupTeamspaceHandlers(
     moveFolderName: (_caller, workspaceId) => workspaceMoveFolderName(store(), workspaceId),
     moveToPersonal: async (_caller, workspaceId, defaultChannel) =>
       moveWorkspaceToPersonal(store(), workspaceId, moveActor(), defaultChannel),
+  };
+  createDomainHandlers('workspaces', workspaceHandlers, {
+    // A window still lets go of an account that has just been signed out.
+    isExpectedError: (error) => hasCode(error, 'account_store_unavailable'),
   });
 
   const change = async (...action: Parameters<TeamspaceService['teamAction']>) => {

@@ -133,11 +133,16 @@ export class TeamSync {
     if (!hasChanged) return;
     getMeetingNotesService().onStoredNoteComponentsChanged();
     safeBroadcast('desktopSync:storeChanged', { accountId, tables: ACCESS_TABLES });
-    // The streams are those that the account could see when it connected.
     const service = await this.#sync.of(accountId);
-    if (!(await service.getStatus()).connected) return;
-    await service.disconnect();
-    await service.autoReconnect();
+    const { connected, claim } = await service.getStatus();
+    if (connected) {
+      // The streams are those that the account could see when it connected.
+      await service.disconnect();
+      await service.autoReconnect();
+    } else if (claim.status === 'never' && snapshot.workspaces.length + snapshot.teams.length > 0) {
+      // It has joined its first workspace on another device.
+      await service.ensureTeamspaceSync();
+    }
   }
 }
 

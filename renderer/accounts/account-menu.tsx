@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { Check, CircleUser, Monitor, Plus, RotateCcw, TriangleAlert } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { lazy, type ReactNode, Suspense, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { bootstrap } from '#bridge/client/window.ts';
 import type { AccountSummary } from '#bridge/contract/accounts.ts';
@@ -24,10 +24,13 @@ import { sidebarRead } from '#renderer/notes/sidebar-read.ts';
 import { accountsRead } from './accounts-read.ts';
 import { UsageMenuItem } from './quota/usage-menu-item.tsx';
 import { useSignOut } from './sign-in/use-sign-out.ts';
-import { WorkspaceCreateDialog } from './workspaces/workspace-create-dialog.tsx';
 import { WorkspaceIcon } from './workspaces/workspace-icon.tsx';
 import { useWorkspaceNavigation } from './workspaces/workspace-navigation.ts';
 import { useSignedInAccounts } from './workspaces/workspaces-read.ts';
+
+const WorkspaceCreateDialog = lazy(async () => ({
+  default: (await import('./workspaces/workspace-create-dialog.tsx')).WorkspaceCreateDialog,
+}));
 
 const hasCloud = bootstrap.services.has('cloud');
 const hasWorkspaces = bootstrap.services.has('sync');
@@ -76,15 +79,17 @@ export function AccountMenu() {
         </DropdownMenuContent>
       </DropdownMenu>
       {creatingFor !== null && (
-        <WorkspaceCreateDialog
-          accountId={creatingFor}
-          open
-          onOpenChange={(open) => !open && setCreatingFor(null)}
-          onCreated={async (workspaceId) => {
-            await refresh();
-            openNewWorkspace(creatingFor, workspaceId);
-          }}
-        />
+        <Suspense>
+          <WorkspaceCreateDialog
+            accountId={creatingFor}
+            open
+            onOpenChange={(open) => !open && setCreatingFor(null)}
+            onCreated={async (workspaceId) => {
+              await refresh();
+              openNewWorkspace(creatingFor, workspaceId);
+            }}
+          />
+        </Suspense>
       )}
     </>
   );

@@ -90,7 +90,7 @@ async function typeInNote({ page }: Program): Promise<{ times: number[]; bytes: 
   if (!isThere) await addNote(page, title, BLOCKS, accountId);
   await page.getByRole('treeitem', { name: title, exact: true }).click();
   await page.locator('article h2').first().waitFor();
-  await page.locator('[data-slate-editor] p').nth(3).click();
+  await page.locator('[data-slate-editor] [data-slate-node="element"]').nth(3).click();
   // What a start leaves to do is over by then.
   await page.waitForTimeout(5000);
 
