@@ -1,6 +1,10 @@
 import { availableParallelism } from 'node:os';
 import { defineConfig } from 'vitest/config';
 
+const processors = availableParallelism();
+/** By itself Vitest leaves one processor to itself, and with it half of a small machine. */
+const maxWorkers = Math.max(2, processors - 1);
+
 export default defineConfig({
   test: {
     projects: [
@@ -9,6 +13,7 @@ export default defineConfig({
           name: 'unit',
           include: ['{main,bridge,platform,shared,workers,resources,renderer,scripts}/**/*.test.{ts,tsx}'],
           pool: 'forks',
+          maxWorkers,
           // All files run side by side; on a busy machine one of them may wait for long.
           testTimeout: 30_000,
           hookTimeout: 30_000,
@@ -21,6 +26,7 @@ export default defineConfig({
           include: ['main/{notes,speech}/**/*.test.ts'],
           setupFiles: ['main/sync/store/test-synced-stores.ts'],
           pool: 'forks',
+          maxWorkers,
           testTimeout: 30_000,
           hookTimeout: 30_000,
         },
@@ -30,9 +36,9 @@ export default defineConfig({
           name: 'journeys',
           include: ['tests/journeys/**/*.test.ts'],
           pool: 'forks',
-          // Each journey opens the real program on a screen of its own, and waits for most of its time: two fit on any
+          // Each journey opens the real program on a screen of its own, and waits for most of its time: three fit on any
           // machine, and on a larger one three for every four processors.
-          maxWorkers: Math.max(2, Math.floor(availableParallelism() * 0.75)),
+          maxWorkers: Math.max(3, Math.floor(processors * 0.75)),
           sequence: { groupOrder: 1 },
           // A window manager, a browser, a sound server and a real recogniser take part, each in its own time.
           retry: 1,
