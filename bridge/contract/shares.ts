@@ -47,6 +47,8 @@ export const shares = accountDomain<SharesEvents>().operations({
   update: operation([token, options, v.nullish(noteId)]).answers<ShareUpdateResult>(),
   /** Answers once all notes are done. One that is being shared already isn't shared twice. */
   createFolder: operation([folderId, v.optional(options, {})]).answers<FolderShareResult>(),
+  /** Of a folder that is being shared now; null for any other. */
+  getFolderProgress: operation([folderId]).answers<FolderShareProgress | null>(),
   /** The result of a folder that is being shared now, once it is there; null for any other. */
   followFolder: operation([folderId]).answers<FolderShareResult | null>(),
   getFolder: operation([folderId]).answers<FoundShare<FolderShareInfo>>(),

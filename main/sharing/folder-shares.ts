@@ -26,7 +26,7 @@ type OnProgress = (progress: FolderShareProgress) => void;
 interface Run {
   readonly result: Promise<FolderShareResult>;
   readonly listeners: Set<OnProgress>;
-  progress: FolderShareProgress | null;
+  progress: FolderShareProgress;
 }
 
 /** By account and folder. A run goes on when the dialog that began it is closed. */
@@ -51,9 +51,17 @@ export function createFolderShare(
   const result = Promise.resolve()
     .then(() => shareFolder(folderId, options, tell))
     .finally(() => runs.delete(key));
-  const run: Run = { result, listeners, progress: null };
+  const run: Run = {
+    result,
+    listeners,
+    progress: { rootFolderId: folderId, totalNotes: 0, processedNotes: 0 },
+  };
   runs.set(key, run);
   return result;
+}
+
+export function folderShareProgress(folderId: string): FolderShareProgress | null {
+  return runs.get(keyOf(folderId))?.progress ?? null;
 }
 
 /** Null when the folder isn't being shared now. */
@@ -63,7 +71,6 @@ export function followFolderShare(
 ): Promise<FolderShareResult> | null {
   const run = runs.get(keyOf(folderId));
   if (!run) return null;
-  if (run.progress) onProgress(run.progress);
   run.listeners.add(onProgress);
   return run.result;
 }

@@ -42,6 +42,7 @@ export function setupShareHandlers({ flushPendingSaves }: Pick<App, 'flushPendin
         await flushPendingSaves();
         return (await folders()).createFolderShare(folderId, options ?? {}, progressTo(sender));
       }),
+    getFolderProgress: async (_caller, folderId) => (await folders()).folderShareProgress(folderId),
     followFolder: async ({ sender }, folderId) =>
       (await folders()).followFolderShare(folderId, progressTo(sender)),
     getFolder: async (_caller, folderId) => (await folders()).getFolderShareByFolderId(folderId),

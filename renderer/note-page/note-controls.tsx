@@ -1,5 +1,7 @@
 import { type ComponentType, Suspense } from 'react';
+import { availableFeatures } from '#renderer/foundation/settings/available-features.ts';
 import { useIsPersonalNote } from '#renderer/notes/note-provider.tsx';
+import { ShareNoteButton } from '#renderer/sharing/share-note-button.tsx';
 import { AddPdfButton } from '#renderer/slides/add-pdf-button.tsx';
 
 export interface NoteControlProps {
@@ -24,6 +26,11 @@ const NOTE_CONTROLS: readonly NoteControl[] = [
     key: 'addPdf',
     isOffered: ({ hasSlides }) => !hasSlides,
     View: ({ noteId }) => <AddPdfButton noteId={noteId} />,
+  },
+  {
+    key: 'share',
+    isOffered: () => availableFeatures.sharing,
+    View: ({ noteId }) => <ShareNoteButton noteId={noteId} />,
   },
 ];
 

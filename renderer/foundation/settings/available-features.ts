@@ -14,6 +14,8 @@ interface AvailableFeatures {
   study: boolean;
   /** Invitations to workspaces, and notices. */
   inbox: boolean;
+  /** Links that show notes to others. */
+  sharing: boolean;
 }
 
 /** What there is: nothing in the window leads to a feature that is off. */
@@ -25,5 +27,6 @@ export const availableFeatures: AvailableFeatures = {
   automations: false,
   calendar: bootstrap.services.has('cloud'),
   study: bootstrap.services.has('cloud'),
+  sharing: bootstrap.services.has('cloud'),
   inbox: bootstrap.services.has('sync') || bootstrap.services.has('announcements'),
 };

@@ -40,6 +40,7 @@ export const enShare = {
     shareFolder: 'Share folder',
     loading: 'Getting the note ready…',
     noteMissing: 'This note is no longer here.',
+    nothingToShare: 'This note has nothing to share yet.',
     contents: 'What to share',
     create: 'Create link',
     creating: 'Creating the link…',
@@ -47,6 +48,9 @@ export const enShare = {
     updating: 'Updating…',
     upToDate: 'The link shows the latest version.',
     outOfDate: 'The note has changed since you shared it.',
+    stopSharing: 'Stop sharing',
+    stopSharingTitle: 'Stop sharing this folder?',
+    stopSharingDescription: 'Its link and the links to its notes will no longer work.',
     folderProgress: '{{processed}} of {{total}} notes',
   },
 

@@ -40,6 +40,7 @@ export const koShare: Translation<typeof enShare> = {
     shareFolder: '폴더 공유',
     loading: '노트 준비 중…',
     noteMissing: '노트가 더 이상 없습니다.',
+    nothingToShare: '아직 노트에 공유할 내용이 없습니다.',
     contents: '공유할 내용',
     create: '링크 만들기',
     creating: '링크 만드는 중…',
@@ -47,6 +48,9 @@ export const koShare: Translation<typeof enShare> = {
     updating: '업데이트 중…',
     upToDate: '링크에 최신 내용이 표시돼요.',
     outOfDate: '공유한 뒤 노트가 변경되었어요.',
+    stopSharing: '공유 중지',
+    stopSharingTitle: '폴더 공유를 중지할까요?',
+    stopSharingDescription: '폴더 링크와 그 안의 노트 링크가 더 이상 열리지 않아요.',
     folderProgress: '노트 {{total}}개 중 {{processed}}개',
   },
 
