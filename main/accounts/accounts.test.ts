@@ -171,6 +171,19 @@ test('every account has notes and files of its own, open side by side', async ()
   expect(settingsStorage.get('auth', scopedAuthStorageKey('user', cloud.url))?.email).toBe(ANN);
 });
 
+test('an account is signed out without being shown', async () => {
+  const ann = notes.selectedUserId as string;
+  const { accounts } = await call('accounts:list');
+  const bob = accounts.find(({ email }) => email === BOB)?.id ?? '';
+  told.length = 0;
+  expect(await call('auth:signOut', bob)).toEqual({ success: true });
+  expect([notes.selectedUserId, cloud.accounts.sessionsOf(BOB)]).toEqual([ann, 0]);
+  // No window goes anywhere.
+  expect(told).not.toContainEqual(['accounts:changed', expect.objectContaining({ selectedAccountId: bob })]);
+  await signIn(BOB);
+  await call('accounts:select', ann);
+});
+
 test('an account whose session ends while it is recorded into stays until the recording has ended', async () => {
   const ann = notes.selectedUserId as string;
   recording = ann;
