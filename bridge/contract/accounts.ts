@@ -40,7 +40,7 @@ export const auth = programDomain<AuthEvents>().operations({
     insideOnly: true,
   }),
   /** Of the selected account unless one is named. `serverRevocationPending`: the cloud will hear of it later. */
-  signOut: operation([v.optional(v.pipe(v.string(), v.nonEmpty()))]).answers<
+  signOut: operation([named('accountId', v.optional(v.pipe(v.string(), v.nonEmpty())))]).answers<
     { success: true; serverRevocationPending?: true } | FailureAnswer
   >(),
   getSession: operation([]).answers<{
@@ -55,7 +55,7 @@ export const auth = programDomain<AuthEvents>().operations({
   /** Reads the user's profile from the cloud again; a change arrives as a changed setting. */
   refreshProfile: operation([]).answers<{ success: true; user: AuthUser } | Failure>(),
   getProfile: operation([]).answers<{ success: true; profile: Omit<AuthUser, 'id' | 'email'> } | Failure>(),
-  setProfession: operation([v.string()]).answers<{ success: true } | Failure>(),
+  setProfession: operation([named('profession', v.string())]).answers<{ success: true } | Failure>(),
   /** In the browser. */
   openIntegrationsPage: operation([]).answers<void>(),
   /** Handed out once, for windows that opened after the session had ended. */

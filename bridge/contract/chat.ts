@@ -51,7 +51,7 @@ export const chat = accountDomain<ChatEvents>().operations({
    * may no longer read what the chat is about, "workspace_access_revoked", "channel_access_revoked",
    * "folder_access_revoked" or "note_access_revoked".
    */
-  createSession: operation([noteId, v.string(), config]).answers<ChatSession>(),
+  createSession: operation([noteId, named('title', v.string()), config]).answers<ChatSession>(),
   /** The latest first. Without a note: all that aren't about a team's note. */
   getSessions: operation([noteId, v.optional(v.string())]).answers<ChatSession[]>(),
   updateSession: operation([id, updates]).answers<ChatSession>(),

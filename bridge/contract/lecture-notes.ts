@@ -77,7 +77,7 @@ export const lectureNotes = accountDomain<LectureNotesEvents>().operations({
   /** The argument is the greatest number of notes. */
   getRecent: operation([v.optional(v.number())]).answers<LectureNoteInFolder[]>(),
   getEmptyCleanupCandidates: operation([]).answers<EmptyNoteCleanupCandidate[]>(),
-  search: operation([v.string()]).answers<LectureNoteSearchResult[]>(),
+  search: operation([named('query', v.string())]).answers<LectureNoteSearchResult[]>(),
   update: operation([id, updates]).answers<LectureNote | null>({ lastSave: true }),
   updateStatus: operation([id, status]).answers<LectureNote | null>(),
   delete: operation([id]).answers<boolean>(),

@@ -36,7 +36,7 @@ export type LinkAudioRequest = v.InferInput<typeof audioRequest>;
 /** Notes made from videos. A failure's message is a code, such as "invalid_url" and "busy". */
 export const youtube = screenDomain().operations({
   /** In the order of the video's own list; `locale` is the interface's language. */
-  listCaptionLanguages: operation([url, v.string()]).answers<VideoCaptions>(),
+  listCaptionLanguages: operation([url, named('locale', v.string())]).answers<VideoCaptions>(),
   importCaptions: operation([captionRequest]).answers<{
     noteId: string;
     title: string;

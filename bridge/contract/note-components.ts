@@ -90,7 +90,7 @@ export const noteComponents = accountDomain<NoteComponentsEvents>().operations({
   getByType: operation([noteId, type]).answers<NoteComponentRow[]>(),
   getRevisions: operation([noteId]).answers<NoteComponentRevision[]>(),
   getAll: operation([]).answers<ComponentInFolder[]>(),
-  search: operation([v.string()]).answers<ComponentInFolder[]>(),
+  search: operation([named('query', v.string())]).answers<ComponentInFolder[]>(),
   update: operation([id, updates, v.optional(revision)]).answers<NoteComponentRow | null>({ lastSave: true }),
   /** An `update` whose answer doesn't bring the text back: long ones are saved several times a second. */
   saveText: operation([id, v.string()]).answers<NoteComponentRevision | null>({

@@ -22,7 +22,7 @@ export const screenRecording = screenDomain<ScreenRecordingEvents>().operations(
   finish: operation([sessionId]).answers<{ componentId: string; fileName: string }>({ lastSave: true }),
   abort: operation([sessionId]).answers<void>(),
   listVideos: operation([noteId]).answers<MeetingVideo[]>(),
-  deleteVideo: operation([noteId, v.string()]).answers<boolean>(),
+  deleteVideo: operation([noteId, named('componentId', v.string())]).answers<boolean>(),
 });
 
 export interface ScreenRecordingEvents {

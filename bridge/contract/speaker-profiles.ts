@@ -61,13 +61,14 @@ export interface VoiceMap {
 
 const noteId = named('noteId', v.string());
 const speakerId = named('speakerId', v.string());
+const name = named('name', v.string());
 const profileId = named('profileId', v.string());
 
 export const speakerProfiles = accountDomain().operations({
   list: operation([]).answers<SpeakerProfileSummary[]>(),
-  create: operation([v.string()]).answers<SpeakerProfile>(),
+  create: operation([name]).answers<SpeakerProfile>(),
   /** Answers the ids of the notes whose transcripts show the new name. */
-  rename: operation([profileId, v.string()]).answers<string[]>(),
+  rename: operation([profileId, name]).answers<string[]>(),
   delete: operation([profileId]).answers<void>(),
   /** Newest first. */
   getLinkedRecordings: operation([profileId]).answers<LinkedRecording[]>(),
@@ -76,6 +77,6 @@ export const speakerProfiles = accountDomain().operations({
   assignToSpeaker: operation([noteId, speakerId, profileId]).answers<void>(),
   unassignSpeaker: operation([noteId, speakerId]).answers<void>(),
   /** Null takes the name away. */
-  renameSpeakerForNote: operation([noteId, speakerId, v.nullish(v.string())]).answers<void>(),
+  renameSpeakerForNote: operation([noteId, speakerId, v.nullish(name)]).answers<void>(),
   dismissSuggestion: operation([noteId, speakerId]).answers<void>(),
 });

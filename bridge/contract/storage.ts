@@ -11,7 +11,7 @@ export interface StorageChangeEvent {
   oldValue?: unknown;
 }
 
-const namespace = v.string() as v.GenericSchema<SettingsNamespace>;
+const namespace = named('namespace', v.string()) as v.GenericSchema<SettingsNamespace>;
 const key = named('key', v.string());
 const values = v.record(v.string(), v.unknown());
 

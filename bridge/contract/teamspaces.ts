@@ -13,20 +13,20 @@ const target = v.nullable(spaceId);
 export const teamspaces = accountDomain().operations({
   list: operation([]).answers<Teamspace[]>(),
   /** One without a workspace, as they were before there were any. */
-  create: operation([v.string()]).answers<Record<string, unknown>>(),
-  rename: operation([spaceId, v.string()]).answers<void>(),
+  create: operation([named('name', v.string())]).answers<Record<string, unknown>>(),
+  rename: operation([spaceId, named('name', v.string())]).answers<void>(),
   delete: operation([spaceId]).answers<void>(),
   updateSummarySettings: operation([spaceId, teamSummarySettingsOperation]).answers<TeamSummarySettings>(),
   /** By an owner, or the member itself, who then leaves. */
   removeMember: operation([spaceId, userId]).answers<void>(),
   transferOwnership: operation([spaceId, userId]).answers<void>(),
   /** The invitations are those of a channel without a workspace. */
-  invite: operation([spaceId, v.string()]).answers<Record<string, unknown>>(),
-  revokeInvite: operation([spaceId, v.string()]).answers<void>(),
+  invite: operation([spaceId, named('email', v.string())]).answers<Record<string, unknown>>(),
+  revokeInvite: operation([spaceId, named('inviteId', v.string())]).answers<void>(),
   invitations: operation([spaceId]).answers<{ id: string; invitee_email: string }[]>(),
   /** Lets the team spaces of the account come to this device, if it is in any; answers whether they do. */
   ensureSync: operation([]).answers<boolean>(),
-  moveNote: operation([v.string(), target]).answers<void>(),
+  moveNote: operation([named('noteId', v.string()), target]).answers<void>(),
   /** With all that is in it. */
-  moveFolder: operation([v.string(), target]).answers<void>(),
+  moveFolder: operation([named('folderId', v.string()), target]).answers<void>(),
 });

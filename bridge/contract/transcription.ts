@@ -80,7 +80,7 @@ export const backgroundTranscription = screenDomain<BackgroundTranscriptionEvent
   /** Null when there is none, or another account's. */
   getActive: operation([]).answers<BackgroundTranscriptionJob | null>(),
   /** Done once nothing of the job runs any more. */
-  cancel: operation([v.string()]).answers<{ success: true }>(),
+  cancel: operation([named('jobId', v.string())]).answers<{ success: true }>(),
 });
 
 export interface BackgroundTranscriptionEvents {
@@ -96,7 +96,7 @@ export const transcription = screenDomain<TranscriptionEvents>().operations({
   forceStop: operation([]).answers<RecordingAnswer>({ lastSave: true }),
   getRecordingStatus: operation([]).answers<RecordingStatus>(),
   /** Goes on with this microphone after the recording has lost its own; false when that didn't work. */
-  useMicrophone: operation([v.string()]).answers<boolean>(),
+  useMicrophone: operation([named('deviceId', v.string())]).answers<boolean>(),
   getGpuDevices: operation([]).answers<GpuDevice[]>(),
   getNoteDiarizationMode: operation([noteId]).answers<{ mode: NoteDiarizationMode }>(),
   /** Writes audio and video files down in the background. The import itself says what is wrong with a request. */
@@ -104,13 +104,13 @@ export const transcription = screenDomain<TranscriptionEvents>().operations({
   transcribeAudioFile: operation([v.object(singleFile)]).answers<AudioImportAnswer>(),
   transcribeAudioFileToNote: operation([v.object({ ...singleFile, noteId })]).answers<AudioImportAnswer>(),
   /** Writes the whole recording down again, in this language. */
-  retranscribeNote: operation([noteId, v.string()]).answers<TranscriptionJobAnswer>(),
+  retranscribeNote: operation([noteId, named('language', v.string())]).answers<TranscriptionJobAnswer>(),
   /** Tells in a saved transcript who said what. */
   diarizeNoteTranscript: operation([noteId]).answers<TranscriptionJobAnswer>(),
   /** `countOnly`: tells how many lines have no translation into that language yet. */
   translateNoteTranscript: operation([
     noteId,
-    v.string(),
+    named('language', v.string()),
     v.optional(v.object({ countOnly: v.optional(v.boolean()) })),
   ]).answers<TranscriptTranslationAnswer>(),
 });
@@ -170,13 +170,13 @@ export const context = accountDomain().operations({
   /** Of the folders that the note lies in, the top one first. */
   getInheritedKeywords: operation([noteId]).answers<FolderKeywords[]>(),
   /** Of the folders above this one. */
-  getFolderInheritedKeywords: operation([v.string()]).answers<FolderKeywords[]>(),
+  getFolderInheritedKeywords: operation([named('folderId', v.string())]).answers<FolderKeywords[]>(),
   /** All that the note's slides say. */
   extractPdfText: operation([noteId]).answers<
     { success: true; text: string } | { success: false; error: string }
   >(),
   /** Lets a language model pick the keywords of a text. */
-  extractContext: operation([v.string()]).answers<string>(),
+  extractContext: operation([named('text', v.string())]).answers<string>(),
   /** Asks the user first, then adds keywords that the note had in an earlier version. */
   restorePrevious: operation([noteId]).answers<PreviousKeywords>({ windowOnly: true }),
 });

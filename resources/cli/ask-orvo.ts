@@ -18,6 +18,18 @@ const STARTING = "Orvo doesn't answer. If it has just been started, try again in
 const IN_SANDBOX =
   'The sandbox keeps this command from reaching Orvo. Run it on its own, without pipes, redirections or other commands around it: only that is allowed to reach Orvo.';
 
+/** For what Orvo answers with a mere code. */
+const NEXT_STEPS: readonly [sign: string, next: string][] = [
+  [
+    'SUMMARY_CONTENT_CONFLICT',
+    'Somebody has changed it since you read it. Read it again, make your change in the new text, and write that.',
+  ],
+  ['component_not_found', 'List what the note has: orvo call noteComponents:getByNoteId <noteId>'],
+  ['account_store_unavailable', 'See who is signed in: orvo call accounts:list'],
+  ['recording_active', 'Wait until the recording has ended: orvo call transcription:getRecordingStatus'],
+  ['Not callable', 'See what is: orvo guide'],
+];
+
 const FORBIDDEN = ['EPERM', 'EACCES'];
 
 export interface Question {
@@ -33,7 +45,8 @@ export async function askOrvo(question: Question): Promise<unknown> {
   const { port, token } = await findOrvo(question.userData);
   const reply = await request(question, port, token);
   if (reply.ok) return reply.data;
-  throw new Error(reply.error);
+  const next = NEXT_STEPS.find(([sign]) => reply.error.startsWith(sign))?.[1];
+  throw new Error(next ? `${reply.error}. ${next}` : reply.error);
 }
 
 async function findOrvo(userData: string): Promise<{ port: number; token: string }> {

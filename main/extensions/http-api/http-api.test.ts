@@ -3,6 +3,7 @@ import { readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import http from 'node:http';
 import { type AddressInfo, createServer } from 'node:net';
 import { text } from 'node:stream/consumers';
+import { setImmediate } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { createDomainHandlers, createIpcHandler, setAccountRunner } from '#bridge/server/registry.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
@@ -50,6 +51,8 @@ beforeAll(async () => {
   createIpcHandler('storage:getAll', () => ({ theme: 'dark', codex: { enabled: true } }));
   createIpcHandler('storage:set', () => true);
   createIpcHandler('storage:reset', () => true);
+  createIpcHandler('accounts:transferPrepare', () => ({ id: 'job', sourceAccountId: 'ann' }) as never);
+  createIpcHandler('accounts:transferResume', (_caller, ...job) => ({ job, state: 'completed' }) as never);
   createIpcHandler('teamspaces:delete', () => {});
   createIpcHandler('app:openExternal', () => {});
   createIpcHandler('transcription:transcribeAudioFiles', () => ({ success: true, jobId: 'one' }));
@@ -167,6 +170,10 @@ test('what is open to programs outside can be listed, read about and called as t
   });
   expect(ran).toEqual([world.auth.getCurrentUserId()]);
   expect(used.at(-1)).toBe('codex');
+
+  const selection = { requestId: 'r', sourceAccountId: 'ann', targetAccountId: null, targetSpaceId: null };
+  const move = [{ ...selection, sourceKind: 'note', sourceId: 'n' }];
+  expect(await call('accounts:transferPrepare', move)).toEqual({ job: ['ann', 'job'], state: 'completed' });
 
   const words = async (channel: string, ...given: string[]) =>
     (await ask('/api/call', { method: 'POST', body: JSON.stringify({ channel, words: given }) })).body.data;
@@ -304,6 +311,13 @@ test('changes are told as they come, and the end of Orvo waits for no listener',
   await vi.waitFor(() => expect(heard).toBe('event: connected\ndata: {"ok":true}\n\n'));
   tell('storeChanged', { noteIds: ['n'] });
   await vi.waitFor(() => expect(heard).toContain('event: storeChanged\ndata: {"noteIds":["n"]}\n\n'));
+  // One that doesn't read would have the core keep everything for it.
+  const [idle] = (await once(http.get(address('/api/events')), 'response')) as [http.IncomingMessage];
+  for (let count = 0; count < 200; count++) {
+    tell('storeChanged', { noteIds: ['n'.repeat(100_000)] });
+    await setImmediate();
+  }
+  await expect(text(idle)).rejects.toThrow('aborted');
   await Promise.all([once(response, 'end'), api.stop()]);
   expect(() => readFileSync(userFile(PORT_FILE))).toThrow('ENOENT');
 });

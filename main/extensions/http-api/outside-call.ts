@@ -1,3 +1,5 @@
+import type { AccountTransferStatus } from '#bridge/contract/accounts.ts';
+import type { OperationName } from '#bridge/contract/contract.ts';
 import { declarationOf, isOfProgram } from '#bridge/contract/names.ts';
 import { InvalidArgumentsError } from '#bridge/server/arguments.ts';
 import { OutsideCallRefusedError, windowlessEvent } from '#bridge/server/caller.ts';
@@ -49,17 +51,35 @@ export async function callFromOutside(
     step = 'app_error';
     // The user may be typing into the notes that leave the screen.
     if (operation === 'accounts:select') await needs.flushPendingSaves();
-    const result = await runOperation(windowlessEvent(operation), operation, args, accountId);
-    trackAgentCall(operation, client);
+    const run = (name: OperationName, given: readonly unknown[]) =>
+      runOperation(windowlessEvent(name), name, given, accountId);
+    const result = await run(operation as OperationName, args);
+    const answer = await outsideResult(operation as OperationName, args, result, run);
+    trackAgentCall(channel as string, client);
     needs.recordUse(client);
-    return operation === 'storage:getAll' ? outsideStorageValues(args[0], result as object) : result;
+    return answer;
   } catch (error) {
     const needsWindow = step === 'app_error' && error instanceof OutsideCallRefusedError;
     // What else stands there may be anything, a text of the user's included.
-    trackAgentCall(operation ?? 'invalid', client, needsWindow ? 'not_callable' : step);
+    trackAgentCall(operation ? String(channel) : 'invalid', client, needsWindow ? 'not_callable' : step);
     if (!operation || !(error instanceof InvalidArgumentsError)) throw error;
     throw new OutsideCallRefusedError(`${error.message}. It takes ${signatureOf(operation)}`);
   }
+}
+
+async function outsideResult(
+  operation: OperationName,
+  args: readonly unknown[],
+  result: unknown,
+  run: (name: OperationName, args: readonly unknown[]) => Promise<unknown>,
+): Promise<unknown> {
+  if (operation === 'storage:getAll') return outsideStorageValues(args[0], result as object);
+  // Windows show the way of a move, and go on with it. Outside one call is all of it.
+  if (operation === 'accounts:transferPrepare') {
+    const { id, sourceAccountId } = result as AccountTransferStatus;
+    return run('accounts:transferResume', [sourceAccountId, id]);
+  }
+  return result;
 }
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : (JSON.stringify(value) ?? 'nothing'));
