@@ -1,14 +1,12 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { gunzipSync } from 'node:zlib';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 import { isToolPart } from '#shared/chat/message.ts';
 import { askInChat } from '#tests/ask-in-chat.ts';
-import { type DesktopSession, startDesktopSession } from '#tests/desktop-session.ts';
-import { type Program, startProgram, writeServices } from '#tests/program.ts';
-import { type Cloud, startCloud } from '#tests/services/cloud.ts';
 import { type Internet, startInternet } from '#tests/services/internet.ts';
 import type { ToolCall } from '#tests/services/model-endpoint.ts';
+import { soon, withProgram } from '#tests/with-program.ts';
 
 const KEY = 'acme-4f9Q+7b/2x81';
 const PLANTS = {
@@ -18,29 +16,16 @@ const PLANTS = {
   keyPageUrl: 'https://acme.com/keys',
 } as const;
 
-/** What can wait starts some seconds after the window. */
-const PATIENCE = { timeout: 30_000, interval: 50 };
-
-let session: DesktopSession;
-let cloud: Cloud;
 let internet: Internet;
-let program: Program;
 
-beforeEach(async () => {
-  [cloud, internet, session] = await Promise.all([
-    startCloud(),
-    startInternet('api.acme.com'),
-    startDesktopSession(),
-  ]);
-  writeServices(session, cloud.settings);
-  program = await startProgram(session, { env: internet.env });
+const program = withProgram({
+  cloud: true,
+  async prepare({ session }) {
+    internet = await startInternet('api.acme.com');
+    Object.assign(session.env, internet.env);
+  },
 });
-afterEach(async () => {
-  await program?.kill();
-  await session?.stop();
-  await internet?.stop();
-  await cloud?.stop();
-});
+afterEach(() => internet?.stop());
 
 const callPlants = (method: 'GET' | 'POST'): ToolCall => ({
   name: 'callApi',
@@ -55,6 +40,7 @@ const callPlants = (method: 'GET' | 'POST'): ToolCall => ({
 });
 
 test('a chat calls a service that is new to Orvo, runs a program and drafts a mail', async () => {
+  const { page, cloud } = program;
   // The service repeats what it was sent, as some do.
   internet.server.on('POST', '/v1/plants', (request) =>
     Response.json({ id: 7, request: request.url, encoded: btoa(`key ${KEY}`) }, { status: 201 }),
@@ -73,10 +59,9 @@ test('a chat calls a service that is new to Orvo, runs a program and drafts a ma
       ? { search: `${next.name} service`, toolCalls: [next] }
       : 'The fern is there, and a mail is ready.';
   };
-  const { page } = program;
   const events = () => cloud.telemetry.productEvents().map(({ event }) => event);
   // Error reports tell what went before: they are to be there from the first call on.
-  await vi.waitFor(() => expect(events()).toContain('app_started'), PATIENCE);
+  await soon(() => expect(events()).toContain('app_started'));
   const sessionId = await page.evaluate(
     async () => (await window.api.chat.createSession(null, 'New chat', { availableContexts: [] })).id,
   );
@@ -117,7 +102,7 @@ test('a chat calls a service that is new to Orvo, runs a program and drafts a ma
   const services = await page.evaluate(() => window.api.apiKeys.list());
   expect(services).toMatchObject([{ id: 'acme-plants', host: 'api.acme.com' }]);
   await page.evaluate(() => window.api.chat.getUiMessages(0 as never).catch(() => {}));
-  await vi.waitFor(() => expect(events()).toContain('$exception'), PATIENCE);
+  await soon(() => expect(events()).toContain('$exception'));
   expect(await program.quit()).toBe(0);
   const sent = cloud.requests.map(({ path: address, headers, body }) => {
     const isZipped = headers.get('content-encoding') === 'gzip';
