@@ -20,6 +20,7 @@ import {
   finishLeftWork,
   openRooms,
   registerStorageNamespaces,
+  removeAccountData,
   startBesideWindow,
 } from './foundation/joined-rooms.ts';
 import { type Core, foundation, type Room } from './foundation/room.ts';
@@ -49,6 +50,8 @@ import { speech } from './speech/room.ts';
 import { startSpeechRecognition } from './speech/start-speech.ts';
 import { isCloudTranscriptionOnly } from './speech/transcription-mode.ts';
 import { study } from './study/room.ts';
+import { arePersonalNotesSynced } from './sync/claim/claim-state.ts';
+import { currentBackendFingerprint } from './sync/configuration.ts';
 import { sync } from './sync/room.ts';
 import { SyncServices } from './sync/service/sync-services.ts';
 import { teamspaces } from './teamspaces/room.ts';
@@ -90,6 +93,12 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
     openNotes: (place) => syncServices.open(place),
     prepareNotes: moves.openStore,
     transfers: moves.handlers,
+    removal: {
+      backend: currentBackendFingerprint,
+      isPersonalSynced: arePersonalNotesSynced,
+      isMoving: moves.isMoving,
+      removeAccountData: (accountId) => removeAccountData(rooms, accountId),
+    },
     settleTexts: (accountId) => settleTexts('signOut', program, desktop, accountId),
     cancelAutomaticSummaries,
     endLongWork: (accountId) => endLongWork(rooms, accountId),

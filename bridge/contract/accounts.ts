@@ -128,6 +128,11 @@ export const accounts = programDomain<AccountsEvents>().operations({
   list: operation([]).answers<AccountList>(),
   /** Shows the notes of an account, or of the device itself. */
   select: operation([account]).answers<void>(),
+  /**
+   * Moves what an account that has signed out left on this device into the system's trash. Asks the user first; false is a
+   * no. Refused while something of it may be nowhere else.
+   */
+  removeLocalData: operation([id]).answers<boolean>({ windowOnly: true }),
 
   /** Begins a move. The core goes on with it by itself, also after a restart. */
   transferPrepare: operation([transferSelection]).answers<AccountTransferStatus>(),

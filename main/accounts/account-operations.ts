@@ -4,7 +4,10 @@ import { DatabaseSync } from 'node:sqlite';
 import type { AccountList } from '#bridge/contract/accounts.ts';
 import { createDomainHandlers, type DomainHandlers } from '#bridge/server/registry.ts';
 import { getDatabasePaths } from '#main/database/paths.ts';
+import type { Core } from '#main/foundation/room.ts';
+import { getLocalAccountDataCopy } from '#main/foundation/settings/dialog-copies.ts';
 import { CodedError } from '#shared/coded-error.ts';
+import { isEmptiedStore } from './removal/local-copy.ts';
 import type { AccountAuthServices } from './sign-in/auth-service.ts';
 import type { RememberedAccount } from './sign-in/session-store.ts';
 import type { AccountSyncService } from './stores/account-sync-service.ts';
@@ -18,6 +21,7 @@ export interface AccountNeeds {
   isRecordingActive(): boolean;
   /** Undefined while no recording runs. */
   recordingAccount(): string | null | undefined;
+  readonly shell: Pick<Core, 'desktop' | 'program' | 'windowOf'>;
   /** Moves of notes between accounts. */
   readonly transfers: Pick<
     DomainHandlers<'accounts'>,
@@ -52,6 +56,27 @@ export function setupAccountHandlers(
       await sync.selectAccount(accountId);
     },
 
+    removeLocalData({ sender }, accountId) {
+      const { desktop, program, windowOf } = needs.shell;
+      const confirm = async (email: string) => {
+        const parent = windowOf(sender);
+        if (!parent) return false;
+        const { title, confirm: detail, cancel, action } = getLocalAccountDataCopy(program);
+        const choice = await desktop.dialogs.messageBox({
+          kind: 'warning',
+          title,
+          message: email,
+          detail,
+          buttons: [cancel, action],
+          defaultButton: 0,
+          cancelButton: 0,
+          parent,
+        });
+        return choice === 1;
+      };
+      return sync.removeLocalData(accountId, confirm, (path) => desktop.system.moveToTrash(path));
+    },
+
     ...needs.transfers,
   });
 }
@@ -80,6 +105,7 @@ export function listSignedOutStores(
 /** One that can't be read may well hold some. */
 function storeHasContent(file: string): boolean {
   try {
+    if (isEmptiedStore(file)) return false;
     using database = new DatabaseSync(file, { readOnly: true, timeout: 0 });
     const row = database
       .prepare(

@@ -78,6 +78,7 @@ const needs = {
   },
   cancelAutomaticSummaries: () => {},
   transfers: {} as AccountNeeds['transfers'],
+  shell: {} as AccountNeeds['shell'],
   openExternal: async () => {},
 };
 

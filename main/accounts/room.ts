@@ -12,9 +12,12 @@ import type { AccountSyncOptions, AccountSyncService } from './stores/account-sy
 type Shell = Pick<Core, 'program' | 'desktop' | 'secrets' | 'shutdown' | 'flushPendingSaves'>;
 
 interface Needs
-  extends AccountNeeds,
+  extends Omit<AccountNeeds, 'shell'>,
     Omit<AuthNeeds, 'flushWindows' | 'openExternal'>,
-    Pick<AccountSyncOptions, 'endLongWork' | 'finishWriting' | 'openNotes' | 'prepareNotes' | 'care'> {}
+    Pick<
+      AccountSyncOptions,
+      'endLongWork' | 'finishWriting' | 'openNotes' | 'prepareNotes' | 'removal' | 'care'
+    > {}
 
 interface AccountsRoom extends Room {
   /** Everybody's notes; comes before all rooms are opened, which find them there. */
@@ -33,10 +36,11 @@ export function accounts(needs: Needs): AccountsRoom {
       opened = { signIns, notes };
       return notes;
     },
-    operations({ mainWindow, flushPendingSaves, openExternal }) {
+    operations(core) {
+      const { mainWindow, flushPendingSaves, openExternal } = core;
       const auth = new AuthService();
       refreshProfileWithWindow(auth, mainWindow);
-      setupAccountHandlers(opened.signIns, opened.notes, needs);
+      setupAccountHandlers(opened.signIns, opened.notes, { ...needs, shell: core });
       setupAuthHandlers(auth, opened.notes, { ...needs, flushWindows: flushPendingSaves, openExternal });
     },
   };

@@ -61,3 +61,8 @@ export async function finishLeftWork(rooms: readonly Room[], core: Core): Promis
 export async function endLongWork(rooms: readonly Room[], accountId: string): Promise<void> {
   await Promise.all(rooms.map(async (room) => room.endLongWork?.(accountId)));
 }
+
+/** What rooms keep of the account beside its notes. A room that fails is asked again the next time, with all others. */
+export async function removeAccountData(rooms: readonly Room[], accountId: string): Promise<void> {
+  await Promise.all(rooms.map(async (room) => room.removeAccountData?.(accountId)));
+}

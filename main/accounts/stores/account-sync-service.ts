@@ -9,7 +9,9 @@ import type { DataStore } from '#main/database/store/data-store.ts';
 import { deviceDataStore } from '#main/database/store/sqlite-data-store.ts';
 import { DESKTOP_SYNC_WATCHED_TABLE_NAMES } from '#main/foundation/records/watched-tables.ts';
 import { captureError } from '#main/telemetry/error-reports.ts';
+import { CodedError } from '#shared/coded-error.ts';
 import { Emitter } from '#shared/emitter.ts';
+import { LocalDataRemoval, type RemovalNeeds } from '../removal/local-data-removal.ts';
 import type { AccountAuthServices, AuthService } from '../sign-in/auth-service.ts';
 import { accountStorageKey, accountStoreFilename, DEFAULT_ACCOUNT_STORE_FILENAME } from './store-files.ts';
 import { type AccountStoreHandle, AccountStoreRegistry, type RunOptions } from './store-registry.ts';
@@ -44,6 +46,8 @@ export interface AccountSyncOptions {
   openNotes?(place: PlaceOfNotes): Promise<OpenedNotes>;
   /** Notes are opening; whatever must be settled before anybody writes into them. Never fails. */
   prepareNotes?(accountId: string | null, dataStore: DataStore): Promise<void>;
+  /** Absent where nothing is ever removed. */
+  readonly removal?: RemovalNeeds;
   /** Looks after the notes while they are open. */
   readonly care?: CareOptions;
 }
@@ -69,12 +73,16 @@ export class AccountSyncService {
   readonly #openedLater = new Set<string>();
   readonly #leaving = new Map<AccountId, LeaveOptions>();
   readonly #events = new Emitter<{ selected: undefined }>();
+  readonly #removal: LocalDataRemoval | null;
   #tending: (() => Promise<void>) | null = null;
   #selectedAccountId: AccountId = null;
 
   constructor(accounts: AccountAuthServices, options: AccountSyncOptions) {
     this.#accounts = accounts;
     this.#options = options;
+    this.#removal = options.removal
+      ? new LocalDataRemoval(accounts.store, options.removal, (accountId) => this.#stores.isOpen(accountId))
+      : null;
     this.#stores = new AccountStoreRegistry(
       (accountId) => this.#openStore(accountId),
       (accountId) => accountId === this.#selectedAccountId || accountId === options.recordingAccount(),
@@ -129,11 +137,32 @@ export class AccountSyncService {
     return this.#dataStores.get(this.#selectedAccountId) ?? null;
   }
 
+  /** Of an account that has signed out. False when the user would rather keep its notes here. */
+  async removeLocalData(
+    ...[accountId, confirm, trash]: Parameters<LocalDataRemoval['remove']>
+  ): Promise<boolean> {
+    if (!this.#removal) throw new CodedError('local_data_missing');
+    return this.#removal.remove(accountId, confirm, trash);
+  }
+
   /** Opens what the start has left closed, and runs the work in all notes, now and whenever some open. */
   async tendStores(work: () => Promise<void>): Promise<void> {
     this.#tending = work;
     await Promise.all([...this.#dataStores.keys()].map((accountId) => this.#tend(accountId)));
     for (const accountId of this.#openedLater) await this.#open(accountId).catch(() => {});
+    await this.#finishRemovals();
+  }
+
+  /** What a crash has left of them. Accounts that are signed in have had theirs looked after when they opened. */
+  async #finishRemovals(): Promise<void> {
+    for (const { user } of this.#accounts.store.listAccounts()) {
+      try {
+        if (!this.#stores.isOpen(user.id)) this.#removal?.recover(user.id);
+        await this.#removal?.finish(user.id);
+      } catch (error) {
+        console.error('[Accounts] A removal of local data stays half done:', error);
+      }
+    }
   }
 
   async selectAccount(accountId: AccountId): Promise<void> {
@@ -241,6 +270,9 @@ export class AccountSyncService {
   }
 
   async #openAccountStore(accountId: string): Promise<AccountStoreHandle> {
+    // What was to be removed must not go once there is something new.
+    this.#removal?.recover(accountId);
+    await this.#removal?.finish(accountId);
     const { dbDir, storageDir } = getDatabasePaths();
     const key = accountStorageKey(this.#accounts.store.apiBaseUrl, accountId);
     const storageRoot = path.join(storageDir, 'stores', key);

@@ -11,6 +11,13 @@ export function accountStoreFilename(base: string, userId: string | null | undef
   return dot > 0 ? base.slice(0, dot) + mark + base.slice(dot) : base + mark;
 }
 
+/** What the names of all files of an account's store have in common. */
+export function accountMarkOf(storeFile: string): string {
+  const mark = /\.account-[0-9a-f]{16}/.exec(storeFile)?.[0];
+  if (!mark) throw new Error(`${storeFile} belongs to no account`);
+  return mark;
+}
+
 /** Also of an account that nobody remembers; copies and what was put aside as damaged lie beside it. */
 export function isAccountStoreFile(base: string, name: string): boolean {
   const mark = /\.account-[0-9a-f]{16}/.exec(name)?.[0];

@@ -80,3 +80,11 @@ export function isPristineClaim(claim: DesktopSyncClaimState): boolean {
   const { status, userId, lastAttemptAt, completedAt, cloudDeletionPendingAt } = claim;
   return status === 'never' && userId === null && !lastAttemptAt && !completedAt && !cloudDeletionPendingAt;
 }
+
+/** Whether what an account has written for itself went into the cloud, as far as it was sent. */
+export function arePersonalNotesSynced(accountId: string): boolean {
+  const { status, personalSyncEnabled, cloudDeletionPendingAt } = new DesktopSyncClaimStateStore(
+    accountId,
+  ).read();
+  return status === 'claimed' && personalSyncEnabled !== false && !cloudDeletionPendingAt;
+}
