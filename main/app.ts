@@ -45,6 +45,7 @@ import { markSupportStartupStage } from './shell/process/startup-failure.ts';
 import { shellRoom } from './shell/room.ts';
 import { createShell, showFirstWindow } from './shell/shell.ts';
 import type { StartedWindows } from './shell/windows/start-windows.ts';
+import { keepWindowState, placeWindow } from './shell/windows/window-state.ts';
 import { liveRecording } from './speech/recording/recording-orchestrator.ts';
 import { speech } from './speech/room.ts';
 import { startSpeechRecognition } from './speech/start-speech.ts';
@@ -136,7 +137,10 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
     moves,
     chat(marketplaces),
     study,
-    extensions,
+    extensions({
+      windowPlaces: { place: placeWindow, keep: keepWindowState },
+      deleteSharesOfNotes,
+    }),
     sharing,
     automations,
     wiki,

@@ -42,7 +42,7 @@ export { autoSummary, speakerSummaries } from './note-ai.ts';
 export { noteComponents, slideMemos } from './note-components.ts';
 export { notifications } from './notifications.ts';
 export { pdfToolkit } from './pdf-toolkit.ts';
-export { pluginMarketplace, plugins } from './plugins.ts';
+export { pluginMarketplace, pluginNotes, plugins } from './plugins.ts';
 export { recording } from './recording.ts';
 export { recordingChip } from './recording-chip.ts';
 export { screenRecording } from './screen-recording.ts';

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { Socket } from 'node:net';
-import { WebSocketServer } from 'ws';
+import { type WebSocket, WebSocketServer } from 'ws';
 import { type Door, openDoor, PAGE_HOST, PAGE_ORIGIN } from './door.ts';
 import type { OpenPages } from './events.ts';
 import { refuse, sendInterfaceFile } from './files.ts';
@@ -13,6 +13,13 @@ export type FileRoute = (
   response: ServerResponse,
   url: URL,
 ) => void | Promise<void>;
+
+/** Pages that aren't Orvo's own, on a host of theirs. What belongs to windows never answers there. */
+export interface Site {
+  answer(request: IncomingMessage, response: ServerResponse, url: URL): void | Promise<void>;
+  /** Null refuses a page that has no key, or a wrong one. */
+  admit(key: string): ((connection: WebSocket) => void) | null;
+}
 
 export interface Admission {
   readonly sender: Seat;
@@ -29,6 +36,7 @@ export interface BridgeServer {
   admit(options?: { isMain?: boolean }): Admission;
   /** `prefix` begins and ends with a slash. */
   serveFiles(prefix: string, route: FileRoute): () => void;
+  serveSite(host: string, site: Site): () => void;
   close(): void;
 }
 
@@ -50,6 +58,7 @@ export async function startBridgeServer({
 }): Promise<BridgeServer> {
   const seats = new Map<string, Seat>();
   const routes = new Map<string, FileRoute>();
+  const sites = new Map<string, Site>();
   const entrance = door ?? (await openDoor());
   const ownCookie = `${entrance.cookie.name}=${entrance.cookie.value}`;
   let nextId = 1;
@@ -71,6 +80,9 @@ export async function startBridgeServer({
   }
 
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const site = sites.get(request.headers.host ?? '');
+    if (site)
+      return site.answer(request, response, new URL(request.url ?? '/', `http://${request.headers.host}`));
     if (!isOwnRequest(request)) return refuse(response, 403);
     const url = new URL(request.url ?? '/', PAGE_ORIGIN);
     // The browser asks for its first page before the core can give it the cookie. That page is an empty frame:
@@ -109,7 +121,10 @@ export async function startBridgeServer({
   server.on('upgrade', (request: IncomingMessage, socket: Socket, head: Buffer) => {
     const token = request.headers['sec-websocket-protocol'] ?? '';
     const seat = seats.get(token);
-    if (!seat || request.headers.origin !== PAGE_ORIGIN || !isOwnRequest(request)) {
+    const { host = '', origin } = request.headers;
+    const connect = origin === `http://${host}` ? sites.get(host)?.admit(token) : null;
+    if (connect) return sockets.handleUpgrade(request, socket, head, connect);
+    if (!seat || origin !== PAGE_ORIGIN || !isOwnRequest(request)) {
       socket.on('error', () => {});
       socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\nContent-Length: 0\r\n\r\n');
       return;
@@ -144,6 +159,10 @@ export async function startBridgeServer({
     serveFiles(prefix, route) {
       routes.set(prefix, route);
       return () => routes.delete(prefix);
+    },
+    serveSite(host, site) {
+      sites.set(host, site);
+      return () => sites.delete(host);
     },
     close() {
       for (const seat of seats.values()) seat.destroy();

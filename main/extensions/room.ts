@@ -6,25 +6,36 @@ import { setupAgentConnections } from './agent-apps/operations.ts';
 import { endSoundTranscriptions } from './http-api/sound/transcribe-sound.ts';
 import { closeMcp, getMcp, offerMcp } from './mcp/mcp.ts';
 import { setupMcpHandlers } from './mcp/operations.ts';
-import { setupPluginHandlers } from './plugin-handlers.ts';
+import { setupPluginHandlers } from './plugins/operations.ts';
+import {
+  closePlugins,
+  endPluginWork,
+  offerPlugins,
+  openEnabledPlugins,
+  type PluginNeeds,
+} from './plugins/plugins.ts';
 import { HTTP_SERVER_SETTINGS, MCP_SETTINGS, PLUGIN_WINDOW_STATES } from './settings.ts';
 
-export const extensions: Room = {
+export const extensions = (pluginNeeds: PluginNeeds): Room => ({
   name: 'extensions',
   settings: [HTTP_SERVER_SETTINGS, PLUGIN_WINDOW_STATES, MCP_SETTINGS],
-  open: openMcp,
+  open(core) {
+    openMcp(core);
+    offerPlugins(core, pluginNeeds);
+  },
   operations(core) {
-    setupPluginHandlers();
+    setupPluginHandlers(core);
     setupMcpHandlers(core);
     setupAgentConnections(core);
   },
   services: [
+    { name: 'plugins', moment: 'withWindow', start: openEnabledPlugins },
     { name: 'mcpServers', moment: 'whenIdle', start: checkMcpServers },
     { name: 'httpApi', moment: 'whenIdle', start: openHttpApi },
   ],
-  endLongWork: endSoundTranscriptions,
-  cleanUps: { mcpServers: closeMcp },
-};
+  endLongWork: (accountId) => Promise.all([endSoundTranscriptions(accountId), endPluginWork(accountId)]),
+  cleanUps: { pluginWindows: closePlugins, mcpServers: closeMcp },
+});
 
 function openMcp(core: Core): void {
   offerMcp(core);

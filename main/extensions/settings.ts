@@ -1,9 +1,11 @@
 import type { NamespaceOptions } from '#main/foundation/settings/store.ts';
+import type { PluginWindowState } from './plugins/window/host.ts';
 
 declare module '#shared/settings.ts' {
   interface SettingsNamespaces {
     httpServer: { enabled: boolean; port: number; token: string };
-    pluginWindowStates: Record<string, unknown>;
+    /** By the names of their sites: a plugin's id has dots in it. */
+    pluginWindowStates: Record<string, PluginWindowState>;
     mcp: { servers: object[]; secrets: Record<string, string> };
   }
 }

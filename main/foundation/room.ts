@@ -1,4 +1,4 @@
-import type { FileRoute } from '#bridge/server/server.ts';
+import type { BridgeServer } from '#bridge/server/server.ts';
 import type { DesktopProcess } from '#platform/desktop/desktop.ts';
 import type { Secrets } from '#platform/secrets/secrets.ts';
 import type { Stop } from '#shared/emitter.ts';
@@ -70,8 +70,8 @@ export interface Core extends App {
   /** Seals what only this user may read. */
   readonly secrets: Secrets;
   readonly shortcutPause: ShortcutPause;
-  /** Where windows load files from, by an address that begins with `prefix`. */
-  readonly server: { serveFiles(prefix: string, route: FileRoute): Stop };
+  /** Where windows load files from. */
+  readonly server: Pick<BridgeServer, 'serveFiles' | 'serveSite'>;
 }
 
 /** The accounts whose notes are open; null is the device itself. */

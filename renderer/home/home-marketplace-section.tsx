@@ -4,10 +4,8 @@ import { MarketplaceCard } from '#renderer/extensions/marketplace-card.tsx';
 import { PluginMarketplaceDetail } from '#renderer/extensions/plugin-marketplace-detail.tsx';
 import { useMarketplace } from '#renderer/extensions/use-marketplace.ts';
 import { availableFeatures } from '#renderer/foundation/settings/available-features.ts';
+import { QUIZ_PLUGIN_ID } from '#shared/plugins/search.ts';
 import { StudyHomeCard } from './study-home-card.tsx';
-
-/** Its place is taken by the quizzes of Orvo itself. */
-const RETIRING_PLUGIN_ID = 'io.tolva.quiz-generator';
 
 /** What else can be done with notes: quizzes, and the plugins of the marketplace. */
 export function HomeMarketplaceSection() {
@@ -29,7 +27,8 @@ function PluginCards() {
   const { plugins, loading, error, installedIds, installingId, install, open } = useMarketplace();
   const [detailId, setDetailId] = useState<string | null>(null);
   const listed = loading || error ? [] : plugins;
-  const isRetiring = ({ id }: { id: string }) => id === RETIRING_PLUGIN_ID;
+  /** Its place is taken by the quizzes of Orvo itself. */
+  const isRetiring = ({ id }: { id: string }) => id === QUIZ_PLUGIN_ID;
   const shown = [...listed.filter((plugin) => !isRetiring(plugin)), ...listed.filter(isRetiring)];
   return (
     <>

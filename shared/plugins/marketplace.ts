@@ -19,6 +19,7 @@ export interface PluginMarketplaceEntry {
   icon?: string;
   downloads: number;
   category?: string;
+  featured?: boolean;
 }
 
 export interface PluginMarketplaceDetail extends PluginMarketplaceEntry {
@@ -71,4 +72,14 @@ export function resolveLocalizedField(
   };
   const texts = locales?.[language] ?? Object.entries(locales ?? {}).find(([code]) => isWanted(code))?.[1];
   return texts?.[field] || fallback;
+}
+
+/** A plugin that the user has sent to be reviewed. */
+export interface PluginSubmission {
+  id: string;
+  name: string;
+  version: string;
+  status: string;
+  /** Why it was rejected, among others. */
+  reviewNotes?: string | null;
 }

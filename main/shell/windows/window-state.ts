@@ -79,10 +79,24 @@ export function placeWindow(state: WindowState, displays: Pick<Displays, 'all' |
   };
 }
 
-/** Remembers where the user puts the window, until it is closed. */
+/** Remembers where the user puts the main window. */
 export function saveWindowState(
   window: DesktopWindow,
   displays: Pick<Displays, 'nearestTo'>,
+  onFailure?: (stage: SaveStage, error: Error) => void,
+): void {
+  const write = (state: WindowState) => {
+    if (settingsStorage.setAll('windowState', state)) return;
+    throw new Error('Window state storage namespace is unavailable');
+  };
+  keepWindowState(window, displays, write, onFailure);
+}
+
+/** Has `store` keep where the user puts the window, until it is closed. */
+export function keepWindowState(
+  window: DesktopWindow,
+  displays: Pick<Displays, 'nearestTo'>,
+  store: (state: WindowState) => void,
   onFailure: (stage: SaveStage, error: Error) => void = () => {},
 ): void {
   let delay: NodeJS.Timeout | undefined;
@@ -93,7 +107,7 @@ export function saveWindowState(
     try {
       step();
     } catch (error) {
-      console.error('[MainWindow] Failed to save window state:', error);
+      console.error('[Window] Failed to save window state:', error);
       onFailure(
         error instanceof SettingsDirectoryRecoveryError ? 'directory_recovery' : stage,
         error as Error,
@@ -117,10 +131,7 @@ export function saveWindowState(
     const state = unsaved;
     unsaved = null;
     if (!state) return;
-    attempt('write', () => {
-      if (settingsStorage.setAll('windowState', state)) return;
-      throw new Error('Window state storage namespace is unavailable');
-    });
+    attempt('write', () => store(state));
   }
 
   function save(): void {

@@ -1,14 +1,5 @@
-import { createHash } from 'node:crypto';
 import type { McpAuthConfig, McpRemoteInput } from '#bridge/contract/mcp.ts';
-import { networkFetch } from '#main/foundation/network/network-fetch.ts';
 import { apiAddress } from '#main/foundation/settings/services.ts';
-import {
-  ExpectedNetworkFailureError,
-  InvalidBackendResponseError,
-  type NetworkFailureContext,
-  reportHttpResponseFailure,
-  reportNetworkException,
-} from '#main/telemetry/failure-reports.ts';
 import {
   type McpMarketplaceEntry,
   type McpRemoteEntry,
@@ -16,15 +7,17 @@ import {
   normalizeRemoteUrl,
 } from '#shared/mcp/servers.ts';
 import { isPlainObject } from '#shared/plain-object.ts';
-import { DOWNLOAD_TIMEOUT_MS } from '../constants.ts';
+import { type MarketplaceDownload, MarketplaceRequests } from '../../marketplace-requests.ts';
 import type { McpService } from '../service.ts';
 import { builtInMarketplaceEntries } from './built-in-entries.ts';
 
 interface InstallData {
   name?: string;
   remote?: McpRemoteEntry;
-  download?: { url: string; size: number; sha256: string };
+  download?: MarketplaceDownload;
 }
+
+const cloud = new MarketplaceRequests('MCP marketplace', 'MCP bundle', 'mcp.marketplace');
 
 /** By the names of the headers that an entry asks for. */
 type HeaderValues = Readonly<Record<string, string>>;
@@ -50,10 +43,10 @@ export class McpMarketplaceService {
     if (own?.remote) return this.#installRemote(own.remote, own.displayName ?? own.name ?? id, headerValues);
     const address = apiAddress(`/api/mcp/${encodeURIComponent(id)}/download`);
     if (address === null) throw new Error('MCP marketplace returned no install payload');
-    const data = (await askCloud(address, 'mcp.marketplace.download_metadata')) as InstallData;
+    const data = (await cloud.ask(address, 'download_metadata')) as InstallData;
     if (data.remote) return this.#installRemote(data.remote, data.name ?? id, headerValues);
     if (!data.download) throw new Error('MCP marketplace returned no install payload');
-    return this.#mcp.bundles.installFromBuffer(await download(data.download));
+    return this.#mcp.bundles.installFromBuffer(await cloud.download(data.download));
   }
 
   async #installRemote(
@@ -93,62 +86,7 @@ function headerValue(name: string, given: string): string {
 }
 
 async function askForList(address: string): Promise<McpMarketplaceEntry[]> {
-  const { servers } = await askCloud(address, 'mcp.marketplace.list');
+  const { servers } = await cloud.ask(address, 'list');
   if (!Array.isArray(servers)) throw new Error('MCP marketplace returned an unexpected response');
   return servers.filter((entry) => isPlainObject(entry) && typeof entry.id === 'string' && entry.id !== '');
 }
-
-async function askCloud(address: string, operation: string): Promise<Record<string, unknown>> {
-  const context = { operation, service: 'orvo-api' } as const;
-  const reply = await request(address, context, { headers: { Accept: 'application/json' } });
-  let body: unknown;
-  try {
-    body = await reply.json();
-  } catch (cause) {
-    throw failure(context, new InvalidBackendResponseError((cause as Error).message, { cause }));
-  }
-  if (!isPlainObject(body)) throw new Error('MCP marketplace returned an unexpected response');
-  if (body.ok !== false) return body;
-  throw new Error(
-    typeof body.error === 'string' && body.error ? body.error : 'MCP marketplace request failed',
-  );
-}
-
-async function download({ url, size, sha256 }: NonNullable<InstallData['download']>): Promise<Uint8Array> {
-  const context = { operation: 'mcp.marketplace.download', service: 'external' } as const;
-  const reply = await request(url, context, {}, DOWNLOAD_TIMEOUT_MS);
-  const pieces: Uint8Array[] = [];
-  let length = 0;
-  try {
-    for await (const piece of reply.body ?? []) {
-      pieces.push(piece);
-      length += piece.length;
-      if (length > size) break;
-    }
-  } catch (error) {
-    throw failure(context, error as Error);
-  }
-  if (length !== size) throw new Error('Downloaded MCP bundle size mismatch');
-  const bytes = Buffer.concat(pieces);
-  if (createHash('sha256').update(bytes).digest('hex') !== sha256) {
-    throw new Error('Downloaded MCP bundle failed its integrity check');
-  }
-  return bytes;
-}
-
-async function request(
-  address: string,
-  context: NetworkFailureContext,
-  init: RequestInit,
-  timeoutMs?: number,
-): Promise<Response> {
-  const reply = await networkFetch(address, init, { timeoutMs }).catch((error) => {
-    throw failure(context, error);
-  });
-  if (reply.ok) return reply;
-  const kind = reportHttpResponseFailure(context, reply);
-  throw new ExpectedNetworkFailureError(context, kind, `MCP marketplace request failed (${reply.status})`);
-}
-
-const failure = (context: NetworkFailureContext, error: Error) =>
-  new ExpectedNetworkFailureError(context, reportNetworkException(context, error), error.message);

@@ -28,6 +28,7 @@ const plugin = (granted: readonly PluginPermission[] = PLUGIN_PERMISSIONS): Plug
   granted: new Set(granted),
   known: new KnownTexts(),
   subscriptions: new Set(),
+  closed: new AbortController().signal,
 });
 // biome-ignore lint/suspicious/noExplicitAny: plugins see plain objects.
 type Answer = any;

@@ -4,6 +4,7 @@ import { DatabaseService } from '#main/notes/database-service.ts';
 import type { EndShares } from '#main/notes/library/folder-notes.ts';
 import type { LectureNote } from '#shared/notes/lecture-note.ts';
 import type { PluginPermission } from '#shared/plugins/manifest.ts';
+import { listPluginModels, summarizeForPlugin, summaryParameters } from './ai.ts';
 import { EntityAliases } from './entity-aliases.ts';
 import { fileParameters, PluginFiles } from './files.ts';
 import { folderParameters, PluginFolders } from './folders.ts';
@@ -37,6 +38,8 @@ export interface PluginCaller {
   readonly granted: ReadonlySet<PluginPermission>;
   readonly known: KnownTexts;
   readonly subscriptions: Set<HostEvent>;
+  /** Ends what it has running. */
+  readonly closed: AbortSignal;
 }
 
 export interface ApiNeeds {
@@ -79,7 +82,7 @@ export class PluginApi {
   readonly #needs: ApiNeeds;
   readonly #methods: ReadonlyMap<string, Method>;
 
-  constructor(needs: ApiNeeds, more: Readonly<Record<string, Method>> = {}) {
+  constructor(needs: ApiNeeds) {
     this.#needs = needs;
     this.aliases = new EntityAliases(needs.store);
     this.notes = new PluginNotes(this.aliases, needs.endShares);
@@ -89,7 +92,6 @@ export class PluginApi {
         ...this.#ownMethods(),
         ...this.#noteMethods(),
         ...this.#folderAndFileMethods(),
-        ...more,
       }),
     );
   }
@@ -139,6 +141,13 @@ export class PluginApi {
         readPluginSetting(given.key),
       ),
       'settings:list': method('settings:read', nothing, readPluginSettings),
+      'ai:models:list': method('ai:chat', nothing, listPluginModels),
+      'ai:summarize': method(
+        'ai:chat',
+        summaryParameters,
+        async ({ noteId, ...options }, { known, closed }) =>
+          summarizeForPlugin(await this.notes.getContent({ noteId }, known), options, closed),
+      ),
       'recording:start': method('recording:control', recordingParameters, (given) =>
         this.recording.start(given),
       ),

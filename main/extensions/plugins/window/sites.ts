@@ -1,0 +1,155 @@
+import { createHash } from 'node:crypto';
+import { readFileSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
+import type { ServerResponse } from 'node:http';
+import { stripTypeScriptTypes } from 'node:module';
+import path from 'node:path';
+import type { Site } from '#bridge/server/server.ts';
+import { isInside } from '../packages/prepared-bundle.ts';
+import type { PluginBundle } from '../packages/registry.ts';
+
+/**
+ * Each plugin has two hosts: one with its own files, and one for the page around it, which holds it in a frame. Their
+ * names come from the plugin's id by a hash, so that no id can claim a host of Orvo's or of another plugin.
+ */
+export const siteName = (pluginId: string): string =>
+  createHash('sha256').update(pluginId).digest('hex').slice(0, 32);
+
+export const pluginHost = (pluginId: string): string => `plugin-${siteName(pluginId)}.localhost`;
+export const frameHost = (pluginId: string): string => `frame-${siteName(pluginId)}.localhost`;
+
+const CONTENT_TYPES: Record<string, string> = {
+  '.css': 'text/css; charset=utf-8',
+  '.gif': 'image/gif',
+  '.htm': 'text/html; charset=utf-8',
+  '.html': 'text/html; charset=utf-8',
+  '.ico': 'image/x-icon',
+  '.jpeg': 'image/jpeg',
+  '.jpg': 'image/jpeg',
+  '.js': 'text/javascript; charset=utf-8',
+  '.json': 'application/json',
+  '.mjs': 'text/javascript; charset=utf-8',
+  '.mp3': 'audio/mpeg',
+  '.png': 'image/png',
+  '.svg': 'image/svg+xml',
+  '.ttf': 'font/ttf',
+  '.txt': 'text/plain; charset=utf-8',
+  '.wasm': 'application/wasm',
+  '.wav': 'audio/wav',
+  '.webp': 'image/webp',
+  '.woff': 'font/woff',
+  '.woff2': 'font/woff2',
+};
+const PAGE = 'text/html; charset=utf-8';
+
+export const contentTypeOf = (file: string): string =>
+  CONTENT_TYPES[path.extname(file).toLowerCase()] ?? 'application/octet-stream';
+
+/** Its own files and its one socket. The browser's profile of the plugin keeps to the same, whatever a page does. */
+const pluginPolicy = (pluginId: string) =>
+  [
+    "default-src 'self' data: blob: 'unsafe-inline' 'unsafe-eval'",
+    `connect-src 'self' data: blob: ws://${pluginHost(pluginId)}`,
+    "object-src 'none'",
+    "form-action 'self'",
+    `frame-ancestors 'self' http://${frameHost(pluginId)}`,
+  ].join('; ');
+
+const SCRIPT_PATH = '/.orvo/orvo.js';
+const scripts = new Map<string, string>();
+
+/** A script of `../page/`. */
+function pageScript(name: string): string {
+  const known = scripts.get(name);
+  if (known !== undefined) return known;
+  const script = stripTypeScriptTypes(readFileSync(new URL(`../page/${name}.ts`, import.meta.url), 'utf8'));
+  scripts.set(name, script);
+  return script;
+}
+
+const COMMON_HEADERS = {
+  'Cache-Control': 'no-store',
+  'Referrer-Policy': 'no-referrer',
+  'X-Content-Type-Options': 'nosniff',
+  // Even looking a name up would tell it to somebody.
+  'X-DNS-Prefetch-Control': 'off',
+};
+
+function send(
+  response: ServerResponse,
+  status: number,
+  body: string | Uint8Array,
+  headers: Record<string, string> = {},
+): void {
+  const length = Buffer.byteLength(body);
+  response.writeHead(status, { ...COMMON_HEADERS, 'Content-Length': length, ...headers }).end(body);
+}
+
+export function createPluginSite(
+  pluginId: string,
+  findBundle: () => Promise<PluginBundle | null>,
+  admit: Site['admit'],
+): Site {
+  const policy = { 'Content-Security-Policy': pluginPolicy(pluginId) };
+  return {
+    admit,
+    async answer(_request, response, url) {
+      if (url.pathname === SCRIPT_PATH) {
+        return send(response, 200, pageScript('orvo'), { 'Content-Type': 'text/javascript; charset=utf-8' });
+      }
+      const bundle = await findBundle();
+      if (!bundle) return send(response, 404, 'Plugin not found');
+      const { folder, manifest } = bundle;
+      const entry = path.resolve(folder, manifest.entry);
+      const file = url.pathname === '/' ? entry : fileOf(folder, url.pathname);
+      if (!file || !isInside(folder, file)) return send(response, 403, 'Forbidden');
+      const bytes = await readFile(file).catch(() => null);
+      // A place within the plugin's page.
+      const page = bytes ?? (await readFile(entry).catch(() => null));
+      if (!page) return send(response, 404, 'Not Found');
+      const type = bytes ? contentTypeOf(file) : PAGE;
+      send(response, 200, type === PAGE ? withOrvo(page.toString()) : page, {
+        'Content-Type': type,
+        ...policy,
+      });
+    },
+  };
+}
+
+/** Null for an address that is none. */
+function fileOf(folder: string, pathname: string): string | null {
+  try {
+    return path.resolve(folder, decodeURIComponent(pathname).replace(/^[\\/]+/, ''));
+  } catch {
+    return null;
+  }
+}
+
+/** Before all scripts of the page, but behind its first line: without that the browser takes it for a very old one. */
+function withOrvo(page: string): string {
+  const [start = ''] = /^\s*(?:<!--[\s\S]*?-->\s*)*<!doctype[^>]*>/i.exec(page) ?? [];
+  return `${start}<script src="${SCRIPT_PATH}"></script>${page.slice(start.length)}`;
+}
+
+export function createFrameSite(pluginId: string): Site {
+  const policy = [
+    "default-src 'none'",
+    "script-src 'self'",
+    "style-src 'unsafe-inline'",
+    `frame-src http://${pluginHost(pluginId)}`,
+    "frame-ancestors 'none'",
+  ].join('; ');
+  const page = `<!doctype html><meta charset="utf-8">
+<style>html, body, iframe { margin: 0; border: 0; width: 100%; height: 100%; display: block; overflow: hidden }</style>
+<body><script src="/frame.js"></script>`;
+  return {
+    admit: () => null,
+    answer(_request, response, url) {
+      if (url.pathname === '/frame.js') {
+        send(response, 200, pageScript('frame'), { 'Content-Type': 'text/javascript; charset=utf-8' });
+      } else if (url.pathname === '/') {
+        send(response, 200, page, { 'Content-Type': PAGE, 'Content-Security-Policy': policy });
+      } else send(response, 404, 'Not Found');
+    },
+  };
+}
