@@ -139,7 +139,7 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
     study,
     extensions({
       windowPlaces: { place: placeWindow, keep: keepWindowState },
-      deleteSharesOfNotes,
+      endShares,
     }),
     sharing,
     automations,

@@ -2,6 +2,7 @@ import { sendToMainWindow } from '#bridge/server/events.ts';
 import { readFirst, sql } from '#main/database/store/sql.ts';
 import { deviceDataStore } from '#main/database/store/sqlite-data-store.ts';
 import type { Core } from '#main/foundation/room.ts';
+import type { EndShares } from '#main/notes/library/folder-notes.ts';
 import type { PluginMarketplace } from './marketplace.ts';
 import type { PluginRegistry } from './packages/registry.ts';
 import type { PluginHost, WindowPlaces } from './window/host.ts';
@@ -16,7 +17,7 @@ export interface Plugins {
 export interface PluginNeeds {
   readonly windowPlaces: WindowPlaces;
   /** Takes the public pages of deleted notes off the web. */
-  readonly deleteSharesOfNotes: (noteIds: readonly string[]) => Promise<void>;
+  readonly endShares: EndShares;
 }
 
 let start: (() => Promise<Plugins>) | undefined;

@@ -5,6 +5,7 @@ import { isAppQuitting, isQuitting } from '#main/foundation/process/quitting.ts'
 import type { Core } from '#main/foundation/room.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { settleWithTimeout } from '#main/foundation/time-limit.ts';
+import type { EndShares } from '#main/notes/library/folder-notes.ts';
 import { getRecordingOrchestrator } from '#main/speech/recording/recording-orchestrator.ts';
 import type { DesktopWindow, Rectangle } from '#platform/desktop/desktop.ts';
 import type { Stop } from '#shared/emitter.ts';
@@ -33,7 +34,7 @@ export interface PluginWindowState {
 export interface PluginHostNeeds extends Pick<Core, 'desktop' | 'server' | 'accounts'> {
   readonly registry: PluginRegistry;
   readonly windowPlaces: WindowPlaces;
-  readonly deleteSharesOfNotes: (noteIds: readonly string[]) => Promise<void>;
+  readonly endShares: EndShares;
   /** In the main window. */
   readonly selectNote: (noteId: string) => void;
   /** Told also when a window closes by itself. */
@@ -69,7 +70,7 @@ export class PluginHost {
     this.#needs = needs;
     this.api = new PluginApi({
       store: deviceDataStore,
-      deleteSharesOfNotes: needs.deleteSharesOfNotes,
+      endShares: needs.endShares,
       tell: (event, data) => this.#tell(event, data, currentAccount()),
       activeNoteId: () => this.#activeNotes.get(currentAccount()) ?? null,
       selectNote: (noteId) => {
