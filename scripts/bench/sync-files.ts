@@ -76,7 +76,10 @@ export const measure: Benchmark = async ({ session, print }) => {
   await sleep(3000);
 
   const work = { without: [] as number[], with: [] as number[] };
-  for (const account of [ann, bob]) await addNote(page, 'Long', 40, account);
+  for (const account of [ann, bob]) {
+    await page.evaluate((id) => window.api.accounts.select(id), account);
+    await addNote(page, 'Long', 40, account);
+  }
   for (let round = 0; round <= ROUNDS; round++) {
     for (const [name, account] of [
       ['without', ann],

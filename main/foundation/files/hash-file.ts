@@ -6,8 +6,8 @@ import { pipeline } from 'node:stream/promises';
 const PIECE_BYTES = 1024 * 1024;
 
 /** The SHA-256 of a file of any size, in hexadecimal digits. */
-export async function hashFile(file: string): Promise<string> {
+export async function hashFile(file: string, signal?: AbortSignal): Promise<string> {
   const hash = createHash('sha256');
-  await pipeline(createReadStream(file, { highWaterMark: PIECE_BYTES }), hash);
+  await pipeline(createReadStream(file, { highWaterMark: PIECE_BYTES }), hash, { signal });
   return hash.digest('hex');
 }

@@ -31,11 +31,15 @@ const bytesOf = (text: string) => Buffer.alloc(200_000, text);
 const hashOf = (bytes: Uint8Array) => createHash('sha256').update(bytes).digest('hex');
 const keyOf = (id: string) => `sync-blobs/v1/users/${device.accountId}/files/${id}`;
 
-async function addRecording(name: string, bytes: Buffer): Promise<{ file: string; id: string; ref: string }> {
+async function addRecording(
+  name: string,
+  bytes: Buffer,
+  note = 'note',
+): Promise<{ file: string; id: string; ref: string }> {
   const file = path.join(device.storageRoot, 'recordings', name);
   mkdirSync(path.dirname(file), { recursive: true });
   writeFileSync(file, bytes);
-  const component = { note_id: 'note', component_type: 'recording', title: name } as const;
+  const component = { note_id: note, component_type: 'recording', title: name } as const;
   const row = await device.run(() =>
     new NoteComponentsRepository().createNoteComponentWithFile(component, file),
   );
@@ -241,6 +245,24 @@ test('slides that are drawn on here and elsewhere get both drawings on all devic
     100, 200, 300, 400, 600, 700,
   ]);
   expect(readdirSync(path.join(device.storageRoot, 'slides'))).toHaveLength(1);
+});
+
+test('only files of team spaces go up while personal notes stay here', async () => {
+  device.cloud.sync.addTeamSpace({ id: 's1', name: 'Physics', members: [ANN] });
+  expect(await device.service.ensureTeamspaceSync()).toMatchObject({ ok: true });
+  await soon(async () => expect(await device.store.getAll('SELECT id FROM channel_members')).toHaveLength(1));
+  await device.store.execute(
+    "INSERT INTO lecture_notes (id, title, lecture_date, channel_id) VALUES ('team', 'Team', '2026-03-02', 's1')",
+  );
+  await addRecording('own.mp3', bytesOf('own '));
+  const { ref } = await addRecording('team.mp3', bytesOf('team'), 'team');
+  await soon(() => expect(rowOf(ref)?.r2_key).toBe(keyOf(ref)));
+  await device.restart();
+  await device.service.autoReconnect();
+  await addRecording('more.mp3', bytesOf('more'), 'team');
+  await soon(() => expect(device.cloud.objects.keys()).toHaveLength(2));
+  const sent = await Promise.all(device.cloud.objects.keys().map((key) => device.cloud.objects.read(key)));
+  expect(sent.map((bytes) => bytes.subarray(0, 4).toString()).sort()).toEqual(['more', 'team']);
 });
 
 test('files make way for a recording, and go on by themselves when it ends', async () => {

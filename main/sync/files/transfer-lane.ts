@@ -44,7 +44,7 @@ export class TransferLane {
   }
 
   get isIdle(): boolean {
-    return this.#waiting.size === 0;
+    return this.#waiting.size === 0 && !this.#running;
   }
 
   put(id: string, isWaiting: boolean): void {
@@ -78,7 +78,7 @@ export class TransferLane {
 
   async #runRound(): Promise<void> {
     const { width, signal, user, onRetry } = this.#options;
-    if (this.isIdle || user() === null) return;
+    if (this.#waiting.size === 0 || user() === null) return;
     const { due } = await this.#sort();
     if (due.length > 0) {
       this.progress = { total: due.length, done: 0, failed: 0 };
@@ -94,7 +94,7 @@ export class TransferLane {
       await Promise.all(Array.from({ length: width }, work));
       if (isCloudGone) onRetry(Date.now() + FILE_RETRY_MS);
     }
-    if (signal.aborted || this.isIdle) return;
+    if (signal.aborted || this.#waiting.size === 0) return;
     const { nextAt } = await this.#sort();
     if (nextAt !== null) onRetry(nextAt);
   }
@@ -104,12 +104,15 @@ export class TransferLane {
     const progress = this.progress as FileSyncProgress;
     // It may have changed since the round began.
     const [reference] = await readReferences(store, [id]);
+    // Whoever puts it back meanwhile has seen another change.
+    this.#waiting.delete(id);
     try {
       const outcome = reference ? await move(reference, { store, client, userId }, signal) : 'over';
-      if (outcome !== 'later') this.#waiting.delete(id);
+      if (outcome === 'later') this.#waiting.add(id);
       progress.done += 1;
     } catch (error) {
       if (signal.aborted || !reference) return undefined;
+      this.#waiting.add(id);
       progress.failed += 1;
       reportFailure(direction, reference, error);
       await holdBack(store, userId, reference, error);

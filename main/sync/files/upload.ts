@@ -25,7 +25,7 @@ export async function sendFile(
     console.warn(`[DesktopSync] blob upload skipped, the file is gone and in no cloud (fileRef=${id})`);
     return 'over';
   }
-  const sent: FileVersion = { hash: await hashFile(local.path), size: blob.size };
+  const sent: FileVersion = { hash: await hashFile(local.path, signal), size: blob.size };
   const newer = compareVersions({ kind, local: sent, wanted, synced });
   if (newer === 'elsewhere' || newer === 'both') {
     // Another device has newer bytes. Until they are in the cloud this copy may be the only one there will ever be.
