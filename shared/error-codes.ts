@@ -92,6 +92,7 @@ export const ERROR_CODES = [
   'operation_cancelled',
   'pipeline_restart_required',
   'recording_active',
+  'recording_not_here',
   'recording_start_cancelled',
   'sound_device_gone',
   'AUDIO_IMPORT_SAME_FILE',

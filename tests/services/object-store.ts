@@ -196,10 +196,12 @@ async function* countPieces(
   transfer: Transfer,
   { size, trouble }: { size: number; trouble: TransferTrouble | undefined },
 ): AsyncGenerator<Buffer> {
+  const end = trouble ? Math.floor(size / 2) : size;
   for await (const piece of pieces) {
-    transfer.bytes += piece.length;
-    yield piece;
-    if (!trouble || transfer.bytes < size / 2) continue;
+    const part = piece.subarray(0, end - transfer.bytes);
+    transfer.bytes += part.length;
+    yield part;
+    if (!trouble || transfer.bytes < end) continue;
     if (trouble === 'cut') throw new Error('Cut off');
     await new Promise(() => {});
   }

@@ -14,7 +14,7 @@ import type { FileMetadata } from '#main/notes/files/file-metadata-repository.ts
 import { createRecordingPlaybackUrl } from '#main/notes/media/recording-playback.ts';
 import type { OpenDocuments } from '#main/notes/open-documents.ts';
 import type { DesktopWindow, Dialogs } from '#platform/desktop/desktop.ts';
-import { failureAnswer } from '#shared/coded-error.ts';
+import { CodedError, failureAnswer } from '#shared/coded-error.ts';
 import type { NoteComponentRow } from '#shared/notes/note-component.ts';
 import { HOME_AUDIO_EXTENSIONS } from '#shared/recording/audio-import.ts';
 
@@ -79,7 +79,9 @@ async function getFilePath(componentId: string): Promise<RecordingFilePathResult
   const recording = await resolvePlayableRecording(componentId);
   if ('error' in recording) return failureAnswer(recording.error);
   const { component, fileMetadata } = recording;
-  if (!component.file_inode) return failureAnswer('No file associated with recording');
+  if (!component.file_inode) {
+    return failureAnswer(new CodedError('recording_not_here', 'No file associated with recording'));
+  }
   if (!fileMetadata) return failureAnswer('File metadata not found');
   const fileUrl = await createRecordingPlaybackUrl(component.id);
   return { success: true, filePath: fileMetadata.file_path, fileUrl };

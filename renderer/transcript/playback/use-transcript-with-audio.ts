@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
+import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
 import { clearPlaybackRegistration, setPlaybackRegistration } from '#renderer/editor/recording-timeline.ts';
 import { useAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
@@ -83,6 +84,7 @@ function useLoadedRecording(
   noteId: string | null,
   componentId: string | null,
 ): void {
+  const { t } = useTranslation('transcript');
   const { recording } = useAccountDataApi();
   const [reloadToken, setReloadToken] = useState(0);
   useEffect(
@@ -101,7 +103,10 @@ function useLoadedRecording(
         .then((result) => {
           if (isGone) return;
           if (!result.success || !result.fileUrl) {
-            return player.fail((!result.success && result.error) || LOAD_FAILURE);
+            const isMissing = !result.success && result.errorCode === 'recording_not_here';
+            return player.fail(
+              isMissing ? t('recordingNotHereYet') : (!result.success && result.error) || LOAD_FAILURE,
+            );
           }
           const address = mediaAddress(result.fileUrl);
           show(`${address}${address.includes('?') ? '&' : '?'}reload=${reloadToken}`);
@@ -120,7 +125,7 @@ function useLoadedRecording(
       stopListening();
       player.unload();
     };
-  }, [player, recording, componentId, reloadToken]);
+  }, [player, recording, componentId, reloadToken, t]);
 }
 
 function usePlaybackRegistration(passive: boolean, audio: TranscriptAudio | undefined): void {

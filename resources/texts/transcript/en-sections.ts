@@ -21,6 +21,7 @@ export const enTranscriptSections = {
 
   // playback and export
   audioLoading: 'Loading audio',
+  recordingNotHereYet: 'This recording isn’t on this device yet',
   playRecording: 'Play recording',
   pauseRecording: 'Pause recording',
   changePlaybackSpeed: 'Change playback speed',

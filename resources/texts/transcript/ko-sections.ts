@@ -19,6 +19,7 @@ export const koTranscriptSections: Translation<typeof enTranscriptSections> = {
 
   // playback and export
   audioLoading: '오디오 불러오는 중',
+  recordingNotHereYet: '이 녹음은 아직 이 기기에 없어요',
   playRecording: '녹음 재생',
   pauseRecording: '녹음 일시정지',
   changePlaybackSpeed: '재생 속도 변경',
