@@ -25,7 +25,7 @@ const NEXT_STEPS: readonly [sign: string, next: string][] = [
     'Somebody has changed it since you read it. Read it again, make your change in the new text, and write that.',
   ],
   ['component_not_found', 'List what the note has: orvo call noteComponents:getByNoteId <noteId>'],
-  ['account_store_unavailable', 'See who is signed in: orvo call accounts:list'],
+  ['Account store is unavailable', 'See who is signed in: orvo call accounts:list'],
   ['recording_active', 'Wait until the recording has ended: orvo call transcription:getRecordingStatus'],
   ['Not callable', 'See what is: orvo guide'],
 ];

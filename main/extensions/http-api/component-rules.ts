@@ -81,12 +81,16 @@ export async function checkComponentUpdate([id, updates, updatedHlc]: readonly u
   if (FILE_FIELDS.some((field) => field in updates)) {
     refuse("A part's file changes only through Orvo's own features.");
   }
-  const { content_text: text } = updates;
+  const text = newTextOf(updates);
   if (type === 'transcript') await checkTranscriptUpdate(component, updates, updatedHlc);
-  else if (typeof text === 'string' && isRichTextComponentType(type) && !tryParseStoredRichText(text)) {
+  else if (text !== undefined && isRichTextComponentType(type) && !tryParseStoredRichText(text)) {
     refuse(`A ${type} stores the editor's JSON: write Markdown with noteComponents:writeMarkdown.`);
   }
 }
+
+/** Null takes the text away, as an empty one does. */
+const newTextOf = ({ content_text: text }: Record<string, unknown>) =>
+  text === undefined ? undefined : String(text ?? '');
 
 async function checkTranscriptUpdate(
   component: NoteComponentRow,
@@ -98,8 +102,8 @@ async function checkTranscriptUpdate(
       'From outside Orvo a transcript takes only content_text and title. Rename speakers with speakerProfiles:renameSpeakerForNote.',
     );
   }
-  const { content_text: text } = updates;
-  if (typeof text !== 'string') return;
+  const text = newTextOf(updates);
+  if (text === undefined) return;
   const next = sentencesOf(text);
   if (!next) {
     refuse('A transcript content_text must be a JSON array of entries with segments (see orvo guide).');

@@ -232,6 +232,7 @@ test('recordings and their transcripts stay in step, and files are those that fi
     ['update', update({ metadata: '{}' }), 'speakerProfiles:renameSpeakerForNote'],
     ['update', update({ content_text: 'Hello' }), 'must be a JSON array of entries'],
     ['update', update({ content_text: sentences('a') }), 'Keep every sentence'],
+    ['update', update({ content_text: null }), 'Keep every sentence'],
     ['update', update({ content_text: sentences('a', '') }), 'Emptying a sentence deletes it'],
     ['update', update({ content_text: sentences('a', 'c') }, 'older'), 'SUMMARY_CONTENT_CONFLICT'],
     ['delete', [recording.id], "A recording stays paired with the note's transcript"],

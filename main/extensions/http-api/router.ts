@@ -71,9 +71,8 @@ export class Router {
           sendJson(response, 200, { ok: true, ...(data !== undefined && { data }) });
         }
       } catch (error) {
-        // A refusal tells the caller what to do; nobody else can.
-        const log = error instanceof RequestError || isRefusal(error) ? console.warn : console.error;
-        log(`[HttpServer] Route error ${method} ${path}:`, error);
+        // Whatever went wrong inside an operation is in the log as an error already.
+        console.warn(`[HttpServer] Route error ${method} ${path}:`, error);
         const status = error instanceof RequestError ? error.status : 500;
         sendJson(response, status, {
           ok: false,
@@ -85,8 +84,6 @@ export class Router {
     sendJson(response, 404, { ok: false, error: `Not found: ${method} ${path}` });
   }
 }
-
-const isRefusal = (error: unknown) => error instanceof Error && error.name === 'OutsideCallRefusedError';
 
 export function sendJson(response: ServerResponse, status: number, reply: ApiReply): void {
   if (response.headersSent) return;
