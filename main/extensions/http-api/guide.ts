@@ -54,10 +54,10 @@ A new note: orvo call lectureNotes:create '{"title":"Plan","lecture_date":"2026-
 
 /** With the operations of one domain alone when it is named. */
 export function guideText(domain?: string): string {
-  const operations = listOpenOperations().map(({ name, nameOutside }) => {
-    const takes = (declarationOf(name)?.schemas ?? []).map(describeArgument).join(', ');
-    return { domain: name.split(':', 1)[0] as string, line: `${nameOutside}(${takes})` };
-  });
+  const operations = listOpenOperations().map(({ name, nameOutside }) => ({
+    domain: name.split(':', 1)[0] as string,
+    line: nameOutside + signatureOf(name),
+  }));
   const domains = [...new Set(operations.map((one) => one.domain))].sort();
   if (domain !== undefined && !domains.includes(domain)) {
     throw new RequestError(404, `There is no "${domain}". There are: ${domains.join(', ')}`);
@@ -68,7 +68,7 @@ export function guideText(domain?: string): string {
   return `${INTRODUCTION}\n## Operations\n\n${list}\n`;
 }
 
-/** What an operation takes, for somebody who has called it with something else. */
+/** What an operation takes: `(noteId: string, folderId: string | null)`. */
 export function signatureOf(operation: string): string {
   return `(${(declarationOf(operation)?.schemas ?? []).map(describeArgument).join(', ')})`;
 }

@@ -6,7 +6,6 @@ import { text } from 'node:stream/consumers';
 import { setImmediate } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { createDomainHandlers, createIpcHandler, setAccountRunner } from '#bridge/server/registry.ts';
-import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import type { Core } from '#main/foundation/room.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { setupNoteComponentHandlers } from '#main/notes/components/component-operations.ts';
@@ -31,8 +30,8 @@ let port: number;
 let token: string;
 let tell: (event: string, data: object) => void;
 const used: string[] = [];
-/** The account of each operation that ran. */
-const ran: (string | null | undefined)[] = [];
+/** Each operation that ran, and for whom. */
+const ran: [name: string, accountId: string | null | undefined][] = [];
 
 const userFile = (name: string) => world.library.path(`../user/${name}`);
 
@@ -43,10 +42,8 @@ beforeAll(async () => {
   const { auth } = world;
   settingsStorage.registerNamespace(HTTP_SERVER_SETTINGS);
   setupNoteComponentHandlers(notesAlone);
-  createIpcHandler('lectureNotes:move', (_caller, _id, folderId) => {
-    ran.push(getAccountOperationContext()?.accountId);
-    return { folder_id: folderId } as never;
-  });
+  createIpcHandler('lectureNotes:move', (_caller, _id, folderId) => ({ folder_id: folderId }) as never);
+  createIpcHandler('noteTrash:list', () => []);
   createIpcHandler('lectureNotes:getRecent', (_caller, limit) => [limit] as never);
   createIpcHandler('storage:getAll', () => ({ theme: 'dark', codex: { enabled: true } }));
   createIpcHandler('storage:set', () => true);
@@ -60,7 +57,10 @@ beforeAll(async () => {
     getStatus: () => ({}) as never,
     setAllowed: () => ({}) as never,
   });
-  setAccountRunner((_name, work) => world.inNotes(work));
+  setAccountRunner((name, work, accountId) => {
+    ran.push([name, accountId]);
+    return world.inNotes(work);
+  });
 
   const taken = createServer().listen(0, '127.0.0.1');
   await once(taken, 'listening');
@@ -168,7 +168,10 @@ test('what is open to programs outside can be listed, read about and called as t
   expect(await call('lectureNotes:move', ['n', null], { 'x-orvo-client': 'codex-mcp-client' })).toEqual({
     folder_id: null,
   });
-  expect(ran).toEqual([world.auth.getCurrentUserId()]);
+  expect(ran.at(-1)).toEqual(['lectureNotes:move', world.auth.getCurrentUserId()]);
+  // Windows ask this of the account on screen alone.
+  await call('noteTrash:list', [], { 'x-orvo-account-id': 'device' });
+  expect(ran.at(-1)).toEqual(['noteTrash:list', null]);
   expect(used.at(-1)).toBe('codex');
 
   const selection = { requestId: 'r', sourceAccountId: 'ann', targetAccountId: null, targetSpaceId: null };
