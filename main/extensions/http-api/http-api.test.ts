@@ -169,10 +169,10 @@ test('what is open to programs outside can be listed, read about and called as t
     folder_id: null,
   });
   expect(ran.at(-1)).toEqual(['lectureNotes:move', world.auth.getCurrentUserId()]);
+  expect(used.at(-1)).toBe('codex');
   // Windows ask this of the account on screen alone.
   await call('noteTrash:list', [], { 'x-orvo-account-id': 'device' });
   expect(ran.at(-1)).toEqual(['noteTrash:list', null]);
-  expect(used.at(-1)).toBe('codex');
 
   const selection = { requestId: 'r', sourceAccountId: 'ann', targetAccountId: null, targetSpaceId: null };
   const move = [{ ...selection, sourceKind: 'note', sourceId: 'n' }];
