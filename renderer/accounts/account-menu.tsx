@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import { Check, CircleUser, Monitor, Plus, RotateCcw, TriangleAlert } from 'lucide-react';
+import { Check, CircleUser, Monitor, Plus, RotateCcw, Share2, TriangleAlert } from 'lucide-react';
 import { lazy, type ReactNode, Suspense, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { bootstrap } from '#bridge/client/window.ts';
@@ -73,6 +73,7 @@ export function AccountMenu() {
             <>
               <DropdownMenuSeparator />
               {shown && <UsageMenuItem />}
+              {shown && <SharedNotesItem accountId={shown.id} />}
               <SignInItem hasAccounts={accounts.length > 0} />
             </>
           )}
@@ -216,6 +217,17 @@ function DeviceRow({ hasAccounts }: { hasAccounts: boolean }) {
       selected={isShown}
       onSelect={() => openPersonalNotes(null)}
     />
+  );
+}
+
+function SharedNotesItem({ accountId }: { accountId: string }) {
+  const { t } = useTranslation('sidebar');
+  const { navigate } = useNavigation();
+  return (
+    <DropdownMenuItem onSelect={appOnly(() => navigate({ section: 'sharedNotes', accountId }))}>
+      <Share2 aria-hidden />
+      {t('sharedNotes')}
+    </DropdownMenuItem>
   );
 }
 

@@ -43,7 +43,10 @@ export interface NoteShare {
   visibility: ShareVisibility;
   setVisibility(visibility: ShareVisibility): void;
   error: string | null;
-  /** Whether the link shows less than the note says now; undefined where nothing can tell. */
+  /**
+   * Whether the link shows something else than the note says now; undefined where nothing can tell, and while another
+   * choice is being made.
+   */
   isBehind: boolean | undefined;
   /** Makes the link, or has it show the note as it is now. */
   publish(): Promise<void>;
@@ -163,6 +166,9 @@ export function useNoteShare(accountId: AccountId, noteId: string): NoteShare {
 
   const { note = null, link = null, currentHash } = loaded ?? {};
   const available = note && availabilityOf(note);
+  const isChoosing =
+    link?.visibility !== visibility ||
+    SHARE_COMPONENT_KEYS.some((key) => link.selectedComponents[key] !== selection[key]);
   return {
     isChecking,
     isBusy,
@@ -173,7 +179,7 @@ export function useNoteShare(accountId: AccountId, noteId: string): NoteShare {
     visibility,
     setVisibility,
     error,
-    isBehind: link?.hash === undefined ? undefined : hasChanged || link.hash !== currentHash,
+    isBehind: link?.hash === undefined || isChoosing ? undefined : hasChanged || link.hash !== currentHash,
     publish: () => whileBusy(() => (link ? update(link, note) : create(note))),
   };
 }

@@ -16,6 +16,9 @@ const GlobalChatView = lazy(async () => ({
 const PluginsView = lazy(async () => ({
   default: (await import('#renderer/extensions/plugins-view.tsx')).PluginsView,
 }));
+const SharedNotesView = lazy(async () => ({
+  default: (await import('#renderer/sharing/shared-notes-view.tsx')).SharedNotesView,
+}));
 const StudyView = lazy(async () => ({ default: (await import('#renderer/study/study-view.tsx')).StudyView }));
 
 const TeamspaceView = lazy(async () => ({
@@ -50,6 +53,7 @@ const SCREENS: Screens = {
   }),
   plugins: ({ destination }) => <PluginsView destination={destination} />,
   ...(availableFeatures.study && { study: ({ view }: PlaceIn<'study'>) => <StudyView view={view} /> }),
+  ...(availableFeatures.sharing && { sharedNotes: () => <SharedNotesView /> }),
   ...(hasGame && { game: () => <GameScreen /> }),
 };
 

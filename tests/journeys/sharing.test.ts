@@ -30,7 +30,7 @@ const addNote = (title: string, text: string, line = '') =>
 
 const read = async () => program.cloud.shares.read(await dialog().getByRole('textbox').inputValue());
 
-test('a link shows a note as it was chosen, and is brought up to date', async () => {
+test('a link shows what was chosen, is brought up to date, and is dead once its note or folder is deleted', async () => {
   await addNote('Forces', 'Gravity pulls.', 'What the teacher said.');
   await program.signIn();
   const [ann] = (await program.page.evaluate(() => window.api.accounts.list())).accounts;
@@ -64,4 +64,47 @@ test('a link shows a note as it was chosen, and is brought up to date', async ()
   await dialog().getByText('The link shows the latest version.').waitFor();
   await soon(async () => expect(await read()).toContain('Everything falls.'));
   expect(await read()).not.toContain('teacher');
+  await program.page.keyboard.press('Escape');
+
+  // Two of its notes don't get there at first.
+  const { cloud, page } = program;
+  await page.evaluate(async () => {
+    const { folders, lectureNotes, noteComponents } = window.api;
+    const folder = await folders.create({ name: 'Physics' });
+    for (const title of ['Waves', 'Light', 'Sound']) {
+      const { id: note_id } = await lectureNotes.create({
+        title,
+        lecture_date: '2026-03-02',
+        folder_id: folder.id,
+      });
+      const content_text = JSON.stringify([{ type: 'p', children: [{ text: `On ${title}` }] }]);
+      await noteComponents.create({ note_id, component_type: 'meeting_notes', title: '', content_text });
+    }
+  });
+  await row('Physics').first().click();
+  cloud.disturb('/api/share/create', 'drop', 2);
+  await button('Share folder').click();
+  await button('Create link').click();
+  await page.getByText("The folder is shared, but 2 notes couldn't be included.").waitFor();
+  await button('Update').click();
+  await soon(() => expect(cloud.shares.notes.filter(({ folderToken }) => folderToken)).toHaveLength(3));
+  await soon(async () => expect((await read())?.match(/<a /g)).toHaveLength(3));
+  const folderUrl = await dialog().getByRole('textbox').inputValue();
+  const urls = [folderUrl, ...((await read())?.match(/(?<=href=")[^"]+/g) ?? [])];
+  await page.keyboard.press('Escape');
+
+  const lookup = `/api/share/folder/by-folder/${cloud.shares.folders[0]?.folderId}`;
+  cloud.disturb(lookup, 'drop', 100);
+  await row('Physics').first().click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Delete' }).click();
+  await page.getByRole('alertdialog').getByRole('textbox').fill('Physics');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+  await soon(async () => expect(await row('Physics').count()).toBe(0));
+  expect(await cloud.shares.read(folderUrl)).not.toBeNull();
+
+  cloud.calm(lookup);
+  await page.getByRole('button', { name: 'Personal notes ann@example.com' }).click();
+  await page.getByRole('menuitem', { name: 'Shared notes' }).click();
+  await page.getByRole('main').getByRole('button', { name: 'Forces' }).waitFor();
+  for (const url of urls) expect(await cloud.shares.read(url)).toBeNull();
 });

@@ -13,6 +13,8 @@ type Place =
   | { section: 'plugins'; destination?: { kind: 'mcp' } | { kind: 'marketplace'; query?: string } }
   /** Absent: the start screen. */
   | { section: 'study'; view?: 'settings' | 'history' }
+  /** What the account shares by link. */
+  | { section: 'sharedNotes' }
   | { section: 'wiki' }
   | { section: 'game' };
 
