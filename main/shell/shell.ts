@@ -3,6 +3,7 @@ import type { App } from '#main/foundation/app.ts';
 import { Shutdown } from '#main/foundation/process/shutdown.ts';
 import type { Core } from '#main/foundation/room.ts';
 import { ShortcutPause } from '#main/foundation/shortcut-pause.ts';
+import { findSlackTeam } from '#main/sharing/integrations/integrations.ts';
 import type { DesktopProcess } from '#platform/desktop/desktop.ts';
 import { createSecrets } from '#platform/secrets/key-file.ts';
 import { DeepLinkService } from './links/deep-links.ts';
@@ -30,7 +31,7 @@ export interface Shell extends Omit<Core, 'accounts'> {
 }
 
 export function createShell(program: DesktopProcess, { desktop, bridge }: StartedWindows): Shell {
-  const openExternal = createLinkOpener({ program, desktop, findSlackTeam: async () => null });
+  const openExternal = createLinkOpener({ program, desktop, findSlackTeam });
   const windows = new InterfaceWindows({ program, desktop, bridge, openExternal });
   const openWindow: App['openWindow'] = (options) => windows.open(options);
   const mainWindow = new MainWindowKeeper({

@@ -10,6 +10,7 @@ import { addMediaSiteRoutes, type MediaSites } from './media-sites.ts';
 import { type ObjectStore, type ObjectStoreOptions, startObjectStore } from './object-store.ts';
 import { type ServiceServer, startServiceServer } from './server.ts';
 import { addShareRoutes, type CloudShares } from './shares.ts';
+import { addSlackRoutes, type CloudSlack } from './slack.ts';
 import { addStudyRoutes, type CloudStudy } from './study.ts';
 import { addSupportRoutes, type ReceivedLogs } from './support.ts';
 import { addSyncRoutes, type CloudSync } from './sync.ts';
@@ -40,6 +41,8 @@ export interface Cloud extends ServiceServer {
   readonly objects: ObjectStore;
   /** Shows notes and folders to whoever has their links. */
   readonly shares: CloudShares;
+  /** A workspace with channels, people and messages. */
+  readonly slack: CloudSlack;
   /** Makes quizzes of what notes say. */
   readonly study: CloudStudy;
   readonly supportLogs: readonly ReceivedLogs[];
@@ -85,6 +88,7 @@ export async function startCloud(port?: number, files?: ObjectStoreOptions): Pro
     models: addModelRoutes(server, accounts),
     objects,
     shares: addShareRoutes(server, accounts, objects),
+    slack: addSlackRoutes(server, accounts),
     study: addStudyRoutes(server, accounts),
     supportLogs: addSupportRoutes(server),
     sync,

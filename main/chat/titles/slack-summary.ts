@@ -60,10 +60,7 @@ export async function generateSlackSummary(
     });
     return text.trim() || null;
   } catch (error) {
-    if (isExtraAiDisabledError(error) || isQuotaExceededError(error)) {
-      if (quotaHandling === 'silent') return null;
-      throw error;
-    }
+    if (isExtraAiDisabledError(error) || isQuotaExceededError(error)) throw error;
     console.error('[ExtraAI] Slack summary generation failed:', error);
     return null;
   }
