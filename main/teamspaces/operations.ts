@@ -6,9 +6,9 @@ import { getDataStore } from '#main/database/store/swappable-data-store.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
 import { hasCode } from '#shared/coded-error.ts';
 import { moveWorkspaceToPersonal, workspaceMoveFolderName } from './move-to-personal.ts';
-import type { TeamSync } from './team-sync.ts';
 import type { TeamspaceService } from './teamspace-service.ts';
 import type { WorkspaceWatchRegistry } from './watch-registry.ts';
+import type { WorkspaceSync } from './workspace-sync.ts';
 import { listWorkspaces } from './workspaces-repository.ts';
 
 export interface MoveNeeds {
@@ -21,7 +21,7 @@ export interface MoveNeeds {
 
 export function setupTeamspaceHandlers(
   service: TeamspaceService,
-  sync: TeamSync,
+  sync: WorkspaceSync,
   watchers: WorkspaceWatchRegistry,
   needs: MoveNeeds,
 ): void {

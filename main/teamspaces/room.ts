@@ -2,9 +2,9 @@ import { currentAccountId } from '#main/accounts/current-account.ts';
 import type { Room } from '#main/foundation/room.ts';
 import type { SyncServices } from '#main/sync/service/sync-services.ts';
 import { type MoveNeeds, setupTeamspaceHandlers } from './operations.ts';
-import { TeamSync } from './team-sync.ts';
 import { TeamspaceService } from './teamspace-service.ts';
 import { WorkspaceWatchRegistry } from './watch-registry.ts';
+import { WorkspaceSync } from './workspace-sync.ts';
 
 interface TeamspacesRoom extends Room {
   /** The account's sync has connected anew: it may be in other workspaces now. */
@@ -14,7 +14,7 @@ interface TeamspacesRoom extends Room {
 /** Workspaces and their channels: who is in them, and what they share. */
 export function teamspaces(syncServices: SyncServices, needs: MoveNeeds): TeamspacesRoom {
   const service = new TeamspaceService();
-  const sync = new TeamSync(service, syncServices);
+  const sync = new WorkspaceSync(service, syncServices);
   const watchers = new WorkspaceWatchRegistry({
     invitesChanged: (account) => service.invalidateWorkspaceInvites(account),
     accessChanged: (accountId) => void sync.refreshAccess(accountId).catch(() => {}),

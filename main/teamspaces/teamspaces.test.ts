@@ -8,8 +8,8 @@ import { ANN, createTestDevice, type TestDevice } from '#main/sync/service/test-
 import { applyWorkspaceAccessSnapshot } from './access-snapshot.ts';
 import { WorkspaceInviteWatcher } from './invite-watcher.ts';
 import { moveWorkspaceToPersonal, workspaceMoveFolderName } from './move-to-personal.ts';
-import { TeamSync } from './team-sync.ts';
 import { parseTeamspaceApiError, TeamspaceService } from './teamspace-service.ts';
+import { WorkspaceSync } from './workspace-sync.ts';
 import { listWorkspaces } from './workspaces-repository.ts';
 
 // As in use, but for a shorter wait.
@@ -134,7 +134,7 @@ test('an account in a workspace syncs it as soon as the cloud can be reached, an
   const { cloud, accountId, store } = device;
   cloud.workspaces.act(ANN, 'lab', 'create', { name: 'Lab' });
   const services = { current: async () => device.service, of: async () => device.service };
-  const sync = new TeamSync(service, services as unknown as SyncServices);
+  const sync = new WorkspaceSync(service, services as unknown as SyncServices);
   const run = <T>(_id: string | null, work: () => T | Promise<T>) => device.run(work);
   const accounts = { selectedUserId: accountId, run, runSelected: device.run, onSelected: () => () => {} };
   cloud.disturb('/api/capabilities', 'drop', 3);

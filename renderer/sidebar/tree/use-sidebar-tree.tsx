@@ -201,7 +201,11 @@ export function useSidebarTree({
       onOpenFolder: (nodeId: string) => {
         const { sidebar, navigate } = latest.current;
         const folderPathIds = findFolderPathIds(sidebar.treeData, nodeId);
-        if (folderPathIds) navigate({ section: 'home', folderPathIds });
+        if (folderPathIds) return navigate({ section: 'home', folderPathIds });
+        for (const { space, nodes } of sidebar.teamspaceTrees) {
+          const path = findFolderPathIds(nodes, nodeId);
+          if (path) return navigate({ section: 'teamspace', spaceId: space.id, folderPathIds: path });
+        }
       },
       onNoteUpdate: async (nodeId: string, title: string) => {
         const note = findNote(nodeId);

@@ -24,7 +24,7 @@ interface Refresh {
  * Lets the team spaces of every signed-in account come to this device, whether or not the account is on screen, and keeps
  * to what the cloud lets each of them see.
  */
-export class TeamSync {
+export class WorkspaceSync {
   readonly #service: TeamspaceService;
   readonly #sync: SyncServices;
   readonly #refreshes = new Map<string, Refresh>();
