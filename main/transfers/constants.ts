@@ -1,6 +1,8 @@
 /** The user goes on writing and recording while gigabytes are copied. */
 export const ROOM_BESIDE_COPIES_BYTES = 512 * 1024 ** 2;
 
+export const FILES_AT_ONCE = 4;
+
 /** How often the cloud is asked whether it has everything. */
 export const CONFIRMATION_POLL_MS = 5_000;
 /** After a failure that may pass: no network, a full disk. Each further one doubles the wait. */

@@ -21,7 +21,14 @@ import {
   writeCopies,
   writeReceipt,
 } from './content/copied-rows.ts';
-import { assertRoomFor, assertSameFiles, copyFile, planCopies, removeCopies } from './content/file-copies.ts';
+import {
+  assertRoomFor,
+  assertSameFiles,
+  copyFile,
+  forEachFile,
+  planCopies,
+  removeCopies,
+} from './content/file-copies.ts';
 import { findMovedFiles, type MovedFiles } from './content/moved-files.ts';
 import { listMovedIds, type MovedContent, type MoveRoot, readMovedContent } from './content/moved-rows.ts';
 import { isSourceRemoved, removeCopiedRows, removeNotes, removeWhatHangsOn } from './content/removed-rows.ts';
@@ -215,7 +222,7 @@ async function copyFiles(
   }
   await assertRoomFor(plan, target.storageRoot);
   const isTaken = (inode: string) => isInodeTaken(target.dataStore, inode);
-  for (const file of plan) await copyFile(file, target.storageRoot, isTaken, signal);
+  await forEachFile(plan, (file) => copyFile(file, target.storageRoot, isTaken, signal));
   return plan;
 }
 

@@ -24,7 +24,7 @@ export const measure: Benchmark = async ({ session, print }) => {
   const cloud = await startCloud();
   writeServices(session, cloud.settings);
   const socket = path.join(session.folder, 'watch');
-  const watch = (transfers: PlainTransfers = {}) => ask(socket, transfers);
+  const watch = (transfers: PlainTransfers = {}) => askCore(socket, transfers);
   const program = await startProgram(session, {
     entry: 'scripts/watched-core.ts',
     env: { [WATCH_SOCKET]: socket },
@@ -105,7 +105,7 @@ export const measure: Benchmark = async ({ session, print }) => {
   await cloud.stop();
 };
 
-function ask(socketPath: string, transfers: PlainTransfers): Promise<CoreWork> {
+export function askCore(socketPath: string, transfers: PlainTransfers = {}): Promise<CoreWork> {
   return new Promise((resolve, reject) => {
     request({ socketPath, method: 'POST' }, (response) => resolve(json(response) as Promise<CoreWork>))
       .on('error', reject)

@@ -8,7 +8,7 @@ import { inodeOf } from '#main/notes/files/file-metadata-repository.ts';
 import { findImageOriginal } from '#main/notes/files/image-originals.ts';
 import { fittingName } from '#main/notes/files/stored-files.ts';
 import { CodedError } from '#shared/coded-error.ts';
-import { ROOM_BESIDE_COPIES_BYTES } from '../constants.ts';
+import { FILES_AT_ONCE, ROOM_BESIDE_COPIES_BYTES } from '../constants.ts';
 import type { TransferFile } from '../journal/journal.ts';
 import type { MovedFiles } from './moved-files.ts';
 
@@ -49,6 +49,26 @@ async function digestFile(file: string, signal?: AbortSignal, copy?: string): Pr
   return { hash: digest.digest('hex'), size };
 }
 
+/** A few at a time: most of them wait for the disk. The first failure ends all. */
+export async function forEachFile<File>(
+  files: Iterable<File>,
+  work: (file: File) => Promise<unknown>,
+): Promise<void> {
+  const left = files[Symbol.iterator]();
+  let hasFailed = false;
+  const workThrough = async () => {
+    for (let next = left.next(); !next.done && !hasFailed; next = left.next()) {
+      await work(next.value).catch((error) => {
+        hasFailed = true;
+        throw error;
+      });
+    }
+  };
+  const results = await Promise.allSettled(Array.from({ length: FILES_AT_ONCE }, workThrough));
+  const failure = results.find((result) => result.status === 'rejected');
+  if (failure) throw failure.reason;
+}
+
 /** Says once and for all what is copied and where to: a move that goes on finds its copies again. */
 export async function planCopies(
   { files, references }: MovedFiles,
@@ -57,11 +77,11 @@ export async function planCopies(
   signal?: AbortSignal,
 ): Promise<TransferFile[]> {
   const plan: TransferFile[] = [];
-  for (const { path: source, folder } of files.values()) {
+  await forEachFile(files.values(), async ({ path: source, folder }) => {
     const { name, ext } = path.parse(source);
     const target = path.join(folder, fittingName(name, `-${randomUUID().slice(0, 8)}${ext}`));
     plan.push({ source, target, ...(await digestFile(source, signal)) });
-  }
+  });
   // Notes show reduced pictures; the user's own lie beside them under the names of their references.
   for (const [reference, file] of references) {
     const original = file && (await findImageOriginal(file, reference));
@@ -122,12 +142,12 @@ export async function assertSameFiles(
   folder: string,
   signal?: AbortSignal,
 ): Promise<void> {
-  for (const { source, target, hash, size } of plan) {
+  await forEachFile(plan, async ({ source, target, hash, size }) => {
     for (const file of [source, path.join(folder, target)]) {
       const now = await digestFile(file, signal);
       if (now.hash !== hash || now.size !== size) throw new CodedError('transfer_attachment_changed');
     }
-  }
+  });
 }
 
 export async function removeCopies(plan: readonly TransferFile[], folder: string): Promise<void> {
