@@ -176,7 +176,7 @@ test('windows reach their settings, and neither the sign-in nor the core’s own
   const program = createProcess({ HOME: folder, LANG: 'zh_TW.UTF-8' });
   const nobody = { isMainWindowInFront: () => false, openNote: async () => {} };
   const general = { name: 'general', settings: [generalSettings(program), AUTH_SETTINGS] };
-  registerStorageNamespaces(program, [general, models, noteAi(nobody), wiki, extensions]);
+  registerStorageNamespaces(program, [general, models, noteAi(nobody), wiki, extensions({} as never)]);
   const stop = setupStorageHandlers();
   const sent: unknown[] = [];
   const page = {
