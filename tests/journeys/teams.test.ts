@@ -40,6 +40,15 @@ async function createWorkspace(program: TestedProgram, email: string, name: stri
   await heading(program, 'General').waitFor();
 }
 
+async function writeNote(program: TestedProgram, title: string, words: string): Promise<void> {
+  const { keyboard } = program.page;
+  await button(program, 'New note').first().click();
+  await program.page.getByPlaceholder('New note').waitFor();
+  await keyboard.type(title);
+  await keyboard.press('Enter');
+  await keyboard.type(words);
+}
+
 test('two people work in a channel, until one of them is taken out of it', async () => {
   await ann.signIn(ANN);
   await ben.signIn(BEN);
@@ -53,11 +62,7 @@ test('two people work in a channel, until one of them is taken out of it', async
     await button(ben, 'Accept').click();
     await heading(ben, 'General').waitFor();
 
-    await button(ben, 'New note').first().click();
-    await ben.page.getByPlaceholder('New note').waitFor();
-    await ben.page.keyboard.type('Minutes');
-    await ben.page.keyboard.press('Enter');
-    await ben.page.keyboard.type('We met.');
+    await writeNote(ben, 'Minutes', 'We met.');
     await ann.page.getByText('Minutes').click();
     await soon(async () => expect(await text(ann)).toBe('We met.'));
     await ben.page.keyboard.type(' We agreed.');
@@ -93,13 +98,20 @@ test('two people work in a channel, until one of them is taken out of it', async
     });
   await soon(async () => expect(await playing()).toBe(true));
 
-  const found = ben.page.getByRole('option', { name: /Minutes/ });
+  // A note of Ann's own is for everybody now.
+  await button(ann, new RegExp(`${ANN}$`)).click();
+  await item(ann, 'Personal notes').click();
+  await writeNote(ann, 'Agenda', 'First things first.');
+  await ann.page.getByRole('treeitem', { name: 'Agenda' }).click({ button: 'right' });
+  await item(ann, 'Move to').hover();
+  await item(ann, 'Lab / General').click();
+  await button(ann, 'General').click();
+
+  const found = ben.page.getByRole('option', { name: /Agenda/ });
   await ben.page.keyboard.press('Control+k');
-  await ben.page.keyboard.type('Minutes');
+  await ben.page.keyboard.type('Agenda');
   await found.waitFor();
 
-  await button(ann, new RegExp(`${ANN}$`)).click();
-  await item(ann, 'Lab Team').click();
   await button(ann, 'Members').click();
   await ann.page.getByRole('listitem').filter({ hasText: BEN }).hover();
   await button(ann, 'Remove member').click();
