@@ -1,0 +1,27 @@
+/** Of a step's reply or text, in a run that is stored: all runs are written again with each report. Later steps see all. */
+export const MAX_OUTPUT_CHARS = 2000;
+/** A list that went wrong must not send hundreds of messages. */
+export const MAX_REPEAT_ITEMS = 50;
+
+/** Long texts take a while; one that takes longer hangs. */
+export const AI_STEP_TIMEOUT_MS = 2 * 60_000;
+/** Before the second and the third attempt of a call. */
+export const RETRY_DELAYS_MS = [2000, 5000];
+
+/** All accounts together, the latest first. */
+export const MAX_RUNS = 100;
+export const MAX_HANDLED = 1000;
+export const MAX_FIRED_KEYS = 1000;
+/** Of automations that aren't saved yet. */
+export const MAX_BUILDER_DRAFTS = 20;
+
+/** Failed runs in a row, after which the user is asked about the automation, and after which it is turned off. */
+export const FAILING_ASK_AFTER = 3;
+export const FAILING_OFF_AFTER = 5;
+
+/** Notes offered to try an automation on, and the latest ones among which they are looked for. */
+export const TEST_NOTES = 6;
+export const TEST_NOTE_SCAN = 40;
+
+export const FOUND_NOTES = 10;
+export const MAX_FOUND_NOTES = 50;
