@@ -87,7 +87,7 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
     extend: (accountId) => ({ onAccessRefresh: () => teams.refreshAccess(accountId) }),
   });
   const teams = teamspaces(syncServices, { ...liveRecording, isBackgroundMoveBlocked });
-  const moves = transfers({ sync: syncServices, flushWindows: shell.flushPendingSaves });
+  const moves = transfers({ sync: syncServices, flushWindows: shell.flushPendingSaves, endShares });
   const signedIn = accounts({
     ...liveRecording,
     care,

@@ -51,6 +51,11 @@ test('what names a row or a file names the new one afterwards, and other things 
     ),
   ).toEqual([{ component_type: 'slides' }]);
 
+  const [slides] = rows('ann', "SELECT id FROM note_components WHERE component_type = 'slides'");
+  const [week] = rows('ann', "SELECT id FROM folders WHERE name = 'Week 1'");
+  const history = path.join(places.target.storageRoot, 'note-history', `${slides?.id}.jsonl`);
+  expect(JSON.parse(readFileSync(history, 'utf8')).contentText).toBe(week?.id);
+
   const [text] = rows(
     'ann',
     "SELECT content_text FROM note_components WHERE component_type = 'meeting_notes'",

@@ -9,7 +9,9 @@ import {
 } from '#main/accounts/stores/transfer-guards.ts';
 import type { DataStore } from '#main/database/store/data-store.ts';
 import { createUuidV7 } from '#main/foundation/records/row-id.ts';
+import { copyNoteContentHistory, removeNoteContentHistory } from '#main/notes/components/content-history.ts';
 import { FileMetadataRepository } from '#main/notes/files/file-metadata-repository.ts';
+import type { FolderContents } from '#main/notes/library/folder-notes.ts';
 import { assertSpaceWritable } from '#main/notes/spaces/space-access.ts';
 import { CodedError } from '#shared/coded-error.ts';
 import {
@@ -29,6 +31,7 @@ import {
   planCopies,
   removeCopies,
 } from './content/file-copies.ts';
+import { rewriteText } from './content/media-links.ts';
 import { findMovedFiles, type MovedFiles } from './content/moved-files.ts';
 import { listMovedIds, type MovedContent, type MoveRoot, readMovedContent } from './content/moved-rows.ts';
 import { isSourceRemoved, removeCopiedRows, removeNotes, removeWhatHangsOn } from './content/removed-rows.ts';
@@ -54,6 +57,8 @@ export interface MoveNeeds {
   readonly target: Side;
   /** Whether the cloud has to have the copies before the source goes; may change at any time. */
   needsCloud(): Promise<boolean>;
+  /** Pages on the web lead to where the notes were. */
+  endShares?(left: FolderContents): unknown;
   /** Asks it. */
   confirm(rows: readonly CopiedRow[]): Promise<boolean>;
   readonly signal?: AbortSignal;
@@ -180,6 +185,7 @@ async function copyAll(
   const found = await findMovedFiles(source, content, await needs.needsCloud());
   if (found.obstacles.length > 0) throw new ObstaclesError(found.obstacles);
   const copies = await copyFiles(needs, job, items, found);
+  await copyHistories(needs, items);
   return target.dataStore.writeTransaction(async (transaction) => {
     await assertSpaceWritable(transaction, targetSpaceId, targetAccountId);
     // Components stand before the records of what they show.
@@ -226,15 +232,30 @@ async function copyFiles(
   return plan;
 }
 
+/** What texts were before somebody wrote over them. */
+async function copyHistories({ source, target }: MoveNeeds, items: readonly TransferItem[]): Promise<void> {
+  const ids = new Map(items.map(({ sourceId, targetId }) => [sourceId, targetId]));
+  for (const { kind, sourceId, targetId } of items) {
+    if (kind !== 'component') continue;
+    await copyNoteContentHistory(
+      { root: source.storageRoot, id: sourceId },
+      { root: target.storageRoot, id: targetId },
+      (text) => rewriteText(text, { ids, files: new Map() }),
+    );
+  }
+}
+
 const sourceRows = (items: readonly TransferItem[]): ReservedRow[] =>
   items.map(({ kind, sourceId }) => ({ kind, id: sourceId }));
 
 async function finishMove(
-  { journal, source, target, signal }: MoveNeeds,
+  { journal, source, target, endShares, signal }: MoveNeeds,
   job: TransferJob,
   items: readonly TransferItem[],
 ): Promise<TransferJob> {
   await removeWhatHangsOn(source.dataStore, sourceRows(items), createTurns(signal));
+  const idsOf = (kind: string) => items.filter((item) => item.kind === kind).map(({ sourceId }) => sourceId);
+  await endShares?.({ noteIds: idsOf('note'), folderIds: idsOf('folder') });
   await releaseTransferRows(target.dataStore, job.id);
   return journal.advance(job, 'completed');
 }
@@ -259,6 +280,9 @@ export async function takeBackMove(needs: MoveNeeds, begun: TransferJob): Promis
     });
   }
   await removeUnusedCopies(target, journal.files(job) ?? []);
+  for (const { kind, targetId } of journal.items(job)) {
+    if (kind === 'component') await removeNoteContentHistory(target.storageRoot, targetId);
+  }
   const cancelled = journal.advance(job, 'cancelled');
   await releaseTransferRows(source.dataStore, job.id);
   return cancelled;

@@ -4,13 +4,7 @@ import type { DomainHandlers } from '#bridge/server/registry.ts';
 import { getDatabasePaths } from '#main/database/paths.ts';
 import type { DataStore } from '#main/database/store/data-store.ts';
 import type { OpenAccounts, Room } from '#main/foundation/room.ts';
-import type { SyncServices } from '#main/sync/service/sync-services.ts';
-import type { TransferService } from './transfer-service.ts';
-
-interface TransferNeeds {
-  readonly sync: Pick<SyncServices, 'of'>;
-  flushWindows(): Promise<unknown>;
-}
+import type { TransferNeeds, TransferService } from './transfer-service.ts';
 
 type TransferOperation = Extract<keyof DomainHandlers<'accounts'>, `transfer${string}`>;
 

@@ -10,6 +10,7 @@ import {
 import { createLatestSchema } from '#main/database/schema/schema.ts';
 import { SqliteDataStore } from '#main/database/store/sqlite-data-store.ts';
 import { locateUserData } from '#main/foundation/process/user-data.ts';
+import { recordOverwrittenNoteContent } from '#main/notes/components/content-history.ts';
 import { NoteComponentsRepository } from '#main/notes/components/note-components-repository.ts';
 import { FileMetadataRepository } from '#main/notes/files/file-metadata-repository.ts';
 import { writeImageOriginal } from '#main/notes/files/image-originals.ts';
@@ -138,5 +139,9 @@ export async function addLecture({ source }: Pick<TestPlaces, 'source'>): Promis
       [id(5), id(4)],
     );
     await contextStore.saveContext(id(3), 'Newton');
+    await recordOverwrittenNoteContent(
+      { id: slides?.id ?? '', note_id: id(3), component_type: 'memo', content_text: id(2) },
+      '',
+    );
   });
 }

@@ -12,6 +12,7 @@ import { readAll, sql, valuesSql } from '#main/database/store/sql.ts';
 import { getMeetingNotesService } from '#main/documents/registry.ts';
 import { DESKTOP_SYNC_WATCHED_TABLE_NAMES } from '#main/foundation/records/watched-tables.ts';
 import type { OpenAccounts } from '#main/foundation/room.ts';
+import type { FolderContents } from '#main/notes/library/folder-notes.ts';
 import { currentBackendFingerprint } from '#main/sync/configuration.ts';
 import type { SyncServices } from '#main/sync/service/sync-services.ts';
 import { CodedError, errorCodeOf } from '#shared/coded-error.ts';
@@ -38,6 +39,8 @@ export interface TransferNeeds {
   readonly sync: Pick<SyncServices, 'of'>;
   /** Lets windows save what the user typed last. */
   flushWindows(): Promise<unknown>;
+  /** Of notes that are no longer in the running account. */
+  endShares(left: FolderContents): void;
 }
 
 /** Nothing that passes by itself: the user has to do something, and presses the button again. */
@@ -270,6 +273,7 @@ export class TransferService {
           needsCloud: async () =>
             targetAccountId !== null &&
             (await this.#needs.sync.of(targetAccountId)).requiresTransferRemoteConfirmation(targetSpaceId),
+          endShares: (left) => this.#inAccount(sourceAccountId, () => this.#needs.endShares(left)),
           confirm: (rows) => this.#confirm(target, targetSpaceId, rows, signal),
         });
       });

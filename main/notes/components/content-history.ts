@@ -91,6 +91,22 @@ function reportFailure(error: unknown): void {
   trackDiagnosticEvent('note_history_write_failed', { error_kind: classifyAnalyticsError(error) });
 }
 
+/** For a component that goes to another account, under another id; `root` is the folder of all that an account stores. */
+export async function copyNoteContentHistory(
+  from: { root: string; id: string },
+  to: { root: string; id: string },
+  rewrite: (text: string) => string,
+): Promise<void> {
+  const text = await readIfPresent(historyFile(from.id, from.root));
+  if (!text) return;
+  const copy = historyFile(to.id, to.root);
+  await mkdir(dirname(copy), { recursive: true });
+  replaceFile(copy, rewrite(text));
+}
+
+export const removeNoteContentHistory = (root: string, id: string) =>
+  rm(historyFile(id, root), { force: true });
+
 /** Newest first. */
 export async function readNoteContentHistory(componentId: string): Promise<NoteContentVersion[]> {
   if (!PLAIN_ID.test(componentId)) return [];
@@ -108,8 +124,8 @@ function parseLine(line: string): NoteContentVersion[] {
   }
 }
 
-const historyFile = (componentId: string) =>
-  join(getStoragePath('note-history'), componentId + HISTORY_ENDING);
+const historyFile = (componentId: string, root = getStoragePath('')) =>
+  join(root, 'note-history', componentId + HISTORY_ENDING);
 const lines = (text: string) => text.split('\n').filter((line) => line.trim() !== '');
 
 async function countLines(file: string): Promise<number> {

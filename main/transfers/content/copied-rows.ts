@@ -144,6 +144,20 @@ class CopyWriter {
     for (const row of contexts) {
       await this.#insert('note_transcription_context', { ...row, note_id: this.#newId(row.note_id) });
     }
+    // A voice that is known keeps its number when the recording goes on. Whose it is, is a matter of the account.
+    const voices = await readAll(
+      this.#plan.source,
+      sql`SELECT * FROM speaker_voiceprints WHERE note_id IN ${valuesSql(notes)}`,
+    );
+    for (const row of voices) {
+      const unknown = { profile_id: null, suggested_profile_id: null, source: null };
+      await this.#insert('speaker_voiceprints', {
+        ...row,
+        ...unknown,
+        id: createUuidV7(),
+        note_id: this.#newId(row.note_id),
+      });
+    }
     const gaps = await readLocal('transcript_gaps');
     if (gaps.length > 0) await this.#target.exec(GAPS_TABLE);
     for (const row of gaps) {

@@ -66,7 +66,7 @@ export async function removeWhatHangsOn(
           AND NOT EXISTS (SELECT 1 FROM note_components AS component
             WHERE component.file_ref_id = file_refs.id AND ${activeRowSql('component')})`,
     );
-    for (const table of ['transcript_gaps', 'note_transcription_context']) {
+    for (const table of ['transcript_gaps', 'note_transcription_context', 'speaker_voiceprints']) {
       if (!(await hasTable(transaction, table))) continue;
       await write(
         transaction,
