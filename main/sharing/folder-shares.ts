@@ -169,8 +169,9 @@ async function finishPage(token: string, body: object): Promise<string | null> {
       return typeof folderUrl === 'string' ? folderUrl : null;
     } catch (error) {
       console.error('[FolderShareService] The page of a folder could not be finished:', error);
-      if (delay === null || getAccountOperationContext()?.leaving?.aborted) return null;
-      await sleep(delay);
+      const signal = getAccountOperationContext()?.leaving;
+      if (delay === null || signal?.aborted) return null;
+      await sleep(delay, undefined, signal && { signal }).catch(() => {});
     }
   }
   return null;

@@ -4,6 +4,7 @@ import { createDomainHandlers } from '#bridge/server/registry.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import type { App } from '#main/foundation/app.ts';
 import { classifyAnalyticsError, trackEvent } from '#main/telemetry/analytics.ts';
+import { CodedError } from '#shared/coded-error.ts';
 import type { FolderShareProgress, ShareFailure } from '#shared/sharing/share-records.ts';
 
 // Loaded with the first of them: a start has no time for it.
@@ -15,10 +16,15 @@ const folders = () => import('./folder-shares.ts');
  * last, a folder's run once for all of its notes.
  */
 export function setupShareHandlers({ flushPendingSaves }: Pick<App, 'flushPendingSaves'>): void {
+  const saveTypedTexts = async () => {
+    const unsaved = await flushPendingSaves();
+    // What was deleted in them would go out.
+    if (unsaved.length > 0) throw new CodedError('unsaved_text');
+  };
   createDomainHandlers('shares', {
     create: (_caller, noteId, options) =>
       tracked('note', 'create', async () => {
-        await flushPendingSaves();
+        await saveTypedTexts();
         return (await notes()).createShare(noteId, options);
       }),
     list: async () => (await (await notes()).getMySharesAndFolders()).shares,
@@ -28,18 +34,18 @@ export function setupShareHandlers({ flushPendingSaves }: Pick<App, 'flushPendin
       return (await notes()).getMySharesAndFolders();
     },
     async collect(_caller, noteId) {
-      await flushPendingSaves();
+      await saveTypedTexts();
       return (await import('./collect-note.ts')).collectNoteData(noteId);
     },
     getByNote: async (_caller, noteId) => (await notes()).getShareByNoteId(noteId),
     update: (_caller, token, options, noteId) =>
       tracked('note', 'update', async () => {
-        if (noteId) await flushPendingSaves();
+        if (noteId) await saveTypedTexts();
         return (await notes()).updateShare(token, options, noteId);
       }),
     createFolder: ({ sender }, folderId, options) =>
       tracked('folder', 'create', async () => {
-        await flushPendingSaves();
+        await saveTypedTexts();
         return (await folders()).createFolderShare(folderId, options ?? {}, progressTo(sender));
       }),
     getFolderProgress: async (_caller, folderId) => (await folders()).folderShareProgress(folderId),

@@ -6,8 +6,6 @@ const program = withProgram({ cloud: true, hasSecureFiles: true });
 const row = (name: string) => program.page.locator(`[role="treeitem"]:has-text("${name}")`);
 const button = (name: string) => program.page.getByRole('button', { name, exact: true });
 const dialog = () => program.page.getByRole('dialog');
-const show = (accountId: string | null) =>
-  program.page.evaluate((wanted) => window.api.accounts.select(wanted), accountId);
 
 const addNote = (title: string, text: string, line = '') =>
   program.page.evaluate(
@@ -32,19 +30,20 @@ const read = async () => program.cloud.shares.read(await dialog().getByRole('tex
 
 test('a link shows what was chosen, is brought up to date, and is dead once its note or folder is deleted', async () => {
   await addNote('Forces', 'Gravity pulls.', 'What the teacher said.');
-  await program.signIn();
-  const [ann] = (await program.page.evaluate(() => window.api.accounts.list())).accounts;
-  await show(null);
   await row('Forces').click({ button: 'right' });
   await program.page.getByRole('menuitem', { name: 'Share note' }).click();
   await button('Move to another account').click();
+  // Nobody is signed in yet: the move follows.
+  await program.page.getByPlaceholder('Email address').fill('ann@example.com');
+  await program.page.keyboard.press('Enter');
+  await program.page.getByText('We sent a code to ann@example.com.').waitFor();
+  await program.page.keyboard.type(program.cloud.accounts.codeFor('ann@example.com') ?? '');
   await dialog().getByRole('combobox', { name: 'Where to' }).click();
   await program.page.getByRole('option', { name: 'ann@example.com · Personal notes' }).click();
   await button('Move').click();
   await dialog().getByText('Moved', { exact: true }).waitFor();
   await dialog().getByRole('button', { name: 'Close' }).first().click();
 
-  await show(ann?.id ?? '');
   await row('Forces').first().click();
   await program.page.getByText('Gravity pulls.').first().click();
   await button('Share note').click();

@@ -54,10 +54,15 @@ export function useLoginForm({ onLoginSuccess, onFormClose }: LoginFormHost) {
     [showStep],
   );
 
-  const closeForm = () => {
-    onFormClose();
+  /** It empties itself once it is out of sight. */
+  const resetLater = () => {
     clearTimeout(reset.current);
     reset.current = setTimeout(resetForm, RESET_AFTER_MS);
+  };
+
+  const closeForm = () => {
+    onFormClose();
+    resetLater();
   };
 
   /** Answers whether the form is still the one that waits. */
@@ -102,8 +107,9 @@ export function useLoginForm({ onLoginSuccess, onFormClose }: LoginFormHost) {
       await refreshSession();
       const { email } = await api.auth.getSession();
       if (email) rememberLastEmail(email);
-      closeForm();
+      // This closes the form, too. Closed before, it would forget what was to follow the sign-in.
       onLoginSuccess();
+      resetLater();
     } catch (error) {
       console.error('Failed to verify OTP:', error);
       fail(t((await isUnopened()) ? 'accounts.loadError' : 'networkError'));
