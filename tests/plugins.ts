@@ -1,4 +1,3 @@
-import path from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { databasePathsIn } from '#main/database/paths.ts';
 import { soon, type TestedProgram } from './with-program.ts';
@@ -7,9 +6,6 @@ import { soon, type TestedProgram } from './with-program.ts';
  * Plugins' windows are closed to everybody, tests included. The fixtures do what stands in their storage, and leave there what
  * came of it.
  */
-
-export const pluginFolder = (name: string): string =>
-  path.resolve(import.meta.dirname, 'fixtures/plugins', name);
 
 /** Through the real operation; the dialog answers by itself. */
 export async function installPlugin({ session, page }: TestedProgram, file: string): Promise<void> {

@@ -17,11 +17,22 @@ export const plugins = programDomain<PluginEvents>({ insideOnly: true }).operati
   /** Opens the plugin's window, or closes it. Null when it isn't installed. */
   setEnabled: operation([id, v.boolean()]).answers<InstalledPluginInfo | null>(),
   uninstall: operation([id]).answers<{ ok: boolean }>(),
+  /** Pages for those who make plugins. */
+  guideLinks: operation([]).answers<PluginGuideLinks>(),
   /** Asks for the ZIP file, and sends it with these notes to be reviewed. Null when the user has chosen none. */
   submit: operation([v.nullable(v.string())]).answers<PluginSubmission | null>({ windowOnly: true }),
   /** None while nobody is signed in. */
   listSubmissions: operation([]).answers<PluginSubmission[]>(),
 });
+
+export interface PluginGuideLinks {
+  template?: string;
+  /** The source of a plugin to learn from. */
+  example?: string;
+  sdk?: string;
+  /** The documentation for language models. */
+  guide?: string;
+}
 
 export interface PluginEvents {
   /** A plugin's window has opened or closed. */

@@ -6,6 +6,7 @@ import { setupAgentConnections } from './agent-apps/operations.ts';
 import { endSoundTranscriptions } from './http-api/sound/transcribe-sound.ts';
 import { closeMcp, getMcp, offerMcp } from './mcp/mcp.ts';
 import { setupMcpHandlers } from './mcp/operations.ts';
+import { servePluginIcons } from './plugins/icon-route.ts';
 import { setupPluginHandlers } from './plugins/operations.ts';
 import {
   closePlugins,
@@ -22,6 +23,7 @@ export const extensions = (pluginNeeds: PluginNeeds): Room => ({
   open(core) {
     openMcp(core);
     offerPlugins(core, pluginNeeds);
+    servePluginIcons(core.server);
   },
   operations(core) {
     setupPluginHandlers(core);

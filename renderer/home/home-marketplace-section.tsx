@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { MarketplaceCard } from '#renderer/extensions/marketplace-card.tsx';
-import { PluginMarketplaceDetail } from '#renderer/extensions/plugin-marketplace-detail.tsx';
-import { useMarketplace } from '#renderer/extensions/use-marketplace.ts';
+import { MarketplaceCard } from '#renderer/extensions/marketplace/marketplace-card.tsx';
+import { PluginMarketplaceDetail } from '#renderer/extensions/marketplace/plugin-marketplace-detail.tsx';
+import { useMarketplace } from '#renderer/extensions/marketplace/use-marketplace.ts';
 import { availableFeatures } from '#renderer/foundation/settings/available-features.ts';
 import { QUIZ_PLUGIN_ID } from '#shared/plugins/search.ts';
 import { StudyHomeCard } from './study-home-card.tsx';

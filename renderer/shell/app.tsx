@@ -10,11 +10,9 @@ import { ThemeProvider } from '#renderer/foundation/settings/theme-provider.tsx'
 import { firstNotes, hasFirstNotes } from '#renderer/notes/sidebar-read.ts';
 import { MainWindow } from './main-window.tsx';
 import { useSignalRendererReady } from './ready-signal.ts';
-import { readWindowQuery } from './window-query.ts';
 
-/** What a window shows, once its language is known. */
+/** What the main window shows, once its language is known. */
 export function App() {
-  const [{ kind }] = useState(() => readWindowQuery(location.search));
   const [isLanguageReady, setIsLanguageReady] = useState(isFirstLanguageReady);
   useEffect(() => {
     void initializeLanguage().then(() => {
@@ -24,10 +22,11 @@ export function App() {
   }, []);
 
   if (!isLanguageReady) return <div className="h-full bg-background" />;
-  // Plugins have no windows yet; one that opened all the same must not show a second main window.
   return (
     <QueryClientProvider client={reads}>
-      <ThemeProvider>{kind === 'main' && <MainWindow />}</ThemeProvider>
+      <ThemeProvider>
+        <MainWindow />
+      </ThemeProvider>
       <ReadySignal />
     </QueryClientProvider>
   );

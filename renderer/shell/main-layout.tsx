@@ -14,6 +14,7 @@ import { useDismissSummaryNotification } from '#renderer/summary/use-dismiss-sum
 import { AppErrorBoundary } from './app-error-boundary.tsx';
 import { FloatingHeader, WindowsTitleBar } from './header/title-bar.tsx';
 import { MenuBarMenuBridge } from './menu-bar-menu-bridge.tsx';
+import { PluginBridge } from './plugin-bridge.tsx';
 import { SectionScreen } from './screens.tsx';
 import { useCollapsibleSidebar } from './use-collapsible-sidebar.ts';
 
@@ -31,6 +32,7 @@ export function MainLayout() {
     <div className="flex h-full flex-col overflow-hidden">
       <MenuBarMenuBridge />
       <PrivateRecordingBridge />
+      <PluginBridge />
       <Header isCollapsed={isCollapsed} onToggle={toggle} onHome={goHome} />
       <SidebarDndProvider>
         <SidebarDragStateProvider>

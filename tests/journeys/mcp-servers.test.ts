@@ -27,13 +27,17 @@ beforeAll(async () => {
 afterAll(() => guarded?.stop());
 
 const button = (name: string | RegExp) => program.page.getByRole('button', { name });
+async function openServers(): Promise<void> {
+  await program.page.getByRole('button', { name: 'Plugins', exact: true }).first().click();
+  await program.page.getByRole('button', { name: 'MCP servers', exact: true }).first().click();
+}
 const inDialog = (name: string) =>
   program.page.getByRole('dialog').getByRole('button', { name, exact: true });
 const row = (name: string) => program.page.getByRole('listitem').filter({ hasText: name });
 
 test('a command that doesn’t work says why, and is mended where it stands', async () => {
   const { page } = program;
-  await button('Plugins').click();
+  await openServers();
   await button('Add a server').click();
   const command = page.getByLabel('Command');
   await command.fill(`nodee ${everythingServer}`);
@@ -61,7 +65,7 @@ test('a command that doesn’t work says why, and is mended where it stands', as
 test('a bundle from a file asks for its folder, which chat can then read', async () => {
   const { page, session, cloud } = program;
   await program.signIn();
-  await button('Plugins').click();
+  await openServers();
   // The real dialogs have tests of their own.
   session.install(
     'zenity',
@@ -112,7 +116,7 @@ test('a bundle of the marketplace is set up in the chat that needs it, which the
 
 test('a sign-in goes on after its tokens have expired, and after a restart', async () => {
   const { page } = program;
-  await button('Plugins').click();
+  await openServers();
   await button('Add a server').click();
   await inDialog('Online').click();
   guarded.signIns.length = 0;
@@ -128,7 +132,7 @@ test('a sign-in goes on after its tokens have expired, and after a restart', asy
   expect(await program.quit()).toBe(0);
   guarded.expireTokens();
   await program.start();
-  await button('Plugins').click();
+  await openServers();
   await row('Guarded notes').getByText('Connected', { exact: true }).waitFor();
   expect(guarded.signIns).toEqual(['register', 'authorize', 'code', 'refresh']);
 });
@@ -139,7 +143,7 @@ test('what chat was allowed to use is taken back below the servers', async () =>
   await program.start();
   const plants = { name: 'Plants', host: 'api.plants.example.com', auth: { type: 'bearer' as const } };
   await program.page.evaluate((to) => window.api.apiKeys.save('plants', to, 'a-key', to.host), plants);
-  await button('Plugins').click();
+  await openServers();
   await program.page.getByRole('heading', { name: 'API keys' }).waitFor();
   await button('Remove: ffmpeg').click();
   await button('Remove: Plants').click();

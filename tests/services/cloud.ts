@@ -8,6 +8,7 @@ import { addModelRoutes, type CloudModels } from './language-models.ts';
 import { addMcpRoutes, type CloudMcp } from './mcp-marketplace.ts';
 import { addMediaSiteRoutes, type MediaSites } from './media-sites.ts';
 import { type ObjectStore, type ObjectStoreOptions, startObjectStore } from './object-store.ts';
+import { addPluginRoutes, type CloudPlugins } from './plugins.ts';
 import { type ServiceServer, startServiceServer } from './server.ts';
 import { addShareRoutes, type CloudShares } from './shares.ts';
 import { addSlackRoutes, type CloudSlack } from './slack.ts';
@@ -31,6 +32,8 @@ export interface Cloud extends ServiceServer {
   readonly announcements: Announcements;
   /** Servers for chats and automations. */
   readonly mcp: CloudMcp;
+  /** The catalogue of plugins, and those that are sent in. */
+  readonly plugins: CloudPlugins;
   /** The meetings of everybody who has connected a calendar. */
   readonly calendar: CloudCalendar;
   /** The sites that notes are made from, and yt-dlp. */
@@ -83,6 +86,7 @@ export async function startCloud(port?: number, files?: ObjectStoreOptions): Pro
     analytics: addAnalyticsRoutes(server),
     announcements: addAnnouncementRoutes(server),
     mcp: addMcpRoutes(server, accounts),
+    plugins: addPluginRoutes(server, accounts),
     calendar: addCalendarRoutes(server, accounts),
     mediaSites: addMediaSiteRoutes(server),
     models: addModelRoutes(server, accounts),

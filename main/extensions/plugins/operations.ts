@@ -2,8 +2,9 @@ import path from 'node:path';
 import type { Sender } from '#bridge/server/caller.ts';
 import { createDomainHandlers } from '#bridge/server/registry.ts';
 import type { App } from '#main/foundation/app.ts';
+import { serviceSetting } from '#main/foundation/settings/services.ts';
 import type { InstalledPluginInfo } from '#shared/plugins/marketplace.ts';
-import { getPlugins } from './plugins.ts';
+import { getPlugins, setActiveNote } from './plugins.ts';
 import { listSubmissions, submitPlugin } from './submissions.ts';
 
 export function setupPluginHandlers({ desktop, windowOf }: Pick<App, 'desktop' | 'windowOf'>): void {
@@ -15,8 +16,8 @@ export function setupPluginHandlers({ desktop, windowOf }: Pick<App, 'desktop' |
 
   createDomainHandlers('plugins', {
     async listInstalled() {
-      const { registry, host } = await getPlugins();
-      return (await registry.list()).map((plugin) => ({ ...plugin, enabled: host.isOpen(plugin.id) }));
+      const { registry, isOpen } = await getPlugins();
+      return (await registry.list()).map((plugin) => ({ ...plugin, enabled: isOpen(plugin.id) }));
     },
     async install({ sender }) {
       // Dialogs take files or folders, never both: the manifest stands for its folder.
@@ -27,9 +28,18 @@ export function setupPluginHandlers({ desktop, windowOf }: Pick<App, 'desktop' |
     },
     setEnabled: (_caller, id, enabled) => setEnabled(id, enabled),
     async uninstall(_caller, id) {
-      const { registry, host } = await getPlugins();
-      await host.close(id);
+      const { registry, getHost } = await getPlugins();
+      await (await getHost()).close(id);
       return { ok: await registry.uninstall(id) };
+    },
+    guideLinks() {
+      const links = {
+        template: serviceSetting('pluginTemplateUrl'),
+        example: serviceSetting('pluginExampleUrl'),
+        sdk: serviceSetting('pluginSdkUrl'),
+        guide: serviceSetting('pluginGuideUrl'),
+      };
+      return Object.fromEntries(Object.entries(links).filter(([, address]) => address !== ''));
     },
     async submit({ sender }, notes) {
       const chosen = await chooseFile(sender, 'Submit Plugin for Review', ['zip']);
@@ -38,7 +48,7 @@ export function setupPluginHandlers({ desktop, windowOf }: Pick<App, 'desktop' |
     listSubmissions,
   });
   createDomainHandlers('pluginNotes', {
-    setActive: async (_caller, noteId) => (await getPlugins()).host.setActiveNote(noteId),
+    setActive: (_caller, noteId) => setActiveNote(noteId),
   });
   createDomainHandlers('pluginMarketplace', {
     list: async (_caller, filter) => (await getPlugins()).marketplace.list(filter),
@@ -48,7 +58,8 @@ export function setupPluginHandlers({ desktop, windowOf }: Pick<App, 'desktop' |
 }
 
 async function setEnabled(id: string, enabled: boolean): Promise<InstalledPluginInfo | null> {
-  const { registry, host } = await getPlugins();
+  const { registry, getHost } = await getPlugins();
+  const host = await getHost();
   const plugin = await registry.setEnabled(id, enabled);
   if (!plugin) return null;
   if (!enabled) await host.close(id);

@@ -41,6 +41,11 @@ export interface ServiceSettings {
   websiteUrl: string;
   /** The index of what is new in each version. */
   releaseNotesUrl: string;
+  /** For those who make plugins: a template, the source of a plugin, the SDK, and its documentation for language models. */
+  pluginTemplateUrl: string;
+  pluginExampleUrl: string;
+  pluginSdkUrl: string;
+  pluginGuideUrl: string;
   /** Where speech and language models are downloaded from; a mirror of the hub will do. */
   modelHubUrl: string;
   /** The video site and the site with reels that notes are made from; without a slash at the end. */
@@ -80,6 +85,10 @@ const DEFAULTS: ServiceSettings = {
   updateKey: '',
   websiteUrl: '',
   releaseNotesUrl: '',
+  pluginTemplateUrl: '',
+  pluginExampleUrl: '',
+  pluginSdkUrl: '',
+  pluginGuideUrl: '',
   modelHubUrl: 'https://huggingface.co',
   youtubeUrl: 'https://www.youtube.com',
   instagramUrl: 'https://www.instagram.com',

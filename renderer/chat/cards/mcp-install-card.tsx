@@ -3,7 +3,7 @@ import { Plug } from 'lucide-react';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
-import { MarketplaceIcon } from '#renderer/extensions/marketplace-icon.tsx';
+import { MarketplaceIcon } from '#renderer/extensions/marketplace/marketplace-icon.tsx';
 import { type McpInstallFlow, useMcpInstallFlow } from '#renderer/extensions/mcp/use-mcp-install-flow.tsx';
 import { mcpMarketplaceCardState } from '#renderer/extensions/mcp/use-mcp-servers.ts';
 import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';

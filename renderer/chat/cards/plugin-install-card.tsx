@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next';
-import { MarketplaceIcon } from '#renderer/extensions/marketplace-icon.tsx';
-import { useMarketplace } from '#renderer/extensions/use-marketplace.ts';
+import { MarketplaceIcon } from '#renderer/extensions/marketplace/marketplace-icon.tsx';
+import { useMarketplace } from '#renderer/extensions/marketplace/use-marketplace.ts';
 import { Button } from '#renderer/kit/button.tsx';
 import { Spinner } from '#renderer/kit/spinner.tsx';
 import { type PluginSearchResult, resolveLocalizedField } from '#shared/plugins/marketplace.ts';

@@ -3,7 +3,7 @@ import { bootstrap } from '#bridge/client/window.ts';
 interface AvailableFeatures {
   /** The page with what extends Orvo. */
   plugins: boolean;
-  /** Plugins themselves, with their marketplace. */
+  /** Where to get plugins, and where to send one's own. */
   pluginMarketplace: boolean;
   chat: boolean;
   wiki: boolean;
@@ -21,7 +21,7 @@ interface AvailableFeatures {
 /** What there is: nothing in the window leads to a feature that is off. */
 export const availableFeatures: AvailableFeatures = {
   plugins: true,
-  pluginMarketplace: false,
+  pluginMarketplace: bootstrap.services.has('cloud'),
   chat: true,
   wiki: false,
   automations: false,

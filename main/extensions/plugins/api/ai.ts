@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import * as v from 'valibot';
-import { requireCloudCatalog } from '#main/models/catalog/stored-catalog.ts';
+import { modelCatalogService } from '#main/models/catalog/model-catalog-service.ts';
 import { fetchOrvoCloudProvider, getOrvoCloudBaseUrl } from '#main/models/cloud/gateway.ts';
 import { ModelManager } from '#main/models/downloads/model-manager.ts';
 import type { LlamaMessage } from '#main/models/local/worker-messages.ts';
@@ -85,7 +85,7 @@ async function answer(
   if (endpoint !== 'chat.completions') throw new PluginAiError('INVALID_REQUEST', 'Unsupported AI endpoint');
   const wanted = MODELS.find(({ id }) => id === (model ?? body.model)) ?? MODELS[0];
   if (wanted.gatewayModel === null) return answerLocally(body, post, signal);
-  requireCloudCatalog();
+  await modelCatalogService.ensureCloudCatalogLoaded();
   // It would lead the request to models that are kept for Orvo's own features.
   const { metadata: _, ...rest } = body;
   const reply = await fetchOrvoCloudProvider(`${getOrvoCloudBaseUrl()}/chat/completions`, {

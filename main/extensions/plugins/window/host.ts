@@ -9,6 +9,7 @@ import type { EndShares } from '#main/notes/library/folder-notes.ts';
 import { getRecordingOrchestrator } from '#main/speech/recording/recording-orchestrator.ts';
 import type { DesktopWindow, Rectangle } from '#platform/desktop/desktop.ts';
 import type { Stop } from '#shared/emitter.ts';
+import { activeNoteId } from '../active-notes.ts';
 import { streamPluginAi } from '../api/ai.ts';
 import { KnownTexts } from '../api/known-texts.ts';
 import { type HostEvent, PluginApi, type PluginCaller, requirePermission } from '../api/methods.ts';
@@ -63,7 +64,6 @@ export class PluginHost {
   readonly #needs: PluginHostNeeds;
   readonly #open = new Map<string, OpenPlugin>();
   readonly #opening = new Map<string, Promise<void>>();
-  readonly #activeNotes = new Map<string | null, string | null>();
   readonly #stops: Stop[];
 
   constructor(needs: PluginHostNeeds) {
@@ -72,7 +72,7 @@ export class PluginHost {
       store: deviceDataStore,
       endShares: needs.endShares,
       tell: (event, data) => this.#tell(event, data, currentAccount()),
-      activeNoteId: () => this.#activeNotes.get(currentAccount()) ?? null,
+      activeNoteId,
       selectNote: (noteId) => {
         // The main window shows the notes of one account.
         if (currentAccount() === needs.accounts.selectedUserId) needs.selectNote(noteId);
@@ -281,9 +281,8 @@ export class PluginHost {
     }
   }
 
-  /** Told by the main window, in the account of the note. */
-  async setActiveNote(noteId: string | null): Promise<void> {
-    this.#activeNotes.set(currentAccount(), noteId);
+  /** To the plugins of the running account. */
+  async tellActiveNote(): Promise<void> {
     if (this.#open.size > 0) this.#tell('activeNoteChanged', await this.api.activeNote(), currentAccount());
   }
 

@@ -1,0 +1,138 @@
+import { writeFileSync } from 'node:fs';
+import http from 'node:http';
+import type { AddressInfo } from 'node:net';
+import path from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { pluginFolder } from '#tests/plugin-folder.ts';
+import { inPlugin, installPlugin, readStorage, writeStorage } from '#tests/plugins.ts';
+import { packPlugin } from '#tests/services/plugins.ts';
+import { soon, withProgram } from '#tests/with-program.ts';
+
+const program = withProgram({ cloud: true });
+
+/** Somebody on the network, or another program on this machine. */
+const requests: string[] = [];
+const outside = http.createServer(({ url }, response) => {
+  requests.push(url ?? '');
+  response.setHeader('access-control-allow-origin', '*').end('<p>Outside');
+});
+beforeAll(() => new Promise<void>((resolve) => void outside.listen(0, '127.0.0.1', resolve)));
+afterAll(() => {
+  outside.closeAllConnections();
+  outside.close();
+});
+
+const manifestOf = (name: string) => `${pluginFolder(name)}/manifest.json`;
+
+test('a hostile plugin gets nothing but its own files and what it was granted', async () => {
+  const { page } = program;
+  await page.evaluate(() => window.api.lectureNotes.create({ title: 'Secret', lecture_date: '2026-03-02' }));
+  await installPlugin(program, manifestOf('hostile'));
+  await installPlugin(program, manifestOf('complete'));
+  await page.evaluate(() => window.api.plugins.setEnabled('com.example.complete', true));
+  const other = await inPlugin<string>(program, '() => location.host');
+  const hosts = [`127.0.0.1:${(outside.address() as AddressInfo).port}`, 'orvo.localhost', other];
+  writeStorage(program, 'orvo', 'hosts', hosts);
+  await page.evaluate(() => window.api.plugins.setEnabled('orvo', true));
+
+  const results = await soon(() => {
+    const stored = readStorage(program, 'orvo', 'results');
+    if (!stored) throw new Error('The plugin is still trying');
+    return stored;
+  });
+  for (const host of hosts) {
+    expect(results[host]).toMatchObject({
+      request: 'refused',
+      image: 'refused',
+      socket: 'refused',
+      window: 'refused',
+    });
+  }
+  expect(results.around).toMatchObject({ page: 'refused', core: 'refused' });
+  expect(results.calls).toEqual({
+    notes: 'Plugin permission required: notes:read',
+    write: 'Plugin permission required: notes:write',
+    settings: 'Plugin permission required: settings:read',
+    files: 'Plugin lecture_note alias 1 does not resolve to an entity',
+    ai: 'Plugin permission required: ai:chat',
+  });
+  expect(results.storage).toBe(0);
+  // Its last try was to leave; the other one's answer comes after it.
+  await inPlugin(program, '() => new Promise((resolve) => setTimeout(resolve, 1000))');
+  expect(requests).toEqual([]);
+});
+
+const button = (name: string | RegExp) => program.page.getByRole('button', { name });
+const openPage = () => program.page.getByRole('button', { name: 'Plugins', exact: true }).first().click();
+const body = () => program.page.locator('[data-slate-editor]');
+
+test('a plugin of the marketplace writes into the note that the user is typing in, and is there again after a restart', async () => {
+  const { cloud } = program;
+  cloud.plugins.offer(pluginFolder('complete'), { category: 'Study', featured: true });
+  await program.page.evaluate(async () => {
+    await window.api.lectureNotes.create({ title: 'Ferns', lecture_date: '2026-03-02' });
+  });
+  await program.page.getByRole('treeitem', { name: 'Ferns', exact: true }).click();
+  const { page } = program;
+  // Nothing is installed yet, so the page opens on the marketplace.
+  await openPage();
+  const card = page.getByRole('button', { name: /^Complete/ });
+  await card.getByRole('button', { name: 'Install' }).click();
+  await card.getByRole('button', { name: 'Open' }).click();
+  await soon(() => expect(readStorage(program, 'com.example.complete', 'answer')).toBeUndefined());
+  await page.getByRole('treeitem', { name: 'Ferns', exact: true }).click();
+  await body().click();
+  await page.keyboard.type('Typed by hand');
+  const write = inPlugin(
+    program,
+    `async (orvo) => {
+      const { id } = await orvo.state.getActiveNoteSummary();
+      for (const markdown of ['One', 'Two', 'Three']) await orvo.notes.setMemo({ noteId: id, markdown });
+    }`,
+  );
+  await page.keyboard.type(', and on and on', { delay: 50 });
+  await write;
+  await soon(async () => {
+    const text = await body().innerText();
+    expect(text).toContain('Typed by hand, and on and on');
+    expect(text).toContain('Three');
+    expect(text).not.toContain('Two');
+  });
+  await inPlugin(program, "(orvo) => orvo.storage.set('kept', localStorage.starts)");
+
+  expect(await program.quit()).toBe(0);
+  await program.start();
+  expect(
+    await inPlugin(program, 'async (orvo) => [await orvo.storage.get("kept"), localStorage.starts]'),
+  ).toEqual(['1', '2']);
+  await openPage();
+  const isOn = program.page.getByRole('switch', { name: /plugin: Complete$/ });
+  await soon(async () => expect(await isOn.isChecked()).toBe(true));
+  await isOn.click();
+  await soon(async () => expect(await isOn.isChecked()).toBe(false));
+  expect(await program.quit()).toBe(0);
+  await program.start();
+  expect(await program.page.evaluate(() => window.api.plugins.listInstalled())).toMatchObject([
+    { enabled: false },
+  ]);
+});
+
+test('a plugin is sent in, and its maker reads why it was rejected', async () => {
+  const { session, cloud } = program;
+  await program.signIn();
+  const file = path.join(session.folder, 'complete.zip');
+  writeFileSync(file, packPlugin(pluginFolder('complete')));
+  session.install('zenity', `#!/bin/sh\necho '${file}'\n`);
+  const { page } = program;
+  await openPage();
+  await page.getByRole('button', { name: 'Installed', exact: true }).click();
+  await button('Submit a plugin').click();
+  await page.getByLabel('Notes for the review (optional)').fill('Try it with a long note');
+  await button('Choose the plugin file').click();
+  await page.getByText('Waiting for review').waitFor();
+  expect(cloud.plugins.submissions).toMatchObject([{ notes: 'Try it with a long note' }]);
+  cloud.plugins.review('Complete', { status: 'rejected', reviewNotes: 'It asks for more than it needs.' });
+  await page.getByRole('button', { name: 'MCP servers', exact: true }).click();
+  await page.getByRole('button', { name: 'Installed', exact: true }).click();
+  await page.getByText('It asks for more than it needs.').waitFor();
+});
