@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { type ChatUiMessage, getMessageText } from '#shared/chat/message.ts';
 import { type ModelAnswer, modelRefusal } from '#tests/services/model-endpoint.ts';
+import { addUiMessage } from '../sessions/messages.ts';
 import { type ChatTest, createChatTest } from '../test-chat.ts';
 import { abortRequestsOfAccount } from './requests.ts';
 
@@ -213,4 +214,32 @@ test('answers of one chat follow one another, and end with their window, their c
   const ofClosed = await chat.newChat();
   chat.ask(ofClosed, 'Five');
   await vi.waitFor(async () => expect(await shown(ofClosed)).toEqual(['Five', 'Seen unseen~']));
+});
+
+test('a card that waits outlives a refusal, and passing it over brings back no note that is gone', async () => {
+  const id = await chat.newChat({ sourceScope: { kind: 'private' } });
+  const call = { type: 'dynamic-tool', input: {} } as const;
+  const output = { noteId: 'gone', components: [{ text: 'The secret' }] };
+  const waiting = { id: 'approval' };
+  const parts: ChatUiMessage['parts'] = [
+    { ...call, toolName: 'readNote', toolCallId: 'read', state: 'output-available', output },
+    { ...call, toolName: 'send', toolCallId: 'send', state: 'approval-requested', approval: waiting },
+  ];
+  await chat.inNotes(async () => {
+    await addUiMessage(id, question('Send it'));
+    await addUiMessage(id, { id: 'a', role: 'assistant', parts });
+  });
+  const state = async () => (await chat.messages(id))[1]?.parts[1];
+  const agreed = JSON.parse(
+    JSON.stringify(await chat.messages(id)).replace('"id":"approval"', '$&,"approved":true'),
+  );
+  const refused = chat.stream({ sessionId: id, messages: agreed, modelId: 'codex/gpt-large' });
+  expect(await refused.ended).toBe('workspace_chat_model_unsupported');
+  expect(await state()).toMatchObject({ state: 'approval-requested' });
+
+  expect(await chat.ask(id, 'Never mind').ended).toBe('done');
+  expect(await state()).toMatchObject({ state: 'output-denied' });
+  const heard = JSON.stringify(calls().at(-1));
+  expect(heard).toContain('no longer available');
+  expect(heard).not.toContain('The secret');
 });

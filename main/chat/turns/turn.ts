@@ -51,13 +51,15 @@ export async function runTurn(request: TurnRequest): Promise<void> {
   if (await isReadonlySession(session.id)) throw new CodedError('legacy_chat_readonly');
   const shown = request.messages.at(-1);
   if (!shown) throw new Error('The chat has no question');
+  const modelId = request.modelId || settingsStorage.get('modelPreferences', 'chat.modelId');
+  const ownScope = scopeOfConfiguration(session.context_config);
+  const choose = () => chooseRoute(session, ownScope, modelId);
+  // Once it is taken up, a call counts as begun. A question is stored whatever becomes of it.
+  if (shown.role === 'assistant') choose();
   const task = await (shown.role === 'assistant'
     ? takeUpAnswer(session, shown)
     : takeQuestion(session, shown, request));
-
-  const modelId = request.modelId || settingsStorage.get('modelPreferences', 'chat.modelId');
-  const ownScope = scopeOfConfiguration(session.context_config);
-  const answer = chooseRoute(session, ownScope, modelId);
+  const answer = choose();
   const scope =
     isScoped(ownScope) || session.note_id === null ? ownScope : await getNoteChatBoundary(session.note_id);
 
@@ -135,12 +137,14 @@ async function takeQuestion(
   }
   const last = history.messages.at(-1);
   if (last?.role === 'assistant' && last.parts.some(isWaitingForApproval)) {
-    const status = last.metadata?.isAborted ? 'aborted' : 'complete';
-    history.messages.splice(
-      -1,
-      1,
-      await replaceLatestAssistantUiMessage(sessionId, denyWaitingCalls(last), status),
+    const denied = denyWaitingCalls(last);
+    await replaceLatestAssistantUiMessage(
+      sessionId,
+      denied,
+      last.metadata?.isAborted ? 'aborted' : 'complete',
     );
+    // Not as it is stored: there it still has what came from notes that have become unreadable.
+    history.messages.splice(-1, 1, denied);
   }
   history.messages.push(await addUiMessage(sessionId, question));
   return { history, save: (answer, status) => addUiMessage(sessionId, answer, status) };

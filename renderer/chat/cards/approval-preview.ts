@@ -34,12 +34,17 @@ export function approvalPreview(
     ];
   }
   return Object.entries(input)
-    .filter(
-      ([, value]) => ['string', 'number', 'boolean'].includes(typeof value) && String(value).trim() !== '',
-    )
+    .map(([field, value]) => [field, textOf(value)] as const)
+    .filter(([, text]) => text.trim() !== '')
     .sort(([one], [other]) => placeOf(one) - placeOf(other))
     .slice(0, MAX_ROWS)
-    .map(([field, value]) => ({ label: labelOf(field, t), value: String(value) }));
+    .map(([field, text]) => ({ label: labelOf(field, t), value: text }));
+}
+
+/** Lists, too: most often they say whom the call reaches. */
+function textOf(value: unknown): string {
+  if (Array.isArray(value)) return value.map(textOf).filter(Boolean).join(', ');
+  return ['string', 'number', 'boolean'].includes(typeof value) ? String(value) : '';
 }
 
 function labelOf(field: string, t: TextLookup): string {

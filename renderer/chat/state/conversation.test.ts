@@ -83,6 +83,8 @@ test('a question that was stopped is taken back whole, before and after the firs
     chat.ask(sent, OPTIONS);
     await vi.waitFor(() => expect(shown(chat).slice(3).join('')).toBe(words.join('')));
     if (words.length === 0) await vi.waitFor(async () => expect(await stored(chat)).toHaveLength(3));
+    // The composer keeps what can't be asked yet.
+    expect(chat.ask(question('Three'), OPTIONS)).toBe(false);
     await chat.stop();
     await rest(chat);
     expect(shown(chat).slice(2)).toEqual(['Two', ...words.map((word) => `${word}~`)]);
@@ -123,6 +125,7 @@ test('a question that could not even be stored is still there, and takes no othe
   chat.ask(question('Two'), OPTIONS);
   await rest(chat);
   await vi.waitFor(() => expect(chat.getState().failure?.error).toBe('Window not found'));
+  chat.dismissFailure();
   await chat.refresh();
   expect(shown(chat)).toEqual(['One', 'Half~', 'Two']);
   expect(await chat.takeBack()).toEqual(question('Two'));

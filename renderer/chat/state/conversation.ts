@@ -58,6 +58,8 @@ export class Conversation {
   #answer: Answer | undefined;
   /** How many answers have begun here: what was read before one is old after it. */
   #answers = 0;
+  /** The last answer failed, whether or not the user still sees why: its question may stand nowhere else than here. */
+  #hasFailed = false;
 
   constructor(api: ChatApi, sessionId: string, onActivity: () => void = () => {}) {
     this.sessionId = sessionId;
@@ -115,8 +117,9 @@ export class Conversation {
     }
   }
 
-  /** The question stands in the chat when this returns; the answer follows. */
-  ask({ text, images, notes }: Question, turn: TurnOptions = {}): void {
+  /** The question stands in the chat when this returns; the answer follows. False while another one is being written. */
+  ask({ text, images, notes }: Question, turn: TurnOptions = {}): boolean {
+    if (this.isAnswering) return false;
     const words = text.trim();
     void trackProductEvent('chat_message_sent', {
       model: turn.modelId || 'unknown',
@@ -129,6 +132,7 @@ export class Conversation {
       ...notes.map((data) => ({ type: 'data-note-attachment' as const, id: `note-${data.noteId}`, data })),
     ];
     this.#send(parts, turn, notes.length > 0 ? { attachments: [...notes] } : {});
+    return true;
   }
 
   /** Has the last answer, which was cut off, written to its end. */
@@ -219,6 +223,7 @@ export class Conversation {
 
   #begin({ modelId }: TurnOptions, before?: ChatUiMessage[]): void {
     this.#answers++;
+    this.#hasFailed = false;
     this.#answer = { modelId: modelId || 'unknown', startedAt: performance.now(), isStopped: false, before };
     this.#set({ failure: undefined });
     this.#onActivity();
@@ -227,6 +232,7 @@ export class Conversation {
   #failed(error: Error): void {
     const failure = this.#transport.failure ?? failureDetails(error);
     console.error('[Chat] An answer failed:', failure.error);
+    this.#hasFailed = true;
     this.#set({ failure });
   }
 
@@ -272,7 +278,7 @@ export class Conversation {
       const own = shown[place];
       return own && isSameMessage(own, message) ? replaceEqualDeep(own, { ...message, id: own.id }) : message;
     });
-    const unsaved = this.#state.failure && shown.length > stored.length ? shown.slice(stored.length) : [];
+    const unsaved = this.#hasFailed && shown.length > stored.length ? shown.slice(stored.length) : [];
     if (unsaved[0]?.role === 'user') messages.push(...unsaved);
     const isSame =
       messages.length === shown.length && messages.every((message, place) => message === shown[place]);

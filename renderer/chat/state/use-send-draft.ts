@@ -53,8 +53,9 @@ export function useSendDraft(onModelMissing: () => void): () => Promise<void> {
       failure = t('loadChatFailed');
       // A question on top of messages that nobody has read would stand alone.
       await conversation.opened();
-      conversation.ask({ text: sent.text, images: stored, notes }, { modelId, maxMode });
-      emptyDraft(draftKey, { ...sent, images, notes });
+      // An answer may have gone on meanwhile, after the user's yes to a call.
+      const isAsked = conversation.ask({ text: sent.text, images: stored, notes }, { modelId, maxMode });
+      if (isAsked) emptyDraft(draftKey, { ...sent, images, notes });
     } catch (error) {
       console.error('[Chat] A question could not be sent:', error);
       showErrorToast(failure);
