@@ -4,6 +4,7 @@ import { api } from '#bridge/client/window.ts';
 import type { NavigationLocation } from '#renderer/foundation/navigation/location.ts';
 import { availableFeatures } from '#renderer/foundation/settings/available-features.ts';
 import { TabSwitcher } from '#renderer/kit/tab-switcher.tsx';
+import { AllowedClisList, ApiKeysList } from './chat-permissions.tsx';
 import { InstalledPlugins } from './installed/installed-plugins.tsx';
 import { PluginsMarketplace } from './marketplace/plugins-marketplace.tsx';
 import { McpServers } from './mcp/mcp-servers.tsx';
@@ -31,9 +32,19 @@ const TABS = (
         />
       ),
     },
-    { key: 'mcp', label: 'plugins.tabMcp', isOffered: true, draw: () => <McpServers /> },
+    { key: 'mcp', label: 'plugins.tabMcp', isOffered: true, draw: () => <McpTab /> },
   ] satisfies readonly PageTab[]
 ).filter(({ isOffered }) => isOffered) as readonly PageTab[];
+
+function McpTab() {
+  return (
+    <>
+      <McpServers />
+      <ApiKeysList />
+      <AllowedClisList />
+    </>
+  );
+}
 
 /** What extends Orvo. */
 export function PluginsView({ destination }: { destination: Destination }) {

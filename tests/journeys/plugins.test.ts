@@ -3,6 +3,7 @@ import http from 'node:http';
 import type { AddressInfo } from 'node:net';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { connectX11 } from '#platform/desktop/linux/x11.ts';
 import { pluginFolder } from '#tests/plugin-folder.ts';
 import { inPlugin, installPlugin, readStorage, writeStorage } from '#tests/plugins.ts';
 import { packPlugin } from '#tests/services/plugins.ts';
@@ -63,6 +64,17 @@ test('a hostile plugin gets nothing but its own files and what it was granted', 
 });
 
 const button = (name: string | RegExp) => program.page.getByRole('button', { name });
+/** As a click on its cross does. */
+async function closeWindow(title: string): Promise<void> {
+  const x = await connectX11();
+  for (const window of await x.numbers(x.root, '_NET_CLIENT_LIST')) {
+    const name = await x.property(window, '_NET_WM_NAME');
+    if (name?.data.toString() === title) await x.askWindowManager(window, '_NET_CLOSE_WINDOW', []);
+  }
+  await x.client.sync();
+  x.close();
+}
+
 const openPage = () => program.page.getByRole('button', { name: 'Plugins', exact: true }).first().click();
 const body = () => program.page.locator('[data-slate-editor]');
 
@@ -108,7 +120,7 @@ test('a plugin of the marketplace writes into the note that the user is typing i
   await openPage();
   const isOn = program.page.getByRole('switch', { name: /plugin: Complete$/ });
   await soon(async () => expect(await isOn.isChecked()).toBe(true));
-  await isOn.click();
+  await closeWindow('Complete');
   await soon(async () => expect(await isOn.isChecked()).toBe(false));
   expect(await program.quit()).toBe(0);
   await program.start();
@@ -135,4 +147,56 @@ test('a plugin is sent in, and its maker reads why it was rejected', async () =>
   await page.getByRole('button', { name: 'MCP servers', exact: true }).click();
   await page.getByRole('button', { name: 'Installed', exact: true }).click();
   await page.getByText('It asks for more than it needs.').waitFor();
+});
+
+test('the cloud’s models answer a plugin, which neither names who asks nor has to wait for an answer to the end', async () => {
+  const { cloud, page } = program;
+  await installPlugin(program, manifestOf('complete'));
+  await page.evaluate(() => window.api.plugins.setEnabled('com.example.complete', true));
+  // A call of a tool comes in pieces.
+  const pieces = [
+    { id: 'call', type: 'function', function: { name: 'find', arguments: '{"word"' } },
+    { function: { arguments: ':"fern"}' } },
+  ];
+  const chunk = (delta: object, finish_reason: string | null = null) =>
+    `data: ${JSON.stringify({ choices: [{ index: 0, delta, finish_reason }] })}\n\n`;
+  const events = pieces.map((piece) => chunk({ tool_calls: [{ index: 0, ...piece }] }));
+  cloud.models.answer = () => new Response([...events, chunk({}, 'tool_calls'), 'data: [DONE]\n\n'].join(''));
+  const tools = [{ type: 'function', function: { name: 'find', parameters: { type: 'object' } } }];
+  const request = { requestId: 'find', messages: [{ role: 'user', content: 'Find ferns' }], tools };
+  expect(await inPlugin(program, `(orvo) => orvo.ai.complete(${JSON.stringify(request)})`)).toEqual({
+    text: '',
+    finishReason: 'tool_calls',
+    toolCalls: [{ index: 0, ...pieces[0], function: { name: 'find', arguments: '{"word":"fern"}' } }],
+  });
+  expect(cloud.models.calls.at(-1)).toMatchObject({
+    model: 'orvo/auto',
+    body: { tools: [{ function: { strict: true } }] },
+  });
+
+  cloud.models.answer = async function* () {
+    yield 'Once';
+    await new Promise(() => {});
+  };
+  const stream = JSON.stringify({
+    requestId: 'tale',
+    endpoint: 'chat.completions',
+    headers: { Authorization: 'Bearer mine', Cookie: 'mine' },
+    body: JSON.stringify({ messages: request.messages, stream: true, metadata: { purpose: 'summary' } }),
+  });
+  const givenUp = `(orvo) => new Promise((resolve, reject) => {
+    const { cancel } = orvo.ai.stream(${stream}, {
+      onChunk: () => { cancel(); resolve('given up'); },
+      onError: ({ message }) => reject(new Error(message)),
+    });
+  })`;
+  expect(await inPlugin(program, givenUp)).toBe('given up');
+  const { request: asked, purpose } = cloud.models.calls.at(-1) ?? {};
+  expect([asked?.headers.get('authorization'), asked?.headers.get('cookie'), purpose]).toEqual([
+    null,
+    null,
+    undefined,
+  ]);
+  // Its name is free again.
+  await soon(async () => expect(await inPlugin(program, givenUp)).toBe('given up'));
 });
