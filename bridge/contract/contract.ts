@@ -20,6 +20,7 @@ export { contextMenu } from './context-menu.ts';
 export { desktopSync } from './desktop-sync.ts';
 export { editorMedia } from './editor-media.ts';
 export { folders, sidebar } from './folders.ts';
+export { hubspot } from './hubspot.ts';
 export { ai, localModel, modelCatalog, usage } from './language-models.ts';
 export { lectureNotes, noteTrash } from './lecture-notes.ts';
 export { mcp } from './mcp.ts';
@@ -41,6 +42,7 @@ export type {
 export { autoSummary, speakerSummaries } from './note-ai.ts';
 export { noteComponents, slideMemos } from './note-components.ts';
 export { notifications } from './notifications.ts';
+export { notion } from './notion.ts';
 export { pdfToolkit } from './pdf-toolkit.ts';
 export { pluginMarketplace, pluginNotes, plugins } from './plugins.ts';
 export { recording } from './recording.ts';

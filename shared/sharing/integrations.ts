@@ -1,6 +1,3 @@
-/** Services outside of Orvo that notes go to. */
-export type Integration = 'slack' | 'notion' | 'hubspot';
-
 export interface IntegrationFailure {
   success: false;
   error: string;
@@ -70,4 +67,28 @@ export interface HubSpotSync {
   noteId: string;
   status: 'done' | 'pending' | 'failed';
   createdAt: string;
+}
+
+/** The parts of a note that can go to Notion, in the order in which they stand there. */
+export const NOTION_PARTS = [
+  'summary',
+  'meeting_notes',
+  'transcript',
+  'memo',
+  'slides',
+  'slideAnnotations',
+] as const;
+export type NotionPart = (typeof NOTION_PARTS)[number];
+
+/** Headings in the page. In the last ones, and for speakers without a name, "{{number}}" is filled in. */
+export interface NotionSectionLabels {
+  summary: string;
+  note: string;
+  transcript: string;
+  memo: string;
+  slides: string;
+  speaker: string;
+  slideFile: string;
+  slideMemo: string;
+  slideComments: string;
 }

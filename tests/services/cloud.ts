@@ -4,9 +4,11 @@ import { addAccountRoutes, type CloudAccounts } from './accounts.ts';
 import { type AnalyticsRoutes, addAnalyticsRoutes } from './analytics.ts';
 import { type Announcements, addAnnouncementRoutes } from './announcements.ts';
 import { addCalendarRoutes, type CloudCalendar } from './calendar.ts';
+import { addHubSpotRoutes, type CloudHubSpot } from './hubspot.ts';
 import { addModelRoutes, type CloudModels } from './language-models.ts';
 import { addMcpRoutes, type CloudMcp } from './mcp-marketplace.ts';
 import { addMediaSiteRoutes, type MediaSites } from './media-sites.ts';
+import { addNotionRoutes, type CloudNotion } from './notion.ts';
 import { type ObjectStore, type ObjectStoreOptions, startObjectStore } from './object-store.ts';
 import { addPluginRoutes, type CloudPlugins } from './plugins.ts';
 import { type ServiceServer, startServiceServer } from './server.ts';
@@ -44,6 +46,10 @@ export interface Cloud extends ServiceServer {
   readonly objects: ObjectStore;
   /** Shows notes and folders to whoever has their links. */
   readonly shares: CloudShares;
+  /** Contacts, companies and deals, and the meetings that were filed with them. */
+  readonly hubspot: CloudHubSpot;
+  /** Pages. */
+  readonly notion: CloudNotion;
   /** A workspace with channels, people and messages. */
   readonly slack: CloudSlack;
   /** Makes quizzes of what notes say. */
@@ -92,6 +98,8 @@ export async function startCloud(port?: number, files?: ObjectStoreOptions): Pro
     models: addModelRoutes(server, accounts),
     objects,
     shares: addShareRoutes(server, accounts, objects),
+    hubspot: addHubSpotRoutes(server, accounts),
+    notion: addNotionRoutes(server, accounts),
     slack: addSlackRoutes(server, accounts),
     study: addStudyRoutes(server, accounts),
     supportLogs: addSupportRoutes(server),

@@ -13,10 +13,10 @@ export class RefusedError extends Error {
   override readonly name = 'RefusedError';
 }
 
-interface CloudRequest {
+export interface CloudRequest {
   method?: 'GET' | 'POST' | 'PATCH';
   body?: object;
-  timeoutMs?: number;
+  timeoutMs?: number | undefined;
   /** The code for a failed status, or for what the service itself said; without one it is told as "network_error". */
   codeOf?: CodeOf | undefined;
 }

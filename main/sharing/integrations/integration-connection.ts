@@ -6,6 +6,8 @@ import { answerOf, askIntegration, RefusedError } from './integration-cloud.ts';
 /** What the address that leads back calls the place that is connected now, and how windows hear it. */
 const PLACES = {
   slack: { parameter: 'team', name: 'teamName' },
+  notion: { parameter: 'workspace', name: 'workspaceName' },
+  hubspot: { parameter: 'portal', name: 'portalId' },
 } as const;
 type Integration = keyof typeof PLACES;
 

@@ -1,21 +1,34 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { App } from '#main/foundation/app.ts';
 import { SLACK_TEAM_WAIT_MS } from './constants.ts';
+import { HubSpotService } from './hubspot-service.ts';
+import { NotionService } from './notion/notion-service.ts';
 import { SlackService } from './slack-service.ts';
 
-let opened: { slack: SlackService } | undefined;
+interface Integrations {
+  readonly slack: SlackService;
+  readonly notion: NotionService;
+  readonly hubspot: HubSpotService;
+}
+
+let opened: Integrations | undefined;
 
 /** The services that notes go to, and what brings the browser's answers to them. */
 export function openIntegrations(app: Pick<App, 'openExternalHttps' | 'onDeepLink'>): void {
-  const slack = new SlackService(app);
-  opened = { slack };
-  app.onDeepLink((url) => slack.handleConnectCallback(url));
+  opened = { slack: new SlackService(app), notion: new NotionService(app), hubspot: new HubSpotService(app) };
+  const all = Object.values(opened);
+  app.onDeepLink((url) => {
+    for (const service of all) service.handleConnectCallback(url);
+  });
 }
 
-export function getSlackService(): SlackService {
+export function integrations(): Integrations {
   if (!opened) throw new Error('Integrations are not open yet');
-  return opened.slack;
+  return opened;
 }
+
+export const getSlackService = (): SlackService => integrations().slack;
+export const getNotionService = (): NotionService => integrations().notion;
 
 /** From the next question on. */
 export async function offerSlackToChats(): Promise<void> {

@@ -5,9 +5,9 @@ import { extractPlainTextFromStoredRichText } from '#shared/rich-text/plain-text
 import type { IntegrationAnswer } from '#shared/sharing/integrations.ts';
 import type { ShareNoteData } from '#shared/sharing/share-records.ts';
 import { cutText } from '#shared/texts/cut-text.ts';
-import { formatTranscriptComponentForLLM } from '#shared/transcript/for-models.ts';
 import { collectNoteData } from '../collect-note.ts';
 import { LONGEST_SUMMARY_SOURCE } from './constants.ts';
+import { transcriptText } from './transcript-text.ts';
 
 /** A proposal for the message with which a note goes to Slack. */
 export async function summarizeForSlack(noteId: string): Promise<IntegrationAnswer<{ summary: string }>> {
@@ -28,15 +28,12 @@ export async function summarizeForSlack(noteId: string): Promise<IntegrationAnsw
 
 /** What others have made of the note already says most in few words; what was said comes last. */
 function pickSummarySource({ noteTitle, components }: ShareNoteData): string | null {
-  const { summary, meeting_notes, memo, transcript, speakerNames } = components;
+  const { summary, meeting_notes, memo } = components;
   const written = [meeting_notes, memo].map(extractPlainTextFromStoredRichText).filter((one) => one.trim());
   const source =
     extractPlainTextFromStoredRichText(summary).trim() ||
     written.join('\n\n').trim() ||
-    formatTranscriptComponentForLLM({
-      content_text: transcript,
-      metadata: JSON.stringify({ speakerNames }),
-    }).trim();
+    transcriptText(components);
   if (!source) return null;
   return cutText(noteTitle ? `${noteTitle}\n\n${source}` : source, LONGEST_SUMMARY_SOURCE);
 }

@@ -1,7 +1,7 @@
 import '#renderer/editor/code/code-colours.css';
 import type { CodeHighlighterPlugin, HighlightResult } from 'streamdown';
-import { listedLanguage } from '#renderer/editor/code/code-languages.ts';
 import { hasHighlighter, loadHighlighter, tokenizeText } from '#renderer/editor/code/highlighting.ts';
+import { listedLanguage } from '#shared/rich-text/code-languages.ts';
 
 function colour(language: string, code: string): HighlightResult {
   const coloured = tokenizeText(listedLanguage(language), code);

@@ -12,9 +12,9 @@ import {
 } from '#renderer/kit/command.tsx';
 import { Popover, PopoverContent, PopoverTrigger } from '#renderer/kit/popover.tsx';
 import { useCopied } from '#renderer/kit/use-copied.ts';
+import { languageLabel, languages } from '#shared/rich-text/code-languages.ts';
 import type { RichTextElement } from '#shared/rich-text/value.ts';
 import type { ElementViewProps } from '../views/element-view.ts';
-import { languageLabel, languages } from './code-languages.ts';
 import { codeText, hasHighlighter, loadHighlighter } from './highlighting.ts';
 
 const BUTTON_CLASSES =

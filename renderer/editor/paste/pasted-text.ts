@@ -3,6 +3,7 @@ import { createPlatePlugin, type PlateEditor } from 'platejs/react';
 import type { KeyboardEvent } from 'react';
 import { allowPictures } from '#renderer/kit/picture.tsx';
 import { elementsOf } from '#shared/rich-text/block-changes.ts';
+import { listedLanguage } from '#shared/rich-text/code-languages.ts';
 import {
   isMarkdownText,
   literalTextToRichText,
@@ -16,7 +17,6 @@ import {
   type RichTextElement,
   type RichTextValue,
 } from '#shared/rich-text/value.ts';
-import { listedLanguage } from '../code/code-languages.ts';
 import { isInCode } from '../code/typed-code.ts';
 import { takeInEmbeddedPicture } from '../media/media-plugin.ts';
 import { readPageInPieces } from './pasted-pages.ts';
