@@ -84,6 +84,8 @@ test('a question is stopped, changed, answered with a letter and a source, and t
   const { promise: mayGoOn, resolve: goOn } = Promise.withResolvers<void>();
   answerWith(readsAndWrites(mayGoOn));
   await button('Send').click();
+  await log().getByText('Request content').click();
+  await log().locator('pre', { hasText: '"text": "Dear Ann"' }).waitFor();
   await button('Run in Orvo').click();
   await log().getByText('I wrote to Ann').waitFor();
   expect(calls().at(-1)?.images).toHaveLength(1);

@@ -1,5 +1,6 @@
 import { Check } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { useTranslation } from 'react-i18next';
 import { cn } from '#renderer/kit/class-names.ts';
 
 export interface CardStatus {
@@ -74,5 +75,18 @@ export function ActionCardPreview({ rows }: { rows: readonly PreviewRow[] }) {
         </div>
       ))}
     </dl>
+  );
+}
+
+/** All that a call sends, to the letter: what else the card tells of it is shortened. */
+export function ActionCardContent({ content }: { content: object }) {
+  const { t } = useTranslation('chat');
+  return (
+    <details>
+      <summary className="cursor-pointer text-muted-foreground">{t('apiCallBody')}</summary>
+      <pre className="mt-1 max-h-48 select-text overflow-auto rounded-md bg-muted/60 p-2 font-mono text-xs">
+        {JSON.stringify(content, null, 2)}
+      </pre>
+    </details>
   );
 }

@@ -7,7 +7,7 @@ import { Button } from '#renderer/kit/button.tsx';
 import { TextField } from '#renderer/kit/text-field.tsx';
 import type { CallApiInput } from '#shared/chat/tools/api-call.ts';
 import { resolveApiService } from '#shared/chat/tools/api-services.ts';
-import { ActionCard, type CardStatus } from './action-card.tsx';
+import { ActionCard, ActionCardContent, type CardStatus } from './action-card.tsx';
 
 export interface CallCardProps<Input> {
   icon: ReactNode;
@@ -94,14 +94,7 @@ export function ApiCallCard({ icon, service, status, input, onResponse }: CallCa
           )
         }
       >
-        {input.body && (
-          <details>
-            <summary className="cursor-pointer text-muted-foreground">{t('apiCallBody')}</summary>
-            <pre className="mt-1 max-h-48 select-text overflow-auto rounded-md bg-muted/60 p-2 font-mono text-xs">
-              {JSON.stringify(input.body, null, 2)}
-            </pre>
-          </details>
-        )}
+        {input.body && <ActionCardContent content={input.body} />}
         {isKeyNeeded && (
           <div className="flex flex-col gap-2">
             <p>{t('apiCallKeyNeeded', { name: resolved.name, host: resolved.host })}</p>

@@ -5,10 +5,11 @@ import { Button } from '#renderer/kit/button.tsx';
 import { type ChatMessagePart, type ChatToolPart, getToolPartName } from '#shared/chat/message.ts';
 import { CALL_API_TOOL_NAME, callApiInputSchema } from '#shared/chat/tools/api-call.ts';
 import { RUN_CLI_TOOL_NAME, runCliInputSchema } from '#shared/chat/tools/program-call.ts';
+import { isPlainObject } from '#shared/plain-object.ts';
 import { toolApprovalStatus } from '#shared/texts/chat-texts.ts';
 import { callIcon } from '../messages/call-icon.tsx';
 import { describeToolCall, SLACK_SHARE_TOOL_NAME } from '../messages/tool-call.ts';
-import { ActionCard, ActionCardPreview, type CardStatus } from './action-card.tsx';
+import { ActionCard, ActionCardContent, ActionCardPreview, type CardStatus } from './action-card.tsx';
 import { ApiCallCard } from './api-call-card.tsx';
 import { approvalPreview } from './approval-preview.ts';
 import { CliCard } from './cli-card.tsx';
@@ -58,6 +59,7 @@ export function ApprovalCard({ part, parts, onResponse }: ApprovalCardProps) {
       }
     >
       <ActionCardPreview rows={approvalPreview(part, parts, channelNames, lookup)} />
+      {isPlainObject(input) && Object.keys(input).length > 0 && <ActionCardContent content={input} />}
     </ActionCard>
   );
 }
