@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { createDisplays, type DisplaysAdapter } from '#platform/desktop/linux/displays.ts';
 import { createFilming, type FilmingAdapter } from '#platform/desktop/linux/filming.ts';
 import { connectX11, type X11 } from '#platform/desktop/linux/x11.ts';
@@ -63,8 +63,10 @@ test('a film goes on at its right time after its window was smaller, hidden or o
   await wait(1000);
   x.client.UnmapWindow(window);
   await wait(2000);
+  const before = pieces.length;
   x.client.MapWindow(window);
-  await wait(2000);
+  await vi.waitFor(() => expect(pieces.length).toBeGreaterThan(before), 20_000);
+  await wait(1000);
   await film.stop();
   const ended = Date.now();
 
