@@ -22,6 +22,7 @@ import { CONFIRMATION_POLL_MS, NO_BACKEND, RETRY_MAX_MS, RETRY_MS } from './cons
 import type { CopiedRow } from './content/copied-rows.ts';
 import { findMovedFiles } from './content/moved-files.ts';
 import { listMovedIds, readMovedContent } from './content/moved-rows.ts';
+import { isSourceRemoved } from './content/removed-rows.ts';
 import { createTurns } from './content/row-digests.ts';
 import { isFinal, openTransferJournal, type TransferJob, type TransferJournal } from './journal/journal.ts';
 import {
@@ -177,10 +178,13 @@ export class TransferService {
     const job = journal.get(jobId);
     if (isFinal(job)) return statusOf(job);
     if (!keepsCopies && job.state !== 'prepared') {
-      return statusOf(await this.#run(job, { takesBack: true }).ended);
+      // Nothing is left where it was: there is only one way to end. Else what the user wants outlives all that may fail.
+      const isLate = await this.#inAccount(accountId, () =>
+        isSourceRemoved(requireContext().dataStore, jobId),
+      );
+      return statusOf(await this.#run(isLate ? job : journal.beginCancelling(job)).ended);
     }
     const cancelled = await this.#inAccount(accountId, () => keepBoth(journal, requireContext(), job));
-    // Nothing is left where it was: there is only one way to end.
     if (!cancelled) return statusOf(await this.#run(job).ended);
     await this.#free(job.request.targetAccountId, jobId);
     this.#tell(cancelled);
@@ -188,12 +192,12 @@ export class TransferService {
   }
 
   /** Whoever asks for a move that runs already waits for that one. */
-  #run(job: TransferJob, { takesBack = job.isCancelling } = {}): Run {
+  #run(job: TransferJob): Run {
     const running = this.#runs.get(job.id);
     if (running) return running;
     clearTimeout(this.#retries.get(job.id));
     const stop = new AbortController();
-    const work = takesBack ? takeBackMove : runMove;
+    const work = job.isCancelling ? takeBackMove : runMove;
     const ended = this.#inBoth(job.request, stop.signal, (needs) => work(needs, needs.journal.get(job.id)))
       .then(
         (done) => {

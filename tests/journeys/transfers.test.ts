@@ -125,3 +125,75 @@ test('a folder goes into an account that syncs, also when Orvo dies on the way',
   }, ann);
   expect(video).toBeDefined();
 });
+
+/** Begins a move that stops before the last step: the cloud can't be asked. */
+async function moveUntilCloud(
+  from: string | null,
+  to: string,
+  title: string,
+): Promise<{ note: string; job: string }> {
+  program.cloud.disturb('/sync/transfers/verify', 'drop');
+  const begun = await program.page.evaluate(
+    async ([sourceAccountId, targetAccountId, name]) => {
+      const { api } = window;
+      const note = { title: name, lecture_date: '2026-03-02' };
+      const { id: sourceId } = await api.forAccount(sourceAccountId).lectureNotes.create(note);
+      const request = { requestId: name, sourceKind: 'note', sourceId, targetSpaceId: null } as const;
+      const { id } = await api.accounts.transferPrepare({ ...request, sourceAccountId, targetAccountId });
+      return { note: sourceId, job: id };
+    },
+    [from, to, title] as const,
+  );
+  await soon(async () => {
+    const [job] = await program.page.evaluate((id) => window.api.accounts.transferPending(id), from);
+    expect(job).toMatchObject({ state: 'verifying', lastError: expect.any(String) });
+  });
+  return begun;
+}
+
+const titles = (accountId: string | null) =>
+  program.page.evaluate(async (id) => {
+    const notes = await window.api.forAccount(id).lectureNotes.getAll();
+    return notes.map(({ title }) => title).sort();
+  }, accountId);
+const rename = (accountId: string | null, title: string, to: string) =>
+  program.page.evaluate(
+    async ([id, old, next]) => {
+      const { lectureNotes } = window.api.forAccount(id);
+      const note = (await lectureNotes.getAll()).find((one) => one.title === old);
+      await lectureNotes.update(String(note?.id), { title: next });
+    },
+    [accountId, title, to] as const,
+  );
+const signOut = (accountId: string) => program.page.evaluate((id) => window.api.auth.signOut(id), accountId);
+
+test('nothing stays locked when one of the two accounts leaves in between', async () => {
+  const accounts: string[] = [];
+  for (const email of ['ann@example.com', 'bob@example.com']) {
+    await program.signIn(email);
+    const claimed = await program.page.evaluate(async () => {
+      await window.api.desktopSync.claimLocalData();
+      return (await window.api.accounts.list()).selectedAccountId;
+    });
+    accounts.push(String(claimed));
+  }
+  const [ann = '', bob = ''] = accounts;
+
+  const { job } = await moveUntilCloud(null, bob, 'Optics');
+  await signOut(bob);
+  await expect(rename(null, 'Optics', 'Changed')).rejects.toThrow('transfer_in_progress');
+  const kept = await program.page.evaluate((id) => window.api.accounts.transferCancel(null, id, true), job);
+  expect(kept.state).toBe('cancelled');
+  await rename(null, 'Optics', 'Here');
+  await program.signIn('bob@example.com');
+  await rename(bob, 'Optics', 'There');
+
+  await moveUntilCloud(ann, bob, 'Waves');
+  await expect(rename(bob, 'Waves', 'Changed')).rejects.toThrow('transfer_in_progress');
+  await signOut(ann);
+  await rename(bob, 'Waves', 'Waves and sound');
+  await rename(bob, 'Waves and sound', 'Waves');
+  await program.signIn();
+  await soon(async () => expect(await titles(ann)).toEqual([]));
+  expect(await titles(bob)).toEqual(['There', 'Waves']);
+});
