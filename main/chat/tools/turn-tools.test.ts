@@ -129,7 +129,7 @@ test('a no, and a card that was passed over, leave the call undone', async () =>
   expect(sent).not.toHaveBeenCalled();
 });
 
-test('a call that the end of the program has cut off counts as failed, and never runs again', async () => {
+test('a call that is cut off counts as failed, never runs again, and may have taken effect', async () => {
   const id = await askForLetter();
   const running = Promise.withResolvers<string>();
   sent.mockReturnValue(running.promise);
@@ -146,6 +146,20 @@ test('a call that the end of the program has cut off counts as failed, and never
   answer = () => 'Done.';
   expect(await going.ended).toBe('done');
   expect((await callsIn(id)).at(-1)).toMatchObject({ state: 'output-available', output: 'Posted' });
+
+  const other = await askForLetter();
+  const stopped = Promise.withResolvers<string>();
+  sent.mockReset().mockReturnValue(stopped.promise);
+  const { requestId, ended } = await respond(other, true);
+  await vi.waitFor(() => expect(sent).toHaveBeenCalled());
+  const stopping = chat.call('abortUiStream', requestId);
+  stopped.reject(new DOMException('This operation was aborted', 'AbortError'));
+  await stopping;
+  expect(await ended).toBe('done');
+  expect((await callsIn(other)).at(-1)).toMatchObject({
+    state: 'output-error',
+    errorText: expect.stringContaining('may have taken effect'),
+  });
 });
 
 test('a service that can’t be had costs its own tools only, and the model is told', async () => {

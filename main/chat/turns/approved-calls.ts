@@ -6,9 +6,12 @@ import { deniedCall, failedCall, isWaitingForApproval } from './settled-calls.ts
 
 /** Calls that have waited for the user's yes or no, perhaps since before a restart. */
 
-/** What is stored while they run: a call that the end of the program has cut off must never run again. */
+/**
+ * What is stored while they run, and when the user stops them: a call that the end of the program has cut off must never
+ * run again.
+ */
 const INTERRUPTED =
-  'Orvo was closed while this ran. It may have taken effect: check before doing it again, and tell the user.';
+  'This was cut off while it ran. It may have taken effect: check before doing it again, and tell the user.';
 
 export interface AnsweredCalls {
   /** With the user's answers in it. */
@@ -63,7 +66,8 @@ export async function runApprovedCalls(
       write({ type: 'tool-output-available', toolCallId, output });
       outcomes.set(toolCallId, { ...part, state: 'output-available', output } as ChatToolPart);
     } catch (error) {
-      const errorText = error instanceof Error ? error.message : String(error);
+      const reason = error instanceof Error ? error.message : String(error);
+      const errorText = signal.aborted ? INTERRUPTED : reason;
       write({ type: 'tool-output-error', toolCallId, errorText });
       outcomes.set(toolCallId, failedCall(part, errorText));
     }
