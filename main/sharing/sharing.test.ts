@@ -6,7 +6,7 @@ import { DatabaseService } from '#main/notes/database-service.ts';
 import { createEditorMediaUrl } from '#main/notes/media/editor-media-path.ts';
 import { EditorMediaStorageService } from '#main/notes/media/editor-media-storage.ts';
 import { makePdf } from '#main/notes/slides/test-pdf.ts';
-import { createTestDevice, type TestDevice } from '#main/sync/service/test-device.ts';
+import { ANN, createTestDevice, type TestDevice } from '#main/sync/service/test-device.ts';
 import type { NoteComponentType } from '#shared/notes/note-component.ts';
 import {
   SHARE_COMPONENT_KEYS,
@@ -172,6 +172,44 @@ test('a file that did not get there is sent with the next update, and a recordin
   await vi.waitFor(() => expect(objects.transfers.length).toBeGreaterThan(begun), { timeout: 10_000 });
   appendFileSync(file, 'c');
   expect(await updating).toMatchObject({ success: true, audioUploadFailed: true });
+});
+
+test('a PDF that only the cloud has goes into the link there, and one that nobody has by its name', async () => {
+  const { cloud, accountId } = device;
+  await device.addNote('note');
+  await device.service.claimLocalData();
+  cloud.objects.disturb('GET', 'refuse', 1000);
+  const r2_key = `sync-blobs/v1/users/${accountId}/files/there`;
+  await cloud.objects.write(r2_key, Buffer.from('from elsewhere'));
+  for (const [id, original_name, place] of [
+    ['there', 'There.pdf', r2_key],
+    ['nowhere', 'Nowhere.pdf', 'sync-blobs/v1/users/__local__/files/nowhere'],
+  ] as const) {
+    const file = {
+      kind: 'slides',
+      r2_key: place,
+      content_hash: 'a'.repeat(64),
+      size_bytes: 14,
+      original_name,
+    };
+    cloud.sync.write(ANN, 'file_refs', id, { ...file, mime_type: 'application/pdf' });
+    const component = { note_id: 'note', component_type: 'slides', title: id, file_ref_id: id };
+    cloud.sync.write(ANN, 'note_components', `${id} pdf`, component);
+  }
+  const count = () => device.store.getAll("SELECT id FROM note_components WHERE component_type = 'slides'");
+  await vi.waitFor(async () => expect(await count()).toHaveLength(2), { timeout: 15_000 });
+
+  const result = await device.run(() => createShare('note'));
+  expect(result).toMatchObject({ success: true, slidesUploadFailed: false });
+  const [share] = cloud.shares.notes;
+  const { slides, extraSlides = [] } = share?.components ?? {};
+  expect([slides, ...extraSlides]).toEqual([
+    { fileName: 'Nowhere.pdf', fileMissing: true },
+    { fileName: 'There.pdf', sizeBytes: 14 },
+  ]);
+  const [key = ''] = cloud.objects.keys().filter((one) => one.startsWith('shares/'));
+  expect((await cloud.objects.read(key)).toString()).toBe('from elsewhere');
+  expect(cloud.objects.transfers.filter(({ key: sent }) => sent.startsWith('shares/'))).toEqual([]);
 });
 
 test('a link that can’t be looked up is not taken for none, and no name leads to another route', async () => {

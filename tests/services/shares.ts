@@ -89,8 +89,8 @@ export function addShareRoutes(
     const ticketOf = (kind: SharedFile['kind']) =>
       files
         .filter((file) => file.kind === kind)
-        .map(({ key, type, id }) => {
-          if (objects.keys().includes(key)) return null;
+        .map(({ key, type, id, isMissing }) => {
+          if (isMissing || objects.keys().includes(key)) return null;
           const { url, method, headers } = objects.address('PUT', key, { 'content-type': type });
           return { url, method, headers, ...(id && { id }) };
         });
@@ -257,6 +257,8 @@ interface SharedFile {
   readonly name: string;
   readonly type: string;
   readonly id?: string;
+  /** Nobody has it: only its name is shown. */
+  readonly isMissing?: boolean;
 }
 
 const folderOf = ({ token }: SharedNote) => `shares/${token}/`;
@@ -271,6 +273,7 @@ function filesOf(share: SharedNote): SharedFile[] {
       key: keyOf('slides', index, pdf.fileName, 'sizeBytes' in pdf ? pdf.sizeBytes : 'missing'),
       name: pdf.fileName,
       type: 'application/pdf',
+      isMissing: 'fileMissing' in pdf,
     })),
     ...(audio
       ? [
