@@ -33,6 +33,12 @@ const LOGOS: Readonly<Record<string, ReactNode>> = {
       />
     </>
   ),
+  hubspot: (
+    <g fill="none" stroke="#ff7a59" strokeWidth="2.4" strokeLinecap="round">
+      <circle cx="15.2" cy="14.6" r="4.4" />
+      <path d="M15.2 10.2V4.6M11.7 12 4.8 6.2M12 17.8l-2.4 2.6" />
+    </g>
+  ),
   github: (
     <path
       fill="currentColor"

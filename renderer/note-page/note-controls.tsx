@@ -1,6 +1,7 @@
 import { type ComponentType, Suspense } from 'react';
 import { availableFeatures } from '#renderer/foundation/settings/available-features.ts';
 import { useIsPersonalNote } from '#renderer/notes/note-provider.tsx';
+import { ShareDestinationButton } from '#renderer/sharing/destinations/share-destination-button.tsx';
 import { ShareNoteButton } from '#renderer/sharing/share-note-button.tsx';
 import { AddPdfButton } from '#renderer/slides/add-pdf-button.tsx';
 
@@ -31,6 +32,11 @@ const NOTE_CONTROLS: readonly NoteControl[] = [
     key: 'share',
     isOffered: () => availableFeatures.sharing,
     View: ({ noteId }) => <ShareNoteButton noteId={noteId} />,
+  },
+  {
+    key: 'destinations',
+    isOffered: () => availableFeatures.sharing,
+    View: ({ noteId }) => <ShareDestinationButton noteId={noteId} />,
   },
 ];
 

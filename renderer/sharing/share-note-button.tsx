@@ -14,7 +14,7 @@ import { useShareNote } from './share-note.tsx';
 const ENCOURAGEMENT_MS = 3000;
 
 /** The note on screen, unless it is in a channel that the user can't see any more. */
-function useCanShareNote(noteId: string): boolean {
+export function useCanShareNote(noteId: string): boolean {
   const channelId = useNotePart(({ selectedNote }) =>
     selectedNote?.id === noteId ? (selectedNote.channel_id ?? null) : undefined,
   );

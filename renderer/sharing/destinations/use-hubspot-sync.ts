@@ -1,0 +1,184 @@
+import { useQuery } from '@tanstack/react-query';
+import { useCallback, useEffect, useState } from 'react';
+import { api } from '#bridge/client/window.ts';
+import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
+import { useAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
+import { useUser } from '#renderer/foundation/user-provider.tsx';
+import { showErrorToast, showSuccessToast } from '#renderer/kit/toast.tsx';
+import { noteRead } from '#renderer/notes/note-read.ts';
+import type { LectureNote } from '#shared/notes/lecture-note.ts';
+import type {
+  HubSpotRecord,
+  HubSpotRecordSelection,
+  HubSpotRecords,
+  HubSpotSettings,
+  HubSpotSync,
+} from '#shared/sharing/integrations.ts';
+import { exportErrorKey } from '#shared/texts/export-errors.ts';
+import type { DestinationDialogProps } from './destination-dialog.tsx';
+import { useConnection } from './use-connection.ts';
+
+export interface EditedActionItem {
+  key: string;
+  title: string;
+  /** A day, or nothing. */
+  dueAt: string;
+}
+
+const NO_RECORDS: HubSpotRecords = { contacts: [], companies: [], deals: [] };
+const NO_SELECTION: HubSpotRecordSelection = { contactIds: [], companyIds: [], dealIds: [] };
+const DEFAULT_SETTINGS: HubSpotSettings = { includeSummary: true, includeTranscript: false };
+const HISTORY_LENGTH = 50;
+
+const LISTS = { contact: 'contactIds', company: 'companyIds', deal: 'dealIds' } as const;
+export const listOf = ({ objectType }: HubSpotRecord) => LISTS[objectType] ?? 'dealIds';
+
+/** Whoever took part in the meeting of the calendar that the note is about. */
+async function readParticipants(note: LectureNote): Promise<readonly string[]> {
+  const { calendar_event_id: eventId, calendar_event_start: start, calendar_event_end: end } = note;
+  if (!eventId || !start || !end) return [];
+  return api.calendar.listParticipants({ eventId, start, end }).catch((error) => {
+    console.error('Failed to read who took part:', error);
+    return [];
+  });
+}
+
+/** The meeting as which one note is filed. It outlives the closed dialog. */
+export function useHubSpotSync({ target, open, onDone, onOpenChange }: DestinationDialogProps) {
+  const t = useTextLookup('hubspot');
+  const { id: noteId, accountId } = target;
+  const { hubspot } = useAccountDataApi(accountId);
+  const { openLoginForm } = useUser();
+  const connection = useConnection('hubspot', hubspot, open);
+  const { data: note } = useQuery(noteRead(accountId, noteId));
+  const [participants, setParticipants] = useState<readonly string[]>([]);
+  const [query, setQuery] = useState('');
+  const [records, setRecords] = useState(NO_RECORDS);
+  const [hasSearched, setSearched] = useState(false);
+  const [isSearching, setSearching] = useState(false);
+  const [selection, setSelection] = useState(NO_SELECTION);
+  const [decisions, setDecisions] = useState('');
+  const [actionItems, setActionItems] = useState<readonly EditedActionItem[]>([]);
+  const [chosen, setChosen] = useState<Partial<HubSpotSettings>>({});
+  const [isSyncing, setSyncing] = useState(false);
+  const [history, setHistory] = useState<readonly HubSpotSync[]>([]);
+  const { status } = connection;
+  const settings = { ...DEFAULT_SETTINGS, ...(status?.connected && status.settings), ...chosen };
+  const isShown = open && status?.connected === true;
+
+  const tellFailure = (code: string | undefined) => {
+    const reason = exportErrorKey('hubspot', code);
+    if (code === 'not_authenticated') openLoginForm();
+    if (code === 'not_connected') connection.setLost(reason);
+    else showErrorToast(t(reason));
+  };
+
+  const loadHistory = useCallback(async () => {
+    const answer = await hubspot.getHistory(HISTORY_LENGTH).catch(() => null);
+    if (answer?.success) setHistory(answer.syncs.filter((sync) => sync.noteId === noteId));
+  }, [hubspot, noteId]);
+
+  const search = async (emails: readonly string[]) => {
+    setSearching(true);
+    const wanted = query.trim();
+    const answer = await hubspot
+      .search({ emails: [...emails], ...(wanted && { query: wanted }) })
+      .catch((failure) => ({ ...NO_RECORDS, success: false, error: String(failure) }));
+    setSearching(false);
+    setSearched(true);
+    if (!answer.success) return tellFailure(answer.error);
+    const { contacts, companies, deals } = answer;
+    setRecords({ contacts, companies, deals });
+    const ofMeeting = new Set(emails.map((email) => email.toLowerCase()));
+    const present = contacts.filter(({ secondaryLabel = '' }) => ofMeeting.has(secondaryLabel.toLowerCase()));
+    setSelection((last) => ({
+      ...last,
+      contactIds: [...new Set([...last.contactIds, ...present.map(({ id }) => id)])],
+    }));
+  };
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for the note, as soon as HubSpot is connected
+  useEffect(() => {
+    if (!isShown) return;
+    void loadHistory();
+    if (!note || hasSearched) return;
+    void readParticipants(note).then((emails) => {
+      setParticipants(emails);
+      if (emails.length > 0) void search(emails);
+    });
+  }, [isShown, loadHistory, note?.calendar_event_id]);
+
+  const sync = async () => {
+    setSyncing(true);
+    const { includeSummary, includeTranscript } = settings;
+    const answer = await hubspot
+      .syncNote(noteId, {
+        participantEmails: [...participants],
+        recordSelection: selection,
+        decisions: decisions
+          .split('\n')
+          .map((line) => line.trim())
+          .filter(Boolean),
+        actionItems: actionItems
+          .filter(({ title }) => title.trim())
+          .map(({ title, dueAt }) => ({ title: title.trim(), ...(dueAt && { dueAt }) })),
+        includeSummary,
+        includeTranscript,
+      })
+      .catch((failure) => ({ success: false, error: String(failure) }) as const);
+    setSyncing(false);
+    if (!answer.success) {
+      tellFailure(answer.error);
+      // There it can be tried again, and there it stands if only the answer was lost.
+      return void loadHistory();
+    }
+    showSuccessToast(t('sync.success'));
+    onOpenChange(false);
+    onDone();
+    // The meeting is there: that the choice wasn't kept is no reason to file it again.
+    hubspot
+      .updateSettings({ includeSummary, includeTranscript })
+      .catch((failure) => console.error('Failed to keep the settings of HubSpot:', failure));
+  };
+
+  return {
+    connection,
+    query,
+    setQuery,
+    records,
+    hasSearched,
+    isSearching,
+    search: () => void search(participants),
+    selection,
+    toggleRecord(record: HubSpotRecord, isChecked: boolean) {
+      const list = listOf(record);
+      setSelection((last) => {
+        const others = last[list].filter((id) => id !== record.id);
+        return { ...last, [list]: isChecked ? [...others, record.id] : others };
+      });
+    },
+    decisions,
+    setDecisions,
+    actionItems,
+    setActionItems,
+    settings,
+    setSettings: (change: Partial<HubSpotSettings>) => setChosen((last) => ({ ...last, ...change })),
+    isSyncing,
+    sync: () => void sync(),
+    history,
+    async retry(syncId: string) {
+      const answer = await hubspot
+        .retry(syncId)
+        .catch((failure) => ({ success: false, error: String(failure) }) as const);
+      if (answer.success) showSuccessToast(t('sync.success'));
+      else tellFailure(answer.error);
+      await loadHistory();
+    },
+    async disconnect() {
+      if (!(await connection.disconnect())) return showErrorToast(t('error.generic'));
+      setRecords(NO_RECORDS);
+      setSelection(NO_SELECTION);
+      setSearched(false);
+    },
+  };
+}
