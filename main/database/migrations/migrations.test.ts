@@ -69,6 +69,12 @@ test("what a half-finished attempt left behind is in nobody's way", () => {
   expect(readLibrary(database)).toEqual(libraryOfVersion(21));
   const tables = database.prepare("SELECT name FROM sqlite_schema WHERE name LIKE '%backup'").all();
   expect(tables).toEqual([]);
+  // Plugins go on finding what they have stored by its number, among the notes of this device.
+  const { entity_uuid: named, id } = database
+    .prepare(`SELECT entity_uuid, new_uuid AS id FROM plugin_entity_id_aliases AS alias
+      JOIN migrated_entity_ids AS old USING (entity_type) WHERE old_integer_id = integer_alias LIMIT 1`)
+    .get() as Record<string, string>;
+  expect(named).toBe(JSON.stringify([null, id]));
 });
 
 test('many texts at once are converted as one by one', async () => {

@@ -1,4 +1,4 @@
-import { randomUUID } from 'node:crypto';
+import { createHash, randomUUID } from 'node:crypto';
 import { cp, mkdir, readdir, rename, rm } from 'node:fs/promises';
 import path from 'node:path';
 import * as v from 'valibot';
@@ -30,6 +30,11 @@ interface PluginRow {
 
 /** What a plugin's files are served from. */
 export interface PluginBundle {
+  /**
+   * Names its hosts and what the browser keeps for it. By a hash, so that no id can claim a host of Orvo's or of another
+   * plugin; and another one after each removal, so that nobody finds what was there before.
+   */
+  readonly site: string;
   readonly manifest: PluginManifest;
   readonly folder: string;
 }
@@ -196,6 +201,10 @@ async function moved(from: string, to: string): Promise<boolean> {
 }
 
 const toBundle = (row: PluginRow): PluginBundle => ({
+  site: createHash('sha256')
+    .update(JSON.stringify([row.id, row.installed_at]))
+    .digest('hex')
+    .slice(0, 32),
   manifest: readManifest(row.manifest_json),
   folder: path.resolve(row.install_path),
 });

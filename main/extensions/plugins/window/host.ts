@@ -17,7 +17,7 @@ import { PLUGIN_SETTINGS, readPluginSetting } from '../api/settings.ts';
 import { transcribeForPlugin } from '../api/transcription.ts';
 import type { PluginRegistry, RunnablePlugin } from '../packages/registry.ts';
 import { type ConnectionNeeds, PluginConnection } from './connection.ts';
-import { createFrameSite, createPluginSite, frameHost, pluginHost, siteName } from './sites.ts';
+import { createFrameSite, createPluginSite, frameHost, pluginHost } from './sites.ts';
 
 /** Where a window was, and how it is remembered. */
 export interface WindowPlaces<State = PluginWindowState> {
@@ -114,7 +114,7 @@ export class PluginHost {
     const plugin = await this.#needs.registry.runnable(pluginId);
     if (!plugin) throw new Error('Plugin not found or disabled');
     const key = randomBytes(32).toString('base64url');
-    const stopServing = this.#serve(pluginId, key);
+    const stopServing = this.#serve(plugin, key);
     let window: DesktopWindow;
     try {
       window = await this.#createWindow(plugin, key);
@@ -141,10 +141,10 @@ export class PluginHost {
     this.#needs.onStateChange({ pluginId, enabled: true });
   }
 
-  #serve(pluginId: string, key: string): Stop {
+  #serve({ site: name, manifest: { id: pluginId } }: RunnablePlugin, key: string): Stop {
     const { server, registry } = this.#needs;
     const site = createPluginSite(
-      pluginId,
+      name,
       () => registry.bundle(pluginId),
       (given) =>
         given === key
@@ -159,31 +159,30 @@ export class PluginHost {
           : null,
     );
     const stops = [
-      server.serveSite(pluginHost(pluginId), site),
-      server.serveSite(frameHost(pluginId), createFrameSite(pluginId)),
+      server.serveSite(pluginHost(name), site),
+      server.serveSite(frameHost(name), createFrameSite(name)),
     ];
     return () => {
       for (const stop of stops) stop();
     };
   }
 
-  async #createWindow({ manifest }: RunnablePlugin, key: string): Promise<DesktopWindow> {
+  async #createWindow({ manifest, site }: RunnablePlugin, key: string): Promise<DesktopWindow> {
     const { desktop, windowPlaces } = this.#needs;
-    const [address, frame] = [`http://${pluginHost(manifest.id)}`, `http://${frameHost(manifest.id)}`];
-    const name = siteName(manifest.id);
-    const state = settingsStorage.get('pluginWindowStates', name) ?? DEFAULT_STATE;
+    const [address, frame] = [`http://${pluginHost(site)}`, `http://${frameHost(site)}`];
+    const state = settingsStorage.get('pluginWindowStates', site) ?? DEFAULT_STATE;
     const { width, height } = state;
     const isPlaced = state.x !== undefined && state.y !== undefined;
     const window = await desktop.windows.create({
       url: `${frame}/`,
       title: manifest.name,
       bounds: isPlaced ? windowPlaces.place(state, desktop.displays) : { width, height },
-      isolation: { partition: `plugin-${name}`, allowedOrigins: [frame, address] },
+      isolation: { partition: `plugin-${site}`, allowedOrigins: [frame, address] },
       globals: { __orvoPlugin: { address: `${address}/`, key } },
     });
     if (state.isMaximized) await window.maximise();
     windowPlaces.keep(window, desktop.displays, (next) =>
-      settingsStorage.set('pluginWindowStates', name, next),
+      settingsStorage.set('pluginWindowStates', site, next),
     );
     return window;
   }

@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import type { ServerResponse } from 'node:http';
@@ -8,15 +7,9 @@ import type { Site } from '#bridge/server/server.ts';
 import { isInside } from '../packages/prepared-bundle.ts';
 import type { PluginBundle } from '../packages/registry.ts';
 
-/**
- * Each plugin has two hosts: one with its own files, and one for the page around it, which holds it in a frame. Their
- * names come from the plugin's id by a hash, so that no id can claim a host of Orvo's or of another plugin.
- */
-export const siteName = (pluginId: string): string =>
-  createHash('sha256').update(pluginId).digest('hex').slice(0, 32);
-
-export const pluginHost = (pluginId: string): string => `plugin-${siteName(pluginId)}.localhost`;
-export const frameHost = (pluginId: string): string => `frame-${siteName(pluginId)}.localhost`;
+/** Each plugin has two hosts: one with its own files, and one for the page around it, which holds it in a frame. */
+export const pluginHost = (site: string): string => `plugin-${site}.localhost`;
+export const frameHost = (site: string): string => `frame-${site}.localhost`;
 
 const CONTENT_TYPES: Record<string, string> = {
   '.css': 'text/css; charset=utf-8',
@@ -46,13 +39,13 @@ export const contentTypeOf = (file: string): string =>
   CONTENT_TYPES[path.extname(file).toLowerCase()] ?? 'application/octet-stream';
 
 /** Its own files and its one socket. The browser's profile of the plugin keeps to the same, whatever a page does. */
-const pluginPolicy = (pluginId: string) =>
+const pluginPolicy = (site: string) =>
   [
     "default-src 'self' data: blob: 'unsafe-inline' 'unsafe-eval'",
-    `connect-src 'self' data: blob: ws://${pluginHost(pluginId)}`,
+    `connect-src 'self' data: blob: ws://${pluginHost(site)}`,
     "object-src 'none'",
     "form-action 'self'",
-    `frame-ancestors 'self' http://${frameHost(pluginId)}`,
+    `frame-ancestors 'self' http://${frameHost(site)}`,
   ].join('; ');
 
 const SCRIPT_PATH = '/.orvo/orvo.js';
@@ -86,11 +79,11 @@ function send(
 }
 
 export function createPluginSite(
-  pluginId: string,
+  site: string,
   findBundle: () => Promise<PluginBundle | null>,
   admit: Site['admit'],
 ): Site {
-  const policy = { 'Content-Security-Policy': pluginPolicy(pluginId) };
+  const policy = { 'Content-Security-Policy': pluginPolicy(site) };
   return {
     admit,
     async answer(_request, response, url) {
@@ -131,12 +124,12 @@ function withOrvo(page: string): string {
   return `${start}<script src="${SCRIPT_PATH}"></script>${page.slice(start.length)}`;
 }
 
-export function createFrameSite(pluginId: string): Site {
+export function createFrameSite(site: string): Site {
   const policy = [
     "default-src 'none'",
     "script-src 'self'",
     "style-src 'unsafe-inline'",
-    `frame-src http://${pluginHost(pluginId)}`,
+    `frame-src http://${pluginHost(site)}`,
     "frame-ancestors 'none'",
   ].join('; ');
   const page = `<!doctype html><meta charset="utf-8">
