@@ -3,8 +3,9 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { findImageOriginal } from '#main/notes/files/image-originals.ts';
-import { isFinal, type TransferJob } from './journal/journal.ts';
+import { isFinal, openTransferJournal, type TransferJob } from './journal/journal.ts';
 import { keepBoth, type MoveNeeds, prepareMove, runMove, takeBackMove } from './move.ts';
+import { recoverReservations } from './recovery.ts';
 import { addLecture, id, openPlaces, REQUEST, ROOT, type TestPlaces } from './test-places.ts';
 
 let folder: string;
@@ -138,4 +139,21 @@ test('a note takes part in one move, and a request is made once', async () => {
       `INSERT INTO folders (id, name, path, parent_id) VALUES ('x', '', '', '${ROOT}')`,
     ),
   ).toThrow('transfer_in_progress');
+});
+
+test('a damaged journal is put aside, and both places keep what they have', async () => {
+  const wait = withCloud(async () => false);
+  await runMove(wait, await prepareMove(wait, REQUEST));
+  places.journal.close();
+  const file = path.join(folder, 'data/database/account-transfers.db');
+  writeFileSync(file, 'Damaged '.repeat(2000));
+  const journal = openTransferJournal(file, 'device');
+  expect(journal?.involving(null)).toEqual([]);
+  for (const { accountId, dataStore } of [places.source, places.target]) {
+    await recoverReservations(dataStore, journal, accountId, () => true);
+    await dataStore.execute("UPDATE lecture_notes SET title = 'Free'");
+  }
+  expect([livingNotes('device'), livingNotes('ann')]).toEqual([1, 1]);
+  journal?.close();
+  places = openPlaces(folder);
 });

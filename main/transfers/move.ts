@@ -300,6 +300,16 @@ async function assertNothingAdded(
   if (now.some((id) => !copied.has(id))) throw new CodedError('transfer_target_changed');
 }
 
+/** For a move that has ended in both places: files without rows that name them are nobody's. */
+export async function removeLeftFiles(
+  journal: TransferJournal,
+  target: Side,
+  job: TransferJob,
+): Promise<void> {
+  if ((await readReceipt(target.dataStore, job.id)).length > 0) return;
+  await removeUnusedCopies(target, journal.files(job) ?? []);
+}
+
 async function removeUnusedCopies(
   { dataStore, storageRoot }: Side,
   copies: readonly TransferFile[],

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import path from 'node:path';
 import type { DomainHandlers } from '#bridge/server/registry.ts';
+import { listReservingJobs } from '#main/accounts/stores/transfer-guards.ts';
 import { getDatabasePaths } from '#main/database/paths.ts';
 import type { DataStore } from '#main/database/store/data-store.ts';
 import type { OpenAccounts, Room } from '#main/foundation/room.ts';
@@ -44,7 +45,15 @@ export function transfers(needs: TransferNeeds): TransfersRoom {
       transferCancel: async (_caller, accountId, id, keepsCopies) =>
         (await service()).cancel(accountId, id, keepsCopies),
     },
-    openStore: async (accountId, store) => (await ifAny())?.openStore(accountId, store),
+    async openStore(accountId, store) {
+      try {
+        // An account that was away may hold rows of moves that ended long ago.
+        const holdsRows = (await listReservingJobs(store)).length > 0;
+        await (holdsRows ? await service() : await ifAny())?.openStore(accountId, store);
+      } catch (error) {
+        console.error('[Transfer] Notes open without a look at their moves:', error);
+      }
+    },
     isMoving: async (accountId) => (await ifAny())?.isMoving(accountId) ?? false,
     finishLeftWork: [async () => (await ifAny())?.goOn()],
     endLongWork: async (accountId) => (await ifAny())?.endLongWork(accountId),

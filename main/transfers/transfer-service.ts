@@ -30,6 +30,7 @@ import {
   type MoveNeeds,
   ObstaclesError,
   prepareMove,
+  removeLeftFiles,
   rootOf,
   runMove,
   takeBackMove,
@@ -186,7 +187,11 @@ export class TransferService {
     }
     const cancelled = await this.#inAccount(accountId, () => keepBoth(journal, requireContext(), job));
     if (!cancelled) return statusOf(await this.#run(job).ended);
-    await this.#free(job.request.targetAccountId, jobId);
+    const { targetAccountId } = job.request;
+    await this.#free(targetAccountId, jobId);
+    await this.#inAccount(targetAccountId, () => removeLeftFiles(journal, requireContext(), job)).catch(
+      () => {},
+    );
     this.#tell(cancelled);
     return statusOf(cancelled);
   }

@@ -1,4 +1,4 @@
-import { existsSync, renameSync } from 'node:fs';
+import { existsSync, renameSync, rmSync } from 'node:fs';
 import { DatabaseSync } from 'node:sqlite';
 import type { AccountTransferSelection, AccountTransferState } from '#bridge/contract/accounts.ts';
 import type { TransferKind } from '#main/accounts/stores/transfer-guards.ts';
@@ -72,9 +72,11 @@ const accountKey = (accountId: string | null) => JSON.stringify(accountId);
  */
 export class TransferJournal {
   readonly #database: DatabaseSync;
+  readonly #file: string;
   readonly #backend: string;
 
   constructor(file: string, backend: string) {
+    this.#file = file;
     this.#backend = backend;
     this.#database = new DatabaseSync(file, { timeout: 5000 });
     try {
@@ -88,8 +90,13 @@ export class TransferJournal {
     }
   }
 
+  /** Where all moves have ended, also those of other clouds, nobody needs it any more: the next start loads nothing for it. */
   close(): void {
+    const left = this.#database
+      .prepare("SELECT 1 FROM transfer_jobs WHERE state NOT IN ('completed', 'cancelled')")
+      .get();
     this.#database.close();
+    if (!left) rmSync(this.#file, { force: true });
   }
 
   /** The same request again is the same move, whatever became of it. */
