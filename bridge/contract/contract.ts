@@ -13,6 +13,7 @@ export { claude, codex } from './agents.ts';
 export { analytics } from './analytics.ts';
 export { app } from './app.ts';
 export { audioDevices, permissions } from './audio-devices.ts';
+export { automations } from './automations.ts';
 export { calendar } from './calendar.ts';
 export { chat } from './chat.ts';
 export { apiKeys, cliTools } from './chat-tools.ts';

@@ -25,3 +25,11 @@ export const TEST_NOTE_SCAN = 40;
 
 export const FOUND_NOTES = 10;
 export const MAX_FOUND_NOTES = 50;
+
+export const SLACK_CALL_TIMEOUT_MS = 60_000;
+/** When Slack is searched by name: 1,000 channels or people. */
+export const SLACK_PAGE_SIZE = 200;
+export const MAX_SLACK_PAGES = 5;
+/** Larger files answer no text. */
+export const MAX_SLACK_FILE_BYTES = 1_000_000;
+export const MAX_SLACK_FILE_CHARS = 50_000;

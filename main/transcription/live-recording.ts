@@ -4,7 +4,7 @@ import type { RecordingNeeds } from '#main/speech/recording/recording-needs.ts';
 import type { Desktop } from '#platform/desktop/desktop.ts';
 import { fillTranscriptGapAtStop } from './gaps/gap-requests.ts';
 import { isBackgroundJobActive } from './jobs/background-job.ts';
-import { describeRecordedNote } from './recorded-note.ts';
+import { describeRecordedNote, recordings } from './recorded-note.ts';
 import { createSessionTranslator } from './segment-translation.ts';
 
 const nothing = async () => {};
@@ -21,7 +21,9 @@ export function createRecordingNeeds(desktop: Desktop): RecordingNeeds {
     fillTranscriptGapAtStop,
     onRecordingEnded(noteId, { isComplete, addedText }) {
       // Whoever fills the last gap of a note does the same.
-      if (isComplete) describeRecordedNote(noteId, addedText);
+      if (!isComplete) return;
+      describeRecordedNote(noteId, addedText);
+      recordings.emit('ended', noteId);
     },
     cancelAutoSummary,
     isMeetingNotesAutoFillEnabled: (noteId) => getAutoFill().isAutoFillEnabled(noteId),

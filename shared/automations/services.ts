@@ -9,3 +9,9 @@ export type McpService = keyof typeof PROGRAM_MCP_SERVICES;
 
 export const isMcpService = (service: string): service is McpService =>
   Object.hasOwn(PROGRAM_MCP_SERVICES, service);
+
+/** Orvo's own tools for notes, beside these services. */
+export const OWN_SERVICE = 'orvo';
+
+/** Begins the message of a step for a service that only a later version knows. */
+export const NO_SUCH_SERVICE = 'No such service';

@@ -2,6 +2,7 @@ import type { SlackChannel } from '#shared/slack/channel.ts';
 import type { CloudAccounts } from './accounts.ts';
 import { addIntegrationPages, type IntegrationConnections } from './integration-pages.ts';
 import type { ServiceServer } from './server.ts';
+import { slackWebMethods } from './slack-web.ts';
 
 export interface SlackMessage {
   readonly channel: string;
@@ -18,7 +19,7 @@ interface Channel extends SlackChannel {
 }
 
 /** What a method of Slack's Web API answers beside `ok`; an error is told by its code alone. */
-type WebMethod = (input: Readonly<Record<string, unknown>>) => object | string;
+export type WebMethod = (input: Readonly<Record<string, unknown>>) => object | string;
 
 export interface CloudSlack extends IntegrationConnections {
   readonly channels: Channel[];
@@ -30,6 +31,8 @@ export interface CloudSlack extends IntegrationConnections {
   write(message: Omit<SlackMessage, 'ts'>): SlackMessage;
   /** Methods by their names, such as "conversations.history", for `/api/slack/web-api/…`. */
   readonly webMethods: Map<string, WebMethod>;
+  /** What lies at the private addresses of files. */
+  readonly files: Map<string, string>;
 }
 
 export const SLACK_TEAM = { team_id: 'T0PHYSICS', name: 'Physics' } as const;
@@ -63,11 +66,10 @@ export function addSlackRoutes(server: ServiceServer, accounts: CloudAccounts): 
       slack.messages.push(written);
       return written;
     },
-    webMethods: new Map<string, WebMethod>([
-      ['conversations.list', () => ({ channels: slack.channels.map(asWebChannel) })],
-      ['users.list', () => ({ members: slack.people })],
-    ]),
+    webMethods: new Map(),
+    files: new Map(),
   };
+  for (const [name, method] of slackWebMethods(slack, ME)) slack.webMethods.set(name, method);
 
   const answer = (data: object) => Response.json({ data });
   pages.on('GET', 'channels', () =>
@@ -101,9 +103,9 @@ export function addSlackRoutes(server: ServiceServer, accounts: CloudAccounts): 
       );
     });
   }
+  pages.on('GET', 'file', (request) => {
+    const text = slack.files.get(new URL(request.url).searchParams.get('url') ?? '');
+    return text === undefined ? new Response(null, { status: 404 }) : new Response(text);
+  });
   return slack;
 }
-
-const asWebChannel = ({ id, name, isPrivate, hasOrvo }: Channel) => ({
-  ...{ id, name, is_private: isPrivate, is_member: hasOrvo },
-});

@@ -25,6 +25,9 @@ export interface ServiceSettings {
   claudeScope: string;
   /** What GitHub knows Orvo by, for its MCP server; the cloud has the secret that belongs to it. */
   githubClientId: string;
+  /** With their ports: the MCP servers through which automations reach Notion and GitHub. */
+  notionMcpHost: string;
+  githubMcpHost: string;
   /** The cloud behind sign-in and sync, which names itself in the tokens that it gives out. */
   cloudIdentityUrl: string;
   /** The list of announcements, and the socket that tells of new ones. */
@@ -76,6 +79,8 @@ const DEFAULTS: ServiceSettings = {
   claudeClientId: '',
   claudeScope: '',
   githubClientId: '',
+  notionMcpHost: 'mcp.notion.com',
+  githubMcpHost: 'api.githubcopilot.com',
   cloudIdentityUrl: '',
   announcementsUrl: '',
   announcementsSocketUrl: '',

@@ -16,8 +16,8 @@ import {
 import { type TranscriptWriteResult, updateEntries } from '#main/notes/transcripts/transcript-store.ts';
 import { CodedError } from '#shared/coded-error.ts';
 import type { TranscriptEntry, TranscriptSegment } from '#shared/transcript/entry.ts';
-import { emitAutomationEvent } from '../automation-events.ts';
 import { whileUntouched } from '../imports/first-parts.ts';
+import { recordings } from '../recorded-note.ts';
 import { labelSpeakerlessEntries, type SpeakerPass } from '../saved/speakerless-lines.ts';
 import { mergeGapEntries } from './gap-text.ts';
 
@@ -91,7 +91,7 @@ function nameNote(noteId: string, entries: readonly TranscriptEntry[]): void {
 /** Its last gap is filled, so all that was recorded is written down. */
 export function finishRecordedNote(noteId: string, entries: readonly TranscriptEntry[]): void {
   nameNote(noteId, entries);
-  inBackground('Automations', () => emitAutomationEvent('recording.ended', noteId));
+  recordings.emit('ended', noteId);
   inBackground('Auto summary', () => scheduleAutoSummary(noteId));
 }
 

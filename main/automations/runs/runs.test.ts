@@ -1,0 +1,217 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { settingsStorage } from '#main/foundation/settings/store.ts';
+import type { AutomationStep } from '#shared/automations/program.ts';
+import { modelRefusal } from '#tests/services/model-endpoint.ts';
+import { MAX_OUTPUT_CHARS, RETRY_DELAYS_MS } from '../constants.ts';
+import {
+  deleteAutomation,
+  listAutomations,
+  saveAutomation,
+  turnOffAutomation,
+} from '../store/automations.ts';
+import { listAutomationRuns } from '../store/runs.ts';
+import { forgetRunsOf, repairAutomations } from '../store/start.ts';
+import { type AutomationsTest, createAutomationsTest, draftOf, post, write } from '../test-automations.ts';
+import { endRuns, enqueueRun, pendingRun } from './run-queue.ts';
+import { emitAutomationEvent } from './trigger-events.ts';
+import { resendAutomation, retryAutomationRun, runAutomationNow } from './user-runs.ts';
+
+let device: AutomationsTest;
+
+beforeEach(async () => {
+  for (const method of ['log', 'warn', 'error', 'debug'] as const)
+    vi.spyOn(console, method).mockImplementation(() => {});
+  RETRY_DELAYS_MS.splice(0, 2, 1, 1);
+  device = await createAutomationsTest();
+  await device.addNote('waves');
+});
+afterEach(async () => {
+  await endRuns();
+  await device.remove();
+  vi.restoreAllMocks();
+});
+
+const sent = () => device.cloud.slack.messages.map(({ text }) => text);
+const told = (event: string) => device.events.filter(({ name }) => name === `automations:${event}`);
+const save = (steps: AutomationStep[], more = {}) => device.run(() => saveAutomation(draftOf(steps, more)));
+/** Something happens to the note, and all runs that come of it end. */
+const happen = (noteId = 'waves') =>
+  device.run(async () => {
+    await emitAutomationEvent('summary.saved', noteId);
+    await Promise.all(listAutomations().map(({ id }) => pendingRun(id, noteId)));
+  });
+const refuse = (method: string, error: string) => device.cloud.slack.webMethods.set(method, () => error);
+const never: AutomationStep = {
+  kind: 'filter',
+  id: 'f',
+  label: 'f',
+  when: { value: '{{note.title}}', test: 'equals', text: 'other' },
+};
+
+test('an automation runs once for a note by itself; after that the user is asked', async () => {
+  const { id } = await save([post('s1', '{{note.title}} on {{note.date}}')]);
+  await save([post('s1', 'live')], { trigger: 'recording.ended' });
+  await save([post('s1', 'off')], { enabled: false });
+  await save([post('s1', 'team')], { scope: { kind: 'workspace', workspaceId: 'w' } });
+  // Two summaries at the same time.
+  await device.run(() => Promise.all([happen(), happen()]));
+  expect(sent()).toEqual(['waves on 2026-03-02']);
+  expect(told('resendOffer')).toEqual([]);
+  const [run] = await device.run(listAutomationRuns);
+  expect(run).toMatchObject({ automationId: id, status: 'success', source: 'auto', noteTitle: 'waves' });
+  expect(run?.results).toMatchObject([
+    { actionId: 's1', url: expect.stringContaining('/archives/C0GENERAL/') },
+  ]);
+
+  await happen();
+  expect(sent()).toHaveLength(1);
+  expect(told('resendOffer')).toMatchObject([{ payload: { automationId: id, noteId: 'waves' } }]);
+  await device.run(() => resendAutomation(id, 'waves'));
+  expect(sent()).toHaveLength(2);
+});
+
+test('a run that its first filter stops leaves no trace, and the next event runs it again', async () => {
+  const { id } = await save([never, post('s1', 'x')]);
+  await happen();
+  await happen();
+  expect(await device.run(listAutomationRuns)).toEqual([]);
+  expect(told('resendOffer')).toEqual([]);
+  await device.run(() => runAutomationNow({ ...draftOf([never]), id }, 'waves'));
+  expect(await device.run(listAutomationRuns)).toMatchObject([{ source: 'test', sentNothing: true }]);
+});
+
+test('what was turned off or deleted while it waited is not sent, unless the user asked for it since', async () => {
+  const [first, off, gone, asked] = [
+    await save([post('s1', 'first')]),
+    await save([post('s1', 'off')]),
+    await save([post('s1', 'gone')]),
+    await save([post('s1', 'asked')]),
+  ];
+  await device.run(async () => {
+    await emitAutomationEvent('summary.saved', 'waves');
+    turnOffAutomation(off.id);
+    deleteAutomation(gone.id);
+    turnOffAutomation(asked.id);
+    await runAutomationNow({ ...draftOf(asked.program.steps), id: asked.id }, 'waves');
+  });
+  expect(sent()).toEqual(['first', 'asked']);
+  // It ran by itself for this note already, so the user is asked; the other one has never run.
+  device.events.length = 0;
+  await save(first.program.steps as AutomationStep[], { id: first.id });
+  await save(off.program.steps as AutomationStep[], { id: off.id });
+  await happen();
+  expect(sent()).toEqual(['first', 'asked', 'off']);
+  expect(told('resendOffer')).toMatchObject([{ payload: { automationId: first.id } }]);
+});
+
+test('a changed program is tried for itself while a run of the old one waits', async () => {
+  const { id } = await save([post('s1', 'old')], { enabled: false });
+  const tryIt = (text: string) => runAutomationNow({ ...draftOf([post('s1', text)]), id }, 'waves');
+  const runs = await device.run(() => Promise.all([tryIt('old'), tryIt('old'), tryIt('new')]));
+  expect(sent()).toEqual(['old', 'new']);
+  expect(runs[0]).toBe(runs[1]);
+});
+
+test('a retry goes on where a run ended, with whole texts, also after a crash', async () => {
+  const long = 'wave '.repeat(MAX_OUTPUT_CHARS);
+  device.cloud.models.answer = () => long;
+  const { id } = await save([write('s1', 'List'), post('s2', 'one'), post('s3', '{{s1}}')]);
+  const postMessage = device.cloud.slack.webMethods.get('chat.postMessage');
+  device.cloud.slack.webMethods.set('chat.postMessage', (input) =>
+    input.markdown_text === 'one' && postMessage ? postMessage(input) : 'is_archived',
+  );
+  await happen();
+  const [failed] = await device.run(listAutomationRuns);
+  expect(failed).toMatchObject({ status: 'failed', results: [{}, {}, { error: 'Slack error is_archived' }] });
+
+  // As if the program had been killed in the middle of it.
+  settingsStorage.set('automations', 'runs', [{ ...failed, status: 'running' } as never]);
+  repairAutomations();
+  expect(await device.run(listAutomationRuns)).toMatchObject([{ status: 'interrupted' }]);
+  if (postMessage) device.cloud.slack.webMethods.set('chat.postMessage', postMessage);
+  const calls = device.cloud.models.calls.length;
+  const retried = await device.run(() => retryAutomationRun(failed?.id ?? ''));
+  expect(retried).toMatchObject({ source: 'retry', status: 'success', automationId: id });
+  expect(sent()).toEqual(['one', long.trim()]);
+  expect(device.cloud.models.calls).toHaveLength(calls);
+  expect(settingsStorage.get('automationTexts', 'texts')).toEqual({});
+  // An older run has nothing to add.
+  expect(await device.run(() => retryAutomationRun(failed?.id ?? ''))).toEqual(retried);
+});
+
+test('a call is repeated when it surely sent nothing, and when it only reads', async () => {
+  const path = '/api/slack/web-api/chat.postMessage';
+  const run = async (steps: AutomationStep[]) => {
+    const { status, results } = await device.run(() => runAutomationNow(draftOf(steps), 'waves'));
+    return [status, results.at(-1)?.error];
+  };
+  device.cloud.disturb(path, () => new Response(null, { status: 429 }), 2);
+  expect(await run([post('s1', 'slow')])).toEqual(['success', undefined]);
+  device.cloud.disturb(path, () => new Response(null, { status: 502 }));
+  expect(await run([post('s1', 'lost?')])).toEqual(['failed', 'Slack chat.postMessage failed: 502']);
+  device.cloud.disturb('/api/slack/web-api/conversations.history', 'drop');
+  const read = {
+    ...post('s1', ''),
+    tool: 'slack_read_channel',
+    args: { channel_id: 'C0GENERAL' },
+    reads: true,
+  };
+  expect(await run([read as AutomationStep])).toEqual(['success', undefined]);
+  expect(sent()).toEqual(['slow']);
+  refuse('chat.postMessage', 'token_revoked');
+  expect(await run([post('s1', 'x')])).toEqual(['failed', 'slack_sign_in']);
+});
+
+test('an automation that keeps failing is first asked about, then turned off', async () => {
+  const { id } = await save([post('s1', 'x')]);
+  const notices = () => told('failing').map(({ payload }) => payload.turnedOff);
+  const fail = async (note: string, error: string) => {
+    refuse('chat.postMessage', error);
+    await device.addNote(note);
+    await happen(note);
+  };
+  for (const note of ['a', 'b']) await fail(note, 'is_archived');
+  await fail('c', 'token_revoked');
+  expect(notices()).toEqual([]);
+  await fail('d', 'is_archived');
+  expect(notices()).toEqual([false]);
+  // Failed retries count, and here they pass the limit unseen.
+  for (let retries = 0; retries < 2; retries++) {
+    await device.run(() => retryAutomationRun(listAutomationRuns()[0]?.id ?? ''));
+  }
+  expect(notices()).toEqual([false]);
+  await fail('e', 'is_archived');
+  expect(notices()).toEqual([false, true]);
+  expect(await device.run(listAutomations)).toMatchObject([{ id, enabled: false, offForFailing: true }]);
+});
+
+test('a written step has just its fields, whatever the model puts around them', async () => {
+  const fields = write('s1', 'Sum up', { fields: { title: 'Title', body: 'Body' } });
+  const run = () =>
+    device.run(() => runAutomationNow(draftOf([fields, post('s2', '{{s1.title}}!')]), 'waves'));
+  device.cloud.models.answer = () => 'Here: {"body": 5, "title": "Waves", "more": ""} Bye';
+  expect((await run()).results[0]).toMatchObject({ output: '{"title":"Waves","body":""}' });
+  expect(sent()).toEqual(['Waves!']);
+  device.cloud.models.answer = () => 'no';
+  expect((await run()).results.at(-1)).toMatchObject({ error: 'The AI did not write its fields' });
+  device.cloud.models.answer = modelRefusal(429, 'RATE_LIMIT_EXCEEDED');
+  expect(await run()).toMatchObject({ status: 'failed' });
+});
+
+test('leaving the account ends its runs at once, and removing its data takes them away', async () => {
+  const { id } = await save([post('s1', 'x')]);
+  device.cloud.disturb('/api/slack/web-api/chat.postMessage', 'stall');
+  const [running, waiting] = await device.run(async () => [
+    enqueueRun(listAutomations()[0] as never, 'waves', 'auto'),
+    runAutomationNow(draftOf([post('s1', 'y')]), 'waves').catch((error) => error.message),
+  ]);
+  await vi.waitFor(() =>
+    expect(device.cloud.received('POST', '/api/slack/web-api/chat.postMessage')).toHaveLength(1),
+  );
+  await endRuns(device.accountId);
+  expect(await running).toMatchObject({ status: 'interrupted', automationId: id });
+  expect(await waiting).toBe('The account is being left');
+  forgetRunsOf(device.accountId);
+  expect(settingsStorage.get('automations', 'runs')).toEqual([]);
+  expect(await device.run(listAutomations)).toHaveLength(1);
+});

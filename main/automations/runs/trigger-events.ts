@@ -1,0 +1,66 @@
+import { safeBroadcast } from '#bridge/server/events.ts';
+import type { AutomationTrigger } from '#shared/automations/program.ts';
+import { type Automation, type AutomationRun, needsConnection } from '#shared/automations/runs.ts';
+import { FAILING_ASK_AFTER, FAILING_OFF_AFTER } from '../constants.ts';
+import { readNote } from '../notes/note-material.ts';
+import { listAutomations, turnOffAutomation } from '../store/automations.ts';
+import { automationsCovering } from '../store/covered-notes.ts';
+import { ownerId } from '../store/owner.ts';
+import { forgetSent, rememberSent, runKey, sentKeys, storedRuns } from '../store/runs.ts';
+import { enqueueRun, pendingRun } from './run-queue.ts';
+
+/**
+ * Something happened to a note of the running account. Each automation runs by itself once for a note; after that the user
+ * is asked. Settles when the runs are queued.
+ */
+export async function emitAutomationEvent(trigger: AutomationTrigger, noteId: string): Promise<void> {
+  const waiting = listAutomations().filter((one) => one.enabled && one.trigger === trigger);
+  if (waiting.length === 0) return;
+  const note = await readNote(noteId);
+  if (!note) return;
+  const covering = await automationsCovering(waiting, note);
+
+  // From here on without a pause: a second event for the note would else run them twice.
+  const accountId = ownerId();
+  const sent = new Set(sentKeys());
+  const due: Automation[] = [];
+  for (const automation of covering) {
+    const { id: automationId, name: automationName } = automation;
+    if (!sent.has(runKey(automationId, noteId))) due.push(automation);
+    else if (!pendingRun(automationId, noteId)) {
+      safeBroadcast('automations:resendOffer', { automationId, automationName, noteId, accountId });
+    }
+  }
+  rememberSent(due.map(({ id }) => runKey(id, noteId)));
+  for (const automation of due) {
+    enqueueRun(automation, noteId, 'auto')
+      .then((run) => followUp(automation, run))
+      .catch((error) => console.error('[Automations] Run could not start:', error));
+  }
+}
+
+function followUp(automation: Automation, run: AutomationRun): void {
+  if (run.sentNothing) forgetSent(runKey(automation.id, run.noteId));
+  if (run.status === 'failed' && !needsConnection(run)) checkFailing(automation);
+}
+
+/** Failed runs in a row since the automation was last changed. Services that have to be connected don't count. */
+function failingStreak({ id, updatedAt }: Automation): number {
+  let streak = 0;
+  for (const run of storedRuns()) {
+    if (run.automationId !== id || run.source === 'test') continue;
+    if (run.startedAt < updatedAt || run.status !== 'failed') break;
+    if (!needsConnection(run)) streak++;
+  }
+  return streak;
+}
+
+function checkFailing(automation: Automation): void {
+  const streak = failingStreak(automation);
+  // A retry that fails counts as well, and may have carried the streak past the limit.
+  const turnedOff = streak >= FAILING_OFF_AFTER;
+  if (turnedOff) turnOffAutomation(automation.id, true);
+  else if (streak !== FAILING_ASK_AFTER) return;
+  const { id: automationId, name: automationName, accountId } = automation;
+  safeBroadcast('automations:failing', { automationId, automationName, turnedOff, accountId });
+}

@@ -1,0 +1,49 @@
+import {
+  type Automation,
+  type AutomationDraft,
+  type AutomationRun,
+  latestRunOf,
+  programSent,
+} from '#shared/automations/runs.ts';
+import { findAutomation, toAutomation } from '../store/automations.ts';
+import { carriedResults, listAutomationRuns, rememberSent, runKey } from '../store/runs.ts';
+import { enqueueRun, pendingRun } from './run-queue.ts';
+
+/** Runs that the user starts. */
+
+/** Tries an automation as it stands in the draft, saved or not, turned on or not. */
+export async function runAutomationNow(
+  draft: AutomationDraft,
+  noteId: string,
+  retryOf?: string | null,
+): Promise<AutomationRun> {
+  const existing = draft.id ? findAutomation(draft.id) : undefined;
+  const made = toAutomation(draft, existing);
+  const automation = existing || !draft.tryId ? made : { ...made, id: draft.tryId };
+  const earlier = listAutomationRuns().find((run) => run.id === retryOf && run.noteId === noteId);
+  const run = await enqueueRun(automation, noteId, 'test', earlier && carriedResults(earlier));
+  // When its trigger comes, it would else send the same again.
+  if (existing && programSent(run, automation.program)) rememberSent([runKey(existing.id, noteId)]);
+  return run;
+}
+
+function requireAutomation(id: string | undefined): Automation {
+  const automation = id === undefined ? undefined : findAutomation(id);
+  if (!automation) throw new Error('That automation no longer exists');
+  return automation;
+}
+
+/** Carries on where a run ended. Only the latest one on its note can be: later ones have gone further. */
+export async function retryAutomationRun(runId: string): Promise<AutomationRun> {
+  const runs = listAutomationRuns();
+  const run = runs.find(({ id }) => id === runId);
+  const automation = requireAutomation(run?.automationId);
+  const { noteId } = run as AutomationRun;
+  const latest = latestRunOf(runs, automation.id, noteId) as AutomationRun;
+  if (latest.id !== runId) return pendingRun(automation.id, noteId) ?? latest;
+  return enqueueRun(automation, noteId, 'retry', carriedResults(latest));
+}
+
+/** Does everything anew. */
+export const resendAutomation = async (automationId: string, noteId: string): Promise<AutomationRun> =>
+  enqueueRun(requireAutomation(automationId), noteId, 'retry');

@@ -1,0 +1,103 @@
+import { safeBroadcast } from '#bridge/server/events.ts';
+import { settingsStorage } from '#main/foundation/settings/store.ts';
+import type { Automation, AutomationRun, StepResult } from '#shared/automations/runs.ts';
+import { MAX_FIRED_KEYS, MAX_RUNS } from '../constants.ts';
+import { reusable } from '../program/carried-results.ts';
+import { moveHandled } from './handled.ts';
+import { isOwn } from './owner.ts';
+
+/** Of all accounts, the latest first. */
+export const storedRuns = (): AutomationRun[] => settingsStorage.get('automations', 'runs');
+
+export const listAutomationRuns = (): AutomationRun[] => storedRuns().filter(isOwn);
+
+const tellOf = (run: AutomationRun) => safeBroadcast('automations:runChanged', run);
+
+export function saveRun(run: AutomationRun): void {
+  const others = storedRuns().filter(({ id }) => id !== run.id);
+  settingsStorage.set('automations', 'runs', [run, ...others].slice(0, MAX_RUNS));
+  // Only what can still be carried on needs its texts, and nobody goes back behind a run that went well.
+  if (run.status === 'success') {
+    const earlier = others.filter(
+      (one) => one.automationId === run.automationId && one.noteId === run.noteId,
+    );
+    forgetTexts(run.id, ...earlier.map(({ id }) => id));
+  }
+  tellOf(run);
+}
+
+/** Tries become runs of the automation that was saved after them. */
+export function adoptTestRuns(
+  runIds: readonly string[],
+  { id, name, accountId }: Automation,
+): AutomationRun[] {
+  const runs = storedRuns();
+  const tries = runs.filter(
+    (run) => run.source === 'test' && run.accountId === accountId && runIds.includes(run.id),
+  );
+  if (tries.length === 0) return [];
+  for (const formerId of new Set(tries.map((run) => run.automationId))) moveHandled(formerId, id);
+  const adopted = new Map(tries.map((run) => [run.id, { ...run, automationId: id, automationName: name }]));
+  settingsStorage.set(
+    'automations',
+    'runs',
+    runs.map((run) => adopted.get(run.id) ?? run),
+  );
+  for (const run of adopted.values()) tellOf(run);
+  return [...adopted.values()];
+}
+
+// ── Which automations have run for which notes ──────────────────────────────────────────────────────────────
+
+export const runKey = (automationId: string, noteId: string): string => `${automationId}:${noteId}`;
+
+export const sentKeys = (): string[] => settingsStorage.get('automations', 'firedKeys');
+
+export function rememberSent(keys: readonly string[]): void {
+  const known = sentKeys();
+  const added = [...new Set(keys)].filter((key) => !known.includes(key));
+  if (added.length === 0) return;
+  settingsStorage.set('automations', 'firedKeys', [...known, ...added].slice(-MAX_FIRED_KEYS));
+}
+
+export function forgetSent(key: string): void {
+  const known = sentKeys();
+  if (!known.includes(key)) return;
+  settingsStorage.set(
+    'automations',
+    'firedKeys',
+    known.filter((one) => one !== key),
+  );
+}
+
+// ── What a retry needs whole ────────────────────────────────────────────────────────────────────────────────
+
+export function keepText(runId: string, stepId: string, text: string): void {
+  const texts = settingsStorage.get('automationTexts', 'texts');
+  if (texts[runId]?.[stepId] === text) return;
+  const isStored = new Set([runId, ...storedRuns().map(({ id }) => id)]);
+  const left = Object.entries(texts).filter(([id]) => isStored.has(id));
+  settingsStorage.set('automationTexts', 'texts', {
+    ...Object.fromEntries(left),
+    [runId]: { ...texts[runId], [stepId]: text },
+  });
+}
+
+export function forgetTexts(...runIds: readonly string[]): void {
+  const texts = settingsStorage.get('automationTexts', 'texts');
+  const left = Object.entries(texts).filter(([id]) => !runIds.includes(id));
+  if (left.length < Object.keys(texts).length) {
+    settingsStorage.set('automationTexts', 'texts', Object.fromEntries(left));
+  }
+}
+
+/** What another run can carry on from. */
+export function carriedResults({ id, results }: AutomationRun): StepResult[] {
+  const texts = settingsStorage.get('automationTexts', 'texts')[id] ?? {};
+  return results
+    .map((result) => {
+      const whole = texts[result.actionId];
+      return result.isCut && whole !== undefined ? { ...result, output: whole, isCut: undefined } : result;
+    })
+    .filter(reusable);
+}
