@@ -16,11 +16,14 @@ import {
 /** What the dialogs of notes and folders have in common. */
 
 export function ComponentChips({
+  label,
   offered,
   selection,
   disabled,
   onChange,
 }: {
+  /** When it isn't about a link. */
+  label?: string;
   offered: readonly ShareComponentKey[];
   selection: ShareComponentSelection;
   disabled: boolean;
@@ -30,7 +33,7 @@ export function ComponentChips({
   if (offered.length === 0) return null;
   return (
     <fieldset className="min-w-0">
-      <legend className="mb-2 font-medium text-sm">{t('dialog.contents')}</legend>
+      <legend className="mb-2 font-medium text-sm">{label ?? t('dialog.contents')}</legend>
       <div className="flex flex-wrap gap-1.5">
         {offered.map((key) => (
           <Button

@@ -39,7 +39,7 @@ export async function askIntegration(path: string, request: CloudRequest = {}): 
 }
 
 /** The account's notes may close while something is on its way. */
-export function leavingSignal(): { signal?: AbortSignal } {
+function leavingSignal(): { signal?: AbortSignal } {
   const signal = getAccountOperationContext()?.leaving;
   return signal ? { signal } : {};
 }

@@ -26,6 +26,7 @@ export function NotionDialog(props: DestinationDialogProps) {
     >
       <PagePicker {...page} />
       <ComponentChips
+        label={t('contents')}
         offered={page.offered}
         selection={page.selection}
         disabled={isExporting}

@@ -17,6 +17,7 @@ import type {
 import { exportErrorKey } from '#shared/texts/export-errors.ts';
 import type { DestinationDialogProps } from './destination-dialog.tsx';
 import { useConnection } from './use-connection.ts';
+import { useOutcome } from './use-outcome.ts';
 
 export interface EditedActionItem {
   key: string;
@@ -44,7 +45,9 @@ async function readParticipants(note: LectureNote): Promise<readonly string[]> {
 }
 
 /** The meeting as which one note is filed. It outlives the closed dialog. */
-export function useHubSpotSync({ target, open, onDone, onOpenChange }: DestinationDialogProps) {
+export function useHubSpotSync(dialog: DestinationDialogProps) {
+  const { target, open } = dialog;
+  const { succeed, fail } = useOutcome(dialog);
   const t = useTextLookup('hubspot');
   const { id: noteId, accountId } = target;
   const { hubspot } = useAccountDataApi(accountId);
@@ -69,8 +72,9 @@ export function useHubSpotSync({ target, open, onDone, onOpenChange }: Destinati
   const tellFailure = (code: string | undefined) => {
     const reason = exportErrorKey('hubspot', code);
     if (code === 'not_authenticated') openLoginForm();
-    if (code === 'not_connected') connection.setLost(reason);
-    else showErrorToast(t(reason));
+    if (code !== 'not_connected') return showErrorToast(t(reason));
+    connection.setLost(reason);
+    fail(t(reason));
   };
 
   const loadHistory = useCallback(async () => {
@@ -132,9 +136,7 @@ export function useHubSpotSync({ target, open, onDone, onOpenChange }: Destinati
       // There it can be tried again, and there it stands if only the answer was lost.
       return void loadHistory();
     }
-    showSuccessToast(t('sync.success'));
-    onOpenChange(false);
-    onDone();
+    succeed(t('sync.success'));
     // The meeting is there: that the choice wasn't kept is no reason to file it again.
     hubspot
       .updateSettings({ includeSummary, includeTranscript })

@@ -2,7 +2,6 @@ import { useEffect, useState } from 'react';
 import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
 import { useAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
 import { useUser } from '#renderer/foundation/user-provider.tsx';
-import { showSuccessToast } from '#renderer/kit/toast.tsx';
 import type { NotionSectionLabels, NotionTarget } from '#shared/sharing/integrations.ts';
 import {
   SHARE_COMPONENT_KEYS,
@@ -13,6 +12,7 @@ import {
 import { exportErrorKey } from '#shared/texts/export-errors.ts';
 import type { DestinationDialogProps } from './destination-dialog.tsx';
 import { useConnection } from './use-connection.ts';
+import { useOutcome } from './use-outcome.ts';
 
 /** As many pages as one looks through. */
 const PAGES_SHOWN = 50;
@@ -36,7 +36,9 @@ const LABELS = [
 export type NotionExport = ReturnType<typeof useNotionExport>;
 
 /** The page that one note becomes. It outlives the closed dialog. */
-export function useNotionExport({ target, open, onOpenChange, onDone }: DestinationDialogProps) {
+export function useNotionExport(dialog: DestinationDialogProps) {
+  const { target, open } = dialog;
+  const { succeed, fail } = useOutcome(dialog);
   const t = useTextLookup('notion');
   const { id: noteId, accountId } = target;
   const { notion, shares } = useAccountDataApi(accountId);
@@ -95,12 +97,11 @@ export function useNotionExport({ target, open, onOpenChange, onDone }: Destinat
       .catch((failure) => ({ success: false, error: String(failure) }) as const);
     setExporting(false);
     if (answer.success) {
-      showSuccessToast(t('exportSuccess'));
-      onOpenChange(false);
-      onDone();
+      succeed(t('exportSuccess'));
       return;
     }
     const reason = exportErrorKey('notion', answer.error);
+    fail(t(reason));
     if (answer.error === 'not_authenticated') openLoginForm();
     if (answer.error === 'not_connected') connection.setLost(reason);
     else setError(reason);

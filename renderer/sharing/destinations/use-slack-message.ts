@@ -1,12 +1,12 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
-import { useTranslation } from 'react-i18next';
+import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
 import { useAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
 import { useUser } from '#renderer/foundation/user-provider.tsx';
-import { showSuccessToast } from '#renderer/kit/toast.tsx';
 import type { SlackChannel } from '#shared/slack/channel.ts';
 import { postErrorKey, summaryErrorKey } from '#shared/texts/slack-texts.ts';
 import type { DestinationDialogProps } from './destination-dialog.tsx';
 import { useConnection } from './use-connection.ts';
+import { useOutcome } from './use-outcome.ts';
 
 /** The latest choice of each account: most notes go to the same channel. */
 const chosenChannels = new Map<string, string>();
@@ -30,8 +30,10 @@ const NO_CHANNELS: Channels = { channels: undefined, hasFailed: false };
 const NO_SUMMARY: Summary = { text: '', isChanged: false, isLoading: false, error: undefined };
 
 /** The message with which one note goes to Slack. It outlives the closed dialog. */
-export function useSlackMessage({ target, open, onOpenChange, onDone }: DestinationDialogProps) {
-  const { t } = useTranslation('slack');
+export function useSlackMessage(dialog: DestinationDialogProps) {
+  const { target, open } = dialog;
+  const { succeed, fail } = useOutcome(dialog);
+  const t = useTextLookup('slack');
   const { id: noteId, accountId } = target;
   const { slack } = useAccountDataApi(accountId);
   const { openLoginForm } = useUser();
@@ -54,11 +56,16 @@ export function useSlackMessage({ target, open, onOpenChange, onDone }: Destinat
     setChannelId((chosen) => (ids.includes(chosen) ? chosen : (ids[0] ?? '')));
   }, [slack]);
 
+  const latestSummary = useRef(0);
   const writeAgain = useCallback(async () => {
+    latestSummary.current += 1;
+    const own = latestSummary.current;
     setSummary((last) => ({ ...last, isLoading: true, error: undefined }));
     const answer = await slack
       .generateSummary(noteId)
       .catch((failure) => ({ success: false, error: String(failure) }) as const);
+    // One that was asked for before the dialog was closed must not replace what was typed since.
+    if (own !== latestSummary.current) return;
     setSummary((last) =>
       answer.success
         ? { ...NO_SUMMARY, text: answer.summary }
@@ -82,14 +89,14 @@ export function useSlackMessage({ target, open, onOpenChange, onDone }: Destinat
       .catch((failure) => ({ success: false, error: String(failure) }) as const);
     setSending(false);
     if (answer.success) {
-      showSuccessToast(t('sendSuccess'));
-      onOpenChange(false);
-      onDone();
+      succeed(t('sendSuccess'));
       return;
     }
+    const reason = postErrorKey(answer.error);
+    fail(t(reason));
     if (answer.error === 'not_authenticated') openLoginForm();
-    if (answer.error === 'not_connected') connection.setLost(postErrorKey(answer.error));
-    else setError(postErrorKey(answer.error));
+    if (answer.error === 'not_connected') connection.setLost(reason);
+    else setError(reason);
   };
 
   const { status } = connection;
