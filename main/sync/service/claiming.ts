@@ -157,6 +157,8 @@ export class Claiming {
     const rowsClaimed = Object.values(tableRows).reduce((sum, count) => sum + count, 0);
 
     this.#profile.lastError = undefined;
+    // First: a later claim must never take it for its own.
+    await store.dataStore.execute("DELETE FROM __desktop_sync_store_meta WHERE key = 'claim_queued_at'");
     claims.write({
       status: 'claimed',
       userId: user,
@@ -167,7 +169,6 @@ export class Claiming {
       // Its files and rows are there again; a deletion from before has nothing left to do.
       cloudDeletionPendingAt: null,
     });
-    await store.dataStore.execute("DELETE FROM __desktop_sync_store_meta WHERE key = 'claim_queued_at'");
     files.start();
     trackEvent('sync_claim_completed', { note_count: tableRows.lecture_notes });
     return { ...(await this.#status.succeed()), claim: { rowsClaimed, tableRows, blobUpload }, upload: [] };

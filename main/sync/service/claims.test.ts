@@ -30,6 +30,16 @@ test('a claim that stopped before all rows were queued begins anew, one that sto
   await device.service.autoReconnect();
   expect(await claim()).toMatchObject({ status: 'claimed', lastError: null });
   expect(inCloud()).toEqual(['a', 'b', 'c']);
+
+  // One that had queued all is given up for good, and the next one is cut off before it has queued any.
+  device.setClaim({ status: 'paused' });
+  await device.store.execute("INSERT INTO __desktop_sync_store_meta VALUES ('claim_queued_at', 'now')");
+  expect(await device.service.disconnectAndDeleteCloud()).toMatchObject({ ok: true });
+  expect(inCloud()).toEqual([]);
+  device.setClaim({ status: 'claiming' });
+  await device.restart();
+  await device.service.autoReconnect();
+  expect(inCloud()).toEqual(['a', 'b', 'c']);
 });
 
 test('a claim that begins while team spaces are being connected loses nothing to that', async () => {

@@ -25,5 +25,7 @@ export async function clearSyncState(
     await transaction.exec(`INSERT INTO powersync_crud (op, id, type, data)
       SELECT data ->> 'op', data ->> 'id', data ->> 'type', data -> 'data' FROM kept_changes ORDER BY id`);
     await transaction.exec('DROP TABLE kept_changes');
+    // All that a claim had queued is gone with the rest.
+    await transaction.execute("DELETE FROM __desktop_sync_store_meta WHERE key = 'claim_queued_at'");
   });
 }
