@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs';
 import path from 'node:path';
 import * as v from 'valibot';
+import { readDesktopSyncStoreBackendFingerprint } from '../store/store-meta.ts';
 import { type DesktopSyncRecoveryBundle, RECOVERY_FORMAT_VERSION } from './bundle-record.ts';
 import { writeJsonFileAtomically } from './durable-files.ts';
 
@@ -52,7 +53,10 @@ export function quarantineDesktopSyncStore(
   assertPlanIsSafe(movedFiles, all);
   const result = { directory, movedFiles };
   if (journal?.status === 'completed') {
-    assertPlanCompleted(movedFiles, all);
+    // What stays may lie there again, when the program died right after that: notes of no cloud.
+    const isMoved = movedFiles.every(({ quarantinedPath }) => existsSync(quarantinedPath));
+    const isUnbound = readDesktopSyncStoreBackendFingerprint(storePath) === null;
+    if (!isMoved || !isUnbound) assertPlanCompleted(movedFiles, all);
     return result;
   }
 

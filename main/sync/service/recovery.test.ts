@@ -3,6 +3,7 @@ import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { getDatabasePaths } from '#main/database/paths.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
+import { keepPersonalNotes } from '../recovery/kept-personal-notes.ts';
 import { DesktopSyncRecoveryRequiredError } from '../recovery/recovery-bundle.ts';
 import { recoverWithUser } from '../recovery/recovery-dialogs.ts';
 import { quarantineDesktopSyncStore } from '../recovery/store-quarantine.ts';
@@ -54,9 +55,14 @@ test('notes that are in no cloud outlive a change of clouds, and the old store i
   await device.service.close();
   const before = readEveryTable(device.storePath);
 
-  const first = await changeCloud();
+  const { bundle } = await changeCloud();
+  expect((await changeCloud()).bundle).toEqual(bundle);
+  if (!bundle?.storeDatabaseBackupPath) throw new Error('No copies were made');
+  // The program dies before the account has begun anew.
+  quarantineDesktopSyncStore(device.storePath, bundle);
+  keepPersonalNotes(bundle.storeDatabaseBackupPath, device.storePath);
   const error = await changeCloud();
-  expect(error.bundle).toEqual(first.bundle);
+  expect(error.bundle).toEqual(bundle);
   const folder = error.bundle?.directory ?? '';
   presses = ['Open Backup Folder', 'Back Up & Recover', 'Continue'];
   const recover = () => device.service.recoverBackendMismatch(error);
