@@ -19,10 +19,18 @@ import { freePlace, placeOf } from './file-names.ts';
 import { findCopy, type TakenIn, takeInFile } from './local-files.ts';
 import { type FileReference, isOnlyOnDevices } from './references.ts';
 import type { TransferNeeds, TransferOutcome } from './transfer-lane.ts';
-import { compareVersions, type FileVersion } from './versions.ts';
+import { compareVersions, type FileVersion, isSameVersion } from './versions.ts';
+
+/** What files make way for. */
+export interface Recorder {
+  isActive(): boolean;
+  /** Hears when a recording has ended. */
+  onIdle(listener: () => void): () => void;
+}
 
 export interface DownloadPlace {
   readonly storageRoot: string;
+  readonly recorder: Recorder;
   /** Runs work inside the account. */
   run<T>(work: () => T | Promise<T>): Promise<T>;
 }
@@ -31,13 +39,16 @@ export interface DownloadPlace {
 export async function fetchFile(
   reference: FileReference,
   { store, client, userId }: TransferNeeds,
-  { storageRoot, run }: DownloadPlace,
+  { storageRoot, recorder, run }: DownloadPlace,
   signal: AbortSignal,
 ): Promise<TransferOutcome> {
   const { id, kind, local, wanted, synced } = reference;
   if (isOnlyOnDevices(reference)) return 'over';
   const newer = local ? compareVersions({ kind, local: local.version, wanted, synced }) : 'elsewhere';
   if (newer === 'same' || newer === 'here') return 'over';
+  // A recording goes on in the file that the note had before.
+  const isInUse = () => local !== null && recorder.isActive();
+  if (isInUse()) return 'later';
   const place = placeOf(reference, storageRoot);
   const copy = await findCopy(store, reference, place);
   if (copy) {
@@ -58,6 +69,7 @@ export async function fetchFile(
         ? await joinDrawings({ ours: local.path, theirs: file, before: synced?.hash ?? null }, received)
         : received;
     taken = await betweenSaves(async () => {
+      if (isInUse()) return null;
       const given = await takeInFile(store, reference, { path: file, version, synced: received });
       if (kind === 'slides') for (const component of given?.components ?? []) unseenSlides.add(component.id);
       return given;
@@ -67,7 +79,8 @@ export async function fetchFile(
       const { id: componentId, note_id: noteId } = component;
       safeBroadcast('noteComponents:fileArrived', { accountId: userId, noteId, componentId });
     }
-    if (taken.isReplaced && local) await run(() => removeReplaced(local, version));
+    // One that is begun at this very moment keeps its file; the next start puts that into the trash.
+    if (taken.isReplaced && local && !isInUse()) await run(() => removeReplaced(local, version, synced));
     return 'done';
   } catch (error) {
     const isMissing = error instanceof SyncBlobDownloadError && error.isObjectMissing;
@@ -140,15 +153,16 @@ async function askForUpload({ id, r2_key }: FileReference, store: DataStore): Pr
   );
 }
 
-/** What was cut out of a recording on another device can still be found here. */
+/** What was cut out of a recording on another device, or only recorded here, can still be found. */
 async function removeReplaced(
   { path: file, version }: NonNullable<FileReference['local']>,
   newer: FileVersion,
+  synced: FileVersion | null,
 ): Promise<void> {
-  const isShortened =
-    path.basename(path.dirname(file)) === 'recordings' && Number(version.size) > Number(newer.size);
+  const hasMore = Number(version.size) > Number(newer.size) || !synced || !isSameVersion(version, synced);
+  const isMissed = path.basename(path.dirname(file)) === 'recordings' && hasMore;
   try {
-    await whileUnrecorded(file, () => disposeFile(file, isShortened ? 'trash' : 'delete'));
+    await whileUnrecorded(file, () => disposeFile(file, isMissed ? 'trash' : 'delete'));
   } catch (error) {
     console.error('[DesktopSync] The file before a newer one remains:', file, error);
   }

@@ -15,16 +15,8 @@ import { type FileReference, listReferences, readReferences } from './references
 import { TransferLane } from './transfer-lane.ts';
 import { sendFile } from './upload.ts';
 
-/** What files make way for. */
-export interface Recorder {
-  isActive(): boolean;
-  /** Hears when a recording has ended. */
-  onIdle(listener: () => void): () => void;
-}
-
 export interface FileTransferNeeds extends DownloadPlace {
   readonly client: DesktopSyncBlobClient;
-  readonly recorder: Recorder;
   /** Null while the account isn't signed in. */
   signedInUser(): string | null;
   /** Without it only files of team spaces go up. */

@@ -11,6 +11,7 @@ import { removeUnrecordedFiles } from '#main/notes/files/stored-files.ts';
 import { saveAnnotatedPdf } from '#main/notes/slides/annotated-pdf.ts';
 import { makePdf } from '#main/notes/slides/test-pdf.ts';
 import { ANN, createTestDevice, type TestDevice } from '../service/test-device.ts';
+import { TransferLane } from './transfer-lane.ts';
 
 let device: TestDevice;
 const recorder = getAudioRecordingService();
@@ -188,6 +189,15 @@ test('of two devices the one with the newer bytes is heard, and nothing goes bef
   await soon(() =>
     expect(rowOf(ref)).toMatchObject({ r2_key: keyOf(ref), content_hash: hashOf(bytesOf('six ')) }),
   );
+
+  // Recorded further on both: the longer one plays, and what only this one has can be found again.
+  device.cloud.disturb('/sync/blobs/upload-url', 'drop', 1000);
+  writeFileSync(changed, Buffer.alloc(300_000, 'own '));
+  await device.run(() => refreshFileArtifactsAfterWrite(changed));
+  await soon(() => expect(rowOf(ref)).toMatchObject({ r2_key: local, size_bytes: 300_000 }));
+  await sendFromElsewhere(ref, Buffer.alloc(400_000, 'ten '));
+  await soon(async () => expect(await playable(id)).toBe('ten '));
+  await soon(() => expect(trashed).toEqual([path.basename(file), path.basename(changed)]));
 });
 
 /** With a line at this height, or the heights of all lines. */
@@ -265,21 +275,37 @@ test('only files of team spaces go up while personal notes stay here', async () 
   expect(sent.map((bytes) => bytes.subarray(0, 4).toString()).sort()).toEqual(['more', 'team']);
 });
 
+/** One that was begun and undone. */
+async function endRecording(): Promise<void> {
+  const filePath = path.join(device.storageRoot, 'undone.mp3');
+  await recorder.start({ noteId: 'note', filePath } as never).catch(() => {});
+  await recorder.abort();
+}
+
 test('files make way for a recording, and go on by themselves when it ends', async () => {
   await device.service.claimLocalData();
-  const isActive = vi.spyOn(recorder, 'isActive').mockReturnValue(true);
+  let isActive = vi.spyOn(recorder, 'isActive').mockReturnValue(true);
   const { ref } = await addRecording('own.mp3', bytesOf('own '));
   await sendFromElsewhere('r1', bytesOf('one '));
   await soon(async () => expect(await playable('r1 component')).toBe('one '));
   await soon(() => expect(rowOf(ref)).toBeDefined());
   expect(device.cloud.received('POST', '/sync/blobs/upload-url')).toEqual([]);
   isActive.mockRestore();
-  // One that was begun and undone.
-  await recorder
-    .start({ noteId: 'note', filePath: path.join(device.storageRoot, 'undone.mp3') } as never)
-    .catch(() => {});
-  await recorder.abort();
+  await endRecording();
   await soon(() => expect(rowOf(ref)?.r2_key).toBe(keyOf(ref)));
+
+  // The user records on in a file while a newer one is on its way: what is written there must not go with it.
+  const old = String(await fileOf('r1 component'));
+  const fetched = () => device.cloud.objects.transfers.filter(({ key }) => key === keyOf('r1')).length;
+  isActive = vi.spyOn(recorder, 'isActive').mockImplementation(() => fetched() > 1);
+  const moved = vi.spyOn(TransferLane.prototype, 'run');
+  await sendFromElsewhere('r1', bytesOf('two '));
+  await soon(() => expect(fetched()).toBe(2));
+  await Promise.all(moved.mock.results.map(({ value }) => value));
+  expect([await fileOf('r1 component'), existsSync(old)]).toEqual([old, true]);
+  isActive.mockRestore();
+  await endRecording();
+  await soon(async () => expect(await playable('r1 component')).toBe('two '));
 });
 
 test('what others write leads nowhere else, covers nothing, and costs no transfer again and again', async () => {
