@@ -111,12 +111,12 @@ export class SyncConnection {
     const { options, files, texts, accountId } = this.#profile;
     this.#repairs ??= repairStore(dataStore, accountId);
     await this.#repairs;
-    await this.#streams.configure(database, this.#profile.isPersonalDownloadEnabled());
+    await this.#streams.configure(database, this.#profile.isPersonalSyncEnabled());
     this.#connector ??= new OrvoPowerSyncConnector({
       auth: options.auth,
       store: dataStore,
       texts,
-      isPersonalSyncEnabled: () => this.#profile.isPersonalUploadEnabled(),
+      isPersonalSyncEnabled: () => this.#profile.isPersonalSyncEnabled(),
       onBatchAcknowledged: () => files.continueUploads(),
     });
     if (retryUploads) this.#connector.resetUploadRetry();

@@ -81,6 +81,10 @@ test('a change that the cloud refuses holds up no other, and is kept', async () 
 
 test('when the cloud refuses everything the status says so, until something gets through', async () => {
   await device.service.claimLocalData();
+  // That it was right to refuse one change doesn't make it right about all later ones.
+  device.cloud.sync.refuseUploads(({ id }) => id === 'Poison');
+  for (const id of ['Poison', 'good']) await device.addNote(id);
+  await soon(async () => expect(await device.store.getAll('SELECT 1 FROM ps_crud')).toEqual([]));
   device.cloud.sync.refuseUploads(() => true);
   for (const id of ['a', 'b']) await device.addNote(id);
   const flow = async () => (await device.service.getStatus()).dataFlowError?.upload;
@@ -92,10 +96,22 @@ test('when the cloud refuses everything the status says so, until something gets
     expect(await flow()).toContain('HTTP 422');
   });
   past.mockRestore();
-  expect((await device.service.listUnappliedWrites()).items).toEqual([]);
+  expect((await device.service.listUnappliedWrites()).items).toMatchObject([{ rowId: 'Poison' }]);
 
   device.cloud.sync.refuseUploads(({ id }) => id === 'a');
   await device.addNote('c');
-  await soon(() => expect(inCloud().map(({ id }) => id)).toEqual(['b', 'c']));
-  expect((await device.service.listUnappliedWrites()).items).toMatchObject([{ rowId: 'a' }]);
+  await soon(() => expect(inCloud().map(({ id }) => id)).toEqual(['good', 'b', 'c']));
+  expect((await device.service.listUnappliedWrites()).items).toMatchObject([
+    { rowId: 'a' },
+    { rowId: 'Poison' },
+  ]);
+});
+
+test('nobody’s own notes go up before that was asked for, also while team spaces are being connected', async () => {
+  expect(await device.service.connect()).toMatchObject({ ok: true });
+  await device.addNote('a');
+  await soon(async () => expect(await device.store.getAll('SELECT 1 FROM ps_crud')).toEqual([]));
+  expect(inCloud()).toEqual([]);
+  await device.service.claimLocalData();
+  expect(inCloud()).toMatchObject([{ id: 'a' }]);
 });

@@ -263,7 +263,7 @@ export class DesktopSyncService {
     if (
       profile.notes.isNewToEngine &&
       claims.read().status === 'claimed' &&
-      profile.isPersonalUploadEnabled()
+      profile.isPersonalSyncEnabled()
     ) {
       claims.write({ status: 'claiming', completedAt: null });
     }

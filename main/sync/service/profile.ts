@@ -63,7 +63,7 @@ export class SyncProfile {
       storageRoot: options.storageRoot,
       run: options.run,
       signedInUser: () => this.signedInUser(),
-      isPersonalSyncEnabled: () => this.isPersonalUploadEnabled(),
+      isPersonalSyncEnabled: () => this.isPersonalSyncEnabled(),
     });
   }
 
@@ -95,12 +95,10 @@ export class SyncProfile {
     return isSupportedDesktopSyncVersion(this.options.appVersion);
   }
 
-  isPersonalUploadEnabled(): boolean {
-    return this.claims.read().personalSyncEnabled !== false;
-  }
-
-  isPersonalDownloadEnabled(): boolean {
-    return this.claims.read().status !== 'never' && this.isPersonalUploadEnabled();
+  /** Both ways. Nobody's own notes go up before that was asked for, also when team spaces are connected first. */
+  isPersonalSyncEnabled(): boolean {
+    const { status, personalSyncEnabled } = this.claims.read();
+    return status !== 'never' && personalSyncEnabled !== false;
   }
 
   /** Counts a refusal or failure, and shows it in the status when it is to be kept. */

@@ -24,11 +24,11 @@ export class RemovalWatch {
     this.#profile = profile;
     this.#guard = new DesktopSyncRemovalGuard({
       getStore: () => profile.store,
-      preservePersonalRowsFor: () => (profile.isPersonalDownloadEnabled() ? null : profile.accountId),
+      preservePersonalRowsFor: () => (profile.isPersonalSyncEnabled() ? null : profile.accountId),
       async confirmRemoved(rows) {
         if (profile.networkBlocked) throw new Error(NETWORK_BLOCKED_ERROR);
         return fetchConfirmedRemovals(profile.options.auth, rows, {
-          personal: profile.isPersonalDownloadEnabled(),
+          personal: profile.isPersonalSyncEnabled(),
         });
       },
       snapshotBeforeApply: snapshotStoreBeforeRemoval,

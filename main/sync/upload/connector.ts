@@ -49,8 +49,8 @@ export class OrvoPowerSyncConnector implements PowerSyncBackendConnector {
   readonly #retry = new DesktopSyncUploadRetry();
   #abort = new AbortController();
   #inFlight: Promise<void> | null = null;
-  /** While the cloud refuses something: how many batches it has taken since. */
-  #takenSinceRefusal: number | null = null;
+  /** How many more changes may go into the archive before the cloud has to take another one. */
+  #refusalsBelieved = 0;
   /** All that waited when the uploads were blocked. */
   #blockedThrough = 0;
 
@@ -120,25 +120,31 @@ export class OrvoPowerSyncConnector implements PowerSyncBackendConnector {
    */
   async #uploadInParts(database: PowerSyncDatabase, signal: AbortSignal): Promise<void> {
     let limit = await this.#countFitting();
+    let isRefused = false;
     for (;;) {
       const batch = limit > 0 ? await database.getCrudBatch(limit) : null;
       signal.throwIfAborted();
       if (!batch) return;
       try {
         await this.#uploadBatch(batch, signal);
-        if (this.#takenSinceRefusal !== null) this.#takenSinceRefusal += 1;
+        // What it took before it refused anything says nothing of how it is then.
+        this.#refusalsBelieved = isRefused ? REFUSALS_BELIEVED : 0;
         return;
       } catch (error) {
         if (!(error instanceof SyncUploadHttpError) || error.retryable) throw error;
-        this.#takenSinceRefusal ??= 0;
+        isRefused = true;
         if (batch.crud.length > 1) {
           limit = Math.floor(batch.crud.length / 2);
           continue;
         }
         // Too large is about the change itself, whatever happens to others.
-        const isAlone =
-          error.status === 413 || this.#takenSinceRefusal > 0 || (await this.#doOthersPass(batch, signal));
-        if (!isAlone) throw error;
+        if (error.status !== 413) {
+          if (this.#refusalsBelieved === 0) {
+            if (!(await this.#doOthersPass(batch, signal))) throw error;
+            this.#refusalsBelieved = REFUSALS_BELIEVED;
+          }
+          this.#refusalsBelieved -= 1;
+        }
         await this.#giveUp(batch);
         return;
       }
@@ -311,6 +317,9 @@ export class OrvoPowerSyncConnector implements PowerSyncBackendConnector {
     await batch.complete();
   }
 }
+
+/** A cloud that suddenly refuses everything must not empty the whole queue into the archive. */
+const REFUSALS_BELIEVED = 20;
 
 /** Changes that are tried beside a refused one. */
 const PROBES = 5;
