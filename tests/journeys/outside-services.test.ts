@@ -45,6 +45,7 @@ test('only what was agreed on leaves the machine, and announcements come in', as
   expect(new Set(cloud.requests.map((request) => `${request.method} ${request.path.split('?')[0]}`))).toEqual(
     new Set([
       'GET /api/analytics/geo',
+      'GET /api/plugins',
       'GET /content/announcements',
       'GET /v2/model-catalog',
       'POST /api/support/logs',
