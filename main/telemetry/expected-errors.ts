@@ -38,7 +38,10 @@ export const USER_STATE_MESSAGES = [
   'session expired',
   'relogin_required',
   'note_work_active',
+  'transfer_attachment_missing',
   'transfer_in_progress',
+  'transfer_no_room',
+  'local_data_unapplied',
   'no space left on device',
 ];
 
