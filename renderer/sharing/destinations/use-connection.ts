@@ -53,6 +53,8 @@ export function useConnection<Status extends { connected: boolean }>(
   useEffect(() => {
     if (!isOpen) return;
     setError(undefined);
+    // The browser may have opened on another screen, and this window never noticed that the user was away.
+    setConnecting(false);
     void load();
   }, [isOpen, load]);
 
@@ -73,10 +75,10 @@ export function useConnection<Status extends { connected: boolean }>(
       hasLeft = true;
     };
     // Whoever has closed the browser's page comes back without a word of it.
-    const offerAgain = async () => {
+    const offerAgain = () => {
       if (!hasLeft) return;
-      await load();
       setConnecting(false);
+      void load();
     };
     window.addEventListener('blur', leave);
     window.addEventListener('focus', offerAgain);
