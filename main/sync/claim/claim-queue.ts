@@ -63,7 +63,9 @@ export async function rebuildClaimUploadQueue(
   store: DataStore,
   options: { personalOnly?: boolean } = {},
 ): Promise<void> {
-  await enqueueRows(store, options.personalOnly ? PERSONAL : ALL);
+  if (!options.personalOnly) await enqueueRows(store, ALL);
+  // The cloud may still have what was emptied here since: a note's folder, or that it was deleted.
+  else await enqueueRows(store, PERSONAL, { preserveNulls: true });
 }
 
 /** All personal rows of the account go up once more, with their empty columns. Answers how many. */

@@ -112,6 +112,10 @@ test('damaged notes come back from a copy, also one from before sync, and are al
 
 test('while personal notes don’t sync, their changes are kept, once each, and come back as a note', async () => {
   await device.addNote('a');
+  await device.store.execute(
+    "INSERT INTO folders (id, name, path) VALUES ('physics', 'Physics', '/Physics')",
+  );
+  await device.store.execute("UPDATE lecture_notes SET folder_id = 'physics'");
   await device.service.claimLocalData();
   expect(await device.service.pausePersonalSync()).toMatchObject({ ok: true });
   for (const text of ['first', 'second', 'third']) {
@@ -130,8 +134,11 @@ test('while personal notes don’t sync, their changes are kept, once each, and 
   expect(await device.titles()).toEqual(expect.arrayContaining(['a', 'Recovered']));
   expect(device.cloud.sync.rows('note_components')).toMatchObject([{ content_text: 'Text of a' }]);
 
+  await device.store.execute('UPDATE lecture_notes SET folder_id = NULL');
+  await soon(async () => expect(await device.store.getAll('SELECT 1 FROM ps_crud')).toEqual([]));
   await device.service.claimLocalData();
   expect(device.cloud.sync.rows('note_components')).toMatchObject([{ content_text: 'third' }, {}]);
+  expect(device.cloud.sync.rows('lecture_notes').find(({ id }) => id === 'a')?.folder_id).toBe(null);
   await soon(async () => expect(await device.titles()).toContain('b'));
 });
 
