@@ -57,7 +57,7 @@ export const auth = programDomain<AuthEvents>().operations({
   getProfile: operation([]).answers<{ success: true; profile: Omit<AuthUser, 'id' | 'email'> } | Failure>(),
   setProfession: operation([named('profession', v.string())]).answers<{ success: true } | Failure>(),
   /** In the browser. */
-  openIntegrationsPage: operation([]).answers<void>(),
+  openIntegrationsPage: operation([]).answers<void>({ insideOnly: true }),
   /** Handed out once, for windows that opened after the session had ended. */
   takeSessionExpiredNotice: operation([]).answers<SessionExpiredNotice | null>({ windowOnly: true }),
 });

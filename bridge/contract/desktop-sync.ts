@@ -132,8 +132,8 @@ export const desktopSync = accountDomain<DesktopSyncEvents>().operations({
   claimLocalData: operation([]).answers<DesktopSyncClaimResult>(),
   /** On this device; team spaces go on. */
   pausePersonalSync: operation([]).answers<DesktopSyncActionResult>(),
-  /** Deletes the personal data in the cloud. All that is on this device stays. */
-  disconnectAndDelete: operation([]).answers<DesktopSyncActionResult>(),
+  /** Deletes the personal data in the cloud, which other devices may need. All that is on this device stays. */
+  disconnectAndDelete: operation([]).answers<DesktopSyncActionResult>({ insideOnly: true }),
   /** Sends all personal notes again. */
   retryPersonalSync: operation([]).answers<{ queued: number }>(),
   listUnappliedWrites: operation([

@@ -15,12 +15,16 @@ const prepareRequest = v.object({
 export type ScreenRecordingPrepareRequest = v.InferInput<typeof prepareRequest>;
 
 export const screenRecording = screenDomain<ScreenRecordingEvents>().operations({
-  listSources: operation([]).answers<ScreenCaptureSource[]>(),
+  /** With a picture of each: whatever is on the screen. */
+  listSources: operation([]).answers<ScreenCaptureSource[]>({ insideOnly: true }),
   /** Films from now on, until `finish` or `abort`. */
-  prepare: operation([prepareRequest]).answers<{ sessionId: string }>(),
+  prepare: operation([prepareRequest]).answers<{ sessionId: string }>({ insideOnly: true }),
   /** Once the recording has stopped: joins the film to its sound and gives it to the note. */
-  finish: operation([sessionId]).answers<{ componentId: string; fileName: string }>({ lastSave: true }),
-  abort: operation([sessionId]).answers<void>(),
+  finish: operation([sessionId]).answers<{ componentId: string; fileName: string }>({
+    lastSave: true,
+    insideOnly: true,
+  }),
+  abort: operation([sessionId]).answers<void>({ insideOnly: true }),
   listVideos: operation([noteId]).answers<MeetingVideo[]>(),
   deleteVideo: operation([noteId, named('componentId', v.string())]).answers<boolean>(),
 });

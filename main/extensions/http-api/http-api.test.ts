@@ -52,6 +52,7 @@ beforeAll(async () => {
   createIpcHandler('accounts:transferResume', (_caller, ...job) => ({ job, state: 'completed' }) as never);
   createIpcHandler('teamspaces:delete', () => {});
   createIpcHandler('app:openExternal', () => {});
+  createIpcHandler('screenRecording:listSources', () => []);
   createIpcHandler('transcription:transcribeAudioFiles', () => ({ success: true, jobId: 'one' }));
   createDomainHandlers('agentConnections', {
     getStatus: () => ({}) as never,
@@ -150,8 +151,16 @@ test('what is open to programs outside can be listed, read about and called as t
   const { data: names } = (await ask('/api/call')).body;
   expect(names).toContain('noteComponents:update');
   expect(names).toContain('transcription:transcribe-audio-files');
-  const inside = ['noteComponents:saveText', 'noteComponents:saveAudioFile', 'noteComponents:readSlidesFile'];
-  for (const name of [...inside, 'agentConnections:setAllowed', 'app:openExternal', 'accounts:invoke', 7]) {
+  const inside = [
+    'noteComponents:saveText',
+    'noteComponents:saveAudioFile',
+    'noteComponents:readSlidesFile',
+    'agentConnections:setAllowed',
+    'app:openExternal',
+    'screenRecording:listSources',
+    'accounts:invoke',
+  ];
+  for (const name of [...inside, 7]) {
     expect(names).not.toContain(name);
     expect(await call(name, [])).toBe(`Not callable: ${name}`);
   }
