@@ -6,6 +6,7 @@ import type { DesktopProcess } from '#platform/desktop/desktop.ts';
 import { selectedAccountId } from './accounts/current-account.ts';
 import { accounts } from './accounts/room.ts';
 import { audio } from './audio/room.ts';
+import { liveAutomations } from './automations/live/live-automations.ts';
 import { automations } from './automations/room.ts';
 import { calendar } from './calendar/room.ts';
 import { chat } from './chat/room.ts';
@@ -126,7 +127,7 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
     }),
     models,
     speech({
-      createRecordingNeeds,
+      createRecordingNeeds: (given) => createRecordingNeeds(given, liveAutomations),
       savedTranscripts: savedTranscriptHandlers,
       endTranscriptions: () => Promise.all([endBackgroundJob(), stopTranscriptGapFill()]),
     }),

@@ -33,3 +33,14 @@ export const MAX_SLACK_PAGES = 5;
 /** Larger files answer no text. */
 export const MAX_SLACK_FILE_BYTES = 1_000_000;
 export const MAX_SLACK_FILE_CHARS = 50_000;
+
+/** While a note is recorded: how long lines gather for the next batch, and the wait before one is tried again. */
+export const LIVE_SEND_MS = 30_000;
+/** Of an outage the oldest lines are lost. */
+export const MAX_LIVE_LINES = 2000;
+/** Once the recording has ended, nobody waits forever. */
+export const LIVE_END_RETRIES = 4;
+/** Texts that one automation may have written during one recording. */
+export const MAX_LIVE_AI_CALLS = 360;
+/** Of a note's end, to try an automation on. */
+export const LIVE_TEST_LINES = 6;

@@ -3,6 +3,7 @@ import type { Room } from '#main/foundation/room.ts';
 import { summaries } from '#main/note-ai/summaries/note-summary.ts';
 import { recordings } from '#main/transcription/recorded-note.ts';
 import type { AutomationTrigger } from '#shared/automations/program.ts';
+import { endLiveSessions } from './live/live-automations.ts';
 import { setAutomationSystem } from './notes/user-language.ts';
 import { setupAutomationHandlers } from './operations.ts';
 import { endRuns } from './runs/run-queue.ts';
@@ -20,8 +21,12 @@ export const automations: Room = {
     recordings.on('ended', (noteId) => hear('recording.ended', noteId));
   },
   operations: setupAutomationHandlers,
-  endLongWork: endRuns,
-  cleanUps: { chatStreams: () => endRuns() },
+  endLongWork(accountId) {
+    endLiveSessions(accountId);
+    return endRuns(accountId);
+  },
+  // The end of a recording, which comes later, may still send something.
+  cleanUps: { chatStreams: () => endRuns(), liveAutomations: () => endLiveSessions() },
   removeAccountData: forgetRunsOf,
 };
 

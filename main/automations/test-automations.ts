@@ -1,5 +1,10 @@
 import type { Sender } from '#bridge/server/caller.ts';
 import { connectPages } from '#bridge/server/events.ts';
+import {
+  type AccountOperationContext,
+  getAccountOperationContext,
+  runWithAccountOperation,
+} from '#main/database/operation-context.ts';
 import { offerMcp } from '#main/extensions/mcp/mcp.ts';
 import { MCP_SETTINGS } from '#main/extensions/settings.ts';
 import { userDataPath } from '#main/foundation/process/user-data.ts';
@@ -34,8 +39,14 @@ export async function createAutomationsTest(): Promise<AutomationsTest> {
     send: (name: string, payload: Record<string, unknown>) => void events.push({ name, payload }),
   } as unknown as Sender;
   connectPages({ all: () => [window], main: () => window });
+  const run: TestDevice['run'] = (work) =>
+    device.run(() => {
+      const context = getAccountOperationContext() as AccountOperationContext;
+      return runWithAccountOperation({ ...context, runBackground: async (later) => run(later) }, work);
+    });
   return Object.assign(Object.create(device) as TestDevice, {
     events,
+    run,
     async remove() {
       connectPages(null);
       await device.remove();

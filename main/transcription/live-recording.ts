@@ -7,14 +7,15 @@ import { isBackgroundJobActive } from './jobs/background-job.ts';
 import { describeRecordedNote, recordings } from './recorded-note.ts';
 import { createSessionTranslator } from './segment-translation.ts';
 
-const nothing = async () => {};
+export type LiveAutomations = Pick<
+  RecordingNeeds,
+  'appendLiveTranscript' | 'endLiveTranscript' | 'dropLiveTranscript' | 'settleLiveTranscripts'
+>;
 
-/**
- * What a live recording asks of all that works with its text. What concerns automations does not exist yet,
- * so nobody listens there.
- */
-export function createRecordingNeeds(desktop: Desktop): RecordingNeeds {
+/** What a live recording asks of all that works with its text. */
+export function createRecordingNeeds(desktop: Desktop, liveAutomations: LiveAutomations): RecordingNeeds {
   return {
+    ...liveAutomations,
     isOnline: () => desktop.system.isOnline(),
     createSessionTranslator: () => createSessionTranslator(),
     isBackgroundJobActive,
@@ -29,9 +30,5 @@ export function createRecordingNeeds(desktop: Desktop): RecordingNeeds {
     isMeetingNotesAutoFillEnabled: (noteId) => getAutoFill().isAutoFillEnabled(noteId),
     onTranscriptSegmentSaved: (noteId, window) => getAutoFill().onTranscriptAdded(noteId, window),
     stopMeetingNotesAutoFill: async (noteId) => getAutoFill().stopAutoFill(noteId),
-    appendLiveTranscript: () => {},
-    endLiveTranscript: nothing,
-    dropLiveTranscript: () => {},
-    settleLiveTranscripts: nothing,
   };
 }

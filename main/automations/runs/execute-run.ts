@@ -11,6 +11,7 @@ import { MAX_OUTPUT_CHARS } from '../constants.ts';
 import { programBase, readNote } from '../notes/note-material.ts';
 import { NOTE_GONE, noteAccess } from '../notes/note-tools.ts';
 import { carriedFrom, mustKeepWhole, type Report } from '../program/carried-results.ts';
+import { orHalted } from '../program/halting.ts';
 import { runProgram } from '../program/run-program.ts';
 import { ProgramStepError, type ProgramWorkers, RunHalted } from '../program/workers.ts';
 import { callProgramTool } from '../services/program-services.ts';
@@ -124,16 +125,3 @@ const createWorkers = (noteId: string, signal: AbortSignal): ProgramWorkers => (
     ),
   write: (request) => orHalted(signal, () => writeStep(request, noteId, signal)),
 });
-
-/** Whoever ends the run doesn't wait for a service that hangs. */
-async function orHalted<T>(signal: AbortSignal, work: () => Promise<T>): Promise<T> {
-  signal.throwIfAborted();
-  const halted = Promise.withResolvers<never>();
-  const halt = () => halted.reject(signal.reason);
-  signal.addEventListener('abort', halt);
-  try {
-    return await Promise.race([work(), halted.promise]);
-  } finally {
-    signal.removeEventListener('abort', halt);
-  }
-}

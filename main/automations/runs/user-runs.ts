@@ -1,3 +1,4 @@
+import { runAccountBackgroundOperation } from '#main/database/operation-context.ts';
 import {
   type Automation,
   type AutomationDraft,
@@ -5,6 +6,7 @@ import {
   latestRunOf,
   programSent,
 } from '#shared/automations/runs.ts';
+import { testLiveAutomation } from '../live/live-automations.ts';
 import { findAutomation, toAutomation } from '../store/automations.ts';
 import { carriedResults, listAutomationRuns, rememberSent, runKey } from '../store/runs.ts';
 import { enqueueRun, pendingRun } from './run-queue.ts';
@@ -20,6 +22,9 @@ export async function runAutomationNow(
   const existing = draft.id ? findAutomation(draft.id) : undefined;
   const made = toAutomation(draft, existing);
   const automation = existing || !draft.tryId ? made : { ...made, id: draft.tryId };
+  if (automation.trigger === 'recording.live') {
+    return runAccountBackgroundOperation(() => testLiveAutomation(automation, noteId));
+  }
   const earlier = listAutomationRuns().find((run) => run.id === retryOf && run.noteId === noteId);
   const run = await enqueueRun(automation, noteId, 'test', earlier && carriedResults(earlier));
   // When its trigger comes, it would else send the same again.

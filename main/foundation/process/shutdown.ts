@@ -23,6 +23,7 @@ const ORDER = [
   ['chatStreams'],
   ['mcpServers'],
   ['localModel', 'transcription', 'dictation'],
+  ['liveAutomations'],
   ['recordingShortcut', 'fnKeyCapture'],
   ['annotatedPdfs'],
   ['sync'],

@@ -2,6 +2,8 @@ import { settleWithTimeout } from '#main/foundation/time-limit.ts';
 
 /** What takes longer than this while a recording ends is left behind, and ends by itself or never. */
 export const RECOVERY_STEP_TIMEOUT_MS = 5_000;
+/** When Orvo quits: with the recording's own end it has to fit into the time that clean-ups get. */
+export const LIVE_ENDINGS_TIMEOUT_MS = 2_000;
 
 /**
  * When a step that was left behind means that Orvo has to be started anew.

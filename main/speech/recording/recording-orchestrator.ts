@@ -7,7 +7,7 @@ import type {
   RecordingStatus,
 } from '#shared/recording/recording-status.ts';
 import { markSttSessionAppQuit, type SttSessionSentinel } from '../pipeline/pipeline-safety.ts';
-import { RECOVERY_STEP_TIMEOUT_MS } from './bounded-steps.ts';
+import { LIVE_ENDINGS_TIMEOUT_MS, RECOVERY_STEP_TIMEOUT_MS } from './bounded-steps.ts';
 import { recordGapOfKilledRecording } from './killed-recording.ts';
 import { type RecorderEvents, RecorderState } from './recorder-state.ts';
 import type { RecordingNeeds } from './recording-needs.ts';
@@ -120,7 +120,7 @@ export class RecordingOrchestrator {
         markSttSessionAppQuit();
       }
     }
-    await this.#state.needs.settleLiveTranscripts(RECOVERY_STEP_TIMEOUT_MS);
+    await this.#state.needs.settleLiveTranscripts(LIVE_ENDINGS_TIMEOUT_MS);
   }
 }
 
