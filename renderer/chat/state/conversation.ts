@@ -279,7 +279,7 @@ export class Conversation {
       return own && isSameMessage(own, message) ? replaceEqualDeep(own, { ...message, id: own.id }) : message;
     });
     const unsaved = this.#hasFailed && shown.length > stored.length ? shown.slice(stored.length) : [];
-    if (unsaved[0]?.role === 'user') messages.push(...unsaved);
+    if (unsaved[0]?.role === 'user' && !unsaved[0].metadata?.dbId) messages.push(...unsaved);
     const isSame =
       messages.length === shown.length && messages.every((message, place) => message === shown[place]);
     if (!isSame) this.chat.messages = messages;
