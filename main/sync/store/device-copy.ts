@@ -1,3 +1,4 @@
+import { pathToFileURL } from 'node:url';
 import { orderFoldersParentFirst } from './folder-order.ts';
 import type { DesktopSyncStore } from './open-store.ts';
 
@@ -7,7 +8,7 @@ import type { DesktopSyncStore } from './open-store.ts';
  */
 
 /** What of the device's own notes an account from before there were several accounts takes along. */
-export const DESKTOP_SYNC_STORE_COPY_TABLES = [
+const DESKTOP_SYNC_STORE_COPY_TABLES = [
   'folders',
   'file_refs',
   'lecture_notes',
@@ -24,42 +25,27 @@ const PARENTS: Readonly<Record<string, string>> = {
   chat_messages: 'session_id IN (SELECT id FROM main.chat_sessions)',
 };
 
-interface CopyOptions {
-  readonly tables?: readonly string[];
-  /** Leaves out what belongs to team spaces. */
-  readonly personalOnly?: boolean;
-  /** Remembers, with the rows, that the device's notes were copied. Fails when they were before. */
-  readonly writeMigrationMarker?: boolean;
-}
-
-export async function copyStoreRowsIntoStore(
+/** Remembers, with the rows, that they were copied. Fails when they were before. */
+async function copyStoreRowsIntoStore(
   { database, dataStore }: DesktopSyncStore,
   sourcePath: string,
-  {
-    tables = DESKTOP_SYNC_STORE_COPY_TABLES,
-    personalOnly = false,
-    writeMigrationMarker = false,
-  }: CopyOptions = {},
 ): Promise<void> {
   // Both files in one statement: integers stay whole, and nothing goes through this thread.
   await database.writeLock((connection) =>
-    connection.executeRaw('ATTACH ? AS source', [`file:${sourcePath}`]),
+    connection.executeRaw('ATTACH ? AS source', [pathToFileURL(sourcePath).href]),
   );
   try {
     await dataStore.writeTransaction(async (transaction) => {
-      for (const table of tables) {
+      for (const table of DESKTOP_SYNC_STORE_COPY_TABLES) {
         const columns = await transaction.getAll<{ name: string }>(
           `SELECT name FROM pragma_table_info(?, 'source') WHERE name IN (SELECT name FROM pragma_table_info(?, 'main'))`,
           [table, table],
         );
         const names = columns.map(({ name }) => `"${name}"`).join(', ');
-        const conditions = [PARENTS[table] ?? '1'];
-        if (personalOnly && columns.some(({ name }) => name === 'channel_id'))
-          conditions.push('channel_id IS NULL');
         const copy = (condition: string, params: string[] = []) =>
           transaction.execute(
             `INSERT OR IGNORE INTO main."${table}" (${names}) SELECT ${names} FROM source."${table}"
-              WHERE ${[...conditions, condition].join(' AND ')}`,
+              WHERE ${PARENTS[table] ?? '1'} AND ${condition}`,
             params,
           );
         if (table !== 'folders') {
@@ -71,12 +57,10 @@ export async function copyStoreRowsIntoStore(
         );
         for (const { id } of orderFoldersParentFirst(folders)) if (id) await copy('id = ?', [id]);
       }
-      if (writeMigrationMarker) {
-        await transaction.execute('INSERT INTO __desktop_sync_store_meta (key, value) VALUES (?, ?)', [
-          'app_db_migrated_at',
-          new Date().toISOString(),
-        ]);
-      }
+      await transaction.execute('INSERT INTO __desktop_sync_store_meta (key, value) VALUES (?, ?)', [
+        'app_db_migrated_at',
+        new Date().toISOString(),
+      ]);
     });
   } finally {
     await database.writeLock((connection) => connection.executeRaw('DETACH source'));
@@ -92,6 +76,6 @@ export async function migrateAppDbIntoStore(
     "SELECT 1 FROM __desktop_sync_store_meta WHERE key = 'app_db_migrated_at'",
   );
   if (marker) return { migrated: false };
-  await copyStoreRowsIntoStore(store, appDbPath, { writeMigrationMarker: true });
+  await copyStoreRowsIntoStore(store, appDbPath);
   return { migrated: true };
 }

@@ -64,7 +64,7 @@ test('a recording has a file reference in the space of its note, and two of them
 });
 
 test('the notes of the device are copied once, folders behind those that they lie in', async () => {
-  const source = path.join(folder, 'device.db');
+  const source = path.join(folder, '100%20 #1?.db');
   {
     using device = new DatabaseSync(source);
     createLatestSchema(device);
