@@ -22,8 +22,11 @@ export interface AutomationNoteChoice {
   title: string;
 }
 
-/** Programs that do something for the user when a note was recorded or summarised. */
-export const automations = accountDomain<AutomationEvents>().operations({
+/**
+ * Programs that do something for the user when a note was recorded or summarised. They use the user's services and MCP
+ * servers without asking again, so other programs neither write nor run them.
+ */
+export const automations = accountDomain<AutomationEvents>({ insideOnly: true }).operations({
   list: operation([]).answers<Automation[]>(),
   save: operation([draft]).answers<Automation>(),
   delete: operation([automationId]).answers<void>(),
@@ -40,7 +43,7 @@ export const automations = accountDomain<AutomationEvents>().operations({
   retry: operation([runId]).answers<AutomationRun>(),
   resend: operation([automationId, noteId]).answers<AutomationRun>(),
   /** Answers once connecting has begun. */
-  connectService: operation([service]).answers<void>({ insideOnly: true }),
+  connectService: operation([service]).answers<void>(),
   connectedServices: operation([]).answers<McpService[]>(),
   scopeNotes: operation([scope, v.pipe(v.number(), v.integer(), v.minValue(1))]).answers<
     AutomationNoteChoice[]
