@@ -1,5 +1,12 @@
 import * as v from 'valibot';
-import type { NewBuilderDraft, ShownBuilderDraft } from '#shared/automations/builder.ts';
+import type {
+  BuilderContext,
+  BuilderLookup,
+  BuilderMessage,
+  BuilderTurn,
+  NewBuilderDraft,
+  ShownBuilderDraft,
+} from '#shared/automations/builder.ts';
 import type { AutomationScope } from '#shared/automations/program.ts';
 import type { Automation, AutomationDraft, AutomationRun } from '#shared/automations/runs.ts';
 import type { McpService } from '#shared/automations/services.ts';
@@ -42,6 +49,11 @@ export const automations = accountDomain<AutomationEvents>({ insideOnly: true })
   runNow: operation([draft, noteId, v.nullish(runId)]).answers<AutomationRun>(),
   retry: operation([runId]).answers<AutomationRun>(),
   resend: operation([automationId, noteId]).answers<AutomationRun>(),
+  /** One answer in the conversation in which an automation is made. */
+  buildTurn: operation([unchecked<BuilderMessage[]>(), unchecked<BuilderContext>()]).answers<BuilderTurn>({
+    windowOnly: true,
+  }),
+  stopTurn: operation([]).answers<void>({ windowOnly: true }),
   /** Answers once connecting has begun. */
   connectService: operation([service]).answers<void>(),
   connectedServices: operation([]).answers<McpService[]>(),
@@ -73,4 +85,6 @@ export interface AutomationEvents {
   runChanged: AutomationRun;
   failing: AutomationFailingNotice;
   resendOffer: AutomationResendOffer;
+  /** To the window that asked: what its turn has looked up so far. */
+  builderLookups: readonly BuilderLookup[];
 }

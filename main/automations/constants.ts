@@ -44,3 +44,11 @@ export const LIVE_END_RETRIES = 4;
 export const MAX_LIVE_AI_CALLS = 360;
 /** Of a note's end, to try an automation on. */
 export const LIVE_TEST_LINES = 6;
+
+/** Of one answer in the conversation in which an automation is made: rounds of the model, and time. */
+export const MAX_BUILDER_STEPS = 30;
+export const BUILDER_TIMEOUT_MS = 5 * 60_000;
+/** Of what a tool has answered: for the model, and for the window. */
+export const MAX_LOOKUP_CHARS = 20_000;
+export const MAX_SHOWN_REPLY_CHARS = 2000;
+export const MAX_OPTIONS = 50;

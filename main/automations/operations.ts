@@ -1,5 +1,6 @@
 import { createDomainHandlers } from '#bridge/server/registry.ts';
 import { validScope } from '#shared/automations/program-schema.ts';
+import { buildTurn, stopTurn } from './builder/running-turns.ts';
 import { resendAutomation, retryAutomationRun, runAutomationNow } from './runs/user-runs.ts';
 import { connectedServices, connectService } from './services/program-services.ts';
 import { deleteAutomation, listAutomations, saveAutomation, turnOffAutomation } from './store/automations.ts';
@@ -21,6 +22,8 @@ export function setupAutomationHandlers(): void {
     runNow: (_caller, draft, noteId, retryOf) => runAutomationNow(draft, noteId, retryOf),
     retry: (_caller, runId) => retryAutomationRun(runId),
     resend: (_caller, automationId, noteId) => resendAutomation(automationId, noteId),
+    buildTurn: ({ sender }, messages, context) => buildTurn(sender, messages, context),
+    stopTurn: ({ sender }) => stopTurn(sender),
     connectService: (_caller, service) => connectService(service),
     connectedServices,
     scopeNotes: (_caller, scope, limit) => scopeNotes(validScope(scope), limit),

@@ -78,3 +78,8 @@ export interface BuilderDraft {
 
 export type ShownBuilderDraft = Omit<BuilderDraft, 'accountId'>;
 export type NewBuilderDraft = Omit<ShownBuilderDraft, 'updatedAt'>;
+
+export interface BuilderTurn {
+  readonly lookups: readonly BuilderLookup[];
+  readonly reply: BuilderReply;
+}
