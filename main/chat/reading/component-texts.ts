@@ -68,7 +68,7 @@ export async function buildComponentText(
   }
   const sections: { title: string; text: string }[] = [];
   for (const { title, content_text } of ofType) {
-    const text = await toMarkdown(content_text);
+    const text = await storedTextToMarkdown(content_text);
     if (text.trim()) sections.push({ title: title.trim(), text });
   }
   const [first] = sections;
@@ -80,7 +80,8 @@ export async function buildComponentText(
 /** So many blocks take some milliseconds, and others want their turn: a long text takes a quarter of a second in all. */
 const BLOCKS_AT_ONCE = 100;
 
-async function toMarkdown(stored: string | null): Promise<string> {
+/** Of a memo, a summary or another text of an editor. */
+export async function storedTextToMarkdown(stored: string | null): Promise<string> {
   const value = tryParseStoredRichText(stored);
   // Rows from before that form hold markdown.
   if (!value) return stored ?? '';
