@@ -89,7 +89,7 @@ async function runAndKill(script: string, folder: string, moment: number): Promi
  * A killed process leaves the same files in memory as on a disk, and there nobody waits for the disk. (A power cut is
  * another matter, and can't be tried here.)
  */
-function memoryFolder(): string {
+export function memoryFolder(): string {
   try {
     accessSync('/dev/shm', constants.W_OK);
     return '/dev/shm';

@@ -6,6 +6,7 @@ import path from 'node:path';
 import type { DatabaseSync } from 'node:sqlite';
 import { text } from 'node:stream/consumers';
 import { expect, test } from 'vitest';
+import { memoryFolder } from '#tests/killed-process.ts';
 import { isFinal } from './journal/journal.ts';
 import { runMove, takeBackMove } from './move.ts';
 import { recoverReservations } from './recovery.ts';
@@ -61,7 +62,7 @@ interface Killed {
 }
 
 async function killAfter(commit: number, what: string): Promise<Killed> {
-  const folder = mkdtempSync(path.join(tmpdir(), 'orvo-move-'));
+  const folder = mkdtempSync(path.join(memoryFolder(), 'orvo-move-'));
   const child = spawn(
     'setpriv',
     ['--pdeathsig', 'KILL', process.execPath, SCRIPT, folder, String(commit), what],

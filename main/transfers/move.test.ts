@@ -1,8 +1,8 @@
 import { existsSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { findImageOriginal } from '#main/notes/files/image-originals.ts';
+import { memoryFolder } from '#tests/killed-process.ts';
 import { isFinal, openTransferJournal, type TransferJob } from './journal/journal.ts';
 import { keepBoth, type MoveNeeds, prepareMove, runMove, takeBackMove } from './move.ts';
 import { recoverReservations } from './recovery.ts';
@@ -11,7 +11,7 @@ import { addLecture, id, openPlaces, REQUEST, ROOT, type TestPlaces } from './te
 let folder: string;
 let places: TestPlaces;
 beforeEach(async () => {
-  folder = mkdtempSync(path.join(tmpdir(), 'orvo-move-'));
+  folder = mkdtempSync(path.join(memoryFolder(), 'orvo-move-'));
   places = openPlaces(folder);
   await addLecture(places);
 });
@@ -111,7 +111,14 @@ test('nothing leaves before the cloud has it, and each way to cancel keeps what 
   job = await runMove(wait, await prepareMove(wait, { ...REQUEST, requestId: 'second' }));
   places.databases.device.exec('DELETE FROM account_transfer_reservations');
   places.databases.device.exec("UPDATE lecture_notes SET title = 'Written elsewhere'");
-  await expect(runMove(wait, job)).rejects.toThrow('transfer_source_changed');
+  await expect(
+    runMove(
+      withCloud(async () => true),
+      job,
+    ),
+  ).rejects.toThrow('transfer_source_changed');
+  job = places.journal.get(job.id);
+  expect(job.state).toBe('removing_source');
   expect(await keepBoth(places.journal, places.source, job)).toMatchObject({ state: 'cancelled' });
   expect([livingNotes('device'), livingNotes('ann')]).toEqual([1, 1]);
 });

@@ -120,18 +120,19 @@ export async function runMove(needs: MoveNeeds, begun: TransferJob): Promise<Tra
   const nextTurn = createTurns(signal);
   if (await isSourceRemoved(source.dataStore, begun.id)) return finishMove(needs, begun, items);
 
-  const content = await holdSource(needs, begun, items);
-  let job = begun.state === 'prepared' ? journal.advance(begun, 'copying') : begun;
+  let job = begun;
   let rows = await readReceipt(target.dataStore, job.id);
   await installTransferGuards(target.dataStore);
   if (rows.length === 0) {
+    const content = await holdSource(needs, job, items);
+    if (job.state === 'prepared') job = journal.advance(job, 'copying');
     if (job.state !== 'copying') throw new CodedError('transfer_target_changed');
     rows = await copyAll(needs, job, items, content);
   } else {
-    // While nobody could go on with the move, they were free.
-    await target.dataStore.writeTransaction((transaction) =>
-      reserveTransferRows(transaction, job.id, rows, 'target'),
-    );
+    // While nobody could go on with the move, they were free. This comes again and again while the cloud has yet to get
+    // everything, so the source is read only once more: right before it goes.
+    await holdRows(target, job, rows, 'target');
+    await holdRows(source, job, sourceRows(items), 'source');
   }
   if (job.state === 'copying') job = journal.advance(job, 'verifying');
 
@@ -141,7 +142,7 @@ export async function runMove(needs: MoveNeeds, begun: TransferJob): Promise<Tra
   if (job.state === 'verifying') job = journal.advance(job, 'removing_source');
   await source.dataStore.writeTransaction(async (transaction) => {
     assertSameRows(items, await readMovedContent(transaction, rootOf(job.request), nextTurn));
-    await removeNotes(transaction, job.id, content.rows);
+    await removeNotes(transaction, job.id, sourceRows(items));
   });
   return finishMove(needs, job, items);
 }
@@ -149,6 +150,16 @@ export async function runMove(needs: MoveNeeds, begun: TransferJob): Promise<Tra
 async function isConfirmed({ needsCloud, confirm }: MoveNeeds, rows: readonly CopiedRow[]): Promise<boolean> {
   // Sync may be turned on while the cloud is being asked, or before.
   return !(await needsCloud()) || (await confirm(rows));
+}
+
+async function holdRows(
+  { dataStore }: Side,
+  { id }: TransferJob,
+  rows: readonly ReservedRow[],
+  side: 'source' | 'target',
+): Promise<void> {
+  await installTransferGuards(dataStore);
+  await dataStore.writeTransaction((transaction) => reserveTransferRows(transaction, id, rows, side));
 }
 
 async function holdSource(

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import type { AccountTransferSelection, AccountTransferStatus } from '#bridge/contract/accounts.ts';
 import { safeBroadcast } from '#bridge/server/events.ts';
 import { getAccountAuthServices } from '#main/accounts/sign-in/auth-service.ts';
@@ -76,6 +77,7 @@ export class TransferService {
   readonly #runs = new Map<string, Run>();
   readonly #retries = new Map<string, NodeJS.Timeout>();
   readonly #failures = new Map<string, number>();
+  readonly #told = new Map<string, AccountTransferStatus>();
   /** Undefined until the notes of the device are open. */
   readonly #accounts: () => OpenAccounts | undefined;
   /** Null: it can't be read just now, or the program ends. */
@@ -307,8 +309,12 @@ export class TransferService {
     return isInCloud({ auth, accountId, spaceId, isAllowed, signal }, rows, files);
   }
 
+  /** While a move waits for the cloud it ends again and again as it was; windows would read all their notes each time. */
   #tell(job: TransferJob): void {
-    safeBroadcast('accounts:transferChanged', statusOf(job));
+    const status = statusOf(job);
+    if (isDeepStrictEqual(this.#told.get(job.id), status)) return;
+    this.#told.set(job.id, status);
+    safeBroadcast('accounts:transferChanged', status);
     const { sourceAccountId, targetAccountId } = job.request;
     for (const accountId of [sourceAccountId, targetAccountId]) {
       safeBroadcast('desktopSync:storeChanged', { accountId, tables: [...DESKTOP_SYNC_WATCHED_TABLE_NAMES] });
