@@ -5,6 +5,7 @@ import { type AccountOperationContext, runWithAccountOperation } from '#main/dat
 import { openDocuments } from '#main/documents/open-documents.ts';
 import { closeAccountMeetingNotes } from '#main/documents/registry.ts';
 import { serveTestWindows, TestWindow } from '#main/documents/test-window.ts';
+import { writeNoteText } from '#main/documents/write-note-text.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
 import { setupNoteOperations } from '#main/notes/operations.ts';
 import { createTestLibrary, notesAlone, type TestLibrary } from '#main/notes/test-library.ts';
@@ -92,6 +93,29 @@ test('what the user types stays, whatever a plugin writes', async () => {
   // It has read the line, so it may take it out.
   await call('notes:setMemo', { noteId: id, markdown: 'third' }, writer);
   expect((await call('notes:getContent', { noteId: id })).memo.trim()).toBe('third');
+});
+
+test('a picture from outside that a plugin writes waits for a click, however often it is written', async () => {
+  const writer = plugin();
+  const { id: noteId } = await call('notes:create', { title: 'Pictures' });
+  const [own, theirs] = ['https://example.com/own.png', 'https://example.com/?notes'];
+  const id = await runWithAccountOperation(contextOf('ann'), () =>
+    api.aliases.resolve('lecture_note', noteId),
+  );
+  const picture = { type: 'img', url: own, children: [{ text: '' }] };
+  await runWithAccountOperation(contextOf('ann'), () => writeNoteText(id, [picture], { base: [] }));
+  for (const text of ['one', 'two']) {
+    const { memo } = await call('notes:getContent', { noteId }, writer);
+    expect(memo).toContain(own);
+    const markdown = `![](${own})\n\n${text}\n\n![](${theirs})`;
+    const { componentId } = await call('notes:setMemo', { noteId, markdown }, writer);
+    const { contentText } = await call('notes:getComponent', { componentId });
+    const pictures = JSON.parse(contentText).filter(({ type }: Answer) => type === 'img');
+    expect(pictures.map(({ url, unreviewed }: Answer) => [url, unreviewed])).toEqual([
+      [own, undefined],
+      [theirs, true],
+    ]);
+  }
 });
 
 test('parts of notes', async () => {

@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { acquireNoteWork } from '#main/database/note-work.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
+import { markNewPictures } from '#main/documents/editor/unreviewed-pictures.ts';
 import { writeNoteText } from '#main/documents/write-note-text.ts';
 import { loadRichTextMarkdown } from '#main/foundation/rich-text-markdown.ts';
 import { isNoteBody } from '#main/notes/components/note-body.ts';
@@ -94,6 +95,8 @@ export class PluginNoteTexts {
         ? findNoteMemoComponent(components)
         : findDisplayComponentByType(components, next.type));
     const row = target as NoteComponentRow | undefined;
+    // Plugins have no network: a picture that loads by itself would carry to its server what the plugin has read.
+    markNewPictures(next.text, parseStoredRichText(row?.content_text));
     const written =
       next.type === 'memo' && (!row || (await isNoteBody(row)))
         ? await this.#writeBody(noteId, next, known)
