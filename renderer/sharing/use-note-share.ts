@@ -209,8 +209,9 @@ function read(note: ShareNoteData | null, share: ShareInfo | null): Loaded {
   if (!share) return { note, link: null, currentHash: undefined };
   const { token, shareUrl, visibility, selectedComponents: shared, contentHash: hash } = share;
   const available = note && availabilityOf(note);
-  // A note's own text was called a memo once.
-  const shows = (key: ShareComponentKey) => shared[key] || (key === 'meeting_notes' && shared.memo);
+  // A note's own text was called a memo once. Where there is a memo, too, only that was chosen.
+  const isOwnText = shared.memo && !available?.memo;
+  const shows = (key: ShareComponentKey) => shared[key] || (key === 'meeting_notes' && isOwnText);
   const parts = SHARE_COMPONENT_KEYS.map((key) => [key, !!available?.[key] && shows(key)]);
   const selectedComponents = Object.fromEntries(parts) as ShareComponentSelection;
   return {
