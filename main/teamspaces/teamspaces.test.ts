@@ -153,6 +153,22 @@ test('an account in a workspace syncs it as soon as the cloud can be reached, an
   sync.stop();
 });
 
+test('team spaces that could not be set up come with the next look at what the account may see', async () => {
+  const { cloud, accountId, store } = device;
+  cloud.workspaces.act(ANN, 'lab', 'create', { name: 'Lab' });
+  const services = { current: async () => device.service, of: async () => device.service };
+  const sync = new WorkspaceSync(service, services as unknown as SyncServices);
+  const run = <T>(_id: string | null, work: () => T | Promise<T>) => device.run(work);
+  sync.start({ selectedUserId: accountId, run, runSelected: device.run, onSelected: () => () => {} });
+  const refused = { ok: false, error: 'desktop_sync_busy', status: await device.service.getStatus() };
+  vi.spyOn(device.service, 'ensureTeamspaceSync').mockResolvedValueOnce(refused);
+  await sync.refreshAccess(accountId);
+  expect((await device.service.getStatus()).claim.status).toBe('never');
+  await sync.refreshAccess(accountId);
+  await soon(async () => expect(await store.getAll('SELECT name FROM channels')).toHaveLength(1));
+  sync.stop();
+});
+
 /** As sync would bring them. */
 async function addWorkspace(channels: Record<string, string[]>): Promise<void> {
   const { store, accountId } = device;

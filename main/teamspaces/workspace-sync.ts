@@ -94,7 +94,8 @@ export class WorkspaceSync {
     const result = await (await this.#sync.current()).ensureTeamspaceSync();
     if (!result.ok) console.error('[Teamspaces] sync activation failed:', result.error ?? 'unknown');
     const accountId = getAccountOperationContext()?.accountId;
-    if (result.ok && accountId) await this.refreshAccess(accountId).catch(() => {});
+    // Whoever has just left a workspace sees nothing of it any more, also while nothing syncs.
+    if (accountId) await this.refreshAccess(accountId).catch(() => {});
     return result.ok;
   }
 
@@ -130,17 +131,19 @@ export class WorkspaceSync {
     const snapshot = await this.#service.getWorkspaceAccessSnapshot();
     const hasChanged = await applyWorkspaceAccessSnapshot(context.dataStore, snapshot);
     await revalidateRecordingPlayback();
-    if (!hasChanged) return;
-    getMeetingNotesService().onStoredNoteComponentsChanged();
-    safeBroadcast('desktopSync:storeChanged', { accountId, tables: ACCESS_TABLES });
+    if (hasChanged) {
+      getMeetingNotesService().onStoredNoteComponentsChanged();
+      safeBroadcast('desktopSync:storeChanged', { accountId, tables: ACCESS_TABLES });
+    }
     const service = await this.#sync.of(accountId);
     const { connected, claim } = await service.getStatus();
     if (connected) {
+      if (!hasChanged) return;
       // The streams are those that the account could see when it connected.
       await service.disconnect();
       await service.autoReconnect();
     } else if (claim.status === 'never' && snapshot.workspaces.length + snapshot.teams.length > 0) {
-      // It has joined its first workspace on another device.
+      // It has joined its first workspace on another device, or its sync couldn't be set up the last time.
       await service.ensureTeamspaceSync();
     }
   }

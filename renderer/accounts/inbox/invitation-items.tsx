@@ -38,6 +38,8 @@ export function InvitationItems({
     } catch (error) {
       console.error('Failed to answer an invitation:', error);
       showErrorToast(t('workspaces.failed'));
+      // It may have been taken back, or answered elsewhere.
+      void readWorkspacesAgain([accountId]);
     } finally {
       setAnswering(false);
     }
