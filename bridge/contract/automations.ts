@@ -35,7 +35,8 @@ export interface AutomationNoteChoice {
  */
 export const automations = accountDomain<AutomationEvents>({ insideOnly: true }).operations({
   list: operation([]).answers<Automation[]>(),
-  save: operation([draft]).answers<Automation>(),
+  /** A program reaches the user's services without asking, so others neither write nor try one. */
+  save: operation([draft]).answers<Automation>({ insideOnly: true }),
   delete: operation([automationId]).answers<void>(),
   turnOff: operation([automationId]).answers<void>(),
   /** Those whose scope covers the note. */
@@ -46,7 +47,7 @@ export const automations = accountDomain<AutomationEvents>({ insideOnly: true })
   /** The latest first. */
   listRuns: operation([]).answers<AutomationRun[]>(),
   /** Answers once the run has finished, as the next two do; with a run id it carries on from that one. */
-  runNow: operation([draft, noteId, v.nullish(runId)]).answers<AutomationRun>(),
+  runNow: operation([draft, noteId, v.nullish(runId)]).answers<AutomationRun>({ insideOnly: true }),
   retry: operation([runId]).answers<AutomationRun>(),
   resend: operation([automationId, noteId]).answers<AutomationRun>(),
   /** One answer in the conversation in which an automation is made. */

@@ -25,8 +25,14 @@ export const automations: Room = {
     endLiveSessions(accountId);
     return endRuns(accountId);
   },
-  // The end of a recording, which comes later, may still send something.
-  cleanUps: { chatStreams: () => endRuns(), liveAutomations: () => endLiveSessions() },
+  cleanUps: {
+    chatStreams: () => endRuns(),
+    // The end of a recording comes later, and may have begun something.
+    liveAutomations() {
+      endLiveSessions();
+      return endRuns();
+    },
+  },
   removeAccountData: forgetRunsOf,
 };
 

@@ -56,6 +56,7 @@ export async function enqueueRun(
   signal.addEventListener('abort', cancel);
   const turn = last.then(() => {
     signal.throwIfAborted();
+    context?.leaving?.throwIfAborted();
     // From now on it ends by itself, and tells how far it got.
     signal.removeEventListener('abort', cancel);
     return inAccount(() => {

@@ -162,6 +162,23 @@ test('a call is repeated when it surely sent nothing, and when it only reads', a
   expect(await run([post('s1', 'x')])).toEqual(['failed', 'slack_sign_in']);
 });
 
+test('a reply that freezes ends its own step, and the next run gets its turn', async () => {
+  const timeout = AbortSignal.timeout.bind(AbortSignal);
+  vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => timeout(ms / 200));
+  device.cloud.models.answer = () => 'Written';
+  for (const [path, step] of [
+    ['/api/slack/user-connection', post('s1', 'x')],
+    ['/api/slack/web-api/chat.postMessage', post('s1', 'x')],
+    ['/ai/chat/completions', write('s1', 'Write')],
+  ] as const) {
+    device.cloud.disturb(path, 'freeze');
+    const frozen = device.run(() => runAutomationNow(draftOf([step]), 'waves'));
+    const next = device.run(() => runAutomationNow(draftOf([post('s1', path)]), 'waves'));
+    expect(await frozen).toMatchObject({ status: 'failed', results: [{ actionId: 's1', ok: false }] });
+    expect(await next).toMatchObject({ status: 'success' });
+  }
+});
+
 test('an automation that keeps failing is first asked about, then turned off', async () => {
   const { id } = await save([post('s1', 'x')]);
   const notices = () => told('failing').map(({ payload }) => payload.turnedOff);

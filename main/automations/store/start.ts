@@ -1,4 +1,5 @@
 import { settingsStorage } from '#main/foundation/settings/store.ts';
+import type { BuilderMessage } from '#shared/automations/builder.ts';
 import type { Automation, AutomationRun } from '#shared/automations/runs.ts';
 import { forgetUnfinished } from './handled.ts';
 import { forgetTexts, storedRuns } from './runs.ts';
@@ -34,8 +35,16 @@ export function forgetRunsOf(accountId: string): void {
   const left = runs.filter((run) => run.accountId !== accountId);
   if (left.length < runs.length) settingsStorage.set('automations', 'runs', left);
   forgetTexts(...runs.filter((run) => run.accountId === accountId).map(({ id }) => id));
+  // So do conversations about automations, where something was looked up.
+  const drafts = settingsStorage.get('automations', 'builderDrafts') ?? [];
+  const withoutLookups = drafts.map((draft) =>
+    draft.accountId === accountId ? { ...draft, messages: draft.messages.filter(isNoLookup) } : draft,
+  );
+  if (drafts.length > 0) settingsStorage.set('automations', 'builderDrafts', withoutLookups);
   const automations = settingsStorage.get('automations', 'automations');
   const others = new Set(automations.filter((one) => one.accountId !== accountId).map(({ id }) => id));
   // Tries of drafts belong to no automation yet, and can't be told from those of other accounts.
   forgetUnfinished((id) => !others.has(id));
 }
+
+const isNoLookup = (message: BuilderMessage) => message.role === 'user' || message.kind !== 'lookups';

@@ -2,6 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { safeBroadcast } from '#bridge/server/events.ts';
 import { currentAccount, currentAccountId } from '#main/accounts/current-account.ts';
 import type { App } from '#main/foundation/app.ts';
+import { NETWORK_REQUEST_TIMEOUT_MS } from '#main/foundation/constants.ts';
 import type { IntegrationAnswer, SlackConnectionStatus } from '#shared/sharing/integrations.ts';
 import type { SlackChannel } from '#shared/slack/channel.ts';
 import { CHAT_STATUS_WAIT_MS, USER_CONNECTION_TTL_MS } from './constants.ts';
@@ -104,7 +105,8 @@ export class SlackService {
     if (known && known.expiresAt > Date.now()) return known.connection;
     const call: SlackUserConnection['call'] = (path, init) =>
       account.authenticatedFetch(`${account.apiUrl}/api/slack/${path}`, init);
-    const reply = await call('user-connection');
+    // The time is for the whole reply: automations of all accounts wait behind one that freezes midway.
+    const reply = await call('user-connection', { signal: AbortSignal.timeout(NETWORK_REQUEST_TIMEOUT_MS) });
     if (reply.status === 409) return null;
     if (reply.status === 403) throw new Error(SLACK_FREE_PLAN_MESSAGE);
     if (!reply.ok) throw new Error(`Slack connection request failed: ${reply.status}`);
