@@ -34,6 +34,7 @@ const CONTENT_TYPES: Record<string, string> = {
   '.woff2': 'font/woff2',
 };
 const PAGE = 'text/html; charset=utf-8';
+const PLAIN_TEXT = 'text/plain; charset=utf-8';
 
 export const contentTypeOf = (file: string): string =>
   CONTENT_TYPES[path.extname(file).toLowerCase()] ?? 'application/octet-stream';
@@ -84,27 +85,27 @@ export function createPluginSite(
   admit: Site['admit'],
 ): Site {
   const policy = { 'Content-Security-Policy': pluginPolicy(site) };
+  // Refusals, too: in a frame each of them is a page of the plugin's, and its scripts could work from there.
+  const reply = (response: ServerResponse, status: number, body: string | Uint8Array, type = PLAIN_TEXT) =>
+    send(response, status, body, { 'Content-Type': type, ...policy });
   return {
     admit,
     async answer(_request, response, url) {
       if (url.pathname === SCRIPT_PATH) {
-        return send(response, 200, pageScript('orvo'), { 'Content-Type': 'text/javascript; charset=utf-8' });
+        return reply(response, 200, pageScript('orvo'), 'text/javascript; charset=utf-8');
       }
       const bundle = await findBundle();
-      if (!bundle) return send(response, 404, 'Plugin not found');
+      if (!bundle) return reply(response, 404, 'Plugin not found');
       const { folder, manifest } = bundle;
       const entry = path.resolve(folder, manifest.entry);
       const file = url.pathname === '/' ? entry : fileOf(folder, url.pathname);
-      if (!file || !isInside(folder, file)) return send(response, 403, 'Forbidden');
+      if (!file || !isInside(folder, file)) return reply(response, 403, 'Forbidden');
       const bytes = await readFile(file).catch(() => null);
       // A place within the plugin's page.
       const page = bytes ?? (await readFile(entry).catch(() => null));
-      if (!page) return send(response, 404, 'Not Found');
+      if (!page) return reply(response, 404, 'Not Found');
       const type = bytes ? contentTypeOf(file) : PAGE;
-      send(response, 200, type === PAGE ? withOrvo(page.toString()) : page, {
-        'Content-Type': type,
-        ...policy,
-      });
+      reply(response, 200, type === PAGE ? withOrvo(page.toString()) : page, type);
     },
   };
 }
