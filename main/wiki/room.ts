@@ -1,10 +1,16 @@
 import type { Room } from '#main/foundation/room.ts';
 import { connectWikiSkill } from '#main/models/codex/home.ts';
 import { readWikiSkill } from './agent/skill.ts';
+import { endAllBuilds, endBuild, removeBuildOf, resumeLeftWikiBuild } from './builds/builds.ts';
+import { WIKI_BUILDS } from './builds/job-store.ts';
 import { WIKI_SETTINGS } from './settings.ts';
 
 export const wiki: Room = {
   name: 'wiki',
-  settings: [WIKI_SETTINGS],
+  settings: [WIKI_SETTINGS, WIKI_BUILDS],
   open: ({ program }) => connectWikiSkill(readWikiSkill(program.paths.resources)),
+  finishLeftWork: [resumeLeftWikiBuild],
+  endLongWork: endBuild,
+  cleanUps: { wikiIngestion: endAllBuilds },
+  removeAccountData: removeBuildOf,
 };

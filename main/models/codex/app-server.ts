@@ -34,6 +34,8 @@ export interface CodexAgentTurnParams extends CodexTurn {
   /** In place of `inputText` and `imagePaths` where the thread is a new one, and knows nothing of what was said. */
   freshThreadInputText?: string | undefined;
   freshThreadImagePaths?: readonly string[] | undefined;
+  /** Hears which thread it is before anything is said in it: one whose turn fails has to be forgotten, too. */
+  onThread?: ((threadId: string) => void) | undefined;
 }
 
 export interface CodexModel {
@@ -138,6 +140,7 @@ export class CodexAppServer {
     const { inputText, imagePaths, freshThreadInputText, freshThreadImagePaths } = params;
     const { model, effort, serviceTier, sandboxPolicy, onEvent, abortSignal } = params;
     try {
+      params.onThread?.(threadId);
       await threads.runTurn(threadId, {
         inputText: (startedFresh ? freshThreadInputText : undefined) ?? inputText,
         imagePaths: (startedFresh ? freshThreadImagePaths : undefined) ?? imagePaths,

@@ -102,7 +102,8 @@ export class CodexThreads implements CodexListener {
 
   async resume(threadId: string, settings: object, tools: readonly CodexDynamicTool[] = []): Promise<void> {
     await this.#releases.get(threadId);
-    await this.channel.request('thread/resume', { threadId, ...settings });
+    // Else it answers with all that was ever said.
+    await this.channel.request('thread/resume', { threadId, excludeTurns: true, ...settings });
     this.#registerTools(threadId, tools);
   }
 

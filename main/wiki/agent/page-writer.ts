@@ -61,6 +61,10 @@ export interface PageWriterOptions {
 
 const DISK_FAILURES = new Set(['ENOSPC', 'EDQUOT', 'EROFS', 'EACCES', 'EPERM', 'EIO']);
 
+/** The next file wouldn't get onto the disk either. */
+export const isDiskFailure = (error: unknown): error is NodeJS.ErrnoException =>
+  error instanceof Error && DISK_FAILURES.has((error as NodeJS.ErrnoException).code ?? '');
+
 export function createWikiWriteTool(options: PageWriterOptions): CodexDynamicTool {
   return {
     name: 'write_wiki_files',
@@ -142,7 +146,7 @@ async function writePages(
     try {
       saveWikiFile(path, content);
     } catch (error) {
-      if (DISK_FAILURES.has((error as NodeJS.ErrnoException).code ?? '')) onDiskFailure?.(error as Error);
+      if (isDiskFailure(error)) onDiskFailure?.(error);
       throw error;
     }
     known.wasWritten(path, content);

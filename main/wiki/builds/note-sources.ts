@@ -1,0 +1,94 @@
+import { createHash } from 'node:crypto';
+import { activeContentRowSql } from '#main/database/access-filters.ts';
+import { readPages } from '#main/database/store/read-pages.ts';
+import { readAll, sql } from '#main/database/store/sql.ts';
+import { getDataStore } from '#main/database/store/swappable-data-store.ts';
+import { DatabaseService } from '#main/notes/database-service.ts';
+import { notesInFoldersSql } from '#main/notes/library/note-rows.ts';
+import type { Folder } from '#shared/notes/folder.ts';
+import { buildNoteSourcePacket, hashPacketMarkdown, type NoteSourcePacket } from '../agent/source-packet.ts';
+import type { IngestedNotes } from './job-store.ts';
+
+/** The running account's notes as the wiki is built from them. */
+
+/** By folder, the newest first. */
+export async function readQueue(): Promise<string[]> {
+  const notes = await readAll<{ id: string }>(
+    getDataStore(),
+    sql`SELECT note.id ${notesInFoldersSql()}
+      ORDER BY coalesce(folder.path, '/'), note.lecture_date DESC, note.id`,
+  );
+  return notes.map(({ id }) => id);
+}
+
+export interface NoteSource extends NoteSourcePacket {
+  readonly id: string;
+  readonly title: string;
+  readonly hashes: IngestedNotes[string];
+}
+
+type Revised = { readonly id: string; readonly updated_hlc: string };
+
+/** Reads notes while folders stay where they are. */
+export class NoteSources {
+  readonly #folders: ReadonlyMap<string, Folder>;
+
+  private constructor(folders: readonly Folder[]) {
+    this.#folders = new Map(folders.map((folder) => [folder.id, folder]));
+  }
+
+  static async open(): Promise<NoteSources> {
+    return new NoteSources(await DatabaseService.getInstance().folders.getAllFolders());
+  }
+
+  /** Null once the note is gone. */
+  async read(noteId: string): Promise<NoteSource | null> {
+    const { lectureNotes, noteComponents } = DatabaseService.getInstance();
+    const note = await lectureNotes.getLectureNoteById(noteId);
+    if (!note) return null;
+    const components = await noteComponents.getNoteComponentsByNoteId(noteId);
+    const packet = await buildNoteSourcePacket(note, components, this.#namesAbove(note.folder_id));
+    const hashes = { text: hashPacketMarkdown(packet.markdown), rows: this.#hashRows(note, components) };
+    return { ...packet, id: noteId, title: note.title ?? '', hashes };
+  }
+
+  /** Those whose rows are as they were when the wiki took them in. No text is looked at. */
+  async findUnchanged(ingested: IngestedNotes): Promise<Set<string>> {
+    const unchanged = new Set<string>();
+    if (Object.keys(ingested).length === 0) return unchanged;
+    const components = new Map<string, Revised[]>();
+    const parts = sql`SELECT id, note_id, updated_hlc FROM note_components WHERE ${activeContentRowSql()}`;
+    for await (const page of readPages<Revised & { note_id: string }>(getDataStore(), parts)) {
+      for (const part of page) {
+        const others = components.get(part.note_id);
+        if (others) others.push(part);
+        else components.set(part.note_id, [part]);
+      }
+    }
+    const notes = sql`SELECT id, folder_id, updated_hlc FROM lecture_notes WHERE ${activeContentRowSql()}`;
+    for await (const page of readPages<Revised & { folder_id: string | null }>(getDataStore(), notes)) {
+      for (const note of page) {
+        const rows = ingested[note.id]?.rows;
+        if (rows && rows === this.#hashRows(note, components.get(note.id) ?? [])) unchanged.add(note.id);
+      }
+    }
+    return unchanged;
+  }
+
+  #hashRows(note: Revised & { folder_id: string | null }, components: readonly Revised[]): string {
+    const parts = components.map(({ id, updated_hlc }) => `${id} ${updated_hlc}`).sort();
+    const rows = JSON.stringify([note.updated_hlc, this.#namesAbove(note.folder_id), parts]);
+    return createHash('sha256').update(rows).digest('base64url');
+  }
+
+  #namesAbove(folderId: string | null): string[] {
+    const names: string[] = [];
+    const seen = new Set<Folder>();
+    for (let folder = this.#folders.get(folderId ?? ''); folder && !seen.has(folder); ) {
+      seen.add(folder);
+      names.unshift(folder.name);
+      folder = this.#folders.get(folder.parent_id ?? '');
+    }
+    return names;
+  }
+}
