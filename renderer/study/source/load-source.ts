@@ -62,7 +62,13 @@ async function loadPage(
   // Of several PDFs the device may have another under the same id: it was replaced.
   const ways = document_id ? [fromService, fromDevice] : [fromDevice, fromService];
   let bytes: Uint8Array | null = null;
-  for (const load of ways) bytes ??= await load();
+  for (const load of ways) {
+    // A file that is damaged here may be whole there, and the words are left in any case.
+    bytes ??= await load().catch((error) => {
+      console.error('[study] source load failed:', error);
+      return null;
+    });
+  }
 
   const pages = document_id
     ? source?.pdfs?.find((pdf) => pdf.document_id === document_id)?.pages
