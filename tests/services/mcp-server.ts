@@ -139,11 +139,22 @@ export async function startGuardedMcpServer(): Promise<GuardedMcpServer> {
   return guarded;
 }
 
-/** The smallest server with one tool, at a path of another service; `refuse` answers who may not use it. */
+/** A tool as its server lists it, with what it answers; a failure is told as the tool's own. */
+export interface ServedTool {
+  readonly name: string;
+  readonly inputSchema: object;
+  readonly annotations?: { readonly readOnlyHint: boolean };
+  readonly run?: (args: Readonly<Record<string, unknown>>) => string | Error;
+}
+
+const PING: ServedTool = { name: 'ping', inputSchema: { type: 'object' } };
+
+/** The smallest server, at a path of another service; `refuse` answers who may not use it. */
 export function addMcpServer(
   server: ServiceServer,
   path: string,
   refuse: (request: Request) => Response | undefined,
+  tools: readonly ServedTool[] = [PING],
 ): void {
   server.on('GET', path, () => new Response(null, { status: 405 }));
   server.on('POST', path, async (request) => {
@@ -152,7 +163,7 @@ export function addMcpServer(
     const { id, method, params } = (await request.json()) as {
       id?: number;
       method: string;
-      params: { protocolVersion: string };
+      params: { protocolVersion: string; name?: string; arguments?: Record<string, unknown> };
     };
     if (id === undefined) return new Response(null, { status: 202 });
     const results: Record<string, object> = {
@@ -161,8 +172,13 @@ export function addMcpServer(
         capabilities: { tools: {} },
         serverInfo: { name: 'Small', version: '1' },
       },
-      'tools/list': { tools: [{ name: 'ping', inputSchema: { type: 'object' } }] },
+      'tools/list': { tools: tools.map(({ run: _, ...listed }) => listed) },
     };
+    if (method === 'tools/call') {
+      const said = tools.find(({ name }) => name === params.name)?.run?.(params.arguments ?? {}) ?? '';
+      const isError = said instanceof Error;
+      results[method] = { content: [{ type: 'text', text: isError ? said.message : said }], isError };
+    }
     return Response.json({ jsonrpc: '2.0', id, result: results[method] ?? {} });
   });
 }

@@ -1,0 +1,93 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { getMcp } from '#main/extensions/mcp/mcp.ts';
+import { settingsStorage } from '#main/foundation/settings/store.ts';
+import type { JsonValue, ToolStep } from '#shared/automations/program.ts';
+import { addMcpServer } from '#tests/services/mcp-server.ts';
+import { noteAccess } from '../notes/note-tools.ts';
+import { type AutomationsTest, createAutomationsTest } from '../test-automations.ts';
+import { callProgramTool, connectedServices, programTools } from './program-services.ts';
+
+let device: AutomationsTest;
+
+beforeEach(async () => {
+  for (const method of ['log', 'warn', 'error', 'debug'] as const)
+    vi.spyOn(console, method).mockImplementation(() => {});
+  device = await createAutomationsTest();
+  await device.addNote('waves', 'Waves');
+});
+afterEach(async () => {
+  await (await getMcp()).servers.close();
+  await device.remove();
+  vi.restoreAllMocks();
+});
+
+const call = (service: string, tool: string, args: Record<string, JsonValue> = {}) =>
+  device.run(async () => {
+    const step: ToolStep = { kind: 'tool', id: 's1', label: 's1', service, tool, args };
+    return callProgramTool(step, args, { noteId: 'waves', notes: noteAccess });
+  });
+
+test('Notion and GitHub are reached through the servers that the user has added for them', async () => {
+  const { cloud } = device;
+  const received: unknown[] = [];
+  const echo = (args: object) => {
+    received.push(args);
+    return 'https://github.test/1';
+  };
+  const confirmed = { type: 'object', properties: { id: {}, user_confirmed: { type: 'boolean' } } };
+  let isSignedIn = true;
+  addMcpServer(cloud, '/github', () => (isSignedIn ? undefined : new Response(null, { status: 401 })), [
+    { name: 'create_issue', inputSchema: { type: 'object', properties: { title: {} } }, run: echo },
+    { name: 'delete_file', inputSchema: confirmed, run: echo },
+    { name: 'search_issues', inputSchema: { type: 'object' }, annotations: { readOnlyHint: true } },
+    { name: 'list_notifications', inputSchema: { type: 'object' } },
+    { name: 'merge_pull_request', inputSchema: { type: 'object' }, run: () => new Error('Not mergeable') },
+  ]);
+  await expect(call('github', 'create_issue')).rejects.toThrow('github_not_connected');
+  settingsStorage.set('services', 'githubMcpHost', new URL(cloud.url).host);
+  const { servers } = await getMcp();
+  const { id } = servers.createServer({ transport: 'http', url: `${cloud.url}/github` } as never);
+  await servers.connect(id);
+  expect(await device.run(connectedServices)).toEqual(['slack', 'github']);
+  const listed = (await device.run(programTools)).filter(({ service }) => service === 'github');
+  expect(listed.map(({ name, readOnly }) => [name, readOnly])).toEqual([
+    ['create_issue', undefined],
+    ['delete_file', undefined],
+    ['search_issues', true],
+    ['merge_pull_request', undefined],
+  ]);
+
+  expect(await call('github', 'create_issue', { title: 'a' })).toBe('https://github.test/1');
+  await call('github', 'delete_file', { id: 'b' });
+  expect(received).toEqual([{ title: 'a' }, { id: 'b', user_confirmed: true }]);
+  await expect(call('github', 'merge_pull_request')).rejects.toThrow('Not mergeable');
+  isSignedIn = false;
+  await expect(call('github', 'create_issue')).rejects.toThrow('github_sign_in');
+  servers.setEnabled(id, false);
+  await expect(call('github', 'create_issue')).rejects.toThrow('github_not_connected');
+  await expect(call('linear', 'x')).rejects.toThrow('No such service: linear');
+});
+
+test('notes are found, read, made and written to, but not those of teams', async () => {
+  const ask = async (tool: string, args: Record<string, JsonValue> = {}) =>
+    JSON.parse(await call('orvo', `orvo_${tool}`, args));
+  await device.store.execute("UPDATE note_components SET component_type = 'summary' WHERE note_id = 'waves'");
+  expect(await ask('read_note')).toMatchObject({ id: 'waves', title: 'Waves', summary: 'Text of Waves' });
+  const { id } = await ask('create_note', { title: 'Tasks', content: '• Read\n• Write' });
+  expect(await ask('append_to_note', { text: ' ', note_id: 'gone' })).toEqual({ added: false });
+  await ask('append_to_note', { text: 'Rest', note_id: id });
+  const stored = await device.store.getAll<{ content_text: string }>(
+    'SELECT content_text FROM note_components WHERE note_id = ?',
+    [id],
+  );
+  expect(stored).toHaveLength(1);
+  expect(stored[0]?.content_text).toMatch(/"listStyleType":"disc".*Write.*Rest/);
+  expect((await ask('find_notes', { query: 'Tasks', limit: 0 })).notes).toMatchObject([
+    { id, title: 'Tasks' },
+  ]);
+  expect((await ask('find_notes', { limit: 1 })).notes).toHaveLength(1);
+  expect(await ask('list_folders')).toEqual({ folders: [] });
+  await expect(ask('read_note', { note_id: ' ' })).rejects.toThrow('note_id is not a note id: " "');
+  await expect(ask('read_note', { note_id: 'gone' })).rejects.toThrow('The note no longer exists');
+  await expect(ask('sing')).rejects.toThrow('Orvo has no tool named orvo_sing');
+});

@@ -1,0 +1,67 @@
+import path from 'node:path';
+import { expect, test } from 'vitest';
+import type { AutomationStep, AutomationTrigger } from '#shared/automations/program.ts';
+import { cutLecture } from '#tests/lecture.ts';
+import { soon, withProgram } from '#tests/with-program.ts';
+
+const EMAIL = 'ann@example.com';
+const program = withProgram({ cloud: true, microphone: true });
+
+const post = (id: string, message: string): AutomationStep => ({
+  kind: 'tool',
+  id,
+  label: id,
+  service: 'slack',
+  tool: 'slack_send_message',
+  args: { channel_id: 'C0GENERAL', message },
+});
+
+test('what a lecture sends to Slack gets there once, though Orvo is killed in the middle of it', async () => {
+  const { cloud, microphone } = program;
+  const speech = cutLecture(path.join(program.session.folder, 'speech.wav'), 18.2, 28.2);
+  await program.signIn(EMAIL);
+  cloud.slack.connect(EMAIL);
+  const save = (name: string, trigger: AutomationTrigger, steps: AutomationStep[]) =>
+    program.page.evaluate(
+      (draft) => window.api.automations.save(JSON.parse(draft)),
+      JSON.stringify({ name, trigger, enabled: true, program: { steps } }),
+    );
+  await save('Tell along', 'recording.live', [post('s1', 'Live: {{live}}')]);
+  const after = await save('Tell afterwards', 'recording.ended', [post('s1', 'first'), post('s2', 'second')]);
+
+  const sent = () => cloud.slack.messages.map(({ text }) => text);
+  const postMessage = cloud.slack.webMethods.get('chat.postMessage');
+  cloud.slack.webMethods.set('chat.postMessage', (input) => {
+    // Nobody hears of the second one.
+    if (input.markdown_text === 'first') cloud.disturb('/api/slack/web-api/chat.postMessage', 'stall');
+    return postMessage?.(input) ?? 'fatal_error';
+  });
+  const noteId = await program.page.evaluate(async () => {
+    await window.api.storage.set('settings', 'cloudTranscriptionEnabled', true);
+    await window.api.storage.set('settings', 'transcription.useTranscriptionApi', true);
+    const { id } = await window.api.lectureNotes.create({ title: 'Leaves', lecture_date: '2026-03-02' });
+    await window.api.transcription.startRecording({ noteId: id });
+    return id;
+  });
+  await microphone.play(speech);
+  await soon(() => expect(sent()[0]).toContain('Live: '));
+  await program.page.evaluate(() => window.api.transcription.stopRecording());
+  const lastRun = () =>
+    program.page.evaluate(
+      async (id) => (await window.api.automations.listRuns()).find((run) => run.automationId === id),
+      after.id,
+    );
+  await soon(async () => expect((await lastRun())?.results).toMatchObject([{ actionId: 's1', ok: true }]));
+  await program.kill();
+  cloud.calm('/api/slack/web-api/chat.postMessage');
+
+  await program.start();
+  const interrupted = await lastRun();
+  expect(interrupted).toMatchObject({ status: 'interrupted', noteId });
+  const retried = await program.page.evaluate(
+    (id) => window.api.automations.retry(id),
+    interrupted?.id ?? '',
+  );
+  expect(retried).toMatchObject({ status: 'success', source: 'retry' });
+  expect(sent().filter((text) => !text.startsWith('Live'))).toEqual(['first', 'second']);
+});
