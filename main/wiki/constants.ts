@@ -17,3 +17,6 @@ export const CODEX_TURN_TIMEOUT_MS = 30 * 60_000;
 
 /** In the root of a wiki; the agent's own notes on what it did. */
 export const LOG_PAGE = 'log.md';
+
+/** A question that needs many pages takes a minute or two, tidying up a large wiki longer. */
+export const QUERY_TIMEOUT_MS = 15 * 60_000;

@@ -1,16 +1,20 @@
 import type { Room } from '#main/foundation/room.ts';
 import { connectWikiSkill } from '#main/models/codex/home.ts';
 import { readWikiSkill } from './agent/skill.ts';
-import { endAllBuilds, endBuild, removeBuildOf, resumeLeftWikiBuild } from './builds/builds.ts';
+import { endAllBuilds, endBuild, removeBuildOf, resumeLeftWikiBuild, wikiBuilds } from './builds/builds.ts';
 import { WIKI_BUILDS } from './builds/job-store.ts';
+import { endQuestions, forgetQuestions } from './questions/questions.ts';
 import { WIKI_SETTINGS } from './settings.ts';
 
 export const wiki: Room = {
   name: 'wiki',
   settings: [WIKI_SETTINGS, WIKI_BUILDS],
-  open: ({ program }) => connectWikiSkill(readWikiSkill(program.paths.resources)),
+  open({ program }) {
+    connectWikiSkill(readWikiSkill(program.paths.resources));
+    wikiBuilds.on('changed', ({ accountId }) => forgetQuestions(accountId));
+  },
   finishLeftWork: [resumeLeftWikiBuild],
-  endLongWork: endBuild,
+  endLongWork: (accountId) => Promise.all([endBuild(accountId), endQuestions(accountId)]),
   cleanUps: { wikiIngestion: endAllBuilds },
   removeAccountData: removeBuildOf,
 };

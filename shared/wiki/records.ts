@@ -57,3 +57,15 @@ export interface WikiActivityEvent {
   /** Events of one step have the same. */
   sourceId?: string;
 }
+
+/** What is told while the wiki is asked. */
+export type WikiQueryEvent = { type: 'delta'; text: string } | { type: 'activity'; label: string };
+
+export interface WikiTurnResult {
+  /** As far as it got. */
+  answer: string;
+  cancelled: boolean;
+  /** Pages were written. */
+  hasChanged: boolean;
+  threadId?: string;
+}
