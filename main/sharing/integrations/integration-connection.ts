@@ -43,8 +43,11 @@ export class IntegrationConnection {
    */
   handleLink(url: string): boolean {
     if (!url.startsWith(`orvo://${this.#service}/`)) return false;
-    if (this.#isAwaited) safeBroadcast(`${this.#service}:connectResult`, this.#readResult(new URL(url)));
-    this.#isAwaited = false;
+    if (!this.#isAwaited) return true;
+    const result = this.#readResult(new URL(url));
+    // Whoever has refused may go back in the browser and agree.
+    this.#isAwaited = !result.success;
+    safeBroadcast(`${this.#service}:connectResult`, result);
     return true;
   }
 

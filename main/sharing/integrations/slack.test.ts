@@ -41,12 +41,16 @@ test('Slack is connected in the browser, and only whoever waits for it hears of 
 
   expect(await device.run(() => slack.connect())).toEqual({ success: true });
   slack.handleConnectCallback(await choose(opened[0] ?? '', 'refuse'));
-  await device.run(() => slack.connect());
+  // Back in the browser, the user agrees after all.
+  slack.handleConnectCallback(await choose(opened[0] ?? '', 'agree'));
+  slack.handleConnectCallback('orvo://slack/connected?team=Stranger');
   // Nobody comes back from this one: the page was closed.
+  await device.run(() => slack.connect());
   await device.run(() => slack.connect());
   slack.handleConnectCallback(await choose(opened[2] ?? '', 'agree'));
   expect(told).toEqual([
     ['slack:connectResult', { success: false, reason: 'denied' }],
+    ['slack:connectResult', { success: true, teamName: 'Physics' }],
     ['slack:connectResult', { success: true, teamName: 'Physics' }],
   ]);
   expect(await device.run(() => slack.getStatus())).toEqual({
