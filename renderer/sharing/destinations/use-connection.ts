@@ -112,6 +112,8 @@ export function useConnection<Status extends { connected: boolean }>(
         await client.disconnect();
       } catch (failure) {
         console.error(`Failed to disconnect ${service}:`, failure);
+        // A status that can't be read either would look as if it had.
+        return false;
       }
       return !(await load());
     },
