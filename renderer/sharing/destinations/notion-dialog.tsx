@@ -22,7 +22,7 @@ export function NotionDialog(props: DestinationDialogProps) {
       title={t('exportToNotion')}
       place={t('connectedTo', { workspace: page.workspaceName })}
       connection={connection}
-      onDisconnect={() => void connection.disconnect()}
+      onDisconnect={() => void page.disconnect()}
     >
       <PagePicker {...page} />
       <ComponentChips
@@ -46,7 +46,7 @@ export function NotionDialog(props: DestinationDialogProps) {
         <Button variant="outline" disabled={isExporting} onClick={() => props.onOpenChange(false)}>
           {t('cancel')}
         </Button>
-        <Button disabled={!page.parentId || isExporting} onClick={page.send}>
+        <Button disabled={!page.parent || isExporting} onClick={page.send}>
           {isExporting && <Spinner className="size-4" />}
           {t(isExporting ? 'exporting' : 'export')}
         </Button>
@@ -55,13 +55,16 @@ export function NotionDialog(props: DestinationDialogProps) {
   );
 }
 
-function PagePicker({ query, setQuery, pages, hasFailed, parentId, setParentId, isExporting }: NotionExport) {
+function PagePicker({ query, setQuery, pages, hasFailed, parent, setParent, isExporting }: NotionExport) {
   const t = useTextLookup('notion');
   const notice = hasFailed
     ? t('page.loadFailed')
     : !pages
       ? t('page.loading')
       : pages.length === 0 && t('page.empty');
+  // The page that the note goes to stays in sight, whatever is looked for next.
+  const isFound = pages?.some(({ id }) => id === parent?.id);
+  const shown = [...(parent && !isFound ? [parent] : []), ...(pages ?? [])];
   return (
     <fieldset className="grid min-w-0 gap-2" disabled={isExporting}>
       <legend className="mb-2 font-medium text-sm">{t('page.label')}</legend>
@@ -71,23 +74,22 @@ function PagePicker({ query, setQuery, pages, hasFailed, parentId, setParentId, 
         aria-label={t('page.searchPlaceholder')}
         onChange={({ target }) => setQuery(target.value)}
       />
-      {notice ? (
-        <p className="text-muted-foreground text-sm">{notice}</p>
-      ) : (
+      {notice && <p className="text-muted-foreground text-sm">{notice}</p>}
+      {shown.length > 0 && (
         <div className="grid max-h-40 gap-0.5 overflow-y-auto">
-          {pages?.map(({ id, title }) => (
+          {shown.map((page) => (
             <label
-              key={id}
+              key={page.id}
               className="flex items-center gap-2 rounded-md px-2 py-1.5 text-sm hover:bg-foreground/5 has-checked:bg-primary/10 has-focus-visible:ring-2 has-focus-visible:ring-ring"
             >
               <input
                 type="radio"
                 name="notion-page"
                 className="accent-primary"
-                checked={parentId === id}
-                onChange={() => setParentId(id)}
+                checked={parent?.id === page.id}
+                onChange={() => setParent(page)}
               />
-              <span className="truncate">{title || t('page.untitled')}</span>
+              <span className="truncate">{page.title || t('page.untitled')}</span>
             </label>
           ))}
         </div>

@@ -47,7 +47,7 @@ export function useNotionExport(dialog: DestinationDialogProps) {
   const [query, setQuery] = useState('');
   const [pages, setPages] = useState<readonly NotionTarget[]>();
   const [hasFailed, setFailed] = useState(false);
-  const [parentId, setParentId] = useState('');
+  const [parent, setParent] = useState<NotionTarget>();
   const [offered, setOffered] = useState<readonly ShareComponentKey[]>([]);
   const [selection, setSelection] = useState(ALL);
   const [useTabs, setUseTabs] = useState(true);
@@ -85,6 +85,7 @@ export function useNotionExport(dialog: DestinationDialogProps) {
   }, [isShown, shares, noteId]);
 
   const send = async () => {
+    if (!parent) return;
     setExporting(true);
     setError(undefined);
     const { audio: _, ...selectedComponents } = selection;
@@ -93,7 +94,7 @@ export function useNotionExport(dialog: DestinationDialogProps) {
       LABELS.map((label) => [label, t(`section.${label}`, { skipInterpolation: true })]),
     );
     const answer = await notion
-      .exportNote(noteId, { parentPageId: parentId, useTabs, sectionLabels, selectedComponents })
+      .exportNote(noteId, { parentPageId: parent.id, useTabs, sectionLabels, selectedComponents })
       .catch((failure) => ({ success: false, error: String(failure) }) as const);
     setExporting(false);
     if (answer.success) {
@@ -115,8 +116,8 @@ export function useNotionExport(dialog: DestinationDialogProps) {
     setQuery,
     pages,
     hasFailed,
-    parentId,
-    setParentId,
+    parent,
+    setParent,
     offered,
     selection,
     setSelection,
@@ -125,6 +126,12 @@ export function useNotionExport(dialog: DestinationDialogProps) {
     isExporting,
     error,
     send: () => void send(),
+    async disconnect() {
+      if (!(await connection.disconnect())) return;
+      // The next workspace has others.
+      setParent(undefined);
+      setPages(undefined);
+    },
   };
 }
 

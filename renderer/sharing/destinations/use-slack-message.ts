@@ -100,11 +100,13 @@ export function useSlackMessage(dialog: DestinationDialogProps) {
   };
 
   const { status } = connection;
+  // Nothing goes to a channel that the user doesn't see, as while the list loads or when it didn't come.
+  const isListed = channels.channels?.some(({ id }) => id === channelId) === true;
   return {
     connection,
     teamName: status?.connected ? status.teamName : '',
     channels,
-    channelId,
+    channelId: isListed ? channelId : '',
     chooseChannel(id: string) {
       chosenChannels.set(account, id);
       setChannelId(id);
