@@ -1,8 +1,12 @@
 import { existsSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { buildSyncBlobR2KeyPrefix, LOCAL_SYNC_BLOB_USER } from '#main/foundation/records/blob-keys.ts';
 import { findImageOriginal } from '#main/notes/files/image-originals.ts';
 import { memoryFolder } from '#tests/killed-process.ts';
+import { findMovedFiles } from './content/moved-files.ts';
+import { readMovedContent } from './content/moved-rows.ts';
+import { createTurns } from './content/row-digests.ts';
 import { isFinal, openTransferJournal, type TransferJob } from './journal/journal.ts';
 import { keepBoth, type MoveNeeds, prepareMove, runMove, takeBackMove } from './move.ts';
 import { recoverReservations } from './recovery.ts';
@@ -87,6 +91,43 @@ test('files that are missing here hold nothing up but the move, and are named by
   places.databases.device.exec("UPDATE lecture_notes SET title = 'Free'");
   renameSync(`${folder}/elsewhere`, slides);
   expect(await runMove(places, await prepareMove(places, REQUEST))).toMatchObject({ state: 'completed' });
+});
+
+test('what another device of the account has not sent yet holds a move up, and what is gone for good does not', async () => {
+  const { ann } = places.databases;
+  const user_id = 'ann';
+  const insert = (table: string, row: Record<string, string | null>) =>
+    ann
+      .prepare(`INSERT INTO ${table} (${Object.keys(row)}) VALUES (${Object.keys(row).map(() => '?')})`)
+      .run(...Object.values(row));
+  insert('folders', { id: ROOT, name: 'Physics', path: '/', user_id });
+  const component = (number: number, component_type: string, file_ref_id: string | null) => {
+    insert('lecture_notes', { id: id(number), title: 'Forces', lecture_date: '2026-03-02', folder_id: ROOT });
+    if (file_ref_id) {
+      const r2_key = `${buildSyncBlobR2KeyPrefix(LOCAL_SYNC_BLOB_USER)}${file_ref_id}`;
+      insert('file_refs', { id: file_ref_id, kind: 'recording', r2_key });
+    }
+    insert('note_components', {
+      id: id(number + 50),
+      note_id: id(number),
+      component_type,
+      title: '',
+      file_ref_id,
+    });
+  };
+  component(10, 'recording', id(70));
+  component(11, 'recording', id(71));
+  component(12, 'video', null);
+  // Its file was here once.
+  insert('file_ref_local_files', { file_ref_id: id(71), file_inode: null });
+
+  const content = await readMovedContent(
+    places.target.dataStore,
+    { accountId: 'ann', kind: 'folder', id: ROOT },
+    createTurns(),
+  );
+  const { obstacles } = await findMovedFiles(places.target, content, false);
+  expect([...obstacles].sort()).toEqual([id(10), id(12)]);
 });
 
 test('nothing leaves before the cloud has it, and each way to cancel keeps what it says', async () => {

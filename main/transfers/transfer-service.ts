@@ -40,8 +40,8 @@ import { recoverReservations } from './recovery.ts';
 
 export interface TransferNeeds {
   readonly sync: Pick<SyncServices, 'of'>;
-  /** Lets windows save what the user typed last. */
-  flushWindows(): Promise<unknown>;
+  /** Lets windows save what the user typed last, and answers what could not be saved. */
+  flushWindows(): Promise<readonly unknown[]>;
   /** Of notes that are no longer in the running account. */
   endShares(left: FolderContents): void;
 }
@@ -133,7 +133,9 @@ export class TransferService {
     const known = journal.find(request);
     if (known) return statusOf(known);
     // What was typed last goes along. From here on until the rows are held nothing more is taken.
-    await this.#needs.flushWindows();
+    const unsaved = await this.#needs.flushWindows();
+    // It would go with the place that it belongs to.
+    if (unsaved.length > 0) throw new CodedError('unsaved_text');
     const job = await this.#inBoth(request, undefined, async (needs) => {
       const { source } = needs;
       const { note: noteIds } = await listMovedIds(source.dataStore, rootOf(request));

@@ -96,13 +96,26 @@ export async function findMovedFiles(
     if (found) components.set(one.id, found);
   }
 
+  if (place.accountId !== null) {
+    // Films stay on the device that made them, and would lose their note.
+    const filmsElsewhere = await readAll<{ note_id: string }>(
+      store,
+      sql`SELECT note_id FROM note_components
+        WHERE id IN ${idsOf('component')} AND component_type = 'video' AND file_inode IS NULL AND file_ref_id IS NULL`,
+    );
+    for (const { note_id } of filmsElsewhere) obstacles.add(note_id);
+  }
+
   const notesOf = (reference: string) => [
     ...(content.pictures.get(reference) ?? []),
     ...withFiles.filter(({ file_ref_id }) => file_ref_id === reference).map(({ note_id }) => note_id),
   ];
-  const refs = await readAll<Stored & { id: string; kind: string; r2_key: string; is_outdated: number }>(
+  const refs = await readAll<
+    Stored & { id: string; kind: string; r2_key: string; is_outdated: number; was_here: number }
+  >(
     store,
     sql`SELECT ref.id, ref.kind, ref.r2_key, CAST(file.inode AS TEXT) AS inode,
+        link.file_ref_id IS NOT NULL AS was_here,
         coalesce(file.file_path, link.local_cache_path) AS path, coalesce(file.file_name, ref.original_name) AS name,
         coalesce(file.mime_type, ref.mime_type) AS mime_type,
         coalesce(file.hash_sha256 <> ref.content_hash, file.file_size <> ref.size_bytes, 0) AS is_outdated
@@ -114,7 +127,9 @@ export async function findMovedFiles(
     const ofComponent = withFiles.find(({ file_ref_id, id }) => file_ref_id === ref.id && components.has(id));
     const found = (await take(ref, ref.kind)) ?? (ofComponent && components.get(ofComponent.id)) ?? null;
     if (found || ref.kind === 'image') references.set(ref.id, found);
-    const arrives = !isOnlyHere(ref.r2_key) && (!found || ref.is_outdated === 1);
+    // What was never here lies on another device of the account, which hasn't sent it yet.
+    const isComing = place.accountId !== null && !found && ref.was_here === 0;
+    const arrives = isComing || (!isOnlyHere(ref.r2_key) && (!found || ref.is_outdated === 1));
     const neverArrives = !found && needsCloud && ref.kind === 'image';
     if (arrives || neverArrives) for (const id of notesOf(ref.id)) obstacles.add(id);
   }
