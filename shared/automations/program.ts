@@ -83,6 +83,17 @@ export interface CheckStep extends Step {
 
 export type AutomationStep = ToolStep | AiStep | RepeatStep | FilterStep | CheckStep;
 
+const STEP_KINDS: Record<AutomationStep['kind'], true> = {
+  tool: true,
+  ai: true,
+  repeat: true,
+  filter: true,
+  check: true,
+};
+
+/** Of a later version: it refers to nothing, makes nothing and isn't shown, and a run ends at it. */
+export const unknownKind = ({ kind }: { readonly kind: string }): boolean => !Object.hasOwn(STEP_KINDS, kind);
+
 export const CONDITION_TESTS = [
   'empty',
   'not_empty',

@@ -10,6 +10,7 @@ import {
   stepOutput,
   stepReads,
   type ToolStep,
+  unknownKind,
 } from '#shared/automations/program.ts';
 import {
   asText,
@@ -97,6 +98,7 @@ class ProgramRun {
   }
 
   #runStep(step: AutomationStep, around: Surroundings): Promise<End> {
+    if (unknownKind(step)) throw new Error(`Unknown automation step: ${step.kind}`);
     switch (step.kind) {
       case 'tool':
         return this.#callTool(step, around);
@@ -108,8 +110,6 @@ class ProgramRun {
         return this.#filter(step, around);
       case 'check':
         return this.#check(step, around);
-      default:
-        throw new Error(`Unknown automation step: ${(step as AutomationStep).kind}`);
     }
   }
 
