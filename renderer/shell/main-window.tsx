@@ -9,6 +9,7 @@ import { webBootstrap } from '#renderer/foundation/web-build.ts';
 import { showToast, Toast } from '#renderer/kit/toast.tsx';
 import { TooltipProvider } from '#renderer/kit/tooltip.tsx';
 import { MicModeBannerWrapper } from '#renderer/recording/mic-mode-banner-provider.tsx';
+import { SettingsDialogHost } from '#renderer/settings/settings-dialog-host.tsx';
 import { FolderKeywordsDialogHost } from '#renderer/sidebar/folders/folder-keywords-dialog.tsx';
 import { AutoSummaryNotices } from '#renderer/summary/auto-summary-notices.tsx';
 import { MainLayout } from './main-layout.tsx';
@@ -32,6 +33,7 @@ export function MainWindow() {
           <AccountContentReady />
           <MainLayout />
           <AutoSummaryNotices />
+          <SettingsDialogHost />
         </Providers>
         <LoginFormHost />
         <TransferDialogHost />

@@ -14,6 +14,7 @@ export const enSettings = {
   settingsSync: 'Sync',
   settingsMigration: 'Import notes',
   settingsAbout: 'About',
+  beta: 'Beta',
 
   // General
   languageDescription: "The language of Orvo's windows and menus",

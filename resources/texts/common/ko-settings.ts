@@ -15,6 +15,7 @@ export const koSettings: Translation<typeof enSettings> = {
   settingsSync: '동기화',
   settingsMigration: '노트 가져오기',
   settingsAbout: '정보',
+  beta: '베타',
 
   // General
   languageDescription: 'Orvo 창과 메뉴에 쓰이는 언어입니다',

@@ -1,0 +1,41 @@
+import { useId } from 'react';
+import { useTranslation } from 'react-i18next';
+import { useLanguage } from '#renderer/foundation/language/language.ts';
+import { WRITTEN_LANGUAGES } from '#resources/texts/resources.ts';
+import { SettingsRow, SettingsRows } from '../settings-row.tsx';
+import { ThemeSwitcher } from './theme-switcher.tsx';
+
+/** How Orvo looks and speaks, and when it shows itself. */
+export function GeneralSection() {
+  const { t } = useTranslation('common');
+  return (
+    <SettingsRows>
+      <SettingsRow label={t('theme')} description={t('themeDescription')}>
+        <ThemeSwitcher />
+      </SettingsRow>
+      <AppLanguageSelector />
+    </SettingsRows>
+  );
+}
+
+function AppLanguageSelector() {
+  const { t } = useTranslation('common');
+  const { currentLanguage, changeLanguage, languageNames } = useLanguage();
+  const id = useId();
+  return (
+    <SettingsRow label={<label htmlFor={id}>{t('language')}</label>} description={t('languageDescription')}>
+      <select
+        id={id}
+        value={currentLanguage}
+        onChange={({ target }) => changeLanguage(target.value)}
+        className="h-8 rounded-md border bg-background px-2 text-sm outline-none focus-visible:ring-2 focus-visible:ring-ring dark:border-input dark:bg-popover"
+      >
+        {WRITTEN_LANGUAGES.map((code) => (
+          <option key={code} value={code} lang={code}>
+            {languageNames[code]}
+          </option>
+        ))}
+      </select>
+    </SettingsRow>
+  );
+}
