@@ -21,7 +21,7 @@ const START_TIMEOUT_MS = 30_000;
 export interface Program {
   /**
    * The main window's page, with all that Playwright can do to it but `reload`, which Orvo takes for a request to
-   * close: evaluate `location.reload()` instead.
+   * close: `TestedProgram.reload` does it.
    */
   readonly page: Page;
   /** Every page that the program shows, windows beside the main one included. */

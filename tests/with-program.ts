@@ -130,6 +130,18 @@ export class TestedProgram implements Program {
     });
   }
 
+  /** Loads the window's page once more, and waits for the new one: the old one still takes clicks for a moment. */
+  async reload(): Promise<void> {
+    const { page } = this;
+    await page.evaluate(() => Object.assign(window, { isOldPage: true }));
+    // The answer is lost when the page goes before it is sent.
+    await page.evaluate(() => location.reload()).catch(() => {});
+    const isNew = () => page.evaluate(() => !('isOldPage' in window)).catch(() => false);
+    await soon(async () => {
+      if (!(await isNew())) throw new Error('The window still shows the page from before.');
+    });
+  }
+
   /** As a click on its icon does: without waiting for a window. */
   launch(args: string[] = [], env: NodeJS.ProcessEnv = {}): Launch {
     return launchProgram(this.session, { entry: this.#setUp.entry, args, env });

@@ -31,7 +31,6 @@ async function openWindow(name: string): Promise<number> {
   x.client.CreateWindow(window, x.root, 50, 50, 400, 300, 0, 0, 0, 0, { backgroundPixel: 0xff0000 });
   await x.setText(window, '_NET_WM_NAME', name);
   x.client.MapWindow(window);
-  await wait(300);
   return window;
 }
 
@@ -46,8 +45,11 @@ function framesOf(film: Buffer): number[] {
 test('a film goes on at its right time after its window was smaller, hidden or off the screen', async () => {
   const window = await openWindow('회의');
   onTestFinished(() => x.client.DestroyWindow(window));
-  const sources = await filming.sources();
-  expect(sources).toMatchObject([{ kind: 'screen' }, { kind: 'window', name: '회의' }]);
+  const sources = await vi.waitFor(async () => {
+    const found = await filming.sources();
+    expect(found).toMatchObject([{ kind: 'screen' }, { kind: 'window', name: '회의' }]);
+    return found;
+  }, 20_000);
   expect([...(sources[0]?.picture.subarray(0, 2) ?? [])]).toEqual([0xff, 0xd8]);
 
   const pieces: Uint8Array[] = [];

@@ -30,7 +30,7 @@ test('after an update Orvo tells once what is new', async () => {
   await page.keyboard.press('Escape');
   await news.waitFor({ state: 'detached' });
 
-  await page.evaluate(() => location.reload()).catch(() => {});
+  await program.reload();
   await button('New note').first().waitFor();
   // Asked and answered after the notice would have been.
   await page.evaluate(() => window.api.update.getReleaseNotes());
@@ -137,7 +137,7 @@ test('on the web, what only the desktop program can do leads to its download', a
     Object.defineProperty(navigator, 'userAgentData', { value: userAgentData });
     window.open = () => null;
   });
-  await page.evaluate(() => location.reload()).catch(() => {});
+  await program.reload();
 
   await button(`Personal notes ${EMAIL}`).click();
   await page.getByRole('menuitem', { name: 'Add an account' }).click();

@@ -234,7 +234,7 @@ test('a text that cannot be saved is kept, through another note and a new page, 
   await hands.type('Escape');
   hands.leave();
 
-  await page.evaluate(() => location.reload());
+  await program.reload();
   await message.waitFor();
   await row('Full').click();
   await expectLines(['Saved and not']);
