@@ -68,4 +68,5 @@ export {
 } from './transcription.ts';
 export { transcripts } from './transcripts.ts';
 export { update } from './update.ts';
+export { wiki } from './wiki.ts';
 export { workspaces } from './workspaces.ts';

@@ -1,7 +1,14 @@
 import { settingsStorage } from '#main/foundation/settings/store.ts';
-import type { WikiIngestionRequest } from '#shared/wiki/records.ts';
+import { WIKI_EFFORTS, type WikiEffort, type WikiIngestionRequest } from '#shared/wiki/records.ts';
 
 /** The model that writes the wiki, as the user has chosen it. */
+
+/** Null for one that Codex has got since: nothing could name it. */
+export const toWikiEffort = (effort: string | null | undefined): WikiEffort | null =>
+  WIKI_EFFORTS.find((known) => known === effort) ?? null;
+
+export const selectedWikiEffort = (): WikiEffort | null =>
+  toWikiEffort(settingsStorage.get('wiki', 'selectedEffort'));
 
 export function saveWikiModelChoice({ modelId, effort, fastMode }: WikiIngestionRequest): void {
   settingsStorage.setAll('wiki', {
@@ -12,7 +19,20 @@ export function saveWikiModelChoice({ modelId, effort, fastMode }: WikiIngestion
   });
 }
 
-/** Codex has refused it: the user has to choose another one. */
+/** Gives up a chosen model that Codex no longer offers. An empty list says nothing. */
+export function reconcileWikiModelSelection(offered: readonly { readonly id: string }[]): {
+  selectedModelId: string | null;
+  unavailableModelId: string | null;
+} {
+  const chosen = settingsStorage.get('wiki', 'selectedModelId');
+  if (chosen && offered.length > 0 && !offered.some(({ id }) => id === chosen)) {
+    markWikiModelUnavailable(chosen);
+    return { selectedModelId: null, unavailableModelId: chosen };
+  }
+  return { selectedModelId: chosen, unavailableModelId: settingsStorage.get('wiki', 'unavailableModelId') };
+}
+
+/** The user has to choose another one. */
 export function markWikiModelUnavailable(modelId: string): void {
   if (settingsStorage.get('wiki', 'selectedModelId') !== modelId) return;
   settingsStorage.setAll('wiki', {
@@ -20,5 +40,5 @@ export function markWikiModelUnavailable(modelId: string): void {
     selectedEffort: null,
     unavailableModelId: modelId,
   });
-  console.warn(`[Wiki] Codex refused model ${modelId}; asking the user to choose again`);
+  console.warn(`[Wiki] Codex does not offer ${modelId}; asking the user to choose again`);
 }

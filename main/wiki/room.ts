@@ -3,6 +3,7 @@ import { connectWikiSkill } from '#main/models/codex/home.ts';
 import { readWikiSkill } from './agent/skill.ts';
 import { endAllBuilds, endBuild, removeBuildOf, resumeLeftWikiBuild, wikiBuilds } from './builds/builds.ts';
 import { WIKI_BUILDS } from './builds/job-store.ts';
+import { setupWikiHandlers } from './operations.ts';
 import { endQuestions, forgetQuestions } from './questions/questions.ts';
 import { WIKI_SETTINGS } from './settings.ts';
 
@@ -13,6 +14,7 @@ export const wiki: Room = {
     connectWikiSkill(readWikiSkill(program.paths.resources));
     wikiBuilds.on('changed', ({ accountId }) => forgetQuestions(accountId));
   },
+  operations: setupWikiHandlers,
   finishLeftWork: [resumeLeftWikiBuild],
   endLongWork: (accountId) => Promise.all([endBuild(accountId), endQuestions(accountId)]),
   cleanUps: { wikiIngestion: endAllBuilds },

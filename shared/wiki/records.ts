@@ -15,11 +15,15 @@ export interface WikiTreeNode {
 
 export type WikiBuildState = 'running' | 'resuming' | 'paused' | 'completed' | 'failed';
 
+/** How long models think, as Codex calls it. Each has a text. */
+export const WIKI_EFFORTS = ['none', 'minimal', 'low', 'medium', 'high', 'xhigh', 'max', 'ultra'] as const;
+export type WikiEffort = (typeof WIKI_EFFORTS)[number];
+
 /** With what the wiki is to be written. */
 export interface WikiIngestionRequest {
   /** As Codex calls it. */
   modelId: string;
-  effort: string | null;
+  effort: WikiEffort | null;
   fastMode: boolean;
 }
 
@@ -57,6 +61,9 @@ export interface WikiActivityEvent {
   /** Events of one step have the same. */
   sourceId?: string;
 }
+
+/** `current` is what the page holds in place of what the writer knew; null if there is none any more. */
+export type WikiSave = { success: true } | { success: false; current: string | null };
 
 /** What is told while the wiki is asked. */
 export type WikiQueryEvent = { type: 'delta'; text: string } | { type: 'activity'; label: string };

@@ -1,10 +1,15 @@
 import { createHash } from 'node:crypto';
-import { readFileSync } from 'node:fs';
 import { setImmediate as letOthersWork } from 'node:timers/promises';
 import type { CodexDynamicTool } from '#main/models/codex/threads.ts';
 import { isPlainObject } from '#shared/plain-object.ts';
 import { LOG_PAGE, MAX_FILE_CONTENT_LENGTH, MAX_FILES_PER_CALL } from '../constants.ts';
-import { listWikiPages, readWikiFile, resolveWikiPath, saveWikiFile } from '../pages/wiki-files.ts';
+import {
+  listWikiPages,
+  readWikiFile,
+  readWikiFileIfExists,
+  resolveWikiPath,
+  saveWikiFile,
+} from '../pages/wiki-files.ts';
 
 /** The agent's only way to change pages. */
 
@@ -138,7 +143,7 @@ async function writePages(
   const changedByOthers: string[] = [];
   for (const { path, content } of files) {
     signal.throwIfAborted();
-    const before = readIfExists(path);
+    const before = readWikiFileIfExists(path);
     if (known.takeChange(path, before)) {
       changedByOthers.push(path);
       continue;
@@ -159,13 +164,4 @@ async function writePages(
   throw new Error(
     `Not saved, since the user has changed or deleted them since you read them: ${changedByOthers.join(', ')}. Read them again, keep what the user wrote, then write them once more.${rest}`,
   );
-}
-
-function readIfExists(page: string): string | undefined {
-  try {
-    return readFileSync(resolveWikiPath(page), 'utf8');
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined;
-    throw error;
-  }
 }

@@ -1,9 +1,9 @@
-import { type Dirent, mkdirSync } from 'node:fs';
+import { type Dirent, mkdirSync, readFileSync } from 'node:fs';
 import { mkdir, readdir, readFile, rm, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { getStoragePath } from '#main/database/paths.ts';
 import { replaceFile } from '#main/foundation/files/replace-file.ts';
-import type { WikiTreeNode } from '#shared/wiki/records.ts';
+import type { WikiSave, WikiTreeNode } from '#shared/wiki/records.ts';
 import { LOG_PAGE } from '../constants.ts';
 
 /**
@@ -37,6 +37,28 @@ export function saveWikiFile(page: string, text: string): void {
   const file = resolveWikiPath(page);
   mkdirSync(path.dirname(file), { recursive: true });
   replaceFile(file, text);
+}
+
+/** With `known`, only if the page holds one of these texts: any other would be lost. */
+export function saveKnownWikiFile(page: string, text: string, known?: readonly string[]): WikiSave {
+  if (!page.endsWith('.md') || page.split('/').some(isHiddenName)) {
+    throw new Error('Only markdown pages can be saved to the wiki');
+  }
+  const current = readWikiFileIfExists(page) ?? null;
+  if (known && current !== text && (current === null || !known.includes(current))) {
+    return { success: false, current };
+  }
+  if (current !== text) saveWikiFile(page, text);
+  return { success: true };
+}
+
+export function readWikiFileIfExists(page: string): string | undefined {
+  try {
+    return readFileSync(resolveWikiPath(page), 'utf8');
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined;
+    throw error;
+  }
 }
 
 /** The root stays: a folder that is made anew at once is lost to whoever watches it. */

@@ -8,6 +8,7 @@ import { buildArchiveTurnText, buildLintTurnText, buildQueryTurnText } from '../
 import { runWikiTurn } from '../agent/wiki-turn.ts';
 import { isBuildingWiki } from '../builds/builds.ts';
 import { QUERY_TIMEOUT_MS } from '../constants.ts';
+import { selectedWikiEffort } from '../model-choice.ts';
 import { AnswerStream } from './answer-stream.ts';
 
 /** Asks the agent about the finished wiki, or has it tidy up. One turn at a time, whoever asks. */
@@ -106,7 +107,7 @@ async function runTurn(turn: SkillTurn, tell: TellQuery): Promise<WikiTurnResult
       threadId: turn.threadId,
       inputText: turn.text,
       freshThreadInputText: turn.freshText,
-      effort: settingsStorage.get('wiki', 'selectedEffort') ?? undefined,
+      effort: selectedWikiEffort() ?? undefined,
       serviceTier: settingsStorage.get('wiki', 'selectedFastMode') ? 'priority' : undefined,
       dynamicTools: tools,
       onEvent: (event) => stream.push(event),

@@ -46,6 +46,8 @@ export const enWiki = {
     medium: 'Medium',
     high: 'High',
     xhigh: 'Extra high',
+    max: 'Maximum',
+    ultra: 'Ultra',
   },
   accountWarning: 'Building the wiki uses the limit of your ChatGPT subscription.',
 

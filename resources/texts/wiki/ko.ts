@@ -45,6 +45,8 @@ export const koWiki: Translation<typeof enWiki> = {
     medium: '보통',
     high: '높음',
     xhigh: '매우 높음',
+    max: '최대',
+    ultra: '울트라',
   },
   accountWarning: '위키를 만들면 내 ChatGPT 구독의 한도를 사용합니다.',
 
