@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest';
-import { formatShortcut, tappedModifier } from './shortcut.ts';
+import {
+  formatShortcut,
+  isSameShortcut,
+  isSystemShortcut,
+  normalizeShortcut,
+  tappedModifier,
+} from './shortcut.ts';
 
 test('a shortcut reads as on the user’s own keyboard, wherever it was recorded', () => {
   const cases: [shortcut: string, mac: string, other: string, tapped: string | null][] = [
@@ -16,4 +22,25 @@ test('a shortcut reads as on the user’s own keyboard, wherever it was recorded
     expect(tappedModifier(shortcut)).toBe(tapped);
   }
   expect(formatShortcut('Option', true, { doubleTap: false })).toBe('⌥');
+});
+
+test('shortcuts are compared by their keys, and those that other programs need are left to them', () => {
+  expect(normalizeShortcut(' shift + CONTROL + k')).toBe(normalizeShortcut('Control+Shift+K'));
+  expect(isSameShortcut('Control+Alt+Space', 'Alt+Ctrl+Space')).toBe(true);
+  expect(isSameShortcut('Ctrl+A', 'Ctrl+Shift+A')).toBe(false);
+  const cases: [shortcut: string, mac: boolean, other: boolean][] = [
+    ['Ctrl+C', false, true],
+    ['Command+C', true, false],
+    ['Shift+Alt+Tab', false, true],
+    ['Ctrl+Shift+ArrowLeft', false, true],
+    ['Ctrl+Alt+R', false, false],
+    ['Shift+Escape', false, false],
+    ['F9', false, false],
+  ];
+  for (const [shortcut, mac, other] of cases) {
+    expect([isSystemShortcut(shortcut, true), isSystemShortcut(shortcut, false)], shortcut).toEqual([
+      mac,
+      other,
+    ]);
+  }
 });

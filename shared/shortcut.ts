@@ -81,3 +81,44 @@ export function formatShortcut(shortcut: string, isMac: boolean, { doubleTap = t
   const isTap = doubleTap && modifiers.length === 1 && keys.length === 0;
   return [...modifiers, ...(isTap ? modifiers : []), ...keys].join(' + ');
 }
+
+/** One text for all that mean the same keys, however the modifiers are named, ordered or written. */
+export function normalizeShortcut(shortcut: string): string {
+  const parts = partsOf(shortcut);
+  const held = new Set(parts.map(modifierOf));
+  const modifiers = MAC_SYMBOLS.map(([modifier]) => modifier).filter((modifier) => held.has(modifier));
+  return [...modifiers, ...parts.filter((part) => !modifierOf(part))].join('+').toLowerCase();
+}
+
+export const isSameShortcut = (one: string, other: string): boolean =>
+  normalizeShortcut(one) === normalizeShortcut(other);
+
+/**
+ * What every program needs to edit text and to save it, and the desktop to switch windows. The keys of a shortcut are
+ * taken from all of them.
+ */
+const RESERVED = {
+  // With Ctrl, and on a Mac with Command.
+  editing: 'A C F N O P Q S T V W X Y Z Shift+V Shift+Z Backspace Delete Home End Insert Enter Tab Shift+Tab',
+  arrows: 'ArrowUp ArrowDown ArrowLeft ArrowRight',
+  mac: 'Meta+Tab Meta+Shift+Tab Meta+Space Meta+H Meta+M Meta+Alt+Escape Control+Meta+Q Control+Space',
+  other:
+    'Alt+Tab Alt+Shift+Tab Alt+Escape Alt+F4 Alt+Space Alt+Enter Meta+Tab Meta+D Meta+E Meta+L Meta+R Meta+Space Control+Alt+Delete Control+Alt+T',
+};
+
+const reservedOf = (isMac: boolean): ReadonlySet<string> => {
+  const { editing, arrows, mac, other } = RESERVED;
+  const arrowModifiers = isMac
+    ? ['Meta', 'Meta+Shift', 'Alt', 'Alt+Shift', 'Control']
+    : ['Control', 'Control+Shift', 'Alt', 'Meta', 'Control+Alt'];
+  const all = [
+    ...editing.split(' ').map((keys) => `${isMac ? 'Meta' : 'Control'}+${keys}`),
+    ...arrows.split(' ').flatMap((key) => arrowModifiers.map((modifiers) => `${modifiers}+${key}`)),
+    ...(isMac ? mac : other).split(' '),
+  ];
+  return new Set(all.map(normalizeShortcut));
+};
+
+/** Whether other programs and the desktop would miss these keys. */
+export const isSystemShortcut = (shortcut: string, isMac: boolean): boolean =>
+  reservedOf(isMac).has(normalizeShortcut(shortcut));

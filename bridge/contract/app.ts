@@ -29,6 +29,8 @@ export const app = programDomain<AppEvents>().operations({
   /** A notification of the system without a sound; a click on it brings the main window. */
   notify: operation([v.object({ title: v.string(), body: v.string() })]).answers<void>({ windowOnly: true }),
   getVersion: operation([]).answers<string>(),
+  /** Whether the desktop has a tray for Orvo's icon. */
+  hasTray: operation([]).answers<boolean>({ windowOnly: true }),
   /** The development profile that Orvo runs under, if any. */
   getDevProfileName: operation([]).answers<string | null>(),
 });

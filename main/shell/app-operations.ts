@@ -26,6 +26,7 @@ export function setupAppHandlers(needs: Needs): void {
       await notifications.show({ title, body, silent: true, onClick: () => void mainWindow.showOrCreate() });
     },
     getVersion: () => program.version,
+    hasTray: () => desktop.tray.isAvailable(),
     getDevProfileName: () => getDevProfileName(),
   });
 }

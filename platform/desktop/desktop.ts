@@ -434,6 +434,8 @@ export interface Notifications {
 export type Shortcut = { keys: string } | { doubleTap: 'Control' | 'Shift' | 'Alt' | 'Meta' };
 
 export interface Shortcuts {
+  /** False where the desktop shows a program only the keys of its own windows: nothing can be registered there. */
+  isAvailable(): boolean;
   /** Works whichever program has the focus. Null when another program holds the keys or they can't be listened to. */
   register(
     shortcut: Shortcut,

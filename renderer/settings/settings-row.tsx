@@ -1,4 +1,14 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useId } from 'react';
+import { Switch } from '#renderer/kit/switch.tsx';
+
+interface RowProps {
+  icon?: ReactNode;
+  /** Text, or text with a mark beside it. */
+  label: ReactNode;
+  description?: ReactNode;
+  /** Hints and errors. */
+  footer?: ReactNode;
+}
 
 /** What the user sets at the right, and what it is at the left. Rows stand in `SettingsRows`. */
 export function SettingsRow({
@@ -7,15 +17,7 @@ export function SettingsRow({
   description,
   footer,
   children,
-}: {
-  icon?: ReactNode;
-  /** Text, or text with a mark beside it. */
-  label: ReactNode;
-  description?: ReactNode;
-  /** Hints and errors. */
-  footer?: ReactNode;
-  children?: ReactNode;
-}) {
+}: RowProps & { children?: ReactNode }) {
   return (
     <div className="flex items-center justify-between gap-8 py-4">
       <div className="flex min-w-0 flex-1 items-center gap-3">
@@ -28,6 +30,37 @@ export function SettingsRow({
       </div>
       {children && <div className="shrink-0">{children}</div>}
     </div>
+  );
+}
+
+/** A row with a switch, which its text turns as well. */
+export function SettingsSwitchRow({
+  label,
+  description,
+  checked,
+  disabled,
+  onCheckedChange,
+  ...row
+}: RowProps & {
+  checked: boolean;
+  disabled?: boolean;
+  onCheckedChange: (checked: boolean) => void;
+}) {
+  const id = useId();
+  return (
+    <SettingsRow
+      {...row}
+      label={<label htmlFor={id}>{label}</label>}
+      description={description && <span id={`${id}-description`}>{description}</span>}
+    >
+      <Switch
+        id={id}
+        aria-describedby={description ? `${id}-description` : undefined}
+        checked={checked}
+        disabled={disabled}
+        onCheckedChange={onCheckedChange}
+      />
+    </SettingsRow>
   );
 }
 

@@ -1,13 +1,15 @@
 import { createDomainHandlers } from '#bridge/server/registry.ts';
 import type { App } from '#main/foundation/app.ts';
 import type { ShortcutPause } from '#main/foundation/shortcut-pause.ts';
+import { shortcutTrouble } from '#main/foundation/shortcut-trouble.ts';
 
-interface Needs extends Pick<App, 'windowOf'> {
+interface Needs extends Pick<App, 'desktop' | 'windowOf'> {
   readonly shortcutPause: ShortcutPause;
 }
 
-export function setupShortcutHandlers({ windowOf, shortcutPause }: Needs): void {
+export function setupShortcutHandlers({ desktop, windowOf, shortcutPause }: Needs): void {
   createDomainHandlers('shortcuts', {
+    getTrouble: () => shortcutTrouble(desktop.shortcuts),
     setPaused: ({ sender }, isPaused) => shortcutPause.setPausedBy(isPaused ? windowOf(sender) : null),
   });
 }

@@ -1,4 +1,5 @@
 import { settingsStorage } from '#main/foundation/settings/store.ts';
+import { listenForShortcut } from '#main/foundation/shortcut-trouble.ts';
 import type { Shortcuts } from '#platform/desktop/desktop.ts';
 import type { Stop } from '#shared/emitter.ts';
 import { tappedModifier } from '#shared/shortcut.ts';
@@ -21,8 +22,7 @@ export function startRecordingShortcut(shortcuts: Shortcuts, onTrigger: () => vo
     const modifier = tappedModifier(setting.shortcut);
     try {
       const keys = modifier ? { doubleTap: modifier } : { keys: setting.shortcut };
-      stopListening = await shortcuts.register(keys, { onPress: onTrigger });
-      if (!stopListening) throw new Error(`${setting.shortcut} is taken or can’t be listened to`);
+      stopListening = await listenForShortcut(shortcuts, setting.shortcut, keys, { onPress: onTrigger });
     } catch (error) {
       console.error('[RecordingShortcut] Failed to start native listener:', error);
       settingsStorage.set('settings', 'recordingShortcut.enabled', false);

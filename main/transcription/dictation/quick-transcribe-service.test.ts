@@ -92,6 +92,7 @@ beforeEach(async () => {
     [],
   ];
   const shortcuts: Shortcuts = {
+    isAvailable: () => true,
     async register(_shortcut, handlers) {
       if (isTaken) return null;
       keys = handlers;

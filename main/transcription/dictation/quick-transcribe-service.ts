@@ -1,6 +1,7 @@
 import { MicCaptureService } from '#main/audio/capture/mic-capture.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import type { ShortcutPause } from '#main/foundation/shortcut-pause.ts';
+import { listenForShortcut } from '#main/foundation/shortcut-trouble.ts';
 import type { PipelineService } from '#main/speech/pipeline/pipeline-service.ts';
 import type { AudioSystem } from '#platform/audio/audio.ts';
 import type { Desktop } from '#platform/desktop/desktop.ts';
@@ -121,7 +122,9 @@ export class QuickTranscribeService {
     const { enabled, shortcut } = settingsStorage.get('settings', 'quickTranscribe');
     if (this.#isStopped || !enabled || this.#needs.pause.isPaused) return;
     try {
-      this.#stopListening = await this.#needs.desktop.shortcuts.register(
+      this.#stopListening = await listenForShortcut(
+        this.#needs.desktop.shortcuts,
+        shortcut,
         { keys: shortcut },
         {
           onPress: () => this.#begin(),
@@ -129,7 +132,6 @@ export class QuickTranscribeService {
           onCancel: () => this.#cancel(),
         },
       );
-      if (!this.#stopListening) throw new Error(`${shortcut} is taken or can’t be listened to`);
     } catch (error) {
       console.error('[QuickTranscribe] Failed to start native listener:', error);
       settingsStorage.set('settings', 'quickTranscribe.enabled', false);

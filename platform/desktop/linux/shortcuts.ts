@@ -143,10 +143,14 @@ export function createShortcuts(x: X11): Shortcuts & { close(): void } {
     };
   }
 
+  // Under Wayland the X server sees only the keys of its own windows, so nothing would ever fire.
+  const isAvailable = () => !process.env.WAYLAND_DISPLAY;
+
   return {
+    isAvailable,
+
     async register(shortcut, handlers): Promise<Stop | null> {
-      // There the X server sees only the keys of its own windows, so nothing would ever fire.
-      if (process.env.WAYLAND_DISPLAY) return null;
+      if (!isAvailable()) return null;
       if ('keys' in shortcut) return registerChord(shortcut.keys, handlers);
       return taps.listen(await getKeyboard(), shortcut.doubleTap, () => handlers.onPress?.());
     },

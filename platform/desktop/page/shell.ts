@@ -32,6 +32,7 @@ function watchKeys(): (items: MenuItem[]) => void {
     /^(Arrow.*|Home|End|PageUp|PageDown|Backspace|Delete|Insert|Enter|Escape|Tab| |Shift|Control|Alt|Meta|AltGraph)$/;
   const accelerators = new Map<string, string>();
   let altAlone = false;
+  let wasAltTapped = false;
 
   const chordOf = (event: KeyboardEvent) => {
     // A Korean or Russian keyboard gives its own letters; the place of the key tells the Latin one.
@@ -53,6 +54,11 @@ function watchKeys(): (items: MenuItem[]) => void {
     else if (event.key === 'F10' && !event.shiftKey) tell({ kind: 'application-menu' });
     else if (isForPage(event)) return;
     event.preventDefault();
+  };
+
+  const openMenu = (event: KeyboardEvent) => {
+    // The page may have kept the event that this was added for, and then it meets the next one.
+    if (wasAltTapped && !event.defaultPrevented) tell({ kind: 'application-menu' });
   };
 
   const isForPage = (event: KeyboardEvent) => {
@@ -83,8 +89,10 @@ function watchKeys(): (items: MenuItem[]) => void {
   addEventListener(
     'keyup',
     (event) => {
-      if (event.code === 'AltLeft' && altAlone && !event.defaultPrevented) tell({ kind: 'application-menu' });
+      wasAltTapped = event.code === 'AltLeft' && altAlone;
       altAlone = false;
+      // After the page's, too: whoever records the keys of a shortcut wants a tap on Alt for it.
+      if (wasAltTapped) addEventListener('keyup', openMenu, { once: true });
     },
     { capture: true },
   );

@@ -1,19 +1,44 @@
 import { useId } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useLanguage } from '#renderer/foundation/language/language.ts';
+import { useSettingsStorage } from '#renderer/foundation/settings/use-settings-storage.ts';
 import { WRITTEN_LANGUAGES } from '#resources/texts/resources.ts';
-import { SettingsRow, SettingsRows } from '../settings-row.tsx';
+import { SettingsRow, SettingsRows, SettingsSwitchRow } from '../settings-row.tsx';
+import { RecordingChipPreviewIcon } from './recording-chip-preview-icon.tsx';
+import { RecordingShortcutRows } from './recording-shortcut-rows.tsx';
 import { ThemeSwitcher } from './theme-switcher.tsx';
+import { TrayRow } from './tray-row.tsx';
 
 /** How Orvo looks and speaks, and when it shows itself. */
 export function GeneralSection() {
   const { t } = useTranslation('common');
+  const [alertsOfMeetings, setAlertsOfMeetings] = useSettingsStorage(
+    'settings',
+    'meetingNotificationsEnabled',
+    true,
+  );
+  const [showsChip, setShowsChip] = useSettingsStorage('settings', 'recordingChipEnabled', true);
   return (
     <SettingsRows>
       <SettingsRow label={t('theme')} description={t('themeDescription')}>
         <ThemeSwitcher />
       </SettingsRow>
       <AppLanguageSelector />
+      <TrayRow />
+      <SettingsSwitchRow
+        label={t('meetingNotifications')}
+        description={t('meetingNotificationsDescription')}
+        checked={alertsOfMeetings}
+        onCheckedChange={setAlertsOfMeetings}
+      />
+      <RecordingShortcutRows />
+      <SettingsSwitchRow
+        icon={<RecordingChipPreviewIcon />}
+        label={t('recordingChip')}
+        description={t('recordingChipDescription')}
+        checked={showsChip}
+        onCheckedChange={setShowsChip}
+      />
     </SettingsRows>
   );
 }

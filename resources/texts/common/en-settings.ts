@@ -25,6 +25,7 @@ export const enSettings = {
   themeDark: 'Dark',
   trayIcon: 'Tray icon',
   trayIconDescription: 'Start a recording or open Orvo from the tray',
+  trayIconUnavailable: 'Your desktop has no tray',
   trayIconKeptForShortcuts: 'Stays on while Orvo listens for your shortcuts',
   trayIconKeptForMenuBarMeeting: 'Stays on while it shows your next meeting',
   meetingNotifications: 'Meeting alerts',
@@ -51,6 +52,8 @@ export const enSettings = {
   quickTranscribeOnDeviceModelMissing: 'Download the speech model first.',
   shortcutInUse: 'This shortcut already belongs to: {{feature}}',
   shortcutSystemReserved: 'Your system already uses this shortcut',
+  shortcutTaken: 'Another program uses these keys. Choose others.',
+  shortcutsUnavailable: "Your desktop doesn't let Orvo notice shortcuts while you use other apps",
   accessibilityPermissionNeeded: 'Orvo needs your permission under Accessibility to notice this shortcut.',
 
   // Introduction of the recording shortcut

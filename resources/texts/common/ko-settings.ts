@@ -26,6 +26,7 @@ export const koSettings: Translation<typeof enSettings> = {
   themeDark: '다크',
   trayIcon: '트레이 아이콘',
   trayIconDescription: '트레이에서 녹음을 시작하거나 Orvo를 열 수 있습니다',
+  trayIconUnavailable: '이 데스크톱에는 트레이가 없습니다',
   trayIconKeptForShortcuts: '단축키를 쓰는 동안에는 켜져 있습니다',
   trayIconKeptForMenuBarMeeting: '다음 회의를 보여 주는 동안에는 켜져 있습니다',
   meetingNotifications: '회의 알림',
@@ -51,6 +52,8 @@ export const koSettings: Translation<typeof enSettings> = {
   quickTranscribeOnDeviceModelMissing: '먼저 음성 인식 모델을 다운로드해 주세요.',
   shortcutInUse: '이미 쓰고 있는 단축키입니다: {{feature}}',
   shortcutSystemReserved: '시스템에서 이미 쓰고 있는 단축키입니다',
+  shortcutTaken: '다른 프로그램이 쓰고 있는 키입니다. 다른 키를 골라 주세요.',
+  shortcutsUnavailable: '이 데스크톱에서는 다른 앱을 쓰는 동안 단축키를 알아차릴 수 없습니다',
   accessibilityPermissionNeeded: '이 단축키를 쓰려면 손쉬운 사용 권한이 필요합니다.',
 
   // Introduction of the recording shortcut
