@@ -1,6 +1,7 @@
 import type { ParseKeys } from 'i18next';
-import { type LucideIcon, Settings2 } from 'lucide-react';
+import { Info, type LucideIcon, Settings2 } from 'lucide-react';
 import type { ComponentType } from 'react';
+import { AboutSection } from './about/about-section.tsx';
 import { GeneralSection } from './general/general-section.tsx';
 
 export interface SectionProps {
@@ -26,4 +27,5 @@ export interface SettingsSection {
  */
 export const SECTIONS: readonly SettingsSection[] = [
   { id: 'general', icon: Settings2, labelKey: 'settingsGeneral', Content: GeneralSection },
+  { id: 'about', icon: Info, labelKey: 'settingsAbout', Content: AboutSection },
 ];
