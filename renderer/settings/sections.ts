@@ -1,5 +1,14 @@
 import type { ParseKeys } from 'i18next';
-import { AudioLines, CalendarDays, CircleUser, Import, Info, type LucideIcon, Settings2 } from 'lucide-react';
+import {
+  AudioLines,
+  CalendarDays,
+  CircleUser,
+  Import,
+  Info,
+  type LucideIcon,
+  RefreshCw,
+  Settings2,
+} from 'lucide-react';
 import type { ComponentType } from 'react';
 import { bootstrap } from '#bridge/client/window.ts';
 import { availableFeatures } from '#renderer/foundation/settings/available-features.ts';
@@ -9,6 +18,7 @@ import { CalendarSection } from './calendar/calendar-section.tsx';
 import { GeneralSection } from './general/general-section.tsx';
 import { NoteMigrationPanel } from './migration/note-migration-panel.tsx';
 import { SpeakerProfilesSection } from './speakers/speaker-profiles-section.tsx';
+import { SyncSection } from './sync/sync-section.tsx';
 
 export interface SectionProps {
   /** Closes the whole dialog, for what goes on elsewhere in the window. */
@@ -45,6 +55,7 @@ export const SECTIONS: readonly SettingsSection[] = [
     labelKey: 'settingsAccount',
     Content: AccountSection,
   }),
+  { id: 'sync', icon: RefreshCw, labelKey: 'settingsSync', Content: SyncSection, needsSync: true },
   { id: 'migration', icon: Import, labelKey: 'settingsMigration', Content: NoteMigrationPanel },
   { id: 'about', icon: Info, labelKey: 'settingsAbout', Content: AboutSection },
 ];
