@@ -207,7 +207,7 @@ function useCarryOnMessage(send: (text: string) => void, isAnswering: boolean): 
 /** A few words in the middle of a chat without messages. */
 export function EmptyChat({ title, description }: { title?: string; description: string }) {
   return (
-    <div className="grid size-full place-content-center gap-1.5 p-6 text-center break-keep">
+    <div className="grid size-full place-content-center gap-1.5 p-6 text-center break-words-whole">
       {title && <h2 className="font-semibold text-xl">{title}</h2>}
       <p className="text-muted-foreground text-sm">{description}</p>
     </div>

@@ -75,7 +75,7 @@ export function SlideDropzone() {
         onDragLeave={() => setDragOver(false)}
         onDrop={drop}
         className={cn(
-          'grid aspect-video place-content-center justify-items-center gap-4 rounded-xl border-2 border-dashed p-6 break-keep text-center text-muted-foreground text-sm transition-colors',
+          'grid aspect-video place-content-center justify-items-center gap-4 rounded-xl border-2 border-dashed p-6 break-words-whole text-center text-muted-foreground text-sm transition-colors',
           isDragOver && 'border-primary bg-primary/8',
           isUploading && 'pointer-events-none opacity-60',
         )}

@@ -26,7 +26,7 @@ export function AlertDialogContent({
         data-size={size}
         className={cn(
           'fixed top-1/2 left-1/2 z-50 grid max-h-[calc(100%-2rem)] w-full max-w-[calc(100%-2rem)] -translate-x-1/2 -translate-y-1/2 gap-4 overflow-y-auto rounded-xl bg-popover p-6 text-popover-foreground shadow-overlay outline-none duration-200',
-          'wrap-anywhere break-keep data-[size=sm]:max-w-[min(320px,calc(100%-2rem))] data-[size=default]:sm:max-w-[512px]',
+          'wrap-anywhere break-words-whole data-[size=sm]:max-w-[min(320px,calc(100%-2rem))] data-[size=default]:sm:max-w-[512px]',
           FADE_ZOOM,
           className,
         )}

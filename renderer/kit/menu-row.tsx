@@ -43,7 +43,7 @@ export function MenuRow({
           <span
             className={cn(
               'block text-muted-foreground text-xs',
-              balanceDescription && 'text-balance break-keep',
+              balanceDescription && 'text-balance break-words-whole',
             )}
           >
             {description}

@@ -33,7 +33,7 @@ export function ModelRow({ model }: { model: ModelDefinition }) {
       <span className="min-w-0">
         <span className={cn('block', isConnectedModelId(model.id) && 'font-medium')}>{model.name}</span>
         {(description || featuredText) && (
-          <span className="block break-keep text-muted-foreground text-xs leading-snug">
+          <span className="block break-words-whole text-muted-foreground text-xs leading-snug">
             {description && t(description)}
             {featuredText && (
               <Tooltip>

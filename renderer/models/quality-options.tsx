@@ -68,7 +68,7 @@ export function QualityOption({
           </span>
         </DropdownMenuItem>
       </TooltipTrigger>
-      <TooltipContent side="left" sideOffset={6} className="max-w-52 break-keep">
+      <TooltipContent side="left" sideOffset={6} className="max-w-52 break-words-whole">
         {t(description)}
         {!isAvailable && (
           <span className="block">{t('modelPicker.onlyWithModel', { model: modelName })}</span>

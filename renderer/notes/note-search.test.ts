@@ -46,6 +46,8 @@ test.each([
   ['design wee', ['6']],
   ['ac/dc', ['4']],
   ['café', ['5']],
+  // Wide digits and letters, as a Japanese input method writes them.
+  ['ｗｅｅｋ　２', ['1']],
   ['new note', []],
   ['week 4', []],
 ])('finds notes by words of their path: %s', (text, expected) => {

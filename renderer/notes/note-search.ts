@@ -1,3 +1,4 @@
+import { narrowWideLetters } from '#shared/texts/wide-letters.ts';
 import type { TeamspaceTree } from './account-notes.ts';
 import type { NoteNode, SidebarTreeNode } from './tree-model.ts';
 import { toTypedLetters } from './typed-letters.ts';
@@ -25,7 +26,7 @@ interface PersonalNotes {
 export const MAX_VISIBLE_NOTES = 50;
 
 /** Some systems write accents and Korean syllables as several characters. */
-export const foldSearchText = (text: string) => text.normalize('NFC').toLowerCase();
+export const foldSearchText = (text: string) => narrowWideLetters(text.normalize('NFC').toLowerCase());
 
 /** All notes of a forest in its order, each with the way to it. */
 export function buildNotePathIndex(

@@ -1,4 +1,5 @@
 import { QueryObserver } from '@tanstack/react-query';
+import i18next from 'i18next';
 import {
   createContext,
   type ReactNode,
@@ -166,6 +167,17 @@ export function SidebarProvider({ accountId, children }: { accountId?: AccountId
   }, [accountId, change, draw]);
 
   useEffect(() => followTranscriptGaps(accountId), [accountId]);
+
+  // Some languages have an order of names of their own.
+  useEffect(() => {
+    const sortAgain = () =>
+      change((current) => {
+        const read = reads.getQueryData(sidebarRead(accountId).queryKey);
+        return read ? withRead({ ...current, rows: new Map() }, read) : current;
+      });
+    i18next.on('languageChanged', sortAgain);
+    return () => i18next.off('languageChanged', sortAgain);
+  }, [accountId, change]);
 
   /** Settles once it is drawn. */
   const readTree = useCallback(async () => {

@@ -1,7 +1,9 @@
+import i18next from 'i18next';
 import type { NoteAction } from '#bridge/contract/context-menu.ts';
 import { isSameList, isSameRecord } from '#renderer/foundation/reads/same-record.ts';
 import type { Folder } from '#shared/notes/folder.ts';
 import type { ListedNote } from '#shared/notes/lecture-note.ts';
+import { nameOrderOf } from '#shared/notes/name-order.ts';
 import { getDateLabel, parseSqliteDatetime, toDateOnly } from '#shared/texts/dates.ts';
 import type { TextLookup } from '#shared/texts/text-lookup.ts';
 
@@ -70,12 +72,13 @@ export function accountTreeNodeId(accountId: string | null, nodeId: string): str
   return `account:${JSON.stringify(accountId)}:${nodeId}`;
 }
 
-/** By value of their numbers: Week 2 comes before Week 10. */
-const nameOrder = new Intl.Collator('ko-KR', { numeric: true });
-
 type CompareNotes = (a: NoteNode, b: NoteNode) => number;
 
-const byName = (a: SidebarTreeNode, b: SidebarTreeNode) => nameOrder.compare(a.name, b.name);
+/** Made for each sorting: the language may have changed since the last one. */
+function nameComparer(): (a: SidebarTreeNode, b: SidebarTreeNode) => number {
+  const { compare } = nameOrderOf(i18next.language);
+  return (a, b) => compare(a.name, b.name);
+}
 
 /** 0 for a row that doesn't say when it was made. */
 export function createdAtTime(note: ListedNote): number {
@@ -98,12 +101,12 @@ function latestFirst(a: string, b: string): number {
 }
 
 /** Folders first, by name, down to the last level. */
-function sortForest(nodes: SidebarTreeNode[], compareNotes: CompareNotes): void {
+function sortForest(nodes: SidebarTreeNode[], compareNotes: CompareNotes, byName = nameComparer()): void {
   nodes.sort((a, b) => {
     if (a.type === 'folder') return b.type === 'folder' ? byName(a, b) : -1;
     return b.type === 'folder' ? 1 : compareNotes(a, b);
   });
-  for (const node of nodes) if (node.children.length > 0) sortForest(node.children, compareNotes);
+  for (const node of nodes) if (node.children.length > 0) sortForest(node.children, compareNotes, byName);
 }
 
 function makeFolderNode(folder: Folder): FolderNode {
@@ -159,7 +162,7 @@ export function buildFileTree(
     (folder?.children ?? topLevel).push(makeNoteNode(note));
     if (flattenFolderNotes && note.folder_id) topLevel.push(makeFlatNoteNode(note));
   }
-  sortForest(topLevel, byName);
+  sortForest(topLevel, nameComparer());
   return scopeTree(topLevel, accountId);
 }
 
@@ -184,7 +187,7 @@ export function buildDateSortedData(
     if (flattenFolderNotes) rootNotes.push(makeFlatNoteNode(note));
   }
   // Those made in the same moment stand by name, whether they are in a folder or not.
-  if (flattenFolderNotes) rootNotes.sort(byName);
+  if (flattenFolderNotes) rootNotes.sort(nameComparer());
   sortForest(topLevel, (a, b) => latestFirst(dayOf(a), dayOf(b)) || newestCreatedFirst(a, b));
   return {
     folders: scopeTree(topLevel, accountId),

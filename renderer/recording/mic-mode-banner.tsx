@@ -9,7 +9,7 @@ export function MicModeBanner({ onConfirm }: { onConfirm: () => void }) {
     <aside className="fixed bottom-4 left-4 z-50 flex h-44 overflow-hidden rounded-xl bg-popover text-popover-foreground shadow-overlay">
       <div className="flex w-[200px] flex-col gap-1 p-3.5">
         <h2 className="font-semibold text-sm leading-snug">{t('micModeBannerTitle')}</h2>
-        <p className="break-keep text-muted-foreground text-xs leading-snug">
+        <p className="break-words-whole text-muted-foreground text-xs leading-snug">
           {parts.map((part, index) =>
             index % 2 === 1 ? (
               // biome-ignore lint/suspicious/noArrayIndexKey: the pieces of one text

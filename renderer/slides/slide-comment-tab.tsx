@@ -17,7 +17,7 @@ export function SlideCommentTab(props: SlideCommentTabProps) {
   const { comments, currentPage, slidesReady, onNavigate, onDelete } = props;
   const { t } = useTranslation('slideViewer');
   const emptyClass =
-    'grid min-h-full place-content-center justify-items-center gap-2 p-6 break-keep text-center text-muted-foreground text-sm';
+    'grid min-h-full place-content-center justify-items-center gap-2 p-6 break-words-whole text-center text-muted-foreground text-sm';
   if (!slidesReady) return <p className={cn('late', emptyClass)}>{t('commentListUnavailable')}</p>;
   if (comments.length === 0) {
     return (

@@ -27,7 +27,7 @@ export function SlideMemoTab({
   if (!slides) {
     // Late: a PDF that is being read is there in a moment.
     return (
-      <p className="late grid min-h-full place-content-center p-4 break-keep text-center text-muted-foreground text-sm">
+      <p className="late grid min-h-full place-content-center p-4 break-words-whole text-center text-muted-foreground text-sm">
         {t('slideMemoUnavailable')}
       </p>
     );

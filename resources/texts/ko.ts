@@ -19,7 +19,7 @@ import { koTranscript } from './transcript/ko.ts';
 import { koWiki } from './wiki/ko.ts';
 
 /** Every text in Korean. */
-export const koreanTexts: Required<LanguageTexts> = {
+export const koreanTexts: LanguageTexts = {
   common: { ...koCommon, supportLogs: supportLogMessages.ko },
   sidebar: koSidebar,
   slideViewer: koSlideViewer,

@@ -15,7 +15,7 @@ import { enSidebar } from './sidebar/en.ts';
 import { enSlack } from './slack/en.ts';
 import { enSlideViewer } from './slideViewer/en.ts';
 import { enStudy } from './study/en.ts';
-import type { Translation } from './text-table.ts';
+import type { GrowingTranslation, Translation } from './text-table.ts';
 import { enTranscript } from './transcript/en.ts';
 import { enWiki } from './wiki/en.ts';
 
@@ -48,16 +48,26 @@ export type I18nNamespace = keyof typeof englishTexts;
 
 export const I18N_NAMESPACES = Object.keys(englishTexts) as readonly I18nNamespace[];
 
-/** What a language has so far. Every text that it lacks is shown in English. */
-export type LanguageTexts = { readonly [Namespace in I18nNamespace]?: Translation<EnglishTexts[Namespace]> };
+/** All texts of a language. */
+export type LanguageTexts = { readonly [Namespace in I18nNamespace]: Translation<EnglishTexts[Namespace]> };
+
+/** What a language has so far. */
+export type GrowingTexts = GrowingTranslation<EnglishTexts>;
 
 /** Loaded when a window first shows them: all languages in every window would slow each start. */
-const translations: { readonly [Language in SupportedUiLanguage]?: () => Promise<LanguageTexts> } = {
+const translations: { readonly [Language in SupportedUiLanguage]?: () => Promise<GrowingTexts> } = {
   ko: async () => (await import('./ko.ts')).koreanTexts,
+  de: async () => (await import('./de.ts')).germanTexts,
+  es: async () => (await import('./es.ts')).spanishTexts,
+  fr: async () => (await import('./fr.ts')).frenchTexts,
+  it: async () => (await import('./it.ts')).italianTexts,
+  ja: async () => (await import('./ja.ts')).japaneseTexts,
+  'zh-Hans': async () => (await import('./zh-Hans.ts')).simplifiedChineseTexts,
+  'zh-Hant': async () => (await import('./zh-Hant.ts')).traditionalChineseTexts,
 };
 
 /** A language's own texts; none while it has not been written. */
-export async function loadTexts(language: SupportedUiLanguage): Promise<LanguageTexts> {
+export async function loadTexts(language: SupportedUiLanguage): Promise<GrowingTexts> {
   return language === 'en' ? englishTexts : ((await translations[language]?.()) ?? {});
 }
 

@@ -1,4 +1,5 @@
 import { createDomainHandlers } from '#bridge/server/registry.ts';
+import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { trackEvent } from '#main/telemetry/analytics.ts';
 import { DatabaseService } from '../database-service.ts';
 import { collectFolderContents } from './folder-notes.ts';
@@ -9,7 +10,7 @@ import { deleteFolderSafely } from './safe-delete.ts';
 export function setupFolderHandlers({ endShares }: Pick<LectureNoteNeeds, 'endShares'>): void {
   const { folders } = DatabaseService.getInstance();
   createDomainHandlers('folders', {
-    getTree: () => folders.getFolderTree(),
+    getTree: () => folders.getFolderTree(settingsStorage.get('settings', 'language')),
     create: async (_caller, folder) => {
       const created = await folders.createFolder(folder);
       const { id: folder_id, parent_id } = created;

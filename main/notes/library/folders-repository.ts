@@ -6,6 +6,7 @@ import { getDataStore } from '#main/database/store/swappable-data-store.ts';
 import { assertUpdatableColumns, assignmentsSql } from '#main/database/store/updatable-columns.ts';
 import { createUuidV7 } from '#main/foundation/records/row-id.ts';
 import type { Folder, FolderShareStructure, FolderTreeNode } from '#shared/notes/folder.ts';
+import { nameOrderOf } from '#shared/notes/name-order.ts';
 import type { FileDisposalOptions } from '../files/file-disposal.ts';
 import { assertContentScopeUpdate, resolveContentChannel } from '../spaces/space-access.ts';
 import { LectureNotesRepository } from './lecture-notes-repository.ts';
@@ -14,7 +15,6 @@ const UPDATABLE_COLUMNS = ['name', 'parent_id', 'color_hue', 'keywords'] as cons
 export type FolderUpdates = Partial<Pick<Folder, (typeof UPDATABLE_COLUMNS)[number]>>;
 
 const NAME_TAKEN = 'A folder with this name already exists in this location.';
-const byName = new Intl.Collator('ko', { numeric: true });
 
 /** Folders of the running account: a tree for each space, with names that differ among siblings. */
 export class FoldersRepository {
@@ -47,8 +47,8 @@ export class FoldersRepository {
     );
   }
 
-  /** A folder whose parent the account can't see appears nowhere. */
-  async getFolderTree(): Promise<FolderTreeNode[]> {
+  /** By name, as readers of the language expect it. A folder whose parent the account can't see appears nowhere. */
+  async getFolderTree(language?: unknown): Promise<FolderTreeNode[]> {
     const nodes = new Map<string, FolderTreeNode>();
     for (const folder of await this.getAllFolders()) nodes.set(folder.id, { ...folder, children: [] });
     const roots: FolderTreeNode[] = [];
@@ -56,6 +56,7 @@ export class FoldersRepository {
       if (node.parent_id === null) roots.push(node);
       else nodes.get(node.parent_id)?.children.push(node);
     }
+    const byName = nameOrderOf(language);
     for (const siblings of [roots, ...[...nodes.values()].map(({ children }) => children)]) {
       siblings.sort((a, b) => byName.compare(a.name, b.name));
     }

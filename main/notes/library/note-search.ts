@@ -4,14 +4,16 @@ import { readPages } from '#main/database/store/read-pages.ts';
 import { sql, valuesSql } from '#main/database/store/sql.ts';
 import { getNoteComponentPlainText } from '#shared/notes/component-text.ts';
 import type { LectureNoteSearchResult } from '#shared/notes/lecture-note.ts';
+import { narrowWideLetters } from '#shared/texts/wide-letters.ts';
 import { FOLDER_COLUMNS, LATEST_CHANGE_FIRST, notesInFoldersSql, readNotes } from './note-rows.ts';
 import { type SearchedComponent, SearchedTexts } from './searched-texts.ts';
 
-const plainTexts = new SearchedTexts((component) => getNoteComponentPlainText(component).toLowerCase());
+const fold = (text: string) => narrowWideLetters(text.toLowerCase());
+const plainTexts = new SearchedTexts((component) => fold(getNoteComponentPlainText(component)));
 
 /** The notes whose title, or any component's title or text, holds the query; the latest changed first. */
 export async function searchNotes(store: DataStore, query: string): Promise<LectureNoteSearchResult[]> {
-  const wanted = query.trim().toLowerCase();
+  const wanted = fold(query.trim());
   if (!wanted) return [];
 
   const matching = new Set<string>();
@@ -38,5 +40,5 @@ export async function searchNotes(store: DataStore, query: string): Promise<Lect
 }
 
 function holds(text: string | null, wanted: string): boolean {
-  return text?.toLowerCase().includes(wanted) ?? false;
+  return text !== null && fold(text).includes(wanted);
 }

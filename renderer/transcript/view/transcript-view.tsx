@@ -127,7 +127,7 @@ export function TranscriptView({
           !transcript.isLoadingSections &&
           // The last words are being written down, and nobody listens any more.
           !isStoppingThisNote && (
-            <div className="grid h-full min-h-24 place-content-center justify-items-center gap-1 p-4 break-keep text-center text-muted-foreground text-sm">
+            <div className="grid h-full min-h-24 place-content-center justify-items-center gap-1 p-4 break-words-whole text-center text-muted-foreground text-sm">
               {isLive ? (
                 <>
                   <StatusShimmer>{t('collectingAudio')}</StatusShimmer>

@@ -1,0 +1,4 @@
+import type { GrowingTranslation } from '../text-table.ts';
+import type { enAgentAppsTour } from './en.ts';
+
+export const zhHantAgentAppsTour: GrowingTranslation<typeof enAgentAppsTour> = {};

@@ -1,0 +1,4 @@
+import type { GrowingTranslation } from '../text-table.ts';
+import type { enChat } from './en.ts';
+
+export const jaChat: GrowingTranslation<typeof enChat> = {};

@@ -1,0 +1,4 @@
+import type { GrowingTranslation } from '../text-table.ts';
+import type { enAutomations } from './en-automations.ts';
+
+export const esAutomations: GrowingTranslation<typeof enAutomations> = {};

@@ -1,0 +1,4 @@
+import type { GrowingTranslation } from '../text-table.ts';
+import type { enSync } from './en-sync.ts';
+
+export const esSync: GrowingTranslation<typeof enSync> = {};

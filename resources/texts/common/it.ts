@@ -1,0 +1,15 @@
+import type { GrowingTranslation } from '../text-table.ts';
+import type { enCommon } from './en.ts';
+import { itAutomations } from './it-automations.ts';
+import { itCoreDialogs } from './it-dialogs.ts';
+import { itGeneral } from './it-general.ts';
+import { itSettings } from './it-settings.ts';
+import { itSync } from './it-sync.ts';
+
+export const itCommon: GrowingTranslation<typeof enCommon> = {
+  ...itGeneral,
+  ...itCoreDialogs,
+  ...itSettings,
+  ...itSync,
+  ...itAutomations,
+};

@@ -1,0 +1,4 @@
+import type { GrowingTranslation } from '../text-table.ts';
+import type { enGeneral } from './en-general.ts';
+
+export const zhHantGeneral: GrowingTranslation<typeof enGeneral> = {};

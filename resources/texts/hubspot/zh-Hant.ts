@@ -1,0 +1,4 @@
+import type { GrowingTranslation } from '../text-table.ts';
+import type { enHubSpot } from './en.ts';
+
+export const zhHantHubSpot: GrowingTranslation<typeof enHubSpot> = {};

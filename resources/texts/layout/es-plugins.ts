@@ -1,0 +1,4 @@
+import type { GrowingTranslation } from '../text-table.ts';
+import type { enPlugins } from './en-plugins.ts';
+
+export const esPlugins: GrowingTranslation<typeof enPlugins> = {};

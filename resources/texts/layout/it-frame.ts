@@ -1,0 +1,4 @@
+import type { GrowingTranslation } from '../text-table.ts';
+import type { enFrame } from './en-frame.ts';
+
+export const itFrame: GrowingTranslation<typeof enFrame> = {};

@@ -1,0 +1,4 @@
+import type { GrowingTranslation } from '../text-table.ts';
+import type { enModal } from './en.ts';
+
+export const zhHansModal: GrowingTranslation<typeof enModal> = {};

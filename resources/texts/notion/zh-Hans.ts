@@ -1,0 +1,4 @@
+import type { GrowingTranslation } from '../text-table.ts';
+import type { enNotion } from './en.ts';
+
+export const zhHansNotion: GrowingTranslation<typeof enNotion> = {};

@@ -1,0 +1,4 @@
+import type { GrowingTranslation } from '../text-table.ts';
+import type { enSidebar } from './en.ts';
+
+export const itSidebar: GrowingTranslation<typeof enSidebar> = {};

@@ -1,0 +1,4 @@
+import type { GrowingTranslation } from '../text-table.ts';
+import type { enSlack } from './en.ts';
+
+export const deSlack: GrowingTranslation<typeof enSlack> = {};

@@ -1,0 +1,4 @@
+import type { GrowingTranslation } from '../text-table.ts';
+import type { enSlideViewer } from './en.ts';
+
+export const zhHantSlideViewer: GrowingTranslation<typeof enSlideViewer> = {};

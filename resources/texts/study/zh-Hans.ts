@@ -1,0 +1,4 @@
+import type { GrowingTranslation } from '../text-table.ts';
+import type { enStudy } from './en.ts';
+
+export const zhHansStudy: GrowingTranslation<typeof enStudy> = {};

@@ -1,0 +1,4 @@
+import type { GrowingTranslation } from '../text-table.ts';
+import type { enTranscriptSpeakers } from './en-speakers.ts';
+
+export const esTranscriptSpeakers: GrowingTranslation<typeof enTranscriptSpeakers> = {};

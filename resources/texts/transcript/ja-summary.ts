@@ -1,0 +1,4 @@
+import type { GrowingTranslation } from '../text-table.ts';
+import type { enTranscriptSummary } from './en-summary.ts';
+
+export const jaTranscriptSummary: GrowingTranslation<typeof enTranscriptSummary> = {};
