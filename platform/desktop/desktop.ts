@@ -367,7 +367,7 @@ export interface MessageBoxOptions {
 export interface FileFilter {
   name: string;
   /** Without dots; `*` for every file. */
-  extensions: readonly string[];
+  extensions: string[];
 }
 
 export interface Dialogs {

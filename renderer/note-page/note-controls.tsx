@@ -1,4 +1,5 @@
 import { type ComponentType, Suspense } from 'react';
+import { NoteAutomationRunsButton } from '#renderer/automations/note-panel/note-automation-runs-button.tsx';
 import { availableFeatures } from '#renderer/foundation/settings/available-features.ts';
 import { useIsPersonalNote } from '#renderer/notes/note-provider.tsx';
 import { ShareDestinationButton } from '#renderer/sharing/destinations/share-destination-button.tsx';
@@ -37,6 +38,11 @@ const NOTE_CONTROLS: readonly NoteControl[] = [
     key: 'destinations',
     isOffered: () => availableFeatures.sharing,
     View: ({ noteId }) => <ShareDestinationButton noteId={noteId} />,
+  },
+  {
+    key: 'automations',
+    isOffered: () => availableFeatures.automations,
+    View: ({ noteId }) => <NoteAutomationRunsButton noteId={noteId} />,
   },
 ];
 

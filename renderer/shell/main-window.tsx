@@ -5,6 +5,8 @@ import { InvitationNotifications } from '#renderer/accounts/inbox/invitations.ts
 import { LoginFormHost } from '#renderer/accounts/sign-in/login-form-host.tsx';
 import { TransferDialogHost } from '#renderer/accounts/transfer/transfer-dialog-host.tsx';
 import { WorkspaceSignals } from '#renderer/accounts/workspaces/workspace-signals.ts';
+import { AutomationWindowHost } from '#renderer/automations/window/automation-window-host.tsx';
+import { availableFeatures } from '#renderer/foundation/settings/available-features.ts';
 import { webBootstrap } from '#renderer/foundation/web-build.ts';
 import { showToast, Toast } from '#renderer/kit/toast.tsx';
 import { TooltipProvider } from '#renderer/kit/tooltip.tsx';
@@ -34,6 +36,7 @@ export function MainWindow() {
           <MainLayout />
           <AutoSummaryNotices />
           <SettingsDialogHost />
+          {availableFeatures.automations && <AutomationWindowHost />}
         </Providers>
         <LoginFormHost />
         <TransferDialogHost />

@@ -1,9 +1,11 @@
+import { useQuery } from '@tanstack/react-query';
 import { Sparkles, X } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
+import { api } from '#bridge/client/window.ts';
 import { useLanguage } from '#renderer/foundation/language/language.ts';
+import { useAccountId } from '#renderer/foundation/reads/account-data.ts';
 import { dismissAiQuotaNotice, isAiQuotaNoticeVisible, useAiQuotaNotice } from './quota-notices.ts';
 import { UsageResetCountdown } from './usage-reset-countdown.tsx';
-import { useUsageQuota } from './use-usage-quota.ts';
 
 /** What of a note's work stopped because the AI allowance was spent. */
 export function AiQuotaNotice({ noteId, isRecording }: { noteId: string | null; isRecording: boolean }) {
@@ -12,11 +14,18 @@ export function AiQuotaNotice({ noteId, isRecording }: { noteId: string | null; 
   const { currentLanguage } = useLanguage();
   const notice = useAiQuotaNotice(noteId);
   const isVisible = isAiQuotaNoticeVisible(notice);
-  const usage = useUsageQuota(isVisible);
+  const accountId = useAccountId();
+  const { data: usage } = useQuery({
+    queryKey: ['usage', accountId ?? null],
+    queryFn: () => api.usage.get(),
+    enabled: isVisible,
+    // It changes with every request to a model.
+    staleTime: 0,
+    gcTime: 0,
+  });
   if (!noteId || !notice || !isVisible) return null;
 
-  const quota = usage.status === 'loaded' ? usage.quota : null;
-  const isSpent = quota?.isFree && quota.llmRemainingPercentage === 0;
+  const isSpent = usage?.isFree && usage.llmRemainingPercentage === 0;
   return (
     <div
       role="alert"
@@ -29,7 +38,7 @@ export function AiQuotaNotice({ noteId, isRecording }: { noteId: string | null; 
           <p>{t(isRecording ? 'aiQuotaNoticeTranslationRecording' : 'aiQuotaNoticeTranslationStopped')}</p>
         )}
         {notice.meetingNotesAt && <p>{t('aiQuotaNoticeMeetingNotes')}</p>}
-        {isSpent && quota.resetAt && <UsageResetCountdown resetAt={quota.resetAt} locale={currentLanguage} />}
+        {isSpent && usage.resetAt && <UsageResetCountdown resetAt={usage.resetAt} locale={currentLanguage} />}
       </div>
       <button
         type="button"

@@ -1,12 +1,18 @@
 import { useSyncExternalStore } from 'react';
 import { flushSync } from 'react-dom';
+import type { BuilderContext } from '#shared/automations/builder.ts';
 
-/** What the automation window shows. */
-export type AutomationView = {
-  kind: 'new';
-  /** What the automation should do. */
-  request?: string;
-};
+/** What the automation window shows: the making of a new automation, or one that is saved. */
+export type AutomationView =
+  | {
+      kind: 'new';
+      /** What the automation should do. */
+      request?: string;
+      /** The conversation that goes on. */
+      draftId?: string;
+      context?: BuilderContext;
+    }
+  | { kind: 'automation'; id: string };
 
 /** The window carries this name while it is open: it grows out of what it was opened with. */
 export const AUTOMATION_WINDOW_TRANSITION = 'automation-window';

@@ -30,7 +30,6 @@ export const reads = new QueryClient({
       refetchOnReconnect: false,
       staleTime: Number.POSITIVE_INFINITY,
     },
-    mutations: { networkMode: 'always' },
   },
 });
 

@@ -24,7 +24,7 @@ export const availableFeatures: AvailableFeatures = {
   pluginMarketplace: bootstrap.services.has('cloud'),
   chat: true,
   wiki: false,
-  automations: false,
+  automations: bootstrap.services.has('cloud'),
   calendar: bootstrap.services.has('cloud'),
   study: bootstrap.services.has('cloud'),
   sharing: bootstrap.services.has('cloud'),
