@@ -55,12 +55,13 @@ export class BuildRun {
     while (job.state === 'running') {
       const ingested = readIngestedNotes(job.accountId);
       const batch = await buildNextBatch(job, await NoteSources.open(), ingested, this.#signal);
-      if (batch.notes.length === 0) job.state = 'completed';
-      else await this.#process(batch);
+      if (batch.notes.length === 0) {
+        await this.forgetThread();
+        job.state = 'completed';
+      } else await this.#process(batch);
       this.#signal.throwIfAborted();
     }
     Object.assign(job, { activeNoteId: null, activeNoteTitle: null });
-    if (job.state === 'completed') await this.forgetThread();
     this.#store();
   }
 
