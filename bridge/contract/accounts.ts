@@ -75,6 +75,8 @@ export interface AccountSummary {
   hasSession: boolean;
   /** It is signed in, but its notes could not be opened. */
   isUnopened?: true;
+  /** Its notes were removed from this device after it had signed out. */
+  isRemoved?: true;
 }
 
 export interface AccountList {

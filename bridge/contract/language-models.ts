@@ -1,14 +1,14 @@
 import * as v from 'valibot';
 import type { ModelCatalogState } from '#shared/models/model-catalog.ts';
 import type { UsageQuota } from '#shared/models/usage-quota.ts';
-import { operation, programDomain, screenDomain } from './operation.ts';
+import { accountDomain, operation, programDomain } from './operation.ts';
 
 export const modelCatalog = programDomain().operations({
   /** Loads the language models anew. A failure is part of the answer, which also arrives as a changed setting. */
   refresh: operation([]).answers<ModelCatalogState>(),
 });
 
-export const usage = screenDomain().operations({
+export const usage = accountDomain().operations({
   get: operation([]).answers<UsageQuota>(),
 });
 

@@ -44,6 +44,7 @@ export function setupAccountHandlers(
           displayName: user.display_name,
           hasSession,
           ...(hasSession && sync.unopenedAccounts.has(user.id) && { isUnopened: true }),
+          ...(!hasSession && sync.isRemoved(user.id) && { isRemoved: true }),
         })),
         selectedAccountId: sync.selectedUserId,
         signedOutStores: listSignedOutStores(remembered),

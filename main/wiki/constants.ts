@@ -20,3 +20,12 @@ export const LOG_PAGE = 'log.md';
 
 /** A question that needs many pages takes a minute or two, tidying up a large wiki longer. */
 export const QUERY_TIMEOUT_MS = 15 * 60_000;
+
+/** Files come in groups: the agent writes a page, the index and its log. */
+export const WIKI_TREE_DEBOUNCE_MS = 300;
+
+/** Whether the notes are due is quick to see, and nobody waits for it. */
+export const CHECK_INTERVAL_MS = 5 * 60_000;
+
+/** A lecture has pauses, and what is written after them belongs to it. Each build uses up some of the subscription. */
+export const QUIET_PERIOD_MS = 30 * 60_000;

@@ -1,11 +1,14 @@
+import { currentAccountId } from '#main/accounts/current-account.ts';
 import type { Room } from '#main/foundation/room.ts';
 import { connectWikiSkill } from '#main/models/codex/home.ts';
 import { readWikiSkill } from './agent/skill.ts';
 import { endAllBuilds, endBuild, removeBuildOf, resumeLeftWikiBuild, wikiBuilds } from './builds/builds.ts';
 import { WIKI_BUILDS } from './builds/job-store.ts';
-import { setupWikiHandlers } from './operations.ts';
+import { setupWikiHandlers, tellWikiTree } from './operations.ts';
 import { endQuestions, forgetQuestions } from './questions/questions.ts';
 import { WIKI_SETTINGS } from './settings.ts';
+import { keepWikiCurrent } from './upkeep/auto-build.ts';
+import { PageWatcher } from './upkeep/page-watcher.ts';
 
 export const wiki: Room = {
   name: 'wiki',
@@ -15,6 +18,21 @@ export const wiki: Room = {
     wikiBuilds.on('changed', ({ accountId }) => forgetQuestions(accountId));
   },
   operations: setupWikiHandlers,
+  services: [
+    {
+      name: 'wikiWatcher',
+      moment: 'withWindow',
+      start({ accounts, shutdown }) {
+        const watcher = new PageWatcher(accounts, (tree) => tellWikiTree(currentAccountId(), tree));
+        shutdown.add('wikiWatcher', () => watcher.stop());
+      },
+    },
+    {
+      name: 'wikiAutoIngestion',
+      moment: 'whenIdle',
+      start: ({ accounts, shutdown }) => shutdown.add('wikiAutoIngestion', keepWikiCurrent(accounts)),
+    },
+  ],
   finishLeftWork: [resumeLeftWikiBuild],
   endLongWork: (accountId) => Promise.all([endBuild(accountId), endQuestions(accountId)]),
   cleanUps: { wikiIngestion: endAllBuilds },

@@ -367,7 +367,7 @@ export interface MessageBoxOptions {
 export interface FileFilter {
   name: string;
   /** Without dots; `*` for every file. */
-  extensions: string[];
+  extensions: readonly string[];
 }
 
 export interface Dialogs {

@@ -7,6 +7,7 @@ import type { AccountSummary } from '#bridge/contract/accounts.ts';
 import { type AccountId, ROOT_HOME } from '#renderer/foundation/navigation/location.ts';
 import { useNavigation } from '#renderer/foundation/navigation/navigation-provider.tsx';
 import { useAccountId } from '#renderer/foundation/reads/account-data.ts';
+import { openSettingsDialog } from '#renderer/foundation/settings/open-settings.ts';
 import { useUser } from '#renderer/foundation/user-provider.tsx';
 import { appOnly } from '#renderer/foundation/web-build.ts';
 import {
@@ -72,7 +73,7 @@ export function AccountMenu() {
           {hasCloud && (
             <>
               <DropdownMenuSeparator />
-              {shown && <UsageMenuItem />}
+              {shown && <UsageMenuItem onOpen={() => openSettingsDialog('account')} />}
               {shown && <SharedNotesItem accountId={shown.id} />}
               <SignInItem hasAccounts={accounts.length > 0} />
             </>

@@ -1,16 +1,14 @@
 import { CalendarPlus, SlidersHorizontal, Video } from 'lucide-react';
-import { useEffect, useMemo, useState } from 'react';
+import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
-import { api } from '#bridge/client/window.ts';
 import { openSettingsDialog } from '#renderer/foundation/settings/open-settings.ts';
-import { useUser } from '#renderer/foundation/user-provider.tsx';
 import { Button } from '#renderer/kit/button.tsx';
 import { GoogleCalendarIcon } from '#renderer/kit/google-calendar-icon.tsx';
 import { Spinner } from '#renderer/kit/spinner.tsx';
-import { showErrorToast } from '#renderer/kit/toast.tsx';
 import { useNow } from '#renderer/kit/use-now.ts';
 import { useOpenCalendarEventNote } from '#renderer/notes/use-open-calendar-event-note.ts';
 import { useCalendar } from '#renderer/recording/meetings/use-calendar.ts';
+import { useConnectCalendar } from '#renderer/recording/meetings/use-connect-calendar.ts';
 import {
   type CalendarEvent,
   type CalendarSnapshot,
@@ -118,47 +116,7 @@ export function EventGroup({
 
 function ConnectCard() {
   const { t } = useTranslation('layout');
-  const { user, openLoginForm } = useUser();
-  const [isConnecting, setConnecting] = useState(false);
-  useEffect(
-    () =>
-      api.calendar.onConnectResult(({ success }) => {
-        setConnecting(false);
-        if (!success) showErrorToast(t('calendar.connectError'));
-      }),
-    [t],
-  );
-  useEffect(() => {
-    if (!isConnecting) return;
-    let hasLeft = false;
-    const leave = () => {
-      hasLeft = true;
-    };
-    // Whoever has closed the browser's page comes back without a word of it.
-    const offerAgain = async () => {
-      if (!hasLeft) return;
-      const snapshot = await api.calendar.refresh().catch(() => null);
-      if (!snapshot?.connected) setConnecting(false);
-    };
-    window.addEventListener('blur', leave);
-    window.addEventListener('focus', offerAgain);
-    return () => {
-      window.removeEventListener('blur', leave);
-      window.removeEventListener('focus', offerAgain);
-    };
-  }, [isConnecting]);
-  const connect = async () => {
-    setConnecting(true);
-    const answer = await api.calendar.connect('home').catch((error) => {
-      console.error('Failed to connect a calendar:', error);
-      return { success: false, error: '' } as const;
-    });
-    // The browser has it now; the button waits for how it goes there.
-    if (answer.success) return;
-    setConnecting(false);
-    if (answer.error === 'not_authenticated') openLoginForm(() => void connect());
-    else showErrorToast(t('calendar.connectError'));
-  };
+  const { isConnecting, connect } = useConnectCalendar('home');
   return (
     <section className="flex items-center gap-4 rounded-xl border bg-card p-4">
       <GoogleCalendarIcon className="size-9 shrink-0" />
@@ -166,11 +124,7 @@ function ConnectCard() {
         <h2 className="font-medium text-sm">{t('calendar.syncTitle')}</h2>
         <p className="text-muted-foreground text-sm">{t('calendar.syncDescription')}</p>
       </div>
-      <Button
-        size="sm"
-        disabled={isConnecting}
-        onClick={() => (user ? void connect() : openLoginForm(() => void connect()))}
-      >
+      <Button size="sm" disabled={isConnecting} onClick={connect}>
         {isConnecting ? <Spinner /> : <CalendarPlus aria-hidden />}
         {t(isConnecting ? 'calendar.syncWaiting' : 'calendar.syncButton')}
       </Button>

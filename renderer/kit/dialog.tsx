@@ -15,6 +15,7 @@ export function DialogContent({
   showCloseButton = true,
   onCloseAutoFocus,
   onInteractOutside,
+  onEscapeKeyDown,
   children,
   ...props
 }: ComponentProps<typeof Primitive.Content> & { overlayClassName?: string; showCloseButton?: boolean }) {
@@ -35,6 +36,12 @@ export function DialogContent({
         onCloseAutoFocus={(event) => {
           onCloseAutoFocus?.(event);
           returnFocus(event);
+        }}
+        onEscapeKeyDown={(event) => {
+          onEscapeKeyDown?.(event);
+          // The key may end what is being done inside, such as a change of a text.
+          if (event.target instanceof Element && event.target.closest('[data-own-escape]'))
+            event.preventDefault();
         }}
         onInteractOutside={(event) => {
           onInteractOutside?.(event);

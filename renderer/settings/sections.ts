@@ -1,9 +1,26 @@
 import type { ParseKeys } from 'i18next';
-import { type LucideIcon, Settings2, Zap } from 'lucide-react';
+import {
+  AudioLines,
+  CalendarDays,
+  CircleUser,
+  Import,
+  Info,
+  type LucideIcon,
+  RefreshCw,
+  Settings2,
+  Zap,
+} from 'lucide-react';
 import type { ComponentType } from 'react';
+import { bootstrap } from '#bridge/client/window.ts';
 import { AutomationsSection } from '#renderer/automations/list/automations-section.tsx';
 import { availableFeatures } from '#renderer/foundation/settings/available-features.ts';
+import { AboutSection } from './about/about-section.tsx';
+import { AccountSection } from './account/account-section.tsx';
+import { CalendarSection } from './calendar/calendar-section.tsx';
 import { GeneralSection } from './general/general-section.tsx';
+import { NoteMigrationPanel } from './migration/note-migration-panel.tsx';
+import { SpeakerProfilesSection } from './speakers/speaker-profiles-section.tsx';
+import { SyncSection } from './sync/sync-section.tsx';
 
 export interface SectionProps {
   /** Closes the whole dialog, for what goes on elsewhere in the window. */
@@ -21,21 +38,32 @@ export interface SettingsSection {
   needsSync?: boolean;
 }
 
-/**
- * The sections in the order of the list. A section joins with a line, and what has no service behind it stays out:
- *
- *     ...(bootstrap.services.has('integrations') ? [{ id: 'calendar', … }] : []),
- */
+/** What has no service behind it stays out. */
+const onlyIf = (isThere: boolean, section: SettingsSection) => (isThere ? [section] : []);
+
+/** The sections in the order of the list. */
 export const SECTIONS: readonly SettingsSection[] = [
   { id: 'general', icon: Settings2, labelKey: 'settingsGeneral', Content: GeneralSection },
-  ...(availableFeatures.automations
-    ? [
-        {
-          id: 'automations',
-          icon: Zap,
-          labelKey: 'settingsAutomations',
-          Content: AutomationsSection,
-        } as const,
-      ]
-    : []),
+  ...onlyIf(availableFeatures.calendar, {
+    id: 'calendar',
+    icon: CalendarDays,
+    labelKey: 'settingsCalendar',
+    Content: CalendarSection,
+  }),
+  ...onlyIf(availableFeatures.automations, {
+    id: 'automations',
+    icon: Zap,
+    labelKey: 'settingsAutomations',
+    Content: AutomationsSection,
+  }),
+  { id: 'speakers', icon: AudioLines, labelKey: 'settingsSpeakers', Content: SpeakerProfilesSection },
+  ...onlyIf(bootstrap.services.has('cloud'), {
+    id: 'account',
+    icon: CircleUser,
+    labelKey: 'settingsAccount',
+    Content: AccountSection,
+  }),
+  { id: 'sync', icon: RefreshCw, labelKey: 'settingsSync', Content: SyncSection, needsSync: true },
+  { id: 'migration', icon: Import, labelKey: 'settingsMigration', Content: NoteMigrationPanel },
+  { id: 'about', icon: Info, labelKey: 'settingsAbout', Content: AboutSection },
 ];

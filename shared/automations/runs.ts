@@ -46,6 +46,10 @@ export interface LoopProgress {
   readonly total: number;
   readonly done: number;
   readonly urls: readonly string[];
+  /** What tells the finished items apart. */
+  readonly finished?: readonly string[] | undefined;
+  /** The one that has begun. */
+  readonly current?: string | undefined;
 }
 
 export interface StepResult {
@@ -66,8 +70,10 @@ export interface StepResult {
   readonly loop?: LoopProgress | undefined;
   /** What was made when the same thing was handled earlier. */
   readonly handledBefore?: readonly string[] | undefined;
-  /** Inside loops: the position of the item, for each loop around the step. */
-  readonly item?: readonly number[] | undefined;
+  /** Inside loops: what tells the item apart, for each loop around the step. */
+  readonly item?: readonly string[] | undefined;
+  /** Tells whether the step still does what it did then. */
+  readonly version?: string | undefined;
   /** Orvo stopped by itself: its texts were used up for this recording. */
   readonly skipped?: 'ai_limit' | undefined;
 }

@@ -8,8 +8,8 @@ const heading = (name: string) => program.page.getByRole('heading', { name, exac
 test('another language shows at once, the last choice wins, and the next start has it from the beginning', async () => {
   const { page } = program;
   await page.getByRole('button', { name: 'Settings' }).click();
-  await page.getByRole('menuitem', { name: 'Language' }).click();
-  await page.getByRole('menuitemradio', { name: '한국어' }).click();
+  await page.getByLabel('Language', { exact: true }).selectOption('한국어');
+  await page.keyboard.press('Escape');
   await heading('폴더').waitFor();
   expect(await page.locator('html').getAttribute('lang')).toBe('ko');
 
@@ -17,7 +17,6 @@ test('another language shows at once, the last choice wins, and the next start h
     page.evaluate(async (codes) => {
       await Promise.all(codes.map((code) => window.api.storage.set('settings', 'language', code)));
     }, languages);
-  await page.keyboard.press('Escape');
   await choose(['en', 'ko', 'en']);
   await heading('Folders').waitFor();
   // A language without texts of its own reads in English.

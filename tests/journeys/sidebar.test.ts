@@ -110,10 +110,10 @@ test('folders and notes are made, named, moved, listed, deleted and brought back
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
   await expectRows('Notes', ['Week 2', 'Week 10']);
   await page.getByRole('button', { name: 'Settings' }).click();
-  await page.getByRole('menuitem', { name: 'Deleted notes' }).click();
+  await page.getByRole('button', { name: 'About' }).click();
+  await page.getByRole('button', { name: 'Show' }).click();
   await page.getByRole('listitem', { name: 'Zebras' }).getByRole('button', { name: 'Restore' }).click();
-  await page.getByText('The trash is empty').waitFor();
-  await page.keyboard.press('Escape');
+  await page.getByRole('dialog').waitFor({ state: 'hidden' });
   await expectRows('Notes', ['Week 2', 'Week 10', 'Zebras']);
 });
 

@@ -52,6 +52,17 @@ export class LocalDataRemoval {
     copy.markCleaned();
   }
 
+  /** Whether a removal has left nothing here. What can't be read may well be something. */
+  isRemoved(accountId: string): boolean {
+    try {
+      const { databasePath } = this.#placeOf(accountId);
+      const isEmpty = !existsSync(databasePath) || isEmptiedStore(databasePath);
+      return isEmpty && this.#copyOf(accountId).phase() === null;
+    } catch {
+      return false;
+    }
+  }
+
   /** False when the user would rather keep it. */
   async remove(
     accountId: string,

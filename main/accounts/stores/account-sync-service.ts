@@ -137,6 +137,10 @@ export class AccountSyncService {
     return this.#dataStores.get(this.#selectedAccountId) ?? null;
   }
 
+  isRemoved(accountId: string): boolean {
+    return this.#removal?.isRemoved(accountId) ?? false;
+  }
+
   /** Of an account that has signed out. False when the user would rather keep its notes here. */
   async removeLocalData(
     ...[accountId, confirm, trash]: Parameters<LocalDataRemoval['remove']>

@@ -7,7 +7,7 @@ import { LIVE_END_RETRIES, LIVE_SEND_MS, MAX_LIVE_AI_CALLS, MAX_LIVE_LINES } fro
 import { dayOf, programBase, readNote } from '../notes/note-material.ts';
 import { noteAccess } from '../notes/note-tools.ts';
 import { userLanguage } from '../notes/user-language.ts';
-import { carriedFrom, type Report } from '../program/carried-results.ts';
+import { carriedFrom, type Report, wholeResult } from '../program/carried-results.ts';
 import { orHalted } from '../program/halting.ts';
 import { runProgram } from '../program/run-program.ts';
 import { ProgramStepError, type ProgramWorkers, RunHalted } from '../program/workers.ts';
@@ -20,7 +20,7 @@ import { programMemory } from '../store/handled.ts';
 import { saveRun } from '../store/runs.ts';
 import { type LiveLine, liveText } from './live-text.ts';
 
-/** Lines that are sent together, with what an earlier attempt has done for them. */
+/** Lines that are sent together, with what an earlier attempt has done for them, by step. */
 interface Batch {
   readonly lines: readonly LiveLine[];
   readonly done: ReadonlyMap<string, StepResult>;
@@ -33,10 +33,12 @@ export class LiveSession {
   readonly #inAccount: <T>(work: () => Promise<T>) => Promise<T>;
   readonly #life = new AbortController();
   readonly #onceSteps: ReadonlySet<string>;
-  /** What steps that run only once have got back, whole: what was read in Slack is stored nowhere. */
-  readonly #once = new Map<string, StepResult>();
+  /**
+   * What steps that run only once have got back, in a loop for each item. Whole: what was read in Slack is stored nowhere.
+   */
+  readonly #once: StepResult[] = [];
   #waiting: LiveLine[] = [];
-  /** Some of it was sent already. Newer lines follow it. */
+  /** Some of it was sent or handled already. Newer lines follow it. */
   #begun: Batch | undefined;
   #timer: NodeJS.Timeout | undefined;
   #run: AutomationRun | undefined;
@@ -89,8 +91,7 @@ export class LiveSession {
     this.#begun = undefined;
     this.#life.abort(new RunHalted('The automation has ended'));
     if (!this.#run) return;
-    this.#run = { ...this.#run, status, finishedAt: new Date().toISOString() };
-    saveRun(this.#run);
+    this.#run = saveRun({ ...this.#run, status, finishedAt: new Date().toISOString() });
     trackRunFinished(this.#run, 'recording.live');
   }
 
@@ -131,15 +132,16 @@ export class LiveSession {
       this.#begun = undefined;
       this.#start('auto');
       const done = new Map(batch.done);
-      let hasSent = begun !== undefined;
+      let leftTraces = begun !== undefined;
       try {
-        await this.#runProgram(batch, ({ step, result, whole }) => {
-          const { isCut: _, ...kept } = result;
-          done.set(step.id, whole === undefined ? kept : { ...kept, output: whole });
-          hasSent ||= stepSends(step) && !result.reused && !result.empty;
+        await this.#runProgram(batch, (report) => {
+          const { step, result } = report;
+          done.set(step.id, wholeResult(report));
+          // What was handled would be passed over when it comes up again among newer lines.
+          leftTraces ||= step.kind === 'check' ? result.output !== undefined : hasSent(report);
         });
       } catch (error) {
-        if (!this.isClosed) this.#fail(error, { lines: batch.lines, done }, hasSent);
+        if (!this.isClosed) this.#fail(error, { lines: batch.lines, done }, leftTraces);
         return;
       }
       if (this.isClosed) return;
@@ -149,11 +151,11 @@ export class LiveSession {
     if (this.#hasEnded && !this.#isWaiting) this.close('success');
   }
 
-  #fail(error: unknown, batch: Batch, hasSent: boolean): void {
+  #fail(error: unknown, batch: Batch, leftTraces: boolean): void {
     const mayRetry = () => !this.#hasEnded || ++this.#endRetries <= LIVE_END_RETRIES;
     // A line that is lost is worse here than one that comes twice.
     if (isPassingFailure(error) && mayRetry()) {
-      if (hasSent) this.#begun = batch;
+      if (leftTraces) this.#begun = batch;
       else this.#waiting = [...batch.lines, ...this.#waiting].slice(-MAX_LIVE_LINES);
       this.#schedule(LIVE_SEND_MS);
       return;
@@ -169,17 +171,15 @@ export class LiveSession {
     const note = await readNote(noteId);
     const base = note ? await programBase({ ...note, title }) : { note: this.#note, now: dayOf(new Date()) };
     const names = (await getSpeakerNames(noteId)) ?? undefined;
-    const once = new Map(this.#once);
-    const carried = carriedFrom([...done.values()]);
     await runProgram(program, { ...base, live: liveText(lines, names, userLanguage()) }, this.#workers(), {
       signal,
       memory: programMemory(id),
-      carried: (stepId, item) => once.get(stepId) ?? carried(stepId, item),
+      carried: carriedFrom([...this.#once, ...done.values()]),
       onResult: (report) => {
         const { step, result, whole } = report;
         // Without a reply nothing was called: the source was empty.
-        if (this.#onceSteps.has(step.id) && whole !== undefined)
-          this.#once.set(step.id, { ...result, output: whole });
+        const isNew = this.#onceSteps.has(step.id) && whole !== undefined && !result.reused;
+        if (isNew) this.#once.push(wholeResult(report));
         this.#report(result);
         onReport(report);
       },
@@ -234,6 +234,8 @@ export class LiveSession {
     return this.#run;
   }
 }
+
+const hasSent = ({ step, result }: Report): boolean => stepSends(step) && !result.reused && !result.empty;
 
 const failureOf = (error: unknown): StepResult => ({
   actionId: error instanceof ProgramStepError ? error.stepId : 'program',

@@ -1,11 +1,8 @@
 import { type AutomationStep, stepSends } from '#shared/automations/program.ts';
 import type { StepResult } from '#shared/automations/runs.ts';
 
-/**
- * What an earlier attempt has done already. Inside loops that is only what it did for the very item at which it ended:
- * all earlier items are done, and all later ones are new.
- */
-export type Carried = (stepId: string, item: readonly number[]) => StepResult | undefined;
+/** What an earlier attempt has done already, inside loops for the very item. */
+export type Carried = (stepId: string, item: readonly string[]) => StepResult | undefined;
 
 /** A result as it is reported, with all that the step has written or got back. */
 export interface Report {
@@ -18,13 +15,17 @@ export interface Report {
  * A step is only done again where that does no harm: what was read can be read anew, but a list that is written anew
  * would have other items, and a message would be sent twice.
  */
-export const mustKeepWhole = (step: AutomationStep): boolean => step.kind === 'ai' || stepSends(step);
+export const mustKeepWhole = (step: AutomationStep): boolean =>
+  step.kind === 'ai' || step.kind === 'check' || stepSends(step);
 
 /** The result from which a later attempt can carry on. */
-export function lastingResult({ step, result, whole }: Report): StepResult {
-  if (!result.isCut || !mustKeepWhole(step)) return result;
+export const lastingResult = (report: Report): StepResult =>
+  report.result.isCut && mustKeepWhole(report.step) ? wholeResult(report) : report.result;
+
+/** With all that the step got back, for as long as the program runs. */
+export function wholeResult({ result, whole }: Report): StepResult {
   const { isCut: _, ...kept } = result;
-  return { ...kept, output: whole };
+  return whole === undefined ? result : { ...kept, output: whole };
 }
 
 /** It went well, and still holds what it made. */
@@ -37,5 +38,5 @@ export function carriedFrom(results: readonly StepResult[]): Carried {
     carried.find((result) => result.actionId === stepId && isSameItem(result.item ?? [], item));
 }
 
-const isSameItem = (one: readonly number[], other: readonly number[]) =>
-  one.length === other.length && one.every((position, loop) => position === other[loop]);
+const isSameItem = (one: readonly string[], other: readonly string[]) =>
+  one.length === other.length && one.every((key, loop) => key === other[loop]);

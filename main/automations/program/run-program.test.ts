@@ -71,7 +71,7 @@ test('a step whose source has nothing ends the run, and one with words around it
   const whole = await run([search, tool('s2', { message: '{{s1}}' }), tool('s3')], { s1: ' ' });
   expect(whole.calls).toEqual(['s1']);
   expect(whole.outcome).toMatchObject({ stopped: true });
-  expect(whole.results.s2).toEqual({ actionId: 's2', ok: true, empty: true, nothingFrom: 's1' });
+  expect(whole.results.s2).toMatchObject({ actionId: 's2', ok: true, empty: true, nothingFrom: 's1' });
   const words = await run([search, tool('s2', { message: 'Found: {{s1}}' })], { s1: '' });
   expect(words.calls).toEqual(['s1', 's2 Found:']);
 });
@@ -90,7 +90,7 @@ test('a loop goes on after an item that a filter leaves out, and tells of items 
   ];
   const some = await run(over('b'), { list: '• a\n• b\n\n• c', post: 'made https://x.test/b)' });
   expect(some.calls).toEqual(['list Physics', 'post b', 'after']);
-  expect(some.results.r?.loop).toEqual({ total: 3, done: 3, urls: ['https://x.test/b'] });
+  expect(some.results.r?.loop).toMatchObject({ total: 3, done: 3, urls: ['https://x.test/b'] });
   const many = await run(over('no'), { list: '• x\n'.repeat(80) });
   expect(many.results.r?.loop).toMatchObject({ total: 80, done: MAX_REPEAT_ITEMS });
   const none = await run(over('no'), { list: '' });
@@ -138,6 +138,37 @@ test('a retry repeats nothing that was sent or written, whatever its length, and
   expect(retried.results.r?.loop).toMatchObject({ done: 4 });
 });
 
+test('a loop goes on with the very items that are left, though its list was read anew and has others in front', async () => {
+  const more = 'x'.repeat(MAX_OUTPUT_CHARS);
+  const messages = (...ids: string[]) =>
+    JSON.stringify(ids.map((id) => ({ ts: id, text: id, more, seen: Math.random() })));
+  const steps: AutomationStep[] = [
+    tool('read', {}, true),
+    {
+      kind: 'repeat',
+      id: 'r',
+      label: '',
+      over: '{{read}}',
+      steps: [tool('open', { text: '{{item.text}}' }), tool('close', { text: '{{open}}' })],
+    },
+  ];
+  const failing = (id: string): Replies => ({
+    open: ({ text }) => String(text),
+    close: ({ text }) => {
+      if (text === id) throw new Error('no');
+      return '';
+    },
+  });
+  const failed = await run(steps, { ...failing('b'), read: messages('a', 'b', 'c') });
+  expect(failed.calls).toEqual(['read', 'open a', 'close a', 'open b', 'close b']);
+  const list = messages('new', 'c', 'b', 'a');
+  const again = await run(steps, { ...failing('new'), read: list }, { carried: failed.lasting });
+  expect(again.calls).toEqual(['read', 'close b', 'open new', 'close new']);
+  const last = await run(steps, { ...failing(''), read: list }, { carried: again.lasting });
+  expect(last.calls).toEqual(['read', 'close new', 'open c', 'close c']);
+  expect(last.results.r?.loop).toMatchObject({ total: 4, done: 4 });
+});
+
 test('what was handled is left alone, and a branch that broke off is carried on', async () => {
   const { memory, records } = createMemory();
   const steps: AutomationStep[] = [
@@ -161,7 +192,24 @@ test('what was handled is left alone, and a branch that broke off is carried on'
   expect((await run(steps, {}, { memory, carried: later.lasting })).calls).toEqual(['after']);
   const again = await run(steps, {}, { memory });
   expect(again.calls).toEqual([]);
-  expect(again.results.c).toEqual({ actionId: 'c', ok: true, handledBefore: urls });
+  expect(again.results.c).toMatchObject({ actionId: 'c', ok: true, handledBefore: urls });
+});
+
+test('an attempt that gets less far in a branch forgets nothing of what the one before has sent', async () => {
+  const { memory } = createMemory();
+  const branch = [tool('w0'), tool('read', {}, true), tool('w1'), tool('w2')];
+  // biome-ignore lint/suspicious/noThenProperty: a step's branch
+  const steps: AutomationStep[] = [{ kind: 'check', id: 'c', label: '', key: 'k', then: branch }];
+  const long = 'x'.repeat(MAX_OUTPUT_CHARS + 1);
+  await run(steps, { read: long, w2: new Error('no') }, { memory });
+  expect((await run(steps, { read: new Error('no') }, { memory })).calls).toEqual(['read']);
+  expect((await run(steps, { read: long }, { memory })).calls).toEqual(['read', 'w2']);
+});
+
+test('a step of a later version ends the run', async () => {
+  const { outcome, calls } = await run([tool('a'), { ...tool('b'), kind: 'sing' } as never, tool('c')], {});
+  expect(outcome).toMatchObject({ message: 'Unknown automation step: sing' });
+  expect(calls).toEqual(['a']);
 });
 
 const holds = async (when: FilterStep['when'], replies: Replies = {}) => {

@@ -24,6 +24,8 @@ import { madeUrls, type StepResult } from '#shared/automations/runs.ts';
 import { MAX_OUTPUT_CHARS, MAX_REPEAT_ITEMS } from '../constants.ts';
 import { type Carried, carriedFrom, lastingResult, type Report } from './carried-results.ts';
 import { emptySource, listItems, whenHolds } from './conditions.ts';
+import { itemKeys } from './item-keys.ts';
+import { ofSameSteps, type StepVersions, stepVersions } from './step-versions.ts';
 import { type ProgramMemory, ProgramStepError, type ProgramWorkers, RunHalted } from './workers.ts';
 
 export interface ProgramOptions {
@@ -54,7 +56,7 @@ export async function runProgram(
   workers: ProgramWorkers,
   options: ProgramOptions = {},
 ): Promise<ProgramOutcome> {
-  const run = new ProgramRun(base, workers, options);
+  const run = new ProgramRun(program, base, workers, options);
   const end = await run.runSteps(program.steps, {
     place: [],
     carried: options.carried ?? (() => undefined),
@@ -66,8 +68,8 @@ export async function runProgram(
 /** Where a step stands. */
 interface Surroundings {
   readonly item?: StepOutput | undefined;
-  /** The position of that item, for each loop around the step. */
-  readonly place: readonly number[];
+  /** What tells that item apart, for each loop around the step. */
+  readonly place: readonly string[];
   readonly carried: Carried;
   /** Lets the check steps around it remember what was done. */
   readonly keep: (report: Report) => void;
@@ -82,8 +84,15 @@ class ProgramRun {
   readonly #base: Omit<ProgramScope, 'steps' | 'item'>;
   readonly #workers: ProgramWorkers;
   readonly #options: ProgramOptions;
+  readonly #versions: StepVersions;
 
-  constructor(base: Omit<ProgramScope, 'steps' | 'item'>, workers: ProgramWorkers, options: ProgramOptions) {
+  constructor(
+    program: AutomationProgram,
+    base: Omit<ProgramScope, 'steps' | 'item'>,
+    workers: ProgramWorkers,
+    options: ProgramOptions,
+  ) {
+    this.#versions = stepVersions(program);
     this.#base = base;
     this.#workers = workers;
     this.#options = options;
@@ -161,36 +170,45 @@ class ProgramRun {
 
   async #repeat(step: RepeatStep, around: Surroundings): Promise<End> {
     const items = listItems(resolveValue(step.over, this.#scope(around)));
-    const taken = items.slice(0, MAX_REPEAT_ITEMS);
     const earlier = around.carried(step.id, around.place)?.loop;
-    const start = Math.min(earlier?.done ?? 0, taken.length);
-    let urls = earlier?.urls ?? [];
-    const report = (done: number) =>
-      this.#report(step, around, { loop: { total: items.length, done, urls } });
     if (items.length === 0) {
       const [source] = referencesIn(step.over);
       this.#report(step, around, {
         empty: true,
-        loop: { total: 0, done: 0, urls },
+        loop: { total: 0, done: 0, urls: earlier?.urls ?? [] },
         nothingFrom: source === undefined ? undefined : rootOf(source),
       });
       return 'done';
     }
-    // Written down before the first item, so that an attempt that ends within it finds its steps again.
-    report(start);
-    for (const [position, item] of taken.entries()) {
-      if (position < start) continue;
+    const taken = items.slice(0, MAX_REPEAT_ITEMS);
+    const keys = itemKeys(taken);
+    const finished = new Set(earlier?.finished ?? keys.slice(0, earlier?.done ?? 0));
+    let urls = earlier?.urls ?? [];
+    const report = (current?: string) => {
+      const done = keys.filter((key) => finished.has(key)).length;
+      this.#report(step, around, {
+        loop: { total: items.length, done, urls, finished: [...finished], ...(current && { current }) },
+      });
+    };
+    const open = keys.filter((key) => !finished.has(key));
+    // What was begun comes first, since only the latest results of the steps inside are kept.
+    const isBegun = (key: string) => Number(key === earlier?.current);
+    open.sort((one, other) => isBegun(other) - isBegun(one));
+    for (const key of open) {
+      // Written down before the item, so that an attempt that ends within it finds its steps again.
+      report(key);
       const before = new Set(this.results.values());
       await this.runSteps(step.steps, {
         ...around,
-        item: stepOutput(asText(item)),
-        place: [...around.place, position],
+        item: stepOutput(asText(taken[keys.indexOf(key)])),
+        place: [...around.place, key],
       });
       // What was made when the same thing was handled earlier isn't this loop's work.
       const made = [...this.results.values()].filter((one) => !before.has(one) && !one.handledBefore);
       urls = [...new Set([...urls, ...madeUrls(step.steps, made)])];
-      report(position + 1);
+      finished.add(key);
     }
+    report();
     return 'done';
   }
 
@@ -209,16 +227,19 @@ class ProgramRun {
     const key = resolveText(step.key, this.#scope(around));
     const known = memory?.get(step.id, key);
     // An earlier attempt of this very run may have handled it and failed later on: then the rest is still to be done.
-    const isOwn = around.carried(step.id, around.place)?.output === cut(key).output;
-    if (known && !known.unfinished && !isOwn) {
+    const isOwn = around.carried(step.id, around.place)?.output === key;
+    const isFinished = known !== undefined && !known.unfinished;
+    if (isFinished && !isOwn) {
       this.#report(step, around, { handledBefore: known.urls });
       return 'left';
     }
     this.#report(step, around, { ...cut(key), whole: key });
 
     const depth = around.place.length;
-    const unfinished = carriedFrom(known?.unfinished ?? []);
-    const kept = new Map<string, StepResult>();
+    const begun = ofSameSteps(known?.unfinished ?? [], this.#versions);
+    const unfinished = carriedFrom(begun);
+    // An attempt that gets less far than the one before must not forget what that one has sent.
+    const kept = new Map(begun.map((result) => [result.actionId, result]));
     const remember = (isUnfinished: boolean) => {
       const results = [...kept.values()];
       const urls = madeUrls(step.then, results);
@@ -232,7 +253,7 @@ class ProgramRun {
         const result = lastingResult(report);
         kept.set(result.actionId, { ...result, item: result.item?.slice(depth) });
         around.keep(report);
-        remember(true);
+        if (!isFinished) remember(true);
       },
     });
     remember(false);
@@ -265,7 +286,8 @@ class ProgramRun {
     { place, keep }: Surroundings,
     { whole, ...told }: Omit<StepResult, 'actionId' | 'ok'> & Pick<Report, 'whole'>,
   ): void {
-    const known = { actionId: step.id, ok: true, ...told, ...(place.length > 0 && { item: place }) };
+    const version = this.#versions.get(step.id);
+    const known = { actionId: step.id, ok: true, version, ...told, ...(place.length > 0 && { item: place }) };
     const result = Object.fromEntries(
       Object.entries(known).filter(([, value]) => value !== undefined),
     ) as unknown as StepResult;

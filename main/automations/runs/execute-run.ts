@@ -13,6 +13,7 @@ import { NOTE_GONE, noteAccess } from '../notes/note-tools.ts';
 import { carriedFrom, mustKeepWhole, type Report } from '../program/carried-results.ts';
 import { orHalted } from '../program/halting.ts';
 import { runProgram } from '../program/run-program.ts';
+import { ofSameSteps, stepVersions } from '../program/step-versions.ts';
 import { ProgramStepError, type ProgramWorkers, RunHalted } from '../program/workers.ts';
 import { callProgramTool } from '../services/program-services.ts';
 import { programMemory } from '../store/handled.ts';
@@ -35,10 +36,11 @@ export interface RunRequest {
 
 /** Runs an automation on one note, and writes down what becomes of it. Never fails. */
 export async function executeRun(request: RunRequest): Promise<AutomationRun> {
-  const { automation, noteId, carried = [], isWanted, signal } = request;
+  const { automation, noteId, isWanted, signal } = request;
   const { program, trigger } = automation;
   const note = await readNote(noteId);
-  let run = startedRun(request, note?.title ?? '');
+  const carried = ofSameSteps(request.carried ?? [], stepVersions(program));
+  let run = startedRun({ ...request, carried }, note?.title ?? '');
   const filters = new Set(allSteps(program.steps).flatMap(({ id, kind }) => (kind === 'filter' ? [id] : [])));
   // A run by itself that ends at its first filter isn't worth a line in the history.
   const isShown = () => isWanted() || run.results.some(({ actionId }) => !filters.has(actionId));
@@ -57,19 +59,19 @@ export async function executeRun(request: RunRequest): Promise<AutomationRun> {
       ...(sentNothing && { sentNothing }),
     };
     if (isStored) {
-      saveRun(run);
+      run = saveRun(run);
       trackRunFinished(run, trigger);
     }
     return run;
   };
 
   for (const result of carried) keepWhole(run.id, result);
-  if (isShown()) saveRun(run);
+  if (isShown()) run = saveRun(run);
   if (!note) return finish('failed', NOTE_GONE);
   const onResult = ({ step, result, whole }: Report) => {
     if (result.isCut && whole !== undefined && mustKeepWhole(step)) keepText(run.id, step.id, whole);
     run = { ...run, results: withResult(run.results, result) };
-    if (isShown()) saveRun(run);
+    if (isShown()) run = saveRun(run);
   };
   try {
     const base = await orHalted(signal, () => programBase(note));

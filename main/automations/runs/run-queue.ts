@@ -9,8 +9,10 @@ import { executeRun } from './execute-run.ts';
 
 interface PendingRun {
   readonly accountId: string | null;
-  readonly automation: Automation;
-  readonly key: string;
+  readonly noteId: string;
+  automation: Automation;
+  /** It has begun, or the user tries just these steps. Else it runs the automation as that is saved when its turn comes. */
+  isFixed: boolean;
   /** Ends it, or keeps it from starting. */
   readonly life: AbortController;
   /** The user has asked for it, or waits for it since. */
@@ -22,9 +24,20 @@ interface PendingRun {
 let last: Promise<unknown> = Promise.resolve();
 const pending = new Set<PendingRun>();
 
-export function pendingRun(automationId: string, noteId: string): Promise<AutomationRun> | undefined {
+const pendingRuns = (automationId: string, noteId: string) => {
   const key = runKey(automationId, noteId);
-  return [...pending].find((run) => run.key === key)?.finished;
+  return [...pending].filter((run) => runKey(run.automation.id, run.noteId) === key);
+};
+
+export const pendingRun = (automationId: string, noteId: string): Promise<AutomationRun> | undefined =>
+  pendingRuns(automationId, noteId)[0]?.finished;
+
+const currentOf = ({ automation, isFixed }: PendingRun): Automation =>
+  (!isFixed && findAutomation(automation.id)) || automation;
+
+function fix(run: PendingRun): void {
+  run.automation = currentOf(run);
+  run.isFixed = true;
 }
 
 /** Answers the finished run. Whoever asks for one that waits already gets that one. */
@@ -37,13 +50,14 @@ export async function enqueueRun(
   if (automation.trigger === 'recording.live') {
     throw new Error('A while-recording automation runs only while recording');
   }
-  const key = runKey(automation.id, noteId);
   const isWanted = source !== 'auto';
-  const same = [...pending].find(
-    (run) => run.key === key && isDeepStrictEqual(run.automation.program, automation.program),
+  const isTry = source === 'test';
+  const same = pendingRuns(automation.id, noteId).find((run) =>
+    isDeepStrictEqual(currentOf(run).program, automation.program),
   );
   if (same) {
     same.isWanted ||= isWanted;
+    if (isTry) fix(same);
     return same.finished;
   }
 
@@ -60,19 +74,33 @@ export async function enqueueRun(
     // From now on it ends by itself, and tells how far it got.
     signal.removeEventListener('abort', cancel);
     return inAccount(() => {
-      const request = { automation, noteId, source, carried, isWanted: () => run.isWanted, signal };
-      // The user may have turned it off, or deleted it, while it waited.
-      const isOff = !run.isWanted && !findAutomation(automation.id)?.enabled;
-      return isOff ? withoutRun(automation, noteId) : executeRun(request);
+      if (!run.isWanted && !isStillDue(automation)) return withoutRun(automation, noteId);
+      fix(run);
+      const isAsked = () => run.isWanted;
+      return executeRun({ automation: run.automation, noteId, source, carried, isWanted: isAsked, signal });
     });
   });
   const finished = Promise.race([turn, cancelled.promise]);
-  const run: PendingRun = { accountId: ownerId(), automation, key, life, isWanted, finished };
+  const run: PendingRun = {
+    accountId: ownerId(),
+    noteId,
+    automation,
+    isFixed: isTry,
+    life,
+    isWanted,
+    finished,
+  };
   pending.add(run);
   const settled = () => void pending.delete(run);
   finished.then(settled, settled);
   last = turn.then(settled, settled);
   return finished;
+}
+
+/** The user may have turned it off, deleted it or given it other notes while it waited. */
+function isStillDue({ id, trigger, scope }: Automation): boolean {
+  const saved = findAutomation(id);
+  return Boolean(saved?.enabled && saved.trigger === trigger && isDeepStrictEqual(saved.scope, scope));
 }
 
 /** As if its first filter had stopped it: nothing is stored, and the next event for the note runs it. */

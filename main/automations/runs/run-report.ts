@@ -2,9 +2,9 @@ import { captureEvent } from '#main/telemetry/product-events.ts';
 import { type AutomationTrigger, allSteps } from '#shared/automations/program.ts';
 import { type AutomationRun, destinationsOf, placeOf, type StepResult } from '#shared/automations/runs.ts';
 
-/** A step's latest result stands last. */
+/** A step's latest result stands last. A failure leaves what the step has done before: in a loop it may have sent something. */
 export const withResult = (results: readonly StepResult[], result: StepResult): StepResult[] => [
-  ...results.filter(({ actionId }) => actionId !== result.actionId),
+  ...results.filter(({ actionId, ok }) => actionId !== result.actionId || (ok && !result.ok)),
   result,
 ];
 

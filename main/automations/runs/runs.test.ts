@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import type { AutomationStep } from '#shared/automations/program.ts';
 import { modelRefusal } from '#tests/services/model-endpoint.ts';
+import type { WebMethod } from '#tests/services/slack.ts';
 import { MAX_OUTPUT_CHARS, RETRY_DELAYS_MS } from '../constants.ts';
 import {
   deleteAutomation,
@@ -17,12 +18,14 @@ import { emitAutomationEvent } from './trigger-events.ts';
 import { resendAutomation, retryAutomationRun, runAutomationNow } from './user-runs.ts';
 
 let device: AutomationsTest;
+let postMessage: WebMethod | undefined;
 
 beforeEach(async () => {
   for (const method of ['log', 'warn', 'error', 'debug'] as const)
     vi.spyOn(console, method).mockImplementation(() => {});
   RETRY_DELAYS_MS.splice(0, 2, 1, 1);
   device = await createAutomationsTest();
+  postMessage = device.cloud.slack.webMethods.get('chat.postMessage');
   await device.addNote('waves');
 });
 afterEach(async () => {
@@ -41,6 +44,13 @@ const happen = (noteId = 'waves') =>
     await Promise.all(listAutomations().map(({ id }) => pendingRun(id, noteId)));
   });
 const refuse = (method: string, error: string) => device.cloud.slack.webMethods.set(method, () => error);
+/** Messages with this text don't get through. */
+const refuseText = (text: string) => {
+  const { webMethods } = device.cloud.slack;
+  webMethods.set('chat.postMessage', (input) =>
+    input.markdown_text === text ? 'is_archived' : (postMessage?.(input) ?? 'fatal_error'),
+  );
+};
 const never: AutomationStep = {
   kind: 'filter',
   id: 'f',
@@ -112,14 +122,71 @@ test('a changed program is tried for itself while a run of the old one waits', a
   expect(runs[0]).toBe(runs[1]);
 });
 
+test('a try that sent some items before it failed counts as sent when its trigger comes', async () => {
+  const each: AutomationStep = {
+    kind: 'repeat',
+    id: 'r',
+    label: 'r',
+    over: 'a\nb',
+    steps: [post('s1', '{{item}}')],
+  };
+  const { id, program } = await save([each]);
+  refuseText('b');
+  const tried = await device.run(() => runAutomationNow({ ...draftOf([each]), id }, 'waves'));
+  expect(tried).toMatchObject({ status: 'failed', program });
+  expect(tried.results).toMatchObject([
+    { actionId: 's1', ok: true },
+    { actionId: 'r' },
+    { actionId: 's1', ok: false },
+  ]);
+  await happen();
+  expect(sent()).toEqual(['a']);
+  expect(told('resendOffer')).toHaveLength(1);
+});
+
+test('a draft that is saved while it is tried takes over what the try sends', async () => {
+  const answer = Promise.withResolvers<string>();
+  device.cloud.models.answer = () => answer.promise;
+  const draft = draftOf([write('s1', 'Write'), post('s2', '{{s1}}')], { tryId: 'draft' });
+  const tried = device.run(() => runAutomationNow(draft, 'waves'));
+  await vi.waitFor(() => expect(device.cloud.models.calls).toHaveLength(1), 20_000);
+  const { id } = await device.run(() => saveAutomation({ ...draft, name: 'Saved' }));
+  const happened = happen();
+  answer.resolve('waves');
+  expect(await tried).toMatchObject({ automationId: id, automationName: 'Saved', status: 'success' });
+  await happened;
+  await happen();
+  expect(sent()).toEqual(['waves']);
+  expect(told('resendOffer')).toHaveLength(1);
+});
+
+test('what waits runs as the automation was changed meanwhile, and so does a retry, without what is other now', async () => {
+  const first = await save([post('s1', 'first')]);
+  const steps = (second: string, more: object) => [
+    { ...post('s1', 'same'), ...more },
+    post('s2', second),
+    post('s3', 'last'),
+  ];
+  const { id } = await save(steps('old', {}));
+  refuseText('last');
+  await device.run(async () => {
+    await emitAutomationEvent('summary.saved', 'waves');
+    saveAutomation({ ...draftOf(steps('new', {})), id });
+    await Promise.all([first.id, id].map((one) => pendingRun(one, 'waves')));
+  });
+  expect(sent()).toEqual(['first', 'same', 'new']);
+  await save(steps('newer', { label: 'Renamed' }), { id });
+  refuseText('');
+  const [failed] = await device.run(listAutomationRuns);
+  await device.run(() => retryAutomationRun(failed?.id ?? ''));
+  expect(sent()).toEqual(['first', 'same', 'new', 'newer', 'last']);
+});
+
 test('a retry goes on where a run ended, with whole texts, also after a crash', async () => {
   const long = 'wave '.repeat(MAX_OUTPUT_CHARS);
   device.cloud.models.answer = () => long;
   const { id } = await save([write('s1', 'List'), post('s2', 'one'), post('s3', '{{s1}}')]);
-  const postMessage = device.cloud.slack.webMethods.get('chat.postMessage');
-  device.cloud.slack.webMethods.set('chat.postMessage', (input) =>
-    input.markdown_text === 'one' && postMessage ? postMessage(input) : 'is_archived',
-  );
+  refuseText(long.trim());
   await happen();
   const [failed] = await device.run(listAutomationRuns);
   expect(failed).toMatchObject({ status: 'failed', results: [{}, {}, { error: 'Slack error is_archived' }] });
@@ -128,7 +195,7 @@ test('a retry goes on where a run ended, with whole texts, also after a crash', 
   settingsStorage.set('automations', 'runs', [{ ...failed, status: 'running' } as never]);
   repairAutomations();
   expect(await device.run(listAutomationRuns)).toMatchObject([{ status: 'interrupted' }]);
-  if (postMessage) device.cloud.slack.webMethods.set('chat.postMessage', postMessage);
+  refuseText('');
   const calls = device.cloud.models.calls.length;
   const retried = await device.run(() => retryAutomationRun(failed?.id ?? ''));
   expect(retried).toMatchObject({ source: 'retry', status: 'success', automationId: id });

@@ -3,7 +3,7 @@ import type { AutomationTrigger } from '#shared/automations/program.ts';
 import { type Automation, type AutomationRun, needsConnection } from '#shared/automations/runs.ts';
 import { FAILING_ASK_AFTER, FAILING_OFF_AFTER } from '../constants.ts';
 import { readNote } from '../notes/note-material.ts';
-import { listAutomations, turnOffAutomation } from '../store/automations.ts';
+import { findAutomation, listAutomations, turnOffAutomation } from '../store/automations.ts';
 import { automationsCovering } from '../store/covered-notes.ts';
 import { ownerId } from '../store/owner.ts';
 import { forgetSent, rememberSent, runKey, sentKeys, storedRuns } from '../store/runs.ts';
@@ -41,7 +41,7 @@ export async function emitAutomationEvent(trigger: AutomationTrigger, noteId: st
 
 function followUp(automation: Automation, run: AutomationRun): void {
   if (run.sentNothing) forgetSent(runKey(automation.id, run.noteId));
-  if (run.status === 'failed' && !needsConnection(run)) checkFailing(automation);
+  if (run.status === 'failed' && !needsConnection(run)) checkFailing(automation.id);
 }
 
 /** Failed runs in a row since the automation was last changed. Services that have to be connected don't count. */
@@ -55,12 +55,15 @@ function failingStreak({ id, updatedAt }: Automation): number {
   return streak;
 }
 
-function checkFailing(automation: Automation): void {
+function checkFailing(automationId: string): void {
+  // As it is now: the run may have failed on what was mended since.
+  const automation = findAutomation(automationId);
+  if (!automation?.enabled) return;
   const streak = failingStreak(automation);
   // A retry that fails counts as well, and may have carried the streak past the limit.
   const turnedOff = streak >= FAILING_OFF_AFTER;
-  if (turnedOff) turnOffAutomation(automation.id, true);
+  if (turnedOff) turnOffAutomation(automationId, true);
   else if (streak !== FAILING_ASK_AFTER) return;
-  const { id: automationId, name: automationName, accountId } = automation;
+  const { name: automationName, accountId } = automation;
   safeBroadcast('automations:failing', { automationId, automationName, turnedOff, accountId });
 }

@@ -27,8 +27,10 @@ export async function runAutomationNow(
   }
   const earlier = listAutomationRuns().find((run) => run.id === retryOf && run.noteId === noteId);
   const run = await enqueueRun(automation, noteId, 'test', earlier && carriedResults(earlier));
-  // When its trigger comes, it would else send the same again.
-  if (existing && programSent(run, automation.program)) rememberSent([runKey(existing.id, noteId)]);
+  // When its trigger comes, it would else send the same again. A draft may have been saved while its try ran.
+  if (findAutomation(run.automationId) && programSent(run, automation.program)) {
+    rememberSent([runKey(run.automationId, noteId)]);
+  }
   return run;
 }
 

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { isDeepStrictEqual } from 'node:util';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { captureEvent } from '#main/telemetry/product-events.ts';
 import { allSteps, isAutomationTrigger } from '#shared/automations/program.ts';
@@ -37,7 +38,9 @@ export function toAutomation(draft: AutomationDraft, existing?: Automation): Aut
   if (!name) throw new Error('An automation needs a name');
   const { trigger, program } = draft;
   if (!isAutomationTrigger(trigger)) throw new Error('Unknown trigger');
-  if (!isAutomationProgram(program)) throw new Error('The automation steps are not valid');
+  // One with steps of a later version can still be renamed and turned on or off.
+  const isKept = existing !== undefined && isDeepStrictEqual(program, existing.program);
+  if (!isKept && !isAutomationProgram(program)) throw new Error('The automation steps are not valid');
   const scope = validScope(draft.scope);
   const enabled = draft.enabled === true;
   const now = new Date().toISOString();
@@ -78,7 +81,9 @@ export function saveAutomation(draft: AutomationDraft): Automation {
     created: !existing,
     after_test: testRunIds.length > 0,
   });
-  const sent = adoptTestRuns(testRunIds, automation).filter((run) => programSent(run, program));
+  const sent = adoptTestRuns({ testRunIds, tryId: draft.tryId }, automation).filter((run) =>
+    programSent(run, program),
+  );
   rememberSent(sent.map(({ noteId }) => runKey(automation.id, noteId)));
   tellOfChange();
   return automation;

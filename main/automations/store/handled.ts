@@ -1,6 +1,7 @@
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { MAX_HANDLED } from '../constants.ts';
 import type { HandledRecord, ProgramMemory } from '../program/workers.ts';
+import { ownIdOf } from './saved-drafts.ts';
 
 /** What the check steps of each automation have handled: the latest last. */
 
@@ -13,7 +14,7 @@ const write = (next: Entry[]) =>
 const automationOf = (key: string) => key.slice(0, key.indexOf(':'));
 
 export function programMemory(automationId: string): ProgramMemory {
-  const keyOf = (stepId: string, key: string) => `${automationId}:${stepId}:${key}`;
+  const keyOf = (stepId: string, key: string) => `${ownIdOf(automationId)}:${stepId}:${key}`;
   return {
     get: (stepId, key) => new Map(entries()).get(keyOf(stepId, key)),
     save(stepId, key, handled) {

@@ -1,10 +1,11 @@
 import { safeBroadcast } from '#bridge/server/events.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
-import type { Automation, AutomationRun, StepResult } from '#shared/automations/runs.ts';
+import type { Automation, AutomationDraft, AutomationRun, StepResult } from '#shared/automations/runs.ts';
 import { MAX_FIRED_KEYS, MAX_RUNS } from '../constants.ts';
 import { reusable } from '../program/carried-results.ts';
 import { moveHandled } from './handled.ts';
 import { isOwn } from './owner.ts';
+import { ownIdOf, rememberSavedDraft, savedDraft } from './saved-drafts.ts';
 
 /** Of all accounts, the latest first. */
 export const storedRuns = (): AutomationRun[] => settingsStorage.get('automations', 'runs');
@@ -13,7 +14,10 @@ export const listAutomationRuns = (): AutomationRun[] => storedRuns().filter(isO
 
 const tellOf = (run: AutomationRun) => safeBroadcast('automations:runChanged', run);
 
-export function saveRun(run: AutomationRun): void {
+/** Answers the run as it is stored: its draft may have been saved meanwhile. */
+export function saveRun(told: AutomationRun): AutomationRun {
+  const owner = savedDraft(told.automationId);
+  const run = owner ? { ...told, automationId: owner.id, automationName: owner.name } : told;
   const others = storedRuns().filter(({ id }) => id !== run.id);
   settingsStorage.set('automations', 'runs', [run, ...others].slice(0, MAX_RUNS));
   // Only what can still be carried on needs its texts, and nobody goes back behind a run that went well.
@@ -24,17 +28,22 @@ export function saveRun(run: AutomationRun): void {
     forgetTexts(run.id, ...earlier.map(({ id }) => id));
   }
   tellOf(run);
+  return run;
 }
 
 /** Tries become runs of the automation that was saved after them. */
 export function adoptTestRuns(
-  runIds: readonly string[],
-  { id, name, accountId }: Automation,
+  { testRunIds, tryId }: Pick<AutomationDraft, 'testRunIds' | 'tryId'>,
+  automation: Automation,
 ): AutomationRun[] {
+  const { id, name, accountId } = automation;
+  if (tryId) {
+    moveHandled(tryId, id);
+    rememberSavedDraft(tryId, automation);
+  }
   const runs = storedRuns();
-  const tries = runs.filter(
-    (run) => run.source === 'test' && run.accountId === accountId && runIds.includes(run.id),
-  );
+  const isMeant = (run: AutomationRun) => testRunIds?.includes(run.id) || run.automationId === tryId;
+  const tries = runs.filter((run) => run.source === 'test' && run.accountId === accountId && isMeant(run));
   if (tries.length === 0) return [];
   for (const formerId of new Set(tries.map((run) => run.automationId))) moveHandled(formerId, id);
   const adopted = new Map(tries.map((run) => [run.id, { ...run, automationId: id, automationName: name }]));
@@ -49,7 +58,7 @@ export function adoptTestRuns(
 
 // ── Which automations have run for which notes ──────────────────────────────────────────────────────────────
 
-export const runKey = (automationId: string, noteId: string): string => `${automationId}:${noteId}`;
+export const runKey = (automationId: string, noteId: string): string => `${ownIdOf(automationId)}:${noteId}`;
 
 export const sentKeys = (): string[] => settingsStorage.get('automations', 'firedKeys');
 

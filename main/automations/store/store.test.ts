@@ -54,6 +54,14 @@ test('an automation belongs to one account, and only a valid one is saved', () =
   const again = (enabled?: boolean) => as('ann', () => saveAutomation({ ...draft, id, enabled }));
   expect(again()).toMatchObject({ enabled: false, offForFailing: true });
   expect(again(true)).not.toHaveProperty('offForFailing');
+
+  // Steps of a later version are kept, but can't be brought in.
+  const later = { steps: [{ kind: 'sing', id: 's1', label: 'Sing' }] } as never;
+  const other = settingsStorage.get('automations', 'automations').map((one) => ({ ...one, program: later }));
+  expect(() => as('ann', () => saveAutomation({ ...draft, id, program: later }))).toThrow('not valid');
+  settingsStorage.set('automations', 'automations', other);
+  as('ann', () => saveAutomation({ ...draft, id, name: 'Sing', program: later }));
+  expect(as('ann', listAutomations)).toMatchObject([{ name: 'Sing', program: later }]);
 });
 
 test('a saved automation takes over what its tries have sent and handled', () => {

@@ -8,7 +8,11 @@ import { getPlugins, setActiveNote } from './plugins.ts';
 import { listSubmissions, submitPlugin } from './submissions.ts';
 
 export function setupPluginHandlers({ desktop, windowOf }: Pick<App, 'desktop' | 'windowOf'>): void {
-  async function chooseFile(sender: Sender, title: string, extensions: string[]): Promise<string | null> {
+  async function chooseFile(
+    sender: Sender,
+    title: string,
+    extensions: readonly string[],
+  ): Promise<string | null> {
     const parent = windowOf(sender);
     const filters = [{ name: 'Orvo Plugin', extensions }];
     return (await desktop.dialogs.openFiles({ title, filters, ...(parent && { parent }) }))?.[0] ?? null;

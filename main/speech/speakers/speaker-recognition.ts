@@ -1,4 +1,5 @@
 import type { SpeakerProfile, SpeakerRecognitionState } from '#bridge/contract/speaker-profiles.ts';
+import { getDataStore } from '#main/database/store/swappable-data-store.ts';
 import {
   getSpeakerNames,
   getSpeakersShownAs,
@@ -178,10 +179,14 @@ export function toProfileName(name: string): string {
   return cutText(name.trim(), MAX_SPEAKER_NAME_LENGTH, '');
 }
 
-/** Answers the notes whose transcripts show it. */
+/** In all notes or in none. Answers those whose transcripts show it. */
 export async function renameProfile(profileId: string, name: string): Promise<string[]> {
   const newName = toProfileName(name);
   if (!newName) throw new Error('Profile name must not be empty');
+  return getDataStore().writeTransaction(() => showProfileAs(profileId, newName));
+}
+
+async function showProfileAs(profileId: string, newName: string): Promise<string[]> {
   const previousName = (await getProfile(profileId))?.name.trim();
   await setProfileName(profileId, newName);
   const linked = await getLinkedNoteIds(profileId);

@@ -37,7 +37,7 @@ export class TransferLane {
   #running: Promise<void> | null = null;
   #isAskedAgain = false;
   /** Of the last files that were moved; absent before the first. */
-  progress: FileSyncProgress | undefined;
+  #round: FileSyncProgress | undefined;
 
   constructor(options: LaneOptions) {
     this.#options = options;
@@ -45,6 +45,14 @@ export class TransferLane {
 
   get isIdle(): boolean {
     return this.#waiting.size === 0 && !this.#running;
+  }
+
+  /** Absent before there was anything to move. What waits for another try is still to do, also after a restart. */
+  get progress(): FileSyncProgress | undefined {
+    const left = this.#waiting.size;
+    if (this.#running || (!this.#round && left === 0)) return this.#round;
+    const total = Math.max(this.#round?.total ?? 0, left);
+    return { total, done: total - left, failed: Math.min(this.#round?.failed ?? 0, left) };
   }
 
   put(id: string, isWaiting: boolean): void {
@@ -81,7 +89,7 @@ export class TransferLane {
     if (this.#waiting.size === 0 || user() === null) return;
     const { due } = await this.#sort();
     if (due.length > 0) {
-      this.progress = { total: due.length, done: 0, failed: 0 };
+      this.#round = { total: due.length, done: 0, failed: 0 };
       const queue = due.values();
       let isCloudGone = false;
       const work = async () => {
@@ -101,7 +109,7 @@ export class TransferLane {
 
   async #moveOne(id: string, userId: string): Promise<'cloud gone' | undefined> {
     const { direction, store, client, signal, move } = this.#options;
-    const progress = this.progress as FileSyncProgress;
+    const progress = this.#round as FileSyncProgress;
     // It may have changed since the round began.
     const [reference] = await readReferences(store, [id]);
     // Whoever puts it back meanwhile has seen another change.

@@ -8,6 +8,7 @@ import {
 import type { DesktopSyncStore } from '../store/open-store.ts';
 import { SET_META } from '../store/store-meta.ts';
 import { clearSyncState } from '../store/sync-state.ts';
+import { dropSentWrites } from '../upload/unapplied-writes.ts';
 import { getDesktopSyncActionError } from './action-errors.ts';
 import type { SyncConnection } from './connection.ts';
 import type { SyncProfile } from './profile.ts';
@@ -159,6 +160,7 @@ export class Claiming {
     this.#profile.lastError = undefined;
     // First: a later claim must never take it for its own.
     await store.dataStore.execute("DELETE FROM __desktop_sync_store_meta WHERE key = 'claim_queued_at'");
+    await dropSentWrites(store.dataStore);
     claims.write({
       status: 'claimed',
       userId: user,

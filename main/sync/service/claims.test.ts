@@ -138,6 +138,7 @@ test('while personal notes don’t sync, their changes are kept, once each, and 
   await soon(async () => expect(await device.store.getAll('SELECT 1 FROM ps_crud')).toEqual([]));
   await device.service.claimLocalData();
   expect(device.cloud.sync.rows('note_components')).toMatchObject([{ content_text: 'third' }, {}]);
+  expect((await device.service.listUnappliedWrites()).items).toEqual([]);
   expect(device.cloud.sync.rows('lecture_notes').find(({ id }) => id === 'a')?.folder_id).toBe(null);
   await soon(async () => expect(await device.titles()).toContain('b'));
 });

@@ -94,6 +94,18 @@ export async function dropJoinedTexts(store: DataStore, componentId: string, sin
   );
 }
 
+/**
+ * All personal rows have gone up as they are now, with what was held back while they didn't sync. Only rows that were removed
+ * here meanwhile were not among them.
+ */
+export async function dropSentWrites(store: DataStore): Promise<void> {
+  await write(
+    store,
+    sql`DELETE FROM desktop_sync_unapplied_writes
+      WHERE reason_code = 'personal_sync_disabled' AND operation_json ->> 'op' <> 'delete'`,
+  );
+}
+
 export async function countUnappliedWrites(store: DataStore): Promise<number> {
   if (!(await hasTable(store, TABLE_NAME))) return 0;
   const row = await readFirst<{ count: number }>(

@@ -2,8 +2,8 @@ import { readFile } from 'node:fs/promises';
 import path from 'node:path';
 import { createDomainHandlers } from '#bridge/server/registry.ts';
 import type { App } from '#main/foundation/app.ts';
+import { IMPORTABLE_EXTENSIONS } from '#shared/notes/importable-files.ts';
 
-const IMPORTABLE_EXTENSIONS = ['csv', 'zip', 'txt', 'md', 'markdown'];
 // Loaded with the first import: a start has no time for it.
 const importing = () => import('./import-notes.ts');
 

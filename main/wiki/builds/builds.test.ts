@@ -6,9 +6,10 @@ import { disposeCodexServer } from '#main/models/codex/app-server.ts';
 import { createTestLibrary, type TestLibrary } from '#main/notes/test-library.ts';
 import { createSecrets } from '#platform/secrets/key-file.ts';
 import { type ScriptedCodex, type ScriptedTurn, startCodex } from '#tests/services/codex.ts';
-import { NOTE_PART_MAX_CHARS, WIKI_INGESTION_BATCH_MAX_CHARS } from '../constants.ts';
+import { NOTE_PART_MAX_CHARS, QUIET_PERIOD_MS, WIKI_INGESTION_BATCH_MAX_CHARS } from '../constants.ts';
 import { readWikiFile } from '../pages/wiki-files.ts';
 import { WIKI_SETTINGS } from '../settings.ts';
+import { buildIfNeeded } from '../upkeep/auto-build.ts';
 import {
   endAllBuilds,
   getWikiProgress,
@@ -227,4 +228,27 @@ test('builds one wiki at a time, each stopped by its own account alone', async (
   await removeBuildOf('u.1');
   expect(inOther(getWikiProgress).state).toBe('idle');
   expect(getWikiProgress().state).toBe('completed');
+});
+
+test('builds by itself once the notes rest, with what has changed since the last build began', async () => {
+  await addNote('a', 'Text');
+  codex.act = goodAgent;
+  const later = (ms: number) => buildIfNeeded(null, Date.now() + ms);
+  await later(2 * QUIET_PERIOD_MS);
+  expect(getWikiProgress().state).toBe('idle');
+  await startWikiBuild(CHOICE);
+  await ended();
+  await later(2 * QUIET_PERIOD_MS);
+  await ended();
+  expect(turns()).toBe(1);
+
+  await library.store.execute(
+    "UPDATE note_components SET content_text = 'New', updated_at = datetime('now', '+1 minute') WHERE note_id = 'a'",
+  );
+  await later(QUIET_PERIOD_MS / 2);
+  expect(turns()).toBe(1);
+  await later(2 * QUIET_PERIOD_MS);
+  await ended();
+  expect(turns()).toBe(2);
+  expect(readJob(null)).toMatchObject({ trigger: 'automatic', state: 'completed', modelId: 'gpt-large' });
 });

@@ -109,7 +109,7 @@ async function visibleEntries(folder: string, place: string): Promise<Dirent[]> 
   });
 }
 
-const isHiddenName = (name: string) => name.startsWith('.') || name === 'raw';
+export const isHiddenName = (name: string) => name.startsWith('.') || name === 'raw';
 
 /** Whether a change there may change what is shown. Of a name without an ending nobody knows: it may be a folder. */
 export function canChangeTree(page: string): boolean {

@@ -1,11 +1,9 @@
-import { useQuery } from '@tanstack/react-query';
 import { Sparkles, X } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { api } from '#bridge/client/window.ts';
 import { useLanguage } from '#renderer/foundation/language/language.ts';
-import { useAccountId } from '#renderer/foundation/reads/account-data.ts';
 import { dismissAiQuotaNotice, isAiQuotaNoticeVisible, useAiQuotaNotice } from './quota-notices.ts';
 import { UsageResetCountdown } from './usage-reset-countdown.tsx';
+import { useUsageQuota } from './use-usage-quota.ts';
 
 /** What of a note's work stopped because the AI allowance was spent. */
 export function AiQuotaNotice({ noteId, isRecording }: { noteId: string | null; isRecording: boolean }) {
@@ -14,18 +12,11 @@ export function AiQuotaNotice({ noteId, isRecording }: { noteId: string | null; 
   const { currentLanguage } = useLanguage();
   const notice = useAiQuotaNotice(noteId);
   const isVisible = isAiQuotaNoticeVisible(notice);
-  const accountId = useAccountId();
-  const { data: usage } = useQuery({
-    queryKey: ['usage', accountId ?? null],
-    queryFn: () => api.usage.get(),
-    enabled: isVisible,
-    // It changes with every request to a model.
-    staleTime: 0,
-    gcTime: 0,
-  });
+  const usage = useUsageQuota(isVisible);
   if (!noteId || !notice || !isVisible) return null;
 
-  const isSpent = usage?.isFree && usage.llmRemainingPercentage === 0;
+  const quota = usage.status === 'loaded' ? usage.quota : null;
+  const isSpent = quota?.isFree && quota.llmRemainingPercentage === 0;
   return (
     <div
       role="alert"
@@ -38,7 +29,7 @@ export function AiQuotaNotice({ noteId, isRecording }: { noteId: string | null; 
           <p>{t(isRecording ? 'aiQuotaNoticeTranslationRecording' : 'aiQuotaNoticeTranslationStopped')}</p>
         )}
         {notice.meetingNotesAt && <p>{t('aiQuotaNoticeMeetingNotes')}</p>}
-        {isSpent && usage.resetAt && <UsageResetCountdown resetAt={usage.resetAt} locale={currentLanguage} />}
+        {isSpent && quota.resetAt && <UsageResetCountdown resetAt={quota.resetAt} locale={currentLanguage} />}
       </div>
       <button
         type="button"

@@ -1,6 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import { api } from '#bridge/client/window.ts';
-import { useAccountId } from '#renderer/foundation/reads/account-data.ts';
+import { useAccountDataApi, useAccountId } from '#renderer/foundation/reads/account-data.ts';
 import type { UsageQuota } from '#shared/models/usage-quota.ts';
 
 export type UsageQuotaState =
@@ -9,9 +8,10 @@ export type UsageQuotaState =
 /** What is left of the allowance of the account on screen; asked for whenever a screen that shows it opens. */
 export function useUsageQuota(enabled = true): UsageQuotaState & { retry: () => void } {
   const accountId = useAccountId();
+  const { usage } = useAccountDataApi();
   const { data, isError, isFetching, refetch } = useQuery({
     queryKey: ['usage', accountId ?? null],
-    queryFn: () => api.usage.get(),
+    queryFn: () => usage.get(),
     enabled,
     // It changes with every request to a model.
     staleTime: 0,

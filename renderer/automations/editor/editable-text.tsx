@@ -59,6 +59,7 @@ export function EditableText({
   return (
     <Field
       autoFocus
+      data-own-escape
       defaultValue={value}
       placeholder={placeholder}
       aria-label={label ?? placeholder}
@@ -72,8 +73,6 @@ export function EditableText({
         const isKept = event.key === 'Enter' && !event.shiftKey;
         if (!isKept && event.key !== 'Escape') return;
         event.preventDefault();
-        // Whatever is around the field has its own use for Escape.
-        event.stopPropagation();
         const text = event.currentTarget.value;
         end(isKept ? text : undefined);
         // The keyboard goes on from the text.

@@ -109,3 +109,27 @@ export function nextStepId({ steps }: AutomationProgram): string {
   while (taken.has(`s${number}`)) number++;
   return `s${number}`;
 }
+
+const gapsOf = (steps: Steps, key = ROOT_LIST): StepPosition[] => [
+  ...steps.flatMap((step, index) => [
+    { key, index },
+    ...(isBand(step) ? gapsOf(innerSteps(step), innerListKey(step)) : []),
+  ]),
+  { key, index: steps.length },
+];
+
+/** The programs with a step further up or down, into and out of bands, the nearest place first. */
+export function shiftedPrograms(
+  program: AutomationProgram,
+  id: string,
+  direction: -1 | 1,
+): AutomationProgram[] {
+  const from = locate(program.steps, id);
+  const step = from && listSteps(program.steps, from.key)?.[from.index];
+  if (!step) return [];
+  const others = removeStep(program, id);
+  const gaps = gapsOf(others.steps);
+  const at = gaps.findIndex(({ key, index }) => key === from.key && index === from.index);
+  const onTheWay = direction === 1 ? gaps.slice(at + 1) : gaps.slice(0, at).reverse();
+  return onTheWay.map((gap) => insertStep(others, gap, step));
+}

@@ -30,6 +30,7 @@ export const reads = new QueryClient({
       refetchOnReconnect: false,
       staleTime: Number.POSITIVE_INFINITY,
     },
+    mutations: { networkMode: 'always' },
   },
 });
 

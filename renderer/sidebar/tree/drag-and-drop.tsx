@@ -20,6 +20,7 @@ import { useTranslation } from 'react-i18next';
 import type { AccountId } from '#renderer/foundation/navigation/location.ts';
 import { getAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
 import { cn } from '#renderer/kit/class-names.ts';
+import { SILENT_DRAG } from '#renderer/kit/silent-drag.ts';
 import { showErrorToast } from '#renderer/kit/toast.tsx';
 import { useSidebar } from '#renderer/notes/sidebar-provider.tsx';
 import type { SidebarTreeNode } from '#renderer/notes/tree-model.ts';
@@ -126,8 +127,7 @@ export function SidebarDndProvider({ children }: { children: ReactNode }) {
       collisionDetection={findTarget}
       autoScroll={{ canScroll: () => !isOverZone.current }}
       measuring={{ droppable: { strategy: MeasuringStrategy.WhileDragging, frequency: MEASURE_INTERVAL_MS } }}
-      // Dragging is for the pointer alone: the kit's hints about keys would be wrong here.
-      accessibility={{ screenReaderInstructions: { draggable: '' }, announcements: SILENT }}
+      accessibility={SILENT_DRAG}
       onDragStart={({ active }) => take(active)}
       onDragEnd={drop}
       onDragCancel={release}
@@ -139,9 +139,6 @@ export function SidebarDndProvider({ children }: { children: ReactNode }) {
     </DndContext>
   );
 }
-
-const nothing = () => undefined;
-const SILENT = { onDragStart: nothing, onDragOver: nothing, onDragEnd: nothing, onDragCancel: nothing };
 
 function DragChip({ node }: { node: SidebarTreeNode }) {
   const { t } = useTranslation('modal');

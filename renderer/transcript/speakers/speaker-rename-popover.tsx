@@ -1,9 +1,11 @@
-import { UserPlus } from 'lucide-react';
+import { Settings2, UserPlus } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { SpeakerProfileSummary, SpeakerRecognitionState } from '#bridge/contract/speaker-profiles.ts';
 import { useAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
+import { openSettingsDialog } from '#renderer/foundation/settings/open-settings.ts';
 import { Badge } from '#renderer/kit/badge.tsx';
+import { Button } from '#renderer/kit/button.tsx';
 import { Command, CommandGroup, CommandInput, CommandItem, CommandList } from '#renderer/kit/command.tsx';
 import { Popover, PopoverContent, PopoverTrigger } from '#renderer/kit/popover.tsx';
 import { Separator } from '#renderer/kit/separator.tsx';
@@ -149,6 +151,20 @@ export function SpeakerRenamePopover({
               )}
             </CommandGroup>
           </CommandList>
+          <div className="border-t p-1">
+            <Button
+              variant="ghost"
+              size="sm"
+              className="w-full justify-start font-normal"
+              onClick={() => {
+                setIsOpen(false);
+                openSettingsDialog('speakers');
+              }}
+            >
+              <Settings2 className="text-muted-foreground" aria-hidden />
+              {t('speakerRenameManageProfiles')}
+            </Button>
+          </div>
         </Command>
       </PopoverContent>
     </Popover>

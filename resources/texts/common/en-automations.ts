@@ -185,6 +185,7 @@ export const enAutomations = {
   automationFlowTest_before: 'is before',
   automationFlowTest_after: 'is after',
   automationFlowTest_ai: 'AI says yes to',
+  automationFlowCondition: '{{value}} {{test}} “{{text}}”',
   automationFlowJoinWord_all: 'and',
   automationFlowJoinWord_any: 'or',
 

@@ -101,6 +101,8 @@ export const enSync = {
   settingsIntegrations: 'Connected services',
   settingsIntegrationsDescription: 'Slack, Notion, and others that you send notes to',
   settingsIntegrationsManage: 'Manage',
+  localAccountDataUnsent:
+    'Some of this account is only on this device. Sign in to it again, and sync or delete that first.',
   settingsAutomations: 'Automations',
 
   // About

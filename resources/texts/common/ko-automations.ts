@@ -186,6 +186,7 @@ export const koAutomations: Translation<typeof enAutomations> = {
   automationFlowTest_before: '이전',
   automationFlowTest_after: '이후',
   automationFlowTest_ai: 'AI가 판단',
+  automationFlowCondition: '{{value}} {{test}}: {{text}}',
   automationFlowJoinWord_all: '그리고',
   automationFlowJoinWord_any: '또는',
 

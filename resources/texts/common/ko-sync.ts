@@ -99,6 +99,8 @@ export const koSync: Translation<typeof enSync> = {
   settingsIntegrations: '연결된 서비스',
   settingsIntegrationsDescription: 'Slack, Notion 등 노트를 보내는 서비스입니다',
   settingsIntegrationsManage: '관리',
+  localAccountDataUnsent:
+    '이 계정의 일부 내용은 이 기기에만 있습니다. 다시 로그인해서 먼저 동기화하거나 삭제해 주세요.',
   settingsAutomations: '자동화',
 
   // About

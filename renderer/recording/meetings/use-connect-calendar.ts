@@ -1,0 +1,62 @@
+import { useEffect, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { api } from '#bridge/client/window.ts';
+import { useUser } from '#renderer/foundation/user-provider.tsx';
+import { showErrorToast } from '#renderer/kit/toast.tsx';
+
+/** Two screens that wait at the same time tell a failure once. */
+const FAILURE_TOAST = { id: 'calendar-connection' };
+
+/** Sends the user to the browser to connect a calendar, after signing in where that is still to be done. */
+export function useConnectCalendar(source: 'home' | 'settings'): {
+  /** The browser has it now. */
+  isConnecting: boolean;
+  connect: () => void;
+} {
+  const { t } = useTranslation('layout');
+  const { user, openLoginForm } = useUser();
+  const [isConnecting, setConnecting] = useState(false);
+  useEffect(
+    () =>
+      api.calendar.onConnectResult(({ success }) => {
+        setConnecting(false);
+        if (!success) showErrorToast(t('calendar.connectError'), FAILURE_TOAST);
+      }),
+    [t],
+  );
+  useEffect(() => {
+    if (!isConnecting) return;
+    let hasLeft = false;
+    const leave = () => {
+      hasLeft = true;
+    };
+    // Whoever has closed the browser's page comes back without a word of it.
+    const offerAgain = async () => {
+      if (!hasLeft) return;
+      const snapshot = await api.calendar.refresh().catch(() => null);
+      if (!snapshot?.connected) setConnecting(false);
+    };
+    window.addEventListener('blur', leave);
+    window.addEventListener('focus', offerAgain);
+    return () => {
+      window.removeEventListener('blur', leave);
+      window.removeEventListener('focus', offerAgain);
+    };
+  }, [isConnecting]);
+  const connect = async () => {
+    setConnecting(true);
+    const answer = await api.calendar.connect(source).catch((error) => {
+      console.error('Failed to connect a calendar:', error);
+      return { success: false, error: '' } as const;
+    });
+    // The browser has it now; the button waits for how it goes there.
+    if (answer.success) return;
+    setConnecting(false);
+    if (answer.error === 'not_authenticated') openLoginForm(() => void connect());
+    else showErrorToast(t('calendar.connectError'), FAILURE_TOAST);
+  };
+  return {
+    isConnecting,
+    connect: () => (user ? void connect() : openLoginForm(() => void connect())),
+  };
+}
