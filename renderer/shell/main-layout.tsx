@@ -5,6 +5,7 @@ import { useNavigation } from '#renderer/foundation/navigation/navigation-provid
 import { useNavigationInputs } from '#renderer/foundation/navigation/use-navigation-inputs.ts';
 import { cn } from '#renderer/kit/class-names.ts';
 import { RecordingBanners } from '#renderer/recording/banners/recording-banners.tsx';
+import { CompletedJobNavigator } from '#renderer/recording/jobs/completed-job-navigator.ts';
 import { PrivateRecordingBridge } from '#renderer/recording/private-recording-bridge.tsx';
 import { RecordingOverlay } from '#renderer/recording/recording-overlay.tsx';
 import { Search } from '#renderer/search/search.tsx';
@@ -33,6 +34,7 @@ export function MainLayout() {
       <MenuBarMenuBridge />
       <PrivateRecordingBridge />
       <PluginBridge />
+      <CompletedJobNavigator />
       <Header isCollapsed={isCollapsed} onToggle={toggle} onHome={goHome} />
       <SidebarDndProvider>
         <SidebarDragStateProvider>

@@ -28,6 +28,8 @@ const WorkspaceView = lazy(async () => ({
   default: (await import('#renderer/home/teams/workspace-view.tsx')).WorkspaceView,
 }));
 
+const WikiView = lazy(async () => ({ default: (await import('#renderer/wiki/wiki-view.tsx')).WikiView }));
+
 type Section = NavigationLocation['section'];
 type PlaceIn<Name extends Section> = NavigationLocation & { section: Name };
 type Screens = {
@@ -54,6 +56,7 @@ const SCREENS: Screens = {
   plugins: ({ destination }) => <PluginsView destination={destination} />,
   ...(availableFeatures.study && { study: ({ view }: PlaceIn<'study'>) => <StudyView view={view} /> }),
   ...(availableFeatures.sharing && { sharedNotes: () => <SharedNotesView /> }),
+  ...(availableFeatures.wiki && { wiki: () => <WikiView /> }),
   ...(hasGame && { game: () => <GameScreen /> }),
 };
 

@@ -8,6 +8,7 @@ import { WorkspaceChannelSidebar } from './channel-sidebar.tsx';
 import { SidebarActions } from './entries/sidebar-actions.tsx';
 import { LectureSidebar } from './lecture-sidebar.tsx';
 import { chooseSidebarFace, type SidebarFace } from './sidebar-face.ts';
+import { WikiSidebar } from './wiki-sidebar.tsx';
 
 /** The left column of the main window: the sidebar of the account whose notes are provided around it. */
 export function AccountSidebarContent() {
@@ -17,6 +18,7 @@ export function AccountSidebarContent() {
   const face = chooseSidebarFace(currentLocation, accountId ?? null, teamspaceTrees, workspaces);
   if (face.kind === 'placeholder') return <WorkspacePlaceholder notice={face.notice} />;
   if (face.kind === 'personal') return <LectureSidebar />;
+  if (face.kind === 'wiki') return <WikiSidebar />;
   const { activeWorkspace } = workspaces;
   // Made anew for each workspace, so that nothing that is open there stays open here.
   return <WorkspaceChannelSidebar key={`${activeWorkspace?.accountId}:${activeWorkspace?.workspace.id}`} />;

@@ -42,7 +42,8 @@ export function LectureSidebar() {
   );
 }
 
-function PersonalPinnedButtons() {
+/** For the places of the account's own notes. */
+export function PersonalPinnedButtons() {
   const { accountId } = useSidebar();
   const addNote = useAddNote();
   return <SidebarPinnedButtons accountId={accountId} onAddNote={() => void addNote()} />;

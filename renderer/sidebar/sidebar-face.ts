@@ -6,6 +6,7 @@ import { walkTree } from '#renderer/notes/tree-model.ts';
 export type SidebarFace =
   | { kind: 'channels' }
   | { kind: 'personal' }
+  | { kind: 'wiki' }
   /** The account's workspaces are being read, couldn't be read, or lack the one that is asked for. */
   | { kind: 'placeholder'; notice: 'loading' | 'failed' | 'unavailable' };
 
@@ -30,6 +31,7 @@ export function chooseSidebarFace(
     'activeWorkspace' | 'activeChannel' | 'awaitingWorkspace' | 'readyAccountIds' | 'failedAccountIds'
   >,
 ): SidebarFace {
+  if (place.section === 'wiki') return { kind: 'wiki' };
   const { activeWorkspace, activeChannel, awaitingWorkspace } = workspaces;
   if (activeWorkspace) return { kind: 'channels' };
 

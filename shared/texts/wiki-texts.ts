@@ -9,7 +9,7 @@ export const CODEX_STATUS_KEYS: Readonly<Record<CodexConnection, { title: string
   connected: { title: 'codexReady', description: 'accountWarning' },
 };
 
-export type WikiFailureReason = 'usageLimit' | 'signIn' | 'noModel' | 'network';
+export type WikiFailureReason = 'usageLimit' | 'signIn' | 'noModel' | 'network' | 'diskFull';
 
 const FAILURE_PATTERNS: readonly [WikiFailureReason, RegExp][] = [
   ['usageLimit', /usage limit|rate.?limit|too many requests|quota/i],
@@ -19,6 +19,7 @@ const FAILURE_PATTERNS: readonly [WikiFailureReason, RegExp][] = [
     'network',
     /network|fetch failed|cannot connect|connection (refused|reset|closed)|offline|stream disconnected/i,
   ],
+  ['diskFull', /ENOSPC|EDQUOT|no space left/i],
 ];
 
 /** Why a note could not be taken into the wiki, when it is something that the user can put right. */

@@ -22,7 +22,7 @@ export function WikiAnswer({ markdown, isAnimating }: { markdown: string; isAnim
               key={path}
               type="button"
               title={title}
-              onClick={() => navigate({ section: 'wiki' })}
+              onClick={() => navigate({ section: 'wiki', page: path })}
               className="flex max-w-64 items-center gap-1.5 rounded-full border px-2.5 py-1 text-xs outline-none hover:bg-accent focus-visible:ring-2 focus-visible:ring-ring"
             >
               <FileText aria-hidden className="size-3.5 shrink-0 text-muted-foreground" />

@@ -40,6 +40,14 @@ function choose(key: string, choice: Choice): void {
   for (const listener of listeners) listener();
 }
 
+/** Has the page of the account's chats begin with a new question to the wiki. */
+export function beginWikiChat(accountId: AccountId): void {
+  choose(keyOf(accountId, {}), { sessionId: null, mode: 'wiki' });
+}
+
+const keyOf = (accountId: AccountId, { workspaceId, sourceScope, contextNoteId, teamNoteId }: ChatScope) =>
+  accountKey(accountId, workspaceId, chatSourceScopeKey(sourceScope), contextNoteId, teamNoteId);
+
 const sessionsRead = (accountId: AccountId, { workspaceId, teamNoteId }: ChatScope) =>
   accountRead(accountId, {
     key: ['chats', teamNoteId ?? null, workspaceId ?? null],
@@ -52,7 +60,7 @@ export function useChatList(scope: ChatScope) {
   const accountId = useAccountId();
   const { workspaceId, sourceScope, contextNoteId, teamNoteId } = scope;
   const scopeKey = chatSourceScopeKey(sourceScope);
-  const key = accountKey(accountId, workspaceId, scopeKey, contextNoteId, teamNoteId);
+  const key = keyOf(accountId, scope);
   const read = sessionsRead(accountId, scope);
   const { data, isError } = useQuery(read);
   const sessions = useMemo(

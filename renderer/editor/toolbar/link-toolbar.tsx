@@ -9,11 +9,12 @@ import {
 } from '@platejs/link/react';
 import { ExternalLink, Link, Text, Unlink } from 'lucide-react';
 import { useEditorReadOnly, useEditorSelector, usePluginOption } from 'platejs/react';
-import { type ComponentProps, useMemo } from 'react';
+import { type ComponentProps, useContext, useMemo } from 'react';
 import { buttonVariants } from '#renderer/kit/button.tsx';
 import { FLOATING_SURFACE } from '#renderer/kit/overlay-styles.ts';
 import type { RichTextElement } from '#shared/rich-text/value.ts';
 import { safeLinkAddress } from '../safe-address.ts';
+import { InnerLinksContext } from '../views/inner-links.ts';
 
 const WINDOW_MARGIN = 12;
 const PANEL_CLASSES = `z-50 w-auto p-1 print:hidden ${FLOATING_SURFACE}`;
@@ -111,6 +112,14 @@ export function LinkOpenButton(props: ComponentProps<'a'>) {
     (editor) => editor.api.node<RichTextElement>({ match: { type: 'a' } })?.[0].url,
     [],
   );
+  const open = useContext(InnerLinksContext)(url);
+  if (open) {
+    return (
+      <button type="button" aria-label="Open link" className={BUTTON_CLASSES} onClick={open}>
+        <ExternalLink aria-hidden />
+      </button>
+    );
+  }
   return (
     <a
       {...props}

@@ -1,13 +1,19 @@
+import { useContext } from 'react';
 import { safeLinkAddress } from '../safe-address.ts';
 import { dateLabel } from './date-label.ts';
 import type { ElementViewProps } from './element-view.ts';
+import { InnerLinksContext } from './inner-links.ts';
 
 export function LinkElementStatic({ element, attributes, children }: ElementViewProps) {
+  const open = useContext(InnerLinksContext)(element.url);
   return (
     <a
       {...attributes}
-      className="font-medium text-primary underline decoration-primary/50 underline-offset-4 hover:decoration-primary"
-      href={safeLinkAddress(element.url)}
+      className="font-medium text-primary underline decoration-primary/50 underline-offset-4 hover:decoration-primary [&[role=link]]:cursor-pointer"
+      {...(open
+        ? // Whoever selects some of its words doesn't want to leave.
+          { role: 'link', onClick: () => getSelection()?.isCollapsed !== false && open() }
+        : { href: safeLinkAddress(element.url) })}
       rel="noopener noreferrer"
       target="_blank"
     >

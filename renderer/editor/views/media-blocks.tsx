@@ -1,5 +1,5 @@
 import { FileUp, ImageOff } from 'lucide-react';
-import { type ComponentProps, type CSSProperties, type ReactNode, useState } from 'react';
+import { type ComponentProps, type CSSProperties, type ReactNode, useContext, useState } from 'react';
 import { Picture, WrittenByOthers } from '#renderer/kit/picture.tsx';
 import type { RichTextElement, RichTextNode } from '#shared/rich-text/value.ts';
 import { useEditorMediaUrl } from '../media/media-access.ts';
@@ -82,6 +82,12 @@ export function ImageElementStatic({ element, attributes, children }: ElementVie
   );
 }
 
+/** What others put there is asked of its server only once the user plays it: its address can tell as much as a picture's. */
+function usePreload(element: RichTextElement): 'metadata' | 'none' {
+  const isOthers = useContext(WrittenByOthers) || element.unreviewed;
+  return isOthers && /^https?:/i.test(String(element.url)) ? 'none' : 'metadata';
+}
+
 export function VideoElementStatic({ element, attributes, children }: ElementViewProps) {
   return (
     <div {...attributes}>
@@ -90,7 +96,7 @@ export function VideoElementStatic({ element, attributes, children }: ElementVie
         <video
           className="block w-full rounded-sm"
           controls
-          preload="metadata"
+          preload={usePreload(element)}
           src={useEditorMediaUrl(element.url)}
         />
       </MediaFigure>
@@ -107,7 +113,7 @@ export function AudioElementStatic({ element, attributes, children }: ElementVie
         className="w-full"
         contentEditable={false}
         controls
-        preload="metadata"
+        preload={usePreload(element)}
         src={useEditorMediaUrl(element.url)}
       />
       {children}

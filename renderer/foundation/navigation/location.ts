@@ -15,7 +15,10 @@ type Place =
   | { section: 'study'; view?: 'settings' | 'history' }
   /** What the account shares by link. */
   | { section: 'sharedNotes' }
-  | { section: 'wiki' }
+  /**
+   * `page` is a path from the wiki's folder; with neither, the page that was open last. `panel`: where the wiki is built.
+   */
+  | { section: 'wiki'; page?: string; panel?: 'build' }
   | { section: 'game' };
 
 /** What the main window shows. */
@@ -47,6 +50,8 @@ function identityOf(place: Place): unknown[] {
       ];
     case 'study':
       return [place.view];
+    case 'wiki':
+      return [place.page, place.panel];
     default:
       return [];
   }

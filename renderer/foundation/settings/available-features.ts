@@ -23,7 +23,7 @@ export const availableFeatures: AvailableFeatures = {
   plugins: true,
   pluginMarketplace: bootstrap.services.has('cloud'),
   chat: true,
-  wiki: false,
+  wiki: true,
   automations: bootstrap.services.has('cloud'),
   calendar: bootstrap.services.has('cloud'),
   study: bootstrap.services.has('cloud'),

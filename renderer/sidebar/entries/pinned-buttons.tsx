@@ -9,6 +9,7 @@ import { openSearch } from '#renderer/foundation/navigation/open-search.ts';
 import { availableFeatures } from '#renderer/foundation/settings/available-features.ts';
 import { KeyboardShortcut } from '#renderer/kit/keyboard-shortcut.tsx';
 import { SidebarGroup, SidebarMenu, SidebarMenuButton, SidebarMenuItem } from '#renderer/kit/sidebar.tsx';
+import { WikiUpdatingDot } from '#renderer/wiki/updating-dot.tsx';
 
 interface PinnedPlace {
   /** Names the place that the button opens, the feature that has to be there, and the button's text. */
@@ -83,6 +84,7 @@ export function SidebarPinnedButtons({
               onClick={() => navigate({ section, accountId })}
             >
               {t(section)}
+              {section === 'wiki' && <WikiUpdatingDot />}
             </PinnedButton>
           ))}
           <PinnedButton icon={SquarePen} onClick={onAddNote} disabled={isAddNoteDisabled}>

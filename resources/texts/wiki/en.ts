@@ -63,24 +63,34 @@ export const enWiki = {
     usageLimit: {
       title: "You've reached your Codex limit.",
       action: 'Continue once it resets.',
+      actionWhenDone: 'Start building again once it resets.',
     },
     signIn: {
       title: 'Codex is signed out.',
       action: 'Sign in again, then continue.',
+      actionWhenDone: 'Sign in again, then start building.',
     },
     noModel: {
       title: 'No model is chosen.',
       action: 'Choose a model, then continue.',
+      actionWhenDone: 'Choose a model, then start building.',
     },
     network: {
       title: 'Your internet connection dropped.',
       action: 'Check your connection, then continue.',
+      actionWhenDone: 'Check your connection, then start building.',
+    },
+    diskFull: {
+      title: 'Your disk is full.',
+      action: 'Free up some space, then continue.',
+      actionWhenDone: 'Free up some space, then start building.',
     },
   },
   eta: 'About {{time}} left',
   agentActivity: 'Codex activity',
 
   // articles
+  articles: 'Articles',
   selectFile: 'Choose an article',
   loadingWiki: 'Loading the wiki…',
   saved: 'Saved',
@@ -105,6 +115,8 @@ export const enWiki = {
   updatingWiki: 'Updating the wiki…',
   wikiJustUpdated: 'The wiki was just updated',
   readingArticle: 'Opening {{title}}…',
+  noSuchFile: "This article doesn't exist.",
+  readFailed: "Couldn't open this article.",
   lintWorking: 'Tidying up…',
   lintComplete: 'Wiki tidied up',
   lintFailed: "Couldn't tidy up the wiki",

@@ -62,24 +62,34 @@ export const koWiki: Translation<typeof enWiki> = {
     usageLimit: {
       title: 'Codex 한도에 도달했습니다.',
       action: '한도가 초기화된 뒤 계속해 주세요.',
+      actionWhenDone: '한도가 초기화된 뒤 만들기를 다시 시작해 주세요.',
     },
     signIn: {
       title: 'Codex에서 로그아웃되었습니다.',
       action: '다시 로그인한 뒤 계속해 주세요.',
+      actionWhenDone: '다시 로그인한 뒤 만들기를 시작해 주세요.',
     },
     noModel: {
       title: '선택한 모델이 없습니다.',
       action: '모델을 선택한 뒤 계속해 주세요.',
+      actionWhenDone: '모델을 선택한 뒤 만들기를 시작해 주세요.',
     },
     network: {
       title: '인터넷 연결이 끊어졌습니다.',
       action: '연결을 확인한 뒤 계속해 주세요.',
+      actionWhenDone: '연결을 확인한 뒤 만들기를 시작해 주세요.',
+    },
+    diskFull: {
+      title: '디스크가 가득 찼습니다.',
+      action: '공간을 확보한 뒤 계속해 주세요.',
+      actionWhenDone: '공간을 확보한 뒤 만들기를 시작해 주세요.',
     },
   },
   eta: '약 {{time}} 남음',
   agentActivity: 'Codex 활동',
 
   // articles
+  articles: '문서',
   selectFile: '문서를 선택하세요',
   loadingWiki: '위키 불러오는 중…',
   saved: '저장됨',
@@ -104,6 +114,8 @@ export const koWiki: Translation<typeof enWiki> = {
   updatingWiki: '위키 업데이트 중…',
   wikiJustUpdated: '위키가 방금 업데이트되었습니다',
   readingArticle: '{{title}} 여는 중…',
+  noSuchFile: '없는 문서입니다.',
+  readFailed: '문서를 열지 못했습니다.',
   lintWorking: '정리하는 중…',
   lintComplete: '위키를 정리했습니다',
   lintFailed: '위키를 정리하지 못했습니다',
