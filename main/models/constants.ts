@@ -14,6 +14,9 @@ export const TURN_ROUTE_LIFETIME_MS = 24 * 60 * 60 * 1000;
 /** An app-server that works answers at once. One that doesn't is stopped, and every other turn with it. */
 export const INTERRUPT_TIMEOUT_MS = 5000;
 
+/** Whoever has a conversation forgotten may wait for it. */
+export const THREAD_REMOVAL_TIMEOUT_MS = 10_000;
+
 /** An update downloads the whole program. */
 export const CODEX_UPDATE_TIMEOUT_MS = 5 * 60 * 1000;
 

@@ -118,6 +118,8 @@ export async function startCodex(): Promise<ScriptedCodex> {
       return {};
     },
     'thread/unsubscribe': () => ({}),
+    'thread/delete': ({ threadId }) =>
+      threads.delete(threadId) ? {} : Promise.reject(new Error('thread not found')),
     'turn/start': () => ({ turn: { id: `turn-${nextId++}` } }),
     'turn/interrupt': (_params, turn) => {
       turn?.finish('interrupted');

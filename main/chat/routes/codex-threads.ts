@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import { type NamespaceOptions, settingsStorage } from '#main/foundation/settings/store.ts';
-import { removeThreadFiles } from '#main/models/codex/home.ts';
+import { deleteCodexThreads } from '#main/models/codex/thread-removal.ts';
 import type { ChatHistory } from '../sessions/messages.ts';
 
 /**
@@ -54,7 +54,7 @@ export function findCodexThread(sessionId: string, history: ChatHistory): string
 /** `history` is what the thread has seen by now. */
 export function rememberCodexThread(sessionId: string, threadId: string, history: ChatHistory): void {
   const before = readThread(sessionId);
-  if (before && before.threadId !== threadId) void removeThreadFiles([before.threadId]);
+  if (before && before.threadId !== threadId) void deleteCodexThreads([before.threadId]);
   const accountId = getAccountOperationContext()?.accountId ?? '';
   const value = [accountId, fingerprint(history), threadId].join(':');
   settingsStorage.set('codexThreads', sessionId, PREFIX + value);
@@ -64,7 +64,7 @@ export function rememberCodexThread(sessionId: string, threadId: string, history
 export async function forgetCodexThreads(sessionIds: readonly string[]): Promise<void> {
   const threads = sessionIds.flatMap((sessionId) => readThread(sessionId) ?? []);
   for (const sessionId of sessionIds) settingsStorage.delete('codexThreads', sessionId);
-  if (threads.length > 0) await removeThreadFiles(threads.map(({ threadId }) => threadId));
+  if (threads.length > 0) await deleteCodexThreads(threads.map(({ threadId }) => threadId));
 }
 
 export const forgetCodexThreadsOfAccount = (accountId: string) =>

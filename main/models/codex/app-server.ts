@@ -66,10 +66,14 @@ const CODEX_NOT_FOUND = 'Codex CLI not found. Install it with `npm install -g @o
 export const RAW_TURN_CONFIG = {
   mcp_servers: {},
   web_search: 'disabled',
+  // Newer models bring their own way of starting others, which no feature switches off.
+  agents: { enabled: false },
   features: {
     apps: false,
     goals: false,
+    image_generation: false,
     multi_agent: false,
+    multi_agent_v2: false,
     plugins: false,
     shell_tool: false,
     unified_exec: false,
@@ -99,6 +103,15 @@ export class CodexAppServer {
     const { channel } = await this.#ready();
     const { data } = await channel.request<{ data: CodexModel[] }>('model/list', {});
     return data.filter(({ hidden }) => !hidden);
+  }
+
+  /** With all that was said in them. One that Codex doesn't know any more is no failure. */
+  async deleteThreads(threadIds: readonly string[]): Promise<void> {
+    const { channel } = await this.#ready();
+    const deletions = threadIds.map((threadId) => channel.request('thread/delete', { threadId }));
+    for (const deletion of await Promise.allSettled(deletions)) {
+      if (deletion.status === 'rejected') console.warn('[codex] thread/delete was refused:', deletion.reason);
+    }
   }
 
   /** Answers the whole text. */

@@ -8,7 +8,7 @@ const { shell_tool: _, unified_exec: __, ...WITHOUT_SHELL } = RAW_TURN_CONFIG.fe
  * instructions or skills but Orvo's, and a shell that neither writes nor reaches the network.
  */
 const CLOSED_CONFIG = {
-  web_search: 'disabled',
+  ...RAW_TURN_CONFIG,
   project_doc_max_bytes: 0,
   skills: { bundled: { enabled: false } },
   features: WITHOUT_SHELL,

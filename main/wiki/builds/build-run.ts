@@ -1,5 +1,5 @@
-import { removeThreadFiles } from '#main/models/codex/home.ts';
 import { assertCodexReady } from '#main/models/codex/status.ts';
+import { deleteCodexThreads } from '#main/models/codex/thread-removal.ts';
 import { getActionableFailureReason } from '#shared/texts/wiki-texts.ts';
 import { codexEventToWikiActivity, type WikiActivity } from '../agent/activity.ts';
 import { createWikiWriteTool, isDiskFailure, KnownPages } from '../agent/page-writer.ts';
@@ -70,7 +70,7 @@ export class BuildRun {
     const { threadId } = this.job;
     this.job.threadId = null;
     this.#known = undefined;
-    if (threadId) await removeThreadFiles([threadId]);
+    if (threadId) await deleteCodexThreads([threadId]);
   }
 
   #store(): void {
@@ -182,7 +182,7 @@ export class BuildRun {
         serviceTier: job.fastMode ? 'priority' : undefined,
         dynamicTools: [tool],
         onThread: (threadId) => {
-          if (job.threadId && job.threadId !== threadId) void removeThreadFiles([job.threadId]);
+          if (job.threadId && job.threadId !== threadId) void deleteCodexThreads([job.threadId]);
           job.threadId = threadId;
           writeJob(job);
         },

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { runForNoPage } from '#bridge/server/events.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
-import { removeThreadFiles } from '#main/models/codex/home.ts';
+import { deleteCodexThreads } from '#main/models/codex/thread-removal.ts';
 import { trackEvent } from '#main/telemetry/analytics.ts';
 import { Emitter } from '#shared/emitter.ts';
 import type { WikiActivityEvent, WikiIngestionRequest, WikiProgress } from '#shared/wiki/records.ts';
@@ -70,7 +70,7 @@ export async function startWikiBuild(
   const queuedNoteIds = await readQueue();
   if (builds.has(accountId)) return progressOf(accountId);
   const replaced = readJob(accountId)?.threadId;
-  if (replaced) void removeThreadFiles([replaced]);
+  if (replaced) void deleteCodexThreads([replaced]);
   const now = new Date().toISOString();
   const job: WikiIngestionJob = {
     id: randomUUID(),
@@ -144,7 +144,7 @@ export async function purgeWiki(): Promise<WikiProgress> {
   const threadId = readJob(accountId)?.threadId;
   await purgeWikiFiles();
   forgetBuild(accountId);
-  if (threadId) await removeThreadFiles([threadId]);
+  if (threadId) await deleteCodexThreads([threadId]);
   tellProgress(accountId);
   return progressOf(accountId);
 }
@@ -161,7 +161,7 @@ export const endAllBuilds = () => Promise.all([...builds.keys()].map(endBuild));
 export async function removeBuildOf(accountId: string): Promise<void> {
   const threadId = readJob(accountId)?.threadId;
   forgetBuild(accountId);
-  if (threadId) await removeThreadFiles([threadId]);
+  if (threadId) await deleteCodexThreads([threadId]);
 }
 
 function launch(job: WikiIngestionJob): void {

@@ -1,7 +1,7 @@
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
-import { removeThreadFiles } from '#main/models/codex/home.ts';
 import { assertCodexReady } from '#main/models/codex/status.ts';
+import { deleteCodexThreads } from '#main/models/codex/thread-removal.ts';
 import type { WikiQueryEvent, WikiTurnResult } from '#shared/wiki/records.ts';
 import { createWikiWriteTool, KnownPages } from '../agent/page-writer.ts';
 import { buildArchiveTurnText, buildLintTurnText, buildQueryTurnText } from '../agent/turn-texts.ts';
@@ -33,7 +33,7 @@ export async function askWiki(question: string, tell: TellQuery): Promise<WikiTu
   );
   // The pages may have changed meanwhile, and the conversation have been forgotten for that.
   if (result.threadId && threads.get(accountId) === before) threads.set(accountId, result.threadId);
-  else if (result.threadId) await removeThreadFiles([result.threadId]);
+  else if (result.threadId) await deleteCodexThreads([result.threadId]);
   return result;
 }
 
@@ -61,14 +61,14 @@ export function endQuestions(accountId: string): void {
 export function forgetQuestions(accountId: string | null): void {
   const threadId = threads.get(accountId);
   threads.delete(accountId);
-  if (threadId) void removeThreadFiles([threadId]);
+  if (threadId) void deleteCodexThreads([threadId]);
 }
 
 async function change(text: string, tell: TellQuery): Promise<WikiTurnResult> {
   if (isBuildingWiki()) throw new Error('The wiki is being built. Try again once it is finished.');
   const result = await runTurn({ text, writes: true }, tell);
   // It never gets into the conversation.
-  if (result.threadId) await removeThreadFiles([result.threadId]);
+  if (result.threadId) await deleteCodexThreads([result.threadId]);
   return result;
 }
 
