@@ -21,6 +21,9 @@ import { AUTOMATION_TEXTS, AUTOMATIONS_SETTINGS } from './settings.ts';
 /** For tests of automations: Ann's notes, her Slack, models, and a window that hears all events. */
 export interface AutomationsTest extends TestDevice {
   readonly events: { name: string; payload: Record<string, unknown> }[];
+  readonly window: Sender;
+  /** Where the browser was sent. */
+  readonly opened: string[];
 }
 
 export async function createAutomationsTest(): Promise<AutomationsTest> {
@@ -30,11 +33,14 @@ export async function createAutomationsTest(): Promise<AutomationsTest> {
   settingsStorage.registerNamespace(MCP_SETTINGS);
   await connectToModels(device.cloud);
   device.cloud.slack.connect('ann@example.com');
-  openIntegrations({ openExternalHttps: async () => {}, onDeepLink: () => () => {} });
+  const opened: string[] = [];
+  const open = async (address: string) => void opened.push(address);
+  openIntegrations({ openExternalHttps: open, onDeepLink: () => () => {} });
   const program = createProcess({ HOME: device.storageRoot });
-  offerMcp({ program, secrets: createSecrets(userDataPath()), openExternal: async () => {} });
+  offerMcp({ program, secrets: createSecrets(userDataPath()), openExternal: open });
   const events: AutomationsTest['events'] = [];
   const window = {
+    id: 1,
     isDestroyed: () => false,
     send: (name: string, payload: Record<string, unknown>) => void events.push({ name, payload }),
   } as unknown as Sender;
@@ -46,6 +52,8 @@ export async function createAutomationsTest(): Promise<AutomationsTest> {
     });
   return Object.assign(Object.create(device) as TestDevice, {
     events,
+    window,
+    opened,
     run,
     async remove() {
       connectPages(null);

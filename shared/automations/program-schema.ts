@@ -110,7 +110,14 @@ export const isAutomationProgram = (value: unknown): value is AutomationProgram 
 /** One line for each thing that is wrong: where, and what. */
 export function programIssues(value: unknown): string[] {
   const { issues = [] } = v.safeParse(automationProgramSchema, value);
-  return issues.map((issue) => `${v.getDotPath(issue) ?? ''}: ${issue.message}`);
+  return issues.flatMap((issue) => issueLines(issue));
+}
+
+/** Where a value may have several forms, only what is wrong inside them helps. */
+function issueLines(issue: v.BaseIssue<unknown>, around?: string): string[] {
+  const place = [around, v.getDotPath(issue)].filter(Boolean).join('.');
+  const inner = (issue.issues ?? []).filter((one) => v.getDotPath(one));
+  return inner.length > 0 ? inner.flatMap((one) => issueLines(one, place)) : [`${place}: ${issue.message}`];
 }
 
 /** Nothing means the user's own notes. */

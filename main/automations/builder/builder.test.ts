@@ -1,9 +1,11 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { BuilderContext, BuilderMessage } from '#shared/automations/builder.ts';
 import type { ModelAnswer } from '#tests/services/model-endpoint.ts';
 import { type AutomationsTest, createAutomationsTest, post } from '../test-automations.ts';
 import { buildAutomationTurn } from './build-turn.ts';
 import { toModelMessages } from './messages.ts';
+import { buildTurn, stopTurn } from './running-turns.ts';
 
 let device: AutomationsTest;
 
@@ -85,4 +87,34 @@ test('the model reads choices with their values', () => {
     { role: 'user', text: 'general', choice: 'C0', recommendedFromHere: true },
   ]);
   expect(message?.content).toMatch(/^general \[C0\]\nTake your recommended answer/);
+});
+
+test('a window stops the turn that it asked for last, and hears no more of it', async () => {
+  const { models } = device.cloud;
+  const answers = [Promise.withResolvers<ModelAnswer>(), Promise.withResolvers<ModelAnswer>()];
+  models.answer = (_call, number) => answers[number - 1]?.promise ?? 'Done';
+  const start = () =>
+    device.run(() => buildTurn(device.window, [{ role: 'user', text: 'Tell Slack' }], { scope }));
+  stopTurn(device.window);
+  const first = start();
+  await vi.waitFor(() => expect(models.calls).toHaveLength(1), 20_000);
+  const second = start();
+  await vi.waitFor(() => expect(models.calls).toHaveLength(2), 20_000);
+  stopTurn(device.window);
+  expect(await second).toMatchObject({ lookups: [], reply: { text: '' } });
+  answers[0]?.resolve(call('lookup', { tool: 'orvo_list_folders', args: {}, label: 'Folders' }));
+  expect(await first).toMatchObject({ lookups: [{ status: 'done' }], reply: { kind: 'text' } });
+  const told = device.events.filter(({ name }) => name === 'automations:builderLookups');
+  expect(told.map(({ payload }) => payload)).toMatchObject([[{ status: 'running' }], [{ status: 'done' }]]);
+
+  // What was looked up when it was stopped would stand among the lookups of the next turn.
+  device.cloud.slack.webMethods.set('conversations.list', () => {
+    stopTurn(device.window);
+    return 'fatal_error';
+  });
+  models.answer = () =>
+    call('lookup', { tool: 'slack_search_channels', args: { query: 'a' }, label: 'Channels' });
+  await start();
+  await sleep(100);
+  expect(device.events).toHaveLength(3);
 });

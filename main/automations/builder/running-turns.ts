@@ -17,8 +17,10 @@ export async function buildTurn(
   running.set(window.id, stop);
   try {
     const { buildAutomationTurn } = await import('./build-turn.ts');
-    const tell = (lookups: BuilderTurn['lookups']) =>
-      void safeSend(window, 'automations:builderLookups', lookups);
+    const tell = (lookups: BuilderTurn['lookups']) => {
+      // What a stopped turn still hears would stand among the lookups of the next one.
+      if (!stop.signal.aborted) safeSend(window, 'automations:builderLookups', lookups);
+    };
     return await buildAutomationTurn(messages, context, tell, stop.signal);
   } catch (error) {
     if (stop.signal.aborted) return STOPPED_TURN;

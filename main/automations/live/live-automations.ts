@@ -84,8 +84,19 @@ export function endLiveSessions(accountId?: string): void {
   }
 }
 
-/** Runs a live automation on what was said last in a note. */
-export async function testLiveAutomation(automation: Automation, noteId: string): Promise<AutomationRun> {
+const tries = new Map<string, Promise<AutomationRun>>();
+
+/** Runs a live automation on what was said last in a note. Whoever asks again meanwhile gets the same run. */
+export function testLiveAutomation(automation: Automation, noteId: string): Promise<AutomationRun> {
+  const key = JSON.stringify([automation.id, noteId, automation.program]);
+  const running = tries.get(key);
+  if (running) return running;
+  const started = tryOnLastLines(automation, noteId).finally(() => tries.delete(key));
+  tries.set(key, started);
+  return started;
+}
+
+async function tryOnLastLines(automation: Automation, noteId: string): Promise<AutomationRun> {
   const note = await readNote(noteId);
   if (!note) throw new Error(NOTE_GONE);
   const lines = (await getExistingEntries(noteId))

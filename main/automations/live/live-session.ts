@@ -42,6 +42,8 @@ export class LiveSession {
   #begun: Batch | undefined;
   #timer: NodeJS.Timeout | undefined;
   #run: AutomationRun | undefined;
+  /** Of the lines that are being worked on, or were last. */
+  #latest: readonly StepResult[] = [];
   #aiCalls = 0;
   #endRetries = 0;
   #hasEnded = false;
@@ -160,11 +162,13 @@ export class LiveSession {
       this.#schedule(LIVE_SEND_MS);
       return;
     }
-    this.#report(failureOf(error));
+    // What earlier lines have led to would hide how far these got.
+    this.#run = { ...this.#start('auto'), results: withResult(this.#latest, failureOf(error)) };
     this.close('failed');
   }
 
   async #runProgram({ lines, done }: Batch, onReport: (report: Report) => void): Promise<void> {
+    this.#latest = [];
     const { program, id } = this.#automation;
     const { signal } = this.#life;
     const { id: noteId, title } = this.#note;
@@ -180,6 +184,7 @@ export class LiveSession {
         // Without a reply nothing was called: the source was empty.
         const isNew = this.#onceSteps.has(step.id) && whole !== undefined && !result.reused;
         if (isNew) this.#once.push(wholeResult(report));
+        this.#latest = withResult(this.#latest, result);
         this.#report(result);
         onReport(report);
       },

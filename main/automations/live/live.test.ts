@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AutomationStep } from '#shared/automations/program.ts';
+import { modelRefusal } from '#tests/services/model-endpoint.ts';
 import { LIVE_SEND_MS, MAX_LIVE_AI_CALLS } from '../constants.ts';
 import { runAutomationNow } from '../runs/user-runs.ts';
 import { saveAutomation, turnOffAutomation } from '../store/automations.ts';
@@ -54,6 +55,12 @@ async function pass(ms: number, condition: () => unknown): Promise<void> {
   vi.advanceTimersByTime(ms);
   await until(condition);
 }
+const goOnUntil = (condition: () => unknown): Promise<void> =>
+  until(async () => {
+    vi.advanceTimersByTime(1000);
+    await new Promise((resolve) => realTimeout(resolve, 5));
+    return condition();
+  });
 const reportedBatches = (count: number) => () =>
   device.events.filter(({ name }) => name === 'automations:runChanged').length >= count;
 
@@ -94,16 +101,58 @@ test('an outage loses no line and repeats none that was sent, also beyond the en
   expect(sent()).toEqual(['1 a', '2 a', '1 b', '2 b']);
 });
 
+test('lines wait for a model that is down, and a run that fails tells of the lines it failed on', async () => {
+  const { models } = device.cloud;
+  await save(post('s1', '{{live}}'), write('s2', 'Sum up'), post('s3', '{{s2}}'));
+  models.answer = () => 'Sum';
+  await say('a');
+  await pass(0, reportedBatches(2));
+  models.answer = modelRefusal(500, 'upstream_error');
+  await say('b');
+  await pass(LIVE_SEND_MS, () => models.calls.length === 2);
+  models.answer = () => 'Sum';
+  await goOnUntil(() => sent().length === 4);
+  expect(sent()).toEqual(['a', 'Sum', 'b', 'Sum']);
+  models.answer = modelRefusal(400, 'model_not_allowed');
+  await say('c');
+  await end();
+  expect(await lastRun()).toMatchObject({
+    status: 'failed',
+    results: [
+      { actionId: 's1', ok: true },
+      { actionId: 's2', ok: false },
+    ],
+  });
+});
+
+test('Orvo waits two seconds for the last lines when it quits', async () => {
+  await save(post('s1', '{{live}}'));
+  device.cloud.disturb(POST, 'stall');
+  await say('a');
+  const ending = end();
+  await until(() => device.cloud.received('POST', POST).length === 1);
+  let isOver = false;
+  const settled = liveAutomations.settleLiveTranscripts(2000).then(() => {
+    isOver = true;
+  });
+  await until(() => vi.getTimerCount() > 0);
+  vi.advanceTimersByTime(1999);
+  await new Promise((resolve) => setImmediate(resolve));
+  expect(isOver).toBe(false);
+  vi.advanceTimersByTime(1);
+  await settled;
+  endLiveSessions();
+  await ending;
+  expect((await lastRun())?.status).toBe('interrupted');
+  await liveAutomations.settleLiveTranscripts(2000);
+});
+
 test('a service that stays away after the end fails the run at last', async () => {
   await save(post('s1', '{{live}}'));
   device.cloud.disturb(POST, () => new Response(null, { status: 503 }), 9);
   await say('a');
   await end();
-  await until(async () => {
-    vi.advanceTimersByTime(1000);
-    await new Promise((resolve) => realTimeout(resolve, 5));
-    return (await lastRun())?.status === 'failed';
-  });
+  await goOnUntil(async () => (await lastRun())?.status === 'failed');
   expect(device.cloud.received('POST', POST)).toHaveLength(5);
   expect((await lastRun())?.results).toMatchObject([{ actionId: 's1', ok: false }]);
 });
@@ -162,7 +211,9 @@ test('a dropped recording leaves nothing behind, and a try works on the last lin
     "INSERT INTO note_components (id, note_id, component_type, title, content_text) VALUES ('t', 'waves', 'transcript', '', ?)",
     [JSON.stringify(entries)],
   );
-  const run = await device.run(() => runAutomationNow({ ...automation }, 'waves'));
+  const tryIt = () => runAutomationNow({ ...automation }, 'waves');
+  // Whoever asks again while it runs gets the same run.
+  const [run] = await device.run(() => Promise.all([tryIt(), tryIt()]));
   expect(run).toMatchObject({ source: 'test', live: true, status: 'success' });
   expect(sent()).toEqual(['line 2\nline 3\nline 4\nline 5\nline 6\nline 7']);
   await expect(device.run(() => runAutomationNow({ ...automation }, 'gone'))).rejects.toThrow(

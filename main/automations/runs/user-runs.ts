@@ -47,7 +47,10 @@ export async function retryAutomationRun(runId: string): Promise<AutomationRun> 
   const automation = requireAutomation(run?.automationId);
   const { noteId } = run as AutomationRun;
   const latest = latestRunOf(runs, automation.id, noteId) as AutomationRun;
-  if (latest.id !== runId) return pendingRun(automation.id, noteId) ?? latest;
+  const pending = pendingRun(automation.id, noteId);
+  if (latest.id !== runId) return pending ?? latest;
+  // It may still go further than it has told.
+  if (pending && latest.status === 'running') return pending;
   return enqueueRun(automation, noteId, 'retry', carriedResults(latest));
 }
 

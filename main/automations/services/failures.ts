@@ -12,7 +12,7 @@ function textsOf(error: unknown): string {
   return texts.join('\n');
 }
 
-const STATUS = String.raw`(?:HTTP|status(?: code)?|failed:)[\s:]*`;
+const STATUS = String.raw`(?:HTTP|status(?: code)?|failed:|\()[\s:]*`;
 
 /** The service never began with it. */
 const NOT_SENT = new RegExp(
@@ -20,7 +20,7 @@ const NOT_SENT = new RegExp(
   'i',
 );
 const PASSING = new RegExp(
-  String.raw`timed? ?out|took longer than|did not respond|network|fetch failed|terminated|socket hang up|other side closed|ECONN|EPIPE|UND_ERR|${STATUS}(?:408|502|504)\b`,
+  String.raw`timed? ?out|took longer than|did not respond|network|fetch failed|terminated|socket hang up|other side closed|ECONN|EPIPE|UND_ERR|${STATUS}(?:408|5\d\d)\b|SERVER_ERROR|internal.server.error|bad gateway|service.unavailable|Slack error (?:internal|fatal)_error`,
   'i',
 );
 

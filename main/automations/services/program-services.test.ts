@@ -1,11 +1,16 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { builtInMarketplaceEntries } from '#main/extensions/mcp/marketplace/built-in-entries.ts';
 import { getMcp } from '#main/extensions/mcp/mcp.ts';
+import { serviceSetting } from '#main/foundation/settings/services.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import type { JsonValue, ToolStep } from '#shared/automations/program.ts';
-import { addMcpServer } from '#tests/services/mcp-server.ts';
+import { checkProgram, withToolLabels } from '#shared/automations/program-checks.ts';
+import type { McpService } from '#shared/automations/services.ts';
+import { addMcpServer, startGuardedMcpServer } from '#tests/services/mcp-server.ts';
 import { noteAccess } from '../notes/note-tools.ts';
-import { type AutomationsTest, createAutomationsTest } from '../test-automations.ts';
-import { callProgramTool, connectedServices, programTools } from './program-services.ts';
+import { runAutomationNow } from '../runs/user-runs.ts';
+import { type AutomationsTest, createAutomationsTest, draftOf } from '../test-automations.ts';
+import { callProgramTool, connectedServices, connectService, programTools } from './program-services.ts';
 
 let device: AutomationsTest;
 
@@ -66,6 +71,78 @@ test('Notion and GitHub are reached through the servers that the user has added 
   servers.setEnabled(id, false);
   await expect(call('github', 'create_issue')).rejects.toThrow('github_not_connected');
   await expect(call('linear', 'x')).rejects.toThrow('No such service: linear');
+});
+
+test('a page is made below one that was found in Notion', async () => {
+  const { cloud } = device;
+  const object = { type: 'object' };
+  const pages: unknown[] = [];
+  addMcpServer(cloud, '/notion', () => undefined, [
+    {
+      name: 'notion-search',
+      inputSchema: { ...object, properties: { query: { type: 'string' } }, required: ['query'] },
+      annotations: { readOnlyHint: true },
+      run: ({ query }) => JSON.stringify({ results: [{ id: 'p1', title: query, type: 'page' }] }),
+    },
+    {
+      name: 'notion-create-pages',
+      inputSchema: { ...object, properties: { parent: object, pages: { type: 'array', items: object } } },
+      run(args) {
+        pages.push(args);
+        return JSON.stringify({ pages: [{ id: 'p2', url: 'https://www.notion.test/p2' }] });
+      },
+    },
+  ]);
+  settingsStorage.set('services', 'notionMcpHost', new URL(cloud.url).host);
+  (await getMcp()).servers.createServer({ url: `${cloud.url}/notion` });
+  const step = (id: string, tool: string, args: Record<string, JsonValue>): ToolStep => ({
+    ...{ kind: 'tool', id, label: id, service: 'notion', tool, args },
+  });
+  const made = { properties: { title: '{{note.title}}' }, content: 'Below {{s1.results.0.title}}' };
+  const program = {
+    steps: [
+      step('s1', 'notion-search', { query: 'Physics' }),
+      step('s2', 'notion-create-pages', { parent: { page_id: '{{s1.results.0.id}}' }, pages: [made] }),
+    ],
+  };
+  const tools = await device.run(programTools);
+  expect(checkProgram(program, tools)).toEqual([]);
+  const draft = draftOf(withToolLabels(program, tools).steps);
+  const run = await device.run(() => runAutomationNow(draft, 'waves'));
+  expect(run).toMatchObject({ status: 'success', results: [{}, { url: 'https://www.notion.test/p2' }] });
+  expect(run.results[0]).not.toHaveProperty('url');
+  expect(pages).toEqual([
+    { parent: { page_id: 'p1' }, pages: [{ properties: { title: 'Waves' }, content: 'Below Physics' }] },
+  ]);
+});
+
+test('a service is connected in the browser, by the server that is there already', async () => {
+  const connect = (service: McpService) => device.run(() => connectService(service));
+  // What installs them has to be found again.
+  for (const { id, remote } of builtInMarketplaceEntries().slice(0, 2)) {
+    const host = serviceSetting(`${id}McpHost` as 'notionMcpHost');
+    expect(new URL(remote?.url ?? '').host).toBe(host);
+  }
+  const notion = await startGuardedMcpServer();
+  settingsStorage.set('services', 'notionMcpHost', new URL(notion.url).host);
+  const { servers } = await getMcp();
+  const auth = { mode: 'oauth', callbackMode: 'deepLink' } as const;
+  const { id } = servers.createServer({ url: notion.url, auth });
+  servers.setEnabled(id, false);
+  await expect(call('notion', 'whoami')).rejects.toThrow('notion_not_connected');
+  await connect('notion');
+  await expect(call('notion', 'whoami')).rejects.toThrow('notion_sign_in');
+  const page = await fetch(device.opened.at(-1) ?? '', { redirect: 'manual' });
+  servers.handleDeepLink(page.headers.get('location') ?? '');
+  await vi.waitFor(async () => expect(await device.run(connectedServices)).toEqual(['slack', 'notion']));
+  expect(await call('notion', 'whoami')).toBe('user 1');
+  expect(servers.listServers()).toHaveLength(1);
+  await notion.stop();
+
+  await connect('slack');
+  expect(device.opened.at(-1)).toContain('slack');
+  device.cloud.disturb('/api/slack/connect', 'drop');
+  await expect(connect('slack')).rejects.toThrow('network_error');
 });
 
 test('notes are found, read, made and written to, but not those of teams', async () => {

@@ -117,7 +117,8 @@ export async function connectService(service: McpService): Promise<void> {
   const { servers, marketplace } = await getMcp();
   const server = (await findServer(service)) ?? (await marketplace.install(service));
   if (!server.enabled) servers.setEnabled(server.id, true);
-  await servers.signIn(server.id);
+  // One that the user has given a token has no sign-in.
+  await (server.auth?.mode === 'oauth' ? servers.signIn(server.id) : servers.connect(server.id));
 }
 
 export async function connectedServices(): Promise<McpService[]> {

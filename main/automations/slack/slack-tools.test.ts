@@ -87,7 +87,13 @@ test('channels and people are found over pages, up to a limit', async () => {
   ]);
   expect((await call('search_channels', { query: 'course-9', limit: 5 })).channels).toHaveLength(5);
   expect((await call('search_channels', { query: 'course-1199' })).channels).toEqual([]);
-  expect((await call('search_users', { query: '@BEA' })).users).toMatchObject([{ id: 'U0BEA' }]);
+  slack.people.push({ id: 'U0CY', name: 'cy@example.com', real_name: 'Cy' });
+  for (const [query, id] of [
+    ['@BEA', 'U0BEA'],
+    ['cy@example', 'U0CY'],
+  ]) {
+    expect((await call('search_users', { query })).users).toMatchObject([{ id }]);
+  }
   expect(await call('read_user_profile')).toMatchObject({ id: 'U0ANN', name: 'ann' });
   const page = await call('list_user_channels', { name_prefix: '#course-300', limit: 100 });
   expect(page).toEqual({ channels: [], next_cursor: '100' });

@@ -57,4 +57,7 @@ export const recordsOf = (value: unknown): SlackData[] => (Array.isArray(value) 
 export const nextCursor = ({ response_metadata }: SlackData) => idOf(recordOf(response_metadata).next_cursor);
 
 /** As people write a channel, a person or an emoji: "#general", "@ann". */
-export const wantedName = (query: string, sign: string) => query.trim().replace(sign, '').toLowerCase();
+export function wantedName(query: string, sign: string): string {
+  const name = query.trim().toLowerCase();
+  return name.startsWith(sign) ? name.slice(sign.length) : name;
+}
