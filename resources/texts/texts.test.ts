@@ -82,7 +82,7 @@ test.each([
   ['en', 'workspaceUx.members', { count: 3 }, 'Members 3'],
   ['ko', 'sidebar:teamspaceMembersDescription', { count: 1 }, '멤버 1명'],
   ['ko', 'supportLogs.sent', {}, '보냄'],
-  ['de', 'workspaceUx.createTitle', {}, 'Create team workspace'],
+  ['de', 'workspaceUx.createTitle', {}, 'Team-Arbeitsbereich erstellen'],
   ['en', 'emptyState:removeAudioFile', { name: '<a & b>' }, 'Remove <a & b>'],
   ['en', 'workspaceUx.noSuchKey', {}, 'workspaceUx.noSuchKey'],
 ])('a window in %s finds %s', async (lng, key, values, text) => {

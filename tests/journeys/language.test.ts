@@ -19,10 +19,8 @@ test('another language shows at once, the last choice wins, and the next start h
     }, languages);
   await choose(['en', 'ko', 'en']);
   await heading('Folders').waitFor();
-  // A language without texts of its own reads in English.
   await choose(['de']);
-  await page.locator('html[lang=de]').waitFor();
-  expect(await heading('Folders').count()).toBe(1);
+  await heading('Ordner').waitFor();
 
   await choose(['ko']);
   await heading('폴더').waitFor();
