@@ -2,9 +2,9 @@ import { loadRichTextMarkdown } from '#main/foundation/rich-text-markdown.ts';
 import { readNoteBody } from '#main/notes/components/note-body.ts';
 import { CodedError } from '#shared/coded-error.ts';
 import type { NoteComponentRow } from '#shared/notes/note-component.ts';
+import { withKnownBlocks } from '#shared/rich-text/known-blocks.ts';
 import { parseStoredRichText } from '#shared/rich-text/stored.ts';
 import type { RichTextValue } from '#shared/rich-text/value.ts';
-import { withKnownBlocks } from './known-blocks.ts';
 import { getMeetingNotesService } from './registry.ts';
 
 /** From what a writer made the text that it brings. */

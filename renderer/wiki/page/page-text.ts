@@ -4,6 +4,7 @@ import { setBlocks } from '#shared/rich-text/block-changes.ts';
 import { markdownToRichTextValue, richTextValueToMarkdown } from '#shared/rich-text/markdown.ts';
 import { normalizeRichTextValue } from '#shared/rich-text/normalize.ts';
 import { type RichTextValue, stripNodeIdentity } from '#shared/rich-text/value.ts';
+import { joinPages } from './join-pages.ts';
 
 const SAVE_PAUSE_MS = 900;
 /** Who never pauses has this much to lose. */
@@ -45,13 +46,16 @@ export class PageText {
   #latest: RichTextValue | undefined;
   #unsaved: RichTextValue | undefined;
   #unsavedSince = 0;
-  /** What the page may hold by the window's own doing; anything else is somebody else's. */
+  /**
+   * What the page may hold by the window's own doing, the last text that surely got there first; anything else is somebody
+   * else's.
+   */
   #known: string[] = [];
   /** The same as the editor writes it, which isn't always how it was written. */
   #savedForm = '';
   #timer: ReturnType<typeof setTimeout> | undefined;
   #saving: Promise<void> | undefined;
-  /** A read came to its end while something seemed to be unsaved. */
+  /** The page holds something that the editor doesn't show yet. */
   #isBehind = false;
   /** Counts what happened here, so that a read that began before it is known to be old. */
   #changes = 0;
@@ -123,14 +127,17 @@ export class PageText {
     }
     this.#known = [text];
     this.#show(markdownToRichTextValue(text));
+    // Undone, the user's own steps would now hit other words.
+    if (this.#editor) this.#editor.history = { undos: [], redos: [] };
     this.#savedForm = richTextValueToMarkdown(this.value);
   }
 
   /** Leaves the caret and all that is the same where it is. */
   #show(value: RichTextValue): void {
-    if (this.#editor) {
-      setBlocks(this.#editor, value.map(stripNodeIdentity));
-      this.#latest = normalizeRichTextValue(this.#editor.children);
+    const editor = this.#editor;
+    if (editor) {
+      editor.tf.withNewBatch(() => setBlocks(editor, value.map(stripNodeIdentity)));
+      this.#latest = normalizeRichTextValue(editor.children);
       this.#tell({ value: this.#latest, hasReadFailed: false });
     } else {
       this.#latest = value;
@@ -169,11 +176,14 @@ export class PageText {
     this.#unsaved = undefined;
     const text = richTextValueToMarkdown(value);
     try {
-      if (text !== this.#savedForm) await this.#write(text);
-      else if (this.#isBehind) void this.read();
-      this.#isBehind = false;
+      if (text !== this.#savedForm) {
+        this.#isBehind = false;
+        await this.#write(text);
+      }
       this.#savedForm = text;
       this.#changes++;
+      if (this.#isBehind) void this.read();
+      this.#isBehind = false;
       if (this.#state.hasSaveFailed) this.#tell({ hasSaveFailed: false });
     } catch (error) {
       console.error(`[Wiki] Autosave failed: ${this.path}`, error);
@@ -187,16 +197,22 @@ export class PageText {
   }
 
   async #write(text: string): Promise<void> {
+    const [base = ''] = this.#known;
     // It may be in the page although the answer never came.
     this.#known = [...this.#known, text];
-    let known: string[] | undefined = this.#known;
-    while (known) {
-      const saved = await this.#files.saveFile(this.path, text, known);
-      if (saved.success) break;
+    let saved = await this.#files.saveFile(this.path, text, this.#known);
+    while (!saved.success) {
+      const { current } = saved;
+      if (current === null) {
+        // What the user writes in a page that was deleted is a page again.
+        saved = await this.#files.saveFile(this.path, text);
+        continue;
+      }
+      const joined = joinPages({ base, own: text, other: current });
       // The user's text is what nobody could write again: it goes into the page, and the other one waits beside it.
-      if (saved.current !== null) this.#keepOther(saved.current);
-      known = saved.current === null ? undefined : [saved.current];
-      if (!known) await this.#files.saveFile(this.path, text);
+      if (joined === undefined) this.#keepOther(current);
+      saved = await this.#files.saveFile(this.path, joined ?? text, [current]);
+      this.#isBehind = joined !== undefined;
     }
     this.#known = [text];
   }

@@ -69,6 +69,7 @@ function Conflict({ text }: { text: PageText }) {
 
 function PageEditor({ text, version, pages }: { text: PageText; version: number; pages: readonly string[] }) {
   const { navigate } = useNavigation();
+  const accountId = useAccountId();
   const { path } = text;
   const links = useMemo(
     () => (address: unknown) => {
@@ -93,7 +94,8 @@ function PageEditor({ text, version, pages }: { text: PageText; version: number;
     <InnerLinksContext value={links}>
       <WrittenByOthers value>
         <NoteEditor
-          editorId={`wiki-${path}`}
+          // What can be undone is kept by this name, also for the page of the same name in another account.
+          editorId={`wiki-${accountId ?? ''}-${path}`}
           resetKey={`${path}:${version}`}
           placeholder=""
           value={text.value}

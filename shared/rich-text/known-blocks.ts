@@ -1,11 +1,10 @@
-import { randomUUID } from 'node:crypto';
-import { alignLists } from '#shared/rich-text/align-lists.ts';
+import { alignLists } from './align-lists.ts';
 import {
   lettersOf,
   type RichTextElement,
   type RichTextValue,
   serializeRichTextContentIdentity,
-} from '#shared/rich-text/value.ts';
+} from './value.ts';
 
 type ToMarkdown = (value: RichTextValue) => string;
 
@@ -46,7 +45,7 @@ export function withKnownBlocks(
   return text.map((block, index) => (block.id ? block : (found.get(index) ?? { ...block, id: createId() })));
 }
 
-const createId = () => randomUUID().slice(-12);
+const createId = () => crypto.randomUUID().slice(-12);
 
 /** How blocks read, each found out only once, and only if it is asked for. */
 function readings(blocks: RichTextValue, toMarkdown: ToMarkdown) {
