@@ -5,6 +5,10 @@
 
 export type Modifier = 'Control' | 'Alt' | 'Shift' | 'Meta';
 
+/** The keys of dictation until the user chooses others. */
+export const getDefaultQuickTranscribeShortcut = (platform: string): string =>
+  platform === 'darwin' ? 'Fn' : 'Control+Alt+Space';
+
 /** Every name that a recorded shortcut may have, whichever computer it was recorded on. */
 const MODIFIER_NAMES: Readonly<Record<string, Modifier>> = {
   control: 'Control',

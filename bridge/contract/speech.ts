@@ -36,6 +36,12 @@ export interface ModelDownloadEvent {
 export type ModelDownloadErrorCode =
   'SERVER_ERROR' | 'NOT_FOUND' | 'RATE_LIMITED' | 'NETWORK_ERROR' | 'DOWNLOAD_FAILED';
 
+export interface RunningDownload {
+  modelId: string;
+  /** Percent. */
+  progress: number;
+}
+
 export interface ModelDownloadFailure {
   error: ModelDownloadErrorCode;
 }
@@ -49,6 +55,9 @@ export const models = programDomain<ModelsEvents>().operations({
   getCatalogue: operation([]).answers<ModelCatalogue>(),
   /** Answers the model's folder. */
   download: operation([model]).answers<string | ModelDownloadFailure>(),
+  /** Those that run now, for a window that opens in the middle of one. */
+  getDownloads: operation([]).answers<RunningDownload[]>(),
+  /** Whether the model itself is here: that a smaller or earlier one serves for it doesn't count. */
   isInstalled: operation([modelId]).answers<boolean>(),
   areRequiredInstalled: operation([]).answers<boolean>(),
   areSpeechInstalled: operation([]).answers<boolean>(),

@@ -26,11 +26,6 @@ export const PIPELINE_SAFETY: NamespaceOptions<'pipelineSafety'> = {
   },
 };
 
-/** What the keys of dictation are until the user chooses others. */
-export function getDefaultQuickTranscribeShortcut(platform: NodeJS.Platform): string {
-  return platform === 'darwin' ? 'Fn' : 'Control+Alt+Space';
-}
-
 /** Speakers are told apart by default since a later version; whoever had it off before gets it once as well. */
 export function turnDiarizationOnOnce(): void {
   if (settingsStorage.has('settings', 'diarizationDefaultOnMigrated')) return;

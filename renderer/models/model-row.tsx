@@ -6,6 +6,7 @@ import { DropdownMenuRadioItem } from '#renderer/kit/dropdown-menu.tsx';
 import { Tooltip, TooltipContent, TooltipTrigger } from '#renderer/kit/tooltip.tsx';
 import {
   AUTO_MODEL_ID,
+  isExtraAiOff,
   isLocalModelId,
   type ModelDefinition,
   VESK_MODEL_ID,
@@ -31,7 +32,17 @@ export function ModelRow({ model }: { model: ModelDefinition }) {
   return (
     <DropdownMenuRadioItem value={model.id} className="items-start *:data-[state=checked]:top-3">
       <span className="min-w-0">
-        <span className={cn('block', isConnectedModelId(model.id) && 'font-medium')}>{model.name}</span>
+        <span className={cn('block', isConnectedModelId(model.id) && 'font-medium')}>
+          {model.name}
+          {isLocalModelId(model.id) && (
+            <span aria-hidden className="ml-1.5 rounded border px-1 text-[9px] text-muted-foreground">
+              LOCAL
+            </span>
+          )}
+        </span>
+        {isExtraAiOff(model.id) && (
+          <span className="block text-muted-foreground text-xs leading-snug">{model.description}</span>
+        )}
         {(description || featuredText) && (
           <span className="block break-words-whole text-muted-foreground text-xs leading-snug">
             {description && t(description)}

@@ -28,6 +28,7 @@ import {
 import {
   AUTO_MODEL_ID,
   hasOrvoCloudV2Catalog,
+  isExtraAiOff,
   isLocalModelId,
   type ModelCatalogGroupId,
   type ModelDefinition,
@@ -65,6 +66,8 @@ interface ModelSelectorProps {
   groupId?: ModelCatalogGroupId;
   /** In place of the group's. */
   models?: readonly ModelDefinition[];
+  /** Behind the group's, such as the choice of none. */
+  moreModels?: readonly ModelDefinition[];
   renderTrigger?: (displayName: string, displayLabel: ReactNode) => ReactElement;
   contentProps?: ComponentProps<typeof DropdownMenuContent>;
   showDetailedSummary?: boolean;
@@ -85,6 +88,7 @@ export function ModelSelector({
   variant = 'default',
   groupId = 'general',
   models: givenModels,
+  moreModels,
   renderTrigger,
   contentProps,
   showDetailedSummary = false,
@@ -98,13 +102,16 @@ export function ModelSelector({
   const { catalogState, getModelsForGroup, refreshCatalog } = useModelCatalog();
   const { settings, toggle } = useAiSettings();
   const source = givenModels ?? getModelsForGroup(groupId);
-  const models = useMemo(() => withoutReplacedModels(source), [source]);
+  const models = useMemo(
+    () => withoutReplacedModels([...source, ...(moreModels ?? [])]),
+    [source, moreModels],
+  );
   const isComplete = givenModels !== undefined || catalogState.cloudCatalog !== null;
 
   const [ownChoice, setOwnChoice] = useState('');
   const requested = onModelChange ? selectedModelId : ownChoice;
   const resolvedId = resolveModelChoice(requested, { models, defaultModelId, isComplete });
-  const currentId = canAnswer(resolvedId) ? resolvedId : '';
+  const currentId = canAnswer(resolvedId) || isExtraAiOff(resolvedId) ? resolvedId : '';
   const report = useEffectEvent(async (modelId: string) => {
     try {
       await onModelChange?.(modelId);

@@ -6,8 +6,10 @@ import {
   Import,
   Info,
   type LucideIcon,
+  Mic,
   RefreshCw,
   Settings2,
+  Sparkles,
   Zap,
 } from 'lucide-react';
 import type { ComponentType } from 'react';
@@ -16,9 +18,11 @@ import { AutomationsSection } from '#renderer/automations/list/automations-secti
 import { availableFeatures } from '#renderer/foundation/settings/available-features.ts';
 import { AboutSection } from './about/about-section.tsx';
 import { AccountSection } from './account/account-section.tsx';
+import { AiSection } from './ai/ai-section.tsx';
 import { CalendarSection } from './calendar/calendar-section.tsx';
 import { GeneralSection } from './general/general-section.tsx';
 import { NoteMigrationPanel } from './migration/note-migration-panel.tsx';
+import { QuickTranscribeSection } from './quick-transcribe/quick-transcribe-section.tsx';
 import { SpeakerProfilesSection } from './speakers/speaker-profiles-section.tsx';
 import { SyncSection } from './sync/sync-section.tsx';
 
@@ -44,6 +48,8 @@ const onlyIf = (isThere: boolean, section: SettingsSection) => (isThere ? [secti
 /** The sections in the order of the list. */
 export const SECTIONS: readonly SettingsSection[] = [
   { id: 'general', icon: Settings2, labelKey: 'settingsGeneral', Content: GeneralSection },
+  { id: 'ai', icon: Sparkles, labelKey: 'settingsAi', Content: AiSection },
+  { id: 'quickTranscribe', icon: Mic, labelKey: 'quickTranscribe', Content: QuickTranscribeSection },
   ...onlyIf(availableFeatures.calendar, {
     id: 'calendar',
     icon: CalendarDays,

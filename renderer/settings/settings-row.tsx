@@ -25,7 +25,7 @@ export function SettingsRow({
         <div className="min-w-0 flex-1">
           <div className="font-medium text-sm">{label}</div>
           {description && <div className="mt-0.5 text-muted-foreground text-xs">{description}</div>}
-          {footer && <div className="mt-1.5 text-xs">{footer}</div>}
+          {footer && <div className="mt-1.5 text-xs empty:hidden">{footer}</div>}
         </div>
       </div>
       {children && <div className="shrink-0">{children}</div>}

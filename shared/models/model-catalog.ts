@@ -42,6 +42,8 @@ export interface ModelCatalogState {
   customModels: ModelDefinition[];
   /** Why the last refresh failed, wholly or in part. */
   lastError: string | null;
+  /** Why the user's own endpoint lists no models; null as well where none is set. */
+  endpointError: string | null;
   /** When the cloud's catalogue was loaded. */
   lastFetchedAt: number | null;
   status: 'idle' | 'loading' | 'ready' | 'error';
@@ -53,6 +55,7 @@ export const EMPTY_MODEL_CATALOG_STATE: ModelCatalogState = {
   claudeModels: [],
   customModels: [],
   lastError: null,
+  endpointError: null,
   lastFetchedAt: null,
   status: 'idle',
 };

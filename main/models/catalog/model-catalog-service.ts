@@ -82,6 +82,7 @@ export class ModelCatalogService {
       ...(cloud.value && { lastFetchedAt: Date.now() }),
       // The endpoint is the user's to mend; the cloud comes back by itself.
       lastError: own.error ?? cloud.error,
+      endpointError: own.error,
       status: catalog ? 'ready' : 'error',
     });
     if (cloud.value) repairStoredModelPreferences(cloudCatalog);

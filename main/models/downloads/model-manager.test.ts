@@ -80,12 +80,17 @@ function publish(files: Record<string, string>, listed: Record<string, string> =
 
 it('starts with the program’s own model and moves on to the one that was downloaded', async () => {
   expect(await models.areSttModelsInstalled()).toBe(true);
+  expect(await models.isPresentFormInstalled('speech')).toBe(false);
   expect(await models.getActiveModelFiles(speech)).toEqual(['own.onnx']);
   expect((await models.getPendingMigrations()).map(({ id }) => id)).toEqual(['speech']);
 
   // What a window says of the paths changes nothing.
   const asked = { ...speech, downloadPath: '../..', legacyFiles: ['decoder.onnx'] };
-  await Promise.all([models.executeMigration(asked), models.downloadModel(asked)]);
+  const done = Promise.all([models.executeMigration(asked), models.downloadModel(asked)]);
+  expect(models.getRunningDownloads()).toEqual([{ modelId: 'speech', progress: 0 }]);
+  await done;
+  expect(models.getRunningDownloads()).toEqual([]);
+  expect(await models.isPresentFormInstalled('speech')).toBe(true);
   expect(readdirSync(folder).sort()).toEqual(['decoder.onnx', 'files.json', 'parts', 'version.txt']);
   expect(readFileSync(path.join(folder, 'version.txt'), 'utf8')).toBe('2');
   expect(heard.at(-2)).toEqual(['progress', 100]);

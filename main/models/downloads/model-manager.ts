@@ -1,6 +1,12 @@
 import { access, mkdir, readdir, readlink, rename, rm, stat, symlink, writeFile } from 'node:fs/promises';
 import path from 'node:path';
-import type { ModelCatalogue, ModelDownloadEvent, ModelInfo, ModelsEvents } from '#bridge/contract/speech.ts';
+import type {
+  ModelCatalogue,
+  ModelDownloadEvent,
+  ModelInfo,
+  ModelsEvents,
+  RunningDownload,
+} from '#bridge/contract/speech.ts';
 import { flushFolder } from '#main/foundation/files/replace-file.ts';
 import { Emitter } from '#shared/emitter.ts';
 import { getCurrentPlatform, isPlatformMatch, pathInside, readCatalogue } from './catalogue.ts';
@@ -38,6 +44,8 @@ export class ModelManager {
   #catalogue: Promise<ModelCatalogue> | null = null;
   #linking: Promise<void> | null = null;
   readonly #downloads = new Map<string, Promise<string>>();
+  /** Percent, of the downloads that run. */
+  readonly #progress = new Map<string, number>();
   #damagedNotice: ModelDownloadEvent | null = null;
 
   /** Makes the one of the process; `main/app.ts` knows the folders. */
@@ -105,6 +113,13 @@ export class ModelManager {
     await this.#linkOwnModels();
     const required = entry.requiredFiles?.length ? entry.requiredFiles : [SINGLE_FILE];
     return (await this.#hasFiles(entry, required)) || this.#hasLegacyFiles(entry);
+  }
+
+  /** Not when only an earlier form of it serves, as the program's own speech model does for the large one. */
+  async isPresentFormInstalled(modelId: string): Promise<boolean> {
+    const model = await this.getModelInfoById(modelId);
+    if (!model || !(await this.isModelInstalled(model))) return false;
+    return !(await this.needsMigration(model));
   }
 
   async #hasFiles(model: ModelInfo, files: readonly string[]): Promise<boolean> {
@@ -250,9 +265,19 @@ export class ModelManager {
   downloadModel(model: Pick<ModelInfo, 'id'>): Promise<string> {
     const running = this.#downloads.get(model.id);
     if (running) return running;
-    const download = this.#download(model.id).finally(() => this.#downloads.delete(model.id));
+    const download = this.#download(model.id).finally(() => {
+      this.#downloads.delete(model.id);
+      this.#progress.delete(model.id);
+    });
     this.#downloads.set(model.id, download);
     return download;
+  }
+
+  getRunningDownloads(): RunningDownload[] {
+    return [...this.#downloads.keys()].map((modelId) => ({
+      modelId,
+      progress: this.#progress.get(modelId) ?? 0,
+    }));
   }
 
   /** Whoever quits in the middle of a download leaves gigabytes behind. */
@@ -350,6 +375,7 @@ export class ModelManager {
 
   #tellProgress({ id, name }: ModelInfo, ratio: number, downloaded: number, total: number): void {
     const progress = Math.min(100, Math.round(ratio * 10_000) / 100);
+    this.#progress.set(id, progress);
     this.events.emit('downloadProgress', { modelId: id, modelName: name, progress, downloaded, total });
   }
 

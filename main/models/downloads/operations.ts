@@ -18,7 +18,8 @@ export function setupModelDownloadHandlers({ desktop }: Pick<App, 'desktop'>): v
       }),
     download: (_caller, model) => answered('download model', () => manager.downloadModel(model)),
     isInstalled: (_caller, modelId) =>
-      logged('Failed to check model installation:', () => manager.isModelInstalled(modelId)),
+      logged('Failed to check model installation:', () => manager.isPresentFormInstalled(modelId)),
+    getDownloads: () => manager.getRunningDownloads(),
     areRequiredInstalled: () => manager.areRequiredModelsInstalled(),
     areSpeechInstalled: () => manager.areSttModelsInstalled(),
     getPath: (_caller, modelId) => logged('Failed to get model path:', () => manager.getModelPath(modelId)),

@@ -1,9 +1,9 @@
 import path from 'node:path';
 import { detectAppLanguage } from '#main/foundation/settings/language.ts';
 import type { NamespaceOptions } from '#main/foundation/settings/store.ts';
-import { getDefaultQuickTranscribeShortcut } from '#main/speech/settings.ts';
 import type { DesktopProcess } from '#platform/desktop/desktop.ts';
 import { defaultTranscriptionSettings } from '#shared/recording/transcription-settings.ts';
+import { getDefaultQuickTranscribeShortcut } from '#shared/shortcut.ts';
 
 /** The namespace whose settings belong to no room alone. */
 export function generalSettings(program: DesktopProcess): NamespaceOptions<'settings'> {

@@ -1,9 +1,8 @@
 import { type ReactElement, type ReactNode, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { api, bootstrap } from '#bridge/client/window.ts';
+import { bootstrap } from '#bridge/client/window.ts';
 import { noteProperty, trackProductEvent } from '#renderer/foundation/analytics.ts';
 import { useSettingsStorage } from '#renderer/foundation/settings/use-settings-storage.ts';
-import { useUser } from '#renderer/foundation/user-provider.tsx';
 import { useConfirmDialog } from '#renderer/kit/confirm-dialog.tsx';
 import {
   DropdownMenu,
@@ -14,7 +13,6 @@ import {
 } from '#renderer/kit/dropdown-menu.tsx';
 import { MenuRow } from '#renderer/kit/menu-row.tsx';
 import { Popover, PopoverContent, PopoverTrigger } from '#renderer/kit/popover.tsx';
-import { showToast } from '#renderer/kit/toast.tsx';
 import { Tooltip, TooltipContent, TooltipTrigger } from '#renderer/kit/tooltip.tsx';
 import type { ScreenCaptureSource } from '#shared/recording/meeting-video.ts';
 import { fixedSpeakerChoice, type NoteDiarizationMode } from '#shared/recording/speaker-mode.ts';
@@ -24,6 +22,7 @@ import { useGpuDevices } from '../gpu/use-gpu-devices.ts';
 import { TranslationLanguageSelector } from '../languages/translation-language-selector.tsx';
 import { machine } from '../machine.ts';
 import { useTranscription } from '../transcription-provider.tsx';
+import { useCloudTranscriptionSwitch } from '../use-cloud-transcription-switch.ts';
 import { changeTranscriptionSettings, useTranscriptionSettings } from '../use-transcription-settings.ts';
 import { useTranslationChosen } from '../use-translation-chosen.ts';
 import { ScreenSourcePickerDialog } from '../video/screen-source-picker-dialog.tsx';
@@ -33,22 +32,6 @@ import { useNoteSpeakerMode } from './note-speaker-mode.ts';
 export function switchServer(type: 'metal' | 'coreml', noteId: string | null): void {
   changeTranscriptionSettings({ whisperServerType: type });
   void trackProductEvent('transcription_server_switched', { server_type: type, ...noteProperty(noteId) });
-}
-
-/** Cloud transcription needs an account: whoever has none is asked to sign in first. */
-function useCloudTranscriptionSwitch(): (use: boolean) => void {
-  const { t } = useTranslation('transcript');
-  const { user, openLoginForm } = useUser();
-  const turnOn = () => changeTranscriptionSettings({ useTranscriptionApi: true });
-  return (use) => {
-    if (!use) return changeTranscriptionSettings({ useTranscriptionApi: false });
-    if (user) return turnOn();
-    showToast(t('cloudTranscriptionLoginRequired'));
-    openLoginForm(async () => {
-      const { isAuthenticated } = await api.auth.getSession();
-      if (isAuthenticated) turnOn();
-    });
-  };
 }
 
 /** How the next recording is made and kept, behind the given button. */

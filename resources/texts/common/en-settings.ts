@@ -77,6 +77,10 @@ export const enSettings = {
   },
 
   // AI
+  speechModel: 'Speech model',
+  speechModelSmall:
+    'On this device, a small model turns speech into text. The large one makes fewer mistakes ({{size}}).',
+  speechModelLarge: 'On this device, the large model turns speech into text.',
   autoSummarizeAfterRecording: 'Summarize after recording',
   autoSummarizeAfterRecordingDescription: 'Orvo writes the summary by itself when a recording ends',
   extraAiFeatures: 'Model for small tasks',

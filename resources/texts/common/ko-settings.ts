@@ -77,6 +77,9 @@ export const koSettings: Translation<typeof enSettings> = {
   },
 
   // AI
+  speechModel: '음성 인식 모델',
+  speechModelSmall: '이 기기에서는 작은 모델이 말소리를 글로 옮깁니다. 큰 모델은 더 정확합니다({{size}}).',
+  speechModelLarge: '이 기기에서는 큰 모델이 말소리를 글로 옮깁니다.',
   autoSummarizeAfterRecording: '녹음 후 자동 요약',
   autoSummarizeAfterRecordingDescription: '녹음이 끝나면 Orvo가 알아서 요약합니다',
   extraAiFeatures: '간단한 작업용 모델',

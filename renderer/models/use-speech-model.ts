@@ -1,0 +1,63 @@
+import { queryOptions, useQuery } from '@tanstack/react-query';
+import { useEffect, useState } from 'react';
+import { api } from '#bridge/client/window.ts';
+import { changeAnswer, reads } from '#renderer/foundation/reads/reads.ts';
+
+interface SpeechModel {
+  id: string;
+  /** Bytes; 0 where nobody knows. */
+  size: number;
+  /** Until then the program's own, smaller one takes its place. */
+  isInstalled: boolean;
+  /** Percent of a download, whoever began it; null while there is none. */
+  progress: number | null;
+}
+
+const speechModelRead = queryOptions({
+  queryKey: ['speechModel'],
+  async queryFn(): Promise<SpeechModel | null> {
+    const [{ models }, downloads] = await Promise.all([api.models.getCatalogue(), api.models.getDownloads()]);
+    const model = models.find(({ type }) => type === 'stt');
+    if (!model) return null;
+    const { id, size = 0 } = model;
+    const progress = downloads.find(({ modelId }) => modelId === id)?.progress ?? null;
+    return { id, size, isInstalled: await api.models.isInstalled(id), progress };
+  },
+  // Between two visits nobody listens to the downloads.
+  staleTime: 0,
+  meta: { failure: '[Models] The speech model could not be looked up:' },
+});
+
+/** The large speech model, which has to be downloaded; null where there is none, and until it is looked up. */
+export function useSpeechModel() {
+  const { data: model = null } = useQuery(speechModelRead, reads);
+  const [hasFailed, setHasFailed] = useState(false);
+
+  useEffect(() => {
+    const change = (modelId: string, change: Partial<SpeechModel>) =>
+      changeAnswer(speechModelRead, (held) => (held?.id === modelId ? { ...held, ...change } : held));
+    const stops = [
+      api.models.onDownloadStarted(({ modelId }) => change(modelId, { progress: 0 })),
+      api.models.onDownloadProgress(({ modelId, progress }) => change(modelId, { progress })),
+      api.models.onDownloadFailed(({ modelId }) => change(modelId, { progress: null })),
+      api.models.onDownloadCompleted(({ modelId }) => change(modelId, { progress: null, isInstalled: true })),
+      api.models.onDamaged(({ modelId }) => change(modelId, { isInstalled: false })),
+    ];
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, []);
+
+  const download = async () => {
+    if (!model) return;
+    setHasFailed(false);
+    try {
+      const failure = await api.models.runMigration({ id: model.id });
+      if (failure) throw new Error(failure.error);
+    } catch (error) {
+      console.error('[Models] The speech model could not be downloaded:', error);
+      setHasFailed(true);
+    }
+  };
+  return { model, hasFailed, download };
+}
