@@ -12,6 +12,7 @@ beforeAll(async () => {
 });
 afterAll(() => hands.leave());
 
+const button = (name: string) => program.page.getByRole('button', { name, exact: true });
 const titles = () =>
   program.page.evaluate(async () => (await window.api.lectureNotes.getAll()).map(({ title }) => title));
 
@@ -30,10 +31,16 @@ test('what an account left on this device goes into the trash, and comes back fr
   });
   await program.page.evaluate((id) => window.api.auth.signOut(id), ann);
 
-  const removed = program.page.evaluate((id) => window.api.accounts.removeLocalData(id), ann);
+  await button('Settings').click();
+  await button('Account').click();
+  const remove = button('Remove from this device: ann@example.com');
+  await remove.click();
+  await focusedWindow('Account data on this device');
+  await hands.type('Escape');
+  await remove.click();
   await focusedWindow('Account data on this device');
   await hands.type('Tab', 'Space');
-  expect(await removed).toBe(true);
+  expect(await button('Done: ann@example.com').isDisabled()).toBe(true);
   const stores = path.join(program.userData, 'data/storage/stores/*');
   expect(globSync(stores).filter(existsSync)).toEqual([]);
 

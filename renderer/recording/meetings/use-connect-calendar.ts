@@ -2,10 +2,10 @@ import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
 import { useUser } from '#renderer/foundation/user-provider.tsx';
-import { showErrorToast } from '#renderer/kit/toast.tsx';
+import { dismissToast, showErrorToast } from '#renderer/kit/toast.tsx';
 
-/** Two screens that wait at the same time tell a failure once. */
-const FAILURE_TOAST = { id: 'calendar-connection' };
+/** One for all that can fail with the calendar: the next try takes it away, and two screens that wait tell it once. */
+export const CALENDAR_FAILURE = { id: 'calendar-failure' };
 
 /** Sends the user to the browser to connect a calendar, after signing in where that is still to be done. */
 export function useConnectCalendar(source: 'home' | 'settings'): {
@@ -20,7 +20,7 @@ export function useConnectCalendar(source: 'home' | 'settings'): {
     () =>
       api.calendar.onConnectResult(({ success }) => {
         setConnecting(false);
-        if (!success) showErrorToast(t('calendar.connectError'), FAILURE_TOAST);
+        if (!success) showErrorToast(t('calendar.connectError'), CALENDAR_FAILURE);
       }),
     [t],
   );
@@ -44,6 +44,7 @@ export function useConnectCalendar(source: 'home' | 'settings'): {
     };
   }, [isConnecting]);
   const connect = async () => {
+    dismissToast(CALENDAR_FAILURE.id);
     setConnecting(true);
     const answer = await api.calendar.connect(source).catch((error) => {
       console.error('Failed to connect a calendar:', error);
@@ -53,7 +54,7 @@ export function useConnectCalendar(source: 'home' | 'settings'): {
     if (answer.success) return;
     setConnecting(false);
     if (answer.error === 'not_authenticated') openLoginForm(() => void connect());
-    else showErrorToast(t('calendar.connectError'), FAILURE_TOAST);
+    else showErrorToast(t('calendar.connectError'), CALENDAR_FAILURE);
   };
   return {
     isConnecting,

@@ -6,11 +6,12 @@ import { accountsRead } from '#renderer/accounts/accounts-read.ts';
 import { reads } from '#renderer/foundation/reads/reads.ts';
 import { Button } from '#renderer/kit/button.tsx';
 import { Spinner } from '#renderer/kit/spinner.tsx';
-import { showErrorToast, showSuccessToast } from '#renderer/kit/toast.tsx';
+import { dismissToast, showErrorToast, showSuccessToast } from '#renderer/kit/toast.tsx';
 import { hasCode } from '#shared/coded-error.ts';
 
 /** One at a time, also when the section was left meanwhile. */
 const REMOVAL = ['remove-local-account-data'];
+const FAILURE = { id: 'local-account-data' };
 
 /** What accounts keep on this device; that of those who have signed out can go. */
 export function LocalAccountData() {
@@ -20,6 +21,7 @@ export function LocalAccountData() {
   const [removedIds, setRemovedIds] = useState<ReadonlySet<string>>(new Set());
   const removal = useMutation({
     mutationKey: REMOVAL,
+    onMutate: () => dismissToast(FAILURE.id),
     mutationFn: (accountId: string) => api.accounts.removeLocalData(accountId),
     onSuccess: (isRemoved, accountId) => {
       if (!isRemoved) return;
@@ -29,7 +31,7 @@ export function LocalAccountData() {
     onError: (error) => {
       console.error("[Settings] An account's data stays on this device:", error);
       const isUnsent = hasCode(error, 'local_data_unapplied');
-      showErrorToast(t(isUnsent ? 'localAccountDataUnsent' : 'localAccountData.failed'));
+      showErrorToast(t(isUnsent ? 'localAccountDataUnsent' : 'localAccountData.failed'), FAILURE);
     },
     onSettled: () => reads.invalidateQueries(accountsRead),
   });

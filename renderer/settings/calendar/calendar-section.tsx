@@ -6,9 +6,9 @@ import { useSettingsStorage } from '#renderer/foundation/settings/use-settings-s
 import { Button } from '#renderer/kit/button.tsx';
 import { Spinner } from '#renderer/kit/spinner.tsx';
 import { Switch } from '#renderer/kit/switch.tsx';
-import { showErrorToast } from '#renderer/kit/toast.tsx';
+import { dismissToast, showErrorToast } from '#renderer/kit/toast.tsx';
 import { useCalendar } from '#renderer/recording/meetings/use-calendar.ts';
-import { useConnectCalendar } from '#renderer/recording/meetings/use-connect-calendar.ts';
+import { CALENDAR_FAILURE, useConnectCalendar } from '#renderer/recording/meetings/use-connect-calendar.ts';
 import {
   type CalendarPreferences,
   type CalendarSnapshot,
@@ -66,10 +66,11 @@ function ConnectedCalendar({ snapshot }: { snapshot: CalendarSnapshot }) {
   const { calendars, preferences } = snapshot;
   const visible = getVisibleCalendarIds(snapshot);
   const save = (changes: Partial<CalendarPreferences>) => {
+    dismissToast(CALENDAR_FAILURE.id);
     // The core shows the change, and takes it back when the cloud refuses it.
     api.calendar.setPreferences(changes).catch((error) => {
       console.error('Failed to save calendar preferences:', error);
-      showErrorToast(tCommon('errorOccurred'));
+      showErrorToast(tCommon('errorOccurred'), CALENDAR_FAILURE);
     });
   };
   const toggle = (id: string) => {
@@ -124,6 +125,7 @@ function ConnectionRow({ email }: { email: string | undefined }) {
   const { t } = useTranslation('layout');
   const [isBusy, setBusy] = useState(false);
   const disconnect = async () => {
+    dismissToast(CALENDAR_FAILURE.id);
     setBusy(true);
     try {
       const after = await api.calendar.disconnect();
@@ -131,7 +133,7 @@ function ConnectionRow({ email }: { email: string | undefined }) {
       if (after.connected && after.email === email) throw new Error('It is still connected');
     } catch (error) {
       console.error('Failed to disconnect the calendar:', error);
-      showErrorToast(t('calendar.disconnectError'));
+      showErrorToast(t('calendar.disconnectError'), CALENDAR_FAILURE);
     } finally {
       setBusy(false);
     }
