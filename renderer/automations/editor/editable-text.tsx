@@ -2,6 +2,7 @@ import { type KeyboardEvent, useRef, useState } from 'react';
 import { cn } from '#renderer/kit/class-names.ts';
 import { isComposing } from '#renderer/kit/composing.ts';
 import { TextArea, TextField } from '#renderer/kit/text-field.tsx';
+import { focusAtEnd } from './focus-at-end.ts';
 
 /** A text that becomes a field where it stands. Without `onChange` it is only read. */
 export function EditableText({
@@ -58,7 +59,8 @@ export function EditableText({
   const Field = multiline ? TextArea : TextField;
   return (
     <Field
-      autoFocus
+      // Called once, as the function is the same one at every drawing.
+      ref={focusAtEnd}
       data-own-escape
       defaultValue={value}
       placeholder={placeholder}

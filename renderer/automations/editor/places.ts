@@ -1,4 +1,3 @@
-import { api } from '#bridge/client/window.ts';
 import type { JsonValue, ToolStep } from '#shared/automations/program.ts';
 import { isPlainObject } from '#shared/plain-object.ts';
 
@@ -8,30 +7,14 @@ export interface Place {
   readonly label: string;
 }
 
-export type PlaceLoader = () => Promise<readonly Place[]>;
-
-const loadSlackChannels: PlaceLoader = async () => {
-  const { success, channels, error } = await api.slack.listChannels();
-  if (!success) throw new Error(error);
-  return channels.map(({ id, name }) => ({ value: id, label: `#${name}` }));
+/** The arguments that hold the id of one. */
+const PLACE_ARGUMENTS: Readonly<Record<string, readonly string[]>> = {
+  slack: ['channel', 'channel_id'],
+  notion: ['parent', 'page_id', 'parent_page_id'],
 };
 
-const loadNotionPages: PlaceLoader = async () => {
-  const { success, targets, error } = await api.notion.searchTargets({ pageSize: 50 });
-  if (!success) throw new Error(error);
-  return targets.map(({ id, title }) => ({ value: id, label: title || 'Untitled' }));
-};
-
-const LOADERS: Readonly<Record<string, { names: readonly string[]; load: PlaceLoader }>> = {
-  slack: { names: ['channel', 'channel_id'], load: loadSlackChannels },
-  notion: { names: ['parent', 'page_id', 'parent_page_id'], load: loadNotionPages },
-};
-
-/** Nothing for an argument that holds no place. */
-export function placesFor({ service }: Pick<ToolStep, 'service'>, argument: string): PlaceLoader | undefined {
-  const loader = Object.hasOwn(LOADERS, service) ? LOADERS[service] : undefined;
-  return loader?.names.includes(argument) ? loader.load : undefined;
-}
+export const holdsPlace = ({ service }: Pick<ToolStep, 'service'>, argument: string): boolean =>
+  Object.hasOwn(PLACE_ARGUMENTS, service) && PLACE_ARGUMENTS[service]?.includes(argument) === true;
 
 /** Notion takes a parent as an object around its id. */
 export function placeId(value: JsonValue | undefined): string {

@@ -175,7 +175,11 @@ export function ProgramBlocks({ trigger, program, onChange, onTriggerChange, run
             offset={narrowing ? 1 : 0}
           />
           {alert && (
-            <p role="alert" className="pt-2 text-destructive text-xs">
+            // Seen from wherever in a long program a change was tried.
+            <p
+              role="alert"
+              className="sticky bottom-2 z-20 mt-3 rounded-md border border-destructive/40 bg-card px-3 py-2 text-destructive text-xs"
+            >
               {alert}
             </p>
           )}
@@ -217,7 +221,10 @@ function useKeyboardPlace(program: AutomationProgram) {
     const id = next.current;
     next.current = undefined;
     if (id === undefined) return;
-    blocks.current?.querySelector<HTMLElement>(`[${GRIP_OF}="${CSS.escape(id)}"]`)?.focus();
+    // The menu that the step was picked from still holds the focus.
+    requestAnimationFrame(() =>
+      blocks.current?.querySelector<HTMLElement>(`[${GRIP_OF}="${CSS.escape(id)}"]`)?.focus(),
+    );
   }, [program]);
   return {
     blocks,

@@ -92,7 +92,7 @@ export const enAutomations = {
   automationMadeBefore: 'It made earlier',
 
   // Flow editor: what a block or a slot holds
-  automationBlockWhen: 'When',
+  automationBlockWhen: 'Runs',
   automationBlockEach: 'For each item of {{list}}',
   automationBlockFields: 'Writes {{fields}}',
   automationBlockResult: 'Result of “{{label}}”',

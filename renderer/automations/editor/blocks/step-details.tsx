@@ -7,7 +7,7 @@ import { PlaceChip } from '../chips/place-chip.tsx';
 import { EditableText } from '../editable-text.tsx';
 import { useFlow } from '../flow.ts';
 import { unfilled } from '../flow-checks.ts';
-import { placesFor } from '../places.ts';
+import { placesFor } from '../place-lists.ts';
 import { type StepWords, slotsOfWords } from '../sentence/sentence-words.ts';
 import type { SentenceStep } from '../sentence/slots.ts';
 import { useArgumentName } from '../sentence/step-sentence.tsx';

@@ -61,7 +61,7 @@ function Block({
   );
 }
 
-const CARD = 'rounded-lg border bg-card py-1.5 pr-1.5 pl-3';
+const CARD = 'rounded-lg border bg-card py-1.5 pr-1.5 pl-2.5';
 
 function LeafNode({ step }: { step: SentenceStep }) {
   const t = useTextLookup('common');
@@ -78,7 +78,7 @@ function LeafNode({ step }: { step: SentenceStep }) {
         <StepSentence step={step} words={words} />
       </StepHead>
       {editable && stepNeedsFilling(step, words) && (
-        <div className="flex flex-col gap-1 pt-1 pr-2 pb-1 pl-8">
+        <div className="flex flex-col gap-1 pt-1 pr-2 pb-1 pl-9.5">
           <StepDetails step={step} words={words} />
         </div>
       )}
@@ -127,7 +127,7 @@ function FilterNode({ step }: { step: FilterStep }) {
   return (
     <Block step={step} isDragging={isDragging} className={CARD}>
       <StepHead step={step} grip={grip}>
-        <div className="flex min-w-0 flex-wrap items-center gap-x-1.5 break-keep text-sm leading-7">
+        <div className="flex min-w-0 flex-wrap items-center gap-x-1.5 gap-y-1 break-keep text-sm leading-7">
           <FilterConditions step={step} />
           <span>{t('automationFlowFilterGo')}</span>
           <span className="text-muted-foreground">

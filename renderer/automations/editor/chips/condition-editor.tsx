@@ -33,7 +33,8 @@ export function ConditionEditor({
     onChange(only && next.length === 1 ? only : { join: nextJoin, conditions: next });
   };
   return (
-    <div className="flex min-w-0 max-w-full flex-wrap items-center gap-1.5">
+    // The chips wrap with the words that stand beside them.
+    <div className="contents">
       {conditions.map((condition, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: conditions have nothing else to go by
         <Fragment key={index}>

@@ -3,7 +3,8 @@ import { useTranslation } from 'react-i18next';
 import { cn } from '#renderer/kit/class-names.ts';
 import { ChipSelectTrigger, Select, SelectContent, SelectItem } from '#renderer/kit/select.tsx';
 import type { ToolStep } from '#shared/automations/program.ts';
-import { type Place, type PlaceLoader, placeId, withPlace } from '../places.ts';
+import type { PlaceLoader } from '../place-lists.ts';
+import { type Place, placeId, withPlace } from '../places.ts';
 import { withCurrent } from './choices.ts';
 
 /** A channel or page that a step writes to or reads, picked from those that its service tells of. */
@@ -51,10 +52,12 @@ export function PlaceChip({
           'h-6 min-w-0 max-w-full shrink gap-1 px-2 font-normal',
           id === '' && 'text-muted-foreground',
         )}
+        placeholder={t('automationFlowPick')}
       >
-        {id === '' ? t('automationFlowPick') : label}
+        {label}
       </ChipSelectTrigger>
-      <SelectContent className="max-w-80">
+      {/* Opens on the side with room for the list that is on its way: it doesn't change sides later. */}
+      <SelectContent className={cn('max-w-80', places === 'loading' && 'min-h-40')}>
         {offered.map(({ value, label }) => (
           <SelectItem key={value} value={value}>
             {label}

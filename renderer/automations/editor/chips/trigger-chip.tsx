@@ -60,7 +60,7 @@ export function TriggerChip({
       {narrowing && (
         <div className="flex items-start gap-2 border-t pt-2">
           <span className="shrink-0 leading-7">{t('automationFlowOnlyWhen')}</span>
-          <div className="min-w-0 flex-1 leading-7">{narrowing}</div>
+          <div className="flex min-h-7 min-w-0 flex-1 flex-wrap items-center gap-1.5">{narrowing}</div>
           {onWiden && (
             <IconButton
               label={t('automationFlowRemoveOnlyWhen')}

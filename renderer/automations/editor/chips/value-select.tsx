@@ -25,6 +25,7 @@ export function ValueSelect({
     <Select value={value} onValueChange={onChange}>
       <ChipSelectTrigger
         aria-label={ariaLabel}
+        placeholder={label}
         className="h-6 min-w-0 max-w-full shrink gap-1 px-2 font-normal"
       >
         <span className="flex items-center gap-1">

@@ -3,6 +3,7 @@ import { cn } from '#renderer/kit/class-names.ts';
 import { isComposing } from '#renderer/kit/composing.ts';
 import { Popover, PopoverContent, PopoverTrigger } from '#renderer/kit/popover.tsx';
 import { TextArea } from '#renderer/kit/text-field.tsx';
+import { focusAtEnd } from '../focus-at-end.ts';
 import { CHIP, CHIP_BUTTON } from './chip.ts';
 
 /** Words of a step's own, which open for rewriting. Without `onChange` they are only read. */
@@ -40,6 +41,10 @@ export function WordsChip({
       <PopoverTrigger className={cn(CHIP, CHIP_BUTTON, className)}>{words}</PopoverTrigger>
       <PopoverContent
         className="w-80 p-2"
+        onOpenAutoFocus={(event) => {
+          event.preventDefault();
+          focusAtEnd(field.current);
+        }}
         onEscapeKeyDown={(event) => {
           // The key drops the words by closing without the way that keeps them, and a syllable alone when one is open.
           event.preventDefault();

@@ -12,7 +12,7 @@ import { ValueSelect } from '../chips/value-select.tsx';
 import { WordsChip } from '../chips/words-chip.tsx';
 import { useFlow } from '../flow.ts';
 import { StepIcon } from '../palette/step-icon.tsx';
-import { placesFor } from '../places.ts';
+import { placesFor } from '../place-lists.ts';
 import {
   NOTE_ALL,
   type SentenceStep,

@@ -2,7 +2,7 @@ import type { AiStep, JsonValue, ToolStep } from '#shared/automations/program.ts
 import { asText, fieldOf, referencesIn, WHOLE_REFERENCE } from '#shared/automations/references.ts';
 import { isPlainObject } from '#shared/plain-object.ts';
 import type { TextLookup } from '#shared/texts/text-lookup.ts';
-import { placesFor, renamed } from '../places.ts';
+import { holdsPlace, renamed } from '../places.ts';
 import { chipName, type ResultNames, readable, wholeReadable } from './value-names.ts';
 
 /** The pieces of a step that the user changes where its sentence says them. */
@@ -46,7 +46,7 @@ export function sentenceSlots(step: SentenceStep, names: ResultNames, t: TextLoo
   const slotFor = (path: readonly string[], text: string) => slotOf(path, text, names, t);
   if (step.kind === 'ai') {
     const input: Slot = step.input
-      ? slotFor(['input'], step.input)
+      ? materialSlot(slotFor(['input'], step.input), step.input, names, t)
       : { kind: 'value', path: ['input'], name: t('automationFlowNoteAll'), reference: NOTE_ALL };
     const { instruction } = step;
     return instruction.trim() === '' ? [input] : [input, textSlot(['instruction'], instruction, names, t)];
@@ -54,13 +54,20 @@ export function sentenceSlots(step: SentenceStep, names: ResultNames, t: TextLoo
   return Object.entries(step.args).flatMap(([argument, value]): Slot[] => {
     const label = step.argLabels?.[argument];
     const isFixed = referencesIn(value).length === 0;
-    if (isFixed && placesFor(step, argument)) return [{ kind: 'place', path: [argument], name: label ?? '' }];
+    if (isFixed && holdsPlace(step, argument))
+      return [{ kind: 'place', path: [argument], name: label ?? '' }];
     // Fixed words inside a list or record belong to the tool's own form, unless the sentence names them.
     if (isFixed && (typeof value !== 'string' || value.trim() === '' || label !== undefined)) return [];
     return textsIn(value, [argument])
       .filter(([, text]) => typeof value === 'string' || referencesIn(text).length > 0)
       .map(([path, text]) => slotFor(path, text));
   });
+}
+
+/** Words around several values are only there to tell these apart. */
+function materialSlot(slot: Slot, text: string, names: ResultNames, t: TextLookup): Slot {
+  const values = referencesIn(text).map((reference) => chipName(reference, names, t));
+  return slot.kind === 'text' && values.length > 0 ? { ...slot, name: values.join(' · ') } : slot;
 }
 
 const textSlot = (path: readonly string[], text: string, names: ResultNames, t: TextLookup): TextSlot => ({
