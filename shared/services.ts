@@ -11,4 +11,6 @@ export type Service =
   /** What is new, and what doesn't work. */
   | 'announcements'
   | 'updates'
+  | 'releaseNotes'
+  | 'support'
   | 'feedback';

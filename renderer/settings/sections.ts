@@ -1,6 +1,7 @@
 import type { ParseKeys } from 'i18next';
 import {
   AudioLines,
+  Bot,
   CalendarDays,
   CircleUser,
   Import,
@@ -9,7 +10,9 @@ import {
   Mic,
   RefreshCw,
   Settings2,
+  Sparkle,
   Sparkles,
+  SquareTerminal,
   Zap,
 } from 'lucide-react';
 import type { ComponentType } from 'react';
@@ -18,12 +21,15 @@ import { AutomationsSection } from '#renderer/automations/list/automations-secti
 import { availableFeatures } from '#renderer/foundation/settings/available-features.ts';
 import { AboutSection } from './about/about-section.tsx';
 import { AccountSection } from './account/account-section.tsx';
+import { AgentAppsSection } from './agent-apps/agent-apps-section.tsx';
 import { AiSection } from './ai/ai-section.tsx';
 import { CalendarSection } from './calendar/calendar-section.tsx';
 import { GeneralSection } from './general/general-section.tsx';
 import { NoteMigrationPanel } from './migration/note-migration-panel.tsx';
 import { QuickTranscribeSection } from './quick-transcribe/quick-transcribe-section.tsx';
 import { SpeakerProfilesSection } from './speakers/speaker-profiles-section.tsx';
+import { ClaudeSection } from './subscriptions/claude-section.tsx';
+import { CodexSection } from './subscriptions/codex-section.tsx';
 import { SyncSection } from './sync/sync-section.tsx';
 
 export interface SectionProps {
@@ -61,6 +67,14 @@ export const SECTIONS: readonly SettingsSection[] = [
     icon: Zap,
     labelKey: 'settingsAutomations',
     Content: AutomationsSection,
+  }),
+  { id: 'agents', icon: Bot, labelKey: 'settingsAgents', Content: AgentAppsSection, isBeta: true },
+  { id: 'codex', icon: SquareTerminal, labelKey: 'settingsCodex', Content: CodexSection },
+  ...onlyIf(bootstrap.services.has('claude'), {
+    id: 'claude',
+    icon: Sparkle,
+    labelKey: 'settingsClaude',
+    Content: ClaudeSection,
   }),
   { id: 'speakers', icon: AudioLines, labelKey: 'settingsSpeakers', Content: SpeakerProfilesSection },
   ...onlyIf(bootstrap.services.has('cloud'), {

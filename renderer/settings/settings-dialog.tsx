@@ -6,6 +6,7 @@ import { Badge } from '#renderer/kit/badge.tsx';
 import { cn } from '#renderer/kit/class-names.ts';
 import { Dialog, DialogContent, DialogTitle } from '#renderer/kit/dialog.tsx';
 import { useAppUpdate } from '#renderer/updates/app-update-provider.tsx';
+import { SettingsUpdateBanner } from './about/update-banner.tsx';
 import { SECTIONS, type SettingsSection } from './sections.ts';
 
 export interface SettingsDialogProps {
@@ -61,6 +62,7 @@ export function SettingsDialog({ open, section, onSectionChange, onOpenChange }:
             {titled && t(titled.labelKey)}
             {titled?.isBeta && <Badge variant="secondary">{t('beta')}</Badge>}
           </h3>
+          <SettingsUpdateBanner />
           {Content && <Content onClose={() => onOpenChange(false)} />}
         </div>
       </DialogContent>

@@ -2,14 +2,13 @@ import { X } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#renderer/kit/button.tsx';
 import { Progress } from '#renderer/kit/progress.tsx';
-import { useTranscription } from '#renderer/recording/transcription-provider.tsx';
 import { useAppUpdate } from './app-update-provider.tsx';
+import { RestartButton } from './restart-button.tsx';
 
 /** A new version comes, or waits for a restart. */
 export function SidebarUpdateCard() {
   const { t } = useTranslation('common');
-  const { state, isCardDismissed, dismissCard, restartAndInstall, openWhatsNew } = useAppUpdate();
-  const { isRecording } = useTranscription();
+  const { state, isCardDismissed, dismissCard, openWhatsNew } = useAppUpdate();
   const { status, version, progressPercent } = state;
   const isReady = status === 'ready';
   const isDownloading = status === 'downloading' && progressPercent !== null;
@@ -37,12 +36,7 @@ export function SidebarUpdateCard() {
         <>
           <p className="text-muted-foreground text-xs">{t('updateReadyDescription')}</p>
           <div className="flex flex-wrap gap-1.5">
-            {/* A button that can't be pressed shows no hover text of its own. */}
-            <span title={isRecording ? t('updateRestartWhileRecording') : undefined}>
-              <Button size="sm" disabled={isRecording} onClick={restartAndInstall}>
-                {t('updateRestartNow')}
-              </Button>
-            </span>
+            <RestartButton label={t('updateRestartNow')} />
             <Button size="sm" variant="ghost" onClick={openWhatsNew}>
               {t('updateWhatsNew')}
             </Button>

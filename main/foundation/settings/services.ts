@@ -135,6 +135,8 @@ const NEEDED: Record<Service, readonly (keyof ServiceSettings)[]> = {
   claude: ['claudeAuthorizationUrl', 'claudeClientId'],
   announcements: ['announcementsUrl'],
   updates: ['updateFeedUrl', 'updateKey'],
+  releaseNotes: ['releaseNotesUrl'],
+  support: ['apiUrl'],
   feedback: ['feedbackUrl'],
 };
 

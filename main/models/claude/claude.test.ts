@@ -94,6 +94,10 @@ test('a sign-in that comes to nothing says why', async () => {
     const signIn = signInToClaude();
     signIn.catch(() => {});
     await vi.waitFor(() => expect(browse).toHaveBeenCalledTimes(3));
+    // The page was closed: whoever asks again gets it again.
+    browse.mockResolvedValueOnce(undefined);
+    signInToClaude().catch(() => {});
+    expect(browse.mock.calls[3]).toEqual(browse.mock.calls[2]);
     vi.advanceTimersByTime(5 * 60 * 1000);
     await expect(signIn).rejects.toMatchObject({ name: 'AbortError' });
   } finally {
@@ -103,7 +107,7 @@ test('a sign-in that comes to nothing says why', async () => {
   settingsStorage.set('services', 'claudeClientId', '');
   await expect(signInToClaude()).rejects.toThrow('not registered');
   settingsStorage.set('services', 'claudeClientId', 'orvo-test');
-  expect(browse).toHaveBeenCalledTimes(3);
+  expect(browse).toHaveBeenCalledTimes(4);
 });
 
 test('a sign-in is renewed once for all who need it, and ends when Claude refuses to', async () => {

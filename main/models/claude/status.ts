@@ -11,6 +11,8 @@ import { listClaudeModels, refreshOfferedModelIds, storeModels } from './models.
 const CLAUDE_SUBSCRIPTION_LABEL = 'Claude Pro/Max';
 
 let signIn: Promise<ClaudeStatus> | null = null;
+/** Where the user signs in, for as long as that is awaited. */
+let signInPage: string | null = null;
 /** The sign-in was refused since a window last asked. */
 let hasExpired = false;
 
@@ -49,8 +51,13 @@ function describe(subscriptionAuthenticated: boolean): ClaudeStatus {
 const isRejectedOAuthRefresh = (error: unknown) =>
   error instanceof ClaudeSignInError && [400, 401, 403].includes(error.status);
 
-/** Whoever asks during a sign-in waits for that one. */
+/** Whoever asks during a sign-in waits for that one, and gets its page again: the user may have closed it. */
 export function signInToClaude(): Promise<ClaudeStatus> {
+  if (signInPage) {
+    claude()
+      .openExternal(signInPage)
+      .catch((error) => console.warn('[Claude] The sign-in page could not be opened again:', error));
+  }
   signIn ??= runSignIn().finally(() => {
     signIn = null;
   });
@@ -62,6 +69,7 @@ async function runSignIn(): Promise<ClaudeStatus> {
   const stop = new AbortController();
   const timer = setTimeout(() => stop.abort(createAbortError()), CLAUDE_LOGIN_TIMEOUT_MS);
   const openPage = (address: string) => {
+    signInPage = address;
     openExternal(address).catch((cause) => {
       stop.abort(new Error('Orvo could not open the Claude sign-in page.', { cause }));
     });
@@ -70,6 +78,7 @@ async function runSignIn(): Promise<ClaudeStatus> {
     await client.signIn(openPage, stop.signal);
   } finally {
     clearTimeout(timer);
+    signInPage = null;
   }
   const status = await inspectClaude();
   if (!status.subscriptionAuthenticated) throw new Error('Claude subscription sign-in did not complete.');

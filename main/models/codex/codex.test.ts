@@ -14,6 +14,7 @@ import {
 } from './app-server.ts';
 import {
   assertCodexReady,
+  checkCodex,
   getCodexStatus,
   refreshCodexModels,
   setCodexEnabled,
@@ -322,6 +323,8 @@ test('Codex can be switched on while it is signed in with ChatGPT, and offers it
   await Promise.all(codex.servers.map(({ ended }) => ended));
 
   codex.authMethod = 'chatgpt';
+  // Who has just signed in isn't told what was true a moment ago.
+  await expect(checkCodex()).resolves.toMatchObject({ subscriptionAuthenticated: true, enabled: false });
   codex.models.push({ id: 'old', displayName: 'Old', hidden: true });
   await expect(setCodexEnabled(true)).resolves.toEqual({
     installed: true,
@@ -372,7 +375,9 @@ test('a newer program takes over once the old one has nothing to do', async () =
   expect(codex.servers.at(-1)).not.toBe(server);
   expect(modelIds()).toEqual(['codex/gpt-large']);
 
-  await expect(updateCodex()).resolves.toMatchObject({ version: 'codex-cli 2.0.0', enabled: true });
+  const [updated, checked] = await Promise.all([updateCodex(), checkCodex(), updateCodex()]);
+  expect(updated).toMatchObject({ version: 'codex-cli 2.0.0', enabled: true });
+  expect(checked).toEqual(updated);
   expect(codex.updates()).toBe(1);
 });
 

@@ -14,6 +14,7 @@ interface CodexConnection extends CodexInstall {
 
 let connection: CodexConnection | null = null;
 let probe: Promise<CodexConnection> | null = null;
+let update: Promise<CodexStatus> | null = null;
 let lastStatus: CodexStatus | null = null;
 /** Of the program that listed the models last. */
 let listedVersion: string | null = null;
@@ -134,12 +135,28 @@ async function switchOff(): Promise<CodexStatus> {
   return remember({ ...known, enabled: false });
 }
 
-/** Ends what Codex is doing: the program can't be exchanged under it. */
-export async function updateCodex(): Promise<CodexStatus> {
+/** Ends what Codex is doing: the program can't be exchanged under it. Whoever asks meanwhile waits for the same one. */
+export function updateCodex(): Promise<CodexStatus> {
+  update ??= runUpdate().finally(() => {
+    update = null;
+  });
+  return update;
+}
+
+async function runUpdate(): Promise<CodexStatus> {
   disposeCodexServer();
   await updateCodexInstall();
   await refreshCodexModels();
   return getCodexStatus(true);
+}
+
+/** The user asks, who may just have signed in or installed it: no answer from before will do. */
+export async function checkCodex(): Promise<CodexStatus> {
+  // Half exchanged, it looks as if nobody were signed in.
+  await update?.catch(() => {});
+  await refreshCodexModels();
+  // With the models it was looked at already.
+  return getCodexStatus(!isCodexEnabled());
 }
 
 /** Once at the start; nothing waits for Codex. */

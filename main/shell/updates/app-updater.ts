@@ -190,6 +190,10 @@ export class AppUpdater {
 /** Numbers in versions count as numbers: 1.10.0 comes after 1.9.5. */
 const isNewer = (version: string, than: string) => version.localeCompare(than, 'en', { numeric: true }) > 0;
 
+/** Only an Orvo that was installed can be exchanged, and only where somebody does it. */
+export const canUpdate = ({ isPackaged, platform }: Pick<DesktopProcess, 'isPackaged' | 'platform'>) =>
+  isPackaged && findUpdateInstaller(platform) !== null;
+
 export function createAppUpdater(program: DesktopProcess): AppUpdater {
   return new AppUpdater(program, findUpdateInstaller(program.platform));
 }

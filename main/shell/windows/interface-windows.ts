@@ -9,6 +9,7 @@ import { writeLog } from '#main/foundation/logging/log.ts';
 import { availableServices, serviceSetting } from '#main/foundation/settings/services.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import type { DesktopWindow, System } from '#platform/desktop/desktop.ts';
+import { canUpdate } from '../updates/app-updater.ts';
 
 interface Needs extends Pick<App, 'program' | 'desktop' | 'openExternal'> {
   readonly bridge: Pick<BridgeServer, 'admit'>;
@@ -48,7 +49,7 @@ export class InterfaceWindows {
             processor: program.platform === 'darwin' ? cpus()[0]?.model : undefined,
             language: settingsStorage.get('settings', 'language'),
             website: serviceSetting('websiteUrl'),
-            services: availableServices(),
+            services: availableServices().filter((service) => service !== 'updates' || canUpdate(program)),
           },
           __orvoPage: admission.token,
         },

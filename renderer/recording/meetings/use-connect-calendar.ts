@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
+import { useReturnFromBrowser } from '#renderer/foundation/use-return-from-browser.ts';
 import { useUser } from '#renderer/foundation/user-provider.tsx';
 import { dismissToast, showErrorToast } from '#renderer/kit/toast.tsx';
 
@@ -24,25 +25,10 @@ export function useConnectCalendar(source: 'home' | 'settings'): {
       }),
     [t],
   );
-  useEffect(() => {
-    if (!isConnecting) return;
-    let hasLeft = false;
-    const leave = () => {
-      hasLeft = true;
-    };
-    // Whoever has closed the browser's page comes back without a word of it.
-    const offerAgain = async () => {
-      if (!hasLeft) return;
-      const snapshot = await api.calendar.refresh().catch(() => null);
-      if (!snapshot?.connected) setConnecting(false);
-    };
-    window.addEventListener('blur', leave);
-    window.addEventListener('focus', offerAgain);
-    return () => {
-      window.removeEventListener('blur', leave);
-      window.removeEventListener('focus', offerAgain);
-    };
-  }, [isConnecting]);
+  useReturnFromBrowser(isConnecting, async () => {
+    const snapshot = await api.calendar.refresh().catch(() => null);
+    if (!snapshot?.connected) setConnecting(false);
+  });
   const connect = async () => {
     dismissToast(CALENDAR_FAILURE.id);
     setConnecting(true);

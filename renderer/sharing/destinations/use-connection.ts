@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { api } from '#bridge/client/window.ts';
+import { useReturnFromBrowser } from '#renderer/foundation/use-return-from-browser.ts';
 import { useUser } from '#renderer/foundation/user-provider.tsx';
 import type { IntegrationAnswer } from '#shared/sharing/integrations.ts';
 import { connectErrorKey } from '#shared/texts/slack-texts.ts';
@@ -68,25 +69,10 @@ export function useConnection<Status extends { connected: boolean }>(
     [service, load],
   );
 
-  useEffect(() => {
-    if (!isConnecting) return;
-    let hasLeft = false;
-    const leave = () => {
-      hasLeft = true;
-    };
-    // Whoever has closed the browser's page comes back without a word of it.
-    const offerAgain = () => {
-      if (!hasLeft) return;
-      setConnecting(false);
-      void load();
-    };
-    window.addEventListener('blur', leave);
-    window.addEventListener('focus', offerAgain);
-    return () => {
-      window.removeEventListener('blur', leave);
-      window.removeEventListener('focus', offerAgain);
-    };
-  }, [isConnecting, load]);
+  useReturnFromBrowser(isConnecting, () => {
+    setConnecting(false);
+    void load();
+  });
 
   const connect = async (): Promise<void> => {
     setError(undefined);
