@@ -64,24 +64,34 @@ export const deWiki: GrowingTranslation<typeof enWiki> = {
     usageLimit: {
       title: 'Dein Codex-Kontingent ist aufgebraucht.',
       action: 'Setze den Aufbau fort, sobald du ein neues hast.',
+      actionWhenDone: 'Starte den Aufbau neu, sobald du ein neues hast.',
     },
     signIn: {
       title: 'Codex ist abgemeldet.',
       action: 'Melde dich wieder an und setze den Aufbau dann fort.',
+      actionWhenDone: 'Melde dich wieder an und starte den Aufbau dann neu.',
     },
     noModel: {
       title: 'Kein Modell ist ausgewählt.',
       action: 'Wähle ein Modell und setze den Aufbau dann fort.',
+      actionWhenDone: 'Wähle ein Modell und starte den Aufbau dann neu.',
     },
     network: {
       title: 'Deine Internetverbindung war weg.',
       action: 'Prüfe deine Verbindung und setze den Aufbau dann fort.',
+      actionWhenDone: 'Prüfe deine Verbindung und starte den Aufbau dann neu.',
+    },
+    diskFull: {
+      title: 'Deine Festplatte ist voll.',
+      action: 'Schaffe etwas Platz und setze den Aufbau dann fort.',
+      actionWhenDone: 'Schaffe etwas Platz und starte den Aufbau dann neu.',
     },
   },
   eta: 'Noch etwa {{time}}',
   agentActivity: 'Was Codex tut',
 
   // articles
+  articles: 'Artikel',
   selectFile: 'Artikel auswählen',
   loadingWiki: 'Wiki wird geladen…',
   saved: 'Gespeichert',
@@ -106,6 +116,8 @@ export const deWiki: GrowingTranslation<typeof enWiki> = {
   updatingWiki: 'Das Wiki wird aktualisiert…',
   wikiJustUpdated: 'Das Wiki wurde gerade aktualisiert',
   readingArticle: '{{title}} wird geöffnet…',
+  noSuchFile: 'Diesen Artikel gibt es nicht.',
+  readFailed: 'Dieser Artikel konnte nicht geöffnet werden.',
   lintWorking: 'Wird aufgeräumt…',
   lintComplete: 'Wiki aufgeräumt',
   lintFailed: 'Das Wiki konnte nicht aufgeräumt werden',
