@@ -113,6 +113,11 @@ export const ERROR_CODES = [
   'unavailable',
   'workspace_chat_model_unsupported',
 
+  // The wiki
+  'wiki_building',
+  'wiki_busy',
+  'wiki_model_missing',
+
   // Language models and what they write
   'model_catalog_not_ready',
   'INVALID_REQUEST',

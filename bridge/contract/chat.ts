@@ -37,7 +37,6 @@ const streamRequest = v.object({
    */
   messages: v.array(message),
   trigger: v.picklist(['submit-message', 'regenerate-message']),
-  wikiAction: v.optional(v.looseObject({})),
   /** Tools that the user has picked, by the names that models know them by. */
   preferredToolNames: v.optional(v.array(v.string())),
 });

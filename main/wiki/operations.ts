@@ -2,7 +2,7 @@ import type { Sender } from '#bridge/server/caller.ts';
 import { safeBroadcast, safeSend } from '#bridge/server/events.ts';
 import { createDomainHandlers } from '#bridge/server/registry.ts';
 import { currentAccountId, selectedAccountId } from '#main/accounts/current-account.ts';
-import type { WikiQueryEvent, WikiTreeNode } from '#shared/wiki/records.ts';
+import type { WikiTreeNode } from '#shared/wiki/records.ts';
 import {
   getWikiProgress,
   pauseWikiBuild,
@@ -12,12 +12,13 @@ import {
   wikiBuilds,
 } from './builds/builds.ts';
 import { getWikiTree, readWikiFile, saveKnownWikiFile } from './pages/wiki-files.ts';
+import { forgetConversations } from './questions/conversations.ts';
 import {
   archiveWikiAnswer,
   askWiki,
   cancelWikiTurn,
-  forgetQuestions,
   lintWiki,
+  type WikiAsker,
 } from './questions/questions.ts';
 import { getWikiStatus } from './status.ts';
 
@@ -34,14 +35,14 @@ export function setupWikiHandlers(): void {
     async purge() {
       const accountId = currentAccountId();
       cancelWikiTurn();
-      forgetQuestions(accountId);
+      forgetConversations(accountId);
       const progress = await purgeWiki();
       tellWikiTree(accountId, []);
       return progress;
     },
-    query: ({ sender }, question) => askWiki(question, tellTo(sender)),
-    lint: ({ sender }) => lintWiki(tellTo(sender)),
-    archiveAnswer: ({ sender }, question, answer) => archiveWikiAnswer(question, answer, tellTo(sender)),
+    query: ({ sender }, question) => askWiki(question, askerOf(sender)),
+    lint: ({ sender }) => lintWiki(askerOf(sender)),
+    archiveAnswer: ({ sender }, question, answer) => archiveWikiAnswer(question, answer, askerOf(sender)),
     cancelQuery: cancelWikiTurn,
   });
   wikiBuilds.on('progress', (event) => {
@@ -52,7 +53,9 @@ export function setupWikiHandlers(): void {
   });
 }
 
-const tellTo = (sender: Sender) => (event: WikiQueryEvent) => void safeSend(sender, 'wiki:queryEvent', event);
+const askerOf = (sender: Sender): WikiAsker => ({
+  tell: (event) => void safeSend(sender, 'wiki:queryEvent', event),
+});
 
 /** Windows show the account on screen alone. */
 export function tellWikiTree(accountId: string | null, tree: WikiTreeNode[]): void {

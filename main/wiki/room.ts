@@ -1,11 +1,14 @@
 import { currentAccountId } from '#main/accounts/current-account.ts';
+import { connectWikiChats } from '#main/chat/routes/wiki-route.ts';
 import type { Room } from '#main/foundation/room.ts';
 import { connectWikiSkill } from '#main/models/codex/home.ts';
 import { readWikiSkill } from './agent/skill.ts';
 import { endAllBuilds, endBuild, removeBuildOf, resumeLeftWikiBuild, wikiBuilds } from './builds/builds.ts';
 import { WIKI_BUILDS } from './builds/job-store.ts';
 import { setupWikiHandlers, tellWikiTree } from './operations.ts';
-import { endQuestions, forgetQuestions } from './questions/questions.ts';
+import { answerFromWiki } from './questions/chat-answers.ts';
+import { forgetConversations, forgetLeftThreads } from './questions/conversations.ts';
+import { endQuestions } from './questions/questions.ts';
 import { WIKI_SETTINGS } from './settings.ts';
 import { keepWikiCurrent } from './upkeep/auto-build.ts';
 import { PageWatcher } from './upkeep/page-watcher.ts';
@@ -15,10 +18,12 @@ export const wiki: Room = {
   settings: [WIKI_SETTINGS, WIKI_BUILDS],
   open({ program }) {
     connectWikiSkill(readWikiSkill(program.paths.resources));
-    wikiBuilds.on('changed', ({ accountId }) => forgetQuestions(accountId));
+    wikiBuilds.on('changed', ({ accountId }) => forgetConversations(accountId));
+    connectWikiChats(answerFromWiki);
   },
   operations: setupWikiHandlers,
   services: [
+    { name: 'wikiThreads', moment: 'whenIdle', start: forgetLeftThreads },
     {
       name: 'wikiWatcher',
       moment: 'withWindow',

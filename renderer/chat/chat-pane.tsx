@@ -2,7 +2,7 @@ import { type ReactNode, type RefObject, useEffect, useEffectEvent, useMemo, use
 import { useTranslation } from 'react-i18next';
 import { StatusShimmer } from '#renderer/kit/status-shimmer.tsx';
 import { showErrorToast } from '#renderer/kit/toast.tsx';
-import { type ChatUiMessage, getMessageText } from '#shared/chat/message.ts';
+import type { ChatUiMessage } from '#shared/chat/message.ts';
 import { parseSqliteDatetime } from '#shared/texts/dates.ts';
 import { AnswerFailure, ChatErrorAlert } from './chat-error-alert.tsx';
 import { Composer, useImageDrop } from './composer/composer.tsx';
@@ -175,17 +175,9 @@ function useMessageActions(
         }
       },
       archive(answer) {
-        const { messages } = conversation.chat;
-        const before = messages.slice(0, messages.indexOf(answer));
-        const question = before.findLast(({ role }) => role === 'user');
-        const wikiAction = {
-          type: 'archive',
-          question: question ? getMessageText(question) : '',
-          answer: getMessageText(answer),
-          answerId: answer.metadata?.dbId,
-        };
-        const text = latest.current.t('wikiArchiveRequest');
-        conversation.ask({ text, images: [], notes: [] }, { ...latest.current.turn, wikiAction });
+        const answerId = answer.metadata?.dbId;
+        if (answerId)
+          conversation.archive(latest.current.t('wikiArchiveRequest'), answerId, latest.current.turn);
       },
     }),
     [conversation, carryOn],

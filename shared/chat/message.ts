@@ -45,8 +45,10 @@ export interface ChatMessageMetadata {
   isLegacy?: boolean;
   /** The question asks to go on with this answer. */
   resumeOfMessageId?: string;
-  /** What the wiki was asked to do. */
+  /** What the wiki was asked to do, and has done: "archive" keeps an answer as a page. */
   wikiAction?: string;
+  /** The answer that the wiki is to keep. */
+  wikiAnswerId?: string;
   wikiArchived?: boolean;
 }
 

@@ -10,6 +10,7 @@ test.each([
   ['CHAT_STREAM_QUEUE_LIMIT', true, 'responseTooLarge'],
   ['The Model is not supported for this account', false, 'codexModelUnavailable'],
   ['workspace_chat_model_unsupported', false, 'workspaceChatModelUnsupported'],
+  ['wiki_busy', false, 'wikiBusy'],
   ['fetch failed', true, 'responseFailedNetwork'],
   ['constructor', false, 'responseFailed'],
 ])('an answer that failed with "%s" reads %s', (message, isNetworkFailure, key) => {

@@ -11,6 +11,9 @@ const ERROR_KEYS: Readonly<Record<string, string>> = {
   CHAT_STREAM_QUEUE_LIMIT: 'responseTooLarge',
   workspace_chat_model_unsupported: 'workspaceChatModelUnsupported',
   legacy_chat_readonly: 'legacyChatReadonly',
+  wiki_building: 'wikiBuilding',
+  wiki_busy: 'wikiBusy',
+  wiki_model_missing: 'wikiModelMissing',
 };
 
 /** Codex refuses a model in one of these ways. */

@@ -149,7 +149,8 @@ export async function startCodex(): Promise<ScriptedCodex> {
             // It has ended already.
           }
         },
-        ended: once(socket, 'close'),
+        // `once` would fail with the socket's last error.
+        ended: new Promise((resolve) => socket.on('close', resolve)),
       });
       lines.on('line', (line) => handle(JSON.parse(line)));
     });

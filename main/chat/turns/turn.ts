@@ -16,6 +16,7 @@ import { answerWithClaude } from '../routes/claude-route.ts';
 import { answerWithCodex } from '../routes/codex-route.ts';
 import { answerNatively, isNativeModel } from '../routes/native-route.ts';
 import type { AnswerRoute, ChatTurn } from '../routes/route.ts';
+import { getWikiRoute } from '../routes/wiki-route.ts';
 import {
   addUiMessage,
   type ChatHistory,
@@ -180,7 +181,7 @@ async function takeUpAnswer({ id: sessionId }: ChatSession, shown: ChatUiMessage
 const isOwnAgent = (modelId: string) => isCodexModelId(modelId) || isClaudeModelId(modelId);
 
 function chooseRoute(session: ChatSession, scope: ChatScope, modelId: string): AnswerRoute {
-  if (getChatContextMode(session.context_config) === 'wiki') throw new CodedError('unavailable');
+  if (getChatContextMode(session.context_config) === 'wiki') return getWikiRoute();
   // Outside of Orvo nobody keeps them to the notes of the chat.
   if (isOwnAgent(modelId) && isScoped(scope)) throw new CodedError('workspace_chat_model_unsupported');
   if (isCodexModelId(modelId)) return answerWithCodex;

@@ -8,12 +8,13 @@ import { type ScriptedCodex, type ScriptedTurn, startCodex } from '#tests/servic
 import { WIKI_BUILDS } from '../builds/job-store.ts';
 import { readWikiFile } from '../pages/wiki-files.ts';
 import { WIKI_SETTINGS } from '../settings.ts';
-import { archiveWikiAnswer, askWiki, cancelWikiTurn, forgetQuestions } from './questions.ts';
+import { forgetConversations } from './conversations.ts';
+import { archiveWikiAnswer, askWiki, cancelWikiTurn } from './questions.ts';
 
 let codex: ScriptedCodex;
 let library: TestLibrary;
 let told: WikiQueryEvent[];
-const tell = (event: WikiQueryEvent) => void told.push(event);
+const asker = { tell: (event: WikiQueryEvent) => void told.push(event) };
 
 beforeAll(async () => {
   codex = await startCodex();
@@ -31,7 +32,7 @@ beforeAll(async () => {
 beforeEach(() => {
   told = [];
   codex.received.length = 0;
-  forgetQuestions(null);
+  forgetConversations(null);
 });
 
 afterAll(async () => {
@@ -55,11 +56,11 @@ test('answers with the final answer alone, and goes on in one conversation until
     message(turn, 'b', 'Heat', 'final_answer');
     turn.finish();
   };
-  expect(await askWiki('What?', tell)).toMatchObject({ answer: 'Heat!', cancelled: false });
+  expect(await askWiki('What?', asker)).toMatchObject({ answer: 'Heat!', cancelled: false });
   expect(told).toEqual([{ type: 'delta', text: 'Heat' }]);
-  await askWiki('And?', tell);
-  forgetQuestions(null);
-  await askWiki('Now?', tell);
+  await askWiki('And?', asker);
+  forgetConversations(null);
+  await askWiki('Now?', asker);
   const [first, second, third] = threadsAsked();
   expect(second).toBe(first);
   expect(third).not.toBe(first);
@@ -71,14 +72,14 @@ test('takes the last message of a Codex that marks no answer', async () => {
     message(turn, 'b', 'Two');
     turn.finish();
   };
-  expect(await askWiki('What?', tell)).toMatchObject({ answer: 'Two!' });
+  expect(await askWiki('What?', asker)).toMatchObject({ answer: 'Two!' });
   expect(told).toEqual([{ type: 'delta', text: 'Two!' }]);
 });
 
 test('runs one turn at a time, and keeps what was said when it is stopped', async () => {
   codex.act = (turn) => message(turn, 'a', 'Half', 'final_answer');
-  const asked = askWiki('What?', tell);
-  await expect(askWiki('And?', tell)).rejects.toThrow('already running');
+  const asked = askWiki('What?', asker);
+  await expect(askWiki('And?', asker)).rejects.toThrow('already running');
   await vi.waitFor(() => expect(told).toHaveLength(1));
   cancelWikiTurn();
   expect(await asked).toMatchObject({ answer: expect.stringContaining('Half'), cancelled: true });
@@ -90,8 +91,8 @@ test('tells whether an answer was really kept as a page', async () => {
     await turn.ask('item/tool/call', { callId: 'c', tool: 'write_wiki_files', arguments: { files } });
     turn.finish();
   };
-  expect(await archiveWikiAnswer('What?', 'Heat', tell)).toMatchObject({ hasChanged: true });
+  expect(await archiveWikiAnswer('What?', 'Heat', asker)).toMatchObject({ hasChanged: true });
   expect(await readWikiFile('kept.md')).toBe('Kept');
   codex.act = (turn) => turn.finish();
-  expect(await archiveWikiAnswer('What?', 'Heat', tell)).toMatchObject({ hasChanged: false });
+  expect(await archiveWikiAnswer('What?', 'Heat', asker)).toMatchObject({ hasChanged: false });
 });

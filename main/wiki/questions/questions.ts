@@ -1,50 +1,57 @@
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { assertCodexReady } from '#main/models/codex/status.ts';
-import { deleteCodexThreads } from '#main/models/codex/thread-removal.ts';
+import { CodedError } from '#shared/coded-error.ts';
 import type { WikiQueryEvent, WikiTurnResult } from '#shared/wiki/records.ts';
 import { createWikiWriteTool, KnownPages } from '../agent/page-writer.ts';
 import { buildArchiveTurnText, buildLintTurnText, buildQueryTurnText } from '../agent/turn-texts.ts';
 import { runWikiTurn } from '../agent/wiki-turn.ts';
 import { isBuildingWiki } from '../builds/builds.ts';
 import { QUERY_TIMEOUT_MS } from '../constants.ts';
-import { selectedWikiEffort } from '../model-choice.ts';
+import { reconcileWikiModelSelection, selectedWikiEffort, toWikiEffort } from '../model-choice.ts';
+import { listWikiModels } from '../status.ts';
 import { AnswerStream } from './answer-stream.ts';
+import { forgetConversations, forgetThreads, noteThread, openConversation } from './conversations.ts';
 
 /** Asks the agent about the finished wiki, or has it tidy up. One turn at a time, whoever asks. */
 
-type TellQuery = (event: WikiQueryEvent) => void;
+export interface WikiAsker {
+  tell(event: WikiQueryEvent): void;
+  /** Absent: the model that the wiki is built with. */
+  readonly modelId?: string | undefined;
+  readonly signal?: AbortSignal | undefined;
+}
 
 let running: { readonly accountId: string | null; readonly life: AbortController } | undefined;
-
-/** The conversations with the wikis' agents, by account. They know the pages as they were. */
-const threads = new Map<string | null, string>();
 
 const ownerId = () => getAccountOperationContext()?.accountId ?? null;
 
 export const isWikiBusy = (): boolean => running !== undefined;
 
-export async function askWiki(question: string, tell: TellQuery): Promise<WikiTurnResult> {
+/** On the wiki's page, where one question follows the other. */
+export async function askWiki(question: string, asker: WikiAsker): Promise<WikiTurnResult> {
   const accountId = ownerId();
-  const before = threads.get(accountId);
+  const conversation = openConversation(`page:${accountId ?? ''}`, accountId);
   const result = await runTurn(
-    { text: buildQueryTurnText(question), freshText: buildQueryTurnText(question, true), threadId: before },
-    tell,
+    {
+      text: buildQueryTurnText(question),
+      freshText: buildQueryTurnText(question, true),
+      threadId: conversation.threadId,
+    },
+    asker,
   );
-  // The pages may have changed meanwhile, and the conversation have been forgotten for that.
-  if (result.threadId && threads.get(accountId) === before) threads.set(accountId, result.threadId);
-  else if (result.threadId) await deleteCodexThreads([result.threadId]);
+  if (result.threadId) await conversation.keep(result.threadId);
   return result;
 }
 
-export const lintWiki = (tell: TellQuery): Promise<WikiTurnResult> => change(buildLintTurnText(), tell);
+export const lintWiki = (asker: WikiAsker): Promise<WikiTurnResult> => change(buildLintTurnText(), asker);
 
 /** Keeps an answer as a page. */
 export const archiveWikiAnswer = (
   question: string,
   answer: string,
-  tell: TellQuery,
-): Promise<WikiTurnResult> => change(buildArchiveTurnText(question, answer), tell);
+  asker: WikiAsker,
+): Promise<WikiTurnResult> => change(buildArchiveTurnText(question, answer), asker);
 
 /** The running account's turn; those of others go on. */
 export function cancelWikiTurn(): void {
@@ -54,71 +61,81 @@ export function cancelWikiTurn(): void {
 /** The account is being left. */
 export function endQuestions(accountId: string): void {
   if (running?.accountId === accountId) running.life.abort();
-  forgetQuestions(accountId);
+  forgetConversations(accountId);
 }
 
-/** The next question begins anew, since the pages have changed. A turn that runs goes on. */
-export function forgetQuestions(accountId: string | null): void {
-  const threadId = threads.get(accountId);
-  threads.delete(accountId);
-  if (threadId) void deleteCodexThreads([threadId]);
+async function change(text: string, asker: WikiAsker): Promise<WikiTurnResult> {
+  if (isBuildingWiki()) {
+    throw new CodedError('wiki_building', 'The wiki is being built. Try again once it is finished.');
+  }
+  return runTurn({ text, writes: true }, asker);
 }
 
-async function change(text: string, tell: TellQuery): Promise<WikiTurnResult> {
-  if (isBuildingWiki()) throw new Error('The wiki is being built. Try again once it is finished.');
-  const result = await runTurn({ text, writes: true }, tell);
-  // It never gets into the conversation.
-  if (result.threadId) await deleteCodexThreads([result.threadId]);
-  return result;
-}
-
-interface SkillTurn {
+export interface SkillTurn {
   readonly text: string;
   readonly freshText?: string;
   readonly threadId?: string | undefined;
+  /** The agent may change pages. Such a turn is part of no conversation. */
   readonly writes?: boolean;
 }
 
-async function runTurn(turn: SkillTurn, tell: TellQuery): Promise<WikiTurnResult> {
-  if (running) throw new Error('A wiki query is already running');
+export async function runTurn(turn: SkillTurn, asker: WikiAsker): Promise<WikiTurnResult> {
+  if (running) throw new CodedError('wiki_busy', 'A wiki query is already running');
   const life = new AbortController();
-  const own = { accountId: ownerId(), life };
-  running = own;
-  const stream = new AnswerStream(tell);
-  const signal = AbortSignal.any([life.signal, AbortSignal.timeout(QUERY_TIMEOUT_MS)]);
+  running = { accountId: ownerId(), life };
+  const stream = new AnswerStream(asker.tell);
+  const signal = AbortSignal.any([
+    life.signal,
+    AbortSignal.timeout(QUERY_TIMEOUT_MS),
+    ...(asker.signal ? [asker.signal] : []),
+  ]);
+  let begun: string | undefined;
   let hasChanged = false;
+  const onChanged = () => {
+    hasChanged = true;
+  };
   try {
     await assertCodexReady();
-    const model = settingsStorage.get('wiki', 'selectedModelId');
-    if (!model) throw new Error('Choose a wiki model on the Wiki page first.');
+    const model = await chooseModel(asker.modelId);
     const tools = turn.writes
-      ? [
-          createWikiWriteTool({
-            known: await KnownPages.read(),
-            signal,
-            onChanged: () => {
-              hasChanged = true;
-            },
-          }),
-        ]
+      ? [createWikiWriteTool({ known: await KnownPages.read(), signal, onChanged })]
       : [];
     const { threadId } = await runWikiTurn({
-      model,
+      ...model,
       threadId: turn.threadId,
+      ephemeral: turn.writes,
       inputText: turn.text,
       freshThreadInputText: turn.freshText,
-      effort: selectedWikiEffort() ?? undefined,
-      serviceTier: settingsStorage.get('wiki', 'selectedFastMode') ? 'priority' : undefined,
       dynamicTools: tools,
+      onThread(threadId) {
+        if (turn.writes || threadId === turn.threadId) return;
+        begun = threadId;
+        noteThread(threadId);
+      },
       onEvent: (event) => stream.push(event),
       abortSignal: signal,
     });
     stream.finish();
-    return { answer: stream.answer, cancelled: false, hasChanged, threadId };
+    return { answer: stream.answer, cancelled: false, hasChanged, ...(!turn.writes && { threadId }) };
   } catch (error) {
+    if (begun) void forgetThreads([begun]);
     if (!signal.aborted) throw error;
     return { answer: stream.answer, cancelled: true, hasChanged };
   } finally {
     running = undefined;
   }
+}
+
+/** With what it is to think: as the user has set it for the wiki's model, as Codex has it for any other. */
+async function chooseModel(wanted: string | undefined) {
+  const offered = await listWikiModels();
+  const { selectedModelId } = reconcileWikiModelSelection(offered);
+  const model = wanted ?? selectedModelId;
+  if (!model) throw new CodedError('wiki_model_missing', 'Choose a wiki model on the Wiki page first.');
+  if (model !== selectedModelId) {
+    const usual = offered.find(({ id }) => id === model)?.defaultReasoningEffort;
+    return { model, effort: toWikiEffort(usual) ?? undefined };
+  }
+  const isFast = settingsStorage.get('wiki', 'selectedFastMode');
+  return { model, effort: selectedWikiEffort() ?? undefined, serviceTier: isFast ? 'priority' : undefined };
 }

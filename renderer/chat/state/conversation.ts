@@ -135,6 +135,11 @@ export class Conversation {
     return true;
   }
 
+  /** Has the wiki keep an answer. The chat shows `text` as what the user has asked for. */
+  archive(text: string, answerId: string, turn: TurnOptions): void {
+    this.#send([{ type: 'text', text }], turn, { wikiAction: 'archive', wikiAnswerId: answerId });
+  }
+
   /** Has the last answer, which was cut off, written to its end. */
   goOn(turn: TurnOptions): void {
     const last = this.chat.lastMessage;
@@ -148,13 +153,12 @@ export class Conversation {
   #send(parts: ChatMessagePart[], turn: TurnOptions, more: ChatUiMessage['metadata']): void {
     if (this.isAnswering) return;
     this.#begin(turn);
-    const { modelId, maxMode = false, wikiAction } = turn;
+    const { modelId, maxMode = false } = turn;
     const metadata: ChatUiMessage['metadata'] = {
       ...more,
       createdAt: new Date().toISOString(),
       ...(modelId && { modelId }),
       maxMode,
-      ...(typeof wikiAction?.type === 'string' && { wikiAction: wikiAction.type }),
     };
     this.chat.messages = this.chat.messages.map(withoutWaitingCalls);
     void this.chat.sendMessage({ parts, metadata }, { body: { ...turn, maxMode } });
@@ -247,8 +251,8 @@ export class Conversation {
     else if (isAnswer && !last.parts.some(isContent)) this.chat.messages = messages.slice(0, -1);
     if (answer) this.#track(answer, isError, isAnswer ? last : undefined);
     this.#onActivity();
-    // Of calls that were under way only the core knows what came of them.
-    if (isError) void this.refresh();
+    // Of calls that were under way only the core knows what came of them, and which answers the wiki has kept.
+    if (isError || last?.metadata?.wikiAction) void this.refresh();
   }
 
   #track(

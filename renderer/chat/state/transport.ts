@@ -10,7 +10,6 @@ export type ChatApi = DomainClient<'chat'>;
 export interface TurnOptions {
   modelId?: string | undefined;
   maxMode?: boolean;
-  wikiAction?: Record<string, unknown>;
   preferredToolNames?: string[];
 }
 

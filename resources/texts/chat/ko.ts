@@ -130,6 +130,9 @@ export const koChat: Translation<typeof enChat> = {
   deleteChatFailed: '이 채팅을 삭제하지 못했습니다.',
   updateChatFailed: '이 채팅을 변경하지 못했습니다.',
   legacyChatReadonly: '예전 채팅은 읽기만 할 수 있습니다. 계속하려면 새 채팅을 시작해 주세요.',
+  wikiBuilding: '위키를 만들고 있습니다. 완료된 뒤 다시 시도해 주세요.',
+  wikiBusy: '위키가 다른 질문에 답하고 있습니다. 잠시 후 다시 시도해 주세요.',
+  wikiModelMissing: '먼저 위키에 사용할 모델을 선택해 주세요.',
   workspaceChatModelUnsupported:
     '이 모델은 워크스페이스 채팅에서 답할 수 없습니다. 다른 모델을 선택해 주세요.',
   responseFailed: '답변을 받지 못했습니다. 다시 시도해 주세요.',
