@@ -7,6 +7,7 @@ import {
   innerSteps,
   type RepeatStep,
 } from '#shared/automations/program.ts';
+import { MadeLinks } from '../../runs/made-links.tsx';
 import { ValueSelect } from '../chips/value-select.tsx';
 import { useFlow } from '../flow.ts';
 import { wordsOfStep } from '../sentence/sentence-words.ts';
@@ -65,9 +66,10 @@ const CARD = 'rounded-lg border bg-card py-1.5 pr-1.5 pl-2.5';
 
 function LeafNode({ step }: { step: SentenceStep }) {
   const t = useTextLookup('common');
-  const { editable, names, hovered } = useFlow();
+  const { editable, names, hovered, run } = useFlow();
   const { isDragging, grip } = useStepDrag(step);
   const words = wordsOfStep(step, sentenceSlots(step, names, t), names, t);
+  const made = run?.result(step.id)?.url;
   return (
     <Block
       step={step}
@@ -82,6 +84,7 @@ function LeafNode({ step }: { step: SentenceStep }) {
           <StepDetails step={step} words={words} />
         </div>
       )}
+      {made && <MadeLinks urls={[made]} className={cn('pb-1', editable ? 'pl-9.5' : 'pl-6')} />}
     </Block>
   );
 }
