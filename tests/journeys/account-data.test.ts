@@ -41,9 +41,30 @@ test('what an account left on this device goes into the trash, and comes back fr
   await focusedWindow('Account data on this device');
   await hands.type('Tab', 'Space');
   expect(await button('Done: ann@example.com').isDisabled()).toBe(true);
+  await button('About').click();
+  await button('Account').click();
+  await program.page.getByText('Sign in to sync your notes').waitFor();
+  expect(await program.page.getByText('Account data on this device').count()).toBe(0);
   const stores = path.join(program.userData, 'data/storage/stores/*');
   expect(globSync(stores).filter(existsSync)).toEqual([]);
 
   await program.signIn();
   await soon(async () => expect(await titles()).toEqual(['Forces']));
+});
+
+test('tells what is left of the allowance, also after the cloud could not say it', async () => {
+  const { page, cloud } = program;
+  const resetAt = new Date(Date.now() + 26.5 * 3_600_000).toISOString();
+  cloud.models.usage = { metered: true, llmRemainingPercentage: 28.999999999999996, resetAt };
+  cloud.disturb('/ai/usage', () => new Response('', { status: 500 }), 99);
+  await program.signIn();
+  await button('Personal notes ann@example.com').click();
+  const entry = page.getByRole('menuitem', { name: "Couldn't load your usage. Try again" });
+  await entry.waitFor();
+  cloud.calm('/ai/usage');
+  await entry.click();
+  await page.getByRole('menuitem', { name: 'AI usage 29% left' }).click();
+  const usage = page.getByRole('region', { name: 'Usage' });
+  await usage.getByText('Resets in 1d 2h').waitFor();
+  expect(await usage.getByRole('progressbar').getAttribute('aria-valuenow')).toBe('29');
 });

@@ -10,8 +10,8 @@ import { cn } from '#renderer/kit/class-names.ts';
 import { showErrorToast } from '#renderer/kit/toast.tsx';
 import type { SectionProps } from '../sections.ts';
 import { SettingsRow } from '../settings-row.tsx';
-import { LocalAccountData } from './local-account-data.tsx';
-import { UsageSection } from './usage-section.tsx';
+import { LocalAccountDataSection } from './local-account-data.tsx';
+import { UsageSettingsSection } from './usage-section.tsx';
 
 /** Who is signed in, what is left to them, and what others have left on this device. */
 export function AccountSection({ onClose }: SectionProps) {
@@ -21,9 +21,9 @@ export function AccountSection({ onClose }: SectionProps) {
   return (
     <div className="divide-y">
       {email ? <SignedIn email={email} /> : <SignedOut onClose={onClose} />}
-      <UsageSection isSignedIn={Boolean(email)} />
+      <UsageSettingsSection isSignedIn={Boolean(email)} />
       {email && bootstrap.services.has('integrations') && <IntegrationsRow />}
-      <LocalAccountData />
+      <LocalAccountDataSection />
     </div>
   );
 }

@@ -14,7 +14,7 @@ const REMOVAL = ['remove-local-account-data'];
 const FAILURE = { id: 'local-account-data' };
 
 /** What accounts keep on this device; that of those who have signed out can go. */
-export function LocalAccountData() {
+export function LocalAccountDataSection() {
   const { t } = useTranslation('common');
   const { data } = useQuery({ ...accountsRead, refetchOnMount: 'always' });
   const isRemoving = useIsMutating({ mutationKey: REMOVAL }) > 0;

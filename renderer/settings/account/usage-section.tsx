@@ -8,7 +8,7 @@ import { useSettingsStorage } from '#renderer/foundation/settings/use-settings-s
 import { Skeleton } from '#renderer/kit/skeleton.tsx';
 
 /** What is left of the cloud's allowances. */
-export function UsageSection({ isSignedIn }: { isSignedIn: boolean }) {
+export function UsageSettingsSection({ isSignedIn }: { isSignedIn: boolean }) {
   const { t } = useTranslation('common');
   const { currentLanguage } = useLanguage();
   const [usesCloudTranscription] = useSettingsStorage('settings', 'cloudTranscriptionEnabled', false);

@@ -45,7 +45,12 @@ export function VoiceMapDialog({
             {t('errorOccurred')}
           </Button>
         )}
-        {!data && isFetching && <p className="py-16 text-center text-muted-foreground">…</p>}
+        {!data && isFetching && (
+          // As large as the map, which takes seconds with a thousand voices.
+          <p className="grid aspect-[10/7] w-[calc(100%-12.5rem)] place-content-center rounded-lg border text-muted-foreground">
+            …
+          </p>
+        )}
         {data && voices.length === 0 && (
           <p className="py-16 text-center text-muted-foreground text-sm">
             {t('speakerProfileVoiceMapEmpty')}
