@@ -93,7 +93,7 @@ export const deAutomations: GrowingTranslation<typeof enAutomations> = {
   automationMadeBefore: 'Frühere Ergebnisse',
 
   // Flow editor: what a block or a slot holds
-  automationBlockWhen: 'Wann',
+  automationBlockWhen: 'Läuft',
   automationBlockEach: 'Für jeden Eintrag von {{list}}',
   automationBlockFields: 'Schreibt {{fields}}',
   automationBlockResult: 'Ergebnis von „{{label}}“',

@@ -84,6 +84,10 @@ export const deSettings: GrowingTranslation<typeof enSettings> = {
   },
 
   // AI
+  speechModel: 'Spracherkennungsmodell',
+  speechModelSmall:
+    'Auf diesem Gerät verwandelt ein kleines Modell Sprache in Text. Das große macht weniger Fehler ({{size}}).',
+  speechModelLarge: 'Auf diesem Gerät verwandelt das große Modell Sprache in Text.',
   autoSummarizeAfterRecording: 'Nach der Aufnahme zusammenfassen',
   autoSummarizeAfterRecordingDescription:
     'Orvo schreibt die Zusammenfassung von selbst, wenn eine Aufnahme endet',

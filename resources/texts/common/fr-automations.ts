@@ -93,7 +93,7 @@ export const frAutomations: GrowingTranslation<typeof enAutomations> = {
   automationMadeBefore: 'Résultats précédents',
 
   // Flow editor: what a block or a slot holds
-  automationBlockWhen: 'Quand',
+  automationBlockWhen: 'S’exécute',
   automationBlockEach: 'Pour chaque élément de {{list}}',
   automationBlockFields: 'Écrit {{fields}}',
   automationBlockResult: 'Résultat de « {{label}} »',

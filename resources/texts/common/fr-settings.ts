@@ -84,6 +84,10 @@ export const frSettings: GrowingTranslation<typeof enSettings> = {
   },
 
   // AI
+  speechModel: 'Modèle de reconnaissance vocale',
+  speechModelSmall:
+    'Sur cet appareil, un petit modèle transforme la parole en texte. Le grand fait moins d’erreurs ({{size}}).',
+  speechModelLarge: 'Sur cet appareil, le grand modèle transforme la parole en texte.',
   autoSummarizeAfterRecording: 'Résumer après l’enregistrement',
   autoSummarizeAfterRecordingDescription: 'Orvo rédige le résumé tout seul à la fin d’un enregistrement',
   extraAiFeatures: 'Modèle pour les petites tâches',
