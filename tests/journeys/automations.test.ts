@@ -1,6 +1,8 @@
 import path from 'node:path';
 import { expect, test } from 'vitest';
 import type { AutomationStep, AutomationTrigger } from '#shared/automations/program.ts';
+import type { TranscriptEntry } from '#shared/transcript/entry.ts';
+import { getOriginalText } from '#shared/transcript/text.ts';
 import { cutLecture } from '#tests/lecture.ts';
 import { soon, withProgram } from '#tests/with-program.ts';
 
@@ -16,33 +18,43 @@ const post = (id: string, message: string): AutomationStep => ({
   args: { channel_id: 'C0GENERAL', message },
 });
 
-test('what a lecture sends to Slack gets there once, though Orvo is killed in the middle of it', async () => {
-  const { cloud, microphone } = program;
-  const speech = cutLecture(path.join(program.session.folder, 'speech.wav'), 18.2, 28.2);
-  await program.signIn(EMAIL);
-  cloud.slack.connect(EMAIL);
-  const save = (name: string, trigger: AutomationTrigger, steps: AutomationStep[]) =>
-    program.page.evaluate(
-      (draft) => window.api.automations.save(JSON.parse(draft)),
-      JSON.stringify({ name, trigger, enabled: true, program: { steps } }),
-    );
-  await save('Tell along', 'recording.live', [post('s1', 'Live: {{live}}')]);
-  const after = await save('Tell afterwards', 'recording.ended', [post('s1', 'first'), post('s2', 'second')]);
+const sent = () => program.cloud.slack.messages.map(({ text }) => text);
 
-  const sent = () => cloud.slack.messages.map(({ text }) => text);
-  const postMessage = cloud.slack.webMethods.get('chat.postMessage');
-  cloud.slack.webMethods.set('chat.postMessage', (input) => {
-    // Nobody hears of the second one.
-    if (input.markdown_text === 'first') cloud.disturb('/api/slack/web-api/chat.postMessage', 'stall');
-    return postMessage?.(input) ?? 'fatal_error';
-  });
-  const noteId = await program.page.evaluate(async () => {
+async function connectSlack(): Promise<void> {
+  await program.signIn(EMAIL);
+  program.cloud.slack.connect(EMAIL);
+}
+
+const save = (name: string, trigger: AutomationTrigger, steps: AutomationStep[]) =>
+  program.page.evaluate(
+    (draft) => window.api.automations.save(JSON.parse(draft)),
+    JSON.stringify({ name, trigger, enabled: true, program: { steps } }),
+  );
+
+/** Answers the note. */
+const record = () =>
+  program.page.evaluate(async () => {
     await window.api.storage.set('settings', 'cloudTranscriptionEnabled', true);
     await window.api.storage.set('settings', 'transcription.useTranscriptionApi', true);
     const { id } = await window.api.lectureNotes.create({ title: 'Leaves', lecture_date: '2026-03-02' });
     await window.api.transcription.startRecording({ noteId: id });
     return id;
   });
+
+test('what a lecture sends to Slack gets there once, though Orvo is killed in the middle of it', async () => {
+  const { cloud, microphone } = program;
+  const speech = cutLecture(path.join(program.session.folder, 'speech.wav'), 18.2, 28.2);
+  await connectSlack();
+  await save('Tell along', 'recording.live', [post('s1', 'Live: {{live}}')]);
+  const after = await save('Tell afterwards', 'recording.ended', [post('s1', 'first'), post('s2', 'second')]);
+
+  const postMessage = cloud.slack.webMethods.get('chat.postMessage');
+  cloud.slack.webMethods.set('chat.postMessage', (input) => {
+    // Nobody hears of the second one.
+    if (input.markdown_text === 'first') cloud.disturb('/api/slack/web-api/chat.postMessage', 'stall');
+    return postMessage?.(input) ?? 'fatal_error';
+  });
+  const noteId = await record();
   await microphone.play(speech);
   await soon(() => expect(sent()[0]).toContain('Live: '));
   await program.page.evaluate(() => window.api.transcription.stopRecording());
@@ -64,4 +76,28 @@ test('what a lecture sends to Slack gets there once, though Orvo is killed in th
   );
   expect(retried).toMatchObject({ status: 'success', source: 'retry' });
   expect(sent().filter((text) => !text.startsWith('Live'))).toEqual(['first', 'second']);
+});
+
+test('what was said last still gets to Slack when Orvo is quit while it records', async () => {
+  const speech = cutLecture(path.join(program.session.folder, 'speech.wav'), 18.2, 38.2);
+  await connectSlack();
+  await save('Tell along', 'recording.live', [post('s1', '{{live}}')]);
+  const noteId = await record();
+  await program.microphone.play(speech);
+  await soon(() => expect(sent()).toHaveLength(1));
+  expect(await program.quit()).toBe(0);
+  await program.start();
+  const [run] = await program.page.evaluate(() => window.api.automations.listRuns());
+  expect(run).toMatchObject({ status: 'success', live: true });
+  const said = await program.page.evaluate(async (id) => {
+    const transcript = await window.api.transcripts.read(id);
+    return transcript && transcript !== 'unchanged' ? String(transcript.content) : '';
+  }, noteId);
+  const entries: TranscriptEntry[] = JSON.parse(said);
+  const words = (texts: readonly string[]) =>
+    texts
+      .join(' ')
+      .replaceAll(/\*Speaker \d\*:/g, '')
+      .match(/\S+/g);
+  expect(words(sent())).toEqual(words(entries.map(getOriginalText)));
 });

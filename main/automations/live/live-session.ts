@@ -199,7 +199,7 @@ export class LiveSession {
         orHalted(signal, () => callProgramTool(step, args, { noteId, notes: noteAccess })),
       write: (request) => {
         this.#spendAi();
-        return orHalted(signal, () => writeStep(request, noteId, signal));
+        return writeStep(request, noteId, signal);
       },
     };
   }

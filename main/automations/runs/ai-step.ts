@@ -3,6 +3,7 @@ import { AUTO_MODEL_ID } from '#shared/models/model-catalog.ts';
 import { isPlainObject, parsePlainObject } from '#shared/plain-object.ts';
 import { AI_STEP_TIMEOUT_MS } from '../constants.ts';
 import { BULLET } from '../program/conditions.ts';
+import { orHalted } from '../program/halting.ts';
 import type { WriteRequest } from '../program/workers.ts';
 
 const SYSTEM = [
@@ -28,23 +29,22 @@ export function writeRequestTexts(request: WriteRequest): { system: string; prom
 }
 
 /** Has a model write a step's text. A spent quota fails it without a dialog: nobody may be there. */
-export async function writeStep(
-  request: WriteRequest,
-  noteId: string,
-  signal?: AbortSignal,
-): Promise<string> {
+export async function writeStep(request: WriteRequest, noteId: string, signal: AbortSignal): Promise<string> {
   const [{ generateText }, { orvoProvider }] = await Promise.all([
     import('ai'),
     import('#main/models/provider.ts'),
   ]);
-  const limit = AbortSignal.timeout(AI_STEP_TIMEOUT_MS);
-  const { text } = await generateText({
-    model: orvoProvider.languageModel(AUTO_MODEL_ID),
-    ...writeRequestTexts(request),
-    abortSignal: signal ? AbortSignal.any([signal, limit]) : limit,
-    maxRetries: 0,
-    ...getOrvoRequestOptions({ noteId, purpose: 'automation_write', quotaHandling: 'silent' }),
-  });
+  const abortSignal = AbortSignal.any([signal, AbortSignal.timeout(AI_STEP_TIMEOUT_MS)]);
+  // Some models end what they are writing before they hear of it, and all runs wait behind this one.
+  const { text } = await orHalted(abortSignal, () =>
+    generateText({
+      model: orvoProvider.languageModel(AUTO_MODEL_ID),
+      ...writeRequestTexts(request),
+      abortSignal,
+      maxRetries: 0,
+      ...getOrvoRequestOptions({ noteId, purpose: 'automation_write', quotaHandling: 'silent' }),
+    }),
+  );
   return request.fields ? readFields(text, request.fields) : text.trim();
 }
 

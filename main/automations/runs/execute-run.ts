@@ -125,5 +125,5 @@ const createWorkers = (noteId: string, signal: AbortSignal): ProgramWorkers => (
     orHalted(signal, () =>
       withRetry(step, () => callProgramTool(step, args, { noteId, notes: noteAccess }), signal),
     ),
-  write: (request) => orHalted(signal, () => writeStep(request, noteId, signal)),
+  write: (request) => writeStep(request, noteId, signal),
 });

@@ -14,9 +14,9 @@ function textsOf(error: unknown): string {
 
 const STATUS = String.raw`(?:HTTP|status(?: code)?|failed:|\()[\s:]*`;
 
-/** The service never began with it. */
+/** The service never began with it. The cloud refuses a session that lasts only while it can't be renewed. */
 const NOT_SENT = new RegExp(
-  String.raw`ECONNREFUSED|ENOTFOUND|EAI_AGAIN|ENETUNREACH|EHOSTUNREACH|CONNECT_TIMEOUT|${STATUS}(?:429|503)\b|too many requests|rate limit|ratelimited`,
+  String.raw`ECONNREFUSED|ENOTFOUND|EAI_AGAIN|ENETUNREACH|EHOSTUNREACH|CONNECT_TIMEOUT|${STATUS}(?:429|503)\b|too many requests|rate limit|ratelimited|Slack [\w. ]+ failed: 401`,
   'i',
 );
 const PASSING = new RegExp(
