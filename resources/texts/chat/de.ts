@@ -133,6 +133,9 @@ export const deChat: GrowingTranslation<typeof enChat> = {
   deleteChatFailed: 'Dieser Chat konnte nicht gelöscht werden.',
   updateChatFailed: 'Dieser Chat konnte nicht geändert werden.',
   legacyChatReadonly: 'Dieser ältere Chat lässt sich nur noch lesen. Beginne einen neuen, um weiterzumachen.',
+  wikiBuilding: 'Das Wiki wird gerade aufgebaut. Versuche es danach erneut.',
+  wikiBusy: 'Das Wiki beantwortet noch eine andere Frage. Versuche es gleich noch einmal.',
+  wikiModelMissing: 'Wähle zuerst ein Modell für das Wiki.',
   workspaceChatModelUnsupported:
     'Dieses Modell kann in einem Chat des Arbeitsbereichs nicht antworten. Wähle ein anderes.',
   responseFailed: 'Es kam keine Antwort. Versuche es erneut.',

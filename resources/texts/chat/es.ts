@@ -130,6 +130,9 @@ export const esChat: GrowingTranslation<typeof enChat> = {
   deleteChatFailed: 'No se pudo eliminar este chat.',
   updateChatFailed: 'No se pudo cambiar este chat.',
   legacyChatReadonly: 'Este chat antiguo solo se puede leer. Empieza uno nuevo para continuar.',
+  wikiBuilding: 'La wiki se está creando. Vuelve a intentarlo cuando termine.',
+  wikiBusy: 'La wiki aún está respondiendo a otra pregunta. Vuelve a intentarlo en un momento.',
+  wikiModelMissing: 'Elige primero un modelo para la wiki.',
   workspaceChatModelUnsupported:
     'Este modelo no puede responder en un chat del espacio de trabajo. Elige otro.',
   responseFailed: 'No se recibió respuesta. Vuelve a intentarlo.',

@@ -131,6 +131,9 @@ export const frChat: GrowingTranslation<typeof enChat> = {
   deleteChatFailed: 'Impossible de supprimer ce chat.',
   updateChatFailed: 'Impossible de modifier ce chat.',
   legacyChatReadonly: 'Cet ancien chat ne peut qu’être lu. Commencez-en un nouveau pour continuer.',
+  wikiBuilding: 'Le wiki est en cours de construction. Réessayez quand il sera terminé.',
+  wikiBusy: 'Le wiki répond encore à une autre question. Réessayez dans un instant.',
+  wikiModelMissing: 'Choisissez d’abord un modèle pour le wiki.',
   workspaceChatModelUnsupported:
     'Ce modèle ne peut pas répondre dans un chat d’espace de travail. Choisissez-en un autre.',
   responseFailed: 'Aucune réponse reçue. Réessayez.',

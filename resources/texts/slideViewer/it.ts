@@ -1,4 +1,161 @@
 import type { GrowingTranslation } from '../text-table.ts';
 import type { enSlideViewer } from './en.ts';
 
-export const itSlideViewer: GrowingTranslation<typeof enSlideViewer> = {};
+export const itSlideViewer: GrowingTranslation<typeof enSlideViewer> = {
+  // uploading, and the slides panel
+  title: 'Slide',
+  uploadPdf: 'Carica PDF',
+  addPdf: 'Aggiungi PDF',
+  convertToSlideNote: 'Converti in nota con slide',
+  pdfOnlyError: 'Puoi caricare solo file PDF.',
+  saveError: 'Salvataggio del file non riuscito',
+  uploadError: 'Si è verificato un errore durante il caricamento del file.',
+  uploading: 'Caricamento del file...',
+  loadError: 'Errore di caricamento del PDF',
+  notHereYet: 'Queste slide non sono ancora su questo dispositivo',
+  dropHere: 'Rilascia qui il PDF',
+  noSlides: 'Nessuna slide disponibile',
+  uploadInstructions: 'Trascina i file PDF o clicca il pulsante di caricamento',
+  selectNote: 'Seleziona una nota della lezione',
+  previousSlide: 'Slide precedente',
+  nextSlide: 'Slide successiva',
+  zoomOut: 'Riduci zoom (-)',
+  zoomIn: 'Aumenta zoom (+)',
+  fitToPage: 'Adatta alla pagina (Ctrl+0)',
+  thumbnailView: 'Vista miniature (G)',
+  deleteSlide: 'Elimina slide',
+  deleteSlideConfirm: "Vuoi davvero eliminare questa slide? L'azione non può essere annullata.",
+  deleteSlideSuccess: 'Slide eliminata',
+  deleteSlideError: "Si è verificato un errore durante l'eliminazione della slide",
+
+  // text of the slides
+  extractText: 'Estrai testo',
+  extractingText: 'Estrazione del testo...',
+  extractTextError: 'Estrazione del testo non riuscita',
+  extractedText: 'Testo estratto',
+  noTextFound: 'Nessun testo trovato.',
+  noTextDiscovered: 'Nessun testo trovato nelle slide.',
+  extractTextLanguageUnavailable:
+    'Non è stato possibile leggere le slide composte da immagini perché in Windows manca il riconoscimento del testo per questa lingua: {{language}}. Aggiungi la lingua «{{language}}» in Impostazioni di Windows > Data/ora e lingua > Lingua e area geografica, poi riprova.',
+  extractTextSkippedWhileRecording:
+    'Durante la registrazione le slide composte da immagini non vengono lette. Riprova al termine della registrazione.',
+
+  // tabs of the note, and Notetaker AI
+  summaryTab: 'Riassunto',
+  meetingNotes: 'Nota',
+  meetingNotesPlaceholder: "Inizia a scrivere... digita '/' per inserire blocchi e comandi",
+  startAutoFill: 'Avvia compilazione automatica',
+  stopAutoFill: 'Ferma compilazione automatica',
+  notetakerAi: 'Notetaker AI',
+  notetakerAiDescription:
+    'Attiva Notetaker AI per aggiornare automaticamente le note in base alle nuove trascrizioni.',
+  aiPhaseWaiting: 'In attesa…',
+  aiPhaseReading: 'Lettura…',
+  aiPhaseThinking: 'Riflessione…',
+  aiPhaseWriting: 'Scrittura…',
+  autoFillActive:
+    "L'AI aggiorna la nota automaticamente ogni 30 secondi. Puoi comunque modificarla liberamente mentre Notetaker AI è attivo.",
+  selectNoteFirst: 'Seleziona prima una nota',
+  meetingNotesComingSoon: 'Prossimamente',
+  meetingNotesDescription: 'La funzione Nota sarà presto disponibile. Resta sintonizzato!',
+
+  // summary of the slides
+  slideSummaryTab: 'Riassunto delle slide',
+  summaryPlaceholder: 'Scrivi un riassunto...',
+  summaryEmptyStateWithSlideText: 'Puoi generare un riassunto basato sul testo delle slide',
+  summaryEmptyStateNoSlideText: 'Estrai il testo delle slide per riassumerle',
+  noSlideTextToSummarize: 'Estrai prima il testo dalle slide',
+  summarizeFailed: 'Generazione del riassunto non riuscita.',
+  promptSlideTextHint:
+    'Nota: la parte {{slideText}} o {{transcript}} verrà sostituita automaticamente con il testo reale delle slide.',
+  summarizing: 'Riassunto in corso...',
+  generateSummary: 'Genera riassunto',
+  regenerateSummary: 'Rigenera riassunto',
+  default: 'Predefinito',
+  customPrompt: 'Scrivi prompt personalizzato',
+  execute: 'Esegui',
+  promptInput: 'Inserimento prompt',
+  outputLanguage: 'Lingua di output',
+  enterLanguage: 'Inserisci la lingua...',
+  generatingSummary: 'Generazione del riassunto...',
+  summarizingWarning:
+    'Generazione del riassunto in corso. Puoi cambiare schermata; il riassunto verrà salvato in questa nota. Lascia Orvo aperto fino al completamento.',
+  copy: 'Copia',
+  copySuccess: 'Testo copiato negli appunti',
+  copyFailed: 'Copia non riuscita',
+  template: 'Template',
+  summaryTemplateDefault: 'Predefinito',
+  summaryTemplateSlide: 'Slide',
+  summaryTemplateCustom: 'Personalizzato',
+  addInstruction: 'Aggiungi istruzioni',
+  additionalInstructionPlaceholder: 'Aggiungi istruzioni specifiche...',
+
+  // templates of a note, and review of what Notetaker AI wrote
+  templateTitle: 'Inizia da un template',
+  templateDescription: 'Inizia da un template',
+  template_meeting: 'Riunione',
+  template_interview: 'Colloquio',
+  template_sales: 'Riunione commerciale',
+  template_lecture: 'Appunti di lezione',
+  template_seminar: 'Seminario',
+  reviewMode: 'Modalità revisione',
+  reviewModeDescription:
+    "Se attiva, le modifiche dell'AI appaiono come suggerimenti da accettare o rifiutare.",
+  turnOffNotetakerAi: 'Disattiva Notetaker AI',
+  pendingSuggestions: '{{count}} modifiche',
+  acceptAll: 'Accetta',
+  rejectAll: 'Rifiuta tutto',
+  undoChanges: 'Annulla',
+
+  // find in the document
+  search: 'Cerca',
+  searchPlaceholder: 'Cerca nel documento...',
+  noMatches: 'Nessun risultato',
+  previousMatch: 'Risultato precedente',
+  nextMatch: 'Risultato successivo',
+
+  // annotation tools and comments
+  annotationTools: 'Strumenti di annotazione',
+  cursorMode: 'Cursore',
+  highlightMode: 'Evidenzia',
+  textMode: 'Testo',
+  textBoxPlaceholder: 'Scrivi qui',
+  inkMode: 'Disegna',
+  commentMode: 'Commenta',
+  commentPin: 'Commento',
+  commentPlaceholder: 'Scrivi un commento...',
+  commentDelete: 'Elimina',
+  viewAllComments: 'Vedi tutti i commenti',
+  commentListUnavailable: 'Aggiungi un PDF per iniziare a commentare.',
+  commentListEmpty: 'Ancora nessun commento. Usa lo strumento commento per aggiungerne uno a una slide.',
+  commentEmptyText: 'Commento vuoto',
+  commentListPage: 'p.{{page}}',
+
+  // saving and export
+  saveAnnotations: 'Salva annotazioni',
+  saveSuccess: 'Annotazioni salvate',
+  saveFailed: 'Salvataggio delle annotazioni non riuscito',
+  exportPdf: 'Esporta come PDF',
+  exportPdfDone: 'PDF salvato',
+  exportPdfFailed: 'Impossibile esportare il PDF',
+  autosaveIdle: 'Salvataggio automatico attivo',
+  autosavePending: 'Modifiche non salvate',
+  autosaveSaving: 'Salvataggio...',
+  autosaveSaved: 'Salvato',
+  autosaveFailed: 'Salvataggio non riuscito',
+  continuousScroll: 'Scorrimento continuo',
+  singlePage: 'Pagina singola',
+
+  // deleting a PDF whose slides have memos
+  deleteWithMemoTitle: 'Questo PDF ha memo per slide',
+  deleteWithMemoMessage:
+    'Spostarli nel memo generale della nota? Se li sposti il PDF resta; se non li sposti verranno eliminati insieme al PDF.',
+  moveToNoteMemo: 'Sposta nel memo della nota',
+  moveToNoteMemoError: 'Impossibile spostare i promemoria per slide. Sono stati mantenuti così come sono.',
+  dontMove: 'Non spostare',
+  discardMemoTitle: 'I memo per slide verranno eliminati',
+  discardMemoMessage:
+    'Se non li sposti, i memo per slide verranno eliminati insieme alle slide. Eliminare comunque?',
+  confirmDelete: 'Elimina',
+  cancel: 'Annulla',
+};
