@@ -231,6 +231,8 @@ function useStopOnEscape(isBusy: boolean, stop: () => void): RefObject<HTMLDivEl
   const press = useEffectEvent((event: KeyboardEvent) => {
     const { target, key } = event;
     if (key !== 'Escape' || isComposing(event) || !(target instanceof Node) || !screen.current) return;
+    // A text that is being changed, and a step that is being dragged, end by it themselves.
+    if (target instanceof Element && target.closest('[data-own-escape]')) return;
     if (screen.current.contains(target) || target.contains(screen.current)) stop();
   });
   useEffect(() => {

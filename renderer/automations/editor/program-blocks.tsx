@@ -6,9 +6,11 @@ import {
   useSensor,
   useSensors,
 } from '@dnd-kit/core';
+import { useQuery } from '@tanstack/react-query';
 import { useEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
+import { useAccountId } from '#renderer/foundation/reads/account-data.ts';
 import { lastInputWasPointer } from '#renderer/kit/last-input.ts';
 import { SILENT_DRAG } from '#renderer/kit/silent-drag.ts';
 import {
@@ -20,6 +22,7 @@ import {
 } from '#shared/automations/program.ts';
 import { referencesIn, rootOf } from '#shared/automations/references.ts';
 import type { AutomationRun } from '#shared/automations/runs.ts';
+import { connectedServicesRead } from '../reads/automation-reads.ts';
 import { FilterConditions, valueLabel } from './blocks/filter-conditions.tsx';
 import { FlowList } from './blocks/flow-list.tsx';
 import { GRIP_OF } from './blocks/use-step-drag.tsx';
@@ -42,7 +45,6 @@ import {
   type StepPosition,
   shiftedPrograms,
 } from './step-lists.ts';
-import { useConnectedServices } from './use-connected-services.ts';
 
 export interface ProgramBlocksProps {
   trigger: AutomationTrigger;
@@ -67,7 +69,10 @@ export function ProgramBlocks({ trigger, program, onChange, onTriggerChange, run
   const [alert, setAlert] = useState<string>();
   const [dragged, setDragged] = useState<AutomationStep>();
   const [hovered, setHovered] = useState<string>();
-  const connected = useConnectedServices(editable);
+  const { data: connected = [] } = useQuery({
+    ...connectedServicesRead(useAccountId()),
+    enabled: editable,
+  });
   const sensors = useSensors(
     useSensor(PointerSensor, { activationConstraint: { distance: ACTIVATION_DISTANCE_PX } }),
   );

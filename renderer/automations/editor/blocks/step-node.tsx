@@ -104,9 +104,12 @@ function BandNode({ step }: { step: BandStep }) {
   );
 }
 
+/** Each of their lines is an item. */
+const TEXTS = ['{{item}}', '{{live}}', '{{note.summary}}', '{{note.transcript}}'];
+
 function RepeatedList({ step }: { step: RepeatStep }) {
   const t = useTextLookup('common');
-  const { editable, names, resultsBefore, update } = useFlow();
+  const { editable, names, resultsBefore, valuesFor, update } = useFlow();
   const list = valueLabel(names, t)(step.over);
   if (!editable) return <span className="text-sm leading-7">{t('automationBlockEach', { list })}</span>;
   return (
@@ -114,7 +117,10 @@ function RepeatedList({ step }: { step: RepeatStep }) {
       <ValueSelect
         value={step.over}
         label={list || t('automationFlowPick')}
-        choices={resultsBefore(step.id)}
+        choices={[
+          ...resultsBefore(step.id),
+          ...valuesFor(step.id).filter(({ value }) => TEXTS.includes(value)),
+        ]}
         ariaLabel={t('automationFlowEach')}
         onChange={(over) => update({ ...step, over })}
       />

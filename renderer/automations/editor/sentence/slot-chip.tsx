@@ -91,7 +91,7 @@ function ValueChip({ step, slot }: { step: SentenceStep; slot: ValueSlot }) {
         <span
           className="inline-flex min-w-0 max-w-full"
           onPointerEnter={() => maker && setHovered(maker.id)}
-          onPointerLeave={() => maker && setHovered(undefined)}
+          onPointerLeave={() => setHovered(undefined)}
         >
           {editable ? (
             <ValueSelect

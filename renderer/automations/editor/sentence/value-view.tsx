@@ -22,7 +22,7 @@ export function ValueView({ value }: { value: JsonValue }) {
             key={index}
             className="rounded-full border bg-background px-1.5 text-xs"
             onPointerEnter={() => maker && setHovered(maker)}
-            onPointerLeave={() => maker && setHovered(undefined)}
+            onPointerLeave={() => setHovered(undefined)}
           >
             {chipName(piece, names, t)}
           </span>
