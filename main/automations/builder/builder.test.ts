@@ -87,6 +87,12 @@ test('the model reads choices with their values', () => {
     { role: 'user', text: 'general', choice: 'C0', recommendedFromHere: true },
   ]);
   expect(message?.content).toMatch(/^general \[C0\]\nTake your recommended answer/);
+  const connected = toModelMessages([
+    { role: 'assistant', kind: 'automation', automation: {} as never },
+    { role: 'user', text: 'Use Notion' },
+    { role: 'assistant', kind: 'connect', service: 'notion' },
+  ]);
+  expect(connected.map(({ role }) => role)).toEqual(['user', 'assistant', 'user', 'assistant', 'user']);
 });
 
 test('a window stops the turn that it asked for last, and hears no more of it', async () => {

@@ -1,12 +1,21 @@
 import type { ModelMessage } from 'ai';
 import type { BuilderMessage, BuilderOption } from '#shared/automations/builder.ts';
 
-/** The conversation as the model reads it. What was looked up, and connected, shows in what came of it. */
-export const toModelMessages = (messages: readonly BuilderMessage[]): ModelMessage[] =>
-  messages.flatMap((message) => {
+/**
+ * The conversation as the model reads it. What was looked up shows in what came of it. Many models take only
+ * conversations that the user begins and ends.
+ */
+export function toModelMessages(messages: readonly BuilderMessage[]): ModelMessage[] {
+  const read: ModelMessage[] = messages.flatMap((message) => {
     const content = textOf(message);
     return content === null ? [] : { role: message.role, content };
   });
+  if (read[0]?.role === 'assistant')
+    read.unshift({ role: 'user', content: 'I want to change this automation.' });
+  // The window asks for the next answer by itself once the service is connected.
+  if (read.at(-1)?.role === 'assistant') read.push({ role: 'user', content: 'Done. Go on.' });
+  return read;
+}
 
 const withValue = ({ label, value }: BuilderOption) => (value ? `${label} [${value}]` : label);
 
