@@ -62,7 +62,8 @@ export async function buildAutomationTurn(
   /** What the window does with the proposal ends the turn. */
   const ask = (asked: BuilderReply) => {
     if (!hasProposal) return NOTHING_PROPOSED;
-    reply ??= asked;
+    // Whoever wants both sees it run first.
+    if (!reply || reply.kind === 'register') reply = asked;
     return { ok: true };
   };
 

@@ -282,6 +282,18 @@ test('a written step has just its fields, whatever the model puts around them', 
   expect(await run()).toMatchObject({ status: 'failed' });
 });
 
+test('a disk that fills up leaves no message unsent', async () => {
+  await save([post('s1', 'one'), write('s2', 'Sum up'), post('s3', 'two')]);
+  device.cloud.models.answer = () => 'long '.repeat(MAX_OUTPUT_CHARS);
+  await device.run(() => emitAutomationEvent('summary.saved', 'waves'));
+  vi.spyOn(settingsStorage, 'set').mockImplementation(() => {
+    throw new Error('ENOSPC: no space left on device');
+  });
+  await device.run(() => Promise.all(listAutomations().map(({ id }) => pendingRun(id, 'waves'))));
+  expect(sent()).toEqual(['one', 'two']);
+  expect(told('runChanged').at(-1)).toMatchObject({ payload: { status: 'success' } });
+});
+
 test('leaving the account ends its runs at once, and removing its data takes them away', async () => {
   const { id } = await save([post('s1', 'x')]);
   device.cloud.disturb('/api/slack/web-api/chat.postMessage', 'stall');

@@ -18,17 +18,28 @@ const tellOf = (run: AutomationRun) => safeBroadcast('automations:runChanged', r
 export function saveRun(told: AutomationRun): AutomationRun {
   const owner = savedDraft(told.automationId);
   const run = owner ? { ...told, automationId: owner.id, automationName: owner.name } : told;
-  const others = storedRuns().filter(({ id }) => id !== run.id);
-  settingsStorage.set('automations', 'runs', [run, ...others].slice(0, MAX_RUNS));
-  // Only what can still be carried on needs its texts, and nobody goes back behind a run that went well.
-  if (run.status === 'success') {
-    const earlier = others.filter(
-      (one) => one.automationId === run.automationId && one.noteId === run.noteId,
-    );
-    forgetTexts(run.id, ...earlier.map(({ id }) => id));
-  }
+  unlessDiskIsFull(() => {
+    const others = storedRuns().filter(({ id }) => id !== run.id);
+    settingsStorage.set('automations', 'runs', [run, ...others].slice(0, MAX_RUNS));
+    // Only what can still be carried on needs its texts, and nobody goes back behind a run that went well.
+    if (run.status === 'success') {
+      const earlier = others.filter(
+        (one) => one.automationId === run.automationId && one.noteId === run.noteId,
+      );
+      forgetTexts(run.id, ...earlier.map(({ id }) => id));
+    }
+  });
   tellOf(run);
   return run;
+}
+
+/** What has begun to send goes on: to end it there, unrecorded, would help nobody. */
+function unlessDiskIsFull(store: () => void): void {
+  try {
+    store();
+  } catch (error) {
+    console.error('[Automations] A run could not be stored:', error);
+  }
 }
 
 /** Tries become runs of the automation that was saved after them. */
@@ -86,10 +97,8 @@ export function keepText(runId: string, stepId: string, text: string): void {
   if (texts[runId]?.[stepId] === text) return;
   const isStored = new Set([runId, ...storedRuns().map(({ id }) => id)]);
   const left = Object.entries(texts).filter(([id]) => isStored.has(id));
-  settingsStorage.set('automationTexts', 'texts', {
-    ...Object.fromEntries(left),
-    [runId]: { ...texts[runId], [stepId]: text },
-  });
+  const next = { ...Object.fromEntries(left), [runId]: { ...texts[runId], [stepId]: text } };
+  unlessDiskIsFull(() => settingsStorage.set('automationTexts', 'texts', next));
 }
 
 export function forgetTexts(...runIds: readonly string[]): void {
