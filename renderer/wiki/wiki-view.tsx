@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { useNavigation } from '#renderer/foundation/navigation/navigation-provider.tsx';
 import { useAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
 import { Spinner } from '#renderer/kit/spinner.tsx';
 import type { WikiActivityEvent } from '#shared/wiki/records.ts';
@@ -12,6 +13,12 @@ import { useWikiPlace } from './wiki-place.ts';
 export function WikiView() {
   const { t } = useTranslation('wiki');
   const { page, pages = [], isBuildPanel } = useWikiPlace();
+  const { currentLocation, replace } = useNavigation();
+  // So that the way back leads to this page, and not to the one that was open last.
+  const isUnnamed = page !== undefined && currentLocation.section === 'wiki' && !currentLocation.page;
+  useEffect(() => {
+    if (isUnnamed) replace({ section: 'wiki', page });
+  }, [isUnnamed, page, replace]);
   const feed = useActivityFeed();
   if (isBuildPanel) return <WikiStartPanel feed={feed} />;
   if (page) return <WikiPage key={page} path={page} pages={pages} />;
@@ -34,9 +41,15 @@ export function Loading({ text }: { text: string }) {
 function useActivityFeed(): readonly WikiActivityEvent[] {
   const { wiki } = useAccountDataApi();
   const [feed, setFeed] = useState<readonly WikiActivityEvent[]>([]);
-  useEffect(
-    () => wiki.onActivity(({ activity }) => setFeed((before) => appendActivityEvent(before, activity))),
-    [wiki],
-  );
+  useEffect(() => {
+    const stops = [
+      wiki.onActivity(({ activity }) => setFeed((before) => appendActivityEvent(before, activity))),
+      // The wiki was deleted.
+      wiki.onProgress(({ progress }) => progress.state === 'idle' && setFeed([])),
+    ];
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, [wiki]);
   return feed;
 }
