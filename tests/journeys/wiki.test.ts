@@ -120,4 +120,23 @@ test('a wiki is built while the user writes in it, goes on after Orvo was killed
     expect(readPage(`lectures/${number}.md`)).toContain(`Fact ${number}.`);
     expect(readPage('index.md')).toContain(`(lectures/${number}.md)`);
   }
+
+  codex.act = async (turn) => {
+    const keeps = turn.text.includes('archive-template');
+    if (keeps) await write(turn, { 'archive/seven.md': '# Seven\n\nKept.\n' });
+    const text = keeps ? 'It is kept.' : 'The seventh fact.\n\nSources: [Seventh lecture](lectures/7.md)';
+    turn.notify('item/completed', { item: { type: 'agentMessage', id: 'answer', text } });
+    turn.finish();
+  };
+  await button('Ask the wiki').click();
+  await program.page.getByPlaceholder('Ask the wiki...').fill('What was lecture 7 about?');
+  await program.page.keyboard.press('Enter');
+  await program.page.getByText('The seventh fact.').waitFor();
+  await button('Seventh lecture').click();
+  await program.page.getByText('Fact 7.').waitFor();
+  await button('Back').click();
+  await program.page.getByText('The seventh fact.').hover();
+  await button('Save to the wiki').click();
+  await program.page.getByText('Saved to the wiki').waitFor();
+  expect(readPage('archive/seven.md')).toContain('Kept.');
 }, 240_000);
