@@ -4,10 +4,9 @@ import type { Room } from '#main/foundation/room.ts';
 import { connectWikiSkill } from '#main/models/codex/home.ts';
 import { readWikiSkill } from './agent/skill.ts';
 import { endAllBuilds, endBuild, removeBuildOf, resumeLeftWikiBuild, wikiBuilds } from './builds/builds.ts';
-import { WIKI_BUILDS } from './builds/job-store.ts';
 import { setupWikiHandlers, tellWikiTree } from './operations.ts';
 import { answerFromWiki } from './questions/chat-answers.ts';
-import { forgetConversations, forgetLeftThreads } from './questions/conversations.ts';
+import { forgetConversations, forgetLeftThreads, WIKI_THREADS } from './questions/conversations.ts';
 import { endQuestions } from './questions/questions.ts';
 import { WIKI_SETTINGS } from './settings.ts';
 import { keepWikiCurrent } from './upkeep/auto-build.ts';
@@ -15,7 +14,7 @@ import { PageWatcher } from './upkeep/page-watcher.ts';
 
 export const wiki: Room = {
   name: 'wiki',
-  settings: [WIKI_SETTINGS, WIKI_BUILDS],
+  settings: [WIKI_SETTINGS, WIKI_THREADS],
   open({ program }) {
     connectWikiSkill(readWikiSkill(program.paths.resources));
     wikiBuilds.on('changed', ({ accountId }) => forgetConversations(accountId));

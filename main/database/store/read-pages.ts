@@ -5,6 +5,9 @@ import { readAll, type SqlFragment, sql } from './sql.ts';
 /** Rows with long texts lie far apart in the file: so many take some milliseconds. */
 const PAGE = 2000;
 
+/** For columns that stand behind a long text, such as the times of changes: all of the text is gone through for each. */
+export const BEHIND_TEXTS = 200;
+
 /**
  * Reads very many rows without holding up the core: others have their turn after every page. `select` ends with its
  * conditions, and names the column `id`.
@@ -12,13 +15,14 @@ const PAGE = 2000;
 export async function* readPages<Row extends { id: string }>(
   store: DataStore,
   select: SqlFragment,
+  pageSize: number = PAGE,
 ): AsyncGenerator<Row[]> {
   let last = '';
   for (;;) {
-    const rows = await readAll<Row>(store, sql`${select} AND id > ${last} ORDER BY id LIMIT ${PAGE}`);
+    const rows = await readAll<Row>(store, sql`${select} AND id > ${last} ORDER BY id LIMIT ${pageSize}`);
     yield rows;
     const end = rows.at(-1);
-    if (!end || rows.length < PAGE) return;
+    if (!end || rows.length < pageSize) return;
     last = end.id;
     await letOthersWork();
   }

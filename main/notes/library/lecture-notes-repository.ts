@@ -1,7 +1,7 @@
 import type { NewLectureNote } from '#bridge/contract/lecture-notes.ts';
 import { activeContentRowSql, softDeleteAssignmentsSql } from '#main/database/access-filters.ts';
 import type { DataStore, SqlValue } from '#main/database/store/data-store.ts';
-import { readPages } from '#main/database/store/read-pages.ts';
+import { BEHIND_TEXTS, readPages } from '#main/database/store/read-pages.ts';
 import { insertSql, rawSql, readAll, type SqlFragment, sql, write } from '#main/database/store/sql.ts';
 import { getDataStore } from '#main/database/store/swappable-data-store.ts';
 import { assertUpdatableColumns, assignmentsSql } from '#main/database/store/updatable-columns.ts';
@@ -159,7 +159,11 @@ export class LectureNotesRepository {
     for (const table of ['lecture_notes', 'note_components']) {
       const times = sql`SELECT id, strftime('%Y-%m-%dT%H:%M:%fZ', updated_at) AS at FROM ${rawSql(table)}
         WHERE ${activeContentRowSql()}`;
-      for await (const page of readPages<{ id: string; at: string | null }>(this.store, times)) {
+      for await (const page of readPages<{ id: string; at: string | null }>(
+        this.store,
+        times,
+        BEHIND_TEXTS,
+      )) {
         for (const { at } of page) if (at !== null && (latest === null || at > latest)) latest = at;
       }
     }

@@ -1,6 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { runWithAccountOperation } from '#main/database/operation-context.ts';
+import { replaceFile } from '#main/foundation/files/replace-file.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { disposeCodexServer } from '#main/models/codex/app-server.ts';
 import { createTestLibrary, type TestLibrary } from '#main/notes/test-library.ts';
@@ -21,7 +22,10 @@ import {
   startWikiBuild,
   wikiBuilds,
 } from './builds.ts';
-import { readJob, WIKI_BUILDS } from './job-store.ts';
+import { readJob } from './job-store.ts';
+
+/** Stands for the disk. */
+vi.mock('#main/foundation/files/replace-file.ts', { spy: true });
 
 let codex: ScriptedCodex;
 let library: TestLibrary;
@@ -47,7 +51,6 @@ beforeEach(() => {
   settingsStorage.open(folder, createSecrets(folder));
   settingsStorage.registerNamespace({ name: 'settings', defaults: { codex: { enabled: true } } } as never);
   settingsStorage.registerNamespace(WIKI_SETTINGS);
-  settingsStorage.registerNamespace(WIKI_BUILDS);
 });
 
 afterEach(async () => {
@@ -183,7 +186,7 @@ test.each([
 test('tells how a build has ended although the disk is full', async () => {
   await addNote('a', 'Text');
   codex.act = (turn) => {
-    vi.spyOn(settingsStorage, 'set').mockImplementation(() => {
+    vi.mocked(replaceFile).mockImplementation(() => {
       throw Object.assign(new Error('ENOSPC: no space left on device'), { code: 'ENOSPC' });
     });
     return goodAgent(turn);
@@ -194,7 +197,7 @@ test('tells how a build has ended although the disk is full', async () => {
   await ended();
   expect(getWikiProgress()).toMatchObject({ state: 'failed', error: 'ENOSPC: no space left on device' });
   expect(told.at(-1)).toBe('failed');
-  vi.restoreAllMocks();
+  vi.mocked(replaceFile).mockReset();
 
   codex.act = goodAgent;
   await resumeWikiBuild();

@@ -1,4 +1,7 @@
-import { type NamespaceOptions, settingsStorage } from '#main/foundation/settings/store.ts';
+import { mkdirSync, readFileSync, rmSync } from 'node:fs';
+import path from 'node:path';
+import { replaceFile } from '#main/foundation/files/replace-file.ts';
+import { userDataPath } from '#main/foundation/process/user-data.ts';
 import { isPlainObject } from '#shared/plain-object.ts';
 import type {
   WikiBuildState,
@@ -30,40 +33,35 @@ export interface WikiIngestionJob extends WikiIngestionRequest {
   updatedAt: string;
 }
 
-declare module '#shared/settings.ts' {
-  interface SettingsNamespaces {
-    /** By account: the job under "job:…", and what the wiki has of each note under "notes:…". */
-    wikiBuilds: Record<string, unknown>;
-  }
-}
+/** What the wiki has of each note: a hash of its text, and one of its rows, which is quicker to compare. */
+export type IngestedNotes = Record<string, { text: string; rows: string }>;
 
-/** Apart from the wiki's other settings: windows would get all of it with each step. */
-export const WIKI_BUILDS: NamespaceOptions<'wikiBuilds'> = {
-  name: 'wikiBuilds',
-  isCoreOnly: true,
-  defaults: {},
-};
+/**
+ * In files of their own: a library of many notes makes them large, and a build writes the job after each step. The device's
+ * own have no name.
+ */
+const fileOf = (kind: 'job' | 'notes', accountId: string | null) =>
+  path.join(userDataPath(), 'wiki-builds', `${kind}-${encodeURIComponent(accountId ?? '')}.json`);
 
-/** A dot would lead into the value of another key. */
-const keyOf = (kind: 'job' | 'notes', accountId: string | null) =>
-  `${kind}:${(accountId ?? '').replaceAll('.', '%2E')}`;
-
-/** Jobs that the disk had no room for; they count until it has. */
-const unsaved = new Map<string, WikiIngestionJob>();
+/** The jobs as they are stored, or would be if the disk had room for them. */
+const jobs = new Map<string, string>();
+const notes = new Map<string, IngestedNotes>();
 
 export function readJob(accountId: string | null): WikiIngestionJob | undefined {
-  const key = keyOf('job', accountId);
-  const job = unsaved.get(key) ?? settingsStorage.get('wikiBuilds', key);
-  return isPlainObject(job) && Array.isArray(job.queuedNoteIds)
-    ? structuredClone(job as unknown as WikiIngestionJob)
-    : undefined;
+  const file = fileOf('job', accountId);
+  const text = jobs.get(file) ?? readIfExists(file);
+  if (text === undefined) return undefined;
+  jobs.set(file, text);
+  const job = parse(text, file);
+  return Array.isArray(job?.queuedNoteIds) ? (job as unknown as WikiIngestionJob) : undefined;
 }
 
 export function writeJob(job: WikiIngestionJob): void {
-  const key = keyOf('job', job.accountId);
   job.updatedAt = new Date().toISOString();
-  settingsStorage.set('wikiBuilds', key, job);
-  unsaved.delete(key);
+  const file = fileOf('job', job.accountId);
+  const text = JSON.stringify(job);
+  write(file, text);
+  jobs.set(file, text);
 }
 
 /** For how a build has ended: that is known even if it can't be stored. */
@@ -71,25 +69,57 @@ export function writeJobIfPossible(job: WikiIngestionJob): void {
   try {
     writeJob(job);
   } catch (error) {
-    console.error('[WikiIngestion] The end of a build could not be stored:', error);
-    unsaved.set(keyOf('job', job.accountId), structuredClone(job));
+    console.error('[WikiIngestion] The state of a build could not be stored:', error);
+    jobs.set(fileOf('job', job.accountId), JSON.stringify(job));
   }
 }
 
-/** What the wiki has of each note: a hash of its text, and one of its rows, which is quicker to compare. */
-export type IngestedNotes = Record<string, { text: string; rows: string }>;
+/** The one record of them; whoever changes it writes it. */
+export function readIngestedNotes(accountId: string | null): IngestedNotes {
+  const file = fileOf('notes', accountId);
+  const known = notes.get(file) ?? (parse(readIfExists(file) ?? '{}', file) as IngestedNotes | undefined);
+  const ingested = known ?? {};
+  notes.set(file, ingested);
+  return ingested;
+}
 
-export const readIngestedNotes = (accountId: string | null): IngestedNotes =>
-  (settingsStorage.get('wikiBuilds', keyOf('notes', accountId)) ?? {}) as IngestedNotes;
-
-export const writeIngestedNotes = (accountId: string | null, notes: IngestedNotes): boolean =>
-  settingsStorage.set('wikiBuilds', keyOf('notes', accountId), notes);
+export function writeIngestedNotes(accountId: string | null, ingested: IngestedNotes): void {
+  const file = fileOf('notes', accountId);
+  notes.set(file, ingested);
+  write(file, JSON.stringify(ingested));
+}
 
 /** The next build begins with nothing. */
 export function forgetBuild(accountId: string | null): void {
-  unsaved.delete(keyOf('job', accountId));
-  settingsStorage.delete('wikiBuilds', keyOf('job', accountId));
-  settingsStorage.delete('wikiBuilds', keyOf('notes', accountId));
+  for (const file of [fileOf('job', accountId), fileOf('notes', accountId)]) {
+    rmSync(file, { force: true });
+    jobs.delete(file);
+    notes.delete(file);
+  }
+}
+
+function write(file: string, text: string): void {
+  mkdirSync(path.dirname(file), { recursive: true, mode: 0o700 });
+  replaceFile(file, text);
+}
+
+function readIfExists(file: string): string | undefined {
+  try {
+    return readFileSync(file, 'utf8');
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
+    return undefined;
+  }
+}
+
+/** A damaged one costs a build of notes that are in the wiki already. */
+function parse(text: string, file: string): Record<string, unknown> | undefined {
+  try {
+    const value = JSON.parse(text);
+    if (isPlainObject(value)) return value;
+  } catch {}
+  console.error(`[WikiIngestion] ${file} is damaged`);
+  return undefined;
 }
 
 export function toProgress(job: WikiIngestionJob | undefined): WikiProgress {

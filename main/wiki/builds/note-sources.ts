@@ -1,10 +1,9 @@
 import { createHash } from 'node:crypto';
 import { activeContentRowSql } from '#main/database/access-filters.ts';
-import { readPages } from '#main/database/store/read-pages.ts';
-import { readAll, sql } from '#main/database/store/sql.ts';
+import { BEHIND_TEXTS, readPages } from '#main/database/store/read-pages.ts';
+import { sql } from '#main/database/store/sql.ts';
 import { getDataStore } from '#main/database/store/swappable-data-store.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
-import { notesInFoldersSql } from '#main/notes/library/note-rows.ts';
 import type { Folder } from '#shared/notes/folder.ts';
 import { buildNoteSourcePacket, hashPacketMarkdown, type NoteSourcePacket } from '../agent/source-packet.ts';
 import type { IngestedNotes } from './job-store.ts';
@@ -13,12 +12,19 @@ import type { IngestedNotes } from './job-store.ts';
 
 /** By folder, the newest first. */
 export async function readQueue(): Promise<string[]> {
-  const notes = await readAll<{ id: string }>(
-    getDataStore(),
-    sql`SELECT note.id ${notesInFoldersSql()}
-      ORDER BY coalesce(folder.path, '/'), note.lecture_date DESC, note.id`,
-  );
-  return notes.map(({ id }) => id);
+  const folders = await DatabaseService.getInstance().folders.getAllFolders();
+  const places = new Map(folders.map(({ id, path }) => [id, path]));
+  const queue: { id: string; place: string; date: string }[] = [];
+  const notes = sql`SELECT id, folder_id, lecture_date FROM lecture_notes WHERE ${activeContentRowSql()}`;
+  type Row = { id: string; folder_id: string | null; lecture_date: string };
+  for await (const page of readPages<Row>(getDataStore(), notes)) {
+    for (const { id, folder_id, lecture_date: date } of page) {
+      queue.push({ id, place: places.get(folder_id ?? '') ?? '/', date });
+    }
+  }
+  const compare = (a: string, b: string) => (a < b ? -1 : a > b ? 1 : 0);
+  queue.sort((a, b) => compare(a.place, b.place) || compare(b.date, a.date) || compare(a.id, b.id));
+  return queue.map(({ id }) => id);
 }
 
 export interface NoteSource extends NoteSourcePacket {
@@ -58,7 +64,7 @@ export class NoteSources {
     if (Object.keys(ingested).length === 0) return unchanged;
     const components = new Map<string, Revised[]>();
     const parts = sql`SELECT id, note_id, updated_hlc FROM note_components WHERE ${activeContentRowSql()}`;
-    for await (const page of readPages<Revised & { note_id: string }>(getDataStore(), parts)) {
+    for await (const page of readPages<Revised & { note_id: string }>(getDataStore(), parts, BEHIND_TEXTS)) {
       for (const part of page) {
         const others = components.get(part.note_id);
         if (others) others.push(part);

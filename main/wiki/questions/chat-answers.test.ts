@@ -5,10 +5,9 @@ import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { disposeCodexServer } from '#main/models/codex/app-server.ts';
 import { type ChatUiMessage, getMessageText } from '#shared/chat/message.ts';
 import { type ScriptedCodex, type ScriptedTurn, startCodex } from '#tests/services/codex.ts';
-import { WIKI_BUILDS } from '../builds/job-store.ts';
 import { WIKI_SETTINGS } from '../settings.ts';
 import { answerFromWiki } from './chat-answers.ts';
-import { forgetConversations } from './conversations.ts';
+import { forgetConversations, WIKI_THREADS } from './conversations.ts';
 import { cancelWikiTurn } from './questions.ts';
 
 let chat: ChatTest;
@@ -21,7 +20,7 @@ beforeAll(async () => {
   chat = await createChatTest();
   settingsStorage.set('settings', 'codex', { enabled: true } as never);
   settingsStorage.registerNamespace(WIKI_SETTINGS);
-  settingsStorage.registerNamespace(WIKI_BUILDS);
+  settingsStorage.registerNamespace(WIKI_THREADS);
   settingsStorage.setAll('wiki', { selectedModelId: 'gpt-large', selectedEffort: 'high' });
   connectWikiChats(answerFromWiki);
 });

@@ -1,10 +1,23 @@
-import { settingsStorage } from '#main/foundation/settings/store.ts';
+import { type NamespaceOptions, settingsStorage } from '#main/foundation/settings/store.ts';
 import { deleteCodexThreads } from '#main/models/codex/thread-removal.ts';
 
 /**
  * The conversations with the wikis' agents. Each knows the pages as they were when it read them, so it lasts until they
  * change, at most until the program ends.
  */
+
+declare module '#shared/settings.ts' {
+  interface SettingsNamespaces {
+    wikiThreads: { begun: string[] };
+  }
+}
+
+/** What Codex still keeps of them. */
+export const WIKI_THREADS: NamespaceOptions<'wikiThreads'> = {
+  name: 'wikiThreads',
+  isCoreOnly: true,
+  defaults: { begun: [] },
+};
 
 interface Conversation {
   readonly accountId: string | null;
@@ -48,23 +61,20 @@ export function forgetConversations(accountId: string | null): void {
 /** Those of this run of the program. */
 const ownThreads = new Set<string>();
 
-const storedThreads = (): string[] => {
-  const stored = settingsStorage.get('wikiBuilds', 'threads');
-  return Array.isArray(stored) ? stored.filter((id) => typeof id === 'string') : [];
-};
+const storedThreads = () => settingsStorage.get('wikiThreads', 'begun');
 
 /** Before anything is said in it: Codex keeps all of that, and whatever ends the program, it has to be forgotten. */
 export function noteThread(threadId: string): void {
   ownThreads.add(threadId);
   const stored = storedThreads();
-  if (!stored.includes(threadId)) settingsStorage.set('wikiBuilds', 'threads', [...stored, threadId]);
+  if (!stored.includes(threadId)) settingsStorage.set('wikiThreads', 'begun', [...stored, threadId]);
 }
 
 export async function forgetThreads(threadIds: readonly string[]): Promise<void> {
   if (threadIds.length === 0) return;
   await deleteCodexThreads(threadIds);
   const left = storedThreads().filter((id) => !threadIds.includes(id));
-  settingsStorage.set('wikiBuilds', 'threads', left);
+  settingsStorage.set('wikiThreads', 'begun', left);
 }
 
 /** What the last run of the program has left. */

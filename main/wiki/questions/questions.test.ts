@@ -5,10 +5,9 @@ import { createTestLibrary, type TestLibrary } from '#main/notes/test-library.ts
 import { createSecrets } from '#platform/secrets/key-file.ts';
 import type { WikiQueryEvent } from '#shared/wiki/records.ts';
 import { type ScriptedCodex, type ScriptedTurn, startCodex } from '#tests/services/codex.ts';
-import { WIKI_BUILDS } from '../builds/job-store.ts';
 import { readWikiFile } from '../pages/wiki-files.ts';
 import { WIKI_SETTINGS } from '../settings.ts';
-import { forgetConversations } from './conversations.ts';
+import { forgetConversations, WIKI_THREADS } from './conversations.ts';
 import { archiveWikiAnswer, askWiki, cancelWikiTurn } from './questions.ts';
 
 let codex: ScriptedCodex;
@@ -25,7 +24,7 @@ beforeAll(async () => {
   settingsStorage.open(folder, createSecrets(folder));
   settingsStorage.registerNamespace({ name: 'settings', defaults: { codex: { enabled: true } } } as never);
   settingsStorage.registerNamespace(WIKI_SETTINGS);
-  settingsStorage.registerNamespace(WIKI_BUILDS);
+  settingsStorage.registerNamespace(WIKI_THREADS);
   settingsStorage.set('wiki', 'selectedModelId', 'gpt-large');
 });
 
