@@ -4,6 +4,7 @@ import type { Room } from '#main/foundation/room.ts';
 import { connectWikiSkill } from '#main/models/codex/home.ts';
 import { readWikiSkill } from './agent/skill.ts';
 import { endAllBuilds, endBuild, removeBuildOf, resumeLeftWikiBuild, wikiBuilds } from './builds/builds.ts';
+import { takeOverSharedWiki } from './builds/shared-build.ts';
 import { setupWikiHandlers, tellWikiTree } from './operations.ts';
 import { answerFromWiki } from './questions/chat-answers.ts';
 import { forgetConversations, forgetLeftThreads, WIKI_THREADS } from './questions/conversations.ts';
@@ -37,7 +38,7 @@ export const wiki: Room = {
       start: ({ accounts, shutdown }) => shutdown.add('wikiAutoIngestion', keepWikiCurrent(accounts)),
     },
   ],
-  finishLeftWork: [resumeLeftWikiBuild],
+  finishLeftWork: [takeOverSharedWiki, resumeLeftWikiBuild],
   endLongWork: (accountId) => Promise.all([endBuild(accountId), endQuestions(accountId)]),
   cleanUps: { wikiIngestion: endAllBuilds },
   removeAccountData: removeBuildOf,

@@ -1,12 +1,14 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { runWithAccountOperation } from '#main/database/operation-context.ts';
 import { createTestLibrary, type TestLibrary } from '#main/notes/test-library.ts';
 import type { NoteComponent } from '#shared/notes/note-component.ts';
 import { createWikiWriteTool, KnownPages, parseWikiFileWrites } from './agent/page-writer.ts';
 import { readWikiSkill } from './agent/skill.ts';
 import { buildNoteSourcePacket, splitPacket } from './agent/source-packet.ts';
 import { MAX_FILES_PER_CALL, NOTE_SEPARATOR_MARKER } from './constants.ts';
+import { getSharedWikiPath, moveSharedWiki, removeRestOfSharedWiki } from './pages/shared-wiki.ts';
 import {
   canChangeTree,
   getWikiTree,
@@ -65,6 +67,46 @@ describe('the pages of a wiki', () => {
     expect(await readWikiFile('new/folder/page.md')).toBe('Text');
     await purgeWikiFiles();
     expect(readdirSync(root)).toEqual([]);
+  });
+});
+
+describe('the wiki that all accounts shared', () => {
+  const putShared = (page: string, text: string) => {
+    const file = path.join(getSharedWikiPath(), page);
+    mkdirSync(path.dirname(file), { recursive: true });
+    writeFileSync(file, text);
+  };
+  const other = <T>(work: () => T) =>
+    runWithAccountOperation(
+      { accountId: 'u', dataStore: library.store, storageRoot: library.path('../other'), auth: null },
+      work,
+    );
+
+  test('goes to one of them, which keeps its own pages and lists the others', async () => {
+    put('index.md', '# Index\n\n- [Old](old.md): known\n\n');
+    put('mine.md', 'Mine');
+    putShared('index.md', 'Theirs');
+    putShared('mine.md', 'Theirs');
+    putShared('old.md', 'Old');
+    putShared('my topic/new.md', '# Heat | cold\n');
+    putShared('.git/config', 'hidden');
+
+    expect(await moveSharedWiki()).toMatchObject({ moved: 2, kept: 2 });
+    expect(await other(moveSharedWiki)).toMatchObject({ moved: 0, kept: 0 });
+    expect(await readWikiFile('mine.md')).toBe('Mine');
+    const day = new Date().toISOString().slice(0, 10);
+    const index = await readWikiFile('index.md');
+    expect(index).toMatch(/^# Index\n\n- \[Old\]\(old\.md\): known\n\n## Imported\n/);
+    expect(index.split('\n').slice(-3)).toEqual([
+      '| ------- | ------- | ------- |',
+      `| [Heat \\| cold](my%20topic/new.md) | | ${day} |`,
+      '',
+    ]);
+
+    await other(removeRestOfSharedWiki);
+    expect(existsSync(path.join(getSharedWikiPath(), 'mine.md'))).toBe(true);
+    await removeRestOfSharedWiki();
+    expect(existsSync(getSharedWikiPath())).toBe(false);
   });
 });
 

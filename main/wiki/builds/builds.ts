@@ -8,6 +8,7 @@ import { Emitter } from '#shared/emitter.ts';
 import type { WikiActivityEvent, WikiIngestionRequest, WikiProgress } from '#shared/wiki/records.ts';
 import type { WikiActivity } from '../agent/activity.ts';
 import { saveWikiModelChoice } from '../model-choice.ts';
+import { removeRestOfSharedWiki } from '../pages/shared-wiki.ts';
 import { purgeWikiFiles } from '../pages/wiki-files.ts';
 import { BuildRun } from './build-run.ts';
 import {
@@ -143,6 +144,7 @@ export async function purgeWiki(): Promise<WikiProgress> {
   await endBuild(accountId);
   const threadId = readJob(accountId)?.threadId;
   await purgeWikiFiles();
+  await removeRestOfSharedWiki();
   forgetBuild(accountId);
   if (threadId) await deleteCodexThreads([threadId]);
   tellProgress(accountId);
