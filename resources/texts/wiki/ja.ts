@@ -1,4 +1,125 @@
 import type { GrowingTranslation } from '../text-table.ts';
 import type { enWiki } from './en.ts';
 
-export const jaWiki: GrowingTranslation<typeof enWiki> = {};
+export const jaWiki: GrowingTranslation<typeof enWiki> = {
+  // start, and whether Codex is ready
+  createWiki: 'Wikiを作りましょう',
+  emptyDescription: 'Codexがノートを読んで、見やすく質問もできるWikiにまとめます。',
+  codexUnavailable: 'Codexがインストールされていません',
+  installCodex: 'このパソコンにCodexをインストールしてから、もう一度確認してください。',
+  loginRequired: 'Codexにログイン',
+  loginInstructions: 'ターミナルでcodex loginを実行してChatGPTを選び、もう一度確認してください。',
+  codexDisabled: 'Codexがオフになっています',
+  openCodexSettings: 'Codexの設定を開く',
+  codexReady: 'Codexの準備ができています',
+  refresh: 'もう一度確認',
+
+  // building the wiki, and deleting it
+  start: '作成を開始',
+  stop: '停止',
+  resume: '続ける',
+  purge: 'Wikiを削除',
+  purgeConfirmTitle: 'Wiki全体を削除しますか？',
+  purgeConfirmDescription: 'すべての記事が削除されます。ノートはそのまま残ります。この操作は元に戻せません。',
+  purgeConfirmDescriptionActive:
+    '作成を停止し、すべての記事が削除されます。ノートはそのまま残ります。この操作は元に戻せません。',
+  purgeConfirmAction: 'Wikiを削除',
+  purgeCancel: 'キャンセル',
+  purgeWorking: '削除中…',
+  purgeFailed: 'Wikiを削除できませんでした。もう一度お試しください。',
+  processing: '作成を続ける',
+
+  // model and reasoning effort
+  model: 'モデル',
+  modelPlaceholder: 'モデルを選択',
+  modelUnavailable: '{{model}}は使えなくなりました。別のモデルを選んでください。',
+  chooseModelAgain: 'モデルを選び直してください',
+  effortLabel: '思考の深さ',
+  effortDefault: 'デフォルト',
+  fastMode: '高速モード',
+  fastModeDescription: '速く作成しますが、Codexの利用枠を多く使います',
+  effort: {
+    none: 'なし',
+    minimal: '最小',
+    low: '低',
+    medium: '中',
+    high: '高',
+    xhigh: '特高',
+    max: '最大',
+    ultra: 'ウルトラ',
+  },
+  accountWarning: 'Wikiの作成にはChatGPTサブスクリプションの利用枠を使います。',
+
+  // progress and failures
+  activityEmptyTitle: 'まだ何も起きていません',
+  activityEmptyDescription: '作成が始まると、Codexの作業をここで見られます。',
+  keepOpen: 'Wikiができるまで、Orvoを起動したままにしてください。',
+  processed: '{{total}}件中{{processed}}件のノート',
+  failedNotes: '追加できなかったノート: {{count}}件',
+  failureShowNotes: 'ノートを表示（{{count}}件）',
+  failureMoreNotes: 'ほか{{count}}件',
+  failureReason: {
+    usageLimit: {
+      title: 'Codexの利用上限に達しました。',
+      action: 'リセットされたら続けてください。',
+      actionWhenDone: 'リセットされたら、もう一度作成を開始してください。',
+    },
+    signIn: {
+      title: 'Codexからログアウトしています。',
+      action: 'もう一度ログインしてから続けてください。',
+      actionWhenDone: 'もう一度ログインして、作成を開始してください。',
+    },
+    noModel: {
+      title: 'モデルが選ばれていません。',
+      action: 'モデルを選んでから続けてください。',
+      actionWhenDone: 'モデルを選んで、作成を開始してください。',
+    },
+    network: {
+      title: 'インターネット接続が切れました。',
+      action: '接続を確認してから続けてください。',
+      actionWhenDone: '接続を確認して、作成を開始してください。',
+    },
+    diskFull: {
+      title: 'ディスクがいっぱいです。',
+      action: '空きを作ってから続けてください。',
+      actionWhenDone: '空きを作って、作成を開始してください。',
+    },
+  },
+  eta: '残り約{{time}}',
+  agentActivity: 'Codexの動き',
+
+  // articles
+  articles: '記事',
+  selectFile: '記事を選択',
+  loadingWiki: 'Wikiを読み込み中…',
+  saved: '保存しました',
+  saveFailed: '保存に失敗しました',
+  saving: '保存中…',
+  unsavedConflict: '編集している間にこの記事が変更されました。',
+  keepMine: '自分の版を残す',
+  reload: '新しい版を読み込む',
+
+  // tree, questions, and upkeep
+  noFiles: 'まだ記事がありません',
+  askWiki: 'Wikiに質問',
+  askDescription: 'OrvoがWikiから答えを探します。',
+  askPlaceholder: 'Wikiに質問...',
+  askWorking: 'Wikiを検索中…',
+  askEmptyWiki: '先にWikiを作ると、何でも質問できます。',
+  askError: '回答を得られませんでした。もう一度お試しください。',
+  lint: 'Wikiを整理',
+  lintRequest: 'Wikiのリンク切れ、矛盾、重複した記事を調べて整理して。',
+  archive: 'Wikiに保存',
+  archiveRequest: 'この回答をWikiに保存して。',
+  updatingWiki: 'Wikiを更新中…',
+  wikiJustUpdated: 'Wikiが更新されました',
+  readingArticle: '{{title}}を開いています…',
+  noSuchFile: 'この記事は存在しません。',
+  readFailed: 'この記事を開けませんでした。',
+  lintWorking: '整理中…',
+  lintComplete: 'Wikiを整理しました',
+  lintFailed: 'Wikiを整理できませんでした',
+  archiveWorking: 'Wikiに保存中…',
+  suggestTopics: 'Wikiにはどんなテーマがある？',
+  suggestRecap: '今週Wikiに加わったことは？',
+};
