@@ -23,7 +23,7 @@ import {
 import { referencesIn, rootOf } from '#shared/automations/references.ts';
 import type { AutomationRun } from '#shared/automations/runs.ts';
 import { connectedServicesRead } from '../reads/automation-reads.ts';
-import { FilterConditions, valueLabel } from './blocks/filter-conditions.tsx';
+import { FilterConditions } from './blocks/filter-conditions.tsx';
 import { FlowList } from './blocks/flow-list.tsx';
 import { GRIP_OF } from './blocks/use-step-drag.tsx';
 import { resultsBefore, valueChoices } from './chips/choices.ts';
@@ -34,7 +34,7 @@ import { type Flow, FlowContext, type StepState } from './flow.ts';
 import { flowProblem } from './flow-checks.ts';
 import { type PaletteKey, paletteStep } from './palette/palette-steps.ts';
 import { StepIcon } from './palette/step-icon.tsx';
-import { resultNames } from './sentence/value-names.ts';
+import { resultNames, valueLabel } from './sentence/value-names.ts';
 import {
   insertStep,
   moveStep,

@@ -9,9 +9,10 @@ import { Select, SelectContent, SelectItem, SelectTrigger } from '#renderer/kit/
 import { TextField } from '#renderer/kit/text-field.tsx';
 import type { ProgramCondition } from '#shared/automations/program.ts';
 import { blankHint, conditionUnfilled } from '../flow-checks.ts';
+import type { ValueLabel } from '../sentence/value-names.ts';
 import { CHIP, CHIP_BUTTON } from './chip.ts';
 import { type Choice, withCurrent } from './choices.ts';
-import { conditionSentence, testsFor } from './conditions.ts';
+import { conditionSentence, testsFor, wordsForEditing, wordsFromEditing } from './conditions.ts';
 
 /** One condition, as a short sentence that opens for changing. */
 export function ConditionChip({
@@ -25,7 +26,7 @@ export function ConditionChip({
   onRemove,
 }: {
   condition: ProgramCondition;
-  valueLabel: string;
+  valueLabel: ValueLabel;
   choices: readonly Choice[];
   open: boolean;
   onOpenChange: (open: boolean) => void;
@@ -37,8 +38,9 @@ export function ConditionChip({
   const t = useTextLookup('common');
   const id = useId();
   const field = useRef<HTMLInputElement>(null);
-  const { value, test, text = '' } = condition;
-  const offered = withCurrent(choices, value, valueLabel);
+  const { value, test } = condition;
+  const text = wordsForEditing(condition.text ?? '', valueLabel);
+  const offered = withCurrent(choices, value, valueLabel(value));
   const current = offered.find((choice) => choice.value === value);
   const suited = testsFor(current?.kind);
   const tests = suited.includes(test) ? suited : [test, ...suited];
@@ -47,7 +49,8 @@ export function ConditionChip({
   /** The field is only there while the test takes words. */
   const typed = (): ProgramCondition => {
     const words = field.current?.value.trim() ?? text;
-    return words === text ? condition : { ...condition, text: words };
+    if (words === text) return condition;
+    return { ...condition, text: wordsFromEditing(words, condition.text ?? '', valueLabel) };
   };
   const close = () => {
     const changed = typed();
@@ -69,7 +72,7 @@ export function ConditionChip({
       <PopoverTrigger
         className={cn(CHIP, CHIP_BUTTON, conditionUnfilled(condition) && 'text-muted-foreground')}
       >
-        <span className="truncate">{conditionSentence(condition, current?.label ?? valueLabel, t)}</span>
+        <span className="truncate">{conditionSentence(condition, valueLabel, t)}</span>
       </PopoverTrigger>
       <PopoverContent
         align="start"

@@ -3,6 +3,7 @@ import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts'
 import { cn } from '#renderer/kit/class-names.ts';
 import { conditionsOf, type FilterStep, type ProgramCondition } from '#shared/automations/program.ts';
 import { conditionUnfilled } from '../flow-checks.ts';
+import type { ValueLabel } from '../sentence/value-names.ts';
 import { CHIP_BUTTON } from './chip.ts';
 import type { Choice } from './choices.ts';
 import { ConditionChip } from './condition-chip.tsx';
@@ -18,7 +19,7 @@ export function ConditionEditor({
   onChange,
 }: {
   when: FilterStep['when'];
-  valueLabel: (value: string) => string;
+  valueLabel: ValueLabel;
   choices: readonly Choice[];
   onChange: (when: FilterStep['when']) => void;
 }) {
@@ -50,7 +51,7 @@ export function ConditionEditor({
           )}
           <ConditionChip
             condition={condition}
-            valueLabel={valueLabel(condition.value)}
+            valueLabel={valueLabel}
             choices={choices}
             open={openIndex === index}
             onOpenChange={(isOpen) =>

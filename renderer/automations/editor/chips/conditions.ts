@@ -1,6 +1,7 @@
 import { conditionsOf, type FilterStep, type ProgramCondition } from '#shared/automations/program.ts';
 import type { TextLookup } from '#shared/texts/text-lookup.ts';
 import { blankHint } from '../flow-checks.ts';
+import { textForEditing, textFromEditing, type ValueLabel } from '../sentence/value-names.ts';
 import type { Choice } from './choices.ts';
 
 type Test = ProgramCondition['test'];
@@ -28,19 +29,30 @@ const TESTS_OF_KIND: Readonly<Record<NonNullable<Choice['kind']>, readonly [Test
 export const testsFor = (kind: Choice['kind']): readonly [Test, ...Test[]] =>
   kind ? TESTS_OF_KIND[kind] : TESTS_OF_TEXT;
 
-export function conditionSentence({ test, text }: ProgramCondition, value: string, t: TextLookup): string {
-  const words = { value, test: t(`automationFlowTest_${test}`), text: text?.trim() || '…' };
+export function conditionSentence(
+  { value, test, text = '' }: ProgramCondition,
+  valueLabel: ValueLabel,
+  t: TextLookup,
+): string {
+  const words = {
+    value: valueLabel(value),
+    test: t(`automationFlowTest_${test}`),
+    text: wordsForEditing(text, valueLabel).trim() || '…',
+  };
   return blankHint(test) ? t('automationFlowCondition', words) : `${words.value} ${words.test}`;
 }
 
+/** The words of a condition may hold references too. */
+export const wordsForEditing = (text: string, valueLabel: ValueLabel): string =>
+  textForEditing(text, (reference) => valueLabel(`{{${reference}}}`));
+
+export const wordsFromEditing = (typed: string, text: string, valueLabel: ValueLabel): string =>
+  textFromEditing(typed, text, (reference) => valueLabel(`{{${reference}}}`));
+
 export const joinOf = (when: FilterStep['when']): 'all' | 'any' => ('join' in when ? when.join : 'all');
 
-export function whenSentence(
-  when: FilterStep['when'],
-  valueLabel: (value: string) => string,
-  t: TextLookup,
-): string {
+export function whenSentence(when: FilterStep['when'], valueLabel: ValueLabel, t: TextLookup): string {
   return conditionsOf(when)
-    .map((condition) => conditionSentence(condition, valueLabel(condition.value), t))
+    .map((condition) => conditionSentence(condition, valueLabel, t))
     .join(` ${t(`automationFlowJoinWord_${joinOf(when)}`)} `);
 }

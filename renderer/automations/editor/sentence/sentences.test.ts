@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
-import type { AiStep, ToolStep } from '#shared/automations/program.ts';
+import type { AiStep, FilterStep, ToolStep } from '#shared/automations/program.ts';
 import { textsOf } from '#tests/texts.ts';
+import { whenSentence } from '../chips/conditions.ts';
 import { fitParticle } from './particles.ts';
 import { type SentencePart, wordsOfStep } from './sentence-words.ts';
 import { NOTE_ALL, type SentenceStep, sentenceSlots, withPickedValue, withSlotValue } from './slots.ts';
-import { resultNames, textForEditing, textFromEditing } from './value-names.ts';
+import { resultNames, textForEditing, textFromEditing, valueLabel } from './value-names.ts';
 
 const found: ToolStep = {
   kind: 'tool',
@@ -122,4 +123,21 @@ test('a value changes where it stands: in a list, in the words around it, in the
   expect(textFromEditing(`${edited} 「typed」`, words, nameOf)).toBe(
     'Of {{s1}} and {{s2}}, {{s1}} 「typed」',
   );
+});
+
+test.each([
+  ['en', "note title contains “Plan 「questions」” or questions isn't empty or folder contains “…”"],
+  ['ko', '노트 제목 포함: Plan 「questions」 또는 questions 비어 있지 않음 또는 폴더 포함: …'],
+] as const)('a filter is named after its conditions (%s)', (language, name) => {
+  const t = textsOf('common', language);
+  const labelOf = valueLabel(new Map([['s1', 'questions']]), t);
+  const when: FilterStep['when'] = {
+    join: 'any',
+    conditions: [
+      { value: '{{note.title}}', test: 'contains', text: 'Plan {{s1}}' },
+      { value: '{{s1}}', test: 'not_empty' },
+      { value: '{{note.folder}}', test: 'contains', text: '' },
+    ],
+  };
+  expect(whenSentence(when, labelOf, t)).toBe(name);
 });

@@ -50,6 +50,14 @@ export function chipName(reference: string, names: ResultNames, t: TextLookup): 
   return path.length === 1 ? `${name} · ${path[0]}` : name;
 }
 
+/** Names the value behind a reference in double braces. */
+export type ValueLabel = (value: string) => string;
+
+export const valueLabel =
+  (names: ResultNames, t: TextLookup): ValueLabel =>
+  (value) =>
+    chipName(referencesIn(value)[0] ?? '', names, t) || value;
+
 /** Longer ones are cut: chips stand in a sentence. */
 const MAX_VALUE_CHARS = 60;
 
