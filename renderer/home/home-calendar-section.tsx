@@ -1,14 +1,13 @@
-import { CalendarPlus, SlidersHorizontal, Video } from 'lucide-react';
+import { SlidersHorizontal, Video } from 'lucide-react';
 import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { openSettingsDialog } from '#renderer/foundation/settings/open-settings.ts';
 import { Button } from '#renderer/kit/button.tsx';
 import { GoogleCalendarIcon } from '#renderer/kit/google-calendar-icon.tsx';
-import { Spinner } from '#renderer/kit/spinner.tsx';
 import { useNow } from '#renderer/kit/use-now.ts';
 import { useOpenCalendarEventNote } from '#renderer/notes/use-open-calendar-event-note.ts';
+import { ConnectCalendarButton } from '#renderer/recording/meetings/connect-calendar-button.tsx';
 import { useCalendar } from '#renderer/recording/meetings/use-calendar.ts';
-import { useConnectCalendar } from '#renderer/recording/meetings/use-connect-calendar.ts';
 import {
   type CalendarEvent,
   type CalendarSnapshot,
@@ -116,7 +115,6 @@ export function EventGroup({
 
 function ConnectCard() {
   const { t } = useTranslation('layout');
-  const { isConnecting, connect } = useConnectCalendar('home');
   return (
     <section className="flex items-center gap-4 rounded-xl border bg-card p-4">
       <GoogleCalendarIcon className="size-9 shrink-0" />
@@ -124,10 +122,7 @@ function ConnectCard() {
         <h2 className="font-medium text-sm">{t('calendar.syncTitle')}</h2>
         <p className="text-muted-foreground text-sm">{t('calendar.syncDescription')}</p>
       </div>
-      <Button size="sm" disabled={isConnecting} onClick={connect}>
-        {isConnecting ? <Spinner /> : <CalendarPlus aria-hidden />}
-        {t(isConnecting ? 'calendar.syncWaiting' : 'calendar.syncButton')}
-      </Button>
+      <ConnectCalendarButton source="home" />
     </section>
   );
 }

@@ -10,40 +10,39 @@ export const CALENDAR_FAILURE = { id: 'calendar-failure' };
 
 /** Sends the user to the browser to connect a calendar, after signing in where that is still to be done. */
 export function useConnectCalendar(source: 'home' | 'settings'): {
-  /** The browser has it now. */
-  isConnecting: boolean;
+  /** "asking" the cloud for the page; then the browser has it. */
+  progress: 'asking' | 'inBrowser' | null;
   connect: () => void;
 } {
   const { t } = useTranslation('layout');
   const { user, openLoginForm } = useUser();
-  const [isConnecting, setConnecting] = useState(false);
+  const [progress, setProgress] = useState<'asking' | 'inBrowser' | null>(null);
   useEffect(
     () =>
       api.calendar.onConnectResult(({ success }) => {
-        setConnecting(false);
+        setProgress(null);
         if (!success) showErrorToast(t('calendar.connectError'), CALENDAR_FAILURE);
       }),
     [t],
   );
-  useReturnFromBrowser(isConnecting, async () => {
+  useReturnFromBrowser(progress !== null, async () => {
     const snapshot = await api.calendar.refresh().catch(() => null);
-    if (!snapshot?.connected) setConnecting(false);
+    if (!snapshot?.connected) setProgress(null);
   });
   const connect = async () => {
     dismissToast(CALENDAR_FAILURE.id);
-    setConnecting(true);
+    setProgress('asking');
     const answer = await api.calendar.connect(source).catch((error) => {
       console.error('Failed to connect a calendar:', error);
       return { success: false, error: '' } as const;
     });
-    // The browser has it now; the button waits for how it goes there.
+    setProgress(answer.success ? 'inBrowser' : null);
     if (answer.success) return;
-    setConnecting(false);
     if (answer.error === 'not_authenticated') openLoginForm(() => void connect());
     else showErrorToast(t('calendar.connectError'), CALENDAR_FAILURE);
   };
   return {
-    isConnecting,
+    progress,
     connect: () => (user ? void connect() : openLoginForm(() => void connect())),
   };
 }

@@ -1,4 +1,3 @@
-import { CalendarPlus } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api, bootstrap } from '#bridge/client/window.ts';
@@ -7,8 +6,9 @@ import { Button } from '#renderer/kit/button.tsx';
 import { Spinner } from '#renderer/kit/spinner.tsx';
 import { Switch } from '#renderer/kit/switch.tsx';
 import { dismissToast, showErrorToast } from '#renderer/kit/toast.tsx';
+import { ConnectCalendarButton } from '#renderer/recording/meetings/connect-calendar-button.tsx';
 import { useCalendar } from '#renderer/recording/meetings/use-calendar.ts';
-import { CALENDAR_FAILURE, useConnectCalendar } from '#renderer/recording/meetings/use-connect-calendar.ts';
+import { CALENDAR_FAILURE } from '#renderer/recording/meetings/use-connect-calendar.ts';
 import {
   type CalendarPreferences,
   type CalendarSnapshot,
@@ -49,13 +49,9 @@ function NeverRead() {
 
 function ConnectRow() {
   const { t } = useTranslation('layout');
-  const { isConnecting, connect } = useConnectCalendar('settings');
   return (
     <SettingsRow label={t('calendar.syncTitle')} description={t('calendar.syncDescription')}>
-      <Button size="sm" disabled={isConnecting} onClick={connect}>
-        {isConnecting ? <Spinner /> : <CalendarPlus aria-hidden />}
-        {t(isConnecting ? 'calendar.syncWaiting' : 'calendar.syncButton')}
-      </Button>
+      <ConnectCalendarButton source="settings" />
     </SettingsRow>
   );
 }
