@@ -21,7 +21,7 @@ export function ConnectCard({
 }) {
   const { t } = useTranslation('common');
   const client = useAccountDataApi();
-  const { data: connected, isStale, refetch } = useQuery(connectedServicesRead(useAccountId()));
+  const { data: connected, isFetchedAfterMount, refetch } = useQuery(connectedServicesRead(useAccountId()));
   const [isWaiting, setWaiting] = useState(false);
   const [hasFailed, setFailed] = useState(false);
   const isConnected = connected?.includes(service) ?? false;
@@ -31,11 +31,11 @@ export function ConnectCard({
   const tell = useEffectEvent(() => isActive && onConnected());
   useEffect(() => {
     // An old answer says nothing of how it is now.
-    if (isStale) return;
+    if (!isFetchedAfterMount) return;
     if (isConnected && wasMissing.current) tell();
     wasMissing.current = !isConnected;
     if (isConnected) setWaiting(false);
-  }, [isConnected, isStale]);
+  }, [isConnected, isFetchedAfterMount]);
 
   useEffect(() => {
     if (!isWaiting) return;

@@ -2,7 +2,8 @@ import { useTranslation } from 'react-i18next';
 import { useAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
 import { DialogDescription, DialogTitle } from '#renderer/kit/dialog.tsx';
 import { Switch } from '#renderer/kit/switch.tsx';
-import type { Automation } from '#shared/automations/runs.ts';
+import { showErrorToast } from '#renderer/kit/toast.tsx';
+import type { Automation, AutomationRun } from '#shared/automations/runs.ts';
 import { AutomationBuilder } from '../builder/automation-builder.tsx';
 import { EditableText } from '../editor/editable-text.tsx';
 import type { AutomationsData } from '../reads/use-automations-data.ts';
@@ -31,6 +32,12 @@ export function AutomationDetail({
       .save({ ...automation, name: changed })
       .catch((error) => console.error('Renaming the automation failed:', error));
   };
+  const retry = (run: AutomationRun) => {
+    client.automations.retry(run.id).catch((error) => {
+      console.error('Running the automation again failed:', error);
+      showErrorToast(t('automationTestSendFailed'));
+    });
+  };
   return (
     <>
       <DialogTitle className="sr-only">{name}</DialogTitle>
@@ -41,7 +48,13 @@ export function AutomationDetail({
         </div>
         <Switch aria-label={name} checked={enabled} onCheckedChange={toggle} />
       </header>
-      <Fix automation={automation} last={last} connected={data.connected} onTurnOn={() => toggle(true)} />
+      <Fix
+        automation={automation}
+        last={last}
+        connected={data.connected}
+        onTurnOn={() => toggle(true)}
+        onRetry={retry}
+      />
       <AutomationBuilder
         // Steps that were changed elsewhere take the place of those here; a name or the switch leaves them alone.
         key={JSON.stringify([trigger, program])}
@@ -54,7 +67,7 @@ export function AutomationDetail({
           automation: { name, trigger, program, summary: '' },
         }}
         failedRun={last && stoppedShort(last) ? last : undefined}
-        flowBelow={<RecentRuns runs={runs} automation={automation} />}
+        flowBelow={<RecentRuns runs={runs} automation={automation} onRetry={retry} />}
         onSaved={onDone}
       />
     </>

@@ -1,8 +1,10 @@
 import { X } from 'lucide-react';
+import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
 import { useAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
 import { Button } from '#renderer/kit/button.tsx';
+import { showErrorToast } from '#renderer/kit/toast.tsx';
 import { type Automation, type AutomationRun, connectionNeeded } from '#shared/automations/runs.ts';
 import { type McpService, PROGRAM_MCP_SERVICES } from '#shared/automations/services.ts';
 import { automationProblem, offlineService } from '../list/automation-problem.ts';
@@ -14,31 +16,30 @@ export function Fix({
   last,
   connected,
   onTurnOn,
+  onRetry,
 }: {
   automation: Automation;
   last: AutomationRun | undefined;
   connected: readonly McpService[] | undefined;
   onTurnOn: () => void;
+  onRetry: (run: AutomationRun) => void;
 }) {
   const { t } = useTranslation('common');
   const client = useAccountDataApi();
+  const failed = last && stoppedShort(last) ? last : undefined;
+  const needed = connectionNeeded((failed && (failed.error || rawError(failed))) ?? '')?.service;
+  const isMended = useIsMended(needed, connected);
   const problem = automationProblem(automation, last, connected, useTextLookup('common'));
   if (!problem) return null;
 
-  const failed = last && stoppedShort(last) ? last : undefined;
   const step = failed && !automation.offForFailing ? failedStep(failed) : undefined;
-  const needed = connectionNeeded((failed && (failed.error || rawError(failed))) ?? '')?.service;
-  // What was connected since then needs only another try.
-  const service = needed && !connected?.includes(needed) ? needed : offlineService(automation, connected);
-  const retry = (run: AutomationRun) => {
-    client.automations
-      .retry(run.id)
-      .catch((error) => console.error('Running the automation again failed:', error));
-  };
+  const service = needed && !isMended ? needed : offlineService(automation, connected);
   const connect = (wanted: McpService) => {
-    client.automations
-      .connectService(wanted)
-      .catch((error) => console.error(`Connecting ${wanted} failed:`, error));
+    const { name } = PROGRAM_MCP_SERVICES[wanted];
+    client.automations.connectService(wanted).catch((error) => {
+      console.error(`Connecting ${wanted} failed:`, error);
+      showErrorToast(t('automationBuilderConnectFailed', { service: name }));
+    });
   };
   return (
     <div
@@ -59,7 +60,7 @@ export function Fix({
             </Button>
           )}
           {failed && !failed.live && (
-            <Button size="sm" onClick={() => retry(failed)}>
+            <Button size="sm" onClick={() => onRetry(failed)}>
               {t('automationRetry')}
             </Button>
           )}
@@ -67,4 +68,15 @@ export function Fix({
       )}
     </div>
   );
+}
+
+/**
+ * Whether a service that a run lacked was connected since then: all it takes now is another try. One that was there all
+ * the time may have refused the run, and has to be connected anew.
+ */
+function useIsMended(service: McpService | undefined, connected: readonly McpService[] | undefined): boolean {
+  const [missed, setMissed] = useState<McpService>();
+  const isMissing = service !== undefined && connected !== undefined && !connected.includes(service);
+  if (isMissing && missed !== service) setMissed(service);
+  return service !== undefined && missed === service && !isMissing;
 }

@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { useAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
 import { Button } from '#renderer/kit/button.tsx';
 import type { Automation, AutomationRun } from '#shared/automations/runs.ts';
 import { AutomationRunHistory } from '../runs/run-history.tsx';
@@ -9,9 +8,16 @@ import { AutomationRunHistory } from '../runs/run-history.tsx';
 const RUNS_PAGE = 10;
 
 /** What one automation did. */
-export function RecentRuns({ runs, automation }: { runs: readonly AutomationRun[]; automation: Automation }) {
+export function RecentRuns({
+  runs,
+  automation,
+  onRetry,
+}: {
+  runs: readonly AutomationRun[];
+  automation: Automation;
+  onRetry: (run: AutomationRun) => void;
+}) {
   const { t } = useTranslation('common');
-  const client = useAccountDataApi();
   const [limit, setLimit] = useState(RUNS_PAGE);
   return (
     <section className="flex flex-col gap-1">
@@ -19,16 +25,7 @@ export function RecentRuns({ runs, automation }: { runs: readonly AutomationRun[
       {runs.length === 0 ? (
         <p className="text-muted-foreground text-sm">{t('automationNeverRan')}</p>
       ) : (
-        <AutomationRunHistory
-          runs={runs}
-          automations={[automation]}
-          limit={limit}
-          onRetry={({ id }) => {
-            client.automations
-              .retry(id)
-              .catch((error) => console.error('Running the automation again failed:', error));
-          }}
-        />
+        <AutomationRunHistory runs={runs} automations={[automation]} limit={limit} onRetry={onRetry} />
       )}
       {runs.length > limit && (
         <Button

@@ -2,6 +2,7 @@ import type { Query } from '@tanstack/react-query';
 import { api } from '#bridge/client/window.ts';
 import type { AccountId } from '#renderer/foundation/navigation/location.ts';
 import { accountRead, changeAnswer, reads } from '#renderer/foundation/reads/reads.ts';
+import { needsConnection } from '#shared/automations/runs.ts';
 
 /** Automations lie in the settings: no table tells of their changes, but events of their own do. */
 
@@ -44,13 +45,16 @@ export const coveringRead = (accountId: AccountId, noteId: string) =>
     failure: "Failed to read a note's automations:",
   });
 
-export const connectedServicesRead = (accountId: AccountId) =>
-  accountRead(accountId, {
+/** Asked anew by each screen: nobody tells when a service throws Orvo out. */
+export const connectedServicesRead = (accountId: AccountId) => ({
+  ...accountRead(accountId, {
     key: [SERVICES],
     tables: [],
     read: ({ automations }) => automations.connectedServices(),
     failure: 'Failed to ask which services are connected:',
-  });
+  }),
+  staleTime: 0,
+});
 
 const readAgain = async (name: string, accountId?: string | null) => {
   const filters = {
@@ -64,6 +68,7 @@ const readAgain = async (name: string, accountId?: string | null) => {
 
 api.automations.onChanged(({ accountId }) => void readAgain(AUTOMATIONS, accountId));
 api.automations.onRunChanged((run) => {
+  if (needsConnection(run)) askForServices();
   const read = runsRead(run.accountId);
   if (reads.getQueryData(read.queryKey) === undefined) void readAgain(AUTOMATIONS, run.accountId);
   else changeAnswer(read, (runs) => [run, ...runs.filter(({ id }) => id !== run.id)]);
