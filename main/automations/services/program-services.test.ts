@@ -136,6 +136,7 @@ test('a service is connected in the browser, by the server that is there already
   servers.handleDeepLink(page.headers.get('location') ?? '');
   await vi.waitFor(async () => expect(await device.run(connectedServices)).toEqual(['slack', 'notion']));
   expect(await call('notion', 'whoami')).toBe('user 1');
+  await expect(connect('github')).rejects.toThrow('with a token');
   expect(servers.listServers()).toHaveLength(1);
   await notion.stop();
 

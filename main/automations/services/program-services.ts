@@ -1,3 +1,4 @@
+import { builtInMarketplaceEntries } from '#main/extensions/mcp/marketplace/built-in-entries.ts';
 import { getMcp } from '#main/extensions/mcp/mcp.ts';
 import { serviceSetting } from '#main/foundation/settings/services.ts';
 import { getSlackService } from '#main/sharing/integrations/integrations.ts';
@@ -107,6 +108,10 @@ export async function callProgramTool(
 const isHardToUndo = ({ tool }: ToolStep) =>
   /(?:^|[-_])(?:delete|remove|trash|archive|merge|close|move)(?:[-_]|$)/i.test(tool);
 
+/** There is no sign-in for Orvo, and a server without the user's token would only be in the way. */
+const wantsToken = (service: ServerService): boolean =>
+  builtInMarketplaceEntries().some(({ id, remote }) => id === service && remote?.auth?.mode === 'headers');
+
 /** Answers once connecting has begun: the browser does the rest. */
 export async function connectService(service: McpService): Promise<void> {
   if (service === 'slack') {
@@ -115,7 +120,11 @@ export async function connectService(service: McpService): Promise<void> {
     return;
   }
   const { servers, marketplace } = await getMcp();
-  const server = (await findServer(service)) ?? (await marketplace.install(service));
+  const known = await findServer(service);
+  if (!known && wantsToken(service)) {
+    throw new Error(`${PROGRAM_MCP_SERVICES[service].name} has to be added in the settings, with a token`);
+  }
+  const server = known ?? (await marketplace.install(service));
   if (!server.enabled) servers.setEnabled(server.id, true);
   // One that the user has given a token has no sign-in.
   await (server.auth?.mode === 'oauth' ? servers.signIn(server.id) : servers.connect(server.id));

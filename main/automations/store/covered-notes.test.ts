@@ -68,7 +68,8 @@ test('an automation covers the notes of its workspace, or those outside of all t
 
 test('only the latest notes with a summary are offered to try an automation on', async () => {
   const ids = Array.from({ length: 8 }, (_, number) => `n${number}`);
-  await addNotes(['blank'], null, ' ');
+  const empty = JSON.stringify([{ type: 'p', children: [{ text: '' }] }]);
+  await addNotes(['blank', 'emptied'], null, empty);
   await addNotes(ids);
   const offered = await device.run(() => testNotes(personal));
   expect(offered.map(({ id }) => id)).toEqual(ids.slice(0, TEST_NOTES));

@@ -2,6 +2,7 @@ import { DatabaseService } from '#main/notes/database-service.ts';
 import type { AutomationScope } from '#shared/automations/program.ts';
 import type { Automation } from '#shared/automations/runs.ts';
 import { findDisplayComponentByType } from '#shared/notes/component-order.ts';
+import { getNoteComponentPlainText } from '#shared/notes/component-text.ts';
 import type { LectureNote } from '#shared/notes/lecture-note.ts';
 import { TEST_NOTE_SCAN, TEST_NOTES } from '../constants.ts';
 import { listAutomations } from './automations.ts';
@@ -51,7 +52,8 @@ export const testNotes = (scope: AutomationScope): Promise<NoteChoice[]> =>
   chooseNotes(scope, TEST_NOTE_SCAN, TEST_NOTES, async (noteId) => {
     const { noteComponents } = DatabaseService.getInstance();
     const summaries = await noteComponents.getNoteComponentsByType(noteId, 'summary');
-    return Boolean(findDisplayComponentByType(summaries, 'summary')?.content_text?.trim());
+    const summary = findDisplayComponentByType(summaries, 'summary');
+    return Boolean(summary && getNoteComponentPlainText(summary).trim());
   });
 
 async function chooseNotes(
