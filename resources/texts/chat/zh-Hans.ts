@@ -1,4 +1,170 @@
 import type { GrowingTranslation } from '../text-table.ts';
 import type { enChat } from './en.ts';
 
-export const zhHansChat: GrowingTranslation<typeof enChat> = {};
+export const zhHansChat: GrowingTranslation<typeof enChat> = {
+  // chats and wiki chats
+  title: '聊天',
+  newChat: '新聊天',
+  newWikiChat: '新 Wiki 聊天',
+  askWiki: '询问 Wiki',
+  wikiChat: 'Wiki 聊天',
+  wikiMode: 'Wiki',
+  wikiEmptyTitle: '你想了解什么？',
+  wikiEmptyDescription: 'Orvo 根据你的 Wiki 回答，它是用你的笔记写成的。',
+  wikiPlaceholder: '询问 Wiki...',
+  wikiArchive: '保存到 Wiki',
+  wikiArchiveRequest: '把这个回答保存到 Wiki。',
+
+  // composer and empty chat
+  placeholder: '询问你的笔记...',
+  emptyTitle: '你想了解什么？',
+  emptyDescription: '询问你的笔记内容。可以在问题中附上笔记和图片。',
+
+  // states of an answer
+  thinking: '思考中…',
+  wikiSearching: '正在搜索 Wiki…',
+  loadingConversation: '正在加载聊天…',
+  responseStopped: '回答已停止',
+  scrollToLatest: '跳到最新消息',
+  wikiArchived: '已保存到 Wiki',
+
+  // what can be done with an answer or a chat
+  copy: '复制',
+  copied: '已复制',
+  regenerate: '重新回答',
+  retry: '重试',
+  delete: '删除',
+  deleteConfirm: '删除此聊天？',
+  deleteConfirmDescription: '整个对话都将被删除，此操作无法撤销。',
+  dismiss: '忽略',
+
+  // recent chats
+  noRecentChats: '还没有聊天',
+  recentChats: '最近的聊天',
+  justNow: '刚刚',
+
+  // notes and images attached to a question
+  attachNotes: '添加笔记',
+  attachSearchPlaceholder: '搜索笔记...',
+  attachNoNotes: '没有找到笔记',
+  attachRemove: '移除笔记',
+  imageRemove: '移除图片',
+  imageEnlarge: '放大图片',
+  imagesUnsupportedModel: '此模型无法读取图片。请移除图片或选择其他模型。',
+  attachFolder: '添加此文件夹的所有笔记',
+  detachFolder: '移除此文件夹的所有笔记',
+
+  // models that can't use connected tools
+  mcpUnsupportedModelHint: '此模型无法使用你已连接的工具。',
+  mcpSwitchToOrvoModel: '切换到 Orvo 的模型',
+
+  // approving what a chat wants to do, and connecting services
+  toolDeny: '拒绝',
+  apiCallBody: '请求内容',
+  apiCallKeyNeeded: '{{name}} 需要你的 API 密钥。Orvo 会把它保存在此设备上，并只发送到 {{host}}。',
+  apiCallKeyPlaceholder: '{{name}} API 密钥',
+  apiCallGetKey: '获取 API 密钥',
+  apiCallSaveAndRun: '保存并运行',
+  apiCallKeySaveFailed: '无法保存 API 密钥。请检查后重试。',
+  apiKeyInMessage: '你的消息中包含 API 密钥。请移除后再发送。',
+  actionConnect: '连接 {{name}}',
+  actionConnectShort: '连接',
+  actionStatusNeedsConnect: '未连接',
+  actionStatusNeedsSignIn: '需要登录',
+  actionStatusSigningIn: '正在登录…',
+  actionStatusConnected: '已连接',
+  actionSignInWaiting: '请在浏览器中继续…',
+  actionSignInReopen: '重新打开浏览器',
+  actionCancel: '取消',
+  actionChooseService: '选择要连接的服务',
+  actionShowMore: '再显示 {{count}} 个',
+  actionContinueAfterConnect: '{{name}} 已连接，请继续。',
+  actionStatusDraft: '草稿',
+  actionOpenedGmail: '已在 Gmail 中打开',
+  actionOpenedCalendar: '已在 Google 日历中打开',
+  actionReopen: '再次打开',
+  serviceGmail: 'Gmail',
+  serviceGoogleCalendar: 'Google 日历',
+  draftBody: '内容',
+  actionStatusNeedsApproval: '需要你批准',
+  actionStatusRunning: '正在运行…',
+  actionStatusDone: '已完成',
+  actionStatusDenied: '已拒绝',
+  actionStatusFailed: '失败',
+  approvalRunIn: '在 {{service}} 中运行',
+  cliAllowTitle: '允许 Orvo 使用 {{program}}？',
+  cliAllowDescription: 'Orvo 会在此电脑上运行 {{program}}，并拥有你对文件和账户的访问权限。',
+  cliAllowAndRun: '允许并运行',
+  approvalSendSlack: '发送到 Slack',
+  approvalChannel: '频道',
+  approvalMessage: '消息',
+  approvalFieldTitle: '标题',
+  approvalFieldBody: '内容',
+  draftOpenGmail: '在 Gmail 中打开',
+  draftOpenCalendar: '在 Google 日历中打开',
+  toolOutputTooLarge: '结果太长，无法显示。',
+
+  // tools of the chat, and the notes an answer came from
+  chatToolSearchNotes: '搜索笔记',
+  chatSources: '来源',
+  chatSourceDeleted: '已删除',
+  chatToolListNotes: '列出笔记',
+  chatToolReadNote: '阅读笔记',
+  chatToolFindTools: '查找工具',
+  chatToolFindConnections: '查找连接',
+  chatToolFindPlugins: '查找插件',
+  chatToolComposeGmail: '在 Gmail 中写邮件',
+  chatToolComposeCalendarEvent: '在 Google 日历中写日程',
+  automationCreate: '创建自动化',
+  chatToolSlackListChannels: '列出 Slack 频道',
+  chatToolSlackShareNote: '把笔记分享到 Slack',
+  toolDenied: '你已拒绝。',
+
+  // failures
+  responseTooLarge: '回答太长了，请要求简短一些。',
+  codexModelUnavailable: '你的 Codex 账户无法使用此模型，请选择其他模型。',
+  loadChatFailed: '无法加载此聊天。',
+  loadChatsFailed: '无法加载你的聊天。',
+  createChatFailed: '无法开始新聊天。',
+  deleteChatFailed: '无法删除此聊天。',
+  updateChatFailed: '无法更改此聊天。',
+  legacyChatReadonly: '这个旧聊天只能阅读。请开始新聊天以继续。',
+  wikiBuilding: '正在构建 Wiki，请等完成后重试。',
+  wikiBusy: 'Wiki 正在回答另一个问题，请稍后重试。',
+  wikiModelMissing: '请先为 Wiki 选择模型。',
+  workspaceChatModelUnsupported: '此模型无法在工作区聊天中回答，请选择其他模型。',
+  responseFailed: '没有得到回答，请重试。',
+  responseFailedNetwork: '没有得到回答。请检查网络连接后重试。',
+
+  // reasoning and sending
+  thoughtBriefly: '短暂思考',
+  thoughtFor: '思考了 {{seconds}} 秒',
+  send: '发送',
+  stop: '停止',
+
+  // opening a link of an answer
+  externalLink: {
+    title: '打开此链接？',
+    description: '它会打开 Orvo 以外的页面。',
+    copy: '复制链接',
+    open: '打开链接',
+    close: '关闭',
+  },
+
+  // code, files, diagrams, and tables inside an answer
+  streamdown: {
+    copyCode: '复制代码',
+    downloadFile: '下载文件',
+    downloadImage: '下载图片',
+    imageNotAvailable: '图片不可用',
+    diagram: '图表',
+    viewFullscreen: '全屏查看',
+    exitFullscreen: '退出全屏',
+    downloadDiagram: '下载图表',
+    downloadDiagramAs: '将图表下载为 {{format}}',
+    copyTable: '复制表格',
+    copyTableAs: '将表格复制为 {{format}}',
+    downloadTable: '下载表格',
+    downloadTableAs: '将表格下载为 {{format}}',
+  },
+};

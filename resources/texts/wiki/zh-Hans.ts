@@ -1,4 +1,124 @@
 import type { GrowingTranslation } from '../text-table.ts';
 import type { enWiki } from './en.ts';
 
-export const zhHansWiki: GrowingTranslation<typeof enWiki> = {};
+export const zhHansWiki: GrowingTranslation<typeof enWiki> = {
+  // start, and whether Codex is ready
+  createWiki: '创建你的 Wiki',
+  emptyDescription: 'Codex 会阅读你的笔记，整理成便于浏览和提问的 Wiki。',
+  codexUnavailable: '未安装 Codex',
+  installCodex: '在此电脑上安装 Codex，然后重新检查。',
+  loginRequired: '登录 Codex',
+  loginInstructions: '在终端中运行 codex login 并选择 ChatGPT，然后重新检查。',
+  codexDisabled: 'Codex 已关闭',
+  openCodexSettings: '打开 Codex 设置',
+  codexReady: 'Codex 已就绪',
+  refresh: '重新检查',
+
+  // building the wiki, and deleting it
+  start: '开始构建',
+  stop: '停止',
+  resume: '继续',
+  purge: '删除 Wiki',
+  purgeConfirmTitle: '删除整个 Wiki？',
+  purgeConfirmDescription: '所有条目都将被删除，你的笔记保持不变。此操作无法撤销。',
+  purgeConfirmDescriptionActive: '构建会停止，所有条目都将被删除，你的笔记保持不变。此操作无法撤销。',
+  purgeConfirmAction: '删除 Wiki',
+  purgeCancel: '取消',
+  purgeWorking: '正在删除…',
+  purgeFailed: '无法删除 Wiki，请重试。',
+  processing: '继续构建',
+
+  // model and reasoning effort
+  model: '模型',
+  modelPlaceholder: '选择模型',
+  modelUnavailable: '{{model}} 已不可用，请选择其他模型。',
+  chooseModelAgain: '请重新选择模型',
+  effortLabel: '推理强度',
+  effortDefault: '默认',
+  fastMode: '快速模式',
+  fastModeDescription: '构建更快，但会消耗更多 Codex 额度',
+  effort: {
+    none: '无',
+    minimal: '最低',
+    low: '低',
+    medium: '中',
+    high: '高',
+    xhigh: '很高',
+    max: '最高',
+    ultra: '超高',
+  },
+  accountWarning: '构建 Wiki 会消耗你 ChatGPT 订阅的额度。',
+
+  // progress and failures
+  activityEmptyTitle: '还没有动静',
+  activityEmptyDescription: '开始构建后，你可以在这里看到 Codex 的工作过程。',
+  keepOpen: '请保持 Orvo 运行，直到 Wiki 完成。',
+  processed: '{{processed}} / {{total}} 条笔记',
+  failedNotes: '无法加入的笔记：{{count}} 条',
+  failureShowNotes: '显示笔记（{{count}} 条）',
+  failureMoreNotes: '还有 {{count}} 条',
+  failureReason: {
+    usageLimit: {
+      title: '你已达到 Codex 额度上限。',
+      action: '额度重置后继续。',
+      actionWhenDone: '额度重置后重新开始构建。',
+    },
+    signIn: {
+      title: 'Codex 已退出登录。',
+      action: '请重新登录，然后继续。',
+      actionWhenDone: '请重新登录，然后开始构建。',
+    },
+    noModel: {
+      title: '未选择模型。',
+      action: '请选择模型，然后继续。',
+      actionWhenDone: '请选择模型，然后开始构建。',
+    },
+    network: {
+      title: '网络连接已断开。',
+      action: '请检查连接，然后继续。',
+      actionWhenDone: '请检查连接，然后开始构建。',
+    },
+    diskFull: {
+      title: '磁盘已满。',
+      action: '请腾出一些空间，然后继续。',
+      actionWhenDone: '请腾出一些空间，然后开始构建。',
+    },
+  },
+  eta: '大约还需 {{time}}',
+  agentActivity: 'Codex 动态',
+
+  // articles
+  articles: '条目',
+  selectFile: '选择条目',
+  loadingWiki: '正在加载 Wiki…',
+  saved: '已保存',
+  saveFailed: '保存失败',
+  saving: '保存中…',
+  unsavedConflict: '你编辑时此条目已被更改。',
+  keepMine: '保留我的版本',
+  reload: '加载新版本',
+
+  // tree, questions, and upkeep
+  noFiles: '还没有条目',
+  askWiki: '询问 Wiki',
+  askDescription: 'Orvo 会在你的 Wiki 中寻找答案。',
+  askPlaceholder: '询问 Wiki...',
+  askWorking: '正在搜索 Wiki…',
+  askEmptyWiki: '先创建你的 Wiki，然后什么都可以问。',
+  askError: '没有得到回答，请重试。',
+  lint: '整理 Wiki',
+  lintRequest: '检查 Wiki 中的失效链接、矛盾和重复条目，并加以整理。',
+  archive: '保存到 Wiki',
+  archiveRequest: '把这个回答保存到 Wiki。',
+  updatingWiki: '正在更新 Wiki…',
+  wikiJustUpdated: 'Wiki 刚刚更新',
+  readingArticle: '正在打开 {{title}}…',
+  noSuchFile: '此条目不存在。',
+  readFailed: '无法打开此条目。',
+  lintWorking: '正在整理…',
+  lintComplete: 'Wiki 已整理',
+  lintFailed: '无法整理 Wiki',
+  archiveWorking: '正在保存到 Wiki…',
+  suggestTopics: '我的 Wiki 涵盖哪些主题？',
+  suggestRecap: '本周我的 Wiki 有什么新内容？',
+};
