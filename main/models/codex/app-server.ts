@@ -27,6 +27,8 @@ export interface CodexAgentTurnParams extends CodexTurn {
   ephemeral?: boolean | undefined;
   cwd: string;
   sandbox: 'read-only' | 'workspace-write' | 'danger-full-access';
+  /** A profile that `config` describes, in place of `sandbox` and `sandboxPolicy`. */
+  permissions?: string | undefined;
   mcpServers?: Readonly<Record<string, unknown>> | undefined;
   config?: Readonly<Record<string, unknown>> | undefined;
   dynamicTools?: readonly CodexDynamicTool[] | undefined;
@@ -261,12 +263,12 @@ async function resolveAgentThread(
 }
 
 function threadSettings(params: CodexAgentTurnParams): object {
-  const { model, sandbox, cwd, serviceTier, baseInstructions, mcpServers } = params;
+  const { model, sandbox, permissions, cwd, serviceTier, baseInstructions, mcpServers } = params;
   const config = { ...params.config, ...(mcpServers && { mcp_servers: mcpServers }) };
   return {
     model,
     approvalPolicy: 'never',
-    sandbox,
+    ...(permissions ? { permissions } : { sandbox }),
     cwd,
     ...(serviceTier && { serviceTier }),
     ...(baseInstructions && { baseInstructions }),

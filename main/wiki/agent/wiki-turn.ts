@@ -1,5 +1,6 @@
 import { type CodexAgentTurnParams, getCodexServer, RAW_TURN_CONFIG } from '#main/models/codex/app-server.ts';
 import { ensureWikiRoot } from '../pages/wiki-files.ts';
+import { findReadingLimits } from './reading-limits.ts';
 
 const { shell_tool: _, unified_exec: __, ...WITHOUT_SHELL } = RAW_TURN_CONFIG.features;
 
@@ -18,12 +19,16 @@ type WikiTurn = Omit<CodexAgentTurnParams, 'cwd' | 'sandbox' | 'sandboxPolicy' |
 
 /** One turn of the agent in the wiki of the running account. */
 export async function runWikiTurn(turn: WikiTurn): Promise<{ threadId: string }> {
+  const cwd = await ensureWikiRoot();
+  const limits = await findReadingLimits(cwd);
   return getCodexServer().runAgentTurn({
     ...turn,
-    cwd: await ensureWikiRoot(),
+    cwd,
     sandbox: 'read-only',
-    sandboxPolicy: { type: 'readOnly', networkAccess: false },
+    ...(limits
+      ? { permissions: limits.permissions }
+      : { sandboxPolicy: { type: 'readOnly', networkAccess: false } }),
     mcpServers: {},
-    config: CLOSED_CONFIG,
+    config: { ...CLOSED_CONFIG, ...limits?.config },
   });
 }
