@@ -24,6 +24,8 @@ export interface TestSetUp {
   prepare?: (program: TestedProgram) => void | Promise<void>;
   /** What runs, from the project's folder; the core itself when absent. */
   entry?: string;
+  /** Begins as a new user does, with the first steps; other tests have them behind. */
+  hasOnboarding?: true;
   /** False where the tests call `start` or `launch` themselves. */
   isStarted?: false;
 }
@@ -171,7 +173,7 @@ export class TestedProgram implements Program {
   }
 
   async startAnew(): Promise<void> {
-    const { cloud, hasSecureFiles, prepare, isStarted = true } = this.#setUp;
+    const { cloud, hasSecureFiles, hasOnboarding, prepare, isStarted = true } = this.#setUp;
     // Each in a folder of its own: the browser of the last one may still be writing.
     this.session.env.XDG_CONFIG_HOME = mkdtempSync(path.join(this.session.folder, 'config-'));
     if (cloud === true) {
@@ -179,6 +181,7 @@ export class TestedProgram implements Program {
       this.#cloud = await startCloud(undefined, files);
       Object.assign(this.session.env, this.#cloud.objects.environment);
     }
+    if (!hasOnboarding) this.store('onboarding', { isComplete: true });
     if (cloud) this.store('services', this.cloud.settings);
     await prepare?.(this);
     if (isStarted) await this.start();

@@ -12,6 +12,8 @@ export interface Bootstrap {
   processor: string;
   /** As it is set when the window opens; a reloaded page may find it changed since. */
   language: string | undefined;
+  /** Whether the user has gone through the first steps by the time that the window opens. */
+  isOnboardingComplete: boolean;
   /** The address of the maker's website; empty where none is set. */
   website: string;
   /** Nothing in the window leads to what has no service behind it. */
@@ -35,6 +37,7 @@ function readBootstrap(given: Partial<Record<keyof Bootstrap, unknown>> = {}): B
     arch: typeof given.arch === 'string' ? given.arch : 'x64',
     processor: typeof given.processor === 'string' ? given.processor : '',
     language: typeof given.language === 'string' ? given.language : undefined,
+    isOnboardingComplete: given.isOnboardingComplete === true,
     website: typeof given.website === 'string' ? given.website : '',
     services: new Set(Array.isArray(given.services) ? given.services : []),
   };

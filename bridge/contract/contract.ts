@@ -44,6 +44,7 @@ export { autoSummary, speakerSummaries } from './note-ai.ts';
 export { noteComponents, slideMemos } from './note-components.ts';
 export { notifications } from './notifications.ts';
 export { notion } from './notion.ts';
+export { onboarding } from './onboarding.ts';
 export { pdfToolkit } from './pdf-toolkit.ts';
 export { pluginMarketplace, pluginNotes, plugins } from './plugins.ts';
 export { recording } from './recording.ts';

@@ -11,6 +11,7 @@ import { askToQuit } from './process/ask-to-quit.ts';
 import { surviveUncaughtErrors } from './process/uncaught-errors.ts';
 import { setupRecordingChipHandlers } from './recording-chip/operations.ts';
 import { generalSettings } from './settings/general.ts';
+import { ONBOARDING, recogniseFormerUser, setupOnboardingHandlers } from './settings/onboarding.ts';
 import { setupStorageHandlers } from './settings/operations.ts';
 import type { Shell } from './shell.ts';
 import { setupShortcutHandlers } from './shortcuts/operations.ts';
@@ -24,12 +25,13 @@ import { WINDOW_STATE } from './windows/window-state.ts';
 /** The windows, the tray and the menus, and what the program says about itself. */
 export const shellRoom = (shell: Shell): Room => ({
   name: 'shell',
-  settings: [generalSettings(shell.program), WINDOW_STATE],
+  settings: [generalSettings(shell.program), ONBOARDING, WINDOW_STATE],
   operations(core) {
     setupActionHandlers(shell);
     setupAppHandlers({ ...shell, signalReady: (sender) => shell.mainWindow.signalReady(sender) });
     setupContextMenuHandlers(shell);
     setupNotificationHandlers(shell);
+    setupOnboardingHandlers();
     setupRecordingChipHandlers(shell, core);
     setupShortcutHandlers(shell);
     setupStorageHandlers();
@@ -37,6 +39,7 @@ export const shellRoom = (shell: Shell): Room => ({
     setupUpdateHandlers(shell.updater);
   },
   services: [
+    { name: 'onboarding', moment: 'beforeWindow', start: recogniseFormerUser },
     { name: 'strayErrors', moment: 'withWindow', start: surviveUncaughtErrors },
     { name: 'tray', moment: 'withWindow', start: () => startTray(shell) },
     { name: 'recordingShortcut', moment: 'withWindow', start: () => listenForRecordingKeys(shell) },

@@ -9,6 +9,7 @@ import { writeLog } from '#main/foundation/logging/log.ts';
 import { availableServices, serviceSetting } from '#main/foundation/settings/services.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import type { DesktopWindow, System } from '#platform/desktop/desktop.ts';
+import { isOnboardingComplete } from '../settings/onboarding.ts';
 import { canUpdate } from '../updates/app-updater.ts';
 
 interface Needs extends Pick<App, 'program' | 'desktop' | 'openExternal'> {
@@ -48,6 +49,7 @@ export class InterfaceWindows {
             arch: process.arch,
             processor: program.platform === 'darwin' ? cpus()[0]?.model : undefined,
             language: settingsStorage.get('settings', 'language'),
+            isOnboardingComplete: isOnboardingComplete(),
             website: serviceSetting('websiteUrl'),
             services: availableServices().filter((service) => service !== 'updates' || canUpdate(program)),
           },

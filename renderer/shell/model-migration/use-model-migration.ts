@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
 import type { ModelInfo } from '#bridge/contract/speech.ts';
 import { showToastWithAction } from '#renderer/kit/toast.tsx';
-import { getOnboardingCompletedFromStorage } from '../onboarding.ts';
+import { getOnboardingCompletedFromStorage } from '#renderer/onboarding/use-onboarding.ts';
 
 /** Looks once, at the start, for installed models that have a new form, and tells of one that turned out damaged. */
 export function useModelMigration() {

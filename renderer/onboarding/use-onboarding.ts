@@ -5,9 +5,13 @@ const ONBOARDING_COMPLETED_KEY = 'onboarding-completed';
 /** The last step is done by the dialog, and a model may be installed in the background. */
 const CHECK_AGAIN_MS = 500;
 
-/** Whether the user has gone through the first steps with Orvo, in this profile of the browser. */
+/** Whether the user has gone through the first steps with Orvo: the core knows it from the start, this page since. */
 export function getOnboardingCompletedFromStorage(): boolean {
-  return localStorage.getItem(ONBOARDING_COMPLETED_KEY) === 'true';
+  return bootstrap.isOnboardingComplete || localStorage.getItem(ONBOARDING_COMPLETED_KEY) === 'true';
+}
+
+export function setOnboardingCompletedInStorage(isCompleted: boolean): void {
+  localStorage.setItem(ONBOARDING_COMPLETED_KEY, String(isCompleted));
 }
 
 /** Where speech is written down in the cloud alone there is no model to install. */

@@ -1,0 +1,69 @@
+import { type ComponentType, useEffect } from 'react';
+import { api } from '#bridge/client/window.ts';
+import { answerInTime } from './answer-in-time.ts';
+
+export type OnboardingStep =
+  | 'tour'
+  | 'permissions'
+  | 'speech'
+  | 'local-ai'
+  | 'signin'
+  | 'profession'
+  | 'calendar'
+  | 'shortcut'
+  | 'agents'
+  | 'finish';
+
+/**
+ * What every step gets. It ends with `onComplete`, whether the user went on, chose "Later", or there was nothing to ask: then
+ * the step draws nothing and calls it at once. Only signing in has something to tell, which the others leave out.
+ *
+ * The dialog can't be closed, so each step has a way on at all times, also without a network and when the core fails.
+ * What it waits for before it draws or ends, it asks by `answerInTime`.
+ */
+export interface StepProps {
+  onComplete(isSignedIn?: boolean): void;
+}
+
+interface StepEntry {
+  Screen: ComponentType<StepProps>;
+  /** The step after this one; null ends the onboarding. */
+  next(isSignedIn: boolean): OnboardingStep | null | Promise<OnboardingStep>;
+}
+
+function PassedOver({ onComplete }: StepProps) {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once
+  useEffect(() => onComplete(), []);
+  return null;
+}
+
+export const STEPS: Record<OnboardingStep, StepEntry> = {
+  tour: { Screen: PassedOver, next: () => 'permissions' },
+  permissions: { Screen: PassedOver, next: () => 'speech' },
+  speech: { Screen: PassedOver, next: () => 'local-ai' },
+  'local-ai': { Screen: PassedOver, next: async () => ((await isSignedIn()) ? 'profession' : 'signin') },
+  signin: { Screen: PassedOver, next: (isSignedIn) => (isSignedIn ? 'profession' : 'shortcut') },
+  profession: { Screen: PassedOver, next: async () => ((await hasCalendar()) ? 'shortcut' : 'calendar') },
+  calendar: { Screen: PassedOver, next: () => 'shortcut' },
+  shortcut: { Screen: PassedOver, next: () => 'agents' },
+  agents: { Screen: PassedOver, next: () => 'finish' },
+  finish: { Screen: PassedOver, next: () => null },
+};
+
+async function isSignedIn(): Promise<boolean> {
+  try {
+    return (await answerInTime(api.auth.getSession())).isAuthenticated;
+  } catch (error) {
+    console.error('Failed to check session:', error);
+    return false;
+  }
+}
+
+async function hasCalendar(): Promise<boolean> {
+  try {
+    return (await answerInTime(api.calendar.refresh())).connected;
+  } catch (error) {
+    console.error('Failed to check calendar connection:', error);
+    return false;
+  }
+}
