@@ -4,6 +4,7 @@ import { saveOpenDocuments } from '#main/documents/registry.ts';
 import { setQuitting } from '#main/foundation/process/quitting.ts';
 import { getSupportedUserLanguage } from '#main/foundation/settings/language.ts';
 import { suggestedFileName } from '#main/notes/files/file-copies.ts';
+import { isRecordingNow } from '#main/speech/recording/recording-orchestrator.ts';
 import type { Desktop, DesktopProcess } from '#platform/desktop/desktop.ts';
 import { coreDialogTexts } from '#resources/texts/core-dialogs.ts';
 import type { UnsavedText } from '#shared/notes/unsaved-text.ts';
@@ -13,11 +14,34 @@ let isAsking = false;
 
 /** Quits as the user asks for it: not before they know what would be lost with the windows. */
 export async function askToQuit(program: DesktopProcess, desktop: Desktop): Promise<void> {
-  const isAgreed = settleTexts('quit', program, desktop).then((texts) => texts !== 'stay');
+  const isAgreed = mayEndRecording(program, desktop).then(
+    async (mayEnd) => mayEnd && (await settleTexts('quit', program, desktop)) !== 'stay',
+  );
   program.mayQuit(isAgreed);
   if (!(await isAgreed)) return;
   setQuitting();
   program.quit();
+}
+
+/** Nobody means to end a lecture's recording by closing the window in front of it. */
+async function mayEndRecording(program: DesktopProcess, desktop: Desktop): Promise<boolean> {
+  if (!isRecordingNow()) return true;
+  if (isAsking) return false;
+  isAsking = true;
+  try {
+    const texts = coreDialogTexts('quitWhileRecording', getSupportedUserLanguage(program));
+    const choice = await desktop.dialogs.messageBox({
+      kind: 'question',
+      message: texts.message,
+      detail: texts.detail,
+      buttons: [texts.goOn, texts.quit],
+      defaultButton: 0,
+      cancelButton: 0,
+    });
+    return choice === 1;
+  } finally {
+    isAsking = false;
+  }
 }
 
 /** The button that goes on without what can't be saved. */

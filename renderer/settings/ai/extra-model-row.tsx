@@ -56,7 +56,7 @@ export function ExtraModelRow() {
         defaultModelId={defaultModelId}
         onModelChange={setModelId}
         contentProps={{ align: 'end' }}
-        className="w-44"
+        className="w-36"
       />
     </SettingsRow>
   );

@@ -63,4 +63,10 @@ export const deCoreDialogs: Translation<typeof enCoreDialogs> = {
     goBack: 'Zurück',
     untitled: 'Notiz ohne Titel',
   },
+  quitWhileRecording: {
+    message: 'Die Aufnahme läuft noch',
+    detail: 'Beim Beenden stoppt Orvo die Aufnahme und speichert sie.',
+    goOn: 'Weiter aufnehmen',
+    quit: 'Stoppen und beenden',
+  },
 };

@@ -66,4 +66,12 @@ export const enCoreDialogs = {
     goBack: 'Go back',
     untitled: 'Untitled note',
   },
+
+  // Asked before quitting in the middle of a recording
+  quitWhileRecording: {
+    message: "You're still recording",
+    detail: 'If you quit, Orvo stops the recording and saves it.',
+    goOn: 'Keep recording',
+    quit: 'Stop and quit',
+  },
 } as const satisfies TextTable;

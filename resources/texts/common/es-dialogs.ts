@@ -62,4 +62,10 @@ export const esCoreDialogs: Translation<typeof enCoreDialogs> = {
     goBack: 'Volver',
     untitled: 'Nota sin título',
   },
+  quitWhileRecording: {
+    message: 'La grabación sigue en curso',
+    detail: 'Si sales, Orvo detiene la grabación y la guarda.',
+    goOn: 'Seguir grabando',
+    quit: 'Detener y salir',
+  },
 };

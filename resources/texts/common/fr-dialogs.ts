@@ -62,4 +62,10 @@ export const frCoreDialogs: Translation<typeof enCoreDialogs> = {
     goBack: 'Revenir',
     untitled: 'Note sans titre',
   },
+  quitWhileRecording: {
+    message: "L'enregistrement est en cours",
+    detail: "Si vous quittez, Orvo arrête l'enregistrement et le sauvegarde.",
+    goOn: "Continuer l'enregistrement",
+    quit: 'Arrêter et quitter',
+  },
 };

@@ -60,4 +60,10 @@ export const itCoreDialogs: Translation<typeof enCoreDialogs> = {
     goBack: 'Torna indietro',
     untitled: 'Nota senza titolo',
   },
+  quitWhileRecording: {
+    message: 'La registrazione è ancora in corso',
+    detail: 'Se esci, Orvo interrompe la registrazione e la salva.',
+    goOn: 'Continua a registrare',
+    quit: 'Interrompi ed esci',
+  },
 };

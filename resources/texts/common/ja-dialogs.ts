@@ -60,4 +60,10 @@ export const jaCoreDialogs: Translation<typeof enCoreDialogs> = {
     goBack: '戻る',
     untitled: '無題のノート',
   },
+  quitWhileRecording: {
+    message: 'まだ録音中です',
+    detail: '終了すると、Orvoは録音を停止して保存します。',
+    goOn: '録音を続ける',
+    quit: '停止して終了',
+  },
 };

@@ -65,4 +65,10 @@ export const koCoreDialogs: Translation<typeof enCoreDialogs> = {
     goBack: '돌아가기',
     untitled: '제목 없는 노트',
   },
+  quitWhileRecording: {
+    message: '아직 녹음 중입니다',
+    detail: '종료하면 녹음을 멈추고 저장합니다.',
+    goOn: '계속 녹음',
+    quit: '녹음 멈추고 종료',
+  },
 };

@@ -55,4 +55,10 @@ export const zhHansCoreDialogs: Translation<typeof enCoreDialogs> = {
     goBack: '返回',
     untitled: '无标题笔记',
   },
+  quitWhileRecording: {
+    message: '仍在录音',
+    detail: '如果退出，Orvo 会停止录音并保存。',
+    goOn: '继续录音',
+    quit: '停止并退出',
+  },
 };

@@ -55,4 +55,10 @@ export const zhHantCoreDialogs: Translation<typeof enCoreDialogs> = {
     goBack: '返回',
     untitled: '未命名筆記',
   },
+  quitWhileRecording: {
+    message: '仍在錄音',
+    detail: '如果結束，Orvo 會停止錄音並儲存。',
+    goOn: '繼續錄音',
+    quit: '停止並結束',
+  },
 };
