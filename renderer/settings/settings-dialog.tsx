@@ -57,7 +57,10 @@ export function SettingsDialog({ open, section, onSectionChange, onOpenChange }:
           ))}
         </nav>
         {/* Another section begins at its top. */}
-        <div key={section} className="min-w-0 flex-1 overflow-y-auto px-6 [scrollbar-gutter:stable] pt-5 pb-6">
+        <div
+          key={section}
+          className="min-w-0 flex-1 overflow-y-auto px-6 [scrollbar-gutter:stable] pt-5 pb-6"
+        >
           <h3 className="flex items-center gap-2 pr-8 pb-2 font-semibold text-base">
             {titled && t(titled.labelKey)}
             {titled?.isBeta && <Badge variant="secondary">{t('beta')}</Badge>}
