@@ -59,7 +59,7 @@ export function WikiNavigationSidebar() {
           </SidebarGroup>
         )}
       </SidebarContent>
-      <div className="grid gap-1 border-t p-2">
+      <div className="grid grid-cols-1 gap-1 border-t p-2">
         <Button
           variant="outline"
           size="sm"
@@ -76,7 +76,7 @@ export function WikiNavigationSidebar() {
             {t('chooseModelAgain')}
           </FooterButton>
         )}
-        <ProcessingButton onClick={openBuildPanel} />
+        <ProcessingButton hasPages={!isEmpty} onClick={openBuildPanel} />
         <LintButton />
         <WikiPurgeButton size="sm" className="justify-start" />
       </div>
@@ -99,31 +99,43 @@ function FooterButton({
   children: ReactNode;
 }) {
   return (
-    <Button variant="ghost" size="sm" className={cn('justify-start', className)} {...props}>
+    <Button
+      variant="ghost"
+      size="sm"
+      className={cn('h-auto min-h-8 justify-start whitespace-normal py-1', className)}
+      {...props}
+    >
       {Icon && <Icon aria-hidden className={iconClass} />}
       {children}
     </Button>
   );
 }
 
-/** The way to a build that runs, or that can go on. */
-function ProcessingButton({ onClick }: { onClick: () => void }) {
+/** The way to a build that runs or can go on, else to the next one. */
+function ProcessingButton({ hasPages, onClick }: { hasPages: boolean; onClick: () => void }) {
   const { t } = useTranslation('wiki');
   const progress = useWikiProgress();
-  if (!progress?.total || progress.state === 'idle' || progress.state === 'completed') return null;
-  if (!isWikiUpdating(progress)) {
+  if (!progress) return null;
+  const { state, total, processed, failed } = progress;
+  if (isWikiUpdating(progress) && total > 0) {
     return (
-      <FooterButton icon={Play} onClick={onClick}>
-        {t('processing')}
+      <FooterButton onClick={onClick}>
+        <WikiPulseDot className="mx-1" />
+        {t('updatingWiki')}
+        <span className="ml-auto text-muted-foreground text-xs tabular-nums">
+          {processed}/{total}
+        </span>
       </FooterButton>
     );
   }
+  const canGoOn = total > 0 && state !== 'idle' && state !== 'completed';
+  // An empty wiki leads there itself.
+  if (!canGoOn && !hasPages) return null;
+  const hasFailures = !canGoOn && failed > 0;
   return (
-    <FooterButton onClick={onClick}>
-      <WikiPulseDot className="mx-1" />
-      {t('updatingWiki')}
-      <span className="ml-auto text-muted-foreground text-xs tabular-nums">
-        {progress.processed}/{progress.total}
+    <FooterButton icon={hasFailures ? TriangleAlert : Play} onClick={onClick}>
+      <span className="text-start">
+        {hasFailures ? t('failedNotes', { count: failed }) : t(canGoOn ? 'processing' : 'start')}
       </span>
     </FooterButton>
   );
@@ -145,8 +157,8 @@ function LintButton() {
   const lint = async () => {
     setState('running');
     try {
-      await wiki.lint();
-      setState('complete');
+      const { cancelled } = await wiki.lint();
+      setState(cancelled ? 'idle' : 'complete');
     } catch (error) {
       console.error('[Wiki] Lint failed:', error);
       setState('failed');

@@ -29,13 +29,13 @@ function openPage(accountId: AccountId, path: string): PageText {
 function otherTextStore(key: string): OtherTextStore {
   const name = `wiki-other-text:${key}`;
   return {
-    read: () => localStorage.getItem(name),
+    read: () => sessionStorage.getItem(name),
     write(text) {
       try {
-        if (text === null) localStorage.removeItem(name);
-        else localStorage.setItem(name, text);
+        if (text === null) sessionStorage.removeItem(name);
+        else sessionStorage.setItem(name, text);
       } catch (error) {
-        console.warn('[Wiki] The other text of a page is too long to outlive this window:', error);
+        console.warn('[Wiki] The other text of a page is too long to be kept:', error);
       }
     },
   };

@@ -23,7 +23,7 @@ export interface PageState {
   readonly other: string | null;
 }
 
-/** Keeps such a text beyond the window's end. */
+/** Keeps such a text while other pages are shown. */
 export interface OtherTextStore {
   read(): string | null;
   write(text: string | null): void;
