@@ -45,6 +45,22 @@ function faultsOf(key: string, text: string): string[] {
   return faults.map((fault) => `${key}: ${fault}`);
 }
 
+const SHORTCUT_OR_CODE = /'\/'|\{[^{}]*\}/g;
+
+/** What a language never has: slips that nobody sees among thousands of texts. */
+const SLIPS: { readonly [Language in SupportedUiLanguage]?: readonly RegExp[] } = {
+  de: [/["”'«»]|“\p{L}|\s[:;?!%]/u],
+  es: [/["“”„]/, /^[^¿]*\?|^[^¡]*!/, /\s[:;?!%]/],
+  fr: [/["“”„]/, /[^\s]\s?(?<! )[:;?!%](?=\s|$)/, /«(?! )|(?<! )»/],
+  it: [/["“”„]/, /\s[:;?!%]|« | »/],
+  ja: [/[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}][,.?!;](?!\.\.|\w)/u, /：|・|……|あなた/],
+  'zh-Hans': [/\p{Script=Han}(?:[,?!;:]|\.(?!\.\.|\w))/u, /……|["„]/],
+  'zh-Hant': [/\p{Script=Han}(?:[,?!;:]|\.(?!\.\.|\w))/u, /……|["„“”]/],
+};
+
+/** Whether something still goes on, or more may follow: a text ends in the same dots as its English one. */
+const dots = (text: string) => /(…|\.\.\.)$/.exec(text)?.[0] ?? '';
+
 describe.each(I18N_NAMESPACES)('texts of %s', (namespace) => {
   const english = new Map(textsOf('en', namespace));
 
@@ -74,6 +90,10 @@ describe.each(I18N_NAMESPACES)('texts of %s', (namespace) => {
     expect(
       texts.filter(([key, text]) => placeholders(text) !== placeholders(english.get(key) ?? '')),
     ).toEqual([]);
+    const slips = SLIPS[language] ?? [];
+    const plain = (text: string) => text.replaceAll(SHORTCUT_OR_CODE, '');
+    expect(texts.filter(([, text]) => slips.some((slip) => slip.test(plain(text))))).toEqual([]);
+    expect(texts.filter(([key, text]) => dots(text) !== dots(english.get(key) ?? ''))).toEqual([]);
   });
 });
 

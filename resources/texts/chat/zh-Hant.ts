@@ -1,4 +1,170 @@
 import type { GrowingTranslation } from '../text-table.ts';
 import type { enChat } from './en.ts';
 
-export const zhHantChat: GrowingTranslation<typeof enChat> = {};
+export const zhHantChat: GrowingTranslation<typeof enChat> = {
+  // chats and wiki chats
+  title: '聊天',
+  newChat: '新聊天',
+  newWikiChat: '新 Wiki 聊天',
+  askWiki: '詢問 Wiki',
+  wikiChat: 'Wiki 聊天',
+  wikiMode: 'Wiki',
+  wikiEmptyTitle: '你想知道什麼？',
+  wikiEmptyDescription: 'Orvo 根據你的 Wiki 回答，它是用你的筆記寫成的。',
+  wikiPlaceholder: '詢問 Wiki...',
+  wikiArchive: '儲存到 Wiki',
+  wikiArchiveRequest: '把這則回答儲存到 Wiki。',
+
+  // composer and empty chat
+  placeholder: '詢問你的筆記...',
+  emptyTitle: '你想知道什麼？',
+  emptyDescription: '詢問你的筆記內容。可以在問題中附上筆記和圖片。',
+
+  // states of an answer
+  thinking: '思考中…',
+  wikiSearching: '正在搜尋 Wiki…',
+  loadingConversation: '正在載入聊天…',
+  responseStopped: '回答已停止',
+  scrollToLatest: '跳到最新訊息',
+  wikiArchived: '已儲存到 Wiki',
+
+  // what can be done with an answer or a chat
+  copy: '複製',
+  copied: '已複製',
+  regenerate: '重新回答',
+  retry: '再試一次',
+  delete: '刪除',
+  deleteConfirm: '要刪除此聊天嗎？',
+  deleteConfirmDescription: '整段對話都會刪除，此操作無法復原。',
+  dismiss: '忽略',
+
+  // recent chats
+  noRecentChats: '還沒有聊天',
+  recentChats: '最近的聊天',
+  justNow: '剛剛',
+
+  // notes and images attached to a question
+  attachNotes: '新增筆記',
+  attachSearchPlaceholder: '搜尋筆記...',
+  attachNoNotes: '找不到筆記',
+  attachRemove: '移除筆記',
+  imageRemove: '移除圖片',
+  imageEnlarge: '放大圖片',
+  imagesUnsupportedModel: '此模型無法讀取圖片。請移除圖片或選擇其他模型。',
+  attachFolder: '新增此資料夾的所有筆記',
+  detachFolder: '移除此資料夾的所有筆記',
+
+  // models that can't use connected tools
+  mcpUnsupportedModelHint: '此模型無法使用你已連接的工具。',
+  mcpSwitchToOrvoModel: '切換到 Orvo 的模型',
+
+  // approving what a chat wants to do, and connecting services
+  toolDeny: '拒絕',
+  apiCallBody: '要求內容',
+  apiCallKeyNeeded: '{{name}} 需要你的 API 金鑰。Orvo 會把它儲存在此裝置上，並只傳送到 {{host}}。',
+  apiCallKeyPlaceholder: '{{name}} API 金鑰',
+  apiCallGetKey: '取得 API 金鑰',
+  apiCallSaveAndRun: '儲存並執行',
+  apiCallKeySaveFailed: '無法儲存 API 金鑰。請檢查後再試一次。',
+  apiKeyInMessage: '你的訊息中包含 API 金鑰。請移除後再傳送。',
+  actionConnect: '連接 {{name}}',
+  actionConnectShort: '連接',
+  actionStatusNeedsConnect: '未連接',
+  actionStatusNeedsSignIn: '需要登入',
+  actionStatusSigningIn: '正在登入…',
+  actionStatusConnected: '已連接',
+  actionSignInWaiting: '請在瀏覽器中繼續…',
+  actionSignInReopen: '重新開啟瀏覽器',
+  actionCancel: '取消',
+  actionChooseService: '選擇要連接的服務',
+  actionShowMore: '再顯示 {{count}} 個',
+  actionContinueAfterConnect: '{{name}} 已連接，請繼續。',
+  actionStatusDraft: '草稿',
+  actionOpenedGmail: '已在 Gmail 中開啟',
+  actionOpenedCalendar: '已在 Google 日曆中開啟',
+  actionReopen: '再次開啟',
+  serviceGmail: 'Gmail',
+  serviceGoogleCalendar: 'Google 日曆',
+  draftBody: '內容',
+  actionStatusNeedsApproval: '需要你核准',
+  actionStatusRunning: '正在執行…',
+  actionStatusDone: '已完成',
+  actionStatusDenied: '已拒絕',
+  actionStatusFailed: '失敗',
+  approvalRunIn: '在 {{service}} 中執行',
+  cliAllowTitle: '要允許 Orvo 使用 {{program}} 嗎？',
+  cliAllowDescription: 'Orvo 會在這部電腦上執行 {{program}}，並擁有你對檔案和帳號的存取權。',
+  cliAllowAndRun: '允許並執行',
+  approvalSendSlack: '傳送到 Slack',
+  approvalChannel: '頻道',
+  approvalMessage: '訊息',
+  approvalFieldTitle: '標題',
+  approvalFieldBody: '內容',
+  draftOpenGmail: '在 Gmail 中開啟',
+  draftOpenCalendar: '在 Google 日曆中開啟',
+  toolOutputTooLarge: '結果太長，無法顯示。',
+
+  // tools of the chat, and the notes an answer came from
+  chatToolSearchNotes: '搜尋筆記',
+  chatSources: '來源',
+  chatSourceDeleted: '已刪除',
+  chatToolListNotes: '列出筆記',
+  chatToolReadNote: '閱讀筆記',
+  chatToolFindTools: '尋找工具',
+  chatToolFindConnections: '尋找連接',
+  chatToolFindPlugins: '尋找外掛程式',
+  chatToolComposeGmail: '在 Gmail 中寫電子郵件',
+  chatToolComposeCalendarEvent: '在 Google 日曆中寫活動',
+  automationCreate: '建立自動化',
+  chatToolSlackListChannels: '列出 Slack 頻道',
+  chatToolSlackShareNote: '把筆記分享到 Slack',
+  toolDenied: '你已拒絕。',
+
+  // failures
+  responseTooLarge: '回答太長了，請要求簡短一些。',
+  codexModelUnavailable: '你的 Codex 帳號無法使用此模型，請選擇其他模型。',
+  loadChatFailed: '無法載入此聊天。',
+  loadChatsFailed: '無法載入你的聊天。',
+  createChatFailed: '無法開始新聊天。',
+  deleteChatFailed: '無法刪除此聊天。',
+  updateChatFailed: '無法變更此聊天。',
+  legacyChatReadonly: '這個舊聊天只能閱讀。請開始新聊天以繼續。',
+  wikiBuilding: '正在建立 Wiki，請等完成後再試。',
+  wikiBusy: 'Wiki 正在回答另一個問題，請稍後再試。',
+  wikiModelMissing: '請先為 Wiki 選擇模型。',
+  workspaceChatModelUnsupported: '此模型無法在工作區聊天中回答，請選擇其他模型。',
+  responseFailed: '沒有得到回答，請再試一次。',
+  responseFailedNetwork: '沒有得到回答。請檢查網路連線後再試一次。',
+
+  // reasoning and sending
+  thoughtBriefly: '短暫思考',
+  thoughtFor: '思考了 {{seconds}} 秒',
+  send: '傳送',
+  stop: '停止',
+
+  // opening a link of an answer
+  externalLink: {
+    title: '要開啟此連結嗎？',
+    description: '它會開啟 Orvo 以外的頁面。',
+    copy: '複製連結',
+    open: '開啟連結',
+    close: '關閉',
+  },
+
+  // code, files, diagrams, and tables inside an answer
+  streamdown: {
+    copyCode: '複製程式碼',
+    downloadFile: '下載檔案',
+    downloadImage: '下載圖片',
+    imageNotAvailable: '圖片無法使用',
+    diagram: '圖表',
+    viewFullscreen: '全螢幕檢視',
+    exitFullscreen: '結束全螢幕',
+    downloadDiagram: '下載圖表',
+    downloadDiagramAs: '將圖表下載為 {{format}}',
+    copyTable: '複製表格',
+    copyTableAs: '將表格複製為 {{format}}',
+    downloadTable: '下載表格',
+    downloadTableAs: '將表格下載為 {{format}}',
+  },
+};

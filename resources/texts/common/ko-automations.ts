@@ -152,7 +152,7 @@ export const koAutomations: Translation<typeof enAutomations> = {
   automationFlowRunNotRun: '실행 안 함',
   automationFlowRunSkipped: '건너뜀',
   // Steps that can be added
-  automationPaletteFilter: '조건에 맞을 때만 계속',
+  automationPaletteFilter: '조건에 맞을 때만 계속…',
   automationPaletteRepeat: '항목마다 반복',
   automationPaletteAiWrite: 'AI로 쓰기',
   automationPaletteSlackSend: 'Slack 메시지 보내기',

@@ -124,7 +124,7 @@ export const jaOnboarding: GrowingTranslation<typeof enOnboarding> = {
     consultant: 'コンサルタント',
     legal: '法律',
     healthcare: '医療',
-    media: '記者・クリエイター',
+    media: '記者やクリエイター',
     other: 'その他',
     customPlaceholder: 'お仕事',
     schoolHint: '{{email}}が学校のアドレスなので、学生を選びました。',

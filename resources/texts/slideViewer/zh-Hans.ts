@@ -61,7 +61,7 @@ export const zhHansSlideViewer: GrowingTranslation<typeof enSlideViewer> = {
   summaryPlaceholder: '输入摘要内容...',
   summaryEmptyStateWithSlideText: '可以根据幻灯片文字生成摘要',
   summaryEmptyStateNoSlideText: '提取幻灯片文字后即可总结',
-  noSlideTextToSummarize: '请先提取幻灯片中的文字',
+  noSlideTextToSummarize: '请先提取幻灯片中的文字，再进行总结',
   summarizeFailed: '摘要生成失败。',
   promptSlideTextHint: '注意：{{slideText}} 或 {{transcript}} 部分会自动替换为实际的幻灯片文字。',
   summarizing: '正在总结...',

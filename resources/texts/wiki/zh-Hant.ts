@@ -1,4 +1,124 @@
 import type { GrowingTranslation } from '../text-table.ts';
 import type { enWiki } from './en.ts';
 
-export const zhHantWiki: GrowingTranslation<typeof enWiki> = {};
+export const zhHantWiki: GrowingTranslation<typeof enWiki> = {
+  // start, and whether Codex is ready
+  createWiki: '建立你的 Wiki',
+  emptyDescription: 'Codex 會閱讀你的筆記，整理成便於瀏覽和提問的 Wiki。',
+  codexUnavailable: '未安裝 Codex',
+  installCodex: '在這部電腦上安裝 Codex，然後重新檢查。',
+  loginRequired: '登入 Codex',
+  loginInstructions: '在終端機中執行 codex login 並選擇 ChatGPT，然後重新檢查。',
+  codexDisabled: 'Codex 已關閉',
+  openCodexSettings: '開啟 Codex 設定',
+  codexReady: 'Codex 已準備就緒',
+  refresh: '重新檢查',
+
+  // building the wiki, and deleting it
+  start: '開始建立',
+  stop: '停止',
+  resume: '繼續',
+  purge: '刪除 Wiki',
+  purgeConfirmTitle: '要刪除整個 Wiki 嗎？',
+  purgeConfirmDescription: '所有條目都會刪除，你的筆記維持不變。此操作無法復原。',
+  purgeConfirmDescriptionActive: '建立會停止，所有條目都會刪除，你的筆記維持不變。此操作無法復原。',
+  purgeConfirmAction: '刪除 Wiki',
+  purgeCancel: '取消',
+  purgeWorking: '正在刪除…',
+  purgeFailed: '無法刪除 Wiki，請再試一次。',
+  processing: '繼續建立',
+
+  // model and reasoning effort
+  model: '模型',
+  modelPlaceholder: '選擇模型',
+  modelUnavailable: '{{model}} 已無法使用，請選擇其他模型。',
+  chooseModelAgain: '請重新選擇模型',
+  effortLabel: '推理強度',
+  effortDefault: '預設',
+  fastMode: '快速模式',
+  fastModeDescription: '建立更快，但會消耗更多 Codex 額度',
+  effort: {
+    none: '無',
+    minimal: '最低',
+    low: '低',
+    medium: '中',
+    high: '高',
+    xhigh: '很高',
+    max: '最高',
+    ultra: '超高',
+  },
+  accountWarning: '建立 Wiki 會消耗你 ChatGPT 訂閱的額度。',
+
+  // progress and failures
+  activityEmptyTitle: '還沒有動靜',
+  activityEmptyDescription: '開始建立後，你可以在這裡看到 Codex 的工作過程。',
+  keepOpen: '請保持 Orvo 執行，直到 Wiki 完成。',
+  processed: '{{processed}} / {{total}} 則筆記',
+  failedNotes: '無法加入的筆記：{{count}} 則',
+  failureShowNotes: '顯示筆記（{{count}} 則）',
+  failureMoreNotes: '還有 {{count}} 則',
+  failureReason: {
+    usageLimit: {
+      title: '你已達到 Codex 額度上限。',
+      action: '額度重設後繼續。',
+      actionWhenDone: '額度重設後重新開始建立。',
+    },
+    signIn: {
+      title: 'Codex 已登出。',
+      action: '請重新登入，然後繼續。',
+      actionWhenDone: '請重新登入，然後開始建立。',
+    },
+    noModel: {
+      title: '未選擇模型。',
+      action: '請選擇模型，然後繼續。',
+      actionWhenDone: '請選擇模型，然後開始建立。',
+    },
+    network: {
+      title: '網路連線已中斷。',
+      action: '請檢查連線，然後繼續。',
+      actionWhenDone: '請檢查連線，然後開始建立。',
+    },
+    diskFull: {
+      title: '磁碟已滿。',
+      action: '請騰出一些空間，然後繼續。',
+      actionWhenDone: '請騰出一些空間，然後開始建立。',
+    },
+  },
+  eta: '大約還需 {{time}}',
+  agentActivity: 'Codex 動態',
+
+  // articles
+  articles: '條目',
+  selectFile: '選擇條目',
+  loadingWiki: '正在載入 Wiki…',
+  saved: '已儲存',
+  saveFailed: '儲存失敗',
+  saving: '儲存中…',
+  unsavedConflict: '你編輯時此條目已有變更。',
+  keepMine: '保留我的版本',
+  reload: '載入新版本',
+
+  // tree, questions, and upkeep
+  noFiles: '還沒有條目',
+  askWiki: '詢問 Wiki',
+  askDescription: 'Orvo 會在你的 Wiki 中尋找答案。',
+  askPlaceholder: '詢問 Wiki...',
+  askWorking: '正在搜尋 Wiki…',
+  askEmptyWiki: '先建立你的 Wiki，然後什麼都可以問。',
+  askError: '沒有得到回答，請再試一次。',
+  lint: '整理 Wiki',
+  lintRequest: '檢查 Wiki 中的失效連結、矛盾和重複條目，並加以整理。',
+  archive: '儲存到 Wiki',
+  archiveRequest: '把這則回答儲存到 Wiki。',
+  updatingWiki: '正在更新 Wiki…',
+  wikiJustUpdated: 'Wiki 剛剛更新',
+  readingArticle: '正在開啟 {{title}}…',
+  noSuchFile: '此條目不存在。',
+  readFailed: '無法開啟此條目。',
+  lintWorking: '正在整理…',
+  lintComplete: 'Wiki 已整理',
+  lintFailed: '無法整理 Wiki',
+  archiveWorking: '正在儲存到 Wiki…',
+  suggestTopics: '我的 Wiki 涵蓋哪些主題？',
+  suggestRecap: '本週我的 Wiki 有什麼新內容？',
+};
