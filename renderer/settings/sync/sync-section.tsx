@@ -83,7 +83,8 @@ export function SyncSection() {
       <HeroCard
         status={status}
         view={{ ...view, presentation }}
-        isBusy={isBusy}
+        // Setting up sync may wait minutes for its next try by itself.
+        isBusy={[...running].some((action) => action !== 'claimLocalData')}
         onRetry={() => act('connect')}
       />
       {status.unappliedWriteCount !== undefined && status.unappliedWriteCount > 0 && (
