@@ -2,7 +2,7 @@ import { afterEach, expect, test } from 'vitest';
 import type { NoteComponent } from '#shared/notes/note-component.ts';
 import { type ClaudeService, startClaude } from '#tests/services/claude.ts';
 import { type ScriptedCodex, startCodex } from '#tests/services/codex.ts';
-import { withProgram } from '#tests/with-program.ts';
+import { soon, withProgram } from '#tests/with-program.ts';
 
 let codex: ScriptedCodex;
 let claude: ClaudeService;
@@ -49,19 +49,33 @@ function summarize(modelId: string): Promise<string | null | undefined> {
 
 test('the user’s own Codex and Claude write summaries, and end with the program', async () => {
   const { page } = program;
-  await expect(page.evaluate(() => window.api.codex.setEnabled(true))).resolves.toMatchObject({
-    enabled: true,
-  });
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  const turnOn = async (name: string) => {
+    const choice = page.getByRole('switch', { name });
+    await choice.click();
+    // Its models are there once it can be turned again.
+    await soon(async () =>
+      expect([await choice.isChecked(), await choice.isEnabled()]).toEqual([true, true]),
+    );
+    await page.keyboard.press('Escape');
+  };
+  codex.authMethod = null;
+  await button('Settings').click();
+  await button('Codex').click();
+  await page.getByText('codex login').waitFor();
+  codex.authMethod = 'chatgpt';
+  await button('Check again').click();
+  await turnOn('Use Codex models');
   codex.act = (turn) => {
     turn.say(turn.text.includes('Cells divide.') ? 'Codex on cells' : 'Codex knows nothing');
     turn.finish();
   };
   expect(await summarize('codex/gpt-large')).toContain('Codex on cells');
 
-  await expect(page.evaluate(() => window.api.claude.signIn())).resolves.toMatchObject({
-    subscriptionAuthenticated: true,
-  });
-  await page.evaluate(() => window.api.claude.setEnabled(true));
+  await button('Settings').click();
+  await button('Claude').click();
+  await button('Sign in').click();
+  await turnOn('Use Claude models');
   claude.answer = (body) => [JSON.stringify(body).includes('Cells divide.') ? 'Claude on cells' : 'Nothing'];
   expect(await summarize('claude/sonnet')).toContain('Claude on cells');
 

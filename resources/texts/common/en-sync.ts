@@ -65,8 +65,7 @@ export const enSync = {
   syncExcludedChanges: "Changes that weren't synced: {{count}}",
   syncExcludedChangesDescription: "They're kept on this device, so you can look at them and bring them back.",
   syncReviewChanges: 'Review changes',
-  syncReviewChangesDescription:
-    "These changes were made on this device, but your account didn't accept them.",
+  syncReviewChangesDescription: "These changes were made on this device, but they aren't in your account.",
   syncNoExcludedChanges: 'Every change was synced',
   syncOlderChanges: 'Show older changes',
   syncReadChangesFailed: "Couldn't load the changes",

@@ -66,8 +66,7 @@ export const esSync: GrowingTranslation<typeof enSync> = {
   syncExcludedChanges: 'Cambios sin sincronizar: {{count}}',
   syncExcludedChangesDescription: 'Se guardan en este dispositivo para que puedas verlos y recuperarlos.',
   syncReviewChanges: 'Revisar cambios',
-  syncReviewChangesDescription:
-    'Estos cambios se hicieron en este dispositivo, pero tu cuenta no los aceptó.',
+  syncReviewChangesDescription: 'Estos cambios se hicieron en este dispositivo, pero no están en tu cuenta.',
   syncNoExcludedChanges: 'Todos los cambios se sincronizaron',
   syncOlderChanges: 'Mostrar cambios anteriores',
   syncReadChangesFailed: 'No se pudieron cargar los cambios',

@@ -70,7 +70,7 @@ export const frSync: GrowingTranslation<typeof enSync> = {
     'Elles sont conservées sur cet appareil : vous pouvez les regarder et les récupérer.',
   syncReviewChanges: 'Voir les modifications',
   syncReviewChangesDescription:
-    'Ces modifications ont été faites sur cet appareil, mais votre compte ne les a pas acceptées.',
+    'Ces modifications ont été faites sur cet appareil, mais elles ne sont pas dans votre compte.',
   syncNoExcludedChanges: 'Toutes les modifications ont été synchronisées',
   syncOlderChanges: 'Afficher les modifications plus anciennes',
   syncReadChangesFailed: 'Impossible de charger les modifications',

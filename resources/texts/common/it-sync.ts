@@ -68,7 +68,7 @@ export const itSync: GrowingTranslation<typeof enSync> = {
   syncExcludedChangesDescription: 'Sono conservate su questo dispositivo, così puoi guardarle e recuperarle.',
   syncReviewChanges: 'Guarda le modifiche',
   syncReviewChangesDescription:
-    'Queste modifiche sono state fatte su questo dispositivo, ma il tuo account non le ha accettate.',
+    'Queste modifiche sono state fatte su questo dispositivo, ma non sono nel tuo account.',
   syncNoExcludedChanges: 'Tutte le modifiche sono state sincronizzate',
   syncOlderChanges: 'Mostra modifiche meno recenti',
   syncReadChangesFailed: 'Impossibile caricare le modifiche',
