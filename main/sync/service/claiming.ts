@@ -125,6 +125,7 @@ export class Claiming {
     enablesPersonal: boolean,
   ): Promise<void> {
     const { dataStore } = store;
+    await this.#connection.repair(store);
     const isQueued = await dataStore.getOptional(
       "SELECT 1 FROM __desktop_sync_store_meta WHERE key = 'claim_queued_at'",
     );

@@ -87,6 +87,12 @@ export class SyncConnection {
     });
   }
 
+  /** Before any row is sent. */
+  repair({ dataStore }: DesktopSyncStore): Promise<void> {
+    this.#repairs ??= repairStore(dataStore, this.#profile.accountId);
+    return this.#repairs;
+  }
+
   /** Whoever waits for the cloud waits no longer; the engine tries again by itself. */
   interrupt(): void {
     this.#connector?.abortInFlight();
@@ -107,10 +113,10 @@ export class SyncConnection {
     this.#repairs = null;
   }
 
-  async #connect({ database, dataStore }: DesktopSyncStore, retryUploads: boolean): Promise<void> {
-    const { options, files, texts, accountId } = this.#profile;
-    this.#repairs ??= repairStore(dataStore, accountId);
-    await this.#repairs;
+  async #connect(opened: DesktopSyncStore, retryUploads: boolean): Promise<void> {
+    const { options, files, texts } = this.#profile;
+    const { database, dataStore } = opened;
+    await this.repair(opened);
     await this.#streams.configure(database, this.#profile.isPersonalSyncEnabled());
     this.#connector ??= new OrvoPowerSyncConnector({
       auth: options.auth,

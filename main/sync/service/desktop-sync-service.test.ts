@@ -20,8 +20,12 @@ const inCloud = (table = 'lecture_notes') => device.cloud.sync.rows(table);
 
 test('notes go up with the claim, and then both ways', async () => {
   await device.addNote('a', 'Physics');
+  // Earlier programs left rows without an id.
+  await device.store.execute("INSERT INTO folders (name, path) VALUES ('Old', '/Old')");
   const claimed = await device.service.claimLocalData();
-  expect(claimed).toMatchObject({ ok: true, claim: { rowsClaimed: 2 } });
+  expect(claimed).toMatchObject({ ok: true, claim: { rowsClaimed: 3 } });
+  expect(inCloud('folders')).toMatchObject([{ name: 'Old' }]);
+  expect((await device.service.listUnappliedWrites()).items).toEqual([]);
   const physics = { id: 'a', title: 'Physics', user_id: device.accountId, is_favorite: 0 };
   expect(inCloud()).toMatchObject([physics]);
 
@@ -74,6 +78,11 @@ test('a change that the cloud refuses holds up no other, and is kept', async () 
   expect(items).toMatchObject([{ table: 'lecture_notes', rowId: 'Poison', reason: 'server_rejected' }]);
   device.cloud.sync.write(ANN, 'lecture_notes', 'e', { title: 'e' });
   await soon(async () => expect(await device.titles()).toContain('e'));
+  // It is opened and saved again, with nothing changed.
+  await device.store.execute("UPDATE lecture_notes SET updated_at = 'later' WHERE id = 'Poison'");
+  await soon(async () => expect(await device.store.getAll('SELECT 1 FROM ps_crud')).toEqual([]));
+  device.cloud.sync.write(ANN, 'lecture_notes', 'f', { title: 'f' });
+  await soon(async () => expect(await device.titles()).toContain('f'));
   // Nor is the user's own note taken for one that was deleted in the cloud.
   expect(await device.titles()).toContain('Poison');
   expect(await device.store.getAll('SELECT row_id FROM pending_sync_removals')).toEqual([]);

@@ -197,13 +197,18 @@ export class OrvoPowerSyncConnector implements PowerSyncBackendConnector {
     onBatchAcknowledged?.();
   }
 
-  /** What goes up, and what is kept here in the archive. Neither: changes that say nothing but when they were made. */
+  /**
+   * What goes up, and what is kept here in the archive. Neither: changes that say nothing but when they were made, and
+   * deletions of nothing.
+   */
   async #sort(
     queued: readonly QueuedOperation[],
   ): Promise<{ kept: SyncUploadOperation[]; heldBack: QueuedOperation[] }> {
     const { store, isPersonalSyncEnabled } = this.#options;
     const isPersonalEnabled = isPersonalSyncEnabled?.() ?? true;
-    const changes = queued.filter(({ operation }) => !isMetadataOnlyPatch(operation));
+    const changes = queued.filter(
+      ({ operation }) => !isMetadataOnlyPatch(operation) && (operation.op !== 'delete' || hasId(operation)),
+    );
     for (const { operation } of changes) if (!hasId(operation)) reportMissingId(operation);
     let kept = changes.map(({ operation }) => operation).filter(hasId);
     for (const operation of kept) await ensureOperationUpdatedHlc(store, operation);
@@ -254,10 +259,11 @@ export class OrvoPowerSyncConnector implements PowerSyncBackendConnector {
   ): Promise<void> {
     const sentRows = new Set(kept.map(rowKey));
     const isPersonalEnabled = this.#options.isPersonalSyncEnabled?.() ?? true;
-    const localRows = queued
-      .map(({ operation }) => operation)
-      .filter((operation) => !sentRows.has(rowKey(operation)) && !(isPersonalEnabled && hasId(operation)));
-    await this.#forgetChanges(localRows);
+    const unsent = queued.map(({ operation }) => operation).filter((one) => !sentRows.has(rowKey(one)));
+    const isSynced = (operation: SyncUploadOperation) => isPersonalEnabled && hasId(operation);
+    await this.#forgetChanges(unsent.filter((one) => !isSynced(one)));
+    // Of these only the revision is news: the cloud's may take its place, but not the row's absence there.
+    await this.#forgetChanges(unsent.filter(isSynced), UNKNOWN_TO_CLOUD);
     await batch.complete();
   }
 
@@ -271,13 +277,13 @@ export class OrvoPowerSyncConnector implements PowerSyncBackendConnector {
   }
 
   /** The engine then leaves these rows alone, until the cloud has something new about them. */
-  async #forgetChanges(operations: readonly SyncUploadOperation[]): Promise<void> {
+  async #forgetChanges(operations: readonly SyncUploadOperation[], condition = sql`1`): Promise<void> {
     if (operations.length === 0) return;
     const rows = JSON.stringify(operations.map(({ table, id }) => [table, id]));
     await write(
       this.#options.store,
       sql`DELETE FROM ps_updated_rows WHERE (row_type, row_id) IN (
-        SELECT value ->> 0, value ->> 1 FROM json_each(${rows}))`,
+        SELECT value ->> 0, value ->> 1 FROM json_each(${rows})) AND ${condition}`,
     );
   }
 
@@ -326,6 +332,10 @@ const PROBES = 5;
 
 /** It has a newer version of the row, or has deleted it. */
 const CLOUD_KNOWS_BETTER: ReadonlySet<string> = new Set(['stale_hlc', 'tombstone_exists']);
+
+/** It has never sent the row down. */
+const UNKNOWN_TO_CLOUD = sql`NOT EXISTS (SELECT 1 FROM ps_oplog
+  WHERE ps_oplog.row_type = ps_updated_rows.row_type AND ps_oplog.row_id = ps_updated_rows.row_id)`;
 
 const hasId = ({ id }: SyncUploadOperation) => typeof id === 'string' && id.trim() !== '';
 const rowKey = ({ table, id }: SyncUploadOperation) => `${table}\n${id}`;
