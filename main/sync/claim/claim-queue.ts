@@ -76,16 +76,23 @@ export async function enqueuePersonalSyncRetry(store: DataStore, accountId: stri
   });
 }
 
-/** Passing failures are waited through for as long as the queue still gets shorter now and then. */
+/**
+ * Until all is sent that waits now; somebody may be writing all the while. Passing failures are waited through for as long
+ * as it still gets less now and then.
+ */
 export async function waitForUploadQueueDrain(
   database: PowerSyncDatabase,
   { noProgressMs = NO_PROGRESS_MS, signal }: { noProgressMs?: number; signal?: AbortSignal } = {},
 ): Promise<void> {
+  const { last } = await database.get<{ last: number | null }>('SELECT max(id) AS last FROM ps_crud');
   let lowest = Number.POSITIVE_INFINITY;
   let progressAt = Date.now();
   let logged: unknown;
   for (;;) {
-    const { count } = await database.getUploadQueueStats();
+    const { count } = await database.get<{ count: number }>(
+      'SELECT count(*) AS count FROM ps_crud WHERE id <= ?',
+      [last],
+    );
     if (count === 0) return;
     const error = database.currentStatus.dataFlowStatus.uploadError;
     if (error && !isTransientUploadError(error)) {

@@ -55,6 +55,19 @@ test('a claim that begins while team spaces are being connected loses nothing to
   expect(inCloud()).toEqual(['a']);
 });
 
+test('a claim ends also while somebody never stops typing', async () => {
+  await device.addNote('a');
+  let isTyping = true;
+  const claiming = device.service.claimLocalData().finally(() => {
+    isTyping = false;
+  });
+  for (let letter = 0; isTyping; letter++) {
+    await device.store.execute('UPDATE note_components SET content_text = ?', [`${letter}`]);
+  }
+  expect(await claiming).toMatchObject({ ok: true });
+  expect(inCloud()).toEqual(['a']);
+});
+
 test('a claim that lost the network is paused, and ends by itself once it is back', async () => {
   await device.addNote('a');
   device.cloud.disturb('/sync/auth/token', 'drop', 1000);
