@@ -109,6 +109,21 @@ test('what is recorded goes up once its row has, and again after each change', a
   );
 });
 
+test('while a claim sends many files others arrive, and whoever leaves waits for none', async () => {
+  const { ref } = await addRecording('long.mp3', bytesOf('one '));
+  device.cloud.objects.disturb('PUT', 'stall');
+  const claiming = device.service.claimLocalData();
+  await soon(() => expect(device.cloud.objects.transfers).toHaveLength(1));
+  await sendFromElsewhere('r1', bytesOf('two '));
+  await soon(async () => expect(await playable('r1 component')).toBe('two '));
+  device.service.endLongWork();
+  expect(await claiming).toMatchObject({ ok: false });
+  await device.restart();
+  await device.service.autoReconnect();
+  expect((await device.service.getStatus()).claim.status).toBe('claimed');
+  await soon(() => expect(rowOf(ref)).toMatchObject({ r2_key: keyOf(ref) }));
+});
+
 test('what another device has recorded can be played, whatever happens on the way', async () => {
   await device.service.claimLocalData();
   device.cloud.objects.disturb('GET', 'stall');

@@ -154,7 +154,13 @@ export class Claiming {
     this.#status.claimUploadTotal = (await this.#status.readUploadQueue())?.count ?? 0;
     await waitForUploadQueueDrain(store.database, { signal });
     this.#status.claimRowsDrained = true;
-    const blobUpload = await files.uploadNow();
+    signal.throwIfAborted();
+    // All that has to go up may take hours. Others' files arrive meanwhile, and whoever leaves doesn't wait for it.
+    files.start();
+    const left = new Promise<never>((_, reject) =>
+      signal.addEventListener('abort', () => reject(signal.reason), { once: true }),
+    );
+    const blobUpload = await Promise.race([files.uploadNow(), left]);
     const tableRows = await countStoreSyncRows(store.dataStore);
     const rowsClaimed = Object.values(tableRows).reduce((sum, count) => sum + count, 0);
 
@@ -172,7 +178,6 @@ export class Claiming {
       // Its files and rows are there again; a deletion from before has nothing left to do.
       cloudDeletionPendingAt: null,
     });
-    files.start();
     trackEvent('sync_claim_completed', { note_count: tableRows.lecture_notes });
     return { ...(await this.#status.succeed()), claim: { rowsClaimed, tableRows, blobUpload }, upload: [] };
   }
