@@ -66,6 +66,9 @@ test('a change names its notes, and the window that asked for it', async () => {
     }),
   );
   await store.execute("UPDATE note_components SET title = 'x' WHERE id = 'nobody’s'");
+  // What writes nothing must not pass for the engine's next write.
+  await store.writeTransaction(async () => {});
+  await opened.database.execute("UPDATE note_components SET title = 'y'");
   stop();
   expect(told).toEqual([
     [{ accountId: 'ann', tables: ['lecture_notes', 'note_components'], noteIds: ['n'] }, page],

@@ -28,6 +28,10 @@ interface Transaction {
   isOpen: boolean;
 }
 
+interface OwnWrite {
+  readonly noteIds: readonly string[];
+}
+
 /** Beside the tables that the program knows the engine reports its own, and the temporary ones. */
 const IGNORED_TABLES = /^(ps_|changed_rows$|changed_files$|replaced_texts$|first_texts$)/;
 
@@ -44,7 +48,7 @@ export class PowerSyncDataStore implements DataStore {
   readonly #flow = new AsyncLocalStorage<Transaction>();
   readonly #stopListening: () => void;
   /** While the program itself has the writer: the notes that it wrote. */
-  #ownWrite: { noteIds: readonly string[] } | null = null;
+  #ownWrite: OwnWrite | null = null;
   #isTakingDownload = false;
   #isTakingFiles = false;
   /** Something was written about files that may have to be sent or fetched. */
@@ -144,14 +148,19 @@ export class PowerSyncDataStore implements DataStore {
   }
 
   /** In the open transaction of this flow, else by itself. */
-  #write<T>(work: (connection: LockContext) => Promise<T>): Promise<T> {
+  async #write<T>(work: (connection: LockContext) => Promise<T>): Promise<T> {
     const transaction = this.#openTransaction();
     if (transaction) return work(transaction.connection);
-    return this.#database.writeLock(async (connection) => {
+    let own: OwnWrite | null = null;
+    const result = await this.#database.writeLock(async (connection) => {
       const result = await work(connection);
-      this.#ownWrite = { noteIds: await takeOwnNotes(connection) };
+      own = { noteIds: await takeOwnNotes(connection) };
+      this.#ownWrite = own;
       return result;
     });
+    // Where nothing was written no commit is told, and the next one may be a download with notes of its own.
+    if (this.#ownWrite === own) this.#ownWrite = null;
+    return result;
   }
 
   /** The engine calls this while the writer is still held, in the flow of whoever held it. */
