@@ -73,7 +73,9 @@ export function resolveTranscriptionApiEnabled(): boolean {
 
 /** The user's own subscription serves whoever has connected it; it costs nothing of the account's allowance. */
 export function resolveCloudTranscriptionProvider(): CloudTranscriptionProvider {
-  return settingsStorage.get('settings', 'codex.enabled') && hasCodexApiAuth() ? 'chatgpt' : 'orvo';
+  const isOffered =
+    serviceSetting('chatGptTranscriptionUrl') !== '' && settingsStorage.get('settings', 'codex.enabled');
+  return isOffered && hasCodexApiAuth() ? 'chatgpt' : 'orvo';
 }
 
 export function resolveRequestedTranscription({

@@ -80,6 +80,37 @@ test('dictation writes into another program, with keys of one’s own and withou
   expect(wordErrorRate(turn?.text ?? '', await other.finish(hands))).toBeLessThan(0.15);
 });
 
+test('a shortcut that can’t be heard says why, and recording other keys takes nothing away', async () => {
+  const { page } = program;
+  const [control, alt, keyR] = [4, 8, 27];
+  await x.ask((answer) => x.client.GrabKey(x.root, 0, control | alt, keyR, 1, 1, answer));
+  onTestFinished(() => void x.client.UngrabKey(x.root, keyR, control | alt));
+  await openSettings('General');
+  const isOn = page.getByLabel('Start recording from any app');
+  await isOn.click();
+  const keys = page.getByRole('button', { name: /^Recording shortcut: / });
+  const expectKeys = (text: string) => soon(async () => expect(await keys.innerText()).toBe(text));
+  await page.getByText('Another program uses these keys').waitFor();
+  await soon(async () => expect(await isOn.isChecked()).toBe(false));
+
+  await keys.click();
+  // Alone, a tap on Alt opens the menu of the application.
+  await hands.type('Alt');
+  await hands.type('Alt');
+  await expectKeys('Alt + Alt');
+  await soon(async () => expect(await isOn.isChecked()).toBe(true));
+  expect(await page.getByText('Another program uses these keys').count()).toBe(0);
+
+  // Whoever leaves in the middle has the shortcut back.
+  await keys.click();
+  await expectKeys('Press the keys…');
+  await page.getByRole('dialog').getByRole('button', { name: 'About' }).click();
+  await closeSettings();
+  await hands.type('Alt');
+  await hands.type('Alt');
+  await expect.poll(() => program.log(), LONG).toContain('[Orchestrator] Start');
+});
+
 test('a server of one’s own writes the summary, and old notes follow the new name of a person', async () => {
   const { page } = program;
   await openSettings('AI');

@@ -45,7 +45,7 @@ export function ShortcutTroubleHint({
   const { t } = useTranslation('common');
   const { isUnavailable, isTaken } = useShortcutTrouble(shortcut);
   const { data: permission = 'authorized' } = useQuery(permissionRead, reads);
-  if (isUnavailable) return <Hint>{t('shortcutsUnavailable')}</Hint>;
+  if (isUnavailable) return <p className="text-muted-foreground">{t('shortcutsUnavailable')}</p>;
   if (isTaken) return <Hint>{t('shortcutTaken')}</Hint>;
   if (!needsAccessibility || permission === 'authorized') return null;
   return <AccessibilityPermissionHint />;
