@@ -82,7 +82,8 @@ it('starts with the program’s own model and moves on to the one that was downl
   expect(await models.areSttModelsInstalled()).toBe(true);
   expect(await models.isPresentFormInstalled('speech')).toBe(false);
   expect(await models.getActiveModelFiles(speech)).toEqual(['own.onnx']);
-  expect((await models.getPendingMigrations()).map(({ id }) => id)).toEqual(['speech']);
+  // It isn't old: the user has the choice of a larger one.
+  expect(await models.getPendingMigrations()).toEqual([]);
 
   // What a window says of the paths changes nothing.
   const asked = { ...speech, downloadPath: '../..', legacyFiles: ['decoder.onnx'] };

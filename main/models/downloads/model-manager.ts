@@ -392,9 +392,25 @@ export class ModelManager {
     const { models } = await this.fetchModelMetadata();
     const pending: ModelInfo[] = [];
     for (const model of models) {
-      if (isPlatformMatch(model) && (await this.needsMigration(model))) pending.push(model);
+      if (!isPlatformMatch(model) || !(await this.needsMigration(model))) continue;
+      if (!(await this.#isOwnModelMeant(model))) pending.push(model);
     }
     return pending;
+  }
+
+  /** Whoever never had the large speech model isn't told that theirs is old; one that was damaged is missed. */
+  async #isOwnModelMeant(model: ModelInfo): Promise<boolean> {
+    const { legacyFiles = [], requiredFiles = [] } = model;
+    const folder = this.#folderOf(model);
+    const own = this.getOwnModelsDirectory() + path.sep;
+    for (const file of legacyFiles) {
+      const target = await readlink(pathInside(folder, file)).catch(() => null);
+      if (!target?.startsWith(own)) return false;
+    }
+    const damaged = await Promise.all(
+      requiredFiles.map((file) => exists(pathInside(folder, file) + DAMAGED)),
+    );
+    return !damaged.includes(true);
   }
 
   async executeMigration({ id }: Pick<ModelInfo, 'id'>): Promise<void> {
