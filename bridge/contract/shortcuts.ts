@@ -11,6 +11,8 @@ export interface ShortcutTrouble {
 
 export const shortcuts = programDomain<ShortcutsEvents>().operations({
   getTrouble: operation([]).answers<ShortcutTrouble>({ windowOnly: true }),
+  /** After the core has tried to hear the keys that were set last; where it can't, it has turned them off again. */
+  isRecordingShortcutOn: operation([]).answers<boolean>({ windowOnly: true }),
   /**
    * While the asking window records new keys, no global shortcut works and the keys reach the window. It ends with the
    * window, or when its page is loaded anew.

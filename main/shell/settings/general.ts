@@ -20,8 +20,8 @@ export function generalSettings(program: DesktopProcess): NamespaceOptions<'sett
       autoSaveInterval: 30,
       meetingNotificationsEnabled: true,
       recordingChipEnabled: true,
-      // Off, because grabbing keys of every program is the user's own decision.
-      recordingShortcut: { enabled: false, shortcut: 'Control+Alt+R' },
+      // Tapped twice. Off, because listening for keys in every program is the user's own decision.
+      recordingShortcut: { enabled: false, shortcut: 'Control' },
       recordingShortcutIntroSeen: false,
       agentAppsIntroSeen: false,
       autoSummarizeAfterRecording: false,

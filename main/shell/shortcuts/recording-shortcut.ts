@@ -4,6 +4,15 @@ import type { Shortcuts } from '#platform/desktop/desktop.ts';
 import type { Stop } from '#shared/emitter.ts';
 import { tappedModifier } from '#shared/shortcut.ts';
 
+// One change after the other: two listeners at once would start and stop a recording with one press.
+let settling = Promise.resolve();
+
+/** Whether the user's shortcut is on, once its latest change has taken effect: it may have been turned off again. */
+export async function isRecordingShortcutOn(): Promise<boolean> {
+  await settling;
+  return settingsStorage.get('settings', 'recordingShortcut').enabled;
+}
+
 /**
  * Listens for the user's recording shortcut, whichever program is in front, as long as the setting is on. A shortcut
  * that can't work is turned off, so that the settings don't promise it. Pausing all shortcuts is the desktop's part.
@@ -11,8 +20,6 @@ import { tappedModifier } from '#shared/shortcut.ts';
 export function startRecordingShortcut(shortcuts: Shortcuts, onTrigger: () => void): Stop {
   let stopListening: Stop | null = null;
   let isStopped = false;
-  // One change after the other: two listeners at once would start and stop a recording with one press.
-  let settling = Promise.resolve();
 
   async function settle(): Promise<void> {
     stopListening?.();

@@ -6,7 +6,7 @@ import { keepAnswer, reads } from '#renderer/foundation/reads/reads.ts';
 import { Button } from '#renderer/kit/button.tsx';
 import { isSameShortcut } from '#shared/shortcut.ts';
 
-const ACCESSIBILITY_SETTINGS_URL =
+export const ACCESSIBILITY_SETTINGS_URL =
   'x-apple.systempreferences:com.apple.preference.security?Privacy_Accessibility';
 
 const troubleRead = queryOptions({
@@ -31,6 +31,12 @@ export function useShortcutTrouble(shortcut: string) {
     isUnavailable: data?.isUnavailable ?? false,
     isTaken: data?.taken.some((taken) => isSameShortcut(taken, shortcut)) ?? false,
   };
+}
+
+/** Whether any program can hear keys that are meant for others; undefined until it is known. */
+export function useCanHearShortcuts(): boolean | undefined {
+  const { data } = useQuery(troubleRead, reads);
+  return data && !data.isUnavailable;
 }
 
 /** Says so beside the switch; nothing where all is well. */
