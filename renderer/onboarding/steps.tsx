@@ -1,6 +1,10 @@
 import { type ComponentType, useEffect } from 'react';
 import { api } from '#bridge/client/window.ts';
+import { AgentConnectStep } from './agents/agent-connect-step.tsx';
 import { answerInTime } from './answer-in-time.ts';
+import { CalendarConnectStep } from './calendar/calendar-connect-step.tsx';
+import { FinishStep } from './finish/finish-step.tsx';
+import { ShortcutStep } from './shortcut/shortcut-step.tsx';
 
 export type OnboardingStep =
   | 'tour'
@@ -44,10 +48,10 @@ export const STEPS: Record<OnboardingStep, StepEntry> = {
   'local-ai': { Screen: PassedOver, next: async () => ((await isSignedIn()) ? 'profession' : 'signin') },
   signin: { Screen: PassedOver, next: (isSignedIn) => (isSignedIn ? 'profession' : 'shortcut') },
   profession: { Screen: PassedOver, next: async () => ((await hasCalendar()) ? 'shortcut' : 'calendar') },
-  calendar: { Screen: PassedOver, next: () => 'shortcut' },
-  shortcut: { Screen: PassedOver, next: () => 'agents' },
-  agents: { Screen: PassedOver, next: () => 'finish' },
-  finish: { Screen: PassedOver, next: () => null },
+  calendar: { Screen: CalendarConnectStep, next: () => 'shortcut' },
+  shortcut: { Screen: ShortcutStep, next: () => 'agents' },
+  agents: { Screen: AgentConnectStep, next: () => 'finish' },
+  finish: { Screen: FinishStep, next: () => null },
 };
 
 async function isSignedIn(): Promise<boolean> {
