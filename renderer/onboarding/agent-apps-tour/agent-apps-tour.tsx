@@ -32,9 +32,9 @@ export function AgentAppsTour({ className }: { className?: string }) {
     if (isOver) setShown((latest) => ({ index: (latest.index + 1) % SCENES.length, run: latest.run + 1 }));
   }, [isOver]);
   return (
-    <div className={cn('grid gap-2', className)}>
+    <div className={cn('flex flex-col gap-1.5', className)}>
       <SceneStage Scene={SCENES[index]?.Scene ?? MeetingScene} time={time} />
-      <div className="flex flex-wrap justify-center gap-1">
+      <div className="flex shrink-0 justify-center">
         {SCENES.map(({ label }, at) => (
           <button
             key={label}
@@ -43,8 +43,8 @@ export function AgentAppsTour({ className }: { className?: string }) {
             aria-pressed={at === index}
             onClick={() => show(at)}
             className={cn(
-              'relative overflow-hidden rounded-full px-2.5 py-1 text-muted-foreground text-xs hover:bg-accent',
-              at === index && 'bg-accent text-foreground',
+              'relative min-w-0 truncate rounded-full px-2 py-0.5 text-[11px] text-muted-foreground hover:bg-accent',
+              at === index && 'shrink-0 bg-accent text-foreground',
             )}
           >
             {at === index && (
@@ -61,7 +61,7 @@ export function AgentAppsTour({ className }: { className?: string }) {
   );
 }
 
-/** A scene as it looks at one moment. */
+/** A scene as it looks at one moment, as large as its place allows. */
 export function SceneStage({ Scene, time }: { Scene: ComponentType; time: number }) {
   const { currentLanguage } = useLanguage();
   const stage = useRef<HTMLDivElement>(null);
@@ -76,23 +76,25 @@ export function SceneStage({ Scene, time }: { Scene: ComponentType; time: number
     return () => observer.disconnect();
   }, []);
   return (
-    <div
-      ref={stage}
-      lang={currentLanguage}
-      aria-hidden
-      className="relative aspect-13/7 w-full overflow-hidden rounded-lg bg-[radial-gradient(circle_at_30%_20%,#eef6ff,#c9dff5)] text-slate-800"
-    >
+    <div className="grid h-[280px] min-h-40 justify-center [container-type:size]">
       <div
-        className="absolute top-0 left-0 aspect-13/7 origin-top-left"
-        style={{
-          width: STAGE_WIDTH,
-          transform: `scale(${scale})`,
-          opacity: progress(time, 0, 0.35) * (1 - progress(time, DURATION - 0.45, DURATION)),
-        }}
+        ref={stage}
+        lang={currentLanguage}
+        aria-hidden
+        className="relative aspect-13/7 w-[min(100cqw,100cqh*13/7)] overflow-hidden rounded-lg bg-[radial-gradient(circle_at_30%_20%,#eef6ff,#c9dff5)] text-slate-800"
       >
-        <SceneTime value={time}>
-          <Scene />
-        </SceneTime>
+        <div
+          className="absolute top-0 left-0 aspect-13/7 origin-top-left"
+          style={{
+            width: STAGE_WIDTH,
+            transform: `scale(${scale})`,
+            opacity: progress(time, 0, 0.35) * (1 - progress(time, DURATION - 0.45, DURATION)),
+          }}
+        >
+          <SceneTime value={time}>
+            <Scene />
+          </SceneTime>
+        </div>
       </div>
     </div>
   );

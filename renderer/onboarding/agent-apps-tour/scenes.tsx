@@ -170,9 +170,9 @@ export function TranslateScene() {
         notes={[t('c3'), t('c2'), t('stats')]}
         subtitle={t('sub2')}
         moreTabs={
-          <Appearing at={4.2} className="mb-1 ml-auto flex rounded-sm bg-slate-100 p-px">
+          <Appearing at={4.2} className="mb-1 ml-auto flex">
             <span className="px-1">{t('original')}</span>
-            <span className="rounded-[3px] bg-white px-1 text-slate-800">{t('trLang')}</span>
+            <span className="rounded-sm bg-slate-200 px-1 text-slate-800">{t('trLang')}</span>
           </Appearing>
         }
       >

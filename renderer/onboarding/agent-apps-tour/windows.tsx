@@ -131,7 +131,7 @@ export function ChatWin({
       opacity={progress(time, 0.2, 0.5)}
       className="top-9 right-4 h-[292px] w-[282px]"
     >
-      <div className="grid content-start gap-2 p-3 text-[11px] leading-snug">
+      <div className="grid grid-cols-1 content-start gap-2 p-3 text-[11px] leading-snug">
         <p
           className="ml-6 justify-self-end rounded-xl rounded-br-sm bg-slate-100 px-2.5 py-1.5"
           style={{ opacity: progress(time, ASK_FROM - 0.1, ASK_FROM) }}

@@ -62,21 +62,14 @@ export function AgentAppsIntroPages({
     setConnected({ apps, height: page.current?.offsetHeight ?? 0 });
   };
   return (
-    <div ref={page} className="flex shrink-0 grow flex-col">
-      <AgentAppsTour />
+    <div ref={page} className="flex min-h-0 flex-1 flex-col">
+      <AgentAppsTour className="min-h-50" />
       <AppNames />
-      <StepTitle className="mt-3">{t('agentAppsIntroTitle')}</StepTitle>
-      <StepBody>{t('agentAppsIntroBody')}</StepBody>
-      {hasFailed && (
-        <StepNote className="text-destructive">
-          <span role="alert">
-            {t('agentAppsFailed')}
-            {status.devBuild && <span className="block">{t('agentAppsDevBuild')}</span>}
-            {status.temporaryLocation && <span className="block">{t('agentAppsTemporaryLocation')}</span>}
-          </span>
-        </StepNote>
-      )}
-      <StepFooter>
+      <StepTitle className="mt-2 text-lg">{t('agentAppsIntroTitle')}</StepTitle>
+      <StepBody className="mt-1 max-w-none text-[13px]">
+        {hasFailed ? <Failure status={status} /> : t('agentAppsIntroBody')}
+      </StepBody>
+      <StepFooter className="pt-3">
         <StepButtons>
           <Button
             variant="secondary"
@@ -97,13 +90,24 @@ export function AgentAppsIntroPages({
   );
 }
 
+function Failure({ status: { devBuild, temporaryLocation } }: { status: AgentConnectionsStatus }) {
+  const { t } = useTranslation('common');
+  return (
+    <span role="alert" className="text-destructive">
+      {t('agentAppsFailed')}
+      {devBuild && <span className="block">{t('agentAppsDevBuild')}</span>}
+      {temporaryLocation && <span className="block">{t('agentAppsTemporaryLocation')}</span>}
+    </span>
+  );
+}
+
 /** All apps that Orvo knows, installed or not. */
 export const AppNames = () => (
-  <div className="mt-3 flex flex-wrap justify-center gap-1.5">
+  <div className="mt-2 flex shrink-0 flex-wrap justify-center gap-1.5">
     {AGENT_CHOICES.map((choice) => (
       <span
         key={choice}
-        className="flex items-center gap-1.5 rounded-full border px-2 py-0.5 text-muted-foreground text-xs"
+        className="flex items-center gap-1.5 rounded-full border px-2 text-[11px] text-muted-foreground leading-5"
       >
         <AgentAppLogo choice={choice} className="size-3.5" />
         {AGENT_CHOICE_NAMES[choice]}

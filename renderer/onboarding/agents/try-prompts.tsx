@@ -21,7 +21,7 @@ export function TryPrompts({ app }: { app: AgentChoice }) {
     }
   };
   return (
-    <div className="mx-auto mt-5 grid max-w-[440px] gap-3 text-sm">
+    <div className="mx-auto mt-4 grid max-w-[440px] gap-3 text-sm">
       <div className="flex items-start gap-2">
         <span className="grid size-7 shrink-0 place-items-center rounded-full border bg-card">
           <AgentAppLogo choice={app} className="size-3.5" />

@@ -128,7 +128,7 @@ function Block({
   return (
     <div
       className={cn(
-        'absolute overflow-hidden rounded-sm px-1.5 py-1 font-medium leading-tight',
+        'absolute overflow-hidden rounded-sm px-1 py-0.5 font-medium text-[10px] leading-tight',
         label ? 'bg-sky-600 text-white' : 'bg-sky-200',
       )}
       style={{
