@@ -5,7 +5,10 @@ import { readAll, type SqlFragment, sql } from './sql.ts';
 /** Rows with long texts lie far apart in the file: so many take some milliseconds. */
 const PAGE = 2000;
 
-/** For columns that stand behind a long text, such as the times of changes: all of the text is gone through for each. */
+/**
+ * For rows between long texts, and columns behind one, such as the times of changes: all of the text is gone through for
+ * each.
+ */
 export const BEHIND_TEXTS = 200;
 
 /**

@@ -1,3 +1,4 @@
+import { setImmediate as letOthersWork } from 'node:timers/promises';
 import { assertCodexReady } from '#main/models/codex/status.ts';
 import { deleteCodexThreads } from '#main/models/codex/thread-removal.ts';
 import { getActionableFailureReason } from '#shared/texts/wiki-texts.ts';
@@ -51,12 +52,16 @@ export class BuildRun {
     this.#signal.throwIfAborted();
     job.state = 'running';
     this.#store();
+    // Very many notes make each of these steps long.
+    await letOthersWork();
     await this.#skipUnchanged();
     while (job.state === 'running') {
+      await letOthersWork();
       const ingested = readIngestedNotes(job.accountId);
       const batch = await buildNextBatch(job, await NoteSources.open(), ingested, this.#signal);
       if (batch.notes.length === 0) {
         await this.forgetThread();
+        await letOthersWork();
         job.state = 'completed';
       } else await this.#process(batch);
       this.#signal.throwIfAborted();

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { setImmediate as letOthersWork } from 'node:timers/promises';
 import { runForNoPage } from '#bridge/server/events.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
@@ -69,6 +70,7 @@ export async function startWikiBuild(
 ): Promise<WikiProgress> {
   const accountId = ownerId();
   const queuedNoteIds = await readQueue();
+  await letOthersWork();
   if (builds.has(accountId)) return progressOf(accountId);
   const replaced = readJob(accountId)?.threadId;
   if (replaced) void deleteCodexThreads([replaced]);

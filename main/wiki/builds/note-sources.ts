@@ -17,7 +17,7 @@ export async function readQueue(): Promise<string[]> {
   const queue: { id: string; place: string; date: string }[] = [];
   const notes = sql`SELECT id, folder_id, lecture_date FROM lecture_notes WHERE ${activeContentRowSql()}`;
   type Row = { id: string; folder_id: string | null; lecture_date: string };
-  for await (const page of readPages<Row>(getDataStore(), notes)) {
+  for await (const page of readPages<Row>(getDataStore(), notes, BEHIND_TEXTS)) {
     for (const { id, folder_id, lecture_date: date } of page) {
       queue.push({ id, place: places.get(folder_id ?? '') ?? '/', date });
     }
@@ -34,6 +34,7 @@ export interface NoteSource extends NoteSourcePacket {
 }
 
 type Revised = { readonly id: string; readonly updated_hlc: string };
+type Placed = Revised & { readonly folder_id: string | null };
 
 /** Reads notes while folders stay where they are. */
 export class NoteSources {
@@ -72,7 +73,7 @@ export class NoteSources {
       }
     }
     const notes = sql`SELECT id, folder_id, updated_hlc FROM lecture_notes WHERE ${activeContentRowSql()}`;
-    for await (const page of readPages<Revised & { folder_id: string | null }>(getDataStore(), notes)) {
+    for await (const page of readPages<Placed>(getDataStore(), notes, BEHIND_TEXTS)) {
       for (const note of page) {
         const rows = ingested[note.id]?.rows;
         if (rows && rows === this.#hashRows(note, components.get(note.id) ?? [])) unchanged.add(note.id);
@@ -81,7 +82,7 @@ export class NoteSources {
     return unchanged;
   }
 
-  #hashRows(note: Revised & { folder_id: string | null }, components: readonly Revised[]): string {
+  #hashRows(note: Placed, components: readonly Revised[]): string {
     const parts = components.map(({ id, updated_hlc }) => `${id} ${updated_hlc}`).sort();
     const rows = JSON.stringify([note.updated_hlc, this.#namesAbove(note.folder_id), parts]);
     return createHash('sha256').update(rows).digest('base64url');
