@@ -76,7 +76,11 @@ export function returnFocus(event: Event): void {
   const place = places.findLast(({ element }) => element.isConnected);
   if (event.defaultPrevented || !isFocusFree() || !place) return;
   event.preventDefault();
-  focusPlace(place);
+  const dialogs = document.querySelectorAll<HTMLElement>(`:is(${DIALOG})[data-state="open"]`);
+  const below = [...dialogs].at(-1);
+  // What led here from another dialog may be gone by now. The page behind both is out of reach.
+  if (below && !below.contains(place.element)) below.focus({ preventScroll: true });
+  else focusPlace(place);
 }
 
 const OVERLAY = `[role="menu"], ${DIALOG}`;

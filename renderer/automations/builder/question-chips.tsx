@@ -1,4 +1,4 @@
-import { type ReactNode, useId, useState } from 'react';
+import { type ReactNode, useEffect, useId, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { MessageResponse } from '#renderer/chat/markdown/message-response.tsx';
 import { Button } from '#renderer/kit/button.tsx';
@@ -114,13 +114,17 @@ function AllAnswers<Option extends QuestionOption>({
   const { t } = useTranslation('common');
   const [search, setSearch] = useState('');
   const listId = useId();
+  const list = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    list.current?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
+  }, []);
   const query = search.trim();
   const found = options.filter(({ label }) => label.toLowerCase().includes(query.toLowerCase()));
   const [only] = found;
   const row =
     'flex w-full items-center gap-2 rounded-sm px-2 py-1.5 text-left text-sm outline-none enabled:hover:bg-accent focus-visible:ring-2 focus-visible:ring-ring disabled:opacity-50';
   return (
-    <div className="flex flex-col gap-1 rounded-lg border bg-card p-1.5">
+    <div ref={list} className="flex flex-col gap-1 rounded-lg border bg-card p-1.5">
       <TextField
         autoFocus
         value={search}
