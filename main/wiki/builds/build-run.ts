@@ -116,6 +116,8 @@ export class BuildRun {
         // No other note would fare better: the build ends, and goes on once that is put right.
         if (isDiskFailure(error) || getActionableFailureReason(message)) throw error;
         if (!isRetry) continue;
+        // Nor would they if it was switched off or removed meanwhile.
+        await assertCodexReady();
         console.warn(`[WikiIngestion] batch failed ${details}`);
         for (const { id: noteId, title } of notes) job.failedNotes.push({ noteId, title, error: message });
         this.#countTime(startedAt, notes.length);

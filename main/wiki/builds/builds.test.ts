@@ -183,6 +183,21 @@ test.each([
   expect(getWikiProgress()).toMatchObject({ state: 'completed', completed: 1, error: null });
 });
 
+test('keeps all notes for later when Codex is switched off meanwhile', async () => {
+  await addNote('a', 'Text');
+  codex.act = (turn) => {
+    settingsStorage.set('settings', 'codex.enabled', false);
+    turn.finish('failed', 'Gone');
+  };
+  await startWikiBuild(CHOICE);
+  await ended();
+  expect(getWikiProgress()).toMatchObject({
+    state: 'failed',
+    error: 'Codex is disabled in Settings.',
+    failed: 0,
+  });
+});
+
 test('tells how a build has ended although the disk is full', async () => {
   await addNote('a', 'Text');
   codex.act = (turn) => {
