@@ -25,17 +25,25 @@ async function countWaiting({ page }: TestedProgram): Promise<number | undefined
   return uploadQueue?.count;
 }
 
-const turnOn = ({ page }: TestedProgram) => page.evaluate(() => window.api.desktopSync.claimLocalData());
+async function turnOn({ page }: TestedProgram): Promise<void> {
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  await button('Settings').click();
+  await button('Sync').click();
+  await button('Start syncing').click();
+  await page.getByText('Everything is synced').waitFor();
+  await page.keyboard.press('Escape');
+}
 
 test('what is written on one computer is on the other, whatever happens on the way', async () => {
   for (const program of [here, there]) await program.signIn();
   await writeNote(here, 'Before', 'Written before there was sync.');
-  expect(await turnOn(here)).toMatchObject({ ok: true });
-  expect(await turnOn(there)).toMatchObject({ ok: true });
+  for (const program of [here, there]) await turnOn(program);
   await row(there.page, 'Before').click();
   await soon(async () => expect(await text(there)).toBe('Written before there was sync.'));
 
   // Both have it open: what comes joins what stands there.
+  await here.page.locator('[data-slate-editor]').first().click();
+  await here.page.keyboard.press('Control+End');
   await here.page.keyboard.type(' And after.');
   await soon(async () => expect(await text(there)).toBe('Written before there was sync. And after.'));
   await there.page.locator('[data-slate-editor]').first().click();
