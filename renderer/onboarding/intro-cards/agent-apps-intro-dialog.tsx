@@ -44,6 +44,7 @@ export function AgentAppsIntroDialog({ blocked }: { blocked: boolean }) {
     <Dialog open={status !== undefined} onOpenChange={(isOpen) => !isOpen && close()}>
       <DialogContent
         aria-describedby={undefined}
+        showCloseButton={false}
         className="flex max-w-[560px] flex-col gap-0 rounded-2xl p-5"
       >
         <DialogTitle className="sr-only">{t('agentAppsIntroTitle')}</DialogTitle>

@@ -240,7 +240,7 @@ export function Step({
 }
 
 const Title = ({ children }: { children: ReactNode }) => (
-  <DialogTitle className="mt-3 text-lg">{children}</DialogTitle>
+  <DialogTitle className="mt-3 text-lg leading-snug">{children}</DialogTitle>
 );
 
 const Buttons = ({ children }: { children: ReactNode }) => (
