@@ -1,5 +1,5 @@
 import { queryOptions, useQuery } from '@tanstack/react-query';
-import { useEffect, useState } from 'react';
+import { useEffect } from 'react';
 import { api } from '#bridge/client/window.ts';
 import { changeAnswer, reads } from '#renderer/foundation/reads/reads.ts';
 
@@ -11,6 +11,8 @@ interface SpeechModel {
   isInstalled: boolean;
   /** Percent of a download, whoever began it; null while there is none. */
   progress: number | null;
+  /** The last download, whoever began it. */
+  hasFailed: boolean;
 }
 
 const speechModelRead = queryOptions({
@@ -21,7 +23,7 @@ const speechModelRead = queryOptions({
     if (!model) return null;
     const { id, size = 0 } = model;
     const progress = downloads.find(({ modelId }) => modelId === id)?.progress ?? null;
-    return { id, size, isInstalled: await api.models.isInstalled(id), progress };
+    return { id, size, isInstalled: await api.models.isInstalled(id), progress, hasFailed: false };
   },
   // Between two visits nobody listens to the downloads.
   staleTime: 0,
@@ -31,15 +33,14 @@ const speechModelRead = queryOptions({
 /** The large speech model, which has to be downloaded; null where there is none, and until it is looked up. */
 export function useSpeechModel() {
   const { data: model = null } = useQuery(speechModelRead, reads);
-  const [hasFailed, setHasFailed] = useState(false);
 
   useEffect(() => {
     const change = (modelId: string, change: Partial<SpeechModel>) =>
       changeAnswer(speechModelRead, (held) => (held?.id === modelId ? { ...held, ...change } : held));
     const stops = [
-      api.models.onDownloadStarted(({ modelId }) => change(modelId, { progress: 0 })),
+      api.models.onDownloadStarted(({ modelId }) => change(modelId, { progress: 0, hasFailed: false })),
       api.models.onDownloadProgress(({ modelId, progress }) => change(modelId, { progress })),
-      api.models.onDownloadFailed(({ modelId }) => change(modelId, { progress: null })),
+      api.models.onDownloadFailed(({ modelId }) => change(modelId, { progress: null, hasFailed: true })),
       api.models.onDownloadCompleted(({ modelId }) => change(modelId, { progress: null, isInstalled: true })),
       api.models.onDamaged(({ modelId }) => change(modelId, { isInstalled: false })),
     ];
@@ -48,16 +49,12 @@ export function useSpeechModel() {
     };
   }, []);
 
+  /** How it goes shows in the model. */
   const download = async () => {
     if (!model) return;
-    setHasFailed(false);
-    try {
-      const failure = await api.models.runMigration({ id: model.id });
-      if (failure) throw new Error(failure.error);
-    } catch (error) {
-      console.error('[Models] The speech model could not be downloaded:', error);
-      setHasFailed(true);
-    }
+    await api.models
+      .runMigration({ id: model.id })
+      .catch((error) => console.error('[Models] The speech model could not be downloaded:', error));
   };
-  return { model, hasFailed, download };
+  return { model, download };
 }

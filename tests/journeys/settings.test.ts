@@ -5,13 +5,16 @@ import { connectX11, type X11 } from '#platform/desktop/linux/x11.ts';
 import { type Hands, startHands, startOtherProgram } from '#tests/hands.ts';
 import { cutLecture, readLecture, wordErrorRate } from '#tests/lecture.ts';
 import { addModelEndpoint, type ModelEndpoint } from '#tests/services/model-endpoint.ts';
-import { type ServiceServer, startServiceServer } from '#tests/services/server.ts';
+import { type ServiceServer, startServiceServer, streamOf } from '#tests/services/server.ts';
 import { soon, withProgram } from '#tests/with-program.ts';
 
 const LONG = { timeout: 30_000 };
 
 /** Somebody without an account, with nothing behind Orvo but a model server of their own. */
-const program = withProgram({ microphone: true });
+const program = withProgram({
+  microphone: true,
+  prepare: ({ store }) => store('services', { modelHubUrl: server.url }),
+});
 let x: X11;
 let hands: Hands;
 let server: ServiceServer;
@@ -108,7 +111,7 @@ test('a shortcut that can’t be heard says why, and recording other keys takes 
   await closeSettings();
   await hands.type('Alt');
   await hands.type('Alt');
-  await expect.poll(() => program.log(), LONG).toContain('[Orchestrator] Start');
+  await button('Stop recording').waitFor(LONG);
 });
 
 test('a server of one’s own writes the summary, and old notes follow the new name of a person', async () => {
@@ -152,6 +155,36 @@ test('a server of one’s own writes the summary, and old notes follow the new n
   await page.getByRole('menuitemradio', { name: 'home-model' }).click();
   await button('Generate summary').click();
   await page.getByText('Leaves take in light.').waitFor(LONG);
+});
+
+test('the large speech model’s download is found again, and says when it fails', async () => {
+  const { page } = program;
+  const files = ['turbo-decoder.int8.onnx', 'turbo-encoder.int8.onnx', 'turbo-tokens.txt'];
+  server.on('GET', '/api/models/:maker/:model/tree/:revision', () =>
+    Response.json(files.map((name) => ({ path: name, type: 'file', size: 1000 }))),
+  );
+  const end = Promise.withResolvers<void>();
+  server.on('GET', '/:maker/:model/resolve/:revision/:file', () => {
+    const half = async function* () {
+      yield 'x'.repeat(600);
+      await end.promise;
+      throw new Error('The line was cut');
+    };
+    return new Response(streamOf(half()), { headers: { 'content-length': '1000' } });
+  });
+
+  await openSettings('AI');
+  await page.getByText('a small model turns speech into text').waitFor();
+  await button('Download now').click();
+  const progress = page.getByRole('progressbar', { name: 'Downloading the speech model...' });
+  await soon(async () => expect(await progress.getAttribute('aria-valuenow')).toBe('20'));
+  await closeSettings();
+  await program.reload();
+  await openSettings('AI');
+  expect(await progress.getAttribute('aria-valuenow')).toBe('20');
+  end.resolve();
+  await page.getByText("Couldn't download the speech model").waitFor();
+  await button('Download now').waitFor();
 });
 
 test('a deleted note comes back, and opens', async () => {

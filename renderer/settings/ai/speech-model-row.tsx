@@ -10,9 +10,9 @@ import { SettingsRow } from '../settings-row.tsx';
 export function SpeechModelRow() {
   const { t, i18n } = useTranslation('common');
   const { isRecording } = useRecordingContext();
-  const { model, hasFailed, download } = useSpeechModel();
+  const { model, download } = useSpeechModel();
   if (!model) return null;
-  const { size, isInstalled, progress } = model;
+  const { size, isInstalled, progress, hasFailed } = model;
   const gigabytes = new Intl.NumberFormat(i18n.language, {
     style: 'unit',
     unit: 'gigabyte',
