@@ -50,6 +50,8 @@ export const FILE_RETRY_MS = 60_000;
 /** Each further failure of a file makes its wait so many times longer, up to the longest. */
 export const FILE_RETRY_GROWTH = 4;
 export const FILE_RETRY_MAX_MS = 4 * 60 * 60_000;
+/** The same where the line broke: it did so on the train, and is good at home. */
+export const FILE_CUT_RETRY_MAX_MS = 15 * 60_000;
 /** The cloud doesn't know the file, though its row should have arrived. */
 export const UNKNOWN_FILE_RETRY_MS = 15 * 60_000;
 export const NO_ROOM_RETRY_MS = 5 * 60_000;

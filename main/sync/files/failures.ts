@@ -2,6 +2,7 @@ import type { DataStore } from '#main/database/store/data-store.ts';
 import { sql, write } from '#main/database/store/sql.ts';
 import { captureErrorOncePerWindow } from '#main/telemetry/error-reports.ts';
 import {
+  FILE_CUT_RETRY_MAX_MS,
   FILE_RETRY_GROWTH,
   FILE_RETRY_MAX_MS,
   FILE_RETRY_MS,
@@ -59,11 +60,15 @@ export async function holdBack(
 ): Promise<void> {
   const isCostly = !isGeneralFailure(error) && !(error instanceof NoRoomError);
   const growth = isCostly ? FILE_RETRY_GROWTH ** failures : 1;
+  const longest = isRetryableDesktopSyncError(error) ? FILE_CUT_RETRY_MAX_MS : FILE_RETRY_MAX_MS;
+  const wait = Math.min(firstWait(error) * growth, longest);
+  // An hour without the cloud is no fault of the file's.
+  const count = isCostly ? failures + 1 : Math.max(failures, 1);
   await write(
     store,
     sql`INSERT OR REPLACE INTO file_ref_upload_quarantine
         (user_id, file_ref_id, observed_updated_hlc, retry_count, next_probe_at_ms)
-      VALUES (${userId}, ${id}, ${updated_hlc}, ${failures + 1}, ${Date.now() + Math.min(firstWait(error) * growth, FILE_RETRY_MAX_MS)})`,
+      VALUES (${userId}, ${id}, ${updated_hlc}, ${count}, ${Date.now() + wait})`,
   );
 }
 

@@ -11,6 +11,8 @@ import { removeUnrecordedFiles } from '#main/notes/files/stored-files.ts';
 import { saveAnnotatedPdf } from '#main/notes/slides/annotated-pdf.ts';
 import { makePdf } from '#main/notes/slides/test-pdf.ts';
 import { ANN, createTestDevice, type TestDevice } from '../service/test-device.ts';
+import { holdBack } from './failures.ts';
+import { readReferences } from './references.ts';
 import { TransferLane } from './transfer-lane.ts';
 
 let device: TestDevice;
@@ -354,4 +356,21 @@ test('what others write leads nowhere else, covers nothing, and costs no transfe
   await soon(async () => expect((await waits()).at(-1)).toBe(5));
   expect(fetched()).toBe(2);
   expect(readdirSync(recordings)).toHaveLength(3);
+});
+
+test.each([
+  ['a line that keeps breaking', 'other side closed', 15],
+  ['a cloud that was away', 'ECONNREFUSED', 1],
+  ['wrong bytes', 'content hash mismatch', 240],
+])('after %s a file is tried again in time', async (_case, message, minutes) => {
+  const { ref } = await addRecording('a.mp3', bytesOf('one '));
+  const error = Object.assign(new Error(message), { code: message });
+  for (let time = 0; time < 10; time++) {
+    const [reference] = await readReferences(device.store, [ref]);
+    if (reference) await holdBack(device.store, device.accountId, reference, error);
+  }
+  const wait = await device.store.getOptional<{ at: number }>(
+    'SELECT next_probe_at_ms AS at FROM file_ref_upload_quarantine',
+  );
+  expect(Math.round((Number(wait?.at) - Date.now()) / 60_000)).toBe(minutes);
 });

@@ -145,6 +145,9 @@ test('while personal notes don’t sync, their changes are kept, once each, and 
   const recovered = await device.service.recoverUnappliedWrite(id, ' Recovered ');
   expect(await device.service.recoverUnappliedWrite(id, 'Again')).toEqual(recovered);
   expect(await device.titles()).toEqual(expect.arrayContaining(['a', 'Recovered']));
+  expect(
+    await device.store.getOptional('SELECT metadata FROM note_components WHERE note_id = ?', [recovered.noteId]),
+  ).toMatchObject({ metadata: expect.stringContaining('rich-text') });
   expect(device.cloud.sync.rows('note_components')).toMatchObject([{ content_text: 'Text of a' }]);
 
   await device.store.execute('UPDATE lecture_notes SET folder_id = NULL');

@@ -4,6 +4,7 @@ import type { DataStore } from '#main/database/store/data-store.ts';
 import { insertSql, rawSql, readFirst, sql, write } from '#main/database/store/sql.ts';
 import { NOTE_MEMO_COMPONENT_TYPE } from '#shared/notes/note-memo.ts';
 import { isPlainObject, parsePlainObject } from '#shared/plain-object.ts';
+import { metadataForNoteComponent } from '#shared/rich-text/component-metadata.ts';
 import { parseStoredRichText, serializeStoredRichText } from '#shared/rich-text/stored.ts';
 import { ARCHIVE_ID } from './unapplied-writes.ts';
 
@@ -168,6 +169,7 @@ export async function createUnappliedRecoveryCopy(
       title: name,
       display_order: 0,
       content_text: serializeStoredRichText(text),
+      metadata: metadataForNoteComponent(NOTE_MEMO_COMPONENT_TYPE, null),
     };
     const record = { archive_id: archiveId, note_id: noteId };
     await write(transaction, insertSql('lecture_notes', note));
