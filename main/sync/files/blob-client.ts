@@ -21,7 +21,7 @@ interface TransferGrant {
 }
 
 /** How the cloud says that it has no row of the file yet. */
-const FILE_REF_NOT_FOUND = 'sync_file_ref_not_found';
+export const FILE_REF_NOT_FOUND = 'sync_file_ref_not_found';
 
 /** The cloud gives no address for a file. */
 export class SyncBlobUrlRequestError extends Error {

@@ -15,7 +15,7 @@ import {
   getSafeDesktopSyncErrorProperties,
   isRetryableDesktopSyncError,
 } from '../upload/sync-errors.ts';
-import { SyncBlobUrlRequestError } from './blob-client.ts';
+import { FILE_REF_NOT_FOUND, SyncBlobUrlRequestError } from './blob-client.ts';
 import type { FileReference } from './references.ts';
 
 /** What has nothing to do with the file that it befell: the next one would fare no better. */
@@ -94,22 +94,25 @@ export function reportFailure(
   console.warn(`[DesktopSync] blob ${direction} failed (fileRef=${id}):`, getErrorMessage(error));
   const isUnknown = isMissingFromCloud(error);
   if (!isUnknown && isRetryableDesktopSyncError(error)) return;
-  report(direction, `${id}${isUnknown ? `:${updated_hlc}` : ''}`, error, { file_ref_id: id });
+  report(direction, isUnknown ? `:${id}:${updated_hlc}` : `:${id}`, error, {
+    file_ref_id: id,
+    ...(isUnknown && { sync_error_code: FILE_REF_NOT_FOUND }),
+  });
 }
 
 /** Not of a file: the store itself can't be read or written. */
 export function reportSweepFailure(direction: Direction, error: unknown): void {
   console.error(`[DesktopSync] blob ${direction} sweep failed:`, error);
-  if (!isRetryableDesktopSyncError(error)) report(direction, 'sweep', error);
+  if (!isRetryableDesktopSyncError(error)) report(`${direction} sweep`, '', error);
 }
 
-function report(direction: Direction, what: string, error: unknown, properties = {}): void {
+function report(work: Direction | `${Direction} sweep`, what: string, error: unknown, properties = {}): void {
   captureErrorOncePerWindow(
-    `desktop-sync-blob-${direction}:${what}`,
-    new Error(`[DesktopSync] Blob ${direction} failed`),
+    `desktop-sync-blob-${work.replace(' ', '-')}${what}`,
+    new Error(`[DesktopSync] Blob ${work} failed`),
     {
       ...getSafeDesktopSyncErrorProperties(error),
-      operation: `desktop_sync_blob_${direction}`,
+      operation: `desktop_sync_blob_${work.replace(' ', '_')}`,
       ...properties,
     },
   );
