@@ -14,6 +14,8 @@ export const SEEN_BY_ALL_MS = 10_000;
 /** Nobody writes in more notes within that time. */
 export const SHARED_TEXTS_KEPT = 20;
 
+/** A network that swallows everything answers nobody; the engine goes on trying by itself. */
+export const CONNECT_PATIENCE_MS = 3_000;
 /** The cloud says something at least every 20 seconds. */
 export const SYNC_SILENCE_MS = 90_000;
 

@@ -14,8 +14,9 @@ export interface ParkedRemoval {
 
 const CHUNK = 200;
 
+/** What was written here names nobody before it has come back from the cloud. */
 const isPersonalOf = (userId: string | null) =>
-  userId === null ? rawSql('0') : sql`(channel_id IS NULL AND user_id = ${userId})`;
+  userId === null ? rawSql('0') : sql`(channel_id IS NULL AND coalesce(user_id, ${userId}) = ${userId})`;
 
 /** Personal rows of this user lose their entries first: they survive while they don't sync. */
 export async function readParkedRemovals(

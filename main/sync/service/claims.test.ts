@@ -80,22 +80,25 @@ test('a claim that lost the network is paused, and ends by itself once it is bac
   expect(inCloud()).toEqual(['a']);
 });
 
-test('nobody who leaves waits for a claim or for the cloud, and all goes on later', async () => {
-  await device.addNote('a');
-  device.cloud.disturb('/sync/auth/token', 'stall', 100);
-  device.cloud.disturb('/sync/upload-data', 'stall', 100);
-  const claiming = device.service.claimLocalData();
-  await soon(() => expect(device.cloud.received('POST', '/sync/auth/token')).not.toHaveLength(0));
-  const left = performance.now();
-  device.service.endLongWork();
-  expect(await claiming).toMatchObject({ ok: false });
-  await device.restart();
-  expect(performance.now() - left).toBeLessThan(5000);
-  for (const route of ['/sync/auth/token', '/sync/upload-data']) device.cloud.calm(route);
-  await device.service.autoReconnect();
-  expect(await claim()).toMatchObject({ status: 'claimed', lastError: null });
-  expect(inCloud()).toEqual(['a']);
-});
+test.each(['/sync/auth/token', '/sync/stream'])(
+  'nobody who leaves waits for a claim or for a cloud silent at %s, and all goes on later',
+  async (silent) => {
+    await device.addNote('a');
+    device.cloud.disturb(silent, 'stall', 100);
+    device.cloud.disturb('/sync/upload-data', 'stall', 100);
+    const claiming = device.service.claimLocalData();
+    await soon(() => expect(device.cloud.received('POST', silent)).not.toHaveLength(0));
+    const left = performance.now();
+    device.service.endLongWork();
+    expect(await claiming).toMatchObject({ ok: false });
+    await device.restart();
+    expect(performance.now() - left).toBeLessThan(10_000);
+    for (const route of [silent, '/sync/upload-data']) device.cloud.calm(route);
+    await device.service.autoReconnect();
+    expect(await claim()).toMatchObject({ status: 'claimed', lastError: null });
+    expect(inCloud()).toEqual(['a']);
+  },
+);
 
 test('damaged notes come back from a copy, also one from before sync, and are all in the cloud then', async () => {
   await device.addNote('a');
@@ -146,7 +149,9 @@ test('while personal notes don’t sync, their changes are kept, once each, and 
   expect(await device.service.recoverUnappliedWrite(id, 'Again')).toEqual(recovered);
   expect(await device.titles()).toEqual(expect.arrayContaining(['a', 'Recovered']));
   expect(
-    await device.store.getOptional('SELECT metadata FROM note_components WHERE note_id = ?', [recovered.noteId]),
+    await device.store.getOptional('SELECT metadata FROM note_components WHERE note_id = ?', [
+      recovered.noteId,
+    ]),
   ).toMatchObject({ metadata: expect.stringContaining('rich-text') });
   expect(device.cloud.sync.rows('note_components')).toMatchObject([{ content_text: 'Text of a' }]);
 

@@ -2,9 +2,10 @@ import type { DesktopSyncActionResult } from '#bridge/contract/desktop-sync.ts';
 import { runForNoPage } from '#bridge/server/events.ts';
 import { runWithoutAccount } from '#main/database/operation-context.ts';
 import type { DataStore } from '#main/database/store/data-store.ts';
+import { withTimeLimit } from '#main/foundation/time-limit.ts';
 import { trackDiagnosticEvent, trackEvent } from '#main/telemetry/analytics.ts';
 import { countStoreSyncRows } from '../claim/claim-queue.ts';
-import { STREAM_RESUBSCRIBE_MIN_INTERVAL_MS } from '../constants.ts';
+import { CONNECT_PATIENCE_MS, STREAM_RESUBSCRIBE_MIN_INTERVAL_MS } from '../constants.ts';
 import { DesktopSyncStreams } from '../download/streams.ts';
 import type { DesktopSyncStore } from '../store/open-store.ts';
 import { repairFileReferenceScopes, repairMissingSyncIds } from '../store/store-repairs.ts';
@@ -127,7 +128,9 @@ export class SyncConnection {
     });
     if (retryUploads) this.#connector.resetUploadRetry();
     // Its own attempts may be far apart.
-    if (!database.connected) await database.connect(this.#connector, { includeDefaultStreams: false });
+    if (database.connected) return;
+    const connecting = database.connect(this.#connector, { includeDefaultStreams: false });
+    await withTimeLimit(connecting, CONNECT_PATIENCE_MS);
   }
 
   #refuse(error: string, options?: { keep: boolean }): Promise<DesktopSyncActionResult> {

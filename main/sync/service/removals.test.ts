@@ -62,6 +62,21 @@ test('without an answer everything stays', async () => {
   expect(await device.titles()).toHaveLength(6);
 });
 
+test('notes that don’t sync any more aren’t taken for removed ones, though they had only just gone up', async () => {
+  device.cloud.disturb('/sync/stream', 'stall', 100);
+  await device.service.disconnect();
+  await device.service.connect();
+  await device.addNote('new');
+  await soon(() => expect(device.cloud.sync.rows('lecture_notes')).toHaveLength(7));
+  device.cloud.calm('/sync/stream');
+  await device.service.pausePersonalSync();
+  const parked = () => device.store.getAll('SELECT 1 FROM pending_sync_removals');
+  await soon(async () => expect(await parked()).not.toEqual([]));
+  await soon(async () => expect(await parked()).toEqual([]));
+  expect(await device.titles()).toHaveLength(7);
+  expect(inTrash('new')).toBe(false);
+});
+
 test('what is on its way into another account takes downloads only, and goes once it has arrived', async () => {
   await installTransferGuards(device.store);
   await device.store.writeTransaction((transaction) =>
