@@ -94,6 +94,9 @@ test('a request becomes an automation that tells Slack of each recording, is men
   await button('Automations').click();
   await page.locator('textarea:focus').waitFor();
   await page.keyboard.type('Tell my class in Slack after each lecture');
+  await button('Dictate').click();
+  await page.getByPlaceholder('Listening…').waitFor();
+  // There is nothing to add.
   await page.keyboard.press('Enter');
   await button('Connect Slack').click();
   await page.getByText('Finish connecting Slack').waitFor();

@@ -67,6 +67,8 @@ export function AutomationComposer({
     heardPlace.current = { before: value.slice(0, selectionStart), after: value.slice(selectionEnd) };
     sendsWhenHeard.current = false;
     speech.start();
+    // There Enter sends what was said; on the button it would only end the listening.
+    field.current?.focus();
   };
   const submit = () => {
     if (!isSpeaking) return onSubmit(value);
