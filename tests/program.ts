@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { type Browser, chromium, type Page } from 'playwright-core';
@@ -50,11 +50,21 @@ export function writeServices(session: DesktopSession, services: object, profile
   return userData;
 }
 
+/** The first steps would cover the window of a program that was never used. */
+export function endOnboarding(userData: string): void {
+  const file = path.join(userData, 'storage-onboarding.json');
+  if (existsSync(file)) return;
+  mkdirSync(userData, { recursive: true });
+  writeFileSync(file, JSON.stringify({ isComplete: true }));
+}
+
 export interface ProgramOptions {
   /** What runs, from the project's folder; the core itself when absent. */
   entry?: string;
   args?: string[];
   env?: NodeJS.ProcessEnv;
+  /** Begins with the first steps, which else are behind. */
+  isFirstUse?: boolean | undefined;
 }
 
 export interface Launch {
@@ -66,8 +76,9 @@ export interface Launch {
 /** Starts Orvo in a desktop session of the test's own, without waiting for a window. */
 export function launchProgram(
   session: DesktopSession,
-  { entry = 'main/entry.js', args = [], env = {} }: ProgramOptions = {},
+  { entry = 'main/entry.js', args = [], env = {}, isFirstUse = false }: ProgramOptions = {},
 ): Launch {
+  if (!isFirstUse) endOnboarding(userDataOf({ ...session.env, ...env }));
   const node = ['--disable-warning=ExperimentalWarning', path.join(root, entry)];
   const child = spawn(process.execPath, [...node, DEBUGGING_ARGUMENT, ...args], {
     env: { ...session.env, ...env },

@@ -25,7 +25,7 @@ export interface TestSetUp {
   /** What runs, from the project's folder; the core itself when absent. */
   entry?: string;
   /** Begins as a new user does, with the first steps; other tests have them behind. */
-  hasOnboarding?: true;
+  isFirstUse?: true;
   /** False where the tests call `start` or `launch` themselves. */
   isStarted?: false;
 }
@@ -123,7 +123,10 @@ export class TestedProgram implements Program {
 
   /** Starts it once more, with everything that its last start has left. */
   async start(): Promise<void> {
-    const program = await startProgram(this.session, { entry: this.#setUp.entry });
+    const program = await startProgram(this.session, {
+      entry: this.#setUp.entry,
+      isFirstUse: this.#setUp.isFirstUse,
+    });
     program.page.setDefaultTimeout(PATIENCE_MS);
     this.#program = program;
     this.isRunning = true;
@@ -146,7 +149,8 @@ export class TestedProgram implements Program {
 
   /** As a click on its icon does: without waiting for a window. */
   launch(args: string[] = [], env: NodeJS.ProcessEnv = {}): Launch {
-    return launchProgram(this.session, { entry: this.#setUp.entry, args, env });
+    const { entry, isFirstUse } = this.#setUp;
+    return launchProgram(this.session, { entry, args, env, isFirstUse });
   }
 
   /** Writes settings for the next start into `storage-NAME.json`. */
@@ -173,7 +177,7 @@ export class TestedProgram implements Program {
   }
 
   async startAnew(): Promise<void> {
-    const { cloud, hasSecureFiles, hasOnboarding, prepare, isStarted = true } = this.#setUp;
+    const { cloud, hasSecureFiles, prepare, isStarted = true } = this.#setUp;
     // Each in a folder of its own: the browser of the last one may still be writing.
     this.session.env.XDG_CONFIG_HOME = mkdtempSync(path.join(this.session.folder, 'config-'));
     if (cloud === true) {
@@ -181,7 +185,6 @@ export class TestedProgram implements Program {
       this.#cloud = await startCloud(undefined, files);
       Object.assign(this.session.env, this.#cloud.objects.environment);
     }
-    if (!hasOnboarding) this.store('onboarding', { isComplete: true });
     if (cloud) this.store('services', this.cloud.settings);
     await prepare?.(this);
     if (isStarted) await this.start();

@@ -32,7 +32,7 @@ const speechModelRead = queryOptions({
 
 /** The large speech model, which has to be downloaded; null where there is none, and until it is looked up. */
 export function useSpeechModel() {
-  const { data: model = null } = useQuery(speechModelRead, reads);
+  const { data: model = null, isPending } = useQuery(speechModelRead, reads);
 
   useEffect(() => {
     const change = (modelId: string, change: Partial<SpeechModel>) =>
@@ -49,12 +49,19 @@ export function useSpeechModel() {
     };
   }, []);
 
-  /** How it goes shows in the model. */
-  const download = async () => {
-    if (!model) return;
-    await api.models
-      .runMigration({ id: model.id })
-      .catch((error) => console.error('[Models] The speech model could not be downloaded:', error));
+  /** How it goes shows in the model; false when there is none. */
+  const download = async (): Promise<boolean> => {
+    try {
+      // The first look may have failed.
+      const wanted = model ?? (await reads.fetchQuery(speechModelRead));
+      if (!wanted) return false;
+      await api.models.runMigration({ id: wanted.id });
+      return true;
+    } catch (error) {
+      console.error('[Models] The speech model could not be downloaded:', error);
+      return false;
+    }
   };
-  return { model, download };
+  const forgetFailure = () => changeAnswer(speechModelRead, (held) => held && { ...held, hasFailed: false });
+  return { model, isKnown: !isPending, download, forgetFailure };
 }

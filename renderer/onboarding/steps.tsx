@@ -1,10 +1,16 @@
-import { type ComponentType, useEffect } from 'react';
+import type { ComponentType } from 'react';
 import { api } from '#bridge/client/window.ts';
 import { AgentConnectStep } from './agents/agent-connect-step.tsx';
 import { answerInTime } from './answer-in-time.ts';
 import { CalendarConnectStep } from './calendar/calendar-connect-step.tsx';
 import { FinishStep } from './finish/finish-step.tsx';
+import { PermissionStep } from './permissions/permission-step.tsx';
 import { ShortcutStep } from './shortcut/shortcut-step.tsx';
+import { ProfessionStep } from './sign-in/profession-step.tsx';
+import { SignInStep } from './sign-in/sign-in-step.tsx';
+import { LocalAiStep } from './speech/local-ai-step.tsx';
+import { SpeechStep } from './speech/speech-step.tsx';
+import { TourStep } from './tour/tour-step.tsx';
 
 export type OnboardingStep =
   | 'tour'
@@ -35,19 +41,13 @@ interface StepEntry {
   next(isSignedIn: boolean): OnboardingStep | null | Promise<OnboardingStep>;
 }
 
-function PassedOver({ onComplete }: StepProps) {
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once
-  useEffect(() => onComplete(), []);
-  return null;
-}
-
 export const STEPS: Record<OnboardingStep, StepEntry> = {
-  tour: { Screen: PassedOver, next: () => 'permissions' },
-  permissions: { Screen: PassedOver, next: () => 'speech' },
-  speech: { Screen: PassedOver, next: () => 'local-ai' },
-  'local-ai': { Screen: PassedOver, next: async () => ((await isSignedIn()) ? 'profession' : 'signin') },
-  signin: { Screen: PassedOver, next: (isSignedIn) => (isSignedIn ? 'profession' : 'shortcut') },
-  profession: { Screen: PassedOver, next: async () => ((await hasCalendar()) ? 'shortcut' : 'calendar') },
+  tour: { Screen: TourStep, next: () => 'permissions' },
+  permissions: { Screen: PermissionStep, next: () => 'speech' },
+  speech: { Screen: SpeechStep, next: () => 'local-ai' },
+  'local-ai': { Screen: LocalAiStep, next: async () => ((await isSignedIn()) ? 'profession' : 'signin') },
+  signin: { Screen: SignInStep, next: (isSignedIn) => (isSignedIn ? 'profession' : 'shortcut') },
+  profession: { Screen: ProfessionStep, next: async () => ((await hasCalendar()) ? 'shortcut' : 'calendar') },
   calendar: { Screen: CalendarConnectStep, next: () => 'shortcut' },
   shortcut: { Screen: ShortcutStep, next: () => 'agents' },
   agents: { Screen: AgentConnectStep, next: () => 'finish' },

@@ -15,8 +15,8 @@ import { SettingsDialogHost } from '#renderer/settings/settings-dialog-host.tsx'
 import { FolderKeywordsDialogHost } from '#renderer/sidebar/folders/folder-keywords-dialog.tsx';
 import { AutoSummaryNotices } from '#renderer/summary/auto-summary-notices.tsx';
 import { MainLayout } from './main-layout.tsx';
-import { ModelMigration } from './model-migration/model-migration.tsx';
 import { ACCOUNT_PROVIDERS, Providers, WINDOW_PROVIDERS } from './providers.tsx';
+import { StartDialogs } from './start-dialogs.tsx';
 
 const WebDownloadDialog = lazy(async () => ({
   default: (await import('./web-download-dialog.tsx')).WebDownloadDialog,
@@ -42,7 +42,7 @@ export function MainWindow() {
         <TransferDialogHost />
         <WorkspaceSignals />
         <InvitationNotifications />
-        <ModelMigration />
+        <StartDialogs />
         <FolderKeywordsDialogHost />
         <MicModeBannerWrapper />
         {webBootstrap() && (

@@ -1,6 +1,5 @@
 import { useEffect, useEffectEvent, useSyncExternalStore } from 'react';
 import { useTranslation } from 'react-i18next';
-import { api, bootstrap } from '#bridge/client/window.ts';
 import { flushText } from '#renderer/documents/open-texts.tsx';
 import { SUMMARY } from '#renderer/documents/text-kinds.ts';
 import { trackProductEvent } from '#renderer/foundation/analytics.ts';
@@ -20,6 +19,11 @@ import {
   summaryStartErrorText,
   summaryStreamErrorText,
 } from '#shared/texts/summary-texts.ts';
+import {
+  needsNotificationPermissionPrompt,
+  rememberNotificationPermissionPrompt,
+  requestNotificationPermission,
+} from './notification-permission.ts';
 import { summaryRuns, useSummaryRun } from './running-summaries.ts';
 import {
   elapsedMilliseconds,
@@ -121,15 +125,13 @@ export function useSummaryGeneration(noteId: string, modelId: string) {
   }
 
   function tellThatItTakesAWhile(): void {
-    if (bootstrap.platform !== 'darwin' || localStorage.getItem(NOTIFICATION_PROMPTED) === 'true') {
+    if (!needsNotificationPermissionPrompt()) {
       showToast(t('summarizingWarning'), { id: begunToast, duration: NOTICE_TOAST_MS });
       return;
     }
-    localStorage.setItem(NOTIFICATION_PROMPTED, 'true');
+    rememberNotificationPermissionPrompt();
     const allow = () => {
-      api.permissions
-        .requestNotifications()
-        .catch((error) => console.error('[Summary] Could not ask for notifications:', error));
+      requestNotificationPermission();
       showToast(t('summaryNotifyAllowHint'), { duration: HINT_TOAST_MS });
     };
     showToastWithAction(t('summarizingWarning'), t('summaryNotifyAction'), allow, {
@@ -140,8 +142,6 @@ export function useSummaryGeneration(noteId: string, modelId: string) {
 
   return { status, hasModel, summarize };
 }
-
-const NOTIFICATION_PROMPTED = 'summaryNotificationPermissionPrompted';
 
 function trackRequest(
   { noteId, isRegenerate, model }: SummaryReportContext,

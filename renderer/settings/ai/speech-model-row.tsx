@@ -2,6 +2,7 @@ import { Download } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#renderer/kit/button.tsx';
 import { Progress } from '#renderer/kit/progress.tsx';
+import { formatModelSize } from '#renderer/models/model-size.ts';
 import { useSpeechModel } from '#renderer/models/use-speech-model.ts';
 import { useRecordingContext } from '#renderer/recording/recording-provider.tsx';
 import { SettingsRow } from '../settings-row.tsx';
@@ -13,17 +14,16 @@ export function SpeechModelRow() {
   const { model, download } = useSpeechModel();
   if (!model) return null;
   const { size, isInstalled, progress, hasFailed } = model;
-  const gigabytes = new Intl.NumberFormat(i18n.language, {
-    style: 'unit',
-    unit: 'gigabyte',
-    maximumFractionDigits: 1,
-  }).format(size / 1e9);
   const isDownloading = progress !== null;
 
   return (
     <SettingsRow
       label={t('speechModel')}
-      description={isInstalled ? t('speechModelLarge') : t('speechModelSmall', { size: gigabytes })}
+      description={
+        isInstalled
+          ? t('speechModelLarge')
+          : t('speechModelSmall', { size: formatModelSize(size, i18n.language) })
+      }
       footer={
         isDownloading ? (
           <Progress value={progress} label={t('modelMigration.downloading')} />

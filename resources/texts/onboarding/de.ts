@@ -88,8 +88,9 @@ export const deOnboarding: GrowingTranslation<typeof enOnboarding> = {
     title: 'Transkribiere direkt auf deinem Computer',
     doneTitle: 'Bereit zum Transkribieren',
     failedTitle: 'Der Download wurde nicht fertig',
-    body: 'Lade das Spracherkennungsmodell einmal herunter, und es funktioniert auch ohne Internetverbindung.',
-    failedDescription: 'Prüfe deine Internetverbindung und versuche es erneut.',
+    body: 'Orvo kann schon transkribieren. Das große Modell macht viel weniger Fehler.',
+    failedDescription:
+      'Bis dahin transkribiert Orvo mit dem kleinen Modell. Prüfe deine Internetverbindung und versuche es erneut.',
     line1: 'Was gesagt wurde,',
     line2: 'wer es gesagt hat',
     line3: 'und wann.',

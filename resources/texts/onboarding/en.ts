@@ -85,8 +85,9 @@ export const enOnboarding = {
     title: 'Transcribe right on your computer',
     doneTitle: 'Ready to transcribe',
     failedTitle: "The download didn't finish",
-    body: 'Download the speech model once, and it works even without an internet connection.',
-    failedDescription: 'Check your internet connection and try again.',
+    body: 'Orvo can already transcribe. The large speech model makes far fewer mistakes.',
+    failedDescription:
+      'Orvo transcribes with its small model until then. Check your internet connection and try again.',
     line1: 'What was said,',
     line2: 'who said it,',
     line3: 'and when.',

@@ -87,8 +87,9 @@ export const esOnboarding: GrowingTranslation<typeof enOnboarding> = {
     title: 'Transcribe en tu propio ordenador',
     doneTitle: 'Listo para transcribir',
     failedTitle: 'La descarga no terminó',
-    body: 'Descarga el modelo de voz una vez y funcionará incluso sin conexión a internet.',
-    failedDescription: 'Comprueba tu conexión a internet y vuelve a intentarlo.',
+    body: 'Orvo ya puede transcribir. El modelo de voz grande comete muchos menos errores.',
+    failedDescription:
+      'Mientras tanto, Orvo transcribe con el modelo pequeño. Comprueba tu conexión a internet y vuelve a intentarlo.',
     line1: 'Qué se dijo,',
     line2: 'quién lo dijo',
     line3: 'y cuándo.',

@@ -87,8 +87,9 @@ export const itOnboarding: GrowingTranslation<typeof enOnboarding> = {
     title: 'Trascrivi direttamente sul tuo computer',
     doneTitle: 'Pronto a trascrivere',
     failedTitle: 'Il download non è finito',
-    body: 'Scarica il modello vocale una volta e funziona anche senza connessione a Internet.',
-    failedDescription: 'Controlla la connessione a Internet e riprova.',
+    body: 'Orvo sa già trascrivere. Il modello vocale grande fa molti meno errori.',
+    failedDescription:
+      'Fino ad allora Orvo trascrive con il modello piccolo. Controlla la connessione a Internet e riprova.',
     line1: 'Che cosa è stato detto,',
     line2: "chi l'ha detto",
     line3: 'e quando.',

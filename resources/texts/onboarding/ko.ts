@@ -85,8 +85,9 @@ export const koOnboarding: Translation<typeof enOnboarding> = {
     title: '내 컴퓨터에서 바로 만드는 음성 기록',
     doneTitle: '음성 기록을 만들 준비가 됐어요',
     failedTitle: '다운로드를 끝내지 못했습니다',
-    body: '음성 인식 모델을 한 번만 다운로드하면 인터넷 연결 없이도 사용할 수 있어요.',
-    failedDescription: '인터넷 연결을 확인한 뒤 다시 시도해 주세요.',
+    body: 'Orvo는 지금도 음성 기록을 만들 수 있어요. 큰 모델을 쓰면 훨씬 정확해져요.',
+    failedDescription:
+      '그때까지는 작은 모델로 음성 기록을 만들어요. 인터넷 연결을 확인한 뒤 다시 시도해 주세요.',
     line1: '어떤 말이 오갔는지,',
     line2: '누가 말했는지,',
     line3: '언제였는지.',

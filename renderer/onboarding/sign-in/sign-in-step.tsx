@@ -1,0 +1,70 @@
+import { useEffect } from 'react';
+import { useTranslation } from 'react-i18next';
+import { bootstrap } from '#bridge/client/window.ts';
+import { EmailFormStep } from '#renderer/accounts/sign-in/email-form-step.tsx';
+import { OTPFormStep } from '#renderer/accounts/sign-in/otp-form-step.tsx';
+import { useLoginForm } from '#renderer/accounts/sign-in/use-login-form.ts';
+import { useUser } from '#renderer/foundation/user-provider.tsx';
+import { Button } from '#renderer/kit/button.tsx';
+import { StepBody, StepButtons, StepFooter, StepTitle } from '../stage/step-parts.tsx';
+import type { StepProps } from '../steps.tsx';
+import { MailStage } from './mail-stage.tsx';
+
+const doNothing = () => {};
+
+/** Signs in with a code by mail, or leaves that for later. Without a cloud there is nothing to sign in to. */
+export function SignInStep({ onComplete }: StepProps) {
+  const { t } = useTranslation('onboarding');
+  const { user, refreshUser } = useUser();
+  const form = useLoginForm({ onLoginSuccess: doNothing, onFormClose: doNothing });
+  const hasCloud = bootstrap.services.has('cloud');
+  const isSignedIn = user !== null;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what `onComplete` does stays the same
+  useEffect(() => {
+    // The form puts the user there whose code was right.
+    if (isSignedIn) onComplete(true);
+    else if (!hasCloud) onComplete(false);
+  }, [isSignedIn]);
+  if (isSignedIn || !hasCloud) return null;
+
+  const isCodeStep = form.step === 'otp';
+  // The core has just told who signed in: nobody waits for the profile on a slow network.
+  const refreshInBackground = async () => void refreshUser();
+  return (
+    <>
+      <MailStage sent={isCodeStep} email={form.emailValue.trim()} />
+      <StepTitle>{t('signin.title')}</StepTitle>
+      <StepBody>{t('signin.body')}</StepBody>
+      <div className="mx-auto mt-4 min-h-[100px] w-full max-w-[340px]">
+        {isCodeStep ? (
+          <OTPFormStep
+            large
+            otpValue={form.otpValue}
+            error={form.error}
+            loading={form.loading}
+            onOtpChange={form.handleOtpChange}
+            onVerifyOTP={(code) => void form.handleVerifyOTP(refreshInBackground, code)}
+            onBackToEmail={form.handleBackToEmail}
+          />
+        ) : (
+          <EmailFormStep
+            large
+            emailValue={form.emailValue}
+            error={form.error}
+            loading={form.loading}
+            onEmailChange={form.handleEmailChange}
+            onSendOTP={() => void form.handleSendOTP()}
+            onClose={doNothing}
+          />
+        )}
+      </div>
+      <StepFooter>
+        <StepButtons>
+          <Button variant="secondary" size="lg" disabled={form.loading} onClick={() => onComplete(false)}>
+            {t('later')}
+          </Button>
+        </StepButtons>
+      </StepFooter>
+    </>
+  );
+}
