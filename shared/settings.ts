@@ -91,6 +91,7 @@ export interface TranscriptionSettings {
   /** The place of a graphics card in the list, or "auto". */
   selectedGpuDevice: 'auto' | number;
   selectedMicrophoneId: string | null;
+  /** Empty until the user has chosen one; `spokenLanguage` tells what it is then. */
   lectureLanguage: string;
   targetTranslationLanguage: string | null;
   includeSystemAudio: boolean;

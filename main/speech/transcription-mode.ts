@@ -5,7 +5,7 @@ import { serviceSetting } from '#main/foundation/settings/services.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { hasCodexApiAuth, readCodexApiAuth } from '#main/models/codex/sign-in.ts';
 import { CodedError } from '#shared/coded-error.ts';
-import type { TranscriptionMode } from '#shared/recording/transcription-settings.ts';
+import { spokenLanguage, type TranscriptionMode } from '#shared/recording/transcription-settings.ts';
 import type { TranscriptionSettings } from '#shared/settings.ts';
 import { API_TOKEN_REFRESH_MARGIN_S, HIGH_ACCURACY_TIMEOUT_MS } from './constants.ts';
 import type { GpuChoice, PipelineLoadConfig } from './pipeline/pipeline-service.ts';
@@ -47,9 +47,10 @@ function cpuSupportsCoreML(): boolean {
   return process.platform === 'darwin' && /apple m[2-9]/i.test(cpus()[0]?.model ?? '');
 }
 
-/** What is spoken in recordings, as the user has set it. */
+/** What is spoken in recordings. */
 export function lectureLanguage(): string {
-  return settingsStorage.get('settings', 'transcription.lectureLanguage') || 'en';
+  const { transcription, language } = settingsStorage.getAll('settings');
+  return spokenLanguage(transcription?.lectureLanguage, language);
 }
 
 /** Settings keep the number of a card as text. */

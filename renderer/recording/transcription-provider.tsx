@@ -14,7 +14,6 @@ import {
 import { api, bootstrap } from '#bridge/client/window.ts';
 import { clearAiQuotaNotice } from '#renderer/accounts/quota/quota-notices.ts';
 import { setRecordingAnchor } from '#renderer/editor/recording-timeline.ts';
-import { useLanguage } from '#renderer/foundation/language/language.ts';
 import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
 import { useAccountId } from '#renderer/foundation/reads/account-data.ts';
 import { notifyTranscriptChanged } from '#renderer/foundation/reads/change-notices.ts';
@@ -141,12 +140,11 @@ export function TranscriptionProvider({ children }: { children: ReactNode }) {
   }, [isRecording, timelineAnchorMs]);
 
   const settings = useTranscriptionSettings();
-  const { currentLanguage } = useLanguage();
   const choices = {
     selectedDeviceId: settings.selectedMicrophoneId ?? null,
     // A video of a meeting without its sound would be none.
     includeSystemAudio: settings.saveVideoRecording || (settings.includeSystemAudio ?? true),
-    lectureLanguage: settings.lectureLanguage || currentLanguage,
+    lectureLanguage: settings.lectureLanguage,
     targetTranslationLanguage: settings.targetTranslationLanguage ?? null,
   };
   const latest = useRef({ settings, choices });

@@ -1,13 +1,20 @@
+import { useMemo } from 'react';
 import { api, bootstrap } from '#bridge/client/window.ts';
+import { useLanguage } from '#renderer/foundation/language/language.ts';
 import { useSettingsStorage } from '#renderer/foundation/settings/use-settings-storage.ts';
-import { defaultTranscriptionSettings } from '#shared/recording/transcription-settings.ts';
+import { defaultTranscriptionSettings, spokenLanguage } from '#shared/recording/transcription-settings.ts';
 import type { TranscriptionSettings } from '#shared/settings.ts';
 
 const DEFAULTS = defaultTranscriptionSettings(bootstrap.platform);
 
-/** How recordings are made. While they load, the defaults. */
+/** How recordings are made, with what is spoken in them. While they load, the defaults. */
 export function useTranscriptionSettings(): TranscriptionSettings {
-  return useSettingsStorage('settings', 'transcription', DEFAULTS)[0];
+  const [settings] = useSettingsStorage('settings', 'transcription', DEFAULTS);
+  const { currentLanguage } = useLanguage();
+  return useMemo(
+    () => ({ ...settings, lectureLanguage: spokenLanguage(settings.lectureLanguage, currentLanguage) }),
+    [settings, currentLanguage],
+  );
 }
 
 /** Writes these alone: whatever else is set, here or in another window, stays as it is. */

@@ -10,6 +10,7 @@ import {
   readStoredSlidesText,
   sortSlidesComponents,
 } from '#main/notes/slides/slides-text.ts';
+import { lectureLanguage } from '#main/speech/transcription-mode.ts';
 import { textRecognition } from '#platform/text-recognition/tesseract.ts';
 import type { NoteComponent } from '#shared/notes/note-component.ts';
 import { IMAGE_PAGE_MAX_CHARS } from './constants.ts';
@@ -44,7 +45,7 @@ export async function recognizeSlideImagePages(
   onlyComponentId?: string,
 ): Promise<SlideTextRecognition> {
   const hints: LanguageHints = {
-    lectureLanguage: settingsStorage.get('settings', 'transcription.lectureLanguage'),
+    lectureLanguage: lectureLanguage(),
     displayLanguage: settingsStorage.get('settings', 'language'),
   };
   let hasStarted = false;

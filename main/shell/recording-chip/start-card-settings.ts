@@ -2,7 +2,7 @@ import type { StartCardSettingChange } from '#bridge/contract/recording-chip.ts'
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { getRecordingOrchestrator } from '#main/speech/recording/recording-orchestrator.ts';
 import type { StartCardSettings, StartCardView } from '#shared/recording/floating-windows.ts';
-import { DEFAULT_TRANSCRIPTION_LANGUAGE } from '#shared/recording/transcription-settings.ts';
+import { spokenLanguage } from '#shared/recording/transcription-settings.ts';
 
 /** How the next recording will be made; once it has started, how it is made. */
 export function readStartCardSettings(state: StartCardView['state']): StartCardSettings {
@@ -17,7 +17,7 @@ export function readStartCardSettings(state: StartCardView['state']): StartCardS
   }
   const stored = settingsStorage.get('settings', 'transcription');
   return {
-    lectureLanguage: stored.lectureLanguage || DEFAULT_TRANSCRIPTION_LANGUAGE,
+    lectureLanguage: spokenLanguage(stored.lectureLanguage, settingsStorage.get('settings', 'language')),
     diarization: stored.diarizationEnabled ?? true,
     includeSystemAudio: stored.saveVideoRecording || (stored.includeSystemAudio ?? true),
     systemAudioLocked: stored.saveVideoRecording ?? false,

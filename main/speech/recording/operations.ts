@@ -10,6 +10,7 @@ import { queryNoteDiarizationMode } from '#main/notes/transcripts/transcript-sto
 import { failureAnswer } from '#shared/coded-error.ts';
 import type { RecordingSessionResult } from '#shared/recording/recording-status.ts';
 import { getGpuDevices } from '../start-speech.ts';
+import { lectureLanguage } from '../transcription-mode.ts';
 import type { RecordingOrchestrator } from './recording-orchestrator.ts';
 
 /** What the same domain answers about files and saved transcripts; that is the business of a higher room. */
@@ -30,7 +31,9 @@ export function setupLiveRecordingHandlers(
 ): void {
   const startRecording = (_caller: unknown, config: RecordingStartConfig) => {
     console.log('[Transcription IPC] Starting recording:', config);
-    return recorder.startSession(config).catch(orFailure('Start recording', '녹음을 시작할 수 없습니다.'));
+    return recorder
+      .startSession({ ...config, lectureLanguage: config.lectureLanguage || lectureLanguage() })
+      .catch(orFailure('Start recording', '녹음을 시작할 수 없습니다.'));
   };
   createDomainHandlers('transcription', {
     startRecording,
@@ -67,7 +70,7 @@ async function startAsSet(recorder: RecordingOrchestrator, noteId: string): Prom
   try {
     return await recorder.startSession({
       noteId,
-      lectureLanguage: settings.lectureLanguage || 'en',
+      lectureLanguage: lectureLanguage(),
       targetTranslationLanguage: settings.targetTranslationLanguage ?? null,
       includeSystemAudio: settings.includeSystemAudio ?? false,
       selectedDeviceId: settings.selectedMicrophoneId || null,

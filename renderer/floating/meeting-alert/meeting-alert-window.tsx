@@ -2,7 +2,6 @@ import { useEffect, useState } from 'react';
 import { api } from '#bridge/client/window.ts';
 import type { StartCardSettingChange } from '#bridge/contract/recording-chip.ts';
 import { trackProductEvent } from '#renderer/foundation/analytics.ts';
-import { useLanguage } from '#renderer/foundation/language/language.ts';
 import {
   changeTranscriptionSettings,
   useTranscriptionSettings,
@@ -27,7 +26,6 @@ export function MeetingAlertWindow() {
   useEffect(() => void api.meetingAlert.setListOpen(isListOpen), [isListOpen]);
   useAutoDismiss(AUTO_DISMISS_MS, isHeld, () => void api.meetingAlert.cancel('timeout'));
 
-  const { currentLanguage } = useLanguage();
   const stored = useTranscriptionSettings();
   const change = (changed: StartCardSettingChange) => {
     if (changed.key === 'lectureLanguage') {
@@ -47,7 +45,7 @@ export function MeetingAlertWindow() {
       appName={query.get('app')}
       context={query.get('context')}
       settings={{
-        lectureLanguage: stored.lectureLanguage || currentLanguage,
+        lectureLanguage: stored.lectureLanguage,
         diarization: stored.diarizationEnabled,
         includeSystemAudio: stored.saveVideoRecording || (stored.includeSystemAudio ?? true),
         systemAudioLocked: stored.saveVideoRecording,

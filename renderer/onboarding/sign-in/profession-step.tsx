@@ -64,7 +64,8 @@ export function ProfessionStep({ onComplete }: StepProps) {
     });
     onComplete();
   };
-  const canGoOn = selected !== null && !isEditing && (selected !== 'other' || ownProfession !== '');
+  // Also while the text is being written: the press on the button ends that.
+  const canGoOn = selected !== null && (selected !== 'other' || ownProfession !== '');
 
   return (
     <>
@@ -149,7 +150,10 @@ function OwnProfession({
       className="h-8 w-44 rounded-full"
       onChange={(event) => onChange(event.target.value)}
       onKeyDown={(event) => {
-        if (event.key === 'Enter' && !event.nativeEvent.isComposing) onEnd();
+        if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
+        // The key would press the button that gets the focus now.
+        event.preventDefault();
+        onEnd();
       }}
       onBlur={onEnd}
     />

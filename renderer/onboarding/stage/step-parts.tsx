@@ -51,7 +51,7 @@ export function StepButtons({ className, children }: PartProps) {
   return <div className={cn('flex flex-wrap justify-center gap-2', className)}>{children}</div>;
 }
 
-/** The button that leads on. It takes the focus when it comes and when it can be pressed again, unless a field has it. */
+/** The button that leads on. It takes the focus whenever nothing else has it, so that Enter is enough. */
 export function StepMainButton(props: ComponentProps<typeof Button>) {
   const button = useRef<HTMLButtonElement>(null);
   const { disabled = false } = props;
@@ -59,7 +59,7 @@ export function StepMainButton(props: ComponentProps<typeof Button>) {
     const { activeElement } = document;
     const isFree = !activeElement || activeElement === document.body || activeElement.role === 'dialog';
     if (!disabled && isFree) button.current?.focus();
-  }, [disabled]);
+  });
   return <Button ref={button} size="lg" {...props} />;
 }
 

@@ -41,13 +41,15 @@ function TranscriptPicture({ k }: { k: number }) {
       <Heading>{t('speakerShare')}</Heading>
       <div className="mb-2 grid gap-1">
         {SPEAKER_SHARE.map((share, index) => (
-          <div key={share} className="grid grid-cols-[54px_1fr_22px] items-center gap-1.5">
+          <div key={share} className="grid grid-cols-[54px_1fr_auto] items-center gap-1.5">
             <span className="truncate">{t('speaker', { n: index + 1 })}</span>
             <span
               className="h-1.5 rounded-full"
               style={{ width: `${share * grown}%`, backgroundColor: getSpeakerColor(index + 1).color }}
             />
-            <span className="text-right text-(--stage-soft) tabular-nums">{share}%</span>
+            <span className="w-6 whitespace-nowrap text-right text-(--stage-soft) tabular-nums">
+              {share}%
+            </span>
           </div>
         ))}
       </div>

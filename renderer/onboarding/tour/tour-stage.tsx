@@ -28,7 +28,7 @@ export function TourStage() {
                 <span
                   key={name}
                   className={cn(
-                    'whitespace-nowrap rounded px-1.5 py-0.5 text-[9px]',
+                    'whitespace-nowrap rounded px-1 py-0.5 text-[9px]',
                     name === chapter ? 'bg-white font-semibold shadow-sm' : 'text-(--stage-soft)',
                   )}
                 >

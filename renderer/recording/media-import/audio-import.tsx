@@ -14,7 +14,7 @@ export function useAudioChoices() {
   const { lectureLanguage, diarizationEnabled } = useTranscriptionSettings();
   const [wantsSpeakers, setWantsSpeakers] = useState(diarizationEnabled);
   useEffect(() => setWantsSpeakers(diarizationEnabled), [diarizationEnabled]);
-  return { language: lectureLanguage || 'en', wantsSpeakers, setWantsSpeakers };
+  return { language: lectureLanguage, wantsSpeakers, setWantsSpeakers };
 }
 
 export type AudioChoices = ReturnType<typeof useAudioChoices>;

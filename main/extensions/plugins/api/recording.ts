@@ -1,8 +1,7 @@
 import * as v from 'valibot';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
-import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { getRecordingOrchestrator } from '#main/speech/recording/recording-orchestrator.ts';
-import { DEFAULT_TRANSCRIPTION_LANGUAGE } from '#shared/recording/transcription-settings.ts';
+import { lectureLanguage } from '#main/speech/transcription-mode.ts';
 import type { EntityAliases } from './entity-aliases.ts';
 import { alias } from './parameters.ts';
 
@@ -13,9 +12,6 @@ export const recordingParameters = v.object({
   includeSystemAudio: v.optional(v.boolean()),
   selectedDeviceId: v.optional(v.string()),
 });
-
-export const lectureLanguage = (): string =>
-  settingsStorage.get('settings', 'transcription.lectureLanguage') || DEFAULT_TRANSCRIPTION_LANGUAGE;
 
 /** The one recording of the program, as plugins start, end and follow it. Those of other accounts are none of theirs. */
 export class PluginRecording {

@@ -1,4 +1,5 @@
 import { settingsStorage } from '#main/foundation/settings/store.ts';
+import { lectureLanguage } from '#main/speech/transcription-mode.ts';
 
 /** The few settings that plugins may know. */
 export const PLUGIN_SETTINGS = [
@@ -12,6 +13,7 @@ export const PLUGIN_SETTINGS = [
 /** Null for what they may not know, too. */
 export function readPluginSetting(key: string): unknown {
   const setting = PLUGIN_SETTINGS.find((known) => known === key);
+  if (setting === 'transcription.lectureLanguage') return lectureLanguage();
   return setting ? (settingsStorage.get('settings', setting) ?? null) : null;
 }
 

@@ -6,6 +6,7 @@ import { DatabaseService } from '#main/notes/database-service.ts';
 import { getPipelineService } from '#main/speech/pipeline/pipeline-service.ts';
 import { convertAlignedSegments } from '#main/speech/pipeline/segments.ts';
 import { liveRecording } from '#main/speech/recording/recording-orchestrator.ts';
+import { lectureLanguage } from '#main/speech/transcription-mode.ts';
 import { cancelAudioImport, streamAudioFileToFloat32 } from '#main/transcription/files/audio-decoder.ts';
 import { openFileSession } from '#main/transcription/files/file-session.ts';
 import { SAMPLE_RATE } from '#shared/audio-chunk.ts';
@@ -13,7 +14,6 @@ import { findDisplayComponentByType } from '#shared/notes/component-order.ts';
 import type { StreamMessage } from '../window/connection.ts';
 import type { EntityAliases } from './entity-aliases.ts';
 import { alias } from './parameters.ts';
-import { lectureLanguage } from './recording.ts';
 
 const options = {
   language: v.optional(v.string()),
