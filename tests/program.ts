@@ -50,12 +50,19 @@ export function writeServices(session: DesktopSession, services: object, profile
   return userData;
 }
 
-/** The first steps would cover the window of a program that was never used. */
-export function endOnboarding(userData: string): void {
-  const file = path.join(userData, 'storage-onboarding.json');
-  if (existsSync(file)) return;
+/** What would cover the window of a program that was never used: the first steps, and the cards that come once. */
+function endOnboarding(userData: string): void {
+  addSettings(userData, 'onboarding', { isComplete: true });
+  addSettings(userData, 'settings', { recordingShortcutIntroSeen: true, agentAppsIntroSeen: true });
+}
+
+/** Beside those that are stored. */
+function addSettings(userData: string, name: string, values: object): void {
+  const file = path.join(userData, `storage-${name}.json`);
+  const stored = existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {};
+  if (Object.keys(values).every((key) => key in stored)) return;
   mkdirSync(userData, { recursive: true });
-  writeFileSync(file, JSON.stringify({ isComplete: true }));
+  writeFileSync(file, JSON.stringify({ ...values, ...stored }));
 }
 
 export interface ProgramOptions {

@@ -1,4 +1,5 @@
 import { lazy, Suspense, useState } from 'react';
+import { useSettingsStorage } from '#renderer/foundation/settings/use-settings-storage.ts';
 import type { OnboardingStep } from '#renderer/onboarding/steps.tsx';
 import { getOnboardingCompletedFromStorage, useOnboarding } from '#renderer/onboarding/use-onboarding.ts';
 import { useModelMigration } from './model-migration/use-model-migration.ts';
@@ -13,9 +14,19 @@ const ModelMigrationDialog = lazy(async () => ({
   default: (await import('./model-migration/model-migration-dialog.tsx')).ModelMigrationDialog,
 }));
 
-/** What opens by itself when Orvo has started: the first steps, or the question about a model's new form. */
+const RecordingShortcutIntro = lazy(async () => ({
+  default: (await import('#renderer/onboarding/intro-cards/recording-shortcut-intro.tsx'))
+    .RecordingShortcutIntro,
+}));
+const AgentAppsIntroDialog = lazy(async () => ({
+  default: (await import('#renderer/onboarding/intro-cards/agent-apps-intro-dialog.tsx'))
+    .AgentAppsIntroDialog,
+}));
+
+/** What opens by itself when Orvo has started: the first steps, the question about a model's new form, cards. */
 export function StartDialogs() {
-  const { isOnboardingOpen, setIsOnboardingOpen, hasCompletedOnboarding } = useOnboarding();
+  const { isOnboardingOpen, setIsOnboardingOpen, hasCompletedOnboarding, hasCheckedOnboarding } =
+    useOnboarding();
   const { pendingMigrations, isMigrationOpen, setIsMigrationOpen } = useModelMigration();
   const [step, setStep] = useState<OnboardingStep>('tour');
   return (
@@ -36,6 +47,23 @@ export function StartDialogs() {
           pendingMigrations={pendingMigrations}
         />
       )}
+      <IntroCards blocked={!hasCheckedOnboarding || isOnboardingOpen || isMigrationOpen} />
+    </Suspense>
+  );
+}
+
+/** Mostly the user has seen them both, and nothing of them is loaded. */
+function IntroCards({ blocked }: { blocked: boolean }) {
+  const [isShortcutSeen] = useSettingsStorage('settings', 'recordingShortcutIntroSeen', true);
+  const [areAppsSeen] = useSettingsStorage('settings', 'agentAppsIntroSeen', true);
+  // A card counts as seen when it opens, and stays.
+  const [isNeeded, setIsNeeded] = useState(false);
+  if (!isNeeded && !blocked && !(isShortcutSeen && areAppsSeen)) setIsNeeded(true);
+  if (!isNeeded) return null;
+  return (
+    <Suspense fallback={null}>
+      <RecordingShortcutIntro blocked={blocked} />
+      <AgentAppsIntroDialog blocked={blocked} />
     </Suspense>
   );
 }
