@@ -55,7 +55,7 @@ async function generateSessionTitle(userMessage: string, noteId: string | null):
 async function isUnnamed({ title }: ChatSession): Promise<boolean> {
   if (title.trim() === '') return true;
   const texts = await Promise.all(SUPPORTED_UI_LANGUAGES.map((language) => loadTexts(language)));
-  return [englishTexts, ...texts].some(({ chat }) => chat?.newChat === title);
+  return [englishTexts, ...texts].some(({ chat }) => chat?.newChat === title || chat?.newWikiChat === title);
 }
 
 /** Names a chat after its first question, beside the answer that has begun. */

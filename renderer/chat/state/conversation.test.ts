@@ -88,7 +88,7 @@ test('a question that was stopped is taken back whole, before and after the firs
     await chat.stop();
     await rest(chat);
     expect(shown(chat).slice(2)).toEqual(['Two', ...words.map((word) => `${word}~`)]);
-    expect(await chat.takeBack()).toEqual(sent);
+    expect(await Promise.all([chat.takeBack(), chat.takeBack()])).toEqual([sent, undefined]);
     expect([shown(chat), await stored(chat)]).toEqual(Array(2).fill(['One', 'Fine.']));
   }
 });

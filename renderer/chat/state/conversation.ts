@@ -60,6 +60,7 @@ export class Conversation {
   #answers = 0;
   /** The last answer failed, whether or not the user still sees why: its question may stand nowhere else than here. */
   #hasFailed = false;
+  #isTakingBack = false;
 
   constructor(api: ChatApi, sessionId: string, onActivity: () => void = () => {}) {
     this.sessionId = sessionId;
@@ -197,8 +198,18 @@ export class Conversation {
     if (!(await this.#transport.stop())) await this.chat.stop();
   }
 
-  /** Takes the last question out of the chat, with what there is of an answer to it. */
+  /** Takes the last question out of the chat, with what there is of an answer to it. A second press meanwhile does nothing. */
   async takeBack(): Promise<Question | undefined> {
+    if (this.#isTakingBack) return undefined;
+    this.#isTakingBack = true;
+    try {
+      return await this.#takeBackLast();
+    } finally {
+      this.#isTakingBack = false;
+    }
+  }
+
+  async #takeBackLast(): Promise<Question | undefined> {
     const { messages } = this.chat;
     const place = findInterruptedQuestion(messages);
     const question = messages[place];

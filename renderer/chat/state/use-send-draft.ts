@@ -34,16 +34,16 @@ export function useSendDraft(onModelMissing: () => void): () => Promise<void> {
       containsApiKey(sent.text) ||
       (chat.session && openConversation(accountId, chat.session.id).isAnswering);
     if (isRefused) return;
-    if (!(await hasModel())) {
-      showErrorToast(t('common:modelRequired'));
-      onModelMissing();
-      return;
-    }
 
     let failure: string = t('createChatFailed');
     let { draftKey } = chat;
     changeDraft(draftKey, { isSending: true });
     try {
+      if (!(await hasModel())) {
+        showErrorToast(t('common:modelRequired'));
+        onModelMissing();
+        return;
+      }
       const session =
         chat.session ?? (await chat.createSession(t(isWiki ? 'newWikiChat' : 'newChat'), isWiki));
       draftKey = chat.draftKeyOf(session.id);
