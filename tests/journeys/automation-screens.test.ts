@@ -73,6 +73,7 @@ test('a request becomes an automation that tells Slack of each recording, is men
   await program.signIn(EMAIL);
   await addNote('Waves', 'Waves carry energy.');
   const answers: ModelAnswer[] = [
+    call('ask_connection', { service: 'github' }),
     call('ask_connection', { service: 'slack' }),
     call('lookup', { tool: 'slack_search_channels', args: { query: 'general' }, label: 'Channels in Slack' }),
     call('ask_user', {
@@ -97,6 +98,12 @@ test('a request becomes an automation that tells Slack of each recording, is men
   await button('Dictate').click();
   await page.getByPlaceholder('Listening…').waitFor();
   // There is nothing to add.
+  await page.keyboard.press('Enter');
+  // Nobody can sign in to GitHub from here: it takes a key.
+  await button('Connect GitHub').click();
+  await page.getByLabel('Personal access token').waitFor();
+  await page.keyboard.press('Escape');
+  await page.getByPlaceholder('Reply').fill('No, in Slack');
   await page.keyboard.press('Enter');
   await button('Connect Slack').click();
   await page.getByText('Finish connecting Slack').waitFor();

@@ -2,12 +2,13 @@ import { useQuery } from '@tanstack/react-query';
 import { Check } from 'lucide-react';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { useAccountDataApi, useAccountId } from '#renderer/foundation/reads/account-data.ts';
+import { useAccountId } from '#renderer/foundation/reads/account-data.ts';
 import { Button } from '#renderer/kit/button.tsx';
 import { ServiceMark } from '#renderer/kit/service-mark.tsx';
 import { Spinner } from '#renderer/kit/spinner.tsx';
 import { type McpService, PROGRAM_MCP_SERVICES } from '#shared/automations/services.ts';
 import { connectedServicesRead } from '../reads/automation-reads.ts';
+import { useConnectService } from '../services/use-connect-service.tsx';
 
 /** A service that the automation needs. `onConnected` hears once when it was connected while the card stood there. */
 export function ConnectCard({
@@ -20,7 +21,7 @@ export function ConnectCard({
   onConnected: () => void;
 }) {
   const { t } = useTranslation('common');
-  const client = useAccountDataApi();
+  const { connect, keyDialog } = useConnectService();
   const { data: connected, isFetchedAfterMount, refetch } = useQuery(connectedServicesRead(useAccountId()));
   const [isWaiting, setWaiting] = useState(false);
   const [hasFailed, setFailed] = useState(false);
@@ -45,11 +46,11 @@ export function ConnectCard({
     return () => window.removeEventListener('focus', endWaiting);
   }, [isWaiting, refetch]);
 
-  const connect = async () => {
+  const start = async () => {
     setFailed(false);
     setWaiting(true);
     try {
-      await client.automations.connectService(service);
+      if (!(await connect(service))) setWaiting(false);
     } catch (error) {
       console.error(`Connecting ${service} failed:`, error);
       setWaiting(false);
@@ -76,7 +77,7 @@ export function ConnectCard({
             {t('automationBuilderConnectWaiting', name)}
           </p>
         ) : (
-          <Button size="sm" disabled={!isActive} onClick={() => void connect()}>
+          <Button size="sm" disabled={!isActive} onClick={() => void start()}>
             {t('automationBuilderConnect', name)}
           </Button>
         )}
@@ -86,6 +87,7 @@ export function ConnectCard({
           {t('automationBuilderConnectFailed', name)}
         </p>
       )}
+      {keyDialog}
     </div>
   );
 }

@@ -2,13 +2,13 @@ import { X } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
-import { useAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
 import { Button } from '#renderer/kit/button.tsx';
 import { showErrorToast } from '#renderer/kit/toast.tsx';
 import { type Automation, type AutomationRun, connectionNeeded } from '#shared/automations/runs.ts';
 import { type McpService, PROGRAM_MCP_SERVICES } from '#shared/automations/services.ts';
 import { automationProblem, offlineService } from '../list/automation-problem.ts';
 import { failedStep, rawError, stoppedShort } from '../runs/run-facts.ts';
+import { useConnectService } from '../services/use-connect-service.tsx';
 
 /** What keeps an automation from working, and what helps. Nothing while it works. */
 export function Fix({
@@ -25,7 +25,7 @@ export function Fix({
   onRetry: (run: AutomationRun) => void;
 }) {
   const { t } = useTranslation('common');
-  const client = useAccountDataApi();
+  const { connect, keyDialog } = useConnectService();
   const failed = last && stoppedShort(last) ? last : undefined;
   const needed = connectionNeeded((failed && (failed.error || rawError(failed))) ?? '')?.service;
   const isMended = useIsMended(needed, connected);
@@ -34,9 +34,9 @@ export function Fix({
 
   const step = failed && !automation.offForFailing ? failedStep(failed) : undefined;
   const service = needed && !isMended ? needed : offlineService(automation, connected);
-  const connect = (wanted: McpService) => {
+  const startConnecting = (wanted: McpService) => {
     const { name } = PROGRAM_MCP_SERVICES[wanted];
-    client.automations.connectService(wanted).catch((error) => {
+    connect(wanted).catch((error) => {
       console.error(`Connecting ${wanted} failed:`, error);
       showErrorToast(t('automationBuilderConnectFailed', { service: name }));
     });
@@ -55,7 +55,7 @@ export function Fix({
       ) : (
         <>
           {service && (
-            <Button size="sm" variant="outline" onClick={() => connect(service)}>
+            <Button size="sm" variant="outline" onClick={() => startConnecting(service)}>
               {t('automationBuilderConnect', { service: PROGRAM_MCP_SERVICES[service].name })}
             </Button>
           )}
@@ -66,6 +66,7 @@ export function Fix({
           )}
         </>
       )}
+      {keyDialog}
     </div>
   );
 }
