@@ -102,7 +102,13 @@ test('steps are dragged into a repeat and out again, words typed in Korean, and 
   await page.getByRole('combobox', { name: 'Choose: channel' }).click();
   await page.getByRole('option', { name: '#general' }).click();
 
-  await button('Save').click();
+  // Pressed at once: what is still being typed is saved, too.
+  await button('Add a step').click();
+  await page.getByRole('menuitem', { name: 'Write with AI' }).click();
+  await button('What should AI write?').click();
+  await page.keyboard.type('List open points');
+  // By force, as it only becomes ready by the press itself.
+  await button('Save').click({ force: true });
   const saved = () =>
     page.evaluate(async () => JSON.stringify((await window.api.automations.list())[0]?.program.steps));
   await soon(async () =>
@@ -110,6 +116,7 @@ test('steps are dragged into a repeat and out again, words typed in Korean, and 
       { id: 's1' },
       { id: 's2', steps: [{ id: 's3' }, { id: 's4', args: { text: '끝' } }] },
       { service: 'slack', args: { channel_id: 'C0GENERAL', message: '{{note.summary}}' } },
+      { kind: 'ai', instruction: 'List open points' },
     ]),
   );
 });

@@ -12,7 +12,7 @@ export const deSettings: GrowingTranslation<typeof enSettings> = {
   settingsClaude: 'Claude',
   settingsSpeakers: 'Sprecher',
   settingsAccount: 'Konto',
-  settingsSync: 'Synchronisierung',
+  settingsSync: 'Sync',
   settingsMigration: 'Notizen importieren',
   settingsAbout: 'Info',
   beta: 'Beta',
