@@ -88,6 +88,11 @@ export function AutomationBuilder({
   // biome-ignore lint/correctness/useExhaustiveDependencies: each of them adds something at the end
   useEffect(showEnd, [messages.length, isBusy, lookupCount]);
   const panel = useStopOnEscape(isBusy, () => chat.stop());
+  // biome-ignore lint/correctness/useExhaustiveDependencies: answers that were pressed are gone with the next message
+  useEffect(() => {
+    const isFree = document.activeElement?.contains(panel.current);
+    if (isFree) field.current?.focus();
+  }, [messages.length]);
 
   const asked = whatIsAsked(messages);
   const proposal = messages[asked.proposal];
@@ -95,7 +100,7 @@ export function AutomationBuilder({
     <div ref={panel} className="flex min-h-0 flex-1">
       <ResizablePanelGroup direction="horizontal" autoSaveId="automation-builder">
         <ResizablePanel defaultSize={50} minSize={30} className="flex flex-col">
-          <div ref={log} className="flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto px-5 py-4">
+          <div ref={log} role="log" className="flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto px-5 py-4">
             <Messages chat={chat} state={state} latest={asked.proposal} isEditing={editing !== undefined} />
             <div ref={setTryPlace} className="flex flex-col gap-3 empty:hidden" />
             {turn && <Working turn={turn} />}
