@@ -29,12 +29,13 @@ export const sync = (services: SyncServices): Room => ({
       name: 'sync',
       moment: 'withWindow',
       start({ desktop, shutdown }) {
-        const reconnect = () => services.reconnect();
+        const renew = () => void services.renewConnections();
         shutdown.add(
           'sync',
-          desktop.system.onOnlineChanged((isOnline) => void (isOnline && reconnect())),
+          desktop.system.onOnlineChanged((isOnline) => isOnline && renew()),
         );
-        return reconnect();
+        shutdown.add('sync', desktop.system.onResume(renew));
+        return services.reconnect();
       },
     },
   ],

@@ -77,6 +77,15 @@ export class SyncConnection {
     }
   }
 
+  /** What was connected over an earlier network is dead, which else would show only after minutes. */
+  async renew(): Promise<void> {
+    const { store } = this.#profile;
+    if (!store || !this.#connector) return;
+    this.#connector.abortInFlight();
+    await store.database.disconnect();
+    await this.connect({ retryUploads: true });
+  }
+
   /** Hears of each new connection, for as long as the store is open. */
   listen(store: DesktopSyncStore): void {
     this.#isReported = store.database.connected;

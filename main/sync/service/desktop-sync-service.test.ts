@@ -69,6 +69,19 @@ test('what was written without a network goes up after a restart, each text once
   await soon(() => expect(inCloud('note_components')).toMatchObject([{ content_text: text(20) }]));
 });
 
+test('with a network again all goes on at once, however often it has failed before', async () => {
+  await device.service.claimLocalData();
+  device.cloud.disturb('/sync/upload-data', 'drop', 1000);
+  await device.addNote('a');
+  const uploads = () => device.cloud.received('POST', '/sync/upload-data').length;
+  await soon(() => expect(uploads()).toBeGreaterThan(0));
+  device.cloud.calm('/sync/upload-data');
+  const streams = device.cloud.received('POST', '/sync/stream').length;
+  await device.service.renewConnection();
+  await vi.waitFor(() => expect(inCloud()).toHaveLength(1), { timeout: 4000 });
+  expect(device.cloud.received('POST', '/sync/stream').length).toBeGreaterThan(streams);
+});
+
 test('a change that the cloud refuses holds up no other, and is kept', async () => {
   await device.service.claimLocalData();
   device.cloud.sync.refuseUploads(({ opData }) => opData.title === 'Poison');

@@ -178,6 +178,14 @@ export class DesktopSyncService {
     }
   }
 
+  /** The computer has slept, or has a network again. Never fails. */
+  async renewConnection(): Promise<void> {
+    await this.#connection
+      .renew()
+      .catch((error) => console.warn('[DesktopSync] renewing the connection failed:', error));
+    await this.autoReconnect();
+  }
+
   async claimLocalData(): Promise<DesktopSyncClaimResult> {
     await this.#team.activationEnded();
     return this.#claiming.claimLocalData();

@@ -68,6 +68,11 @@ export class SyncServices {
     await Promise.all((await this.all()).map((service) => service.autoReconnect()));
   }
 
+  /** The computer has slept, or has a network again. */
+  async renewConnections(): Promise<void> {
+    await Promise.all((await this.all()).map((service) => service.renewConnection()));
+  }
+
   /** Of one account, or of all. */
   async endLongWork(accountId?: string): Promise<void> {
     for (const service of await this.all()) {
