@@ -337,6 +337,8 @@ export const COLUMNS_WITHOUT_REVISION: ReadonlySet<string> = new Set([
   'created_at',
   'updated_at',
   'updated_hlc',
+  // The cloud fills it in when a new row first comes back: all notes would count as edited then.
+  'user_id',
 ]);
 
 /**

@@ -39,6 +39,15 @@ test('notes go up with the claim, and then both ways', async () => {
   );
 });
 
+test('nothing counts as edited because it has come back from the cloud', async () => {
+  await device.addNote('a');
+  await device.store.execute("UPDATE lecture_notes SET updated_at = '2020-01-01', updated_hlc = '2020'");
+  const read = () => device.store.getOptional('SELECT user_id, updated_at, updated_hlc FROM lecture_notes');
+  await device.service.claimLocalData();
+  await soon(async () => expect(await read()).toMatchObject({ user_id: device.accountId }));
+  expect(await read()).toMatchObject({ updated_at: '2020-01-01', updated_hlc: '2020' });
+});
+
 test('windows hear what others wrote, and not what only comes back', async () => {
   await device.service.claimLocalData();
   const told: string[][] = [];
