@@ -70,7 +70,7 @@ export const deSync: GrowingTranslation<typeof enSync> = {
     'Sie sind auf diesem Gerät aufbewahrt. Du kannst sie ansehen und zurückholen.',
   syncReviewChanges: 'Änderungen ansehen',
   syncReviewChangesDescription:
-    'Diese Änderungen sind auf diesem Gerät entstanden, aber in deinem Konto fehlen sie.',
+    'Diese Änderungen sind auf diesem Gerät entstanden, aber nicht in deinem Konto.',
   syncNoExcludedChanges: 'Jede Änderung wurde synchronisiert',
   syncOlderChanges: 'Ältere Änderungen anzeigen',
   syncReadChangesFailed: 'Die Änderungen konnten nicht geladen werden',

@@ -66,7 +66,7 @@ export const jaSync: GrowingTranslation<typeof enSync> = {
   syncExcludedChanges: '同期されなかった変更: {{count}}件',
   syncExcludedChangesDescription: 'このデバイスに残っているので、確認して元に戻せます。',
   syncReviewChanges: '変更を確認',
-  syncReviewChangesDescription: 'このデバイスで行った変更ですが、アカウントには反映されていません。',
+  syncReviewChangesDescription: 'このデバイスで行った変更ですが、アカウントには入っていません。',
   syncNoExcludedChanges: 'すべての変更が同期されました',
   syncOlderChanges: '以前の変更を表示',
   syncReadChangesFailed: '変更を読み込めませんでした',

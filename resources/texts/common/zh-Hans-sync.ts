@@ -63,7 +63,7 @@ export const zhHansSync: GrowingTranslation<typeof enSync> = {
   syncExcludedChanges: '未同步的更改：{{count}} 项',
   syncExcludedChangesDescription: '它们保留在此设备上，你可以查看并找回。',
   syncReviewChanges: '查看更改',
-  syncReviewChangesDescription: '这些更改是在此设备上做的，但你的账户中没有。',
+  syncReviewChangesDescription: '这些更改是在此设备上做的，但不在你的账户中。',
   syncNoExcludedChanges: '所有更改都已同步',
   syncOlderChanges: '显示更早的更改',
   syncReadChangesFailed: '无法加载更改',

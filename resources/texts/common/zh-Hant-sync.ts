@@ -63,7 +63,7 @@ export const zhHantSync: GrowingTranslation<typeof enSync> = {
   syncExcludedChanges: '未同步的變更：{{count}} 項',
   syncExcludedChangesDescription: '它們保留在此裝置上，你可以檢視並找回。',
   syncReviewChanges: '檢視變更',
-  syncReviewChangesDescription: '這些變更是在此裝置上進行的，但你的帳號中沒有。',
+  syncReviewChangesDescription: '這些變更是在此裝置上進行的，但不在你的帳號中。',
   syncNoExcludedChanges: '所有變更都已同步',
   syncOlderChanges: '顯示較早的變更',
   syncReadChangesFailed: '無法載入變更',

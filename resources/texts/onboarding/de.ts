@@ -88,7 +88,7 @@ export const deOnboarding: GrowingTranslation<typeof enOnboarding> = {
     title: 'Transkribiere direkt auf deinem Computer',
     doneTitle: 'Bereit zum Transkribieren',
     failedTitle: 'Der Download wurde nicht fertig',
-    body: 'Orvo kann schon transkribieren. Das große Modell macht viel weniger Fehler.',
+    body: 'Orvo kann schon transkribieren. Das große Spracherkennungsmodell macht viel weniger Fehler.',
     failedDescription:
       'Bis dahin transkribiert Orvo mit dem kleinen Modell. Prüfe deine Internetverbindung und versuche es erneut.',
     line1: 'Was gesagt wurde,',

@@ -89,7 +89,7 @@ export const esOnboarding: GrowingTranslation<typeof enOnboarding> = {
     failedTitle: 'La descarga no terminó',
     body: 'Orvo ya puede transcribir. El modelo de voz grande comete muchos menos errores.',
     failedDescription:
-      'Mientras tanto, Orvo transcribe con el modelo pequeño. Comprueba tu conexión a internet y vuelve a intentarlo.',
+      'Mientras tanto, Orvo transcribe con su modelo pequeño. Comprueba tu conexión a internet y vuelve a intentarlo.',
     line1: 'Qué se dijo,',
     line2: 'quién lo dijo',
     line3: 'y cuándo.',

@@ -88,9 +88,9 @@ export const frOnboarding: GrowingTranslation<typeof enOnboarding> = {
     title: 'Transcrivez directement sur votre ordinateur',
     doneTitle: 'Prêt à transcrire',
     failedTitle: 'Le téléchargement ne s’est pas terminé',
-    body: 'Orvo sait déjà transcrire. Le grand modèle fait beaucoup moins d’erreurs.',
+    body: 'Orvo sait déjà transcrire. Le grand modèle de reconnaissance vocale fait beaucoup moins d’erreurs.',
     failedDescription:
-      'D’ici là, Orvo transcrit avec le petit modèle. Vérifiez votre connexion Internet et réessayez.',
+      'En attendant, Orvo transcrit avec son petit modèle. Vérifiez votre connexion Internet et réessayez.',
     line1: 'Ce qui a été dit,',
     line2: 'par qui,',
     line3: 'et quand.',

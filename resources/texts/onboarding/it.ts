@@ -89,7 +89,7 @@ export const itOnboarding: GrowingTranslation<typeof enOnboarding> = {
     failedTitle: 'Il download non è finito',
     body: 'Orvo sa già trascrivere. Il modello vocale grande fa molti meno errori.',
     failedDescription:
-      'Fino ad allora Orvo trascrive con il modello piccolo. Controlla la connessione a Internet e riprova.',
+      'Fino ad allora Orvo trascrive con il suo modello piccolo. Controlla la connessione a Internet e riprova.',
     line1: 'Che cosa è stato detto,',
     line2: "chi l'ha detto",
     line3: 'e quando.',

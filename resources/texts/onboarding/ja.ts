@@ -85,7 +85,7 @@ export const jaOnboarding: GrowingTranslation<typeof enOnboarding> = {
     title: 'このパソコンの中で文字起こし',
     doneTitle: '文字起こしの準備ができました',
     failedTitle: 'ダウンロードが終わりませんでした',
-    body: '文字起こしは今すぐ使えます。大きい音声モデルなら、間違いがずっと少なくなります。',
+    body: 'Orvoはもう文字起こしができます。大きい音声モデルなら、間違いがずっと少なくなります。',
     failedDescription:
       'それまでは小さいモデルで文字起こしします。インターネット接続を確認して、もう一度お試しください。',
     line1: '何を、',
