@@ -88,6 +88,8 @@ test('a shortcut that can’t be heard says why, and recording other keys takes 
   const [control, alt, keyR] = [4, 8, 27];
   await x.ask((answer) => x.client.GrabKey(x.root, 0, control | alt, keyR, 1, 1, answer));
   onTestFinished(() => void x.client.UngrabKey(x.root, keyR, control | alt));
+  const shortcut = { enabled: false, shortcut: 'Control+Alt+R' };
+  await page.evaluate((value) => window.api.storage.set('settings', 'recordingShortcut', value), shortcut);
   await openSettings('General');
   const isOn = page.getByLabel('Start recording from any app');
   await isOn.click();

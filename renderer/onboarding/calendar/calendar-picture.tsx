@@ -1,3 +1,4 @@
+import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useLanguage } from '#renderer/foundation/language/language.ts';
 import { cn } from '#renderer/kit/class-names.ts';
@@ -58,14 +59,40 @@ export function CalendarPicture() {
 
 export function WeekGrid({ clock, locale }: { clock: number; locale: string }) {
   const { t } = useTranslation('onboarding');
-  const dayName = new Intl.DateTimeFormat(locale, { weekday: 'short' });
-  const hourName = new Intl.DateTimeFormat(locale, { hour: 'numeric', hourCycle: 'h23' });
   const now = NOW_FROM + (NOW_TO - NOW_FROM) * stageEase((clock - NOW_AT) / 0.9);
   return (
     <div
       className="absolute overflow-hidden rounded-xl border border-(--stage-hair) bg-(--stage-card) text-[11px]"
       style={{ left: GRID.x, top: GRID.y, width: GRID.width, height: GRID.head + GRID.rows * GRID.row }}
     >
+      <WeekLines locale={locale} />
+      {OTHERS.map((event, index) => (
+        <Block
+          key={`${event.column} ${event.from}`}
+          {...event}
+          shown={stageEase((clock - 0.45 - 0.2 * index) / 0.4)}
+        />
+      ))}
+      <Block {...MEETING} shown={stageEase((clock - 0.25) / 0.4)} label={t('calendar.exampleMeeting')} />
+      <div
+        className="absolute h-0.5 rounded-full bg-recording"
+        style={{
+          left: left(TODAY_COLUMN),
+          width: COLUMN_WIDTH,
+          top: top(now) - 1,
+          opacity: stageEase((clock - NOW_AT + 0.3) / 0.3),
+        }}
+      />
+    </div>
+  );
+}
+
+/** What stays the same while time passes. */
+const WeekLines = memo(function WeekLines({ locale }: { locale: string }) {
+  const dayName = new Intl.DateTimeFormat(locale, { weekday: 'short' });
+  const hourName = new Intl.DateTimeFormat(locale, { hour: 'numeric', hourCycle: 'h23' });
+  return (
+    <>
       {COLUMNS.map((column) => (
         <div
           key={column}
@@ -87,26 +114,9 @@ export function WeekGrid({ clock, locale }: { clock: number; locale: string }) {
           {hourName.format(at(0, hour))}
         </div>
       ))}
-      {OTHERS.map((event, index) => (
-        <Block
-          key={`${event.column} ${event.from}`}
-          {...event}
-          shown={stageEase((clock - 0.45 - 0.2 * index) / 0.4)}
-        />
-      ))}
-      <Block {...MEETING} shown={stageEase((clock - 0.25) / 0.4)} label={t('calendar.exampleMeeting')} />
-      <div
-        className="absolute h-0.5 rounded-full bg-recording"
-        style={{
-          left: left(TODAY_COLUMN),
-          width: COLUMN_WIDTH,
-          top: top(now) - 1,
-          opacity: stageEase((clock - NOW_AT + 0.3) / 0.3),
-        }}
-      />
-    </div>
+    </>
   );
-}
+});
 
 const at = (column: number, hour: number) =>
   new Date(MONDAY.getFullYear(), MONDAY.getMonth(), MONDAY.getDate() + column, hour);

@@ -1,4 +1,4 @@
-import type { CSSProperties } from 'react';
+import { type CSSProperties, memo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { MeetingAlert } from '#renderer/floating/meeting-alert/meeting-alert.tsx';
 import { useLanguage } from '#renderer/foundation/language/language.ts';
@@ -24,8 +24,6 @@ export function MeetingAlertPicture({
   /** How far it comes from the right. */
   slide?: number;
 }) {
-  const { t } = useTranslation('onboarding');
-  const { currentLanguage } = useLanguage();
   return (
     <div
       inert
@@ -37,19 +35,28 @@ export function MeetingAlertPicture({
         filter: pressed ? 'brightness(1.12)' : undefined,
       }}
     >
-      <MeetingAlert
-        eventTitle={t('calendar.exampleMeeting')}
-        appName="Google Meet"
-        settings={{
-          lectureLanguage: currentLanguage,
-          diarization: true,
-          includeSystemAudio: true,
-          systemAudioLocked: false,
-        }}
-      />
+      <ExampleAlert />
     </div>
   );
 }
+
+/** Drawn once: only its place changes with the time. */
+const ExampleAlert = memo(function ExampleAlert() {
+  const { t } = useTranslation('onboarding');
+  const { currentLanguage } = useLanguage();
+  return (
+    <MeetingAlert
+      eventTitle={t('calendar.exampleMeeting')}
+      appName="Google Meet"
+      settings={{
+        lectureLanguage: currentLanguage,
+        diarization: true,
+        includeSystemAudio: true,
+        systemAudioLocked: false,
+      }}
+    />
+  );
+});
 
 const CHIP_BARS = [0, 1, 2];
 
