@@ -58,6 +58,10 @@ test('a video’s captions and the sound of a reel become notes', async () => {
     .fill('https://www.instagram.com/ann/reel/Leaf_1/?x=1');
   await button('Transcribe').click();
   await page.getByText('Your transcript is ready').first().waitFor(LONG);
+  // Behind the dialog that has told how far it was.
+  await expect
+    .poll(() => page.locator('[data-note-title]').inputValue(), LONG)
+    .toBe('Why leaves fall. In 1.5 steps');
 
   const notes = await page.evaluate(async () => {
     const { lectureNotes, noteComponents } = window.api;

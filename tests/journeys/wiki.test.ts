@@ -7,6 +7,7 @@ import { soon, withProgram } from '#tests/with-program.ts';
 let codex: ScriptedCodex;
 
 const program = withProgram({
+  cloud: true,
   async prepare({ session }) {
     codex = await startCodex();
     session.env.SHELL = codex.shell;
@@ -120,6 +121,10 @@ test('a wiki is built while the user writes in it, goes on after Orvo was killed
     expect(readPage(`lectures/${number}.md`)).toContain(`Fact ${number}.`);
     expect(readPage('index.md')).toContain(`(lectures/${number}.md)`);
   }
+  // What the hostile note has got into a page asks its server for nothing by itself.
+  await button('lectures').click();
+  await button('picture.md').click();
+  await program.page.getByRole('button', { name: /^Load the picture from pictures.example.com/ }).waitFor();
 
   codex.act = async (turn) => {
     const keeps = turn.text.includes('archive-template');
@@ -140,3 +145,40 @@ test('a wiki is built while the user writes in it, goes on after Orvo was killed
   await program.page.getByText('Saved to the wiki').waitFor();
   expect(readPage('archive/seven.md')).toContain('Kept.');
 }, 240_000);
+
+test('what is typed into a page is saved in its own wiki, whether the page, the account or Orvo is left', async () => {
+  const { page } = program;
+  const write = (name: string) =>
+    page.evaluate(async (name) => {
+      await window.api.wiki.saveFile('index.md', `Of ${name}.\n\n[Next](next.md)\n`);
+      await window.api.wiki.saveFile('next.md', 'The end.\n');
+      return (await window.api.accounts.list()).selectedAccountId;
+    }, name);
+  const read = (accountId: string | null) =>
+    program.page.evaluate((id) => window.api.forAccount(id).wiki.readFile('index.md'), accountId);
+  const typeAfter = async (text: string, more: string) => {
+    await program.page.getByText(text).click();
+    await program.page.keyboard.press('End');
+    await program.page.keyboard.type(more);
+  };
+  await program.signIn('bob@example.com');
+  const bob = await write('Bob');
+  await program.signIn('ann@example.com');
+  const ann = await write('Ann');
+
+  await button('Wiki').click();
+  await typeAfter('Of Ann.', ' One');
+  await page.getByRole('link', { name: 'Next' }).click();
+  await page.getByText('The end.').waitFor();
+  await button('Back').click();
+  await typeAfter('Of Ann. One', ' two');
+  await page.evaluate((id) => window.api.accounts.select(id), bob);
+  await button(/^Personal notes bob/).waitFor();
+  await button('Wiki').click();
+  await typeAfter('Of Bob.', ' Three');
+  expect(await program.quit()).toBe(0);
+
+  await program.start();
+  expect(await read(ann)).toContain('Of Ann. One two\n');
+  expect(await read(bob)).toContain('Of Bob. Three\n');
+});
