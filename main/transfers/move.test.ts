@@ -1,6 +1,6 @@
 import { existsSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { buildSyncBlobR2KeyPrefix, LOCAL_SYNC_BLOB_USER } from '#main/foundation/records/blob-keys.ts';
 import { findImageOriginal } from '#main/notes/files/image-originals.ts';
 import { memoryFolder } from '#tests/killed-process.ts';
@@ -173,6 +173,23 @@ test('a copy that was damaged, or a source that goes on changing, keeps the sour
   await expect(runMove(sure, job)).rejects.toThrow('transfer_attachment_changed');
   expect(livingNotes('device')).toBe(1);
   expect(isFinal(places.journal.get(job.id))).toBe(false);
+});
+
+test('a copy that fails leaves no files behind, and the next try takes them as they are by then', async () => {
+  const { journal, target } = places;
+  const job = await prepareMove(places, REQUEST);
+  const film = path.join(folder, 'data/storage/videos/forces.mp4');
+  let copies: string[] = [];
+  const save = journal.saveFiles.bind(journal);
+  vi.spyOn(journal, 'saveFiles').mockImplementationOnce((planned, files) => {
+    save(planned, files);
+    copies = files?.map((file) => path.join(target.storageRoot, file.target)) ?? [];
+    writeFileSync(film, 'Longer than when the move looked at it');
+  });
+  await expect(runMove(places, job)).rejects.toThrow('transfer_attachment_changed');
+  expect(copies).toHaveLength(6);
+  expect(copies.filter(existsSync)).toEqual([]);
+  expect(await runMove(places, journal.get(job.id))).toMatchObject({ state: 'completed' });
 });
 
 test('a note takes part in one move, and a request is made once', async () => {

@@ -237,9 +237,18 @@ async function copyFiles(
     plan = await planCopies(found, newIds, signal);
     journal.saveFiles(job, plan);
   }
-  await assertRoomFor(plan, target.storageRoot);
   const isTaken = (inode: string) => isInodeTaken(target.dataStore, inode);
-  await forEachFile(plan, (file) => copyFile(file, target.storageRoot, isTaken, signal));
+  try {
+    await assertRoomFor(plan, target.storageRoot);
+    await forEachFile(plan, (file) => copyFile(file, target.storageRoot, isTaken, signal));
+  } catch (error) {
+    // On a full disk copies would keep notes from being saved; and files that have changed are looked at anew.
+    if (!signal?.aborted) {
+      await removeCopies(plan, target.storageRoot);
+      journal.saveFiles(job, null);
+    }
+    throw error;
+  }
   return plan;
 }
 

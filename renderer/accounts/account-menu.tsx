@@ -86,9 +86,10 @@ export function AccountMenu() {
             accountId={creatingFor}
             open
             onOpenChange={(open) => !open && setCreatingFor(null)}
-            onCreated={async (workspaceId) => {
-              await refresh();
+            onCreated={(workspaceId) => {
+              // It shows that it is on its way; asking the cloud for all accounts takes its time.
               openNewWorkspace(creatingFor, workspaceId);
+              return refresh();
             }}
           />
         </Suspense>

@@ -96,9 +96,9 @@ export function TeamspaceSection() {
             accountId={accountId}
             open
             onOpenChange={setCreating}
-            onCreated={async (workspaceId) => {
-              await readAgain();
+            onCreated={(workspaceId) => {
               openNewWorkspace(accountId, workspaceId);
+              return readAgain();
             }}
           />
         </Suspense>

@@ -69,12 +69,11 @@ test('a move between accounts tells its state, an asked-for end before everythin
   expect(
     [
       move,
-      { ...move, state: 'prepared' },
       { ...move, state: 'completed' },
       { ...move, state: 'prepared', cancellationRequested: true },
       { ...move, state: 'cancelled', cancellationRequested: true },
       { ...move, state: 'cancelled', keptCopies: true },
     ].map((progress) => transferStatusText(progress, keys).replace('transfer.', '')),
-  ).toEqual(['waiting', 'prepared', 'completed', 'cancelling', 'cancelled', 'cancelledKeepingCopies']);
+  ).toEqual(['waiting', 'completed', 'cancelling', 'cancelled', 'cancelledKeepingCopies']);
   expect(transferButtonText({ busy: false, started: true }, keys)).toBe('transfer.retry');
 });

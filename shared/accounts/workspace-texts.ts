@@ -39,8 +39,8 @@ export function transferStatusText(
 ): string {
   if (state === 'cancelled') return t(keptCopies ? 'transfer.cancelledKeepingCopies' : 'transfer.cancelled');
   if (cancellationRequested) return t('transfer.cancelling');
-  if (state === 'completed') return t('transfer.completed');
-  return t(state === 'prepared' ? 'transfer.prepared' : 'transfer.waiting');
+  // What is ready goes on by itself.
+  return t(state === 'completed' ? 'transfer.completed' : 'transfer.waiting');
 }
 
 /** The main button: it starts the move, and goes on with one that was interrupted. */

@@ -167,7 +167,7 @@ export class TransferJournal {
     return JSON.parse(String(row?.files_json ?? null));
   }
 
-  saveFiles({ id }: TransferJob, files: readonly TransferFile[]): void {
+  saveFiles({ id }: TransferJob, files: readonly TransferFile[] | null): void {
     this.#write('UPDATE transfer_jobs SET files_json = ? WHERE id = ?', JSON.stringify(files), id);
   }
 

@@ -2,6 +2,7 @@ import { useQueries } from '@tanstack/react-query';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { AccountTransferStatus } from '#bridge/contract/accounts.ts';
+import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
 import { Button } from '#renderer/kit/button.tsx';
 import {
   DialogContent,
@@ -12,6 +13,7 @@ import {
 } from '#renderer/kit/dialog.tsx';
 import { Select, SelectContent, SelectItem, SelectTrigger } from '#renderer/kit/select.tsx';
 import { noteRead } from '#renderer/notes/note-read.ts';
+import { transferButtonText, transferStatusText } from '#shared/accounts/workspace-texts.ts';
 import type { TransferSource } from './open-transfer.ts';
 import { useDestinations } from './use-destinations.ts';
 import { useTransfer } from './use-transfer.ts';
@@ -21,6 +23,7 @@ const isOver = ({ state }: AccountTransferStatus) => state === 'completed' || st
 /** Lets a note or folder go to another account, and tells how far it is. */
 export function TransferDialog({ source, onClose }: { source: TransferSource; onClose: () => void }) {
   const { t } = useTranslation(['sidebar', 'common']);
+  const lookup = useTextLookup('sidebar');
   const [choice, setChoice] = useState('');
   const { destinations = [], sourceLabel, isPending, isError } = useDestinations(source.accountId);
   const transfer = useTransfer(source);
@@ -67,7 +70,7 @@ export function TransferDialog({ source, onClose }: { source: TransferSource; on
         <p role="status" className="empty:hidden">
           {isLoading
             ? t('transfer.loading')
-            : job && t(`transfer.${statusText(job, transfer.hasKeptCopies)}`)}
+            : job && transferStatusText({ ...job, keptCopies: transfer.hasKeptCopies }, lookup)}
         </p>
         {!job && <p className="text-muted-foreground text-xs">{t('transfer.sharing')}</p>}
         {missingNoteIds.length > 0 ? (
@@ -97,7 +100,7 @@ export function TransferDialog({ source, onClose }: { source: TransferSource; on
         )}
         {canRetry && (
           <Button disabled={isBusy} onClick={() => void transfer.retry()}>
-            {t(isBusy ? 'transfer.working' : 'transfer.retry')}
+            {transferButtonText({ busy: isBusy, started: true }, lookup)}
           </Button>
         )}
         {!job && (
@@ -105,18 +108,12 @@ export function TransferDialog({ source, onClose }: { source: TransferSource; on
             disabled={isLoading || isBusy || !chosen}
             onClick={() => chosen && void transfer.move(chosen)}
           >
-            {t(isBusy ? 'transfer.working' : 'transfer.move')}
+            {transferButtonText({ busy: isBusy, started: false }, lookup)}
           </Button>
         )}
       </DialogFooter>
     </DialogContent>
   );
-}
-
-function statusText({ state, cancellationRequested }: AccountTransferStatus, hasKeptCopies: boolean) {
-  if (state === 'cancelled') return hasKeptCopies ? 'cancelledKeepingCopies' : 'cancelled';
-  if (state === 'completed') return 'completed';
-  return cancellationRequested ? 'cancelling' : 'waiting';
 }
 
 function MissingFiles({ accountId, noteIds }: { accountId: string | null; noteIds: readonly string[] }) {

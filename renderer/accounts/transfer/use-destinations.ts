@@ -1,7 +1,8 @@
 import { useQuery } from '@tanstack/react-query';
-import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
+import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
 import { getAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
+import { moveTargetLabel } from '#shared/accounts/workspace-texts.ts';
 import type { Teamspace } from '#shared/notes/folder.ts';
 import { useChannelDisplayName } from '../channel-names.ts';
 
@@ -39,7 +40,7 @@ async function readPlaces(): Promise<Place[]> {
 
 /** Everywhere but in the account that the notes leave. */
 export function useDestinations(from: string | null) {
-  const { t } = useTranslation('sidebar');
+  const lookup = useTextLookup('sidebar');
   const nameOf = useChannelDisplayName();
   const { data, isPending, isError } = useQuery({
     queryKey: ['transferPlaces'],
@@ -49,24 +50,23 @@ export function useDestinations(from: string | null) {
     gcTime: 0,
     meta: { failure: 'Failed to read where notes can go:' },
   });
-  const ownerOf = ({ email }: Place) => email ?? t('accounts.thisDevice');
   const source = data?.find(({ accountId }) => accountId === from);
   const destinations = data
     ?.filter((place) => place !== source)
-    .flatMap((place): Destination[] => {
-      const { accountId, spaces, workspaceNames } = place;
-      const owner = ownerOf(place);
+    .flatMap(({ accountId, email, spaces, workspaceNames }): Destination[] => {
       const channels = spaces.map((space) => {
-        const workspace =
-          space.workspace_id && (workspaceNames.get(space.workspace_id) ?? space.workspace_id);
-        return {
-          accountId,
-          spaceId: space.id,
-          label: [owner, workspace, nameOf(space)].filter(Boolean).join(' · '),
-        };
+        const workspace = space.workspace_id
+          ? (workspaceNames.get(space.workspace_id) ?? space.workspace_id)
+          : undefined;
+        const label = moveTargetLabel({ email, channel: nameOf(space), workspace }, lookup);
+        return { accountId, spaceId: space.id, label };
       });
-      const personal = accountId === null ? owner : `${owner} · ${t('accounts.personalNotes')}`;
-      return [{ accountId, spaceId: null, label: personal }, ...channels];
+      return [{ accountId, spaceId: null, label: moveTargetLabel({ email }, lookup) }, ...channels];
     });
-  return { destinations, sourceLabel: source && ownerOf(source), isPending, isError };
+  return {
+    destinations,
+    sourceLabel: source && (source.email ?? lookup('accounts.thisDevice')),
+    isPending,
+    isError,
+  };
 }

@@ -96,7 +96,7 @@ export function WorkspacePromptDialog({
             >
               {t(templates.length === 0 ? 'teamTemplates.createFirst' : 'teamTemplates.newTemplate')}
             </Button>
-            <KeywordsEditor key={keywords} keywords={keywords} isBusy={isBusy} change={run} />
+            <KeywordsEditor keywords={keywords} isBusy={isBusy} change={run} />
           </>
         )}
       </DialogContent>
@@ -234,8 +234,15 @@ function TemplateEditor({
 
 function KeywordsEditor({ keywords, isBusy, change }: { keywords: string; isBusy: boolean; change: Change }) {
   const { t } = useTranslation('transcript');
-  const [text, setText] = useState(keywords);
+  /** Null: as they were saved last, maybe by somebody else just now. */
+  const [typed, setTyped] = useState<string | null>(null);
+  const text = typed ?? keywords;
   const id = useId();
+  const save = async () => {
+    // What is typed while the cloud takes its time stays.
+    if (await change({ op: 'setKeywords', keywords: text.trim() }))
+      setTyped((now) => (now === text ? null : now));
+  };
   return (
     <div className="grid gap-1.5 border-t pt-4 text-sm">
       <label htmlFor={id} className="font-medium">
@@ -247,7 +254,7 @@ function KeywordsEditor({ keywords, isBusy, change }: { keywords: string; isBusy
         maxLength={TEAM_SUMMARY_LIMITS.keywordsMax}
         rows={2}
         placeholder={t('teamTemplates.keywordsPlaceholder')}
-        onChange={(event) => setText(event.target.value)}
+        onChange={(event) => setTyped(event.target.value)}
       />
       <p className="text-muted-foreground text-xs">{t('teamTemplates.keywordsHelp')}</p>
       <Button
@@ -255,7 +262,7 @@ function KeywordsEditor({ keywords, isBusy, change }: { keywords: string; isBusy
         size="sm"
         className="justify-self-end"
         disabled={isBusy || text.trim() === keywords}
-        onClick={() => void change({ op: 'setKeywords', keywords: text.trim() })}
+        onClick={save}
       >
         {t('teamTemplates.saveKeywords')}
       </Button>
