@@ -1,4 +1,12 @@
-import { existsSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdtempSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { buildSyncBlobR2KeyPrefix, LOCAL_SYNC_BLOB_USER } from '#main/foundation/records/blob-keys.ts';
@@ -173,6 +181,15 @@ test('a copy that was damaged, or a source that goes on changing, keeps the sour
   await expect(runMove(sure, job)).rejects.toThrow('transfer_attachment_changed');
   expect(livingNotes('device')).toBe(1);
   expect(isFinal(places.journal.get(job.id))).toBe(false);
+});
+
+test('a disk without room for the copies keeps a move from beginning, and nothing is held', async () => {
+  const film = path.join(folder, 'data/storage/videos/forces.mp4');
+  // Larger than any disk, without taking room on this one.
+  truncateSync(film, 2 ** 42);
+  await expect(prepareMove(places, REQUEST)).rejects.toThrow('transfer_no_room');
+  places.databases.device.exec("UPDATE lecture_notes SET title = 'Free'");
+  expect(places.journal.involving(null)).toEqual([]);
 });
 
 test('a copy that fails leaves no files behind, and the next try takes them as they are by then', async () => {

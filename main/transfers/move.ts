@@ -25,6 +25,7 @@ import {
 } from './content/copied-rows.ts';
 import {
   assertRoomFor,
+  assertRoomForAll,
   assertSameFiles,
   copyFile,
   forEachFile,
@@ -90,8 +91,9 @@ export async function prepareMove(needs: MoveNeeds, request: AccountTransferSele
   try {
     return await source.dataStore.writeTransaction(async (transaction) => {
       const content = await readMovedContent(transaction, rootOf(request), createTurns(needs.signal));
-      const { obstacles } = await findMovedFiles(source, content, needsCloud);
-      if (obstacles.length > 0) throw new ObstaclesError(obstacles);
+      const found = await findMovedFiles(source, content, needsCloud);
+      if (found.obstacles.length > 0) throw new ObstaclesError(found.obstacles);
+      await assertRoomForAll(found, target.storageRoot);
       const items = content.rows.map(({ kind, id, digest }) => ({
         kind,
         sourceId: id,

@@ -216,8 +216,8 @@ export class TransferService {
         },
         (error) => this.#onFailure(job, error, stop.signal),
       )
+      .finally(() => this.#runs.delete(job.id))
       .then((now) => {
-        this.#runs.delete(job.id);
         this.#tell(now);
         return now;
       });
@@ -233,13 +233,13 @@ export class TransferService {
     const code = errorCodeOf(error) ?? errorCodeOf((error as Error | null)?.message);
     console.error(`[Transfer] Move ${job.id} stands still:`, error);
     const noteIds = error instanceof ObstaclesError ? error.noteIds : [];
-    const failed = journal.recordError(job, code ?? 'transfer_execution_failed', noteIds);
     if (!LASTING.has(code)) {
       const failures = this.#failures.get(job.id) ?? 0;
       this.#failures.set(job.id, failures + 1);
-      this.#goOnIn(Math.min(RETRY_MS * 2 ** failures, RETRY_MAX_MS), failed);
+      this.#goOnIn(Math.min(RETRY_MS * 2 ** failures, RETRY_MAX_MS), job);
     }
-    return failed;
+    // Fails itself on a full disk.
+    return journal.recordError(job, code ?? 'transfer_execution_failed', noteIds);
   }
 
   #goOnIn(delayMs: number, { id }: TransferJob): void {

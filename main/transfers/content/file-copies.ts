@@ -93,15 +93,26 @@ export async function planCopies(
 }
 
 /** A full disk would keep every note from being saved. */
+async function assertRoom(wanted: number, folder: string): Promise<void> {
+  const { bavail, bsize } = await statfs(folder);
+  if (wanted > 0 && bavail * bsize < wanted + ROOM_BESIDE_COPIES_BYTES)
+    throw new CodedError('transfer_no_room');
+}
+
+/** Before anything is held: notes would wait for room, and nobody could write in them. */
+export async function assertRoomForAll({ files }: MovedFiles, folder: string): Promise<void> {
+  let wanted = 0;
+  for (const file of files.keys()) wanted += (await stat(file)).size;
+  await assertRoom(wanted, folder);
+}
+
 export async function assertRoomFor(plan: readonly TransferFile[], folder: string): Promise<void> {
   let wanted = 0;
   for (const { target, size } of plan) {
     const copy = await stat(path.join(folder, target)).catch(() => null);
     if (copy?.size !== size) wanted += size;
   }
-  const { bavail, bsize } = await statfs(folder);
-  if (wanted > 0 && bavail * bsize < wanted + ROOM_BESIDE_COPIES_BYTES)
-    throw new CodedError('transfer_no_room');
+  await assertRoom(wanted, folder);
 }
 
 /**
