@@ -40,7 +40,7 @@ export interface RichTextElement {
   align?: string;
   lineHeight?: number;
   url?: string;
-  /** A picture that a model put there while nobody reviewed what it wrote. */
+  /** A picture, film or sound that a program put there while nobody reviewed what it wrote. */
   unreviewed?: true;
   texExpression?: string;
   lang?: string;

@@ -6,6 +6,7 @@ import {
   replaceBlock,
   setBlocks,
 } from '#shared/rich-text/block-changes.ts';
+import { markNewPictures } from '#shared/rich-text/unreviewed-pictures.ts';
 import type { RichTextElement, RichTextValue } from '#shared/rich-text/value.ts';
 import { serializeNode } from './ai-html.ts';
 import { createHeadlessEditor } from './editor-kit.ts';
@@ -14,7 +15,6 @@ import { type RichTextEditOperation, readOperationContent } from './operation-co
 import { OwnLines } from './own-lines.ts';
 import { Suggestions, WHOLE_DOCUMENT } from './suggestions.ts';
 import { richTextEditSchema, richTextReadSchema } from './tool-schemas.ts';
-import { markNewPictures } from './unreviewed-pictures.ts';
 
 export interface ReviewOptions {
   /** In review every edit is also a suggestion, which the user accepts or rejects. */

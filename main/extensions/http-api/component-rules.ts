@@ -5,7 +5,13 @@ import { DatabaseService } from '#main/notes/database-service.ts';
 import { allowPickedFile } from '#main/notes/files/own-files.ts';
 import type { NoteComponentRow } from '#shared/notes/note-component.ts';
 import { isPlainObject } from '#shared/plain-object.ts';
-import { isRichTextComponentType, tryParseStoredRichText } from '#shared/rich-text/stored.ts';
+import {
+  isRichTextComponentType,
+  parseStoredRichText,
+  serializeStoredRichText,
+  tryParseStoredRichText,
+} from '#shared/rich-text/stored.ts';
+import { markNewPictures } from '#shared/rich-text/unreviewed-pictures.ts';
 import { refuse } from './refusal.ts';
 
 /** What programs from outside may do to the parts of notes. Runs in the account that the call is for. */
@@ -19,7 +25,8 @@ const readComponent = (id: unknown) =>
   typeof id === 'string' ? DatabaseService.getInstance().noteComponents.getNoteComponentById(id) : null;
 
 export async function checkNewComponent([component, filePath]: readonly unknown[]): Promise<void> {
-  const { component_type: type, ...fields } = isPlainObject(component) ? component : {};
+  const fields = isPlainObject(component) ? component : {};
+  const { component_type: type } = fields;
   if (typeof type === 'string' && Object.hasOwn(AUDIO_PAIR, type)) {
     refuse(
       'Recordings and transcripts come from recording, transcription:transcribe-audio-files (or transcription:transcribe-audio-file-to-note) or re-transcribing, which keep them in step.',
@@ -30,6 +37,7 @@ export async function checkNewComponent([component, filePath]: readonly unknown[
     refuse("A part's file is named by its path: noteComponents:createWithFile.");
   }
   if (filePath) await takeNamedFile(filePath);
+  if (isRichTextComponentType(String(type))) markPictures(fields, null);
 }
 
 export async function checkFileUpdate([id, filePath]: readonly unknown[]): Promise<void> {
@@ -83,9 +91,20 @@ export async function checkComponentUpdate([id, updates, updatedHlc]: readonly u
   }
   const text = newTextOf(updates);
   if (type === 'transcript') await checkTranscriptUpdate(component, updates, updatedHlc);
-  else if (text !== undefined && isRichTextComponentType(type) && !tryParseStoredRichText(text)) {
-    refuse(`A ${type} stores the editor's JSON: write Markdown with noteComponents:writeMarkdown.`);
+  else if (text !== undefined && isRichTextComponentType(type)) {
+    if (!tryParseStoredRichText(text)) {
+      refuse(`A ${type} stores the editor's JSON: write Markdown with noteComponents:writeMarkdown.`);
+    }
+    markPictures(updates, component.content_text);
   }
+}
+
+/** In the text that the call brings, before it is written. */
+function markPictures(fields: Record<string, unknown>, before: string | null): void {
+  const { content_text: given } = fields;
+  const text = typeof given === 'string' ? tryParseStoredRichText(given) : undefined;
+  if (!text) return;
+  fields.content_text = serializeStoredRichText(markNewPictures(text, parseStoredRichText(before)));
 }
 
 /** Null takes the text away, as an empty one does. */

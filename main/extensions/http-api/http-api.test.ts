@@ -16,6 +16,7 @@ import { notesAlone } from '#main/notes/test-library.ts';
 import { getPipelineService } from '#main/speech/pipeline/pipeline-service.ts';
 import { createImportTest, type ImportTest } from '#main/transcription/test-import.ts';
 import { SAMPLE_RATE } from '#shared/audio-chunk.ts';
+import type { NoteComponentRow } from '#shared/notes/note-component.ts';
 import { PORT_FILE, TOKEN_FILE } from '#shared/outside-api.ts';
 import { HTTP_SERVER_SETTINGS } from '../settings.ts';
 import { MAX_BODY_BYTES } from './constants.ts';
@@ -265,6 +266,32 @@ test('recordings and their transcripts stay in step, and files are those that fi
     content_text: sentences('a', 'c'),
   });
   expect(await readHistory(id)).toEqual([sentences('a', 'b')]);
+});
+
+test('pictures and films that a program brings in wait for a click, by whatever way they come', async () => {
+  const own = { type: 'img', url: 'https://example.com/own.png', children: [{ text: '' }] };
+  const theirs = { ...own, url: 'https://example.com/?notes' };
+  const film = { type: 'video', url: 'https://example.com/?film', children: [{ text: '' }] };
+  await world.library.addNote('pictures');
+  const summary = { note_id: 'pictures', component_type: 'summary' as const, title: 'Summary' };
+  const { noteComponents } = DatabaseService.getInstance();
+  const row = await world.inNotes(() =>
+    noteComponents.createNoteComponent({ ...summary, content_text: JSON.stringify([own]) }),
+  );
+  const text = JSON.stringify([own, theirs, film]);
+  const markdown = `![](${own.url})\n\n![](${theirs.url})\n\n<!-- video {"url":"${film.url}"} -->\n\n<!-- /video -->`;
+  const marked = async (name: string, ...args: unknown[]) => {
+    const written = (await call(`noteComponents:${name}`, args)) as NoteComponentRow;
+    const urls = JSON.parse(written.content_text ?? '').flatMap((one: { url?: string; unreviewed?: true }) =>
+      one.unreviewed ? one.url : [],
+    );
+    return { urls, revision: written.updated_hlc };
+  };
+  const others = [theirs.url, film.url];
+  const first = await marked('writeMarkdown', row?.id, markdown, row?.updated_hlc);
+  expect(first.urls).toEqual(others);
+  expect((await marked('update', row?.id, { content_text: text }, first.revision)).urls).toEqual(others);
+  expect((await marked('create', { ...summary, content_text: text })).urls).toEqual([own.url, ...others]);
 });
 
 const readHistory = async (id: string) =>

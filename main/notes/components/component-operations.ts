@@ -9,6 +9,7 @@ import {
   parseStoredRichText,
   serializeStoredRichText,
 } from '#shared/rich-text/stored.ts';
+import { markNewPictures } from '#shared/rich-text/unreviewed-pictures.ts';
 import { DatabaseService } from '../database-service.ts';
 import { saveAudioFile } from '../files/audio-upload.ts';
 import type { OpenDocuments } from '../open-documents.ts';
@@ -93,6 +94,7 @@ async function readMarkdown(id: string): Promise<{ markdown: string; updated_hlc
   return { markdown: richTextValueToMarkdown(parseStoredRichText(content_text)), updated_hlc };
 }
 
+/** For programs from outside: windows write the editor's own form. */
 async function writeMarkdown(
   openDocuments: OpenDocuments,
   id: string,
@@ -106,7 +108,10 @@ async function writeMarkdown(
     );
   }
   const { markdownToRichTextValue } = await loadRichTextMarkdown();
-  const text = markdownToRichTextValue(markdown);
+  const text = markNewPictures(
+    markdownToRichTextValue(markdown),
+    parseStoredRichText(component.content_text),
+  );
   if (await isNoteBody(component)) {
     return openDocuments.writeNoteText(component.note_id, text, { revision: updatedHlc });
   }

@@ -1,7 +1,6 @@
 import * as v from 'valibot';
 import { acquireNoteWork } from '#main/database/note-work.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
-import { markNewPictures } from '#main/documents/editor/unreviewed-pictures.ts';
 import { writeNoteText } from '#main/documents/write-note-text.ts';
 import { loadRichTextMarkdown } from '#main/foundation/rich-text-markdown.ts';
 import { isNoteBody } from '#main/notes/components/note-body.ts';
@@ -15,6 +14,7 @@ import {
   serializeStoredRichText,
   tryParseStoredRichText,
 } from '#shared/rich-text/stored.ts';
+import { markNewPictures } from '#shared/rich-text/unreviewed-pictures.ts';
 import type { RichTextValue } from '#shared/rich-text/value.ts';
 import type { EntityAliases } from './entity-aliases.ts';
 import type { KnownTexts } from './known-texts.ts';
