@@ -164,6 +164,29 @@ test('while personal notes don’t sync, their changes are kept, once each, and 
   await soon(async () => expect(await device.titles()).toContain('b'));
 });
 
+test('notes of other devices that are only sent once more don’t count as missing in the cloud', async () => {
+  await device.service.claimLocalData();
+  for (const id of ['a', 'b']) {
+    device.cloud.sync.write(ANN, 'lecture_notes', id, {
+      title: id,
+      updated_hlc: `${new Date().toISOString()}-0000`,
+    });
+  }
+  await soon(async () => expect(await device.titles()).toEqual(['a', 'b']));
+  await device.service.pausePersonalSync();
+  await device.store.execute("UPDATE lecture_notes SET title = 'mine' WHERE id = 'b'");
+  await soon(async () => expect((await device.service.listUnappliedWrites()).items).toHaveLength(1));
+  const later = `${new Date(Date.now() + 5000).toISOString()}-0000`;
+  device.cloud.sync.write(ANN, 'lecture_notes', 'b', { title: 'theirs', updated_hlc: later });
+  await device.service.claimLocalData();
+  await device.service.retryPersonalSync();
+  await soon(async () => expect(await device.titles()).toEqual(['a', 'theirs']));
+  const { items } = await device.service.listUnappliedWrites();
+  expect(items.map(({ rowId, operationJson }) => [rowId, JSON.parse(operationJson).opData.title])).toEqual([
+    ['b', 'mine'],
+  ]);
+});
+
 test('deleting the cloud’s data leaves all notes here, and those of a team in the cloud', async () => {
   device.cloud.sync.addTeamSpace({ id: 'team', name: 'Team', members: [ANN] });
   await device.addNote('own');

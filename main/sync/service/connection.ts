@@ -133,6 +133,7 @@ export class SyncConnection {
       store: dataStore,
       texts,
       isPersonalSyncEnabled: () => this.#profile.isPersonalSyncEnabled(),
+      hasSentAll: () => this.#profile.claims.read().completedAt !== null,
       onBatchAcknowledged: () => files.continueUploads(),
     });
     if (retryUploads) this.#connector.resetUploadRetry();

@@ -17,7 +17,7 @@ import {
 } from '../constants.ts';
 import { recordSentHlcs, type SyncUploadOperation, stampPastSentHlcs } from './sent-hlcs.ts';
 import type { SharedTexts } from './shared-texts.ts';
-import { preserveUnappliedWrites } from './unapplied-writes.ts';
+import { findRepeatedRows, preserveUnappliedWrites } from './unapplied-writes.ts';
 import {
   createSyncUploadOperation,
   ensureOperationUpdatedHlc,
@@ -40,6 +40,8 @@ interface ConnectorOptions {
   readonly texts: SharedTexts;
   /** Asked before each batch. */
   isPersonalSyncEnabled?(): boolean;
+  /** The cloud has had all rows before; what was changed since is queued, or held back, beside them. */
+  hasSentAll?(): boolean;
   onBatchAcknowledged?(): void;
 }
 
@@ -235,9 +237,11 @@ export class OrvoPowerSyncConnector implements PowerSyncBackendConnector {
     if (!response.ok) throw new SyncUploadHttpError(response, body);
     const refused = readRefusedOperations(parseJsonObject(body, 'PowerSync upload response'), operations);
     texts.addSent(operations.filter((sent) => refused.every(({ operation }) => operation !== sent)));
+    const repeated = this.#options.hasSentAll?.() ? await findRepeatedRows(store, refused) : [];
     const lost = refused.filter(
-      // Both sides have deleted it.
-      ({ operation, reason }) => reason !== 'tombstone_exists' || !operation.opData.deleted_at,
+      ({ operation, reason }) =>
+        // Both sides have deleted it.
+        (reason !== 'tombstone_exists' || !operation.opData.deleted_at) && !repeated.includes(operation),
     );
     const queueIdOf = (operation: SyncUploadOperation) =>
       queued.find((one) => one.operation === operation)?.queueId ?? null;

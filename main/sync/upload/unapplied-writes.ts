@@ -82,6 +82,32 @@ async function dropCovered(
   );
 }
 
+/**
+ * Whole rows that were only sent once more, and that the cloud has as new or newer: nothing of them was written here, unless
+ * it was held back meanwhile.
+ */
+export async function findRepeatedRows(
+  store: DataStore,
+  refused: readonly Pick<HeldBackWrite, 'operation' | 'reason'>[],
+): Promise<SyncUploadOperation[]> {
+  const repeated = refused
+    .filter(({ reason }) => reason === 'stale_hlc')
+    .map(({ operation }) => operation)
+    // What has never come from the cloud names no user, and what moves into a team space goes up whole, too.
+    .filter(({ op, opData }) => op === 'put' && opData.user_id && !opData.space_id);
+  if (repeated.length === 0) return [];
+  const rows = JSON.stringify(repeated.map(({ table, id }) => [table, id]));
+  const heldBack = await readAll<{ table_name: string; row_id: string }>(
+    store,
+    sql`SELECT table_name, row_id FROM desktop_sync_unapplied_writes
+      WHERE reason_code = 'personal_sync_disabled'
+        AND (table_name, row_id) IN (SELECT value ->> 0, value ->> 1 FROM json_each(${rows}))`,
+  );
+  return repeated.filter(
+    ({ table, id }) => !heldBack.some(({ table_name, row_id }) => table_name === table && row_id === id),
+  );
+}
+
 /** Of a text that others were writing, too, the open note holds what the cloud has refused since; nobody misses that. */
 export async function dropJoinedTexts(store: DataStore, componentId: string, since: number): Promise<void> {
   await write(
