@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { textsOf } from '#tests/texts.ts';
 import { meetingAlertTexts, noteDestinationLabel, waitingMeetingTexts } from './meeting-texts.ts';
-import { mcpEntryLine, submissionError } from './plugin-texts.ts';
+import { mcpEntryDescription, submissionError } from './plugin-texts.ts';
 
 const t = textsOf('layout');
 
@@ -26,15 +26,10 @@ test('an alert names what it knows of the meeting', () => {
   );
 });
 
-test('a server in the marketplace shows where it runs, who made it, and how it stands', () => {
-  const server = { version: '1.2', author: 'Mia', downloads: 12345, connected: true } as const;
-  expect(mcpEntryLine({ ...server, state: 'add' }, t, 'en')).toBe('v1.2 · Mia · 12,345 downloads');
-  expect(mcpEntryLine({ ...server, transport: 'sse', state: 'setup' }, t, 'en')).toBe(
-    'Online (SSE) · Mia · Setup not finished',
-  );
-  expect(mcpEntryLine({ ...server, author: undefined, state: 'installed' }, t, 'en')).toBe(
-    'v1.2 · Connected',
-  );
+test('what Orvo offers by itself is told in the user’s language, the rest as its maker tells it', () => {
+  const korean = textsOf('layout', 'ko');
+  expect(mcpEntryDescription(korean, 'deepwiki', 'Ask')).toBe('공개 코드 저장소에 대해 질문합니다');
+  expect(mcpEntryDescription(() => '', 'other', 'Does more')).toBe('Does more');
 });
 
 test('a plugin that was not submitted says why', () => {

@@ -16,6 +16,7 @@ import {
   matchInstalledMcpServer,
 } from '#shared/mcp/servers.ts';
 import { connectionStatusKey } from '#shared/texts/chat-texts.ts';
+import { mcpEntryDescription } from '#shared/texts/plugin-texts.ts';
 import type { TextLookup } from '#shared/texts/text-lookup.ts';
 import { ActionCard, ActionCardStatus, type CardStatus } from './action-card.tsx';
 
@@ -24,6 +25,7 @@ const FIRST_ROWS = 4;
 
 interface Row {
   result: McpSearchResult;
+  description: string;
   entry: McpMarketplaceEntry | undefined;
   server: McpServerView | undefined;
   state: 'add' | 'setup' | 'installed';
@@ -40,6 +42,7 @@ export function McpChatInstallCard({
 }) {
   const { t } = useTranslation(['chat', 'layout']);
   const lookup = useTextLookup('chat');
+  const layoutTexts = useTextLookup('layout');
   const flow = useMcpInstallFlow();
   const [pressedIds, setPressedIds] = useState<ReadonlySet<string>>(new Set());
   const [showsAll, setShowsAll] = useState(false);
@@ -57,6 +60,7 @@ export function McpChatInstallCard({
     const state = mcpMarketplaceCardState(server);
     return {
       result,
+      description: mcpEntryDescription(layoutTexts, result.id, result.description),
       entry,
       server,
       state,
@@ -91,7 +95,7 @@ export function McpChatInstallCard({
           icon={<MarketplaceIcon icon={first.entry?.icon} className="size-5 rounded-sm" />}
           service={first.result.name}
           status={rowStatus(first, lookup)}
-          detail={first.result.description}
+          detail={first.description}
           actions={
             <ConnectButton
               row={first}
@@ -123,7 +127,7 @@ export function McpChatInstallCard({
                   <MarketplaceIcon icon={row.entry?.icon} className="size-7" />
                   <div className="min-w-0 flex-1">
                     <p className="truncate font-medium">{row.result.name}</p>
-                    <p className="truncate text-muted-foreground text-xs">{row.result.description}</p>
+                    <p className="truncate text-muted-foreground text-xs">{row.description}</p>
                   </div>
                   {hasButton(row) ? (
                     <ConnectButton

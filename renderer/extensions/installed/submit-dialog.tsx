@@ -1,6 +1,7 @@
 import { useId, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
+import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
 import { Button } from '#renderer/kit/button.tsx';
 import {
   Dialog,
@@ -13,13 +14,14 @@ import {
 import { Spinner } from '#renderer/kit/spinner.tsx';
 import { TextArea } from '#renderer/kit/text-field.tsx';
 import { showErrorToast, showSuccessToast } from '#renderer/kit/toast.tsx';
+import { submissionError } from '#shared/texts/plugin-texts.ts';
 
 const MOST_LETTERS = 2000;
-const IS_SIGNED_OUT = /not.authenticated|session.expired|invalid or expired/i;
 
 /** Sends a plugin to be reviewed; open as long as it is drawn. */
 export function SubmitDialog({ onClose, onSubmitted }: { onClose: () => void; onSubmitted: () => void }) {
   const { t } = useTranslation('layout');
+  const lookup = useTextLookup('layout');
   const [notes, setNotes] = useState('');
   const [isSubmitting, setSubmitting] = useState(false);
   const notesId = useId();
@@ -34,12 +36,12 @@ export function SubmitDialog({ onClose, onSubmitted }: { onClose: () => void; on
       }
     } catch (error) {
       console.error('Failed to submit plugin:', error);
-      const { message = '' } = error as Partial<Error>;
-      if (IS_SIGNED_OUT.test(message)) {
-        showErrorToast(t('plugins.submitLoginRequired'));
+      const { text, signInNeeded } = submissionError((error as Error).message, lookup);
+      showErrorToast(text);
+      if (signInNeeded) {
         onSubmitted();
         onClose();
-      } else showErrorToast(message || t('plugins.submitFailed'));
+      }
     }
     setSubmitting(false);
   };

@@ -2,6 +2,7 @@ import { Check } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
+import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
 import { Button } from '#renderer/kit/button.tsx';
 import { Spinner } from '#renderer/kit/spinner.tsx';
 import { searchMcpMarketplaceEntries } from '#shared/mcp/marketplace-search.ts';
@@ -10,6 +11,7 @@ import {
   type McpServerView,
   matchInstalledMcpServer,
 } from '#shared/mcp/servers.ts';
+import { mcpEntryDescription } from '#shared/texts/plugin-texts.ts';
 import { type McpInstallFlow, useMcpInstallFlow } from '../mcp/use-mcp-install-flow.tsx';
 import { mcpEntryName, mcpMarketplaceCardState } from '../mcp/use-mcp-servers.ts';
 import { MarketplaceIcon } from './marketplace-icon.tsx';
@@ -66,9 +68,11 @@ function McpCard({
   flow: McpInstallFlow;
 }) {
   const { t, i18n } = useTranslation('layout');
+  const lookup = useTextLookup('layout');
   const state = mcpMarketplaceCardState(server);
   const isInstalling = flow.installingId === entry.id;
-  const { description, author, version, downloads, remote, serverType } = entry;
+  const { author, version, downloads, remote, serverType } = entry;
+  const description = mcpEntryDescription(lookup, entry.id, entry.description);
   const isRemote = remote !== undefined || serverType === 'remote';
   const kind = isRemote
     ? t(remote?.transport === 'sse' ? 'plugins.mcpSse' : 'plugins.mcpHttp')

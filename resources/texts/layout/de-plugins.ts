@@ -98,6 +98,13 @@ export const dePlugins: GrowingTranslation<typeof enPlugins> = {
   mcpSse: 'Online (SSE)',
   mcpHttp: 'Online (HTTP)',
   mcpSetupNotFinished: 'Einrichtung nicht abgeschlossen',
+  mcpEntryDescriptions: {
+    notion: 'Seiten und Datenbanken deines Notion-Workspace durchsuchen, lesen und schreiben',
+    github: 'Repositorys, Issues und Pull Requests auf GitHub',
+    linear: 'Issues, Projekte und Zyklen in Linear finden, anlegen und ändern',
+    sentry: 'Den Fehlern deiner Anwendungen in Sentry nachgehen',
+    deepwiki: 'Fragen zu öffentlichen Code-Repositorys stellen',
+  },
   mcpFinishSetup: 'Einrichtung abschließen',
   mcpChatReadyNextMessage: 'Bereit ab deiner nächsten Nachricht',
   retry: 'Erneut versuchen',

@@ -95,6 +95,13 @@ export const enPlugins = {
   mcpSse: 'Online (SSE)',
   mcpHttp: 'Online (HTTP)',
   mcpSetupNotFinished: 'Setup not finished',
+  mcpEntryDescriptions: {
+    notion: 'Search, read and write the pages and databases of your Notion workspace',
+    github: 'Repositories, issues and pull requests on GitHub',
+    linear: 'Find, create and update issues, projects and cycles in Linear',
+    sentry: 'Look into the errors of your applications in Sentry',
+    deepwiki: 'Ask questions about public code repositories',
+  },
   mcpFinishSetup: 'Finish setup',
   mcpChatReadyNextMessage: 'Ready from your next message on',
   retry: 'Try again',

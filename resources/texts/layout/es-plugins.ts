@@ -97,6 +97,13 @@ export const esPlugins: GrowingTranslation<typeof enPlugins> = {
   mcpSse: 'En línea (SSE)',
   mcpHttp: 'En línea (HTTP)',
   mcpSetupNotFinished: 'Configuración sin terminar',
+  mcpEntryDescriptions: {
+    notion: 'Busca, lee y escribe páginas y bases de datos de tu espacio de Notion',
+    github: 'Repositorios, incidencias y pull requests de GitHub',
+    linear: 'Encuentra, crea y actualiza incidencias, proyectos y ciclos en Linear',
+    sentry: 'Examina los errores de tus aplicaciones en Sentry',
+    deepwiki: 'Pregunta sobre repositorios de código públicos',
+  },
   mcpFinishSetup: 'Terminar la configuración',
   mcpChatReadyNextMessage: 'Listo a partir de tu próximo mensaje',
   retry: 'Volver a intentar',

@@ -98,6 +98,13 @@ export const frPlugins: GrowingTranslation<typeof enPlugins> = {
   mcpSse: 'En ligne (SSE)',
   mcpHttp: 'En ligne (HTTP)',
   mcpSetupNotFinished: 'Configuration non terminée',
+  mcpEntryDescriptions: {
+    notion: 'Rechercher, lire et écrire les pages et bases de données de votre espace Notion',
+    github: 'Dépôts, tickets et pull requests sur GitHub',
+    linear: 'Trouver, créer et modifier des tickets, projets et cycles dans Linear',
+    sentry: 'Examiner les erreurs de vos applications dans Sentry',
+    deepwiki: 'Poser des questions sur des dépôts de code publics',
+  },
   mcpFinishSetup: 'Terminer la configuration',
   mcpChatReadyNextMessage: 'Prêt dès votre prochain message',
   retry: 'Réessayer',

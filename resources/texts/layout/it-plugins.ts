@@ -98,6 +98,13 @@ export const itPlugins: GrowingTranslation<typeof enPlugins> = {
   mcpSse: 'Online (SSE)',
   mcpHttp: 'Online (HTTP)',
   mcpSetupNotFinished: 'Configurazione non completata',
+  mcpEntryDescriptions: {
+    notion: 'Cerca, leggi e scrivi pagine e database del tuo spazio Notion',
+    github: 'Repository, issue e pull request su GitHub',
+    linear: 'Trova, crea e aggiorna issue, progetti e cicli in Linear',
+    sentry: 'Esamina gli errori delle tue applicazioni in Sentry',
+    deepwiki: 'Fai domande su repository di codice pubblici',
+  },
   mcpFinishSetup: 'Completa la configurazione',
   mcpChatReadyNextMessage: 'Pronto dal tuo prossimo messaggio',
   retry: 'Riprova',

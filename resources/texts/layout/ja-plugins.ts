@@ -97,6 +97,13 @@ export const jaPlugins: GrowingTranslation<typeof enPlugins> = {
   mcpSse: 'オンライン（SSE）',
   mcpHttp: 'オンライン（HTTP）',
   mcpSetupNotFinished: '設定が終わっていません',
+  mcpEntryDescriptions: {
+    notion: 'Notionワークスペースのページとデータベースを検索、閲覧、編集します',
+    github: 'GitHubのリポジトリ、イシュー、プルリクエスト',
+    linear: 'Linearのイシュー、プロジェクト、サイクルを検索、作成、更新します',
+    sentry: 'Sentryでアプリケーションのエラーを調べます',
+    deepwiki: '公開コードリポジトリについて質問します',
+  },
   mcpFinishSetup: '設定を完了',
   mcpChatReadyNextMessage: '次のメッセージから使えます',
   retry: '再試行',

@@ -97,6 +97,13 @@ export const koPlugins: Translation<typeof enPlugins> = {
   mcpSse: '온라인 (SSE)',
   mcpHttp: '온라인 (HTTP)',
   mcpSetupNotFinished: '설정이 끝나지 않음',
+  mcpEntryDescriptions: {
+    notion: 'Notion 워크스페이스의 페이지와 데이터베이스를 검색하고, 읽고, 작성합니다',
+    github: 'GitHub의 저장소, 이슈, 풀 리퀘스트',
+    linear: 'Linear의 이슈, 프로젝트, 사이클을 찾고, 만들고, 수정합니다',
+    sentry: 'Sentry에서 애플리케이션 오류를 살펴봅니다',
+    deepwiki: '공개 코드 저장소에 대해 질문합니다',
+  },
   mcpFinishSetup: '설정 마치기',
   mcpChatReadyNextMessage: '다음 메시지부터 쓸 수 있어요',
   retry: '다시 시도',

@@ -96,6 +96,13 @@ export const zhHansPlugins: GrowingTranslation<typeof enPlugins> = {
   mcpSse: '在线（SSE）',
   mcpHttp: '在线（HTTP）',
   mcpSetupNotFinished: '设置未完成',
+  mcpEntryDescriptions: {
+    notion: '搜索、读取和编写 Notion 工作区中的页面和数据库',
+    github: 'GitHub 上的仓库、议题和拉取请求',
+    linear: '在 Linear 中查找、创建和更新议题、项目和周期',
+    sentry: '在 Sentry 中查看应用程序的错误',
+    deepwiki: '就公开的代码仓库提问',
+  },
   mcpFinishSetup: '完成设置',
   mcpChatReadyNextMessage: '从你的下一条消息起可用',
   retry: '重试',

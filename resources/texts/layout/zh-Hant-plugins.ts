@@ -96,6 +96,13 @@ export const zhHantPlugins: GrowingTranslation<typeof enPlugins> = {
   mcpSse: '線上（SSE）',
   mcpHttp: '線上（HTTP）',
   mcpSetupNotFinished: '設定未完成',
+  mcpEntryDescriptions: {
+    notion: '搜尋、讀取和編寫 Notion 工作區中的頁面和資料庫',
+    github: 'GitHub 上的儲存庫、議題和拉取請求',
+    linear: '在 Linear 中尋找、建立和更新議題、專案和週期',
+    sentry: '在 Sentry 中查看應用程式的錯誤',
+    deepwiki: '針對公開的程式碼儲存庫提問',
+  },
   mcpFinishSetup: '完成設定',
   mcpChatReadyNextMessage: '從你的下一則訊息起可用',
   retry: '再試一次',
