@@ -56,9 +56,10 @@ export function StartDialogs() {
 function IntroCards({ blocked }: { blocked: boolean }) {
   const [isShortcutSeen] = useSettingsStorage('settings', 'recordingShortcutIntroSeen', true);
   const [areAppsSeen] = useSettingsStorage('settings', 'agentAppsIntroSeen', true);
-  // A card counts as seen when it opens, and stays.
+  // A card counts as seen when it opens, and stays. Blocked ones are there already: what was seen when Orvo started decides
+  // which of them comes.
   const [isNeeded, setIsNeeded] = useState(false);
-  if (!isNeeded && !blocked && !(isShortcutSeen && areAppsSeen)) setIsNeeded(true);
+  if (!isNeeded && !(isShortcutSeen && areAppsSeen)) setIsNeeded(true);
   if (!isNeeded) return null;
   return (
     <Suspense fallback={null}>

@@ -1,6 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { connectX11 } from '#platform/desktop/linux/x11.ts';
 import { withProgram } from '#tests/with-program.ts';
 
 const LONG = { timeout: 30_000 };
@@ -34,4 +35,27 @@ test('one card a launch: the shortcut, which then works, and later the AI apps',
   await button('Allow').click();
   await program.page.getByText("Couldn't connect").waitFor();
   expect(await setting('agentConnectionsAllowed')).toEqual([]);
+});
+
+test('a shortcut whose keys are taken is not said to work', async () => {
+  const x = await connectX11();
+  onTestFinished(() => x.close());
+  const [control, alt, keyR] = [4, 8, 27];
+  await x.ask((answer) => x.client.GrabKey(x.root, 0, control | alt, keyR, 1, 1, answer));
+  await program.page.evaluate(() =>
+    window.api.storage.set('settings', 'recordingShortcut', { enabled: false, shortcut: 'Control+Alt+R' }),
+  );
+  await card('Start recording from any app').waitFor(LONG);
+  await button('Turn on').click();
+  await program.page.getByText('Another program uses these keys').waitFor();
+  await button('Not now').click();
+  expect(await setting('recordingShortcut')).toMatchObject({ enabled: false });
+
+  // And where none can be heard, there is nothing to tell of them.
+  await program.quit();
+  program.store('settings', { recordingShortcutIntroSeen: false, agentAppsIntroSeen: false });
+  program.session.env.WAYLAND_DISPLAY = 'wayland-0';
+  onTestFinished(() => void delete program.session.env.WAYLAND_DISPLAY);
+  await program.start();
+  await card('Let your AI apps use your notes').waitFor(LONG);
 });

@@ -2,6 +2,7 @@ import { queryOptions, useQuery } from '@tanstack/react-query';
 import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api, bootstrap } from '#bridge/client/window.ts';
+import type { ShortcutTrouble } from '#bridge/contract/shortcuts.ts';
 import { keepAnswer, reads } from '#renderer/foundation/reads/reads.ts';
 import { Button } from '#renderer/kit/button.tsx';
 import { isSameShortcut } from '#shared/shortcut.ts';
@@ -23,20 +24,22 @@ const permissionRead = queryOptions({
   meta: { failure: '[Settings] Could not read the accessibility permission:' },
 });
 
-/** Why a shortcut can't be heard. The core turns it off again as soon as it is turned on. */
-export function useShortcutTrouble(shortcut: string) {
+function useTrouble(): ShortcutTrouble | undefined {
   const { data } = useQuery(troubleRead, reads);
   useEffect(() => api.shortcuts.onTroubleChanged((trouble) => keepAnswer(troubleRead, trouble)), []);
-  return {
-    isUnavailable: data?.isUnavailable ?? false,
-    isTaken: data?.taken.some((taken) => isSameShortcut(taken, shortcut)) ?? false,
-  };
+  return data;
+}
+
+/** Why a shortcut can't be heard. The core turns it off again as soon as it is turned on. */
+export function useShortcutTrouble(shortcut: string) {
+  const { isUnavailable = false, taken = [] } = useTrouble() ?? {};
+  return { isUnavailable, isTaken: taken.some((keys) => isSameShortcut(keys, shortcut)) };
 }
 
 /** Whether any program can hear keys that are meant for others; undefined until it is known. */
 export function useCanHearShortcuts(): boolean | undefined {
-  const { data } = useQuery(troubleRead, reads);
-  return data && !data.isUnavailable;
+  const trouble = useTrouble();
+  return trouble && !trouble.isUnavailable;
 }
 
 /** Says so beside the switch; nothing where all is well. */
