@@ -119,6 +119,9 @@ test('a shortcut that can’t be heard says why, and recording other keys takes 
 test('a server of one’s own writes the summary, and old notes follow the new name of a person', async () => {
   const { page } = program;
   await openSettings('AI');
+  await page.getByLabel('Summarize after recording').click();
+  await page.getByText('This needs a model').waitFor();
+  await page.getByLabel('Summarize after recording').click();
   const address = page.getByLabel('OpenAI-compatible server');
   await address.fill(`${server.url}/v2`);
   await address.press('Enter');
