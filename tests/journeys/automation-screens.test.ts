@@ -180,3 +180,37 @@ test('a request becomes an automation that tells Slack of each recording, is men
   await drag(button('Add a step').last());
   await soon(async () => expect(await steps()).toEqual([['s2'], ['s3'], ['s1']]));
 });
+
+test('a new summary offers to run an automation again, and a run that fails leads to what is wrong', async () => {
+  const { page, cloud } = program;
+  await program.signIn(EMAIL);
+  cloud.slack.connect(EMAIL);
+  const said = [
+    { start: 0, end: 9000, text: 'Waves carry energy through the water and the air, again and again.' },
+  ];
+  await page.evaluate(
+    async ([lines, steps]) => {
+      const { lectureNotes, noteComponents, automations } = window.api;
+      const { id: note_id } = await lectureNotes.create({ title: 'Waves', lecture_date: '2026-03-02' });
+      await noteComponents.create({ note_id, component_type: 'transcript', title: '', content_text: lines });
+      await automations.save({
+        name: 'Tell all',
+        trigger: 'summary.saved',
+        enabled: true,
+        program: JSON.parse(steps),
+      });
+    },
+    [JSON.stringify([{ createdAt: 1, relativeStart: 0, segments: said }]), JSON.stringify(PROGRAM)] as const,
+  );
+  await row('Waves').first().click();
+  await button('Generate summary').click();
+  await page.getByText('“Tell all” is done').waitFor();
+
+  cloud.slack.webMethods.set('chat.postMessage', () => 'is_archived');
+  await button('Summary options').click();
+  await button('Regenerate summary').click();
+  await button('Run again').click();
+  await button('Fix').click();
+  await dialog().getByText('Tell the class · This Slack channel is archived').waitFor();
+  expect(cloud.slack.messages).toHaveLength(1);
+});

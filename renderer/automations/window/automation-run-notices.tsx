@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import type { AutomationFailingNotice, AutomationResendOffer } from '#bridge/contract/automations.ts';
 import { useAutomationsNav } from '#renderer/foundation/navigation/automations-nav.ts';
 import { useAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
-import { showToast, showToastWithAction } from '#renderer/kit/toast.tsx';
+import { dismissToast, showToast, showToastWithAction } from '#renderer/kit/toast.tsx';
 import type { AutomationRun } from '#shared/automations/runs.ts';
 import { runResult } from '../runs/run-result.ts';
 import { useOpenRunResult } from './use-open-run-result.ts';
@@ -16,12 +16,19 @@ const FAILED_MS = 10_000;
 const RESEND_OFFER_MS = 20_000;
 const FAILING_NOTICE_MS = 20_000;
 
+const failingToast = (automationId: string) => `automation-failing-${automationId}`;
+
 /** Tells what automations do by themselves. Whoever runs one sees for themselves how it goes. */
 export function AutomationRunNotices() {
   const { t } = useTranslation('common');
   const client = useAccountDataApi();
   const { open } = useAutomationsNav();
   const openResult = useOpenRunResult();
+  const fix = (automationId: string) => {
+    // The window says the same, and more.
+    dismissToast(failingToast(automationId));
+    open({ kind: 'automation', id: automationId });
+  };
 
   const tellOfRun = useEffectEvent((run: AutomationRun) => {
     const { id, automationId, automationName: name, source, status, sentNothing } = run;
@@ -31,7 +38,7 @@ export function AutomationRunNotices() {
       showToastWithAction(
         t('automationRunFailedToast', { name }),
         t('automationFix'),
-        () => open({ kind: 'automation', id: automationId }),
+        () => fix(automationId),
         { id: toastId, duration: FAILED_MS },
       );
     }
@@ -61,12 +68,12 @@ export function AutomationRunNotices() {
         t(turnedOff ? 'automationTurnedOffFailing' : 'automationFailingAsk', { name }),
         t(turnedOff ? 'automationFix' : 'automationTurnOff'),
         () => {
-          if (turnedOff) return open({ kind: 'automation', id: automationId });
+          if (turnedOff) return fix(automationId);
           client.automations
             .turnOff(automationId)
             .catch((error) => console.error('Turning an automation off failed:', error));
         },
-        { id: `automation-failing-${automationId}`, duration: FAILING_NOTICE_MS },
+        { id: failingToast(automationId), duration: FAILING_NOTICE_MS },
       ),
   );
 

@@ -11,7 +11,7 @@ import {
 import type { AutomationStep } from '#shared/automations/program.ts';
 import { useFlow } from '../flow.ts';
 import { StepIcon } from '../palette/step-icon.tsx';
-import { RunBadge } from './run-badge.tsx';
+import { RunBadge, RunFailure } from './run-badge.tsx';
 
 /** The first line of a step's block. Without a name of its own it is the step's label. */
 export function StepHead({
@@ -31,11 +31,10 @@ export function StepHead({
         <span className="flex h-7 shrink-0 items-center">
           <StepIcon step={step} />
         </span>
-        {children ? (
-          <div className="min-w-0 flex-1">{children}</div>
-        ) : (
-          <span className="truncate text-sm leading-7">{step.label}</span>
-        )}
+        <div className="min-w-0 flex-1">
+          {children ?? <p className="truncate text-sm leading-7">{step.label}</p>}
+          <RunFailure stepId={step.id} />
+        </div>
       </div>
       <div className="flex h-7 min-w-0 shrink-0 items-center gap-1">
         <RunBadge stepId={step.id} />
