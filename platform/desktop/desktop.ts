@@ -257,6 +257,8 @@ export interface Windows {
   /** What pages and menus take for the user's wish: light, dark, or what the desktop says. */
   setTheme(theme: 'light' | 'dark' | 'system'): void;
   create(options: WindowOptions): Promise<DesktopWindow>;
+  /** Takes away all that the pages of a partition have stored. No window of it may be open, and none may follow. */
+  removePartition(partition: string): Promise<void>;
   all(): DesktopWindow[];
   focused(): DesktopWindow | null;
   onCreated(listener: (window: DesktopWindow) => void): Stop;

@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs';
+import { readdirSync, writeFileSync } from 'node:fs';
 import http from 'node:http';
 import type { AddressInfo } from 'node:net';
 import path from 'node:path';
@@ -61,6 +61,15 @@ test('a hostile plugin gets nothing but its own files and what it was granted', 
   // Its last try was to leave; the other one's answer comes after it.
   await inPlugin(program, '() => new Promise((resolve) => setTimeout(resolve, 1000))');
   expect(requests).toEqual([]);
+
+  // What they have stored in the browser goes with them.
+  const profiles = () =>
+    readdirSync(path.join(program.userData, 'browser')).filter((name) => name.startsWith('Isolated '));
+  expect(profiles()).toHaveLength(2);
+  for (const id of ['orvo', 'com.example.complete']) {
+    expect(await page.evaluate((plugin) => window.api.plugins.uninstall(plugin), id)).toEqual({ ok: true });
+  }
+  expect(profiles()).toEqual([]);
 });
 
 const button = (name: string | RegExp) => program.page.getByRole('button', { name });

@@ -32,9 +32,8 @@ export function setupPluginHandlers({ desktop, windowOf }: Pick<App, 'desktop' |
     },
     setEnabled: (_caller, id, enabled) => setEnabled(id, enabled),
     async uninstall(_caller, id) {
-      const { registry, getHost } = await getPlugins();
-      await (await getHost()).close(id);
-      return { ok: await registry.uninstall(id) };
+      const { getHost } = await getPlugins();
+      return { ok: await (await getHost()).uninstall(id) };
     },
     guideLinks() {
       const links = {

@@ -1,4 +1,6 @@
 import { createHash } from 'node:crypto';
+import { rm } from 'node:fs/promises';
+import path from 'node:path';
 import type { Isolation } from '../desktop.ts';
 import { type Browser, NOWHERE, type PreferenceTree } from './browser.ts';
 import type { Cdp, CdpSession } from './cdp.ts';
@@ -7,6 +9,7 @@ import type { Cdp, CdpSession } from './cdp.ts';
 export interface Partitions {
   /** The profile's name, once the browser may open it. */
   profileOf(isolation: Isolation): string;
+  remove(partition: string): Promise<void>;
 }
 
 const ALLOW = 1;
@@ -43,13 +46,16 @@ const refusedAlways = [
   'window_placement',
 ];
 
+const profileName = (partition: string) =>
+  `Isolated ${createHash('sha256').update(partition).digest('hex').slice(0, 16)}`;
+
 export function createPartitions(browser: Browser): Partitions {
   const opened = new Map<string, string>();
 
   return {
     profileOf(isolation) {
       const { partition, ...rules } = isolation;
-      const profile = `Isolated ${createHash('sha256').update(partition).digest('hex').slice(0, 16)}`;
+      const profile = profileName(partition);
       const wanted = JSON.stringify(rules);
       const before = opened.get(partition);
       // The browser reads a profile's rules when it opens it, and keeps it open.
@@ -60,6 +66,13 @@ export function createPartitions(browser: Browser): Partitions {
       opened.set(partition, wanted);
       return profile;
     },
+    // The browser may still have it open; what it writes there from now on is nowhere.
+    remove: (partition) =>
+      rm(path.join(browser.dataFolder, profileName(partition)), {
+        recursive: true,
+        force: true,
+        maxRetries: 3,
+      }),
   };
 }
 

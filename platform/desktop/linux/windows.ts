@@ -156,6 +156,10 @@ export class AppWindows implements Windows {
     for (const window of this.#windows.values()) window.page.setTheme(theme);
   }
 
+  removePartition(partition: string): Promise<void> {
+    return this.#partitions.remove(partition);
+  }
+
   all(): DesktopWindow[] {
     return [...this.#windows.values()];
   }

@@ -147,6 +147,12 @@ export class PluginRegistry {
     return row && toBundle(row);
   }
 
+  /** See `PluginBundle`. Also of a plugin that this Orvo can't run any more. */
+  async site(id: string): Promise<string | null> {
+    const row = await this.#read(id);
+    return row && siteOf(row);
+  }
+
   /** Null unless it is enabled. */
   async runnable(id: string): Promise<RunnablePlugin | null> {
     const row = await this.#read(id);
@@ -200,11 +206,14 @@ async function moved(from: string, to: string): Promise<boolean> {
   }
 }
 
-const toBundle = (row: PluginRow): PluginBundle => ({
-  site: createHash('sha256')
-    .update(JSON.stringify([row.id, row.installed_at]))
+const siteOf = ({ id, installed_at: installedAt }: PluginRow): string =>
+  createHash('sha256')
+    .update(JSON.stringify([id, installedAt]))
     .digest('hex')
-    .slice(0, 32),
+    .slice(0, 32);
+
+const toBundle = (row: PluginRow): PluginBundle => ({
+  site: siteOf(row),
   manifest: readManifest(row.manifest_json),
   folder: path.resolve(row.install_path),
 });

@@ -177,7 +177,7 @@ export class PluginHost {
       url: `${frame}/`,
       title: manifest.name,
       bounds: isPlaced ? windowPlaces.place(state, desktop.displays) : { width, height },
-      isolation: { partition: `plugin-${site}`, allowedOrigins: [frame, address] },
+      isolation: { partition: partitionOf(site), allowedOrigins: [frame, address] },
       globals: { __orvoPlugin: { address: `${address}/`, key } },
     });
     if (state.isMaximized) await window.maximise();
@@ -252,6 +252,19 @@ export class PluginHost {
     await plugin.window.destroy();
   }
 
+  /** With all that it has stored, in the browser, too. False when it isn't installed. */
+  async uninstall(pluginId: string): Promise<boolean> {
+    const { registry, desktop } = this.#needs;
+    await this.close(pluginId);
+    const site = await registry.site(pluginId);
+    if (site === null || !(await registry.uninstall(pluginId))) return false;
+    settingsStorage.delete('pluginWindowStates', site);
+    await desktop.windows
+      .removePartition(partitionOf(site))
+      .catch((error) => console.error(`[Plugins] What ${pluginId} has stored in the browser stays:`, error));
+    return true;
+  }
+
   /** At the end of the program: those that are open now are opened at the next start. */
   async closeAll(): Promise<void> {
     for (const stop of this.#stops) stop();
@@ -303,5 +316,7 @@ export class PluginHost {
     }
   }
 }
+
+const partitionOf = (site: string) => `plugin-${site}`;
 
 const currentAccount = () => getAccountOperationContext()?.accountId ?? null;
