@@ -151,6 +151,18 @@ test('a calendar is connected, and its meeting recorded from the call that has j
   expect(program.log().match(/Showing alert/g)).toHaveLength(1);
 });
 
+test('whoever wants no such alert finds the settings from it', async () => {
+  const call = await startCall();
+  const alert = await floatingPage('meeting-alert');
+  await alert.getByText('In a meeting?').waitFor();
+  const settings = await alert.getByRole('button', { name: 'Settings' }).boundingBox();
+  const { x: left, y: top } = await placeOf(ALERT);
+  await hands.click(left + (settings?.x ?? 0) + 11, top + (settings?.y ?? 0) + 11);
+  await isGone(ALERT);
+  await program.page.getByRole('dialog', { name: 'Settings' }).getByText('Meeting alerts').waitFor();
+  await endProcess(call);
+});
+
 /** A real browser on a page that takes the microphone. */
 async function startCall(): Promise<ChildProcess> {
   const server = createServer((_request, response) => {

@@ -53,6 +53,7 @@ export function MeetingAlertWindow() {
       canConfirm={destination !== undefined}
       onConfirm={() => void api.meetingAlert.confirm(destination)}
       onCancel={() => void api.meetingAlert.cancel('dismiss')}
+      onOpenSettings={() => void api.meetingAlert.openSettings()}
       onPress={(target) => void api.meetingAlert.reportStage(`pointer_${target}`)}
       onPointedAt={setPointedAt}
       isListOpen={isListOpen}

@@ -1,8 +1,9 @@
-import { AudioLines, X } from 'lucide-react';
+import { AudioLines, Settings, X } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import type { StartCardSettingChange } from '#bridge/contract/recording-chip.ts';
 import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
 import { Button } from '#renderer/kit/button.tsx';
+import { cn } from '#renderer/kit/class-names.ts';
 import type { StartCardSettings } from '#shared/recording/floating-windows.ts';
 import { meetingAlertTexts } from '#shared/texts/meeting-texts.ts';
 import { RecordingToolbar } from '../recording-toolbar/recording-toolbar.tsx';
@@ -17,6 +18,8 @@ interface Props {
   canConfirm?: boolean;
   onConfirm?: () => void;
   onCancel?: () => void;
+  /** Without it there is no way to the settings. */
+  onOpenSettings?: () => void;
   onPress?: (target: 'close' | 'confirm') => void;
   onPointedAt?: (isPointedAt: boolean) => void;
   isListOpen?: boolean;
@@ -26,12 +29,16 @@ interface Props {
 
 const nothing = () => {};
 
+const CORNER_BUTTON =
+  'no-drag absolute -top-2 grid size-5.5 place-items-center rounded-full border bg-card text-muted-foreground opacity-0 transition-opacity hover:text-foreground group-hover:opacity-100';
+
 /** Offers to record a meeting. */
 export function MeetingAlert({
   settings,
   canConfirm = true,
   onConfirm = nothing,
   onCancel = nothing,
+  onOpenSettings,
   onPress = nothing,
   onPointedAt = nothing,
   isListOpen = false,
@@ -40,6 +47,7 @@ export function MeetingAlert({
   ...meeting
 }: Props) {
   const { t } = useTranslation('layout');
+  const { t: tCommon } = useTranslation('common');
   const { title, subtitle } = meetingAlertTexts(meeting, useTextLookup('layout'));
   return (
     <div
@@ -79,12 +87,23 @@ export function MeetingAlert({
         <button
           type="button"
           aria-label={t('meetingAlert.close')}
-          className="no-drag absolute -top-2 -left-2 grid size-5.5 place-items-center rounded-full border bg-card text-muted-foreground opacity-0 transition-opacity hover:text-foreground group-hover:opacity-100"
+          className={cn(CORNER_BUTTON, '-left-2')}
           onPointerDown={() => onPress('close')}
           onClick={onCancel}
         >
           <X className="size-3" aria-hidden />
         </button>
+        {onOpenSettings && (
+          <button
+            type="button"
+            aria-label={tCommon('settings')}
+            title={tCommon('settings')}
+            className={cn(CORNER_BUTTON, '-right-2')}
+            onClick={onOpenSettings}
+          >
+            <Settings className="size-3" aria-hidden />
+          </button>
+        )}
       </div>
     </div>
   );
