@@ -326,6 +326,14 @@ test('a very long paste comes in pieces, keeps its order whatever happens meanwh
     ),
   );
 
+  const quote = { type: 'blockquote', children: [p(text('quote'))] };
+  const ending = [...lines.slice(0, 299).map((line) => p(text(line))), quote];
+  const around = open([p(text('before after'))]);
+  around.tf.select({ path: [0, 0], offset: 7 });
+  around.tf.insertFragment(ending as never);
+  await soon(() => expect(around.children.length).toBe(301));
+  expect(content(around).slice(-3)).toEqual([p(text('line 298')), quote, p(text('after'))]);
+
   const code = open([{ type: 'code_block', children: [{ type: 'code_line', children: [text('')] }] }]);
   code.tf.insertFragment(lines.map((line) => p(text(line))) as never);
   await soon(() =>

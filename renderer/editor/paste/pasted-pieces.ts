@@ -12,6 +12,8 @@ import { textAround } from './text-around.ts';
 
 /** More blocks than this go in piece by piece, a frame after each: all at once they would stop the window. */
 const PIECE = 100;
+/** Both ends of a longer text, and the line that keeps a table at its end apart from the words behind it. */
+const MOST_AT_ONCE = 2 * PIECE + 1;
 
 /** Gives its blocks when their turn comes: reading a long text takes time too. */
 export type PastedPiece = () => RichTextValue;
@@ -36,7 +38,7 @@ export const pasteInPieces: OverrideEditor = ({ editor, tf: { insertFragment, un
     transforms: {
       insertFragment(fragment, options) {
         const blocks = fragment as unknown as RichTextValue;
-        if (blocks.length <= 2 * PIECE) insertFragment(keepWhole(editor, blocks) as never, options);
+        if (blocks.length <= MOST_AT_ONCE) insertFragment(keepWhole(editor, blocks) as never, options);
         else insertPieces(editor as PlateEditor, cut(blocks));
       },
       undo: finishFirst(undo),
