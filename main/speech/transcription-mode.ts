@@ -49,8 +49,8 @@ function cpuSupportsCoreML(): boolean {
 
 /** What is spoken in recordings. */
 export function lectureLanguage(): string {
-  const { transcription, language } = settingsStorage.getAll('settings');
-  return spokenLanguage(transcription?.lectureLanguage, language);
+  const chosen = settingsStorage.get('settings', 'transcription.lectureLanguage');
+  return spokenLanguage(chosen, settingsStorage.get('settings', 'language'));
 }
 
 /** Settings keep the number of a card as text. */

@@ -1,5 +1,5 @@
 /** So long a dialog that can't be closed waits for an answer, which may need the network. */
-const PATIENCE_MS = 3000;
+export const PATIENCE_MS = 3000;
 
 /** Fails when the answer takes too long; the request may still end by itself. */
 export function answerInTime<T>(answer: Promise<T>): Promise<T> {

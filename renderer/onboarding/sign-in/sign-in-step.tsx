@@ -1,4 +1,4 @@
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { bootstrap } from '#bridge/client/window.ts';
 import { EmailFormStep } from '#renderer/accounts/sign-in/email-form-step.tsx';
@@ -6,6 +6,7 @@ import { OTPFormStep } from '#renderer/accounts/sign-in/otp-form-step.tsx';
 import { useLoginForm } from '#renderer/accounts/sign-in/use-login-form.ts';
 import { useUser } from '#renderer/foundation/user-provider.tsx';
 import { Button } from '#renderer/kit/button.tsx';
+import { PATIENCE_MS } from '../answer-in-time.ts';
 import { StepBody, StepButtons, StepFooter, StepTitle } from '../stage/step-parts.tsx';
 import type { StepProps } from '../steps.tsx';
 import { MailStage } from './mail-stage.tsx';
@@ -18,7 +19,9 @@ export function SignInStep({ onComplete }: StepProps) {
   const { user, refreshUser } = useUser();
   const form = useLoginForm({ onLoginSuccess: doNothing, onFormClose: doNothing });
   const hasCloud = bootstrap.services.has('cloud');
-  const isSignedIn = user !== null;
+  // The user is known a moment before the account's notes are open, which the next steps are about.
+  const isSignedIn = user !== null && !form.loading;
+  const isBusy = useIsBriefly(form.loading);
   // biome-ignore lint/correctness/useExhaustiveDependencies: what `onComplete` does stays the same
   useEffect(() => {
     // The form puts the user there whose code was right.
@@ -60,11 +63,22 @@ export function SignInStep({ onComplete }: StepProps) {
       </div>
       <StepFooter>
         <StepButtons>
-          <Button variant="secondary" size="lg" disabled={form.loading} onClick={() => onComplete(false)}>
+          <Button variant="secondary" size="lg" disabled={isBusy} onClick={() => onComplete(false)}>
             {t('later')}
           </Button>
         </StepButtons>
       </StepFooter>
     </>
   );
+}
+
+/** Whether it is so, but no longer than anybody should be kept from going on. */
+function useIsBriefly(isSo: boolean): boolean {
+  const [hasLasted, setHasLasted] = useState(false);
+  useEffect(() => {
+    if (!isSo) return setHasLasted(false);
+    const timer = setTimeout(() => setHasLasted(true), PATIENCE_MS);
+    return () => clearTimeout(timer);
+  }, [isSo]);
+  return isSo && !hasLasted;
 }

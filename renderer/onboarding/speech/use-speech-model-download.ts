@@ -1,10 +1,9 @@
 import { useEffect, useRef, useState } from 'react';
 import { useSpeechModel } from '#renderer/models/use-speech-model.ts';
 import { machine } from '#renderer/recording/machine.ts';
+import { PATIENCE_MS } from '../answer-in-time.ts';
 
 type Phase = 'checking' | 'cloud' | 'installed' | 'idle' | 'downloading' | 'done' | 'error';
-
-const CHECK_PATIENCE_MS = 3000;
 
 /** The large speech model on its way here, whoever began it. `progress` goes from 0 to 1. */
 export function useSpeechModelDownload() {
@@ -13,7 +12,7 @@ export function useSpeechModelDownload() {
   const [hasFailed, setHasFailed] = useState(false);
   const [hasWaited, setHasWaited] = useState(false);
   useEffect(() => {
-    const timer = setTimeout(() => setHasWaited(true), CHECK_PATIENCE_MS);
+    const timer = setTimeout(() => setHasWaited(true), PATIENCE_MS);
     return () => clearTimeout(timer);
   }, []);
   /** Whether there was a model to fetch when the step came. */
