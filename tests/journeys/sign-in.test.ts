@@ -32,10 +32,12 @@ async function writeNote(name: string, text: string): Promise<void> {
   await keyboard.type(text);
 }
 
-/** Types the code from the mail; the last digit signs in. */
+/** Types a wrong code, then the one from the mail; the last digit signs in. */
 async function enterCode(): Promise<void> {
   const { page } = program;
   await page.getByText(`We sent a code to ${EMAIL}.`).waitFor();
+  await page.keyboard.type('000000');
+  await page.getByText("That code didn't work").waitFor();
   await page.keyboard.type(program.cloud.accounts.codeFor(EMAIL) ?? '');
   await page.getByRole('dialog').waitFor({ state: 'detached' });
   await ownNotes().waitFor();

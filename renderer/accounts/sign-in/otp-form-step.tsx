@@ -27,17 +27,22 @@ export function OTPFormStep(props: OTPFormStepProps) {
   const verify = useRef(onVerifyOTP);
   verify.current = onVerifyOTP;
   const isComplete = otpValue.length === CODE_LENGTH;
+  /** After a refusal the code stays, to be corrected. Whoever types it once more begins at the first box. */
+  const isRefused = useRef(false);
 
   // Before the next key comes: fast fingers would write two digits into one box.
   const focus = (box: number) => queueMicrotask(() => boxes.current[box]?.focus());
   // At first, and again after a code that was refused: the boxes could not keep the focus meanwhile.
   // biome-ignore lint/correctness/useExhaustiveDependencies: typing moves the focus itself
   useEffect(() => {
-    if (!loading) boxes.current[Math.min(otpValue.length, CODE_LENGTH - 1)]?.focus();
+    if (loading) return;
+    isRefused.current = isComplete;
+    boxes.current[isComplete ? 0 : otpValue.length]?.focus();
   }, [loading]);
 
   const apply = (edit: CodeEdit | null) => {
     if (!edit) return;
+    isRefused.current = false;
     onOtpChange(edit.code);
     focus(edit.box);
     if (edit.isTyped && edit.code.length === CODE_LENGTH) {
@@ -46,6 +51,10 @@ export function OTPFormStep(props: OTPFormStepProps) {
   };
 
   const pressKey = (event: KeyboardEvent, box: number) => {
+    if (isRefused.current && box === 0 && /^\d$/.test(event.key)) {
+      event.preventDefault();
+      return apply(typeDigits('', 0, event.key));
+    }
     // Written over itself a digit changes nothing, and the field would tell of nothing.
     if (event.key === otpValue[box]) focus(Math.min(box + 1, CODE_LENGTH - 1));
     const actions: Record<string, () => void> = {
@@ -82,7 +91,7 @@ export function OTPFormStep(props: OTPFormStepProps) {
             aria-label={`${box + 1} / ${CODE_LENGTH}`}
             aria-invalid={error !== ''}
             value={otpValue[box] ?? ''}
-            className={`px-0 text-center font-medium tabular-nums ${large ? 'h-14 text-2xl' : 'h-11 text-lg'}`}
+            className={`px-0 text-center font-medium tabular-nums ${large ? 'h-12 text-2xl' : 'h-11 text-lg'}`}
             onFocus={(event) => event.target.select()}
             onChange={(event) => apply(typeDigits(otpValue, box, event.target.value))}
             onKeyDown={(event) => pressKey(event, box)}
