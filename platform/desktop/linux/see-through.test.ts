@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { opaqueRectangles } from './see-through.ts';
+import { opaqueRectangles, passMouseOn } from './see-through.ts';
 
 test('the outline of a picture is its opaque parts, as few rectangles as its rows allow', () => {
   const rows = ['..##..', '.####.', '.####.', '#.  .#', '......', '#.  .#'];
@@ -17,4 +17,26 @@ test('the outline of a picture is its opaque parts, as few rectangles as its row
     [5, 5, 1, 1],
   ]);
   expect(opaqueRectangles({ width: 6, height: 1, data: Buffer.alloc(24) })).toEqual([]);
+});
+
+test('a busy page hears how far it was dragged before it hears that the button is up', () => {
+  const heard: unknown[] = [];
+  const tell = (_: string, event: object) => void heard.push(event);
+  const send = (method: string, event: object) => {
+    tell(method, event);
+    return new Promise(() => {});
+  };
+  const pass = passMouseOn({ send, tell } as never, 1);
+  const at = (name: string, x: number, buttons = 0) => pass({ name, x, y: 0, buttons, keycode: 1 } as never);
+  at('MotionNotify', 1);
+  at('ButtonPress', 1);
+  at('MotionNotify', 40, 256);
+  at('MotionNotify', 90, 256);
+  at('ButtonRelease', 90, 256);
+  expect(heard).toMatchObject([
+    { type: 'mouseMoved', x: 1, button: 'none' },
+    { type: 'mousePressed', x: 1 },
+    { type: 'mouseMoved', x: 90, button: 'left', buttons: 1 },
+    { type: 'mouseReleased', x: 90 },
+  ]);
 });

@@ -161,16 +161,28 @@ export function opaqueRectangles({ width, height, data }: Picture): number[][] {
 
 const buttonNames = { 1: 'left', 2: 'middle', 3: 'right' } as const;
 
-function passMouseOn(page: CdpSession, scaleFactor: number): (event: XEvent) => void {
+interface Move {
+  type: 'mouseMoved';
+  x: number;
+  y: number;
+  modifiers?: number;
+  button?: 'none' | 'left' | 'middle' | 'right';
+  buttons?: number;
+}
+
+export function passMouseOn(
+  page: Pick<CdpSession, 'send' | 'tell'>,
+  scaleFactor: number,
+): (event: XEvent) => void {
   let isMoving = false;
-  let nextMove: (() => void) | undefined;
+  let nextMove: Move | undefined;
   /** The page takes part in a drag only while it is told which button drags. */
   let held: 'left' | 'middle' | 'right' | undefined;
 
   /** Only the last place counts when the page is slower than the mouse. */
-  const move = (send: () => Promise<unknown>) => {
+  const move = (to: Move) => {
     if (isMoving) {
-      nextMove = () => move(send);
+      nextMove = to;
       return;
     }
     isMoving = true;
@@ -178,9 +190,9 @@ function passMouseOn(page: CdpSession, scaleFactor: number): (event: XEvent) => 
       isMoving = false;
       const next = nextMove;
       nextMove = undefined;
-      next?.();
+      if (next) move(next);
     };
-    send().then(done, done);
+    page.send('Input.dispatchMouseEvent', to).then(done, done);
   };
 
   return (event) => {
@@ -190,16 +202,16 @@ function passMouseOn(page: CdpSession, scaleFactor: number): (event: XEvent) => 
     const place = { x: (event.x ?? 0) / scaleFactor, y: (event.y ?? 0) / scaleFactor, modifiers };
     const number = event.keycode ?? 0;
     if (event.name === 'MotionNotify') {
-      const button = held ?? 'none';
-      move(() => page.send('Input.dispatchMouseEvent', { type: 'mouseMoved', ...place, button, buttons }));
+      move({ type: 'mouseMoved', ...place, button: held ?? 'none', buttons });
     } else if (event.name === 'LeaveNotify') {
       // A quick hand is faster than the window that it drags. The page would take the drag for ended.
       if (held) return;
-      move(() => page.send('Input.dispatchMouseEvent', { type: 'mouseMoved', x: -1, y: -1 }));
+      move({ type: 'mouseMoved', x: -1, y: -1 });
     } else if (number === 1 || number === 2 || number === 3) {
       const type = event.name === 'ButtonPress' ? 'mousePressed' : 'mouseReleased';
       held = type === 'mousePressed' ? buttonNames[number] : undefined;
-      // It was made with the button in its former state.
+      // It was made with the button in its former state. A page that never heard of it would take a drag for a click.
+      if (nextMove) page.tell('Input.dispatchMouseEvent', nextMove);
       nextMove = undefined;
       page.tell('Input.dispatchMouseEvent', { type, ...place, button: buttonNames[number], clickCount: 1 });
     } else if (event.name === 'ButtonPress' && (number === 4 || number === 5)) {
