@@ -4,27 +4,19 @@ import { createDomainHandlers } from '#bridge/server/registry.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import type { App } from '#main/foundation/app.ts';
 import { classifyAnalyticsError, trackEvent } from '#main/telemetry/analytics.ts';
-import { CodedError } from '#shared/coded-error.ts';
 import type { FolderShareProgress, ShareFailure } from '#shared/sharing/share-records.ts';
+import { saveTypedTexts } from './typed-texts.ts';
 
 // Loaded with the first of them: a start has no time for it.
 const notes = () => import('./note-shares.ts');
 const folders = () => import('./folder-shares.ts');
 
-/**
- * What windows and other programs may ask about links. Whatever collects a note has the windows say first what was typed
- * last, a folder's run once for all of its notes.
- */
-export function setupShareHandlers({ flushPendingSaves }: Pick<App, 'flushPendingSaves'>): void {
-  const saveTypedTexts = async () => {
-    const unsaved = await flushPendingSaves();
-    // What was deleted in them would go out.
-    if (unsaved.length > 0) throw new CodedError('unsaved_text');
-  };
+/** What windows and other programs may ask about links. A folder's run has typed texts saved once for all of its notes. */
+export function setupShareHandlers(app: Pick<App, 'flushPendingSaves'>): void {
   createDomainHandlers('shares', {
     create: (_caller, noteId, options) =>
       tracked('note', 'create', async () => {
-        await saveTypedTexts();
+        await saveTypedTexts(app);
         return (await notes()).createShare(noteId, options);
       }),
     list: async () => (await (await notes()).getMySharesAndFolders()).shares,
@@ -34,18 +26,18 @@ export function setupShareHandlers({ flushPendingSaves }: Pick<App, 'flushPendin
       return (await notes()).getMySharesAndFolders();
     },
     async collect(_caller, noteId) {
-      await saveTypedTexts();
+      await saveTypedTexts(app);
       return (await import('./collect-note.ts')).collectNoteData(noteId);
     },
     getByNote: async (_caller, noteId) => (await notes()).getShareByNoteId(noteId),
     update: (_caller, token, options, noteId) =>
       tracked('note', 'update', async () => {
-        if (noteId) await saveTypedTexts();
+        if (noteId) await saveTypedTexts(app);
         return (await notes()).updateShare(token, options, noteId);
       }),
     createFolder: ({ sender }, folderId, options) =>
       tracked('folder', 'create', async () => {
-        await saveTypedTexts();
+        await saveTypedTexts(app);
         return (await folders()).createFolderShare(folderId, options ?? {}, progressTo(sender));
       }),
     getFolderProgress: async (_caller, folderId) => (await folders()).folderShareProgress(folderId),

@@ -72,6 +72,8 @@ export async function askShares(
     const answer = parsePlainObject(await reply.text());
     if (!reply.ok) {
       reportHttpResponseFailure(context, reply);
+      // An access token that could not be renewed for the moment says nothing of the session.
+      if (reply.status === 401 && account.awaitsRenewal()) throw new Error('Network error occurred');
       const said = typeof answer?.error === 'string' ? answer.error : null;
       throw new ShareRefusedError(
         reply.status === 401 ? SHARE_AUTH_ERROR : (said ?? `HTTP ${reply.status}: ${reply.statusText}`),

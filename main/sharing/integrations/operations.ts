@@ -1,9 +1,10 @@
 import { createDomainHandlers } from '#bridge/server/registry.ts';
 import type { App } from '#main/foundation/app.ts';
+import { saveTypedTexts } from '../typed-texts.ts';
 import { integrations } from './integrations.ts';
 
-/** What windows and other programs may ask of the services. Whatever reads a note has the windows say first what was typed last. */
-export function setupIntegrationHandlers({ flushPendingSaves }: Pick<App, 'flushPendingSaves'>): void {
+/** What windows and other programs may ask of the services. */
+export function setupIntegrationHandlers(app: Pick<App, 'flushPendingSaves'>): void {
   const { slack, notion, hubspot } = integrations();
   createDomainHandlers('slack', {
     getStatus: () => slack.getStatus(),
@@ -12,11 +13,11 @@ export function setupIntegrationHandlers({ flushPendingSaves }: Pick<App, 'flush
     listChannels: () => slack.listChannels(),
     listUsers: () => slack.listUsers(),
     async generateSummary(_caller, noteId) {
-      await flushPendingSaves();
+      await saveTypedTexts(app);
       return slack.generateSummary(noteId);
     },
     async post(_caller, noteId, message) {
-      await flushPendingSaves();
+      await saveTypedTexts(app);
       return slack.post(noteId, message);
     },
   });
@@ -26,7 +27,7 @@ export function setupIntegrationHandlers({ flushPendingSaves }: Pick<App, 'flush
     disconnect: () => notion.disconnect(),
     searchTargets: (_caller, search) => notion.searchTargets(search),
     async exportNote(_caller, noteId, options) {
-      await flushPendingSaves();
+      await saveTypedTexts(app);
       return notion.exportNote(noteId, options);
     },
   });
@@ -36,7 +37,7 @@ export function setupIntegrationHandlers({ flushPendingSaves }: Pick<App, 'flush
     disconnect: () => hubspot.disconnect(),
     search: (_caller, search) => hubspot.search(search),
     async syncNote(_caller, noteId, options) {
-      await flushPendingSaves();
+      await saveTypedTexts(app);
       return hubspot.syncNote(noteId, options);
     },
     getHistory: (_caller, limit) => hubspot.getHistory(limit),
