@@ -1,5 +1,5 @@
 import { Building2, ExternalLink, Plus, User, Wallet, X } from 'lucide-react';
-import { useId, useState } from 'react';
+import { useId } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
 import { Button } from '#renderer/kit/button.tsx';
@@ -53,7 +53,7 @@ export function HubSpotDialog(props: DestinationDialogProps) {
           />
         </div>
       ))}
-      <History syncs={meeting.history} onRetry={meeting.retry} />
+      <History syncs={meeting.history} disabled={isSyncing} onRetry={meeting.retry} />
       <DialogFooter>
         <Button variant="outline" disabled={isSyncing} onClick={() => props.onOpenChange(false)}>
           {t('cancel')}
@@ -207,19 +207,15 @@ const STATES = { done: 'history.done', pending: 'history.pending', failed: 'hist
 /** The meetings that this note was filed as, or should have been. */
 function History({
   syncs,
+  disabled,
   onRetry,
 }: {
   syncs: readonly HubSpotSync[];
-  onRetry: (syncId: string) => Promise<void>;
+  disabled: boolean;
+  onRetry: (syncId: string) => void;
 }) {
   const { t } = useTranslation('hubspot');
-  const [retried, setRetried] = useState<string>();
   if (syncs.length === 0) return null;
-  const retry = async (id: string) => {
-    setRetried(id);
-    await onRetry(id);
-    setRetried(undefined);
-  };
   return (
     <section className="grid gap-1">
       <h3 className="font-medium text-sm">{t('history.title')}</h3>
@@ -228,12 +224,7 @@ function History({
           <span className="text-muted-foreground tabular-nums">{formatDateFull(createdAt)}</span>
           <span className="flex-1">{t(STATES[status] ?? 'history.pending')}</span>
           {status === 'failed' && (
-            <Button
-              variant="outline"
-              size="sm"
-              disabled={retried !== undefined}
-              onClick={() => void retry(id)}
-            >
+            <Button variant="outline" size="sm" disabled={disabled} onClick={() => onRetry(id)}>
               {t('history.retry')}
             </Button>
           )}

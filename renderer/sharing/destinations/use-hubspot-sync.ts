@@ -18,6 +18,7 @@ import { exportErrorKey } from '#shared/texts/export-errors.ts';
 import type { DestinationDialogProps } from './destination-dialog.tsx';
 import { useConnection } from './use-connection.ts';
 import { useOutcome } from './use-outcome.ts';
+import { useUnderWay } from './use-under-way.ts';
 
 export interface EditedActionItem {
   key: string;
@@ -63,7 +64,7 @@ export function useHubSpotSync(dialog: DestinationDialogProps) {
   const [decisions, setDecisions] = useState('');
   const [actionItems, setActionItems] = useState<readonly EditedActionItem[]>([]);
   const [chosen, setChosen] = useState<Partial<HubSpotSettings>>({});
-  const [isSyncing, setSyncing] = useState(false);
+  const [isSyncing, whileSyncing] = useUnderWay('hubspot', target);
   const [history, setHistory] = useState<readonly HubSpotSync[]>([]);
   const { status } = connection;
   const settings = { ...DEFAULT_SETTINGS, ...(status?.connected && status.settings), ...chosen };
@@ -101,41 +102,41 @@ export function useHubSpotSync(dialog: DestinationDialogProps) {
     }));
   };
 
+  // After a failure, too: there it can be tried again, and there it stands if only the answer was lost.
+  useEffect(() => {
+    if (isShown && !isSyncing) void loadHistory();
+  }, [isShown, isSyncing, loadHistory]);
+
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for the note, as soon as HubSpot is connected
   useEffect(() => {
-    if (!isShown) return;
-    void loadHistory();
-    if (!note || hasSearched) return;
+    if (!isShown || !note || hasSearched) return;
     void readParticipants(note).then((emails) => {
       setParticipants(emails);
       if (emails.length > 0) void search(emails);
     });
-  }, [isShown, loadHistory, note?.calendar_event_id]);
+  }, [isShown, note?.calendar_event_id]);
 
   const sync = async () => {
-    setSyncing(true);
     const { includeSummary, includeTranscript } = settings;
-    const answer = await hubspot
-      .syncNote(noteId, {
-        participantEmails: [...participants],
-        recordSelection: selection,
-        decisions: decisions
-          .split('\n')
-          .map((line) => line.trim())
-          .filter(Boolean),
-        actionItems: actionItems
-          .filter(({ title }) => title.trim())
-          .map(({ title, dueAt }) => ({ title: title.trim(), ...(dueAt && { dueAt }) })),
-        includeSummary,
-        includeTranscript,
-      })
-      .catch((failure) => ({ success: false, error: String(failure) }) as const);
-    setSyncing(false);
-    if (!answer.success) {
-      tellFailure(answer.error);
-      // There it can be tried again, and there it stands if only the answer was lost.
-      return void loadHistory();
-    }
+    const meeting = {
+      participantEmails: [...participants],
+      recordSelection: selection,
+      decisions: decisions
+        .split('\n')
+        .map((line) => line.trim())
+        .filter(Boolean),
+      actionItems: actionItems
+        .filter(({ title }) => title.trim())
+        .map(({ title, dueAt }) => ({ title: title.trim(), ...(dueAt && { dueAt }) })),
+      includeSummary,
+      includeTranscript,
+    };
+    const answer = await whileSyncing(() =>
+      hubspot
+        .syncNote(noteId, meeting)
+        .catch((failure) => ({ success: false, error: String(failure) }) as const),
+    );
+    if (!answer.success) return tellFailure(answer.error);
     succeed(t('sync.success'));
     // The meeting is there: that the choice wasn't kept is no reason to file it again.
     hubspot
@@ -168,14 +169,16 @@ export function useHubSpotSync(dialog: DestinationDialogProps) {
     isSyncing,
     sync: () => void sync(),
     history,
-    async retry(syncId: string) {
-      const answer = await hubspot
-        .retry(syncId)
-        .catch((failure) => ({ success: false, error: String(failure) }) as const);
-      if (answer.success) showSuccessToast(t('sync.success'));
-      else tellFailure(answer.error);
-      await loadHistory();
-    },
+    retry: (syncId: string) =>
+      void whileSyncing(async () => {
+        const answer = await hubspot
+          .retry(syncId)
+          .catch((failure) => ({ success: false, error: String(failure) }) as const);
+        if (answer.success) showSuccessToast(t('sync.success'));
+        else tellFailure(answer.error);
+        // Until then it still looks as if it had failed.
+        await loadHistory();
+      }),
     async disconnect() {
       if (!(await connection.disconnect())) return showErrorToast(t('error.generic'));
       setRecords(NO_RECORDS);

@@ -13,6 +13,7 @@ import { exportErrorKey } from '#shared/texts/export-errors.ts';
 import type { DestinationDialogProps } from './destination-dialog.tsx';
 import { useConnection } from './use-connection.ts';
 import { useOutcome } from './use-outcome.ts';
+import { useUnderWay } from './use-under-way.ts';
 
 /** As many pages as one looks through. */
 const PAGES_SHOWN = 50;
@@ -51,7 +52,7 @@ export function useNotionExport(dialog: DestinationDialogProps) {
   const [offered, setOffered] = useState<readonly ShareComponentKey[]>([]);
   const [selection, setSelection] = useState(ALL);
   const [useTabs, setUseTabs] = useState(true);
-  const [isExporting, setExporting] = useState(false);
+  const [isExporting, whileExporting] = useUnderWay('notion', target);
   const [error, setError] = useState<string>();
   const isShown = open && connection.status?.connected === true;
 
@@ -86,17 +87,17 @@ export function useNotionExport(dialog: DestinationDialogProps) {
 
   const send = async () => {
     if (!parent) return;
-    setExporting(true);
     setError(undefined);
     const { audio: _, ...selectedComponents } = selection;
     const sectionLabels = Object.fromEntries(
       // The core fills the numbers in.
       LABELS.map((label) => [label, t(`section.${label}`, { skipInterpolation: true })]),
     );
-    const answer = await notion
-      .exportNote(noteId, { parentPageId: parent.id, useTabs, sectionLabels, selectedComponents })
-      .catch((failure) => ({ success: false, error: String(failure) }) as const);
-    setExporting(false);
+    const answer = await whileExporting(() =>
+      notion
+        .exportNote(noteId, { parentPageId: parent.id, useTabs, sectionLabels, selectedComponents })
+        .catch((failure) => ({ success: false, error: String(failure) }) as const),
+    );
     if (answer.success) {
       succeed(t('exportSuccess'));
       return;

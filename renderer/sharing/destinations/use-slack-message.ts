@@ -7,6 +7,7 @@ import { postErrorKey, summaryErrorKey } from '#shared/texts/slack-texts.ts';
 import type { DestinationDialogProps } from './destination-dialog.tsx';
 import { useConnection } from './use-connection.ts';
 import { useOutcome } from './use-outcome.ts';
+import { useUnderWay } from './use-under-way.ts';
 
 /** The latest choice of each account: most notes go to the same channel. */
 const chosenChannels = new Map<string, string>();
@@ -42,7 +43,7 @@ export function useSlackMessage(dialog: DestinationDialogProps) {
   const account = String(accountId);
   const [channelId, setChannelId] = useState(chosenChannels.get(account) ?? '');
   const [summary, setSummary] = useState(NO_SUMMARY);
-  const [isSending, setSending] = useState(false);
+  const [isSending, whileSending] = useUnderWay('slack', target);
   const [error, setError] = useState<string>();
   const isChanged = useRef(false);
   isChanged.current = summary.isChanged;
@@ -82,12 +83,12 @@ export function useSlackMessage(dialog: DestinationDialogProps) {
   }, [open, isConnected, loadChannels, writeAgain]);
 
   const send = async () => {
-    setSending(true);
     setError(undefined);
-    const answer = await slack
-      .post(noteId, { channelId, summary: summary.text })
-      .catch((failure) => ({ success: false, error: String(failure) }) as const);
-    setSending(false);
+    const answer = await whileSending(() =>
+      slack
+        .post(noteId, { channelId, summary: summary.text })
+        .catch((failure) => ({ success: false, error: String(failure) }) as const),
+    );
     if (answer.success) {
       succeed(t('sendSuccess'));
       return;
