@@ -12,6 +12,8 @@ export function PopoverContent({
   className,
   align = 'center',
   sideOffset = 4,
+  // Off the window's edge, where it would look cut off.
+  collisionPadding = 8,
   onCloseAutoFocus,
   ...props
 }: ComponentProps<typeof Primitive.Content>) {
@@ -21,6 +23,7 @@ export function PopoverContent({
         data-slot="popover-content"
         align={align}
         sideOffset={sideOffset}
+        collisionPadding={collisionPadding}
         className={cn(
           // All of it can be reached in a low window too.
           'z-50 max-h-(--radix-popover-content-available-height) w-72 overflow-y-auto p-4',

@@ -47,12 +47,14 @@ export function TranscriptGapNotice({
         isFilling ? 'bg-muted' : 'bg-[light-dark(oklch(0.96_0.04_85),oklch(0.32_0.04_85))]',
       )}
     >
-      <Icon className={cn('mt-0.5 size-4 shrink-0', isFilling && 'animate-spin')} aria-hidden />
-      {/* In a narrow panel its button comes below. */}
-      <div className="min-w-52 flex-1">
-        <p className="font-medium">{notice.title}</p>
-        {isFilling && <Progress value={progress * 100} label={notice.title} className="my-1.5 h-1" />}
-        <p className="text-muted-foreground text-xs tabular-nums">{notice.line}</p>
+      {/* In a narrow panel the button comes below. */}
+      <div className="flex min-w-[min(100%,15rem)] flex-1 gap-2.5">
+        <Icon className={cn('mt-0.5 size-4 shrink-0', isFilling && 'animate-spin')} aria-hidden />
+        <div className="min-w-0 flex-1">
+          <p className="font-medium">{notice.title}</p>
+          {isFilling && <Progress value={progress * 100} label={notice.title} className="my-1.5 h-1" />}
+          <p className="text-muted-foreground text-xs tabular-nums">{notice.line}</p>
+        </div>
       </div>
       {!isFilling && noteId !== null && <FillGapsButton noteId={noteId} />}
     </div>
