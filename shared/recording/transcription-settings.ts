@@ -8,7 +8,10 @@ export type TranscriptionMode = 'cloud' | 'on_device';
 export const DEFAULT_TRANSCRIPTION_LANGUAGE = 'en';
 
 /** What is spoken in recordings: the language of the interface until the user has chosen one. */
-export function spokenLanguage(chosen: string | undefined, interfaceLanguage: SupportedUiLanguage): string {
+export function spokenLanguage(
+  chosen: string | undefined,
+  interfaceLanguage: SupportedUiLanguage = DEFAULT_TRANSCRIPTION_LANGUAGE,
+): string {
   if (chosen) return chosen;
   // Writing has two Chinese, speech has one.
   return interfaceLanguage.startsWith('zh') ? 'zh' : interfaceLanguage;
