@@ -120,12 +120,15 @@ test('a plugin of the marketplace writes into the note that the user is typing i
     expect(text).not.toContain('Two');
   });
   await inPlugin(program, "(orvo) => orvo.storage.set('kept', localStorage.starts)");
+  // Whoever makes a plugin tries each change so.
+  await installPlugin(program, manifestOf('complete'));
+  expect(await inPlugin(program, '() => localStorage.starts')).toBe('2');
 
   expect(await program.quit()).toBe(0);
   await program.start();
   expect(
     await inPlugin(program, 'async (orvo) => [await orvo.storage.get("kept"), localStorage.starts]'),
-  ).toEqual(['1', '2']);
+  ).toEqual(['1', '3']);
   await openPage();
   const isOn = program.page.getByRole('switch', { name: /plugin: Complete$/ });
   await soon(async () => expect(await isOn.isChecked()).toBe(true));

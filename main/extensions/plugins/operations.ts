@@ -4,7 +4,7 @@ import { createDomainHandlers } from '#bridge/server/registry.ts';
 import type { App } from '#main/foundation/app.ts';
 import { serviceSetting } from '#main/foundation/settings/services.ts';
 import type { InstalledPluginInfo } from '#shared/plugins/marketplace.ts';
-import { getPlugins, setActiveNote } from './plugins.ts';
+import { getPlugins, renewOpenPlugin, setActiveNote } from './plugins.ts';
 import { listSubmissions, submitPlugin } from './submissions.ts';
 
 export function setupPluginHandlers({ desktop, windowOf }: Pick<App, 'desktop' | 'windowOf'>): void {
@@ -28,7 +28,8 @@ export function setupPluginHandlers({ desktop, windowOf }: Pick<App, 'desktop' |
       const chosen = await chooseFile(sender, 'Add Plugin', ['zip', 'json']);
       if (chosen === null) return null;
       const isManifest = path.basename(chosen) === 'manifest.json';
-      return (await getPlugins()).registry.install(isManifest ? path.dirname(chosen) : chosen);
+      const { registry } = await getPlugins();
+      return renewOpenPlugin(await registry.install(isManifest ? path.dirname(chosen) : chosen));
     },
     setEnabled: (_caller, id, enabled) => setEnabled(id, enabled),
     async uninstall(_caller, id) {
@@ -56,7 +57,7 @@ export function setupPluginHandlers({ desktop, windowOf }: Pick<App, 'desktop' |
   createDomainHandlers('pluginMarketplace', {
     list: async (_caller, filter) => (await getPlugins()).marketplace.list(filter),
     getDetail: async (_caller, id) => (await getPlugins()).marketplace.detail(id),
-    install: async (_caller, id) => (await getPlugins()).marketplace.install(id),
+    install: async (_caller, id) => renewOpenPlugin(await (await getPlugins()).marketplace.install(id)),
   });
 }
 

@@ -71,6 +71,14 @@ export async function setActiveNote(noteId: string | null): Promise<void> {
   await host?.tellActiveNote();
 }
 
+/** Its new version is in place, whatever becomes of the window that shows the old one. */
+export async function renewOpenPlugin<Plugin extends { id: string }>(plugin: Plugin): Promise<Plugin> {
+  await host
+    ?.renew(plugin.id)
+    .catch((error) => console.error(`Failed to open the new version of plugin ${plugin.id}:`, error));
+  return plugin;
+}
+
 /** Plugins that are open now open again at the next start. */
 export async function closePlugins(): Promise<void> {
   await host?.closeAll();

@@ -252,6 +252,14 @@ export class PluginHost {
     await plugin.window.destroy();
   }
 
+  /** Another version of it was installed: an open window goes on with that one, and with what it may do. */
+  async renew(pluginId: string): Promise<void> {
+    const plugin = this.#open.get(pluginId);
+    if (!plugin) return;
+    await this.close(pluginId);
+    await this.#inAccount(plugin, () => this.open(pluginId));
+  }
+
   /** With all that it has stored, in the browser, too. False when it isn't installed. */
   async uninstall(pluginId: string): Promise<boolean> {
     const { registry, desktop } = this.#needs;
