@@ -104,7 +104,7 @@ export const databaseStartTexts: Readonly<Record<SupportedUiLanguage, DatabaseSt
     },
     migration: {
       title: 'Notizen werden aktualisiert',
-      message: 'Notizen werden aktualisiert …',
+      message: 'Notizen werden aktualisiert…',
       detail: 'Das kann einige Minuten dauern. Bitte lass deinen Computer eingeschaltet.',
     },
   },

@@ -20,7 +20,7 @@ const stages: Record<SupportedUiLanguage, Record<DictationStage, string>> = {
     error: 'Dictation failed',
   },
   de: {
-    recording: 'Ich höre zu',
+    recording: 'Hört zu',
     transcribing: 'Schreibt',
     pasting: 'Fügt ein',
     copied: 'Fertig',
@@ -38,12 +38,12 @@ const stages: Record<SupportedUiLanguage, Record<DictationStage, string>> = {
     transcribing: 'Transcription',
     pasting: 'Collage',
     copied: 'Terminé',
-    error: 'Dictée échouée',
+    error: 'Échec de la dictée',
   },
   it: {
     recording: 'In ascolto',
     transcribing: 'Trascrizione',
-    pasting: 'Incolla',
+    pasting: 'Inserimento',
     copied: 'Fatto',
     error: 'Non riuscita',
   },

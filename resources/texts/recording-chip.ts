@@ -5,7 +5,7 @@ const hide: Record<SupportedUiLanguage, string> = {
   en: 'Hide this control',
   de: 'Dieses Bedienelement ausblenden',
   es: 'Ocultar este control',
-  fr: 'Masquer ce bouton',
+  fr: 'Masquer cette commande',
   it: 'Nascondi questo controllo',
   ja: 'このボタンを非表示にする',
   'zh-Hans': '隐藏此控件',

@@ -175,7 +175,7 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
       message: 'Orvo no puede escribir en la carpeta de tus notas:',
       detail:
         'Comprueba que puedes escribir en ella y que el disco no está lleno ni bloqueado, y vuelve a intentarlo.',
-      retry: 'Reintentar',
+      retry: 'Volver a intentar',
     },
     quit: 'Salir de Orvo',
   },

@@ -49,7 +49,7 @@ export const esAgentAppsTour: GrowingTranslation<typeof enAgentAppsTour> = {
   // misheard words corrected; {M} is the place of the misheard word
   lectureFolder: 'Biología',
   c1: '¿Qué es la vida?',
-  special: 'Clase invitada',
+  special: 'Charla invitada',
   f1: 'Las hojas son verdes por la {M}.',
   f2: 'La luz la capta la {M}.',
   f3: 'El aire entra por aberturas diminutas.',
@@ -76,7 +76,7 @@ export const esAgentAppsTour: GrowingTranslation<typeof enAgentAppsTour> = {
 
   // a transcript translated; the translations are in the language that trLang names
   original: 'Original',
-  trLang: 'inglés',
+  trLang: 'Inglés',
   tr1: 'Today we look at how plants make their food.',
   tr2: 'This is called photosynthesis.',
   tr3: 'It happens in the leaves and needs light.',

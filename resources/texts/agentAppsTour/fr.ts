@@ -44,12 +44,12 @@ export const frAgentAppsTour: GrowingTranslation<typeof enAgentAppsTour> = {
   done2: 'Voici les sous-titres de tout le cours.',
   srtFile: 'photosynthese.srt',
   min52: '52 min',
-  srtMore: 'et 610 de plus',
+  srtMore: 'et 610 autres',
 
   // misheard words corrected; {M} is the place of the misheard word
   lectureFolder: 'Biologie',
   c1: 'Qu’est-ce que la vie ?',
-  special: 'Cours invité',
+  special: 'Conférence invitée',
   f1: 'Les feuilles sont vertes grâce à la {M}.',
   f2: 'La lumière est captée par la {M}.',
   f3: 'L’air entre par de minuscules ouvertures.',
@@ -76,7 +76,7 @@ export const frAgentAppsTour: GrowingTranslation<typeof enAgentAppsTour> = {
 
   // a transcript translated; the translations are in the language that trLang names
   original: 'Original',
-  trLang: 'espagnol',
+  trLang: 'Espagnol',
   tr1: 'Hoy vemos cómo las plantas fabrican su alimento.',
   tr2: 'Esto se llama fotosíntesis.',
   tr3: 'Ocurre en las hojas y necesita luz.',

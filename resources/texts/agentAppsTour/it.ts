@@ -76,7 +76,7 @@ export const itAgentAppsTour: GrowingTranslation<typeof enAgentAppsTour> = {
 
   // a transcript translated; the translations are in the language that trLang names
   original: 'Originale',
-  trLang: 'spagnolo',
+  trLang: 'Spagnolo',
   tr1: 'Hoy vemos cómo las plantas fabrican su alimento.',
   tr2: 'Esto se llama fotosíntesis.',
   tr3: 'Ocurre en las hojas y necesita luz.',

@@ -93,7 +93,7 @@ export const deChat: GrowingTranslation<typeof enChat> = {
   actionStatusRunning: 'Läuft…',
   actionStatusDone: 'Erledigt',
   actionStatusDenied: 'Abgelehnt',
-  actionStatusFailed: 'Gescheitert',
+  actionStatusFailed: 'Fehlgeschlagen',
   approvalRunIn: 'In {{service}} ausführen',
   cliAllowTitle: 'Darf Orvo {{program}} verwenden?',
   cliAllowDescription:

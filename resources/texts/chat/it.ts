@@ -41,7 +41,7 @@ export const itChat: GrowingTranslation<typeof enChat> = {
   // recent chats
   noRecentChats: 'Ancora nessuna chat',
   recentChats: 'Chat recenti',
-  justNow: 'Proprio ora',
+  justNow: 'Poco fa',
 
   // notes and images attached to a question
   attachNotes: 'Aggiungi note',

@@ -57,9 +57,9 @@ export const deSettings: GrowingTranslation<typeof enSettings> = {
   shortcutSystemReserved: 'Dein System verwendet dieses Tastenkürzel schon',
   shortcutTaken: 'Ein anderes Programm verwendet diese Tasten. Wähle andere.',
   shortcutsUnavailable:
-    'Dein Desktop lässt Orvo keine Tastenkürzel bemerken, während du andere Apps verwendest',
+    'Dein Desktop lässt Orvo keine Tastenkürzel erkennen, während du andere Apps verwendest',
   accessibilityPermissionNeeded:
-    'Orvo braucht deine Erlaubnis unter „Bedienungshilfen“, um dieses Tastenkürzel zu bemerken.',
+    'Orvo braucht deine Erlaubnis unter „Bedienungshilfen“, um dieses Tastenkürzel zu erkennen.',
 
   // Introduction of the recording shortcut
   recordingShortcutIntro: {
@@ -75,11 +75,11 @@ export const deSettings: GrowingTranslation<typeof enSettings> = {
     later: 'Jetzt nicht',
     permissionTitle: 'Nur noch eine Erlaubnis',
     permissionDescription:
-      'Dein System fragt, ob Orvo das Tastenkürzel bemerken darf, während du andere Apps verwendest.',
+      'Dein System fragt, ob Orvo das Tastenkürzel erkennen darf, während du andere Apps verwendest.',
     waiting: 'Wartet auf die Erlaubnis…',
     readyTitle: 'Alles bereit',
     readyDescription: 'Drücke irgendwo das Tastenkürzel, um aufzunehmen.',
-    readyAutoClose: 'Das schließt sich gleich von selbst',
+    readyAutoClose: 'Dieses Fenster schließt sich gleich von selbst',
     trayNote: 'Orvo bleibt im Infobereich, damit das Tastenkürzel immer funktioniert.',
   },
 
@@ -172,7 +172,7 @@ export const deSettings: GrowingTranslation<typeof enSettings> = {
   agentAppsUsed: 'Zuletzt verwendet {{time}}',
   agentAppsAsksEachTime: 'Fragt dich jedes Mal',
   agentAppsNotConnected:
-    'Orvo konnte die Konfiguration dieser App nicht ändern. Schalte den Schalter aus und wieder an, um es noch einmal zu versuchen.',
+    'Orvo konnte die Konfiguration dieser App nicht ändern. Schalte sie hier aus und wieder ein, um es noch einmal zu versuchen.',
   agentAppsNotInstalled: 'Nicht installiert',
   agentAppsFailed: 'Das Verbinden hat nicht geklappt',
   agentAppsOtherTitle: 'Andere App verbinden',
@@ -213,7 +213,7 @@ export const deSettings: GrowingTranslation<typeof enSettings> = {
   speakerProfileVoiceMapDescription:
     'Jeder Punkt ist eine Stimme aus einer deiner Aufnahmen. Stimmen, die ähnlich klingen, liegen nah beieinander.',
   speakerProfileVoiceMapCaveat:
-    'Die Karte vereinfacht, was Orvo hört. Nimm die Abstände deshalb nur als groben Anhalt.',
+    'Die Karte vereinfacht, was Orvo hört. Nimm die Abstände deshalb nur als groben Anhaltspunkt.',
   speakerProfileVoiceMapEmpty: 'Für eine Karte gibt es noch nicht genug Stimmen.',
   speakerProfileVoiceMapProjection: 'Hier zählt nur die Nähe, nicht die Richtung',
   speakerProfileVoiceMapSimilarity: 'Ähnlichkeit {{value}}',

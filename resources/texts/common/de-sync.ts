@@ -124,7 +124,7 @@ export const deSync: GrowingTranslation<typeof enSync> = {
     hide: 'Ausblenden',
     empty: 'Der Papierkorb ist leer',
     deletedOn: 'Gelöscht am {{date}}',
-    daysLeft: 'Noch Tage: {{days}}',
+    daysLeft: 'Verbleibende Tage: {{days}}',
     restore: 'Wiederherstellen',
     deletePermanently: 'Endgültig löschen',
     deleteConfirmTitle: 'Diese Notiz endgültig löschen?',

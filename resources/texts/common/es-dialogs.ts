@@ -46,8 +46,8 @@ export const esCoreDialogs: Translation<typeof enCoreDialogs> = {
     title: 'Orvo no puede abrir tu sesión',
     message: 'Tus cuentas están guardadas en este dispositivo, pero Orvo no puede desbloquearlas.',
     detail:
-      'Desbloquea el almacén de contraseñas del sistema e inténtalo de nuevo. Tus notas no se ven afectadas.',
-    retry: 'Reintentar',
+      'Desbloquea el almacén de contraseñas del sistema y vuelve a intentarlo. Tus notas no se ven afectadas.',
+    retry: 'Volver a intentar',
     close: 'Salir de Orvo',
   },
 

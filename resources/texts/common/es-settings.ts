@@ -73,7 +73,7 @@ export const esSettings: GrowingTranslation<typeof enSettings> = {
     waiting: 'Esperando el permiso…',
     readyTitle: 'Todo listo',
     readyDescription: 'Pulsa el atajo en cualquier lugar para grabar.',
-    readyAutoClose: 'Esto se cierra solo en un momento',
+    readyAutoClose: 'Esta ventana se cierra sola en un momento',
     trayNote: 'Orvo se queda en la bandeja para que el atajo funcione siempre.',
   },
 

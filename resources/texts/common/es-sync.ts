@@ -124,6 +124,6 @@ export const esSync: GrowingTranslation<typeof enSync> = {
     deletePermanently: 'Eliminar para siempre',
     deleteConfirmTitle: '¿Eliminar esta nota para siempre?',
     deleteConfirmDescription: 'Después no se podrán restaurar la nota, sus grabaciones ni sus archivos.',
-    failed: 'Eso no funcionó. Vuelve a intentarlo.',
+    failed: 'No funcionó. Vuelve a intentarlo.',
   },
 };

@@ -53,19 +53,19 @@ export const frCoreDialogs: Translation<typeof enCoreDialogs> = {
 
   // Asked before quitting while a text isn't saved
   unsavedText: {
-    message: "Une partie de votre texte n'a pas pu être enregistrée",
+    message: 'Une partie de votre texte n’a pas pu être enregistrée',
     detail:
-      "Le disque est peut-être plein. Libérez de l'espace ou enregistrez le texte dans un fichier ailleurs.",
+      'Le disque est peut-être plein. Libérez de l’espace ou enregistrez le texte dans un fichier ailleurs.',
     saveAsFile: 'Enregistrer dans un fichier…',
     quit: 'Quitter sans enregistrer',
     signOut: 'Se déconnecter sans enregistrer',
-    goBack: 'Revenir',
+    goBack: 'Retour',
     untitled: 'Note sans titre',
   },
   quitWhileRecording: {
-    message: "L'enregistrement est en cours",
-    detail: "Si vous quittez, Orvo arrête l'enregistrement et le sauvegarde.",
-    goOn: "Continuer l'enregistrement",
+    message: 'L’enregistrement est en cours',
+    detail: 'Si vous quittez, Orvo arrête l’enregistrement et le sauvegarde.',
+    goOn: 'Continuer l’enregistrement',
     quit: 'Arrêter et quitter',
   },
 };

@@ -79,7 +79,7 @@ export const frSettings: GrowingTranslation<typeof enSettings> = {
     waiting: 'En attente de l’autorisation…',
     readyTitle: 'Tout est prêt',
     readyDescription: 'Appuyez sur le raccourci n’importe où pour enregistrer.',
-    readyAutoClose: 'Ce message se ferme tout seul dans un instant',
+    readyAutoClose: 'Cette fenêtre se ferme toute seule dans un instant',
     trayNote: 'Orvo reste dans la zone de notification pour que le raccourci fonctionne toujours.',
   },
 

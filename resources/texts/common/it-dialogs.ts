@@ -7,10 +7,10 @@ export const itCoreDialogs: Translation<typeof enCoreDialogs> = {
     description:
       'Le note degli account da cui sei uscito restano su questo dispositivo. Puoi rimuoverle qui. Le note sincronizzate restano nel cloud.',
     action: 'Rimuovi da questo dispositivo',
-    removed: 'I dati dell’account sono stati rimossi da questo dispositivo',
-    failed: 'Impossibile rimuovere i dati dell’account. Forse ci sono note non ancora sincronizzate.',
+    removed: "I dati dell'account sono stati rimossi da questo dispositivo",
+    failed: "Impossibile rimuovere i dati dell'account. Forse ci sono note non ancora sincronizzate.",
     confirm:
-      'Le note, le registrazioni e i file dell’account verranno rimossi da questo dispositivo. Ciò che non è sincronizzato con il cloud andrà perso.',
+      "Le note, le registrazioni e i file dell'account verranno rimossi da questo dispositivo. Ciò che non è sincronizzato con il cloud andrà perso.",
     cancel: 'Annulla',
   },
   legacyKeywordRecovery: {
@@ -31,7 +31,7 @@ export const itCoreDialogs: Translation<typeof enCoreDialogs> = {
     detail:
       'Le tue note sono ancora su questo dispositivo. Riavvia Orvo e, se il problema persiste, inviaci i log.',
     disclosure:
-      'I log ci aiutano a trovare la causa. Contengono dati tecnici e gli indirizzi email con cui hai effettuato l’accesso.',
+      "I log ci aiutano a trovare la causa. Contengono dati tecnici e gli indirizzi email con cui hai effettuato l'accesso.",
     close: 'Chiudi',
     send: 'Invia i log',
     update: 'Aggiorna Orvo',
@@ -39,13 +39,13 @@ export const itCoreDialogs: Translation<typeof enCoreDialogs> = {
     failed: 'Impossibile inviare i log',
     failureDetail: 'Controlla la connessione e riavvia Orvo per inviarli.',
     updatingTitle: 'Aggiornamento di Orvo',
-    updatingMessage: 'Installazione dell’aggiornamento…',
+    updatingMessage: "Installazione dell'aggiornamento…",
     updatingDetail: 'Al termine Orvo si riavvierà da solo.',
   },
   authStorageStartup: {
-    title: 'Orvo non riesce ad aprire il tuo accesso',
+    title: 'Orvo non riesce ad aprire la tua sessione',
     message: 'I tuoi account sono salvati su questo dispositivo, ma Orvo non riesce a sbloccarli.',
-    detail: 'Sblocca l’archivio delle password del sistema e riprova. Le tue note non sono interessate.',
+    detail: "Sblocca l'archivio delle password del sistema e riprova. Le tue note non sono coinvolte.",
     retry: 'Riprova',
     close: 'Esci da Orvo',
   },

@@ -31,7 +31,7 @@ export const itSettings: GrowingTranslation<typeof enSettings> = {
   trayIconKeptForMenuBarMeeting: 'Resta attiva finché mostra la tua prossima riunione',
   meetingNotifications: 'Avvisi di riunione',
   meetingNotificationsDescription: 'Quando inizia una riunione, Orvo propone di registrarla',
-  recordingChip: 'Controllo di registrazione mobile',
+  recordingChip: 'Controllo di registrazione fluttuante',
   recordingChipDescription: 'Mostra un piccolo controllo sopra le altre finestre mentre registri',
 
   // Recording shortcut and quick dictation
@@ -74,7 +74,7 @@ export const itSettings: GrowingTranslation<typeof enSettings> = {
     waiting: 'In attesa del permesso…',
     readyTitle: 'Tutto pronto',
     readyDescription: 'Premi la scorciatoia ovunque per registrare.',
-    readyAutoClose: 'Questo messaggio si chiude da solo tra un momento',
+    readyAutoClose: 'Questa finestra si chiude da sola tra un momento',
     trayNote: "Orvo resta nell'area di notifica, così la scorciatoia funziona sempre.",
   },
 

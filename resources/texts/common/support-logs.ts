@@ -53,10 +53,10 @@ const es: Translation<typeof en> = {
   sending: 'Enviando...',
   sent: 'Enviado',
   noLogs: 'Todavía no hay registros que enviar.',
-  timeout: 'El envío ha tardado demasiado. Inténtalo de nuevo.',
-  rateLimited: 'Has enviado registros varias veces. Inténtalo de nuevo más tarde.',
-  unavailable: 'Ahora mismo no se pueden recibir registros. Inténtalo de nuevo más tarde.',
-  error: 'No se pudieron enviar los registros. Inténtalo de nuevo.',
+  timeout: 'El envío ha tardado demasiado. Vuelve a intentarlo.',
+  rateLimited: 'Has enviado registros varias veces. Vuelve a intentarlo más tarde.',
+  unavailable: 'Ahora mismo no se pueden recibir registros. Vuelve a intentarlo más tarde.',
+  error: 'No se pudieron enviar los registros. Vuelve a intentarlo.',
   settingsError: 'No se pudieron preparar los registros. Vuelve a abrir los ajustes.',
 };
 
@@ -78,12 +78,12 @@ const fr: Translation<typeof en> = {
 const it: Translation<typeof en> = {
   title: 'Invia i log',
   description:
-    'Se qualcosa non funziona, i log ci aiutano a trovarne la causa. Contengono dettagli tecnici e gli indirizzi email con cui hai effettuato l’accesso.',
+    "Se qualcosa non funziona, i log ci aiutano a trovarne la causa. Contengono dettagli tecnici e gli indirizzi email con cui hai effettuato l'accesso.",
   send: 'Invia',
   sending: 'Invio in corso...',
   sent: 'Inviati',
   noLogs: 'Non ci sono ancora log da inviare.',
-  timeout: 'L’invio ha richiesto troppo tempo. Riprova.',
+  timeout: "L'invio ha richiesto troppo tempo. Riprova.",
   rateLimited: 'Hai già inviato i log più volte. Riprova più tardi.',
   unavailable: 'In questo momento non è possibile ricevere i log. Riprova più tardi.',
   error: 'Impossibile inviare i log. Riprova.',

@@ -6,7 +6,7 @@ export const deEmptyState: GrowingTranslation<typeof enEmptyState> = {
   audioImportSameFile: 'Diese Datei ist in diesem Import schon dabei',
 
   // Empty home and slide upload
-  title: 'Mach deine erste Notiz',
+  title: 'Erstelle deine erste Notiz',
   description: 'Nimm eine Vorlesung oder ein Meeting auf, und Orvo schreibt für dich mit.',
   uploadHeading: 'Mit Folien beginnen',
   pdfOnlyError: 'Nur PDF-Dateien können hochgeladen werden.',
@@ -112,7 +112,7 @@ export const deEmptyState: GrowingTranslation<typeof enEmptyState> = {
   backgroundTranscription: 'Im Hintergrund transkribieren',
   transcriptionCompletedToast: 'Dein Transkript ist fertig',
   alreadyTranscribing: 'Orvo transkribiert schon eine Datei',
-  convertingCannotClose: 'Lass das hier offen, bis der Ton vorbereitet ist',
+  convertingCannotClose: 'Lass dieses Fenster offen, bis der Ton vorbereitet ist',
 
   // Failed jobs and what helps
   storageFullTitle: 'Deine Festplatte ist voll',
@@ -170,7 +170,7 @@ export const deEmptyState: GrowingTranslation<typeof enEmptyState> = {
   audioFileStatusPending: 'Wartet',
   audioFileStatusTranscribing: 'Wird transkribiert',
   audioFileStatusCompleted: 'Fertig',
-  audioFileStatusError: 'Gescheitert',
+  audioFileStatusError: 'Fehlgeschlagen',
   audioFileStatusSkipped: 'Ausgelassen',
   audioBatchResult: '{{completed}} von {{total}} Dateien transkribiert',
   openNote: 'Notiz öffnen',

@@ -6,7 +6,7 @@ export const esEmptyState: GrowingTranslation<typeof enEmptyState> = {
   audioImportSameFile: 'Esta importación ya tiene este archivo',
 
   // Empty home and slide upload
-  title: 'Toma tu primera nota',
+  title: 'Crea tu primera nota',
   description: 'Graba una clase o una reunión y Orvo la escribe por ti.',
   uploadHeading: 'Empieza con diapositivas',
   pdfOnlyError: 'Solo se pueden subir archivos PDF.',
@@ -113,7 +113,7 @@ export const esEmptyState: GrowingTranslation<typeof enEmptyState> = {
   backgroundTranscription: 'Transcribir en segundo plano',
   transcriptionCompletedToast: 'Tu transcripción está lista',
   alreadyTranscribing: 'Orvo ya está transcribiendo un archivo',
-  convertingCannotClose: 'Mantén esto abierto hasta que el audio esté preparado',
+  convertingCannotClose: 'No cierres esta ventana hasta que el audio esté preparado',
 
   // Failed jobs and what helps
   storageFullTitle: 'Tu disco está lleno',

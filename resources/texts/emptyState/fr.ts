@@ -6,7 +6,7 @@ export const frEmptyState: GrowingTranslation<typeof enEmptyState> = {
   audioImportSameFile: 'Ce fichier est déjà dans cette importation',
 
   // Empty home and slide upload
-  title: 'Prenez votre première note',
+  title: 'Créez votre première note',
   description: 'Enregistrez un cours ou une réunion, et Orvo l’écrit pour vous.',
   uploadHeading: 'Commencer avec des diapositives',
   pdfOnlyError: 'Seuls les fichiers PDF peuvent être importés.',

@@ -6,7 +6,7 @@ export const itEmptyState: GrowingTranslation<typeof enEmptyState> = {
   audioImportSameFile: 'Questo file è già in questa importazione',
 
   // Empty home and slide upload
-  title: 'Prendi la tua prima nota',
+  title: 'Crea la tua prima nota',
   description: 'Registra una lezione o una riunione e Orvo la scrive per te.',
   uploadHeading: 'Inizia dalle slide',
   pdfOnlyError: 'Puoi caricare solo file PDF.',

@@ -45,7 +45,7 @@ export const deHubSpot: GrowingTranslation<typeof enHubSpot> = {
     title: 'Früher hinzugefügt',
     done: 'Hinzugefügt',
     pending: 'In Arbeit',
-    failed: 'Gescheitert',
+    failed: 'Fehlgeschlagen',
     retry: 'Erneut versuchen',
   },
 

@@ -161,7 +161,7 @@ export const esPlugins: GrowingTranslation<typeof enPlugins> = {
   mcpSignOut: 'Cerrar sesión',
   mcpDisconnect: 'Desconectar',
   mcpEnabled: 'Usar este servidor',
-  mcpActionFailed: 'Eso no funcionó. Vuelve a intentarlo.',
+  mcpActionFailed: 'No funcionó. Vuelve a intentarlo.',
   mcpStdio: 'En este ordenador',
   mcpAuthState: {
     signed_in: 'Sesión iniciada',
@@ -189,7 +189,7 @@ export const esPlugins: GrowingTranslation<typeof enPlugins> = {
     cwd: 'Se inicia en esta carpeta',
     url: 'Dirección',
     name: 'Nombre',
-    namePlaceholder: 'Como se llama el propio servidor',
+    namePlaceholder: 'El nombre que indica el servidor',
     auth: 'Inicio de sesión',
     authMode: {
       none: 'Como lo pida el servidor',
@@ -203,7 +203,7 @@ export const esPlugins: GrowingTranslation<typeof enPlugins> = {
     addRow: 'Añadir',
     removeRow: 'Quitar {{name}}',
     scope: 'Alcance',
-    callback: 'El camino de vuelta desde el navegador',
+    callback: 'Vuelta desde el navegador',
     callbackMode: {
       deepLink: 'Un enlace a Orvo',
       loopback: 'Una dirección en este ordenador',

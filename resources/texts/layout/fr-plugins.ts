@@ -100,8 +100,8 @@ export const frPlugins: GrowingTranslation<typeof enPlugins> = {
   mcpSetupNotFinished: 'Configuration non terminée',
   mcpEntryDescriptions: {
     notion: 'Rechercher, lire et écrire les pages et bases de données de votre espace Notion',
-    github: 'Dépôts, tickets et pull requests sur GitHub',
-    linear: 'Trouver, créer et modifier des tickets, projets et cycles dans Linear',
+    github: 'Dépôts, issues et pull requests sur GitHub',
+    linear: 'Trouver, créer et modifier des issues, projets et cycles dans Linear',
     sentry: 'Examiner les erreurs de vos applications dans Sentry',
     deepwiki: 'Poser des questions sur des dépôts de code publics',
   },
@@ -190,7 +190,7 @@ export const frPlugins: GrowingTranslation<typeof enPlugins> = {
     cwd: 'Démarre dans ce dossier',
     url: 'Adresse',
     name: 'Nom',
-    namePlaceholder: 'Le nom que le serveur se donne',
+    namePlaceholder: 'Le nom indiqué par le serveur',
     auth: 'Identification',
     authMode: {
       none: 'Comme le serveur le demande',
@@ -204,7 +204,7 @@ export const frPlugins: GrowingTranslation<typeof enPlugins> = {
     addRow: 'Ajouter',
     removeRow: 'Retirer {{name}}',
     scope: 'Portée',
-    callback: 'Le retour depuis le navigateur',
+    callback: 'Retour depuis le navigateur',
     callbackMode: {
       deepLink: 'Un lien vers Orvo',
       loopback: 'Une adresse sur cet ordinateur',

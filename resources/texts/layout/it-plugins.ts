@@ -188,7 +188,7 @@ export const itPlugins: GrowingTranslation<typeof enPlugins> = {
     cwd: 'Parte in questa cartella',
     url: 'Indirizzo',
     name: 'Nome',
-    namePlaceholder: 'Come si chiama il server stesso',
+    namePlaceholder: 'Il nome indicato dal server',
     auth: 'Accesso',
     authMode: {
       none: 'Come lo chiede il server',
@@ -202,7 +202,7 @@ export const itPlugins: GrowingTranslation<typeof enPlugins> = {
     addRow: 'Aggiungi',
     removeRow: 'Rimuovi {{name}}',
     scope: 'Ambito',
-    callback: 'Il ritorno dal browser',
+    callback: 'Ritorno dal browser',
     callbackMode: {
       deepLink: 'Un link a Orvo',
       loopback: 'Un indirizzo su questo computer',

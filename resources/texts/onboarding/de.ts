@@ -56,8 +56,8 @@ export const deOnboarding: GrowingTranslation<typeof enOnboarding> = {
     offTitleWindows: 'Erlaube Orvo in den Windows-Einstellungen',
     offDescription:
       'Ohne diese Erlaubnis kann Orvo nicht aufnehmen. Schalte sie dort ein und komm dann hierher zurück.',
-    sentence: 'Orvo hört auf dein <mic/><br/>und deinen <sys/>',
-    sentenceMicOnly: 'Orvo hört<br/>auf dein <mic/>',
+    sentence: 'Orvo nutzt dein <mic/><br/>und deinen <sys/>',
+    sentenceMicOnly: 'Orvo nutzt<br/>dein <mic/>',
     micLabel: 'Mikrofon',
     systemAudioLabel: 'Computerton',
     offPill: 'Aus',
@@ -68,7 +68,7 @@ export const deOnboarding: GrowingTranslation<typeof enOnboarding> = {
     openSettingsWindows: 'Windows-Einstellungen öffnen',
     turnOn: 'Einschalten',
     notificationsLabel: 'Benachrichtigungen',
-    notificationsSub: 'Erfahren, wann eine Zusammenfassung fertig ist',
+    notificationsSub: 'Sagen dir, wann eine Zusammenfassung fertig ist',
     notificationsAllowHint: 'Wähle „Erlauben“, wenn dein Computer fragt',
     notificationsRequested: 'Angefragt',
     next: 'Weiter',
@@ -162,11 +162,11 @@ export const deOnboarding: GrowingTranslation<typeof enOnboarding> = {
       shortcutTwice: 'Zweimal {{key}}',
       shortcutOff: 'In den Einstellungen einschalten',
       shortcutWhere: 'Aus jeder App',
-      alert: 'Hinweis aufs Meeting',
+      alert: 'Meeting-Hinweis',
       alertOff: 'In den Einstellungen einen Kalender verbinden',
       alertWhere: 'Wenn ein Meeting beginnt',
     },
-    done: 'Mit Orvo beginnen',
+    done: 'Mit Orvo loslegen',
   },
 
   // importing notes, in the settings
@@ -177,7 +177,7 @@ export const deOnboarding: GrowingTranslation<typeof enOnboarding> = {
     dropButton: 'Dateien auswählen',
     importing: 'Wird importiert…',
     success: 'Importierte Notizen: {{imported}}',
-    successDetail: 'Leer: {{skipped}} · Gescheitert: {{failed}}',
+    successDetail: 'Leer: {{skipped}} · Fehlgeschlagen: {{failed}}',
     errors: {
       invalid_csv: 'Diese Datei lässt sich nicht als exportierte Notizen lesen.',
       unsupported_files: 'Diese Dateien lassen sich nicht importieren. Wähle CSV-, zip- oder Textdateien.',

@@ -56,8 +56,8 @@ export const frOnboarding: GrowingTranslation<typeof enOnboarding> = {
     offTitleWindows: 'Autorisez Orvo dans les Paramètres Windows',
     offDescription:
       'Sans cette autorisation, Orvo ne peut pas enregistrer. Activez-la là-bas, puis revenez ici.',
-    sentence: 'Orvo prend des notes depuis votre <mic/><br/>et votre <sys/>',
-    sentenceMicOnly: 'Orvo prend des notes<br/>depuis votre <mic/>',
+    sentence: 'Orvo écoute votre <mic/><br/>et le <sys/>',
+    sentenceMicOnly: 'Orvo écoute<br/>votre <mic/>',
     micLabel: 'Microphone',
     systemAudioLabel: 'Son de l’ordinateur',
     offPill: 'Désactivé',
@@ -114,7 +114,7 @@ export const frOnboarding: GrowingTranslation<typeof enOnboarding> = {
     stageSending: 'Votre code arrive par e-mail',
   },
   profession: {
-    title: 'Que faites-vous ?',
+    title: 'Que faites-vous dans la vie ?',
     body: 'Votre réponse nous aide à améliorer Orvo pour vous.',
     student: 'Études',
     teacher: 'Enseignement',

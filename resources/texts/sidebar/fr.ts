@@ -77,7 +77,7 @@ export const frSidebar: GrowingTranslation<typeof enSidebar> = {
   // Note actions and list options
   sharedNotes: 'Notes partagées',
   sidebarTitle: 'Notes',
-  generateTitleWithAI: 'Titre par l’IA',
+  generateTitleWithAI: 'Générer un titre avec l’IA',
   noTranscriptError: 'Il n’y a pas de transcription pour en tirer un titre.',
   share: 'Partager',
   shareNote: 'Partager la note',

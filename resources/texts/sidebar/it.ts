@@ -76,7 +76,7 @@ export const itSidebar: GrowingTranslation<typeof enSidebar> = {
   // Note actions and list options
   sharedNotes: 'Note condivise',
   sidebarTitle: 'Note',
-  generateTitleWithAI: "Titolo con l'AI",
+  generateTitleWithAI: "Genera titolo con l'AI",
   noTranscriptError: "Non c'è una trascrizione da cui ricavare un titolo.",
   share: 'Condividi',
   shareNote: 'Condividi nota',

@@ -14,7 +14,7 @@ export const esStudy: GrowingTranslation<typeof enStudy> = {
     multipleChoice: 'Opción múltiple',
     trueFalse: 'Verdadero o falso',
     shortAnswer: 'Respuesta corta',
-    essay: 'Redacción',
+    essay: 'Respuesta larga',
   },
   difficulty: {
     easy: 'Fácil',
@@ -50,7 +50,7 @@ export const esStudy: GrowingTranslation<typeof enStudy> = {
   },
   error: {
     loginRequired: 'Inicia sesión para crear cuestionarios con tus notas.',
-    rateLimited: 'Eso fue mucho de golpe. Vuelve a intentarlo en un momento.',
+    rateLimited: 'Vas un poco rápido. Vuelve a intentarlo en un momento.',
     generationInProgress: 'Aún se está creando otro cuestionario. Vuelve a intentarlo cuando termine.',
     noSource: 'Estas notas no tienen texto para un cuestionario.',
     pdfNotOnDevice:

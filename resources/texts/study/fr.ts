@@ -14,7 +14,7 @@ export const frStudy: GrowingTranslation<typeof enStudy> = {
     multipleChoice: 'Choix multiple',
     trueFalse: 'Vrai ou faux',
     shortAnswer: 'Réponse courte',
-    essay: 'Rédaction',
+    essay: 'Réponse développée',
   },
   difficulty: {
     easy: 'Facile',
@@ -50,7 +50,7 @@ export const frStudy: GrowingTranslation<typeof enStudy> = {
   },
   error: {
     loginRequired: 'Connectez-vous pour créer des quiz à partir de vos notes.',
-    rateLimited: 'Cela faisait beaucoup d’un coup. Réessayez dans un instant.',
+    rateLimited: 'Vous allez un peu vite. Réessayez dans un instant.',
     generationInProgress: 'Un autre quiz est encore en cours de création. Réessayez quand il sera terminé.',
     noSource: 'Ces notes ne contiennent pas de texte pour un quiz.',
     pdfNotOnDevice:

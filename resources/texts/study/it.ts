@@ -14,7 +14,7 @@ export const itStudy: GrowingTranslation<typeof enStudy> = {
     multipleChoice: 'Scelta multipla',
     trueFalse: 'Vero o falso',
     shortAnswer: 'Risposta breve',
-    essay: 'Tema',
+    essay: 'Risposta aperta',
   },
   difficulty: {
     easy: 'Facile',

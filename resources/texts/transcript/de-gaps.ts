@@ -41,7 +41,7 @@ export const deTranscriptGaps: GrowingTranslation<typeof enTranscriptGaps> = {
     dialogTitle: 'Vorlagen des Teams',
     dialogDescription: 'Diese Vorlagen und Schlüsselwörter gelten für alle Notizen in {{spaceName}}.',
     emptyTitle: 'Noch keine Vorlagen',
-    emptyDescription: 'Mit einer Vorlage haben alle Meeting-Notizen dieselbe Form.',
+    emptyDescription: 'Mit einer Vorlage sind alle Meeting-Notizen gleich aufgebaut.',
     createFirst: 'Erste Vorlage erstellen',
     newTemplate: 'Neue Vorlage',
     editTemplate: 'Vorlage bearbeiten',
@@ -51,7 +51,7 @@ export const deTranscriptGaps: GrowingTranslation<typeof enTranscriptGaps> = {
     templatePrompt: 'Prompt',
     templatePromptPlaceholder:
       'z. B. Beginne mit den Entscheidungen und liste dann auf, wer was bis wann erledigt...',
-    templatePromptHelp: 'Du kannst auch eine Form einfügen, die dein Team schon verwendet.',
+    templatePromptHelp: 'Du kannst auch ein Format einfügen, das dein Team schon verwendet.',
     makeDefault: 'Als Standardvorlage verwenden',
     setDefault: 'Als Standard festlegen',
     cancel: 'Abbrechen',
@@ -117,9 +117,9 @@ export const deTranscriptGaps: GrowingTranslation<typeof enTranscriptGaps> = {
   transcriptGapTitle_one: '{{count}} Stelle wurde nicht transkribiert',
   transcriptGapTitle_other: '{{count}} Stellen wurden nicht transkribiert',
   transcriptGapFilling: 'Das fehlende Stück wird transkribiert',
-  transcriptGapPending: 'Die Aufnahme ist gespeichert. Drücke, um sie zu transkribieren.',
+  transcriptGapPending: 'Die Aufnahme ist gespeichert. Klicke, um sie zu transkribieren.',
   transcriptGapWaitNetwork:
-    'Das Transkribieren hat nicht geklappt. Prüfe deine Verbindung und drücke erneut.',
+    'Das Transkribieren hat nicht geklappt. Prüfe deine Verbindung und klicke noch einmal.',
   transcriptGapWaitQuota:
     'Das fehlende Stück kann transkribiert werden, sobald du wieder ein Kontingent für die Cloud-Transkription hast.',
   transcriptGapWaitAuth: 'Melde dich wieder an, um das fehlende Stück zu transkribieren.',

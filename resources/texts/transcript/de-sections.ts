@@ -66,7 +66,7 @@ export const deTranscriptSections: GrowingTranslation<typeof enTranscriptSection
 
   // the floating transcript panel
   panelDragHandle: 'Ziehen, um das Transkript zu verschieben',
-  popOutPanel: 'In ein schwebendes Panel lösen',
+  popOutPanel: 'Als schwebendes Panel öffnen',
   expandPanel: 'Panel ausklappen',
   collapsePanel: 'Panel einklappen',
 
@@ -91,7 +91,7 @@ export const deTranscriptSections: GrowingTranslation<typeof enTranscriptSection
   },
   micDisconnectedTitle: 'Mikrofon getrennt',
   micDisconnectedDescription:
-    'Die Aufnahme läuft als Stille weiter und nimmt wieder auf, sobald das Mikrofon verbunden ist.',
+    'Bis das Mikrofon wieder verbunden ist, wird nur Stille aufgenommen. Danach geht es von selbst weiter.',
   micDisconnectedWaitingFor: 'Wartet auf: {{device}}',
   micDisconnectedUseOther: 'Anderes Mikrofon verwenden',
   micDisconnectedSwitchFailed: 'Dieses Mikrofon ließ sich nicht öffnen. Wähle ein anderes.',

@@ -100,12 +100,12 @@ export const deTranscriptSummary: GrowingTranslation<typeof enTranscriptSummary>
   contextPlaceholder: 'z. B. Namen von Personen und Produkten, Fachbegriffe...',
   keywordPresets: 'Schlüsselwörter aus anderen Notizen',
   noKeywordPresets: 'Noch keine andere Notiz hat Schlüsselwörter.',
-  extractFromSlides: 'Aus den Folien holen',
-  extracting: 'Schlüsselwörter werden geholt...',
+  extractFromSlides: 'Aus Folien übernehmen',
+  extracting: 'Schlüsselwörter werden gesucht...',
   contextSaved: 'Schlüsselwörter gespeichert',
   contextSaveFailed: 'Die Schlüsselwörter konnten nicht gespeichert werden',
-  extractionSuccess: 'Schlüsselwörter aus den Folien hinzugefügt',
-  extractionFailed: 'Aus den Folien konnten keine Schlüsselwörter geholt werden',
+  extractionSuccess: 'Schlüsselwörter aus den Folien übernommen',
+  extractionFailed: 'Aus den Folien konnten keine Schlüsselwörter übernommen werden',
   noSlidesFound: 'In den Folien wurde kein Text gefunden',
 
   // download of the AI model that runs on the device

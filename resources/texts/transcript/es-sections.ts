@@ -88,7 +88,7 @@ export const esTranscriptSections: GrowingTranslation<typeof enTranscriptSection
     'mic-silent':
       'El micrófono no capta ningún sonido. Comprueba tu dispositivo de entrada en los ajustes del sistema.',
     'system-audio-lost':
-      'Se detuvo la captura del audio del sistema. La grabación continúa solo con el micrófono.',
+      'Se dejó de grabar el audio del ordenador. La grabación continúa solo con el micrófono.',
   },
   micDisconnectedTitle: 'Micrófono desconectado',
   micDisconnectedDescription:

@@ -132,7 +132,7 @@ export const esTranscriptSummary: GrowingTranslation<typeof enTranscriptSummary>
 
   // usage limits
   quotaDialogTitle: 'Límite de uso de IA alcanzado',
-  quotaDialogDescription: 'Por ahora has usado toda tu IA.',
+  quotaDialogDescription: 'Has usado toda la IA disponible por ahora.',
   quotaDialogTranscription: 'Puedes seguir grabando y transcribiendo en este dispositivo.',
   quotaDialogAiFeatures:
     'Los resúmenes, el chat y la traducción volverán a estar disponibles cuando se renueve tu límite.',

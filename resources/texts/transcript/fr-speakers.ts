@@ -18,7 +18,7 @@ export const frTranscriptSpeakers: GrowingTranslation<typeof enTranscriptSpeaker
   chatgptTranscriptionDescription: 'Utiliser votre compte ChatGPT pour transcrire les enregistrements',
   cloudTranscriptionLoginRequired: 'Connectez-vous pour utiliser la transcription cloud.',
   diarizationInitializing: 'Préparation de la distinction des locuteurs...',
-  diarizationFinalizing: 'Fin de la distinction des locuteurs...',
+  diarizationFinalizing: 'Finalisation de la distinction des locuteurs...',
 
   // speakers, and separating them in a saved transcript
   speaker: 'Locuteur {{number}}',

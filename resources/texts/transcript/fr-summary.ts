@@ -132,7 +132,7 @@ export const frTranscriptSummary: GrowingTranslation<typeof enTranscriptSummary>
 
   // usage limits
   quotaDialogTitle: 'Limite d’utilisation de l’IA atteinte',
-  quotaDialogDescription: 'Vous avez utilisé toute votre part d’IA pour le moment.',
+  quotaDialogDescription: 'Vous avez utilisé toute l’IA disponible pour le moment.',
   quotaDialogTranscription: 'Vous pouvez continuer à enregistrer et à transcrire sur cet appareil.',
   quotaDialogAiFeatures:
     'Les résumés, le chat et la traduction seront de nouveau disponibles après le renouvellement de votre limite.',

@@ -41,7 +41,7 @@ export const itTranscriptGaps: GrowingTranslation<typeof enTranscriptGaps> = {
     dialogTitle: 'Template del team',
     dialogDescription: 'Questi template e queste parole chiave valgono per tutte le note in {{spaceName}}.',
     emptyTitle: 'Ancora nessun template',
-    emptyDescription: 'Con un template, le note delle riunioni di tutti seguono la stessa forma.',
+    emptyDescription: 'Con un template, le note delle riunioni di tutti hanno la stessa struttura.',
     createFirst: 'Crea il primo template',
     newTemplate: 'Nuovo template',
     editTemplate: 'Modifica template',
@@ -91,8 +91,8 @@ export const itTranscriptGaps: GrowingTranslation<typeof enTranscriptGaps> = {
     'Quando fermi la registrazione, potrai trascrivere la parte mancante dalla nota.',
   transcriptionPausedNotSaved:
     'Il salvataggio delle registrazioni è disattivato: da qui in poi non verrà conservato niente.',
-  transcriptionPausedMarker: 'Non trascritto dalle {{time}}',
-  transcriptionPausedDivider: 'Dopo le {{time}} · solo registrazione',
+  transcriptionPausedMarker: 'Non trascritto da {{time}}',
+  transcriptionPausedDivider: 'Dopo {{time}} · solo registrazione',
   transcriptionPausedTag: 'Trascrizione in pausa',
 
   // waiting for the connection, then catching up

@@ -66,7 +66,7 @@ export const itTranscriptSections: GrowingTranslation<typeof enTranscriptSection
 
   // the floating transcript panel
   panelDragHandle: 'Trascina per spostare la trascrizione',
-  popOutPanel: 'Stacca in un pannello mobile',
+  popOutPanel: 'Apri in un pannello fluttuante',
   expandPanel: 'Espandi il pannello',
   collapsePanel: 'Comprimi il pannello',
 
@@ -88,7 +88,7 @@ export const itTranscriptSections: GrowingTranslation<typeof enTranscriptSection
     'mic-silent':
       'Dal microfono non arriva alcun suono. Controlla il dispositivo di ingresso nelle impostazioni di sistema.',
     'system-audio-lost':
-      "L'audio del sistema non viene più registrato. La registrazione continua solo con il microfono.",
+      "L'audio del computer non viene più registrato. La registrazione continua solo con il microfono.",
   },
   micDisconnectedTitle: 'Microfono scollegato',
   micDisconnectedDescription:

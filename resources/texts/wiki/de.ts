@@ -4,8 +4,7 @@ import type { enWiki } from './en.ts';
 export const deWiki: GrowingTranslation<typeof enWiki> = {
   // start, and whether Codex is ready
   createWiki: 'Wiki erstellen',
-  emptyDescription:
-    'Codex liest deine Notizen und macht daraus ein Wiki, in dem du leicht blätterst und das du fragen kannst.',
+  emptyDescription: 'Codex liest deine Notizen und macht daraus ein Wiki zum Stöbern und Fragen.',
   codexUnavailable: 'Codex ist nicht installiert',
   installCodex: 'Installiere Codex auf diesem Computer und prüfe dann erneut.',
   loginRequired: 'Bei Codex anmelden',

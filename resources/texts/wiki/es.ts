@@ -15,7 +15,7 @@ export const esWiki: GrowingTranslation<typeof enWiki> = {
   refresh: 'Volver a comprobar',
 
   // building the wiki, and deleting it
-  start: 'Empezar a crearla',
+  start: 'Empezar la creación',
   stop: 'Detener',
   resume: 'Continuar',
   purge: 'Eliminar wiki',
@@ -28,7 +28,7 @@ export const esWiki: GrowingTranslation<typeof enWiki> = {
   purgeCancel: 'Cancelar',
   purgeWorking: 'Eliminando…',
   purgeFailed: 'No se pudo eliminar la wiki. Vuelve a intentarlo.',
-  processing: 'Seguir creándola',
+  processing: 'Continuar la creación',
 
   // model and reasoning effort
   model: 'Modelo',
@@ -38,7 +38,7 @@ export const esWiki: GrowingTranslation<typeof enWiki> = {
   effortLabel: 'Esfuerzo de razonamiento',
   effortDefault: 'Predeterminado',
   fastMode: 'Modo rápido',
-  fastModeDescription: 'La crea más rápido y gasta más de tu límite de Codex',
+  fastModeDescription: 'La crea más rápido, pero llegas antes a tu límite de Codex',
   effort: {
     none: 'Ninguno',
     minimal: 'Mínimo',
@@ -49,7 +49,7 @@ export const esWiki: GrowingTranslation<typeof enWiki> = {
     max: 'Máximo',
     ultra: 'Ultra',
   },
-  accountWarning: 'Crear la wiki gasta el límite de tu suscripción a ChatGPT.',
+  accountWarning: 'La creación de la wiki cuenta para el límite de tu suscripción a ChatGPT.',
 
   // progress and failures
   activityEmptyTitle: 'Aún no pasa nada',
@@ -63,27 +63,27 @@ export const esWiki: GrowingTranslation<typeof enWiki> = {
     usageLimit: {
       title: 'Alcanzaste tu límite de Codex.',
       action: 'Continúa cuando se renueve.',
-      actionWhenDone: 'Empieza a crearla de nuevo cuando se renueve.',
+      actionWhenDone: 'Vuelve a iniciar la creación cuando se renueve.',
     },
     signIn: {
       title: 'La sesión de Codex está cerrada.',
       action: 'Inicia sesión de nuevo y continúa.',
-      actionWhenDone: 'Inicia sesión y empieza a crearla de nuevo.',
+      actionWhenDone: 'Inicia sesión y vuelve a iniciar la creación.',
     },
     noModel: {
       title: 'No hay ningún modelo elegido.',
       action: 'Elige un modelo y continúa.',
-      actionWhenDone: 'Elige un modelo y empieza a crearla de nuevo.',
+      actionWhenDone: 'Elige un modelo y vuelve a iniciar la creación.',
     },
     network: {
       title: 'Se perdió la conexión a internet.',
       action: 'Comprueba tu conexión y continúa.',
-      actionWhenDone: 'Comprueba tu conexión y empieza a crearla de nuevo.',
+      actionWhenDone: 'Comprueba tu conexión y vuelve a iniciar la creación.',
     },
     diskFull: {
       title: 'Tu disco está lleno.',
       action: 'Libera espacio y continúa.',
-      actionWhenDone: 'Libera espacio y empieza a crearla de nuevo.',
+      actionWhenDone: 'Libera espacio y vuelve a iniciar la creación.',
     },
   },
   eta: 'Faltan unos {{time}}',

@@ -38,7 +38,7 @@ export const frWiki: GrowingTranslation<typeof enWiki> = {
   effortLabel: 'Effort de réflexion',
   effortDefault: 'Par défaut',
   fastMode: 'Mode rapide',
-  fastModeDescription: 'Construit plus vite et consomme davantage de votre limite Codex',
+  fastModeDescription: 'Construction plus rapide, mais votre limite Codex est atteinte plus tôt',
   effort: {
     none: 'Aucun',
     minimal: 'Minimal',
@@ -49,7 +49,7 @@ export const frWiki: GrowingTranslation<typeof enWiki> = {
     max: 'Maximal',
     ultra: 'Ultra',
   },
-  accountWarning: 'Construire le wiki consomme la limite de votre abonnement ChatGPT.',
+  accountWarning: 'La construction du wiki compte dans la limite de votre abonnement ChatGPT.',
 
   // progress and failures
   activityEmptyTitle: 'Rien ne se passe pour l’instant',

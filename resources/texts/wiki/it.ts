@@ -15,7 +15,7 @@ export const itWiki: GrowingTranslation<typeof enWiki> = {
   refresh: 'Controlla di nuovo',
 
   // building the wiki, and deleting it
-  start: 'Inizia a crearlo',
+  start: 'Avvia la creazione',
   stop: 'Ferma',
   resume: 'Continua',
   purge: 'Elimina wiki',
@@ -28,7 +28,7 @@ export const itWiki: GrowingTranslation<typeof enWiki> = {
   purgeCancel: 'Annulla',
   purgeWorking: 'Eliminazione…',
   purgeFailed: 'Impossibile eliminare il wiki. Riprova.',
-  processing: 'Continua a crearlo',
+  processing: 'Continua la creazione',
 
   // model and reasoning effort
   model: 'Modello',
@@ -38,7 +38,7 @@ export const itWiki: GrowingTranslation<typeof enWiki> = {
   effortLabel: 'Impegno nel ragionamento',
   effortDefault: 'Predefinito',
   fastMode: 'Modalità rapida',
-  fastModeDescription: 'Crea più in fretta e consuma di più del tuo limite Codex',
+  fastModeDescription: 'Creazione più veloce, ma raggiungi prima il limite di Codex',
   effort: {
     none: 'Nessuno',
     minimal: 'Minimo',
@@ -49,7 +49,7 @@ export const itWiki: GrowingTranslation<typeof enWiki> = {
     max: 'Massimo',
     ultra: 'Ultra',
   },
-  accountWarning: 'Creare il wiki consuma il limite del tuo abbonamento ChatGPT.',
+  accountWarning: 'La creazione del wiki rientra nel limite del tuo abbonamento ChatGPT.',
 
   // progress and failures
   activityEmptyTitle: 'Ancora niente in corso',
@@ -63,27 +63,27 @@ export const itWiki: GrowingTranslation<typeof enWiki> = {
     usageLimit: {
       title: 'Hai raggiunto il limite di Codex.',
       action: 'Continua quando si rinnova.',
-      actionWhenDone: 'Inizia di nuovo a crearlo quando si rinnova.',
+      actionWhenDone: 'Avvia di nuovo la creazione quando si rinnova.',
     },
     signIn: {
       title: 'Codex è disconnesso.',
       action: 'Accedi di nuovo, poi continua.',
-      actionWhenDone: 'Accedi di nuovo, poi inizia a crearlo.',
+      actionWhenDone: 'Accedi di nuovo, poi riavvia la creazione.',
     },
     noModel: {
       title: 'Nessun modello scelto.',
       action: 'Scegli un modello, poi continua.',
-      actionWhenDone: 'Scegli un modello, poi inizia a crearlo.',
+      actionWhenDone: 'Scegli un modello, poi riavvia la creazione.',
     },
     network: {
       title: 'La connessione a Internet si è interrotta.',
       action: 'Controlla la connessione, poi continua.',
-      actionWhenDone: 'Controlla la connessione, poi inizia a crearlo.',
+      actionWhenDone: 'Controlla la connessione, poi riavvia la creazione.',
     },
     diskFull: {
       title: 'Il disco è pieno.',
       action: 'Libera spazio, poi continua.',
-      actionWhenDone: 'Libera spazio, poi inizia a crearlo.',
+      actionWhenDone: 'Libera spazio, poi riavvia la creazione.',
     },
   },
   eta: 'Mancano circa {{time}}',
@@ -109,7 +109,7 @@ export const itWiki: GrowingTranslation<typeof enWiki> = {
   askEmptyWiki: 'Crea prima il tuo wiki, poi chiedigli quello che vuoi.',
   askError: 'Nessuna risposta ricevuta. Riprova.',
   lint: 'Metti in ordine il wiki',
-  lintRequest: 'Cerca nel wiki link interrotti, contraddizioni e articoli doppi, e mettilo in ordine.',
+  lintRequest: 'Cerca nel wiki link interrotti, contraddizioni e articoli duplicati, e mettilo in ordine.',
   archive: 'Salva nel wiki',
   archiveRequest: 'Salva questa risposta nel wiki.',
   updatingWiki: 'Aggiornamento del wiki…',
