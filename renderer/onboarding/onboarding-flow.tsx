@@ -46,7 +46,8 @@ export function OnboardingFlow({
       role="group"
       aria-labelledby={STEP_TITLE_ID}
       data-step={currentStep}
-      className="flex min-h-0 flex-1 flex-col overflow-y-auto"
+      // With room for the ring around what has the focus.
+      className="-m-1 flex min-h-0 flex-1 flex-col overflow-y-auto p-1"
     >
       <Screen onComplete={(isSignedIn) => void leave(isSignedIn)} />
     </div>

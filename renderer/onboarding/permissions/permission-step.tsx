@@ -147,9 +147,9 @@ export function PermissionStep({ onComplete }: StepProps) {
   return (
     <>
       <StepStage>
-        <div className="flex h-full flex-col items-center justify-center gap-4 px-6">
+        <div className="flex h-full flex-col items-center justify-center gap-4 px-2">
           <OrvoAppIcon className="size-[30px]" />
-          <p className="text-center font-bold text-2xl leading-[1.7]">
+          <p className="text-center font-bold text-[22px] leading-[1.7]">
             <Trans
               t={t}
               i18nKey={hasAllPermissions ? 'permissionStep.sentence' : 'permissionStep.sentenceMicOnly'}

@@ -12,8 +12,9 @@ export function TourStage() {
   const time = useStageClock();
   const { chapter, k, opacity } = tourMoment(time);
   return (
-    <div aria-hidden className="absolute inset-0 overflow-hidden" style={{ background: sunlight(time) }}>
-      <div className="absolute inset-x-[22px] top-[18px] -bottom-[14px] flex flex-col overflow-hidden rounded-xl border border-white/70 bg-white/75 text-[10px] leading-[1.35] shadow-xl backdrop-blur-sm">
+    <div aria-hidden className="absolute inset-0 overflow-hidden">
+      <Sunlight time={time} />
+      <div className="absolute inset-x-[22px] top-[18px] -bottom-[14px] flex flex-col overflow-hidden rounded-xl border border-white/70 bg-white/80 text-[10px] leading-[1.35] shadow-xl">
         <div className="flex h-5 shrink-0 items-center gap-1 px-2.5">
           {['bg-red-300', 'bg-amber-300', 'bg-emerald-300'].map((colour) => (
             <span key={colour} className={`size-1.5 rounded-full ${colour}`} />
@@ -46,18 +47,34 @@ export function TourStage() {
   );
 }
 
-/** Four soft lights that sway slowly, two one way and two the other. */
-function sunlight(time: number): string {
+const light = (x: number, y: number, size: number, colour: string) =>
+  `radial-gradient(circle at ${x}% ${y}%, ${colour}, transparent ${size}%)`;
+const SKY = 'linear-gradient(oklch(0.94 0.04 75), oklch(0.88 0.05 245))';
+const LIGHTS = [
+  [light(12, 8, 46, 'oklch(0.95 0.07 85 / 0.9)'), light(28, 92, 50, 'oklch(0.9 0.05 230 / 0.8)')],
+  [light(88, 16, 42, 'oklch(0.93 0.05 55 / 0.7)'), light(82, 88, 48, 'oklch(0.88 0.06 255 / 0.8)')],
+];
+
+/**
+ * Four soft lights that sway slowly, two one way and two the other. They are drawn once and only moved: drawn anew for each
+ * frame they would keep a computer without a graphics card busy.
+ */
+function Sunlight({ time }: { time: number }) {
   const drift = 6 * Math.sin(0.5 * time);
-  const light = (x: number, y: number, size: number, colour: string) =>
-    `radial-gradient(circle at ${(x + drift * Math.sign(50 - x)).toFixed(2)}% ${y}%, ${colour}, transparent ${size}%)`;
-  return [
-    light(12, 8, 46, 'oklch(0.95 0.07 85 / 0.9)'),
-    light(88, 16, 42, 'oklch(0.93 0.05 55 / 0.7)'),
-    light(28, 92, 50, 'oklch(0.9 0.05 230 / 0.8)'),
-    light(82, 88, 48, 'oklch(0.88 0.06 255 / 0.8)'),
-    'linear-gradient(oklch(0.94 0.04 75), oklch(0.88 0.05 245))',
-  ].join(', ');
+  return (
+    <div className="absolute inset-0" style={{ background: SKY }}>
+      {LIGHTS.map((lights, index) => (
+        <div
+          key={lights[0]}
+          className="absolute inset-y-0 -inset-x-[6%] will-change-transform"
+          style={{
+            background: lights.join(', '),
+            transform: `translateX(${(index === 0 ? drift : -drift).toFixed(2)}%)`,
+          }}
+        />
+      ))}
+    </div>
+  );
 }
 
 const SideNotes = memo(function SideNotes() {
