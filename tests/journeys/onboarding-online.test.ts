@@ -49,6 +49,10 @@ test('a new user signs in, connects a calendar and an AI app while the large spe
   await press('Continue');
 
   await press('Connect Google Calendar');
+  await page.getByText('Continue in your browser').waitFor(LONG);
+  // Back without having agreed there.
+  await page.evaluate(() => ['blur', 'focus'].map((type) => dispatchEvent(new Event(type))));
+  await press('Connect Google Calendar');
   const address = await soon(() => readFileSync(opened(), 'utf8'));
   cloud.calm('/api/google/status');
   const agreed = await fetch(address.replace('consent', 'agree'), { redirect: 'manual' });

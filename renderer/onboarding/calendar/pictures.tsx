@@ -2,6 +2,7 @@ import { type CSSProperties, memo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { MeetingAlert } from '#renderer/floating/meeting-alert/meeting-alert.tsx';
 import { useLanguage } from '#renderer/foundation/language/language.ts';
+import { spokenLanguage } from '#shared/recording/transcription-settings.ts';
 
 /** Of the window in which the real alert opens. */
 export const ALERT_WIDTH = 372;
@@ -49,7 +50,7 @@ const ExampleAlert = memo(function ExampleAlert() {
       eventTitle={t('calendar.exampleMeeting')}
       appName="Google Meet"
       settings={{
-        lectureLanguage: currentLanguage,
+        lectureLanguage: spokenLanguage('', currentLanguage),
         diarization: true,
         includeSystemAudio: true,
         systemAudioLocked: false,
