@@ -1,6 +1,9 @@
 import { NodeApi } from 'platejs';
 import { createPlateEditor, type PlateEditor } from 'platejs/react';
+import { createElement } from 'react';
+import { renderToStaticMarkup } from 'react-dom/server';
 import { expect, test } from 'vitest';
+import { Picture, WrittenByOthers } from '#renderer/kit/picture.tsx';
 import type { RichTextElement, RichTextNode } from '#shared/rich-text/value.ts';
 import { GfmEditorKit } from '../editable-kit.tsx';
 import { PastedTextPlugin } from './pasted-text.ts';
@@ -61,4 +64,16 @@ test('"paste as text" changes no letter', () => {
 test('code from a code editor keeps its language', () => {
   const data = { 'text/plain': 'a\nb', 'vscode-editor-data': '{"mode":"typescriptreact"}' };
   expect(paste(block('x|'), data)).toBe('<p>x<code_block typescript><code_line>a<code_line>b');
+});
+
+test('a pasted picture from outside loads, but one that waits for a click is only moved', () => {
+  const editor = createPlateEditor({ plugins: GfmEditorKit, value: [block('')] }) as unknown as PlateEditor;
+  editor.tf.select({ path: [0, 0], offset: 0 });
+  const loads = (picture: { url: string; unreviewed?: true }) => {
+    editor.tf.insertFragment([{ type: 'img', children: [{ text: '' }], ...picture }] as never);
+    const shown = createElement(Picture, { src: picture.url });
+    return renderToStaticMarkup(createElement(WrittenByOthers, { value: true }, shown)).includes('<img');
+  };
+  expect(loads({ url: 'https://example.com/mine.png' })).toBe(true);
+  expect(loads({ url: 'https://example.com/?notes=secret', unreviewed: true })).toBe(false);
 });

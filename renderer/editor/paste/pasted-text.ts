@@ -53,8 +53,12 @@ export const PastedTextPlugin = createPlatePlugin({
 }));
 
 function prepareBlock(block: RichTextElement): RichTextElement {
-  // Whoever pastes a picture wants to see it, in a summary, too.
-  allowPictures([...elementsOf([block])].flatMap(([{ type, url }]) => (type === 'img' && url ? [url] : [])));
+  // Whoever pastes a picture wants to see it, in a summary, too. One that waits for a click is only moved.
+  allowPictures(
+    [...elementsOf([block])].flatMap(([{ type, url, unreviewed }]) =>
+      type === 'img' && url && !unreviewed ? [url] : [],
+    ),
+  );
   return takeInEmbeddedPicture(nameLanguage(block));
 }
 
