@@ -68,6 +68,15 @@ test('a student corrects a line while the next is being said, and hears it again
   await rows().first().getByRole('button', { name: 'Add timestamp to note' }).click();
   await program.page.locator('[data-slate-editor]').getByRole('button').click();
   await rows().first().locator('[aria-current]').waitFor();
+
+  // A press on the panel takes nobody out of what is being written.
+  await program.page.locator('[data-slate-editor]').click();
+  await panel()
+    .getByRole('button', { name: /^(Play|Pause) recording$/ })
+    .click();
+  await program.page.keyboard.type('light');
+  await program.page.keyboard.press('Control+f');
+  await program.page.getByPlaceholder('Search note...').waitFor();
 });
 
 /** Leaves the line that is being edited, as a click anywhere else does. */

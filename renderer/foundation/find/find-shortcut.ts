@@ -57,6 +57,8 @@ function register(owner: FindShortcutOwner): () => void {
   if (owners.size === 0) {
     window.addEventListener('pointerdown', remember, true);
     window.addEventListener('focusin', remember, true);
+    // A press on a button elsewhere may leave the caret in the text, where the user goes on writing.
+    window.addEventListener('beforeinput', remember, true);
     window.addEventListener('keydown', press);
   }
   owners.add(owner);
@@ -65,6 +67,7 @@ function register(owner: FindShortcutOwner): () => void {
     if (owners.size > 0) return;
     window.removeEventListener('pointerdown', remember, true);
     window.removeEventListener('focusin', remember, true);
+    window.removeEventListener('beforeinput', remember, true);
     window.removeEventListener('keydown', press);
   };
 }
