@@ -68,6 +68,12 @@ test('a question is stopped, changed, answered with a letter and a source, and t
   ]);
   await program.page.getByText("This kind of file can't be added here: README.md").waitFor();
   await program.page.keyboard.press('Escape');
+  // A long press clears the text, and leaves the note and the image.
+  await field().click();
+  for (let letter = 0; letter < 20; letter++) await program.page.keyboard.down('Backspace');
+  await program.page.keyboard.up('Backspace');
+  expect(await field().inputValue()).toBe('');
+  await field().pressSequentially('Where is this?');
   await field().press('Enter');
   await log().getByText('Let me').waitFor();
   expect(calls().at(-1)?.images).toHaveLength(1);

@@ -60,7 +60,8 @@ export function QuestionField({
     if (event.key === 'Enter' && !event.shiftKey) {
       event.preventDefault();
       onSend();
-    } else if (event.key === 'Backspace' && event.currentTarget.value === '') {
+    } else if (event.key === 'Backspace' && !event.repeat && event.currentTarget.value === '') {
+      // Not by the long press that has just cleared the text.
       const { images, notes } = readDraft(draftKey);
       const [lastImage, lastNote] = [images.at(-1), notes.at(-1)];
       if (lastNote) toggleNote(draftKey, lastNote);
