@@ -1,5 +1,5 @@
 import { X } from 'lucide-react';
-import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { cn } from './class-names.ts';
 
 export interface Tab {
@@ -34,12 +34,21 @@ export function TabSwitcher({
   const [indicator, setIndicator] = useState({ left: 0, width: 0 });
   const activeIndex = tabs.findIndex((tab) => tab.key === activeTab);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a changed list or position moves the tab's box
-  useLayoutEffect(() => {
+  const placeIndicator = () => {
     const tab = row.current?.children[activeIndex + 1];
     if (activeIndex < 0 || !(tab instanceof HTMLElement)) return;
-    setIndicator({ left: tab.offsetLeft, width: tab.offsetWidth });
-  }, [activeTab, activeIndex, tabs]);
+    const { offsetLeft: left, offsetWidth: width } = tab;
+    setIndicator((held) => (held.left === left && held.width === width ? held : { left, width }));
+  };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a changed list or position moves the tab's box
+  useLayoutEffect(placeIndicator, [activeTab, activeIndex, tabs]);
+  // So does a panel that opens beside it.
+  const follow = useEffectEvent(placeIndicator);
+  useEffect(() => {
+    const observer = new ResizeObserver(() => follow());
+    observer.observe(row.current as HTMLDivElement);
+    return () => observer.disconnect();
+  }, []);
 
   return (
     <div

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { makePdf } from '#main/notes/slides/test-pdf.ts';
 import type { StudyQuestion } from '#shared/study/study-records.ts';
 import { cutLecture } from '#tests/lecture.ts';
-import { withProgram } from '#tests/with-program.ts';
+import { soon, withProgram } from '#tests/with-program.ts';
 
 const EMAIL = 'ann@example.com';
 
@@ -12,7 +12,10 @@ const program = withProgram({ cloud: true });
 
 const button = (name: string | RegExp) => program.page.getByRole('button', { name });
 const text = (words: string | RegExp) => program.page.getByText(words);
-const openQuizzes = () => text('Test yourself on your notes').click();
+async function openQuizzes(): Promise<void> {
+  await program.page.getByRole('button', { name: 'Home', exact: true }).first().click();
+  await text('Test yourself on your notes').click();
+}
 
 async function addNotes(): Promise<void> {
   const { page } = program;
@@ -150,4 +153,20 @@ test('a quiz of one’s notes is taken while it is written, without a network, a
   await listenToSource();
   await button('Previous').click();
   await lookAtSource();
+
+  // A note has the form, too. It gives way to a chat that opens beside it.
+  await program.page.getByRole('button', { name: 'Close', exact: true }).first().click();
+  await program.page.getByRole('treeitem', { name: 'Leaves' }).click();
+  await program.page.getByRole('button', { name: 'Quiz', exact: true }).click();
+  await button('Make a quiz').waitFor();
+  await program.page.getByRole('button', { name: 'Chat', exact: true }).last().click();
+  await program.page.getByPlaceholder('Ask about this note...').waitFor();
+  await soon(async () => expect(await program.page.evaluate(findSideways)).toEqual([]));
 });
+
+/** Runs in the window. What has to be scrolled to the side. */
+const findSideways = () =>
+  [...document.querySelectorAll('*')]
+    .filter((element) => ['auto', 'scroll'].includes(getComputedStyle(element).overflowX))
+    .filter(({ scrollWidth, clientWidth }) => scrollWidth > clientWidth)
+    .map(({ className }) => className);

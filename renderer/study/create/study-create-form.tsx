@@ -35,7 +35,7 @@ import { StudyOptionChip } from './study-option-chip.tsx';
 
 const QUESTION_COUNTS = [5, 10, 20];
 /** In a panel beside slides there is little room for words. */
-const NARROW_TABS = '@max-xs:[&_button]:px-1 @max-xs:[&_button]:text-xs';
+const NARROW_TABS = '@max-md:[&_button]:px-1 @max-md:[&_button]:text-xs';
 const MODELS = [
   { id: AUTO_MODEL_ID, name: 'Auto' },
   { id: VESK_MODEL_ID, name: 'Vesk' },
