@@ -1,4 +1,4 @@
-import { recognitionLanguageName } from '../texts/language-name.ts';
+import { languageLabel } from '../texts/language-name.ts';
 
 export interface SpokenLanguage {
   readonly code: string;
@@ -125,7 +125,7 @@ export function getLanguageByCode(code: string): SpokenLanguage | undefined {
 
 /** The name in the language of the interface. */
 export function languageDisplayName({ code, name }: SpokenLanguage, uiLanguage: string): string {
-  const shown = recognitionLanguageName(code, uiLanguage);
+  const shown = languageLabel(code, uiLanguage);
   return shown === code ? name : shown;
 }
 

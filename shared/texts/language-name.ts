@@ -13,3 +13,9 @@ export function recognitionLanguageName(language?: string | null, display?: stri
     return code;
   }
 }
+
+/** The name on a button or in a list: several languages write it small, which is right only within a sentence. */
+export function languageLabel(language?: string | null, display?: string | null): string {
+  const name = recognitionLanguageName(language, display);
+  return name === language ? name : name.charAt(0).toLocaleUpperCase(display || 'en') + name.slice(1);
+}

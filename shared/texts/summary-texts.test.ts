@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { textsOf } from '#tests/texts.ts';
-import { recognitionLanguageName } from './language-name.ts';
+import { languageLabel, recognitionLanguageName } from './language-name.ts';
 import { featuredModelsText, selectedModelName } from './model-texts.ts';
 import {
   summaryContexts,
@@ -61,5 +61,7 @@ test('reports name the sources and the language', () => {
     recognitionLanguageName('ko', 'en'),
     recognitionLanguageName(null, 'de'),
     recognitionLanguageName('no such code', 'en'),
-  ]).toEqual(['Korean', 'Deutsch', 'no such code']);
+    recognitionLanguageName('es', 'es'),
+    languageLabel('es', 'es'),
+  ]).toEqual(['Korean', 'Deutsch', 'no such code', 'español', 'Español']);
 });

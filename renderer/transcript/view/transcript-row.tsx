@@ -2,7 +2,7 @@ import i18next from 'i18next';
 import { type HTMLAttributes, memo, useState } from 'react';
 import { cn } from '#renderer/kit/class-names.ts';
 import { isInOverlay } from '#renderer/kit/return-focus.ts';
-import { recognitionLanguageName } from '#shared/texts/language-name.ts';
+import { languageLabel } from '#shared/texts/language-name.ts';
 import type { TranscriptEntry, TranscriptSegment } from '#shared/transcript/entry.ts';
 import { getTranscriptEntrySpeaker } from '#shared/transcript/speakers.ts';
 import {
@@ -49,7 +49,7 @@ interface RowProps {
 function languageName(code: string | undefined): string {
   if (!code) return 'Original';
   if (code === 'auto') return i18next.t('autoDetectLanguage', { ns: 'transcript' });
-  return recognitionLanguageName(code, i18next.language);
+  return languageLabel(code, i18next.language);
 }
 
 /**

@@ -18,7 +18,7 @@ export const deChat: GrowingTranslation<typeof enChat> = {
   // composer and empty chat
   placeholder: 'Frage etwas zu deinen Notizen...',
   emptyTitle: 'Was möchtest du wissen?',
-  emptyDescription: 'Frage etwas zu deinen Notizen. Du kannst deiner Frage Notizen und Bilder mitgeben.',
+  emptyDescription: 'Frage etwas zu deinen Notizen. Du kannst auch Notizen und Bilder anhängen.',
 
   // states of an answer
   thinking: 'Denkt nach…',

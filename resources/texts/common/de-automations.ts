@@ -20,7 +20,7 @@ export const deAutomations: GrowingTranslation<typeof enAutomations> = {
   // The list
   automationListAll: 'Deine Automationen',
   automationListDrafts: 'Noch nicht fertig',
-  automationEmptyLead: 'Sag Orvo, was nach einer Aufnahme geschehen soll, und es erledigt den Rest.',
+  automationEmptyLead: 'Sag Orvo, was nach einer Aufnahme geschehen soll. Der Rest geht von selbst.',
   automationLastRan: 'Zuletzt gelaufen {{ago}}',
   automationNeverRan: 'Noch nie gelaufen',
   automationDeleteTitle: '„{{name}}“ löschen?',

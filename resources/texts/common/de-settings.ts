@@ -12,8 +12,8 @@ export const deSettings: GrowingTranslation<typeof enSettings> = {
   settingsClaude: 'Claude',
   settingsSpeakers: 'Sprecher',
   settingsAccount: 'Konto',
-  settingsSync: 'Sync',
-  settingsMigration: 'Notizen importieren',
+  settingsSync: 'Synchronisierung',
+  settingsMigration: 'Notizimport',
   settingsAbout: 'Info',
   beta: 'Beta',
 
@@ -193,7 +193,8 @@ export const deSettings: GrowingTranslation<typeof enSettings> = {
   speakerProfileOthers: 'Andere Personen',
   speakerProfilePrivacyNote: 'Stimmen werden nur auf diesem Gerät verglichen.',
   speakerProfileMeBadge: 'Ich',
-  speakerProfileMeEmptyHint: 'Gib dir in einem Transkript deinen Namen, und Orvo kennt deine Stimme.',
+  speakerProfileMeEmptyHint:
+    'Trag in einem Transkript bei deiner Stimme deinen Namen ein, und Orvo erkennt dich wieder.',
   speakerProfileMeNamePlaceholder: 'Dein Name',
   speakerProfileStats: 'Aufnahmen: {{count}} · {{minutes}} Min.',
   speakerProfileRename: 'Umbenennen',

@@ -13,7 +13,7 @@ export const frSettings: GrowingTranslation<typeof enSettings> = {
   settingsSpeakers: 'Locuteurs',
   settingsAccount: 'Compte',
   settingsSync: 'Synchronisation',
-  settingsMigration: 'Importer des notes',
+  settingsMigration: 'Import de notes',
   settingsAbout: 'À propos',
   beta: 'Bêta',
 

@@ -93,7 +93,7 @@ export const esPlugins: GrowingTranslation<typeof enPlugins> = {
   // MCP servers in the marketplace
   mcpMarketplaceLoadError: 'No se pudieron cargar los servidores MCP',
   mcpMarketplaceNoResults: 'No se encontraron servidores MCP',
-  mcpOrvoModelsOnly: 'En el chat, los servidores MCP funcionan con los modelos de Orvo.',
+  mcpOrvoModelsOnly: 'En el chat, los servidores MCP solo funcionan con los modelos de Orvo.',
   mcpSse: 'En línea (SSE)',
   mcpHttp: 'En línea (HTTP)',
   mcpSetupNotFinished: 'Configuración sin terminar',

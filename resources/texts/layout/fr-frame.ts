@@ -52,7 +52,7 @@ export const frFrame: GrowingTranslation<typeof enFrame> = {
     now: 'Maintenant',
     untitledEvent: 'Réunion sans titre',
     syncTitle: 'Connecter Google Agenda',
-    syncDescription: 'Voyez vos réunions ici et enregistrez-les à l’heure.',
+    syncDescription: 'Retrouvez ici vos réunions et enregistrez-les à temps.',
     syncButton: 'Connecter',
     syncWaiting: 'Terminez dans votre navigateur...',
     connectError: 'Impossible de connecter votre calendrier. Réessayez.',

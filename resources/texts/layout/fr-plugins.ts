@@ -94,7 +94,7 @@ export const frPlugins: GrowingTranslation<typeof enPlugins> = {
   // MCP servers in the marketplace
   mcpMarketplaceLoadError: 'Impossible de charger les serveurs MCP',
   mcpMarketplaceNoResults: 'Aucun serveur MCP trouvé',
-  mcpOrvoModelsOnly: 'Dans le chat, les serveurs MCP fonctionnent avec les modèles d’Orvo.',
+  mcpOrvoModelsOnly: 'Dans le chat, les serveurs MCP ne fonctionnent qu’avec les modèles d’Orvo.',
   mcpSse: 'En ligne (SSE)',
   mcpHttp: 'En ligne (HTTP)',
   mcpSetupNotFinished: 'Configuration non terminée',

@@ -52,7 +52,7 @@ export const itFrame: GrowingTranslation<typeof enFrame> = {
     now: 'Ora',
     untitledEvent: 'Riunione senza titolo',
     syncTitle: 'Collega Google Calendar',
-    syncDescription: 'Guarda qui le tue riunioni e registrale in orario.',
+    syncDescription: "Tieni d'occhio le tue riunioni e registrale dall'inizio.",
     syncButton: 'Collega',
     syncWaiting: 'Completa nel browser...',
     connectError: 'Impossibile collegare il calendario. Riprova.',

@@ -94,7 +94,7 @@ export const itPlugins: GrowingTranslation<typeof enPlugins> = {
   // MCP servers in the marketplace
   mcpMarketplaceLoadError: 'Impossibile caricare i server MCP',
   mcpMarketplaceNoResults: 'Nessun server MCP trovato',
-  mcpOrvoModelsOnly: 'Nella chat i server MCP funzionano con i modelli di Orvo.',
+  mcpOrvoModelsOnly: 'Nella chat i server MCP funzionano solo con i modelli di Orvo.',
   mcpSse: 'Online (SSE)',
   mcpHttp: 'Online (HTTP)',
   mcpSetupNotFinished: 'Configurazione non completata',

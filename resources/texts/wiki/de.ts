@@ -38,7 +38,7 @@ export const deWiki: GrowingTranslation<typeof enWiki> = {
   effortLabel: 'Denkaufwand',
   effortDefault: 'Standard',
   fastMode: 'Schneller Modus',
-  fastModeDescription: 'Baut schneller und verbraucht mehr von deinem Codex-Kontingent',
+  fastModeDescription: 'Schneller, verbraucht aber mehr von deinem Codex-Kontingent',
   effort: {
     none: 'Keiner',
     minimal: 'Minimal',
