@@ -8,6 +8,7 @@ import { Spinner } from '#renderer/kit/spinner.tsx';
 import { isJobInProgress } from '#shared/recording/background-job.ts';
 import { describeRecordingBlockedByJob, recordingErrorText } from '#shared/recording/recording-error.ts';
 import { classifyBackgroundTranscriptionError } from '#shared/recording/transcription-failure.ts';
+import { failedJobTexts } from '#shared/recording/transcription-job-error.ts';
 import { useBackgroundTranscription } from '../background-transcription.ts';
 import type { RecordingError } from '../live-recording.ts';
 import { machine } from '../machine.ts';
@@ -54,11 +55,13 @@ function textOf(error: RecordingError, t: ReturnType<typeof useTextLookup>): str
 }
 
 function ErrorBanner({ error, text, onClose }: { error: RecordingError; text: string; onClose: () => void }) {
-  const { t } = useTranslation('emptyState');
+  const t = useTextLookup('emptyState');
   const { t: tCommon } = useTranslation('common');
   const raw = 'raw' in error ? error.raw : undefined;
-  const needsRestart =
-    raw !== undefined && classifyBackgroundTranscriptionError(raw)?.recoveryAction === 'restart_app';
+  const failure = raw === undefined ? undefined : classifyBackgroundTranscriptionError(raw);
+  const needsRestart = failure?.recoveryAction === 'restart_app';
+  // Where the text says only what to do, the title says why.
+  const { title } = failedJobTexts({ errorCode: failure?.code, error: text }, t);
   const { restartApp, restartFailed, restartPending } = useAppRestart({
     incidentKey: raw ?? text,
     source: 'RecordingErrorBanner',
@@ -71,6 +74,7 @@ function ErrorBanner({ error, text, onClose }: { error: RecordingError; text: st
       onClose={onClose}
       isCloseDisabled={restartPending}
     >
+      {title && <p className="font-medium">{title}</p>}
       <p>{text}</p>
       {needsRestart && (
         <Button variant="outline" size="sm" className="mt-1" disabled={restartPending} onClick={restartApp}>
