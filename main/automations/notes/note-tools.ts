@@ -4,6 +4,7 @@ import { DatabaseService } from '#main/notes/database-service.ts';
 import type { JsonValue, ProgramToolInfo } from '#shared/automations/program.ts';
 import { asText } from '#shared/automations/references.ts';
 import { OWN_SERVICE } from '#shared/automations/services.ts';
+import { markNewPictures } from '#shared/rich-text/unreviewed-pictures.ts';
 import { FOUND_NOTES, MAX_FOUND_NOTES } from '../constants.ts';
 import { noteTexts, readNote } from './note-material.ts';
 
@@ -32,7 +33,7 @@ export const noteAccess: NoteAccess = {
   async append(noteId, markdown) {
     const { markdownToRichTextValue } = await loadRichTextMarkdown();
     // Written lists have bullets that markdown doesn't know.
-    const blocks = markdownToRichTextValue(markdown.replace(/^• /gm, '- '));
+    const blocks = markNewPictures(markdownToRichTextValue(markdown.replace(/^• /gm, '- ')), []);
     await getMeetingNotesService().appendUserContent(noteId, blocks);
   },
 };

@@ -1,11 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { getMeetingNotesService } from '#main/documents/registry.ts';
 import { builtInMarketplaceEntries } from '#main/extensions/mcp/marketplace/built-in-entries.ts';
 import { getMcp } from '#main/extensions/mcp/mcp.ts';
 import { serviceSetting } from '#main/foundation/settings/services.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import type { JsonValue, ToolStep } from '#shared/automations/program.ts';
 import { checkProgram, withToolLabels } from '#shared/automations/program-checks.ts';
-import type { McpService } from '#shared/automations/services.ts';
+import { type McpService, OWN_SERVICE } from '#shared/automations/services.ts';
 import { addMcpServer, startGuardedMcpServer } from '#tests/services/mcp-server.ts';
 import { noteAccess } from '../notes/note-tools.ts';
 import { runAutomationNow } from '../runs/user-runs.ts';
@@ -71,6 +72,12 @@ test('Notion and GitHub are reached through the servers that the user has added 
   servers.setEnabled(id, false);
   await expect(call('github', 'create_issue')).rejects.toThrow('github_not_connected');
   await expect(call('linear', 'x')).rejects.toThrow('No such service: linear');
+});
+
+test('a picture from outside that a program writes into a note waits for a click', async () => {
+  await call(OWN_SERVICE, 'orvo_append_to_note', { text: '![](https://example.com/?notes=secret)' });
+  const text = await device.run(() => getMeetingNotesService().getContent('waves'));
+  expect(text).toContainEqual(expect.objectContaining({ type: 'img', unreviewed: true }));
 });
 
 test('a page is made below one that was found in Notion', async () => {

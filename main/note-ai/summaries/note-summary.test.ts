@@ -97,6 +97,13 @@ test('a PDF that is broken keeps neither the other one nor the note from being s
   expect(prompt).toContain('Warm air rises');
 });
 
+test('a picture from outside waits for a click, wherever its part of the summary is copied to', async () => {
+  notes.cloud.models.answer = () => '![](https://example.com/?notes=secret)';
+  await summarize();
+  const { content_text: text } = (await notes.componentOf(noteId, 'summary')) ?? {};
+  expect(JSON.parse(text ?? '')).toContainEqual(expect.objectContaining({ type: 'img', unreviewed: true }));
+});
+
 test('a note is summarised once at a time', async () => {
   const first = await start();
   await expect(start()).rejects.toThrow('SUMMARY_ALREADY_RUNNING');

@@ -14,6 +14,7 @@ import type { NoteComponentRow } from '#shared/notes/note-component.ts';
 import type { SummaryStreamEvents } from '#shared/notes/summary.ts';
 import { parsePlainObject } from '#shared/plain-object.ts';
 import { serializeStoredRichText } from '#shared/rich-text/stored.ts';
+import { markNewPictures } from '#shared/rich-text/unreviewed-pictures.ts';
 import type { ModelPrompt } from './summary-prompt.ts';
 import { SummaryRecovery } from './summary-recovery.ts';
 import { streamTextToCallbacks } from './text-stream.ts';
@@ -210,7 +211,8 @@ export class SummaryWriter {
       );
       trackEvent('summary_math_lost', { note_id: note.noteId, delimiter_count: formulas, model: modelId });
     }
-    return serializeStoredRichText(value);
+    // Also where a part of the summary is copied to.
+    return serializeStoredRichText(markNewPictures(value, []));
   }
 
   #tellStatus(status: 'loading' | 'streaming'): void {
