@@ -109,8 +109,20 @@ test('a lecture goes to Slack, Notion and HubSpot, for somebody who has connecte
   await soon(() => expect(readFileSync(opened(), 'utf8')).toContain('/notion/'));
   await agree();
   await dialog().getByRole('radio', { name: 'Lectures' }).check();
+  cloud.notion.pieceMs = 3000;
   await button('Export').click();
+  // The dialog is left, and made anew, while the page is still being written.
+  await page.keyboard.press('Escape');
+  await choose('Add to HubSpot');
+  await button('Connect HubSpot').waitFor();
+  await page.keyboard.press('Escape');
+  await dialog().waitFor({ state: 'hidden' });
+  await choose('Export to Notion');
+  expect(await dialog().getByRole('button', { name: 'Exporting…' }).isDisabled()).toBe(true);
+  cloud.notion.pieceMs = 0;
   await page.getByText('Exported to Notion').waitFor();
+  await page.keyboard.press('Escape');
+  await dialog().waitFor({ state: 'hidden' });
   expect(cloud.notion.lastFault).toBeUndefined();
   const exported = cloud.notion.read(cloud.notion.pages.at(-1)?.id ?? '');
   const words = [
