@@ -72,6 +72,8 @@ export async function startHands(): Promise<Hands> {
 
 /** Another program with one line to type into, which has the keyboard's focus. */
 export interface OtherProgram {
+  /** Waits until it has the keyboard again. */
+  hasFocus(): Promise<void>;
   /** Presses Enter and answers what stood in the line. */
   finish(hands: Hands): Promise<string>;
   process: ChildProcess;
@@ -88,6 +90,7 @@ export async function startOtherProgram(): Promise<OtherProgram> {
   await focusedWindow(title);
   return {
     process: program,
+    hasFocus: () => focusedWindow(title),
     async finish(hands) {
       // The program may still be reading what was typed or pasted.
       await sleep(100);

@@ -3,7 +3,7 @@ import { readFileSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import path from 'node:path';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Rectangle } from '#platform/desktop/desktop.ts';
 import { connectX11, type X11 } from '#platform/desktop/linux/x11.ts';
 import {
@@ -69,22 +69,31 @@ const floatingPage = (view: string) =>
     return page as NonNullable<typeof page>;
   });
 const button = (name: string | RegExp) => program.page.getByRole('button', { name, exact: true });
+/** It comes with the first card, and on a busy machine later than a recording waits for its card. */
+async function makeCardWindow(): Promise<void> {
+  await soon(async () => {
+    await program.page.evaluate(() =>
+      window.api.recordingChip.showMeetingStartCard({ title: 'Seminar', countdownMs: 60_000 }),
+    );
+    expect(await findFloating(x, CARD)).not.toBeNull();
+  });
+  await program.page.evaluate(() => window.api.recordingChip.endMeetingStartCard());
+  await isGone(CARD);
+}
 const notes = () => program.page.evaluate(() => window.api.lectureNotes.getAll());
 
 test('a recording is started, watched and found again from another program, which keeps every letter', async () => {
-  const shortcut = { enabled: true, shortcut: 'Ctrl+Alt+R' };
-  await program.page.evaluate(
-    (value) => window.api.storage.set('settings', 'recordingShortcut', value),
-    shortcut,
-  );
+  const isHeard = await program.page.evaluate(async () => {
+    const shortcut = { enabled: true, shortcut: 'Ctrl+Alt+R' };
+    await window.api.storage.set('settings', 'recordingShortcut', shortcut);
+    return window.api.shortcuts.isRecordingShortcutOn();
+  });
+  expect(isHeard).toBe(true);
   const other = await startOtherProgram();
-  await hands.type('A');
-  // The shortcut may not be heard yet; once it is, each second press takes the card back.
-  const press = async () => {
-    await hands.type('Control+Alt+R');
-    await vi.waitFor(async () => expect(await findFloating(x, CARD)).not.toBeNull(), { timeout: 10_000 });
-  };
-  await press().catch(press);
+  await makeCardWindow();
+  await other.hasFocus();
+  await hands.type('A', 'Control+Alt+R');
+  await placeOf(CARD);
   await hands.type('B', 'Control+Alt+R', 'C');
   await isGone(CARD);
   expect(await notes()).toEqual([]);
@@ -93,10 +102,12 @@ test('a recording is started, watched and found again from another program, whic
   const card = await floatingPage('recording-preview');
   await card.getByText(/Recording starts in \ds/).waitFor();
   await button('Stop recording').waitFor();
+  await placeOf(RECORDING_CHIP_SIZE);
+  // On a machine as busy as that of the tests a new window may have the keyboard for a moment before it is caught.
+  await other.hasFocus();
   await hands.type('E');
   const said = program.microphone.play(speech);
 
-  await (await floatingPage('recording-chip')).getByRole('button').waitFor();
   const [left, top] = await centreOf(RECORDING_CHIP_SIZE);
   await hands.drag([left, top], [600, 400]);
   await soon(async () => {
