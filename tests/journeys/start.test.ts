@@ -150,6 +150,8 @@ test('Ctrl+C in the terminal saves as well, though it reaches every process that
 
 const timesShown = () => program.log().match(/\[MainWindow\] shown/g)?.length;
 const timesLoaded = () => program.log().match(/did-finish-load/g)?.length;
+/** Only then a window is worth bringing back. On a busy machine it is shown before. */
+const timesDrawn = () => program.log().match(/ready-to-show/g)?.length;
 
 test('when its browser is killed the window comes back, until that happens again and again', async () => {
   for (const times of [2, 3]) {
@@ -157,7 +159,7 @@ test('when its browser is killed the window comes back, until that happens again
     await soon(async () =>
       expect([timesShown(), await shownWindows()]).toEqual([times, [expect.any(Number)]]),
     );
-    await soon(() => expect(timesLoaded()).toBe(times));
+    await soon(() => expect(timesDrawn()).toBe(times));
   }
   process.kill(browsersBelow(program.userData)[0] as number, 'SIGKILL');
   await soon(() => focusedWindow("Orvo's window keeps failing"));
