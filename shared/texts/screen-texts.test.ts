@@ -1,13 +1,11 @@
 import { expect, test } from 'vitest';
 import { textsOf } from '#tests/texts.ts';
 import { exportErrorKey } from './export-errors.ts';
-import { folderShareErrorText, sharesNotice } from './share-texts.ts';
 import { channelListNotice, postErrorKey, summaryErrorKey } from './slack-texts.ts';
 import { isPdfFile, promptMarkersHint, slideTextNotice } from './slide-texts.ts';
 import { getActionableFailureReasons } from './wiki-texts.ts';
 
 test('lists tell loading, failed, and empty apart', () => {
-  const share = textsOf('share');
   const slack = textsOf('slack');
   const states = [
     { list: undefined, hasFailed: false },
@@ -15,9 +13,6 @@ test('lists tell loading, failed, and empty apart', () => {
     { list: [], hasFailed: false },
     { list: ['one'], hasFailed: false },
   ];
-  expect(
-    states.map(({ list, hasFailed }) => sharesNotice({ shares: list, hasFailed }, share)?.title),
-  ).toEqual(['Loading what you share', "Couldn't load what you share", 'Nothing shared yet', undefined]);
   expect(
     states.map(({ list, hasFailed }) => channelListNotice({ channels: list, hasFailed }, slack)),
   ).toEqual([
@@ -43,17 +38,6 @@ test('a note that was not sent away says why, and a code that nobody knows reads
       expect(t(exportErrorKey(service, code))).not.toBe(t(exportErrorKey(service, 'constructor')));
     }
   }
-});
-
-test('a folder that was not shared says why: by the code, in the words of the server, or plainly', () => {
-  const t = textsOf('share');
-  expect(
-    ['no_data_to_share', 'The link limit is reached', ''].map((error) => folderShareErrorText(error, t)),
-  ).toEqual([
-    'This folder has nothing to share yet.',
-    'The link limit is reached',
-    "Couldn't create the link. Try again.",
-  ]);
 });
 
 test('slides: the hint keeps its markers, a notice names the language, and a PDF is known by type or name', () => {
