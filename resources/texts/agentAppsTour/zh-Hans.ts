@@ -24,12 +24,12 @@ export const zhHansAgentAppsTour: GrowingTranslation<typeof enAgentAppsTour> = {
   m2: '接下来看看照片。',
   m3: '预算保持不变。',
   m4: '我最喜欢第二张。',
-  m5: '子轩周五前写好简报。',
+  m5: '子轩周五前写好宣传邮件。',
   ask1: '今天的市场会议决定了什么？',
   a0: '你们决定了三件事：',
   a1: '1. 活动从 3 月 12 日开始。',
   a2: '2. 预算保持不变。',
-  a3: '3. 子轩周五前写好简报。',
+  a3: '3. 子轩周五前写好宣传邮件。',
 
   // a subtitle file made from a lecture
   lectures: '课程',
@@ -54,7 +54,7 @@ export const zhHansAgentAppsTour: GrowingTranslation<typeof enAgentAppsTour> = {
   f2: '吸收光的是{M}。',
   f3: '空气从微小的开口进入。',
   f4: '所以请记住{M}这个词。',
-  wrong: '夜绿树',
+  wrong: '夜绿素',
   right: '叶绿素',
   ask3: '我的生物学笔记里写着“{{wrong}}”，请改成“{{right}}”。',
   done3: '好了，已在 4 条笔记中改正。',
@@ -72,7 +72,7 @@ export const zhHansAgentAppsTour: GrowingTranslation<typeof enAgentAppsTour> = {
   n2: '子轩',
   n3: '思琪',
   ask4: '周会的说话人是小雅、子轩和思琪，请标上姓名。',
-  done4: '好了，转写中已显示他们的姓名。',
+  done4: '好了，转写内容中已显示他们的姓名。',
 
   // a transcript translated; the translations are in the language that trLang names
   original: '原文',

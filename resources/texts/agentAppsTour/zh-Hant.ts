@@ -11,7 +11,7 @@ export const zhHantAgentAppsTour: GrowingTranslation<typeof enAgentAppsTour> = {
 
   // tabs of the note in every scene
   summary: '摘要',
-  transcript: '轉寫',
+  transcript: '逐字稿',
 
   // questions about a meeting
   recent: '最近',
@@ -44,7 +44,7 @@ export const zhHantAgentAppsTour: GrowingTranslation<typeof enAgentAppsTour> = {
   done2: '這是整堂課的字幕。',
   srtFile: '光合作用.srt',
   min52: '52 分鐘',
-  srtMore: '還有 610 則',
+  srtMore: '還有 610 條',
 
   // misheard words corrected; {M} is the place of the misheard word
   lectureFolder: '生物學',
@@ -54,7 +54,7 @@ export const zhHantAgentAppsTour: GrowingTranslation<typeof enAgentAppsTour> = {
   f2: '吸收光的是{M}。',
   f3: '空氣從微小的開口進入。',
   f4: '所以請記住{M}這個詞。',
-  wrong: '夜綠樹',
+  wrong: '夜綠素',
   right: '葉綠素',
   ask3: '我的生物學筆記裡寫著「{{wrong}}」，請改成「{{right}}」。',
   done3: '好了，已在 4 則筆記中改正。',
@@ -72,7 +72,7 @@ export const zhHantAgentAppsTour: GrowingTranslation<typeof enAgentAppsTour> = {
   n2: '志豪',
   n3: '怡君',
   ask4: '週會的說話者是雅婷、志豪和怡君，請標上姓名。',
-  done4: '好了，轉寫中已顯示他們的姓名。',
+  done4: '好了，逐字稿中已顯示他們的姓名。',
 
   // a transcript translated; the translations are in the language that trLang names
   original: '原文',

@@ -10,7 +10,7 @@ export const jaChat: GrowingTranslation<typeof enChat> = {
   wikiChat: 'Wikiチャット',
   wikiMode: 'Wiki',
   wikiEmptyTitle: '何を知りたいですか？',
-  wikiEmptyDescription: 'ノートから書いたWikiをもとに、Orvoがお答えします。',
+  wikiEmptyDescription: 'ノートから作ったWikiをもとに、Orvoがお答えします。',
   wikiPlaceholder: 'Wikiに質問...',
   wikiArchive: 'Wikiに保存',
   wikiArchiveRequest: 'この回答をWikiに保存して。',
@@ -31,7 +31,7 @@ export const jaChat: GrowingTranslation<typeof enChat> = {
   // what can be done with an answer or a chat
   copy: 'コピー',
   copied: 'コピーしました',
-  regenerate: 'もう一度回答',
+  regenerate: '回答を再生成',
   retry: '再試行',
   delete: '削除',
   deleteConfirm: 'このチャットを削除しますか？',

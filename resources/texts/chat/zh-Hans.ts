@@ -6,19 +6,19 @@ export const zhHansChat: GrowingTranslation<typeof enChat> = {
   title: '聊天',
   newChat: '新聊天',
   newWikiChat: '新 Wiki 聊天',
-  askWiki: '询问 Wiki',
+  askWiki: '向 Wiki 提问',
   wikiChat: 'Wiki 聊天',
   wikiMode: 'Wiki',
   wikiEmptyTitle: '你想了解什么？',
-  wikiEmptyDescription: 'Orvo 根据你的 Wiki 回答，它是用你的笔记写成的。',
-  wikiPlaceholder: '询问 Wiki...',
+  wikiEmptyDescription: 'Orvo 会根据由你的笔记整理而成的 Wiki 来回答。',
+  wikiPlaceholder: '向 Wiki 提问...',
   wikiArchive: '保存到 Wiki',
   wikiArchiveRequest: '把这个回答保存到 Wiki。',
 
   // composer and empty chat
-  placeholder: '询问你的笔记...',
+  placeholder: '就你的笔记提问...',
   emptyTitle: '你想了解什么？',
-  emptyDescription: '询问你的笔记内容。可以在问题中附上笔记和图片。',
+  emptyDescription: '可以就笔记内容提问，也可以附上笔记和图片。',
 
   // states of an answer
   thinking: '思考中…',
@@ -36,7 +36,7 @@ export const zhHansChat: GrowingTranslation<typeof enChat> = {
   delete: '删除',
   deleteConfirm: '删除此聊天？',
   deleteConfirmDescription: '整个对话都将被删除，此操作无法撤销。',
-  dismiss: '忽略',
+  dismiss: '关闭',
 
   // recent chats
   noRecentChats: '还没有聊天',

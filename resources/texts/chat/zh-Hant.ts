@@ -6,19 +6,19 @@ export const zhHantChat: GrowingTranslation<typeof enChat> = {
   title: '聊天',
   newChat: '新聊天',
   newWikiChat: '新 Wiki 聊天',
-  askWiki: '詢問 Wiki',
+  askWiki: '向 Wiki 提問',
   wikiChat: 'Wiki 聊天',
   wikiMode: 'Wiki',
   wikiEmptyTitle: '你想知道什麼？',
-  wikiEmptyDescription: 'Orvo 根據你的 Wiki 回答，它是用你的筆記寫成的。',
-  wikiPlaceholder: '詢問 Wiki...',
+  wikiEmptyDescription: 'Orvo 會根據由你的筆記整理而成的 Wiki 來回答。',
+  wikiPlaceholder: '向 Wiki 提問...',
   wikiArchive: '儲存到 Wiki',
   wikiArchiveRequest: '把這則回答儲存到 Wiki。',
 
   // composer and empty chat
-  placeholder: '詢問你的筆記...',
+  placeholder: '針對你的筆記提問...',
   emptyTitle: '你想知道什麼？',
-  emptyDescription: '詢問你的筆記內容。可以在問題中附上筆記和圖片。',
+  emptyDescription: '可以針對筆記內容提問，也可以附上筆記和圖片。',
 
   // states of an answer
   thinking: '思考中…',
@@ -36,7 +36,7 @@ export const zhHantChat: GrowingTranslation<typeof enChat> = {
   delete: '刪除',
   deleteConfirm: '要刪除此聊天嗎？',
   deleteConfirmDescription: '整段對話都會刪除，此操作無法復原。',
-  dismiss: '忽略',
+  dismiss: '關閉',
 
   // recent chats
   noRecentChats: '還沒有聊天',

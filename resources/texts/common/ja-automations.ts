@@ -5,7 +5,7 @@ export const jaAutomations: GrowingTranslation<typeof enAutomations> = {
   // The note's panel
   automationNoteTitle: 'オートメーション',
   automationNoteShowAll: 'すべて表示',
-  automationNoteNothing: 'このノートで働くオートメーションはまだありません。',
+  automationNoteNothing: 'このノートで使うオートメーションはまだありません。',
   automationNoteRecording: '録音が終わるとオートメーションを実行できます。',
   automationNoteRunning: '実行中…',
   automationNoteSend: 'このノートで実行',
@@ -27,7 +27,7 @@ export const jaAutomations: GrowingTranslation<typeof enAutomations> = {
   automationDeleteDescription: '今後は実行されません。これまでに作成したものはそのまま残ります。',
   automationProblemOff: '失敗が続いたためオフになりました',
   automationProblemOffline: '{{service}}が接続されていません',
-  automationFix: '直す',
+  automationFix: '修正',
   automationTurnBackOn: 'もう一度オンにする',
 
   // Triggers
@@ -134,7 +134,7 @@ export const jaAutomations: GrowingTranslation<typeof enAutomations> = {
   automationFlowEachRun: '実行のたびに入ります',
   automationFlowFilterGo: '続ける',
   automationFlowFilterElse: 'それ以外は停止',
-  automationFlowFilterElseItem: 'それ以外はその項目をとばす',
+  automationFlowFilterElseItem: 'それ以外はその項目をスキップ',
   automationFlowFill: '入力',
   automationFlowInstruction: '指示',
   automationFlowInstructionHint: 'AIに何を書かせますか？',
@@ -268,7 +268,7 @@ export const jaAutomations: GrowingTranslation<typeof enAutomations> = {
   automationErrorRateLimited:
     '{{service}}へのリクエストが多すぎます。しばらくしてからもう一度お試しください。',
   automationErrorServiceBusy: 'サービスが混み合っています。しばらくしてからもう一度お試しください。',
-  automationErrorRefused: '{{service}}に受け付けられませんでした: {{message}}',
+  automationErrorRefused: '{{service}}が受け付けませんでした: {{message}}',
   automationErrorNotFound: '送り先が見つかりませんでした',
   automationErrorMissingValue: '値が足りません: {{name}}',
   automationErrorNoSuchService: 'このサービスは利用できなくなりました',

@@ -20,7 +20,7 @@ export const jaGeneral: GrowingTranslation<typeof enGeneral> = {
   untitled: '無題',
   language: '言語',
   selectModel: 'モデルを選択',
-  continueResponse: 'この回答の続きを見る',
+  continueResponse: '回答を続ける',
   editedAgo: '{{time}}に編集',
   errorOccurred: '問題が発生しました。もう一度お試しください。',
   loadPictureFrom: '{{place}}から画像を読み込む',
@@ -33,7 +33,7 @@ export const jaGeneral: GrowingTranslation<typeof enGeneral> = {
   localModelTextTooLong:
     'このパソコンのモデルにはテキストが長すぎます。別のモデルを選ぶか、テキストを減らしてください。',
   localModelStopped:
-    'このパソコンのモデルが停止しました。メモリ不足の可能性があります。ほかのプログラムを閉じてもう一度お試しになるか、別のモデルを選んでください。',
+    'このパソコンのモデルが停止しました。メモリ不足の可能性があります。ほかのプログラムを閉じるか、別のモデルを選んで、もう一度お試しください。',
   modelRequired: 'モデルが必要です。先にモデルを選ぶかダウンロードしてください。',
   signOutServerPending:
     'このデバイスではログアウトしました。サーバーに接続でき次第、サーバー側のログアウトも完了します。',
@@ -81,9 +81,9 @@ export const jaGeneral: GrowingTranslation<typeof enGeneral> = {
     fileTooLarge: 'サイズが大きすぎます: {{files}}。上限は{{maxFileSize}}です。',
     invalidFileSize: '次のファイルのサイズを確認できませんでした: {{files}}',
     invalidFileType: 'この種類のファイルはここに追加できません: {{files}}',
-    tooFewFiles: '{{minFileCount}}以上を追加してください（ファイルの種類: {{fileType}}）',
-    tooManyFiles: '一度に追加できるのは{{maxFileCount}}までです',
-    tooManyFilesForType: '一度に追加できるのは{{maxFileCount}}までです（ファイルの種類: {{fileType}}）',
+    tooFewFiles: '{{minFileCount}}個以上のファイルを追加してください（ファイルの種類: {{fileType}}）',
+    tooManyFiles: '一度に追加できるのは{{maxFileCount}}個までです',
+    tooManyFilesForType: '一度に追加できるのは{{maxFileCount}}個までです（ファイルの種類: {{fileType}}）',
   },
 
   // Updates and what's new
@@ -140,8 +140,7 @@ export const jaGeneral: GrowingTranslation<typeof enGeneral> = {
     title: '音声モデルの新しいバージョンがあります',
     description:
       'このデバイスで音声をテキストにするために必要です。ダウンロードすると古いバージョンと置き換わります。',
-    damaged:
-      '音声モデルが破損していました。もう一度ダウンロードするまでは、小さいモデルが文字起こしをします。',
+    damaged: '音声モデルが破損していました。もう一度ダウンロードするまでは、小さいモデルで文字起こしします。',
     downloadNow: '今すぐダウンロード',
     downloadLater: 'あとで',
     downloading: '音声モデルをダウンロード中...',

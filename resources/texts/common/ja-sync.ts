@@ -7,7 +7,7 @@ export const jaSync: GrowingTranslation<typeof enSync> = {
   syncHeroSyncing: '同期中…',
   syncHeroClaiming: '同期を準備中…',
   syncHeroReconnecting: '再接続中…',
-  syncHeroStalled: '送信待ちの変更があります',
+  syncHeroStalled: '同期待ちの変更があります',
   syncHeroPaused: '同期を一時停止しています',
   syncHeroBlocked: '同期が停止しました',
   syncHeroDeleting: 'クラウドのデータを削除中…',

@@ -6,10 +6,10 @@ export const zhHantGeneral: GrowingTranslation<typeof enGeneral> = {
   cancel: '取消',
   close: '關閉',
   closeError: '關閉此訊息',
-  confirm: '好',
+  confirm: '確定',
   completed: '完成',
   delete: '刪除',
-  dismiss: '忽略',
+  dismiss: '關閉',
   more: '更多',
   retry: '再試一次',
   save: '儲存',
@@ -20,7 +20,7 @@ export const zhHantGeneral: GrowingTranslation<typeof enGeneral> = {
   untitled: '未命名',
   language: '語言',
   selectModel: '選擇模型',
-  continueResponse: '繼續這則回答',
+  continueResponse: '繼續回答',
   editedAgo: '編輯於 {{time}}',
   errorOccurred: '發生問題，請再試一次。',
   loadPictureFrom: '從 {{place}} 載入圖片',
@@ -45,7 +45,7 @@ export const zhHantGeneral: GrowingTranslation<typeof enGeneral> = {
   loadingDevices: '正在尋找麥克風...',
   noMicrophonesFound: '找不到麥克風',
   microphoneNotConnected: '{{name}}（未連接）',
-  muteMicrophone: '麥克風關閉',
+  muteMicrophone: '關閉麥克風',
   // The banner shows what stands between double asterisks in bold.
   micModeBannerTitle: '讓錄音更清晰',
   micModeBannerDescription:
@@ -77,9 +77,9 @@ export const zhHantGeneral: GrowingTranslation<typeof enGeneral> = {
     fileTooLarge: '檔案太大：{{files}}。上限為 {{maxFileSize}}。',
     invalidFileSize: '無法檢查這些檔案的大小：{{files}}',
     invalidFileType: '這裡無法新增此類檔案：{{files}}',
-    tooFewFiles: '請至少新增 {{minFileCount}}（檔案類型：{{fileType}}）',
-    tooManyFiles: '一次最多新增 {{maxFileCount}}',
-    tooManyFilesForType: '一次最多新增 {{maxFileCount}}（檔案類型：{{fileType}}）',
+    tooFewFiles: '請至少新增 {{minFileCount}} 個檔案（檔案類型：{{fileType}}）',
+    tooManyFiles: '一次最多新增 {{maxFileCount}} 個檔案',
+    tooManyFilesForType: '一次最多新增 {{maxFileCount}} 個檔案（檔案類型：{{fileType}}）',
   },
 
   // Updates and what's new
@@ -199,19 +199,19 @@ export const zhHantGeneral: GrowingTranslation<typeof enGeneral> = {
   },
 
   // Introduction of agent apps
-  agentAppsIntroTitle: '讓你的 AI 應用程式使用你的筆記',
+  agentAppsIntroTitle: '讓 AI 應用程式也能使用你的筆記',
   agentAppsIntroBody: '在你工作的地方直接詢問會議內容，或重複使用摘要。你可以隨時在設定中關閉。',
   agentAppsIntroNext: '允許',
   agentAppsIntroLater: '暫時不要',
   agentAppsIntroDone: '完成',
   agentAppsIntroDoneTitle: '已連接',
-  agentAppsIntroDoneOne: '{{app}} 現在可以使用你的筆記了，問它點什麼吧。',
-  agentAppsIntroDoneMany: '你的 AI 應用程式現在可以使用你的筆記了，問其中一個點什麼吧。',
+  agentAppsIntroDoneOne: '{{app}} 現在可以使用你的筆記了，問問看吧。',
+  agentAppsIntroDoneMany: '你的 AI 應用程式現在可以使用你的筆記了，挑一個問問看吧。',
   agentAppsIntroClaudeRestart: '如果 Claude 已開啟，請重新啟動一次。',
   agentAppsIntroAntigravityHint: 'Antigravity 在讀取筆記前可能會詢問，請選擇允許。',
   agentAppsIntroOffer: '我現在可以讀取你的 Orvo 筆記了。你想知道什麼？',
   // Requests to try out in an agent app
-  agentAppsTryDecisions: '我上次會議決定了什麼？',
+  agentAppsTryDecisions: '上次會議決定了什麼？',
   agentAppsTryTasks: '根據本週的筆記列出我的待辦事項',
   agentAppsTryDraft: '根據今天的會議起草一封後續追蹤的電子郵件',
 };

@@ -7,7 +7,7 @@ export const jaEmptyState: GrowingTranslation<typeof enEmptyState> = {
 
   // Empty home and slide upload
   title: '最初のノートを取りましょう',
-  description: '講義や会議を録音すると、Orvoが書き起こします。',
+  description: '講義や会議を録音すると、Orvoが文字起こしします。',
   uploadHeading: 'スライドから始める',
   pdfOnlyError: 'アップロードできるのはPDFファイルだけです。',
   noteCreationError: 'ノートを作成できませんでした。もう一度お試しください。',
@@ -106,8 +106,8 @@ export const jaEmptyState: GrowingTranslation<typeof enEmptyState> = {
   transcriptionFailed: 'ファイルを文字起こしできませんでした。もう一度お試しください。',
   conversionFailed: 'このファイルの音声を読み取れませんでした',
   noSpeechFound: 'このファイルには話し声が見つかりませんでした',
-  useGpu: 'グラフィックカードを使う',
-  useGpuDescription: '適したものがあれば、より速く文字起こしできます',
+  useGpu: 'GPUを使う',
+  useGpuDescription: '適したGPUがあれば、より速く文字起こしできます',
   useGpuRecommendation: '長いファイルにおすすめ',
   newNote: '新しいノート',
   speakerDiarization: '話者を分ける',

@@ -27,7 +27,7 @@ export const zhHansEmptyState: GrowingTranslation<typeof enEmptyState> = {
   uploadSlides: '上传幻灯片',
   uploadAudio: '上传音频',
   startRecording: '开始录音',
-  comingSoon: '即将推出',
+  comingSoon: '即将上线',
 
   // Quick guide
   quickGuide: '使用方法',
@@ -89,7 +89,7 @@ export const zhHansEmptyState: GrowingTranslation<typeof enEmptyState> = {
   emptyFolder: '这里还没有内容',
 
   // Audio upload dialog
-  transcriptionLanguage: '所说的语言',
+  transcriptionLanguage: '语音语言',
   selectAudioFile: '选择音频或视频文件',
   selectAudioFileButton: '选择文件',
   uploadTargetNote: '保存到',
@@ -97,7 +97,7 @@ export const zhHansEmptyState: GrowingTranslation<typeof enEmptyState> = {
   processingSteps: '进度',
   stepConverting: '正在准备音频',
   stepProcessing: '正在转写',
-  stepCompleted: '你的转写已就绪',
+  stepCompleted: '转写已完成',
   cancel: '取消',
   start: '开始',
   close: '关闭',
@@ -110,7 +110,7 @@ export const zhHansEmptyState: GrowingTranslation<typeof enEmptyState> = {
   newNote: '新建笔记',
   speakerDiarization: '区分说话人',
   backgroundTranscription: '在后台转写',
-  transcriptionCompletedToast: '你的转写已就绪',
+  transcriptionCompletedToast: '转写已完成',
   alreadyTranscribing: 'Orvo 已在转写一个文件',
   convertingCannotClose: '请保持此窗口打开，直到音频准备完成',
 

@@ -89,7 +89,7 @@ export const zhHantEmptyState: GrowingTranslation<typeof enEmptyState> = {
   emptyFolder: '這裡還沒有內容',
 
   // Audio upload dialog
-  transcriptionLanguage: '所說的語言',
+  transcriptionLanguage: '語音語言',
   selectAudioFile: '選擇音訊或影片檔案',
   selectAudioFileButton: '選擇檔案',
   uploadTargetNote: '儲存到',
@@ -97,7 +97,7 @@ export const zhHantEmptyState: GrowingTranslation<typeof enEmptyState> = {
   processingSteps: '進度',
   stepConverting: '正在準備音訊',
   stepProcessing: '正在轉寫',
-  stepCompleted: '你的轉寫已準備就緒',
+  stepCompleted: '逐字稿已完成',
   cancel: '取消',
   start: '開始',
   close: '關閉',
@@ -110,7 +110,7 @@ export const zhHantEmptyState: GrowingTranslation<typeof enEmptyState> = {
   newNote: '新增筆記',
   speakerDiarization: '區分說話者',
   backgroundTranscription: '在背景轉寫',
-  transcriptionCompletedToast: '你的轉寫已準備就緒',
+  transcriptionCompletedToast: '逐字稿已完成',
   alreadyTranscribing: 'Orvo 已在轉寫一個檔案',
   convertingCannotClose: '請保持此視窗開啟，直到音訊準備完成',
 

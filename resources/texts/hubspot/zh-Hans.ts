@@ -34,7 +34,7 @@ export const zhHansHubSpot: GrowingTranslation<typeof enHubSpot> = {
     remove: '移除待办事项',
   },
   includeSummary: '包含摘要',
-  includeTranscript: '包含转写',
+  includeTranscript: '包含转写内容',
   cancel: '取消',
   sync: {
     button: '添加到 HubSpot',
@@ -54,7 +54,7 @@ export const zhHansHubSpot: GrowingTranslation<typeof enHubSpot> = {
     not_connected: 'HubSpot 已断开连接，请重新连接。',
     not_authenticated: '登录 Orvo 后即可使用 HubSpot。',
     rate_limited: 'HubSpot 繁忙，请稍后重试。',
-    note_not_found: '此笔记已不在这里。',
+    note_not_found: '此笔记已不存在。',
     network_error: '无法连接 HubSpot。请检查网络连接后重试。',
     generic: 'HubSpot 无法完成此操作，请重试。',
   },

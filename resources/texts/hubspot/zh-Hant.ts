@@ -34,7 +34,7 @@ export const zhHantHubSpot: GrowingTranslation<typeof enHubSpot> = {
     remove: '移除待辦事項',
   },
   includeSummary: '包含摘要',
-  includeTranscript: '包含轉寫',
+  includeTranscript: '包含逐字稿',
   cancel: '取消',
   sync: {
     button: '加入 HubSpot',
@@ -54,7 +54,7 @@ export const zhHantHubSpot: GrowingTranslation<typeof enHubSpot> = {
     not_connected: 'HubSpot 已中斷連接，請重新連接。',
     not_authenticated: '登入 Orvo 後即可使用 HubSpot。',
     rate_limited: 'HubSpot 忙碌中，請稍後再試。',
-    note_not_found: '此筆記已不在這裡。',
+    note_not_found: '此筆記已不存在。',
     network_error: '無法連線到 HubSpot。請檢查網路連線後再試一次。',
     generic: 'HubSpot 無法完成此操作，請再試一次。',
   },

@@ -17,10 +17,10 @@ export const jaPlugins: GrowingTranslation<typeof enPlugins> = {
   disablePlugin: 'プラグインをオフにする',
   enableFailed: 'プラグインをオンにできませんでした',
   disableFailed: 'プラグインをオフにできませんでした',
-  remove: '取り除く',
-  removeConfirmTitle: 'このプラグインを取り除きますか？',
+  remove: '削除',
+  removeConfirmTitle: 'このプラグインを削除しますか？',
   removeConfirmDescription: 'プラグインと、このデバイスに保存したデータが削除されます。ノートは残ります。',
-  removeFailed: 'プラグインを取り除けませんでした',
+  removeFailed: 'プラグインを削除できませんでした',
   installFromLocal: 'ファイルからインストール',
   createOwn: '自分で作る',
   submit: 'プラグインを提出',
@@ -87,7 +87,7 @@ export const jaPlugins: GrowingTranslation<typeof enPlugins> = {
   detailVersion: 'バージョン',
   screenshots: 'スクリーンショット',
   aboutSection: 'このプラグインについて',
-  permissions: '使えるもの',
+  permissions: '権限',
   noPermissions: '自分のウィンドウ以外は何も使いません',
 
   // MCP servers in the marketplace
@@ -198,7 +198,7 @@ export const jaPlugins: GrowingTranslation<typeof enPlugins> = {
     variableName: '名前',
     value: '値',
     addRow: '追加',
-    removeRow: '{{name}}を取り除く',
+    removeRow: '{{name}}を削除',
     scope: 'スコープ',
     callback: 'ブラウザからの戻り方',
     callbackMode: {
@@ -211,9 +211,9 @@ export const jaPlugins: GrowingTranslation<typeof enPlugins> = {
 
   // What chat may run, and stored keys
   allowedClisTitle: 'チャットが実行できるコマンド',
-  allowedClisRemoveFailed: 'コマンドを取り除けませんでした',
+  allowedClisRemoveFailed: 'コマンドを削除できませんでした',
   apiKeysTitle: 'APIキー',
   apiKeysDescription:
     'チャットがサービスに問い合わせるときに使うキーです。このデバイスに暗号化して保存されます。',
-  apiKeysRemoveFailed: 'キーを取り除けませんでした',
+  apiKeysRemoveFailed: 'キーを削除できませんでした',
 };

@@ -4,7 +4,7 @@ import type { enFrame } from './en-frame.ts';
 export const zhHansFrame: GrowingTranslation<typeof enFrame> = {
   // Window frame, panels, model status, notifications and background transcription
   expandSidebar: '展开侧边栏',
-  collapseSidebar: '收起侧边栏',
+  collapseSidebar: '折叠侧边栏',
   showBottomPanel: '显示底部面板',
   hideBottomPanel: '隐藏底部面板',
   showSidePanel: '显示侧面板',
@@ -14,10 +14,10 @@ export const zhHansFrame: GrowingTranslation<typeof enFrame> = {
   sidebarResize: '调整侧边栏大小',
   contentResize: '调整内容区域大小',
   home: '主页',
-  goBack: '返回',
+  goBack: '后退',
   goForward: '前进',
-  memoPlaceholderMobile: '在手机上写下你的备注...',
-  createNoteLog: '新建课程笔记',
+  memoPlaceholderMobile: '在移动端写下你的备注...',
+  createNoteLog: '创建新的课程笔记',
   uploadSlidesLog: '上传幻灯片',
   startRecordingLog: '开始课程录音',
   modelStatusLoaded: '已启用',

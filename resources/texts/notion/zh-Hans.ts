@@ -47,7 +47,7 @@ export const zhHansNotion: GrowingTranslation<typeof enNotion> = {
     invalid_request: 'Notion 没有接受此笔记。请尝试少导出一些内容。',
     rate_limited: 'Notion 繁忙，请稍后重试。',
     no_content: '此笔记还没有可导出的内容。',
-    note_not_found: '此笔记已不在这里。',
+    note_not_found: '此笔记已不存在。',
     network_error: '无法导出笔记。请检查网络连接后重试。',
     generic: '无法导出笔记，请重试。',
   },

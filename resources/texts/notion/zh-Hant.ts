@@ -31,7 +31,7 @@ export const zhHantNotion: GrowingTranslation<typeof enNotion> = {
   section: {
     summary: '摘要',
     note: '筆記',
-    transcript: '轉寫',
+    transcript: '逐字稿',
     memo: '備忘錄',
     slides: '投影片',
     speaker: '說話者 {{number}}',
@@ -47,7 +47,7 @@ export const zhHantNotion: GrowingTranslation<typeof enNotion> = {
     invalid_request: 'Notion 沒有接受此筆記。請嘗試少匯出一些內容。',
     rate_limited: 'Notion 忙碌中，請稍後再試。',
     no_content: '此筆記還沒有可匯出的內容。',
-    note_not_found: '此筆記已不在這裡。',
+    note_not_found: '此筆記已不存在。',
     network_error: '無法匯出筆記。請檢查網路連線後再試一次。',
     generic: '無法匯出筆記，請再試一次。',
   },

@@ -48,7 +48,7 @@ export const jaOnboarding: GrowingTranslation<typeof enOnboarding> = {
 
   // permissions; the tags in the sentences stand for the two labels and a line break
   permissionStep: {
-    title: 'Orvoに音を届けましょう',
+    title: 'Orvoが聞き取れるようにしましょう',
     description: '録音するには許可が必要です。',
     doneTitle: '録音の準備ができました',
     doneDescription: 'システム設定でいつでも変更できます。',
@@ -68,7 +68,7 @@ export const jaOnboarding: GrowingTranslation<typeof enOnboarding> = {
     turnOn: 'オンにする',
     notificationsLabel: '通知',
     notificationsSub: '要約ができたことがわかります',
-    notificationsAllowHint: 'パソコンが確認したら許可を選んでください',
+    notificationsAllowHint: '確認の画面が出たら、許可を選んでください',
     notificationsRequested: '確認済み',
     next: '続ける',
     noMicWarningTitle: 'マイクなしで続けますか？',
@@ -85,7 +85,7 @@ export const jaOnboarding: GrowingTranslation<typeof enOnboarding> = {
     title: 'このパソコンの中で文字起こし',
     doneTitle: '文字起こしの準備ができました',
     failedTitle: 'ダウンロードが終わりませんでした',
-    body: 'Orvoはもう文字起こしができます。大きい音声モデルなら、間違いがずっと少なくなります。',
+    body: '文字起こしはもう使えます。大きい音声モデルなら、間違いがずっと少なくなります。',
     failedDescription:
       'それまでは小さいモデルで文字起こしします。インターネット接続を確認して、もう一度お試しください。',
     line1: '何を、',
@@ -132,7 +132,7 @@ export const jaOnboarding: GrowingTranslation<typeof enOnboarding> = {
     next: '続ける',
   },
   calendar: {
-    title: '会議の録音をもう忘れません',
+    title: '会議の録音忘れをなくしましょう',
     body: 'Googleカレンダーを接続すると、会議が始まるときに録音をお知らせします。',
     connect: 'Googleカレンダーに接続',
     waiting: 'ブラウザで続けてください…',

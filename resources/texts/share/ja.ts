@@ -10,14 +10,14 @@ export const jaShare: GrowingTranslation<typeof enShare> = {
 
   // everything the user shares
   myShares: {
-    loading: '共有中のものを読み込み中',
+    loading: '共有中のノートを読み込み中',
     title: '共有中のノート',
     subtitle: 'リンクで共有しているノートとフォルダ',
     emptyTitle: 'まだ何も共有していません',
     emptyDescription: '共有したノートとフォルダがここに表示されます。',
     noteCount_one: 'ノート{{count}}件',
     noteCount_other: 'ノート{{count}}件',
-    loadError: '共有中のものを読み込めませんでした',
+    loadError: '共有中のノートを読み込めませんでした',
     openFailed: 'リンクを開けませんでした',
     visibilityChanged: '公開範囲を変更しました',
     visibilityUpdateFailed: '公開範囲を変更できませんでした',

@@ -4,7 +4,7 @@ import type { enShare } from './en.ts';
 export const zhHansShare: GrowingTranslation<typeof enShare> = {
   // what is only on this device moves to an account before it is shared
   deviceShareTitle: '先移到你的账户？',
-  deviceShareDescription: '它只在此设备上。移到账户后，就能从那里分享。',
+  deviceShareDescription: '它只保存在此设备上。移到账户后即可分享。',
   copy: '复制链接',
   copySuccess: '链接已复制',
 
@@ -39,7 +39,7 @@ export const zhHansShare: GrowingTranslation<typeof enShare> = {
     shareNote: '分享笔记',
     shareFolder: '分享文件夹',
     loading: '正在准备笔记…',
-    noteMissing: '此笔记已不在这里。',
+    noteMissing: '此笔记已不存在。',
     nothingToShare: '此笔记还没有可分享的内容。',
     contents: '要分享的内容',
     create: '创建链接',
@@ -76,7 +76,7 @@ export const zhHansShare: GrowingTranslation<typeof enShare> = {
   // why a folder couldn't be shared, by error code
   folderError: {
     not_authenticated: '登录后即可分享此文件夹。',
-    folder_not_found: '此文件夹已不在这里。',
+    folder_not_found: '此文件夹已不存在。',
     no_data_to_share: '此文件夹还没有可分享的内容。',
     network_error: '无法分享文件夹。请检查网络连接后重试。',
   },

@@ -4,7 +4,7 @@ import type { enShare } from './en.ts';
 export const zhHantShare: GrowingTranslation<typeof enShare> = {
   // what is only on this device moves to an account before it is shared
   deviceShareTitle: '要先移到你的帳號嗎？',
-  deviceShareDescription: '它只在此裝置上。移到帳號後，就能從那裡分享。',
+  deviceShareDescription: '它只儲存在此裝置上。移到帳號後即可分享。',
   copy: '複製連結',
   copySuccess: '連結已複製',
 
@@ -39,7 +39,7 @@ export const zhHantShare: GrowingTranslation<typeof enShare> = {
     shareNote: '分享筆記',
     shareFolder: '分享資料夾',
     loading: '正在準備筆記…',
-    noteMissing: '此筆記已不在這裡。',
+    noteMissing: '此筆記已不存在。',
     nothingToShare: '此筆記還沒有可分享的內容。',
     contents: '要分享的內容',
     create: '建立連結',
@@ -56,7 +56,7 @@ export const zhHantShare: GrowingTranslation<typeof enShare> = {
 
   // parts of a note, by the codes that a share stores
   component: {
-    transcript: '轉寫',
+    transcript: '逐字稿',
     summary: '摘要',
     slides: '投影片',
     meeting_notes: '筆記',
@@ -76,7 +76,7 @@ export const zhHantShare: GrowingTranslation<typeof enShare> = {
   // why a folder couldn't be shared, by error code
   folderError: {
     not_authenticated: '登入後即可分享此資料夾。',
-    folder_not_found: '此資料夾已不在這裡。',
+    folder_not_found: '此資料夾已不存在。',
     no_data_to_share: '此資料夾還沒有可分享的內容。',
     network_error: '無法分享資料夾。請檢查網路連線後再試一次。',
   },

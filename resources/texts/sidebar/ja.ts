@@ -23,7 +23,7 @@ export const jaSidebar: GrowingTranslation<typeof enSidebar> = {
   deleteFolderConfirmDescription:
     '中のノートとサブフォルダも削除されます。確認のためフォルダ名を入力してください。',
   deleteNoteConfirmTitle: 'このノートを削除しますか？',
-  deleteNoteConfirmDescription: 'しばらくの間は、設定の削除したノートから復元できます。',
+  deleteNoteConfirmDescription: 'しばらくの間は、設定 > 削除したノートから復元できます。',
   folder: 'フォルダ',
   folders: 'フォルダ',
   expandFolder: '{{name}}の中を表示',
@@ -157,7 +157,7 @@ export const jaSidebar: GrowingTranslation<typeof enSidebar> = {
   teamspaceMoveLockedError: '編集中のノートがあります。編集が終わってからもう一度お試しください。',
   teamspaceMoveBackgroundWorkError: 'Orvoが作業中のノートがあります。終わってからもう一度お試しください。',
   teamspaceMoveSharedAttachmentError: 'ほかのノートでも使われているファイルがあるため、移動できません。',
-  teamspaceDragBlocked: '別のスペースに移すには、メニューの移動先から選んでください。',
+  teamspaceDragBlocked: '別のスペースに移すには、メニューで移動先を選んでください。',
   workspaceUpdateRequiredError: 'このワークスペースを使うにはOrvoをアップデートしてください。',
   teamspaceActionError: 'うまくいきませんでした。もう一度お試しください。',
   teamspaceOwnerRequiredError: 'これができるのはオーナーだけです。',
@@ -188,7 +188,7 @@ export const jaSidebar: GrowingTranslation<typeof enSidebar> = {
     addAccount: 'アカウントを追加',
     selected: '選択中',
     signedOutStores: 'これらのアカウントのノートを見るには、もう一度ログインしてください。',
-    dragBlocked: '別のアカウントに移すには、メニューの別のアカウントに移動を使ってください。',
+    dragBlocked: '別のアカウントに移すには、メニューから移動してください。',
     loadError: 'このアカウントを開けませんでした',
     recordingActiveError: 'アカウントを切り替える前に録音を停止してください。',
     retry: '再試行',
@@ -239,9 +239,9 @@ export const jaSidebar: GrowingTranslation<typeof enSidebar> = {
     inviteNotificationBody: 'Orvoを開いて招待に返事をしてください。',
   },
   sessionExpiredNotice:
-    '{{email}}のセッションの期限が切れ、ログアウトしました。ノートを見るには、もう一度ログインしてください。',
+    '{{email}}のログインの有効期限が切れたため、ログアウトしました。ノートを見るには、もう一度ログインしてください。',
   sessionExpiredNoticeNoEmail:
-    'セッションの期限が切れ、ログアウトしました。ノートを見るには、もう一度ログインしてください。',
+    'ログインの有効期限が切れたため、ログアウトしました。ノートを見るには、もう一度ログインしてください。',
   transcriptGapMarker: 'この録音には文字起こしされていない部分があります',
   sendCode: 'コードを受け取る',
 };

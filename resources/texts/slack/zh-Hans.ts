@@ -28,7 +28,7 @@ export const zhHansSlack: GrowingTranslation<typeof enSlack> = {
     placeholder: '为笔记写几句话...',
 
     // why there is no summary; the message can be sent all the same
-    noteNotFound: '此笔记已不在这里。',
+    noteNotFound: '此笔记已不存在。',
     noContent: '此笔记还没有可总结的内容。',
     generationFailed: '无法写摘要，你可以自己写。',
     extraAiOff: '消息的 AI 摘要已在设置中关闭，你可以自己写。',

@@ -28,7 +28,7 @@ export const zhHantSlack: GrowingTranslation<typeof enSlack> = {
     placeholder: '為筆記寫幾句話...',
 
     // why there is no summary; the message can be sent all the same
-    noteNotFound: '此筆記已不在這裡。',
+    noteNotFound: '此筆記已不存在。',
     noContent: '此筆記還沒有可做摘要的內容。',
     generationFailed: '無法撰寫摘要，你可以自己寫。',
     extraAiOff: '訊息的 AI 摘要已在設定中關閉，你可以自己寫。',

@@ -15,7 +15,7 @@ export const zhHansSlideViewer: GrowingTranslation<typeof enSlideViewer> = {
   notHereYet: '这些幻灯片还不在此设备上',
   dropHere: '把 PDF 放到这里',
   noSlides: '暂无幻灯片',
-  uploadInstructions: '把 PDF 拖到这里，或选择一个',
+  uploadInstructions: '将 PDF 文件拖放到此处，或点击上传按钮',
   selectNote: '请选择课程笔记',
   previousSlide: '上一张幻灯片',
   nextSlide: '下一张幻灯片',
@@ -46,15 +46,15 @@ export const zhHansSlideViewer: GrowingTranslation<typeof enSlideViewer> = {
   startAutoFill: '开始自动填写',
   stopAutoFill: '停止自动填写',
   notetakerAi: 'Notetaker AI',
-  notetakerAiDescription: '打开 Notetaker AI，即可根据新的转写自动更新笔记。',
+  notetakerAiDescription: '打开 Notetaker AI，即可根据新的转写内容自动更新笔记。',
   aiPhaseWaiting: '等待中…',
   aiPhaseReading: '阅读中…',
   aiPhaseThinking: '思考中…',
   aiPhaseWriting: '撰写中…',
   autoFillActive: 'AI 每 30 秒自动更新一次笔记。Notetaker AI 开启时你仍可自由编辑。',
   selectNoteFirst: '请先选择笔记',
-  meetingNotesComingSoon: '即将推出',
-  meetingNotesDescription: '笔记功能即将推出，敬请期待！',
+  meetingNotesComingSoon: '即将上线',
+  meetingNotesDescription: '笔记功能即将上线，敬请期待！',
 
   // summary of the slides
   slideSummaryTab: '幻灯片摘要',
@@ -83,7 +83,7 @@ export const zhHansSlideViewer: GrowingTranslation<typeof enSlideViewer> = {
   summaryTemplateDefault: '默认',
   summaryTemplateSlide: '幻灯片',
   summaryTemplateCustom: '自定义',
-  addInstruction: '添加指令',
+  addInstruction: '附加指令',
   additionalInstructionPlaceholder: '添加具体指令...',
 
   // templates of a note, and review of what Notetaker AI wrote
@@ -105,7 +105,7 @@ export const zhHansSlideViewer: GrowingTranslation<typeof enSlideViewer> = {
   // find in the document
   search: '搜索',
   searchPlaceholder: '在文档中搜索...',
-  noMatches: '没有匹配',
+  noMatches: '无匹配结果',
   previousMatch: '上一个匹配',
   nextMatch: '下一个匹配',
 

@@ -122,7 +122,7 @@ export const jaStudy: GrowingTranslation<typeof enStudy> = {
     result: '結果',
     writingNext: '次の問題を作成中…',
     acceptMine: '自分の回答を正解にする',
-    acceptMineShort: '正解でした',
+    acceptMineShort: '正解にする',
     essayBlank: '回答が空欄でした。',
     modelAnswer: '模範解答',
     keyPoints: 'ポイント',

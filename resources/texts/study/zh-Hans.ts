@@ -27,8 +27,8 @@ export const zhHansStudy: GrowingTranslation<typeof enStudy> = {
     confusing: '容易混淆',
     terms: '关键术语',
     reasoning: '原因',
-    confusingSentence: '考一考容易混淆的内容。',
-    termsSentence: '考一考最重要的术语及其含义。',
+    confusingSentence: '针对容易混淆的内容出题。',
+    termsSentence: '针对最重要的术语及其含义出题。',
     reasoningSentence: '不仅问是什么，还要问为什么。',
   },
   create: {
@@ -50,7 +50,7 @@ export const zhHansStudy: GrowingTranslation<typeof enStudy> = {
   },
   error: {
     loginRequired: '登录后即可用笔记制作测验。',
-    rateLimited: '一下子太多了，请稍后重试。',
+    rateLimited: '操作过于频繁，请稍后重试。',
     generationInProgress: '另一个测验还在制作中，请等完成后重试。',
     noSource: '这些笔记没有可用于测验的文字。',
     pdfNotOnDevice: '其中一条笔记的 PDF 不在此设备上。请打开该笔记下载，然后重试。',
@@ -113,7 +113,7 @@ export const zhHansStudy: GrowingTranslation<typeof enStudy> = {
     essayPlaceholder: '写下你的答案...',
     true: '对',
     false: '错',
-    check: '检查',
+    check: '核对答案',
     nextQuestion: '下一题',
     seeResults: '查看结果',
     grading: '正在批改…',

@@ -4,7 +4,7 @@ import type { enTranscriptGaps } from './en-gaps.ts';
 export const jaTranscriptGaps: GrowingTranslation<typeof enTranscriptGaps> = {
   // what a model is good at
   modelTraitTopDeepReasoning: '最高性能 · 深い思考',
-  modelTraitTopLongContext: '最高性能 · 長い文章',
+  modelTraitTopLongContext: '最高性能 · 長文対応',
   modelTraitHighLongRunning: '高性能 · 長時間の作業',
   modelTraitBalancedFast: 'バランス型 · 高速応答',
   modelTraitLightFastest: '軽量 · 最速応答',
@@ -83,7 +83,7 @@ export const jaTranscriptGaps: GrowingTranslation<typeof enTranscriptGaps> = {
   transcriptionPausedReasonQuota: 'クラウド文字起こしの利用上限に達しました。',
   transcriptionPausedReasonAuth: 'クラウド文字起こしを使うには、もう一度ログインしてください。',
   transcriptionPausedReasonServer: 'クラウド文字起こしで問題が発生しました。',
-  transcriptionPausedReasonOnDevice: 'デバイス上の文字起こしで問題が発生しました。',
+  transcriptionPausedReasonOnDevice: 'このデバイスでの文字起こしで問題が発生しました。',
   transcriptionPausedFillAuto: '停止すると、抜けた部分が自動で文字起こしされます。',
   transcriptionPausedFillManual: '停止したあと、ノートから抜けた部分を文字起こしできます。',
   transcriptionPausedNotSaved: '録音の保存がオフのため、ここから先は何も残りません。',
@@ -92,13 +92,13 @@ export const jaTranscriptGaps: GrowingTranslation<typeof enTranscriptGaps> = {
   transcriptionPausedTag: '文字起こし一時停止',
 
   // waiting for the connection, then catching up
-  networkWaitMarker: 'インターネット接続を待っています · 戻ると文字起こしを再開します',
+  networkWaitMarker: 'インターネット接続を待っています · つながると文字起こしを再開します',
   networkCatchUpMarker: 'オンラインに戻りました · 残り{{duration}}の音声を文字起こし中',
   networkWaitTag: '接続待ち',
   networkCatchUpTag: '残り{{duration}}の音声',
   processingRemainingAudioFor: '残り{{duration}}の音声を処理中...',
   networkWaitTitle: 'インターネット接続を待っています',
-  networkWaitDescription: '戻ると文字起こしを再開します。録音は続いています。',
+  networkWaitDescription: 'つながると文字起こしを再開します。録音は続いています。',
   networkCatchUpDivider: '残り{{duration}}の音声を文字起こし中',
 
   // durations of audio

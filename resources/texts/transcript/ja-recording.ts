@@ -100,7 +100,7 @@ export const jaTranscriptRecording: GrowingTranslation<typeof enTranscriptRecord
   recordingInAnotherNote: '別のノートを録音中',
   stopRecording: '録音を停止',
   forceStop: '強制停止',
-  forceStopTooltip: '今すぐ停止し、まだ文字起こししていない音声をとばします',
+  forceStopTooltip: '今すぐ停止し、まだ文字起こししていない音声をスキップします',
   modelLoading: 'モデルを読み込み中...',
   clearTranscriptTooltip: '文字起こしを消去',
   clearTranscriptConfirmTitle: '文字起こしを消去しますか？',

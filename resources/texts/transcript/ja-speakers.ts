@@ -42,9 +42,9 @@ export const jaTranscriptSpeakers: GrowingTranslation<typeof enTranscriptSpeaker
   diarizationLockedOn: 'この文字起こしはすでに話者ごとに分かれています。',
   diarizationLockedOff: 'この文字起こしは話者を分けずに作成されました。',
   diarizationUploadRequiresDiarized:
-    'このノートの文字起こしは話者ごとに分かれています。この音声を追加するには、話者を分けるをオンにしてください。',
+    'このノートの文字起こしは話者ごとに分かれています。この音声を追加するには、話者を分ける設定をオンにしてください。',
   diarizationUploadRequiresStandard:
-    'このノートの文字起こしは話者ごとに分かれていません。この音声を追加するには、話者を分けるをオフにしてください。',
+    'このノートの文字起こしは話者ごとに分かれていません。この音声を追加するには、話者を分ける設定をオフにしてください。',
   diarizationLockedMixed:
     'このノートの文字起こしは一部だけが話者ごとに分かれているため、音声を追加できません。新しいノートに追加してください。',
   diarizeTranscript: '話者を分ける',

@@ -9,13 +9,13 @@ export const zhHansTranscriptSections: GrowingTranslation<typeof enTranscriptSec
   transcriptUpdated: '更改已保存',
   transcriptUpdateFailed: '保存失败',
   deleteEntry: '删除',
-  deleteEntryDialogTitle: '删除这段转写？',
-  deleteEntryDialogDescription: '所选文字将从转写中移除。此操作无法撤销。',
+  deleteEntryDialogTitle: '删除这段转写内容？',
+  deleteEntryDialogDescription: '所选文字将从转写内容中移除。此操作无法撤销。',
   deleteEntryWithAudio: '同时删除此段音频',
   deleteEntryWithAudioDescription: '会移除录音中对应的部分，并调整之后的时间戳。',
   deleteEntryConfirm: '删除',
   deleteEntryFailed: '删除失败',
-  transcriptLineGone: '这部分转写已发生变化，请重试。',
+  transcriptLineGone: '这部分转写内容已发生变化，请重试。',
 
   // playback and export
   audioLoading: '正在加载音频',
@@ -31,19 +31,20 @@ export const zhHansTranscriptSections: GrowingTranslation<typeof enTranscriptSec
   // transcribing and translating a saved recording again
   retranscribeAll: '全部重新转写',
   retranscribeConfirmTitle: '重新转写整段录音？',
-  retranscribeConfirmDescription: 'Orvo 会从头重新转写已保存的录音，并替换当前转写。你的修改和翻译不会保留。',
+  retranscribeConfirmDescription:
+    'Orvo 会从头重新转写已保存的录音，并替换当前转写内容。你的修改和翻译不会保留。',
   retranscribeConfirm: '重新转写',
   retranscribeRecordingMissing: '此笔记没有可重新转写的录音',
   retranscribeFailed: '无法重新转写',
-  translatingTranscript: '正在翻译转写…',
-  translateTranscriptDone: '转写已翻译',
-  translateTranscriptFailed: '无法翻译转写',
-  translateTranscriptConfirmTitle: '翻译转写？',
-  translateTranscriptConfirmDescription: '同时翻译此笔记中已保存的转写。翻译语言：{{language}}',
+  translatingTranscript: '正在翻译转写内容…',
+  translateTranscriptDone: '转写内容已翻译',
+  translateTranscriptFailed: '无法翻译转写内容',
+  translateTranscriptConfirmTitle: '翻译转写内容？',
+  translateTranscriptConfirmDescription: '同时翻译此笔记中已保存的转写内容。翻译语言：{{language}}',
   translateTranscriptConfirm: '翻译',
 
   // search and replace
-  searchPlaceholder: '搜索转写...',
+  searchPlaceholder: '搜索转写内容...',
   noteSearchPlaceholder: '搜索笔记...',
   searchNoResults: '没有结果',
   searchMatchCount: '第 {{current}} / {{total}} 个',
@@ -64,7 +65,7 @@ export const zhHansTranscriptSections: GrowingTranslation<typeof enTranscriptSec
   panelDragHandle: '拖动以移动转写面板',
   popOutPanel: '弹出为悬浮面板',
   expandPanel: '展开面板',
-  collapsePanel: '收起面板',
+  collapsePanel: '折叠面板',
 
   // timestamps
   timestampSlashLabel: '时间戳',
@@ -80,7 +81,7 @@ export const zhHansTranscriptSections: GrowingTranslation<typeof enTranscriptSec
     'mic-rerouted': '系统输入设备已更改，已改用新的麦克风继续录音。',
     'mic-reconnected': '麦克风已重新连接，录音继续。',
     'mic-silent': '麦克风没有拾取到声音。请在系统设置中检查输入设备。',
-    'system-audio-lost': '系统音频已停止录制，仅用麦克风继续录音。',
+    'system-audio-lost': '系统音频捕获已停止，仅用麦克风继续录音。',
   },
   micDisconnectedTitle: '麦克风已断开',
   micDisconnectedDescription: '录音以静音继续进行，麦克风重新连接后会自动恢复录音。',

@@ -3,7 +3,7 @@ import type { enTranscriptRecording } from './en-recording.ts';
 
 export const zhHantTranscriptRecording: GrowingTranslation<typeof enTranscriptRecording> = {
   // tabs of a note
-  transcriptTab: '轉寫',
+  transcriptTab: '逐字稿',
   summaryTab: '摘要',
   noteTab: '筆記',
   chatTab: '聊天',
@@ -17,20 +17,20 @@ export const zhHantTranscriptRecording: GrowingTranslation<typeof enTranscriptRe
   addTabHint: '新增分頁後會顯示在這裡。',
 
   // chat about one note
-  chatPlaceholder: '詢問此筆記的內容...',
+  chatPlaceholder: '針對此筆記提問...',
   sendMessage: '傳送訊息',
   stopGeneration: '停止回答',
-  chatEmptyState: '詢問此筆記的內容',
-  chatEmptyStateDescription: '關於此筆記的轉寫、摘要或投影片，什麼都可以問。',
+  chatEmptyState: '針對此筆記提問',
+  chatEmptyStateDescription: '關於此筆記的逐字稿、摘要或投影片，什麼都可以問。',
   chatError: '沒有得到回答，請再試一次。',
   clearChat: '清除聊天',
   confirmClearChat: '要清除此聊天嗎？其中的訊息無法找回。',
   chatCleared: '聊天已清除',
 
   // placeholders and language names
-  transcriptPlaceholder: '轉寫會顯示在這裡...',
+  transcriptPlaceholder: '逐字稿會顯示在這裡...',
   summaryPlaceholder: '輸入摘要內容...',
-  transcriptEmptyState: '還沒有轉寫。開始錄音或新增錄音檔吧。',
+  transcriptEmptyState: '還沒有逐字稿。開始錄音或新增錄音檔吧。',
   summaryEmptyState: '還沒有摘要。',
   korean: '韓文',
   english: '英文',
@@ -65,12 +65,12 @@ export const zhHantTranscriptRecording: GrowingTranslation<typeof enTranscriptRe
   summarizing: '摘要中...',
   summaryDone: '摘要已準備就緒',
   autoSummaryFailed: '無法自動為此筆記做摘要',
-  autoSummaryOffer: '每次錄音後都自動摘要嗎？',
+  autoSummaryOffer: '要在每次錄音後自動產生摘要嗎？',
   autoSummaryTurnOn: '開啟',
   autoSummaryOfferHint: '你可以隨時在設定中變更。',
   autoSummaryOfferDecline: '暫時不要',
   autoSummaryTurnedOn: '已開啟自動摘要',
-  autoSummaryResummarize: '轉寫中有摘要尚未包含的新內容。',
+  autoSummaryResummarize: '逐字稿中有摘要尚未包含的新內容。',
   autoSummaryBlockedQuota: '你已達到 AI 用量上限，因此未為此筆記做摘要。',
   autoSummaryBlockedLogin: '登入後即可自動為此筆記做摘要。',
   autoSaveActive: '自動儲存已開啟',
@@ -78,11 +78,11 @@ export const zhHantTranscriptRecording: GrowingTranslation<typeof enTranscriptRe
   saveFailed: '儲存失敗',
 
   // languages and translation
-  lectureLanguage: '所說的語言',
+  lectureLanguage: '語音語言',
   recordingLanguage: '錄音語言',
   autoDetectLanguage: '自動偵測語言',
   translation: '翻譯',
-  translationDescription: '錄音時同步翻譯轉寫',
+  translationDescription: '錄音時同步翻譯逐字稿',
   translationClearDescription: '關閉翻譯',
   llmTools: 'AI 工具',
   batteryWarning: '更耗電',
@@ -97,14 +97,14 @@ export const zhHantTranscriptRecording: GrowingTranslation<typeof enTranscriptRe
   emptyTranscript: '沒有文字',
   noteTaker: 'Notetaker AI',
   startRecording: '開始錄音',
-  recordingInAnotherNote: '正在錄製另一則筆記',
+  recordingInAnotherNote: '正在另一則筆記中錄音',
   stopRecording: '停止錄音',
   forceStop: '強制停止',
   forceStopTooltip: '立即停止，略過尚未轉寫的音訊',
   modelLoading: '正在載入模型...',
-  clearTranscriptTooltip: '清除轉寫',
-  clearTranscriptConfirmTitle: '要清除轉寫嗎？',
-  clearTranscriptConfirmDescription: '此筆記的全部轉寫都會刪除。此操作無法復原。',
+  clearTranscriptTooltip: '清除逐字稿',
+  clearTranscriptConfirmTitle: '要清除逐字稿嗎？',
+  clearTranscriptConfirmDescription: '此筆記的全部逐字稿都會刪除。此操作無法復原。',
 
   // system audio and meeting videos
   includeSystemAudio: '包含電腦聲音',
@@ -147,5 +147,5 @@ export const zhHantTranscriptRecording: GrowingTranslation<typeof enTranscriptRe
   energyEfficiencyMode: '省電',
   energyEfficiencyModeDescription: '用更少的電力轉寫，文字可能會稍晚出現。',
   energyEfficiencyModeClearDescription: '關閉省電',
-  recordingInstructions: '開始錄音後，轉寫會顯示在這裡。',
+  recordingInstructions: '開始錄音後，逐字稿會顯示在這裡。',
 };

@@ -9,13 +9,13 @@ export const zhHantTranscriptSections: GrowingTranslation<typeof enTranscriptSec
   transcriptUpdated: '變更已儲存',
   transcriptUpdateFailed: '儲存失敗',
   deleteEntry: '刪除',
-  deleteEntryDialogTitle: '要刪除這段轉寫嗎？',
-  deleteEntryDialogDescription: '所選文字會從轉寫中移除。此操作無法復原。',
+  deleteEntryDialogTitle: '要刪除這段逐字稿嗎？',
+  deleteEntryDialogDescription: '所選文字會從逐字稿中移除。此操作無法復原。',
   deleteEntryWithAudio: '同時刪除此段音訊',
   deleteEntryWithAudioDescription: '會移除錄音中對應的部分，並調整之後的時間戳記。',
   deleteEntryConfirm: '刪除',
   deleteEntryFailed: '刪除失敗',
-  transcriptLineGone: '這部分轉寫已有變化，請再試一次。',
+  transcriptLineGone: '這部分逐字稿已有變化，請再試一次。',
 
   // playback and export
   audioLoading: '正在載入音訊',
@@ -32,19 +32,19 @@ export const zhHantTranscriptSections: GrowingTranslation<typeof enTranscriptSec
   retranscribeAll: '全部重新轉寫',
   retranscribeConfirmTitle: '要重新轉寫整段錄音嗎？',
   retranscribeConfirmDescription:
-    'Orvo 會從頭重新轉寫已儲存的錄音，並取代目前的轉寫。你的修改和翻譯不會保留。',
+    'Orvo 會從頭重新轉寫已儲存的錄音，並取代目前的逐字稿。你的修改和翻譯不會保留。',
   retranscribeConfirm: '重新轉寫',
   retranscribeRecordingMissing: '此筆記沒有可重新轉寫的錄音',
   retranscribeFailed: '無法重新轉寫',
-  translatingTranscript: '正在翻譯轉寫…',
-  translateTranscriptDone: '轉寫已翻譯',
-  translateTranscriptFailed: '無法翻譯轉寫',
-  translateTranscriptConfirmTitle: '要翻譯轉寫嗎？',
-  translateTranscriptConfirmDescription: '同時翻譯此筆記中已儲存的轉寫。翻譯語言：{{language}}',
+  translatingTranscript: '正在翻譯逐字稿…',
+  translateTranscriptDone: '逐字稿已翻譯',
+  translateTranscriptFailed: '無法翻譯逐字稿',
+  translateTranscriptConfirmTitle: '要翻譯逐字稿嗎？',
+  translateTranscriptConfirmDescription: '同時翻譯此筆記中已儲存的逐字稿。翻譯語言：{{language}}',
   translateTranscriptConfirm: '翻譯',
 
   // search and replace
-  searchPlaceholder: '搜尋轉寫...',
+  searchPlaceholder: '搜尋逐字稿...',
   noteSearchPlaceholder: '搜尋筆記...',
   searchNoResults: '沒有結果',
   searchMatchCount: '第 {{current}} / {{total}} 個',
@@ -62,7 +62,7 @@ export const zhHantTranscriptSections: GrowingTranslation<typeof enTranscriptSec
   undoReplaceFailed: '復原失敗',
 
   // the floating transcript panel
-  panelDragHandle: '拖曳以移動轉寫面板',
+  panelDragHandle: '拖曳以移動逐字稿面板',
   popOutPanel: '彈出為浮動面板',
   expandPanel: '展開面板',
   collapsePanel: '收合面板',

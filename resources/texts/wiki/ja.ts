@@ -44,14 +44,14 @@ export const jaWiki: GrowingTranslation<typeof enWiki> = {
     low: '低',
     medium: '中',
     high: '高',
-    xhigh: '特高',
+    xhigh: '超高',
     max: '最大',
     ultra: 'ウルトラ',
   },
   accountWarning: 'Wikiの作成にはChatGPTサブスクリプションの利用枠を使います。',
 
   // progress and failures
-  activityEmptyTitle: 'まだ何も起きていません',
+  activityEmptyTitle: 'まだ動きはありません',
   activityEmptyDescription: '作成が始まると、Codexの作業をここで見られます。',
   keepOpen: 'Wikiができるまで、Orvoを起動したままにしてください。',
   processed: '{{total}}件中{{processed}}件のノート',
@@ -96,8 +96,8 @@ export const jaWiki: GrowingTranslation<typeof enWiki> = {
   saveFailed: '保存に失敗しました',
   saving: '保存中…',
   unsavedConflict: '編集している間にこの記事が変更されました。',
-  keepMine: '自分の版を残す',
-  reload: '新しい版を読み込む',
+  keepMine: '自分の編集を残す',
+  reload: '最新版を読み込む',
 
   // tree, questions, and upkeep
   noFiles: 'まだ記事がありません',

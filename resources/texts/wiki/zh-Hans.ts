@@ -45,7 +45,7 @@ export const zhHansWiki: GrowingTranslation<typeof enWiki> = {
     high: '高',
     xhigh: '很高',
     max: '最高',
-    ultra: '超高',
+    ultra: '极限',
   },
   accountWarning: '构建 Wiki 会消耗你 ChatGPT 订阅的额度。',
 
@@ -100,9 +100,9 @@ export const zhHansWiki: GrowingTranslation<typeof enWiki> = {
 
   // tree, questions, and upkeep
   noFiles: '还没有条目',
-  askWiki: '询问 Wiki',
+  askWiki: '向 Wiki 提问',
   askDescription: 'Orvo 会在你的 Wiki 中寻找答案。',
-  askPlaceholder: '询问 Wiki...',
+  askPlaceholder: '向 Wiki 提问...',
   askWorking: '正在搜索 Wiki…',
   askEmptyWiki: '先创建你的 Wiki，然后什么都可以问。',
   askError: '没有得到回答，请重试。',

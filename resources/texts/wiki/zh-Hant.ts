@@ -21,7 +21,7 @@ export const zhHantWiki: GrowingTranslation<typeof enWiki> = {
   purge: '刪除 Wiki',
   purgeConfirmTitle: '要刪除整個 Wiki 嗎？',
   purgeConfirmDescription: '所有條目都會刪除，你的筆記維持不變。此操作無法復原。',
-  purgeConfirmDescriptionActive: '建立會停止，所有條目都會刪除，你的筆記維持不變。此操作無法復原。',
+  purgeConfirmDescriptionActive: '建立作業會停止，所有條目都會刪除，你的筆記維持不變。此操作無法復原。',
   purgeConfirmAction: '刪除 Wiki',
   purgeCancel: '取消',
   purgeWorking: '正在刪除…',
@@ -45,7 +45,7 @@ export const zhHantWiki: GrowingTranslation<typeof enWiki> = {
     high: '高',
     xhigh: '很高',
     max: '最高',
-    ultra: '超高',
+    ultra: '極限',
   },
   accountWarning: '建立 Wiki 會消耗你 ChatGPT 訂閱的額度。',
 
@@ -100,9 +100,9 @@ export const zhHantWiki: GrowingTranslation<typeof enWiki> = {
 
   // tree, questions, and upkeep
   noFiles: '還沒有條目',
-  askWiki: '詢問 Wiki',
+  askWiki: '向 Wiki 提問',
   askDescription: 'Orvo 會在你的 Wiki 中尋找答案。',
-  askPlaceholder: '詢問 Wiki...',
+  askPlaceholder: '向 Wiki 提問...',
   askWorking: '正在搜尋 Wiki…',
   askEmptyWiki: '先建立你的 Wiki，然後什麼都可以問。',
   askError: '沒有得到回答，請再試一次。',
