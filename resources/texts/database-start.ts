@@ -224,7 +224,7 @@ export const databaseStartTexts: Readonly<Record<SupportedUiLanguage, DatabaseSt
     migration: {
       title: 'ノートの更新',
       message: 'ノートを更新しています…',
-      detail: '数分かかることがあります。コンピューターの電源を切らないでください。',
+      detail: '数分かかることがあります。パソコンの電源を切らないでください。',
     },
   },
   'zh-Hans': {

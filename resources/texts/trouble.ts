@@ -302,11 +302,11 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
     },
     reopenedWindow: 'ウィンドウに問題が起きたため、開き直しました。保存済みの内容は残っています。',
     interruptedImport:
-      '{{name}} の取り込みが中断されました。すべてを取り込むには、もう一度取り込んでください。',
-    keptFirstPart: '{{name}} のすでに取り込まれた部分も、ノートに残ります。',
+      '{{name}} のインポートが中断されました。すべてを入れるには、もう一度インポートしてください。',
+    keptFirstPart: '{{name}} のすでにインポートした部分も、ノートに残ります。',
     unwritableFolder: {
       title: '保存できません',
-      message: 'ノートのフォルダーに書き込めません:',
+      message: 'ノートのフォルダに書き込めません:',
       detail:
         '書き込む権限があるか、ディスクがいっぱいまたはロックされていないかを確認して、もう一度お試しください。',
       retry: '再試行',

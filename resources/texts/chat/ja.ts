@@ -116,7 +116,7 @@ export const jaChat: GrowingTranslation<typeof enChat> = {
   chatToolFindPlugins: 'プラグインを探す',
   chatToolComposeGmail: 'Gmailでメールを書く',
   chatToolComposeCalendarEvent: 'Googleカレンダーに予定を書く',
-  automationCreate: 'オートメーションを作成',
+  automationCreate: '自動処理を作成',
   chatToolSlackListChannels: 'Slackチャンネルの一覧を取得',
   chatToolSlackShareNote: 'ノートをSlackで共有',
   toolDenied: '拒否しました。',

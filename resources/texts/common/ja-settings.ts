@@ -13,7 +13,7 @@ export const jaSettings: GrowingTranslation<typeof enSettings> = {
   settingsSpeakers: '話者',
   settingsAccount: 'アカウント',
   settingsSync: '同期',
-  settingsMigration: 'ノートのインポート',
+  settingsMigration: 'インポート',
   settingsAbout: 'Orvoについて',
   beta: 'ベータ版',
 
@@ -38,7 +38,7 @@ export const jaSettings: GrowingTranslation<typeof enSettings> = {
   recordingShortcut: '録音のショートカット',
   recordingShortcutEnabled: 'どのアプリからでも録音を開始',
   recordingShortcutEnabledDescription: 'ショートカットを押すと、Orvoに切り替えずに録音を始められます',
-  quickTranscribe: 'クイック音声入力',
+  quickTranscribe: '音声入力',
   quickTranscribeDescription:
     'どのアプリでも、ショートカットを押したまま話してください。離すと、カーソルの位置に言葉が入力されます。',
   quickTranscribeEnabled: 'どのアプリでも音声入力',
@@ -81,9 +81,8 @@ export const jaSettings: GrowingTranslation<typeof enSettings> = {
 
   // AI
   speechModel: '音声モデル',
-  speechModelSmall:
-    'このデバイスでは小さいモデルで文字起こししています。大きいモデルなら、間違いが少なくなります（{{size}}）。',
-  speechModelLarge: 'このデバイスでは大きいモデルで文字起こししています。',
+  speechModelSmall: '今は小さいモデルを使っています。大きいモデル（{{size}}）の方が正確です。',
+  speechModelLarge: '今は大きいモデルを使っています。',
   autoSummarizeAfterRecording: '録音後に要約',
   autoSummarizeAfterRecordingDescription: '録音が終わると、Orvoが自動で要約を書きます',
   extraAiFeatures: '小さな作業用のモデル',

@@ -102,7 +102,7 @@ export const jaSync: GrowingTranslation<typeof enSync> = {
   settingsIntegrationsManage: '管理',
   localAccountDataUnsent:
     'このアカウントには、このデバイスにしかないデータがあります。もう一度ログインして、先に同期または削除してください。',
-  settingsAutomations: 'オートメーション',
+  settingsAutomations: '自動処理',
 
   // About
   savedFiles: '保存したファイル',

@@ -39,7 +39,7 @@ export const zhHansSettings: GrowingTranslation<typeof enSettings> = {
   recordingShortcutEnabled: '在任何应用中开始录音',
   recordingShortcutEnabledDescription: '按下快捷键即可开始录音，无需切换到 Orvo',
   quickTranscribe: '快速听写',
-  quickTranscribeDescription: '在任何应用中按住快捷键说话。松开后，文字会输入到光标所在位置。',
+  quickTranscribeDescription: '在任何应用中按住快捷键说话。松开后，文字会输入到光标处。',
   quickTranscribeEnabled: '在任何应用中听写',
   quickTranscribeShortcut: '快捷键',
   quickTranscribeShortcutHint: '说话时按住',
@@ -78,8 +78,8 @@ export const zhHansSettings: GrowingTranslation<typeof enSettings> = {
 
   // AI
   speechModel: '语音模型',
-  speechModelSmall: '此设备用小模型把语音转成文字。大模型的错误更少（{{size}}）。',
-  speechModelLarge: '此设备用大模型把语音转成文字。',
+  speechModelSmall: '目前使用小模型。大模型（{{size}}）更准确。',
+  speechModelLarge: '目前使用大模型。',
   autoSummarizeAfterRecording: '录音后自动总结',
   autoSummarizeAfterRecordingDescription: '录音结束后，Orvo 会自动写摘要',
   extraAiFeatures: '小任务模型',
@@ -97,7 +97,7 @@ export const zhHansSettings: GrowingTranslation<typeof enSettings> = {
   openAiCompatibleApiError: '无法加载此服务器的模型：{{error}}',
 
   // Codex
-  codexDescription: '通过此电脑上的 Codex，在 Orvo 中使用 ChatGPT 订阅包含的模型。',
+  codexDescription: '通过此电脑上的 Codex，在 Orvo 中使用 ChatGPT 订阅的模型。',
   codexEnable: '使用 Codex 模型',
   codexEnableDescription: '与 Orvo 自带的模型一起显示',
   codexChecking: '正在检查 Codex…',
@@ -119,7 +119,7 @@ export const zhHansSettings: GrowingTranslation<typeof enSettings> = {
   codexFullAccessWarning: 'Codex 可以更改此电脑上的任何文件并使用网络，而不会询问你。',
 
   // Claude
-  claudeDescription: '在 Orvo 中使用 Claude 订阅包含的模型。',
+  claudeDescription: '在 Orvo 中使用 Claude 订阅的模型。',
   claudeEnable: '使用 Claude 模型',
   claudeEnableDescription: '与 Orvo 自带的模型一起显示',
   claudeChecking: '正在检查 Claude…',

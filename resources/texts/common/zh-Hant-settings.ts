@@ -39,7 +39,7 @@ export const zhHantSettings: GrowingTranslation<typeof enSettings> = {
   recordingShortcutEnabled: '在任何應用程式中開始錄音',
   recordingShortcutEnabledDescription: '按下快速鍵即可開始錄音，不必切換到 Orvo',
   quickTranscribe: '快速聽寫',
-  quickTranscribeDescription: '在任何應用程式中按住快速鍵說話。放開後，文字會輸入到游標所在位置。',
+  quickTranscribeDescription: '在任何應用程式中按住快速鍵說話。放開後，文字會輸入到游標處。',
   quickTranscribeEnabled: '在任何應用程式中聽寫',
   quickTranscribeShortcut: '快速鍵',
   quickTranscribeShortcutHint: '說話時按住',
@@ -78,8 +78,8 @@ export const zhHantSettings: GrowingTranslation<typeof enSettings> = {
 
   // AI
   speechModel: '語音模型',
-  speechModelSmall: '此裝置用小模型把語音轉成文字。大模型的錯誤更少（{{size}}）。',
-  speechModelLarge: '此裝置用大模型把語音轉成文字。',
+  speechModelSmall: '目前使用小模型。大模型（{{size}}）更準確。',
+  speechModelLarge: '目前使用大模型。',
   autoSummarizeAfterRecording: '錄音後自動摘要',
   autoSummarizeAfterRecordingDescription: '錄音結束後，Orvo 會自動撰寫摘要',
   extraAiFeatures: '小任務模型',
@@ -97,7 +97,7 @@ export const zhHantSettings: GrowingTranslation<typeof enSettings> = {
   openAiCompatibleApiError: '無法載入此伺服器的模型：{{error}}',
 
   // Codex
-  codexDescription: '透過這部電腦上的 Codex，在 Orvo 中使用 ChatGPT 訂閱包含的模型。',
+  codexDescription: '透過這部電腦上的 Codex，在 Orvo 中使用 ChatGPT 訂閱的模型。',
   codexEnable: '使用 Codex 模型',
   codexEnableDescription: '與 Orvo 內建的模型一起顯示',
   codexChecking: '正在檢查 Codex…',
@@ -119,7 +119,7 @@ export const zhHantSettings: GrowingTranslation<typeof enSettings> = {
   codexFullAccessWarning: 'Codex 可以變更這部電腦上的任何檔案並使用網路，而不會詢問你。',
 
   // Claude
-  claudeDescription: '在 Orvo 中使用 Claude 訂閱包含的模型。',
+  claudeDescription: '在 Orvo 中使用 Claude 訂閱的模型。',
   claudeEnable: '使用 Claude 模型',
   claudeEnableDescription: '與 Orvo 內建的模型一起顯示',
   claudeChecking: '正在檢查 Claude…',
@@ -166,7 +166,7 @@ export const zhHantSettings: GrowingTranslation<typeof enSettings> = {
   agentAppsCopied: '已複製',
 
   // Speaker profiles
-  speakerProfilesDescription: 'Orvo 能從聲音認出每個人，並在逐字稿中標出姓名。',
+  speakerProfilesDescription: 'Orvo 能從聲音認人，並在逐字稿中標出姓名。',
   speakerProfilesEmpty: '這裡還沒有人。新增一個人，或在逐字稿中為說話者命名。',
   speakerProfileAdd: '新增人員',
   speakerProfileNamePlaceholder: '姓名',

@@ -136,7 +136,7 @@ export const jaPlugins: GrowingTranslation<typeof enPlugins> = {
   mcpSaveFailed: 'サーバーを保存できませんでした',
 
   // Configured servers
-  mcpIntro: 'MCPサーバーを使うと、チャットとオートメーションでほかのプログラムやサービスのツールが使えます。',
+  mcpIntro: 'MCPサーバーを使うと、チャットと自動処理でほかのプログラムやサービスのツールが使えます。',
   mcpLoadFailed: 'MCPサーバーを読み込めませんでした',
   mcpSearchPlaceholder: 'MCPサーバーを検索...',
   mcpInstallBundle: 'ファイルからインストール',

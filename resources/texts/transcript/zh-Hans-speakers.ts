@@ -9,7 +9,7 @@ export const zhHansTranscriptSpeakers: GrowingTranslation<typeof enTranscriptSpe
   diarizationClearDescription: '转写内容不会显示谁说了什么',
   recordingOptionsTranscription: '转写',
   cloudTranscription: '云端转写',
-  cloudTranscriptionDescription: '转写更快更准。为此会把你的音频发送到云端。',
+  cloudTranscriptionDescription: '转写更快、更准确。音频会发送到云端。',
   cloudTranscriptionIntelMacOnly: '使用 Intel 处理器的 Mac 只能在云端转写。',
   cloudTranscriptionAlwaysOn: '始终开启',
   chatgptTranscription: '用 ChatGPT 转写',

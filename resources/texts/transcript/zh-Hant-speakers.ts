@@ -9,7 +9,7 @@ export const zhHantTranscriptSpeakers: GrowingTranslation<typeof enTranscriptSpe
   diarizationClearDescription: '逐字稿不會顯示誰說了什麼',
   recordingOptionsTranscription: '轉寫',
   cloudTranscription: '雲端語音辨識',
-  cloudTranscriptionDescription: '轉寫更快更準。為此會把你的音訊傳送到雲端。',
+  cloudTranscriptionDescription: '轉寫更快、更準確。音訊會傳送到雲端。',
   cloudTranscriptionIntelMacOnly: '使用 Intel 處理器的 Mac 只能在雲端轉寫。',
   cloudTranscriptionAlwaysOn: '一律開啟',
   chatgptTranscription: '用 ChatGPT 轉寫',
