@@ -235,9 +235,8 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
       message: 'Orvo non riesce a leggere alcune note. Il disco potrebbe essere guasto.',
     },
     copy: {
-      available:
-        'La copia più recente è del {{time}}. Quello che hai scritto dopo è solo nelle note danneggiate.',
-      availableForMissing: 'La copia più recente è del {{time}}.',
+      available: 'Copia più recente: {{time}}. Quello che hai scritto dopo è solo nelle note danneggiate.',
+      availableForMissing: 'Copia più recente: {{time}}.',
       none: 'Su questo dispositivo non ce n’è una copia. Se sono su un altro disco, collegalo e riavvia Orvo.',
       keepsDamaged: 'Le note danneggiate restano accanto alla copia.',
       restore: 'Ripristina la copia',

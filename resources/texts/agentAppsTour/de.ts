@@ -3,9 +3,9 @@ import type { enAgentAppsTour } from './en.ts';
 
 export const deAgentAppsTour: GrowingTranslation<typeof enAgentAppsTour> = {
   // labels of the five scenes
-  sceneMeeting: 'Nach einem Meeting fragen',
+  sceneMeeting: 'Fragen stellen',
   sceneSubtitles: 'Untertitel erstellen',
-  sceneFixWords: 'Falsch Gehörtes korrigieren',
+  sceneFixWords: 'Korrigieren',
   sceneSpeakers: 'Sprecher benennen',
   sceneTranslate: 'Übersetzen',
 
@@ -15,10 +15,10 @@ export const deAgentAppsTour: GrowingTranslation<typeof enAgentAppsTour> = {
 
   // questions about a meeting
   recent: 'Zuletzt',
-  mkt: 'Marketing-Meeting',
+  mkt: 'Marketing',
   c3: 'Fotosynthese',
-  product: 'Produktbesprechung',
-  oneOnOne: 'Gespräch mit Mina',
+  product: 'Produkt',
+  oneOnOne: 'Mit Mina',
   sub1: 'Heute · 32 Min.',
   m1: 'Die Kampagne beginnt also am 12. März.',
   m2: 'Sehen wir uns als Nächstes die Fotos an.',

@@ -3,10 +3,10 @@ import type { enAgentAppsTour } from './en.ts';
 
 export const esAgentAppsTour: GrowingTranslation<typeof enAgentAppsTour> = {
   // labels of the five scenes
-  sceneMeeting: 'Preguntar por una reunión',
+  sceneMeeting: 'Preguntar',
   sceneSubtitles: 'Crear subtítulos',
-  sceneFixWords: 'Corregir palabras mal oídas',
-  sceneSpeakers: 'Poner nombre a los hablantes',
+  sceneFixWords: 'Corregir',
+  sceneSpeakers: 'Nombrar hablantes',
   sceneTranslate: 'Traducir',
 
   // tabs of the note in every scene
@@ -15,10 +15,10 @@ export const esAgentAppsTour: GrowingTranslation<typeof enAgentAppsTour> = {
 
   // questions about a meeting
   recent: 'Recientes',
-  mkt: 'Reunión de marketing',
+  mkt: 'Marketing',
   c3: 'Fotosíntesis',
-  product: 'Revisión de producto',
-  oneOnOne: 'Charla con Lucía',
+  product: 'Producto',
+  oneOnOne: 'Con Lucía',
   sub1: 'Hoy · 32 min',
   m1: 'Entonces la campaña empieza el 12 de marzo.',
   m2: 'Veamos ahora las fotos.',

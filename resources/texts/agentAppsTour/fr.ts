@@ -3,9 +3,9 @@ import type { enAgentAppsTour } from './en.ts';
 
 export const frAgentAppsTour: GrowingTranslation<typeof enAgentAppsTour> = {
   // labels of the five scenes
-  sceneMeeting: 'Interroger une réunion',
+  sceneMeeting: 'Interroger',
   sceneSubtitles: 'Créer des sous-titres',
-  sceneFixWords: 'Corriger les mots mal entendus',
+  sceneFixWords: 'Corriger',
   sceneSpeakers: 'Nommer les locuteurs',
   sceneTranslate: 'Traduire',
 
@@ -15,10 +15,10 @@ export const frAgentAppsTour: GrowingTranslation<typeof enAgentAppsTour> = {
 
   // questions about a meeting
   recent: 'Récentes',
-  mkt: 'Réunion marketing',
+  mkt: 'Marketing',
   c3: 'Photosynthèse',
-  product: 'Revue de produit',
-  oneOnOne: 'Point avec Camille',
+  product: 'Produit',
+  oneOnOne: 'Avec Camille',
   sub1: 'Aujourd’hui · 32 min',
   m1: 'Donc la campagne commence le 12 mars.',
   m2: 'Regardons maintenant les photos.',

@@ -3,10 +3,10 @@ import type { enAgentAppsTour } from './en.ts';
 
 export const itAgentAppsTour: GrowingTranslation<typeof enAgentAppsTour> = {
   // labels of the five scenes
-  sceneMeeting: 'Chiedere di una riunione',
+  sceneMeeting: 'Fare domande',
   sceneSubtitles: 'Creare sottotitoli',
-  sceneFixWords: 'Correggere parole capite male',
-  sceneSpeakers: 'Dare un nome a chi parla',
+  sceneFixWords: 'Correggere',
+  sceneSpeakers: 'Dare un nome',
   sceneTranslate: 'Tradurre',
 
   // tabs of the note in every scene
@@ -15,10 +15,10 @@ export const itAgentAppsTour: GrowingTranslation<typeof enAgentAppsTour> = {
 
   // questions about a meeting
   recent: 'Recenti',
-  mkt: 'Riunione marketing',
+  mkt: 'Marketing',
   c3: 'Fotosintesi',
-  product: 'Revisione del prodotto',
-  oneOnOne: 'Colloquio con Giulia',
+  product: 'Prodotto',
+  oneOnOne: 'Con Giulia',
   sub1: 'Oggi · 32 min',
   m1: 'Allora la campagna inizia il 12 marzo.',
   m2: 'Adesso guardiamo le foto.',

@@ -63,7 +63,7 @@ export const frChat: GrowingTranslation<typeof enChat> = {
   apiCallBody: 'Contenu de la requête',
   apiCallKeyNeeded:
     '{{name}} a besoin de votre clé API. Orvo la garde sur cet appareil et ne l’envoie qu’à {{host}}.',
-  apiCallKeyPlaceholder: 'Clé API de {{name}}',
+  apiCallKeyPlaceholder: 'Clé API pour {{name}}',
   apiCallGetKey: 'Obtenir une clé API',
   apiCallSaveAndRun: 'Enregistrer et exécuter',
   apiCallKeySaveFailed: 'Impossible d’enregistrer la clé API. Vérifiez-la et réessayez.',

@@ -210,7 +210,7 @@ export const deGeneral: GrowingTranslation<typeof enGeneral> = {
   // Introduction of agent apps
   agentAppsIntroTitle: 'Lass deine KI-Apps mit deinen Notizen arbeiten',
   agentAppsIntroBody:
-    'Frage dort, wo du gerade arbeitest, nach einem Meeting oder hole dir eine Zusammenfassung. Du kannst das jederzeit in den Einstellungen ausschalten.',
+    'Frag sie nach deinen Meetings oder lass dir eine Zusammenfassung geben. Du kannst das jederzeit in den Einstellungen ausschalten.',
   agentAppsIntroNext: 'Erlauben',
   agentAppsIntroLater: 'Jetzt nicht',
   agentAppsIntroDone: 'Fertig',

@@ -72,8 +72,8 @@ export const frAutomations: GrowingTranslation<typeof enAutomations> = {
   automationBuilderLookFor: 'Utiliser « {{query}} »',
   automationBuilderNotListed: 'Pas dans la liste ? Écrivez votre réponse.',
   automationBuilderConnect: 'Connecter {{service}}',
-  automationBuilderConnectNeed: 'Cette automatisation a besoin de {{service}}.',
-  automationBuilderConnectWaiting: 'Terminez la connexion de {{service}} dans votre navigateur…',
+  automationBuilderConnectNeed: 'Cette automatisation utilise {{service}}.',
+  automationBuilderConnectWaiting: 'Terminez de connecter {{service}} dans votre navigateur…',
   automationBuilderConnected: '{{service}} est connecté',
   automationBuilderConnectFailed: 'Impossible de connecter {{service}}. Réessayez.',
 

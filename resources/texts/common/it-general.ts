@@ -121,7 +121,7 @@ export const itGeneral: GrowingTranslation<typeof enGeneral> = {
   usage: 'Utilizzo',
   aiUsage: "Utilizzo dell'AI",
   cloudTranscription: 'Trascrizione nel cloud',
-  usageRemaining: 'Resta il {{percentage}}%',
+  usageRemaining: '{{percentage}}% rimanente',
   usageLessThanOneRemaining: "Resta meno dell'1%",
   usageUnavailable: 'Non disponibile',
   unlimited: 'Illimitato',

@@ -120,7 +120,7 @@ export const itSync: GrowingTranslation<typeof enSync> = {
     show: 'Mostra',
     hide: 'Nascondi',
     empty: 'Il cestino è vuoto',
-    deletedOn: 'Eliminata il {{date}}',
+    deletedOn: 'Eliminata: {{date}}',
     daysLeft: 'Giorni rimasti: {{days}}',
     restore: 'Ripristina',
     deletePermanently: 'Elimina per sempre',

@@ -175,6 +175,6 @@ export const frEmptyState: GrowingTranslation<typeof enEmptyState> = {
   audioFileStatusSkipped: 'Ignoré',
   audioBatchResult: '{{completed}} fichiers transcrits sur {{total}}',
   openNote: 'Ouvrir la note',
-  openAudioFileNote: 'Ouvrir la note de {{name}}',
+  openAudioFileNote: 'Ouvrir la note : {{name}}',
   viewAudioBatchResults: 'Voir les résultats',
 };

@@ -73,7 +73,7 @@ export const frFrame: GrowingTranslation<typeof enFrame> = {
     inProgressBody: 'Démarrez l’enregistrement pour ne pas manquer la suite.',
     dontAutoRecord: 'Ne pas enregistrer',
     startNow: 'Enregistrer maintenant',
-    autoStartedTitle: 'Enregistrement de {{title}}',
+    autoStartedTitle: 'Enregistrement en cours : {{title}}',
     autoStartedBody: 'La réunion a commencé, et Orvo a lancé l’enregistrement.',
   },
 

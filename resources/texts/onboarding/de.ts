@@ -40,9 +40,9 @@ export const deOnboarding: GrowingTranslation<typeof enOnboarding> = {
     },
     chapter: {
       transcript: 'Transkript',
-      summary: 'Zusammenfassung',
+      summary: 'Überblick',
       question: 'Fragen',
-      apps: 'KI-Apps',
+      apps: 'Apps',
     },
   },
 

@@ -41,8 +41,8 @@ export const esOnboarding: GrowingTranslation<typeof enOnboarding> = {
     chapter: {
       transcript: 'Transcripción',
       summary: 'Resumen',
-      question: 'Pregunta',
-      apps: 'Apps de IA',
+      question: 'Chat',
+      apps: 'Apps',
     },
   },
 

@@ -41,8 +41,8 @@ export const frOnboarding: GrowingTranslation<typeof enOnboarding> = {
     chapter: {
       transcript: 'Transcription',
       summary: 'Résumé',
-      question: 'Question',
-      apps: 'Apps d’IA',
+      question: 'Chat',
+      apps: 'Apps',
     },
   },
 

@@ -41,8 +41,8 @@ export const itOnboarding: GrowingTranslation<typeof enOnboarding> = {
     chapter: {
       transcript: 'Trascrizione',
       summary: 'Riassunto',
-      question: 'Domanda',
-      apps: 'App AI',
+      question: 'Chat',
+      apps: 'App',
     },
   },
 

@@ -27,8 +27,8 @@ export const frSidebar: GrowingTranslation<typeof enSidebar> = {
     'Pendant quelque temps, vous pourrez la restaurer depuis les notes supprimées dans les réglages.',
   folder: 'Dossier',
   folders: 'Dossiers',
-  expandFolder: 'Afficher le contenu de {{name}}',
-  collapseFolder: 'Masquer le contenu de {{name}}',
+  expandFolder: 'Afficher le contenu : {{name}}',
+  collapseFolder: 'Masquer le contenu : {{name}}',
   note: 'Note',
   notes: 'Notes',
   lectureNotes: 'Notes de cours',
@@ -246,7 +246,7 @@ export const frSidebar: GrowingTranslation<typeof enSidebar> = {
     inviteNotificationBody: 'Ouvrez Orvo pour répondre à l’invitation.',
   },
   sessionExpiredNotice:
-    'La session de {{email}} a expiré et vous avez été déconnecté. Reconnectez-vous pour voir vos notes.',
+    'La session du compte {{email}} a expiré et vous avez été déconnecté. Reconnectez-vous pour voir vos notes.',
   sessionExpiredNoticeNoEmail:
     'Votre session a expiré et vous avez été déconnecté. Reconnectez-vous pour voir vos notes.',
   transcriptGapMarker: 'Une partie de cet enregistrement n’est pas transcrite',

@@ -147,6 +147,6 @@ export const frStudy: GrowingTranslation<typeof enStudy> = {
     retryWrong_other: 'Reprendre {{count}} réponses fausses',
     retryWrongOrPartial_one: 'Reprendre {{count}} question',
     retryWrongOrPartial_other: 'Reprendre {{count}} questions',
-    source: 'Tiré de {{source}}',
+    source: 'Source : {{source}}',
   },
 };

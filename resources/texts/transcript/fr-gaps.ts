@@ -39,7 +39,7 @@ export const frTranscriptGaps: GrowingTranslation<typeof enTranscriptGaps> = {
     createdBy: 'Créé par {{name}}',
     editedBy: 'Modifié par {{name}}',
     dialogTitle: 'Modèles d’équipe',
-    dialogDescription: 'Ces modèles et mots-clés s’appliquent à toutes les notes de {{spaceName}}.',
+    dialogDescription: 'Ces modèles et mots-clés s’appliquent à toutes les notes dans {{spaceName}}.',
     emptyTitle: 'Pas encore de modèles',
     emptyDescription: 'Avec un modèle, les notes de réunion de tout le monde suivent la même forme.',
     createFirst: 'Créer le premier modèle',

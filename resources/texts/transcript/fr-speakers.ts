@@ -84,7 +84,7 @@ export const frTranscriptSpeakers: GrowingTranslation<typeof enTranscriptSpeaker
   gpuDeviceAuto: 'Auto',
   gpuDeviceAutoDescription: 'Orvo choisit le meilleur GPU',
   gpuDeviceDescription: 'Le GPU utilisé pour la reconnaissance vocale',
-  gpuInitTrying: 'Essai de {{deviceName}}...',
+  gpuInitTrying: 'Essai : {{deviceName}}...',
   gpuInitFailed: 'Impossible d’initialiser le GPU',
   gpuInitFailedDescription:
     'La reconnaissance vocale n’a pas pu démarrer sur ce GPU. Essayez-en un autre ou laissez Orvo choisir.',

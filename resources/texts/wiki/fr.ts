@@ -115,7 +115,7 @@ export const frWiki: GrowingTranslation<typeof enWiki> = {
   archiveRequest: 'Enregistre cette réponse dans le wiki.',
   updatingWiki: 'Mise à jour du wiki…',
   wikiJustUpdated: 'Le wiki vient d’être mis à jour',
-  readingArticle: 'Ouverture de {{title}}…',
+  readingArticle: 'Ouverture : {{title}}…',
   noSuchFile: 'Cet article n’existe pas.',
   readFailed: 'Impossible d’ouvrir cet article.',
   lintWorking: 'Mise en ordre…',
