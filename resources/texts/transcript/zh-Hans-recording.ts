@@ -55,7 +55,7 @@ export const zhHansTranscriptRecording: GrowingTranslation<typeof enTranscriptRe
   recordingOptionsTooltipDescription: '选择录音方式和保存方式。',
   recordingOptionsBasic: '基本',
   recordingOptionsQuality: '质量',
-  recordingOptionsStorage: '存储',
+  recordingOptionsStorage: '保存',
   recordingOptionsAdvanced: '高级',
   uploadAudio: '上传音频',
 

@@ -55,7 +55,7 @@ export const zhHantTranscriptRecording: GrowingTranslation<typeof enTranscriptRe
   recordingOptionsTooltipDescription: '選擇錄音方式和保存方式。',
   recordingOptionsBasic: '基本',
   recordingOptionsQuality: '品質',
-  recordingOptionsStorage: '儲存空間',
+  recordingOptionsStorage: '儲存',
   recordingOptionsAdvanced: '進階',
   uploadAudio: '上傳音訊',
 

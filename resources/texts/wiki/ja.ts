@@ -3,7 +3,7 @@ import type { enWiki } from './en.ts';
 
 export const jaWiki: GrowingTranslation<typeof enWiki> = {
   // start, and whether Codex is ready
-  createWiki: 'Wikiを作りましょう',
+  createWiki: 'Wikiを作る',
   emptyDescription: 'Codexがノートを読んで、見やすく質問もできるWikiにまとめます。',
   codexUnavailable: 'Codexがインストールされていません',
   installCodex: 'このパソコンにCodexをインストールしてから、もう一度確認してください。',
