@@ -49,7 +49,7 @@ export const esAgentAppsTour: GrowingTranslation<typeof enAgentAppsTour> = {
   // misheard words corrected; {M} is the place of the misheard word
   lectureFolder: 'Biología',
   c1: '¿Qué es la vida?',
-  special: 'Charla invitada',
+  special: 'Conferencia',
   f1: 'Las hojas son verdes por la {M}.',
   f2: 'La luz la capta la {M}.',
   f3: 'El aire entra por aberturas diminutas.',

@@ -48,8 +48,8 @@ export const frAgentAppsTour: GrowingTranslation<typeof enAgentAppsTour> = {
 
   // misheard words corrected; {M} is the place of the misheard word
   lectureFolder: 'Biologie',
-  c1: 'Qu’est-ce que la vie ?',
-  special: 'Conférence invitée',
+  c1: 'Le vivant',
+  special: 'Conférence',
   f1: 'Les feuilles sont vertes grâce à la {M}.',
   f2: 'La lumière est captée par la {M}.',
   f3: 'L’air entre par de minuscules ouvertures.',

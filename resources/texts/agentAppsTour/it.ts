@@ -48,8 +48,8 @@ export const itAgentAppsTour: GrowingTranslation<typeof enAgentAppsTour> = {
 
   // misheard words corrected; {M} is the place of the misheard word
   lectureFolder: 'Biologia',
-  c1: "Che cos'è la vita?",
-  special: 'Lezione di un ospite',
+  c1: 'La vita',
+  special: 'Conferenza',
   f1: 'Le foglie sono verdi per la {M}.',
   f2: 'La luce è catturata dalla {M}.',
   f3: "L'aria entra da minuscole aperture.",

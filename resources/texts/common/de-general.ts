@@ -225,5 +225,5 @@ export const deGeneral: GrowingTranslation<typeof enGeneral> = {
   // Requests to try out in an agent app
   agentAppsTryDecisions: 'Was haben wir in meinem letzten Meeting entschieden?',
   agentAppsTryTasks: 'Liste meine Aufgaben aus den Notizen dieser Woche auf',
-  agentAppsTryDraft: 'Entwirf eine E-Mail zur Nachbereitung des heutigen Meetings',
+  agentAppsTryDraft: 'Schreib eine E-Mail mit den Ergebnissen des heutigen Meetings',
 };

@@ -208,7 +208,7 @@ export const esGeneral: GrowingTranslation<typeof enGeneral> = {
   // Introduction of agent apps
   agentAppsIntroTitle: 'Deja que tus apps de IA usen tus notas',
   agentAppsIntroBody:
-    'Pregunta por una reunión o reutiliza un resumen allí donde trabajas. Puedes desactivarlo cuando quieras en los ajustes.',
+    'Pregunta por tus reuniones o pide un resumen. Puedes desactivarlo cuando quieras en los ajustes.',
   agentAppsIntroNext: 'Permitir',
   agentAppsIntroLater: 'Ahora no',
   agentAppsIntroDone: 'Listo',

@@ -209,7 +209,7 @@ export const frGeneral: GrowingTranslation<typeof enGeneral> = {
   // Introduction of agent apps
   agentAppsIntroTitle: 'Laissez vos apps d’IA utiliser vos notes',
   agentAppsIntroBody:
-    'Posez une question sur une réunion ou reprenez un résumé là où vous travaillez. Vous pouvez désactiver cela à tout moment dans les réglages.',
+    'Interrogez-les sur vos réunions ou demandez un résumé. Vous pouvez désactiver cela à tout moment dans les réglages.',
   agentAppsIntroNext: 'Autoriser',
   agentAppsIntroLater: 'Pas maintenant',
   agentAppsIntroDone: 'Terminé',

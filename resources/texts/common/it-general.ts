@@ -207,7 +207,7 @@ export const itGeneral: GrowingTranslation<typeof enGeneral> = {
   // Introduction of agent apps
   agentAppsIntroTitle: 'Lascia che le tue app AI usino le tue note',
   agentAppsIntroBody:
-    'Chiedi di una riunione o riusa un riassunto là dove lavori. Puoi disattivarlo quando vuoi nelle impostazioni.',
+    'Fai domande sulle tue riunioni o chiedi un riassunto. Puoi disattivarlo quando vuoi nelle impostazioni.',
   agentAppsIntroNext: 'Consenti',
   agentAppsIntroLater: 'Non ora',
   agentAppsIntroDone: 'Fatto',

@@ -7,7 +7,7 @@ export const esEmptyState: GrowingTranslation<typeof enEmptyState> = {
 
   // Empty home and slide upload
   title: 'Crea tu primera nota',
-  description: 'Graba una clase o una reunión y Orvo la escribe por ti.',
+  description: 'Graba una clase o una reunión y Orvo toma notas por ti.',
   uploadHeading: 'Empieza con diapositivas',
   pdfOnlyError: 'Solo se pueden subir archivos PDF.',
   noteCreationError: 'No se pudo crear la nota. Vuelve a intentarlo.',

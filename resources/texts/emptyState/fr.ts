@@ -7,7 +7,7 @@ export const frEmptyState: GrowingTranslation<typeof enEmptyState> = {
 
   // Empty home and slide upload
   title: 'Créez votre première note',
-  description: 'Enregistrez un cours ou une réunion, et Orvo l’écrit pour vous.',
+  description: 'Enregistrez un cours ou une réunion, et Orvo prend les notes pour vous.',
   uploadHeading: 'Commencer avec des diapositives',
   pdfOnlyError: 'Seuls les fichiers PDF peuvent être importés.',
   noteCreationError: 'Impossible de créer la note. Réessayez.',

@@ -7,7 +7,7 @@ export const itEmptyState: GrowingTranslation<typeof enEmptyState> = {
 
   // Empty home and slide upload
   title: 'Crea la tua prima nota',
-  description: 'Registra una lezione o una riunione e Orvo la scrive per te.',
+  description: 'Registra una lezione o una riunione e Orvo prende appunti per te.',
   uploadHeading: 'Inizia dalle slide',
   pdfOnlyError: 'Puoi caricare solo file PDF.',
   noteCreationError: 'Impossibile creare la nota. Riprova.',

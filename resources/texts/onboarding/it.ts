@@ -127,7 +127,7 @@ export const itOnboarding: GrowingTranslation<typeof enOnboarding> = {
     consultant: 'Consulenza',
     legal: 'Diritto',
     healthcare: 'Sanità',
-    media: 'Giornalismo o creazione di contenuti',
+    media: 'Giornalismo e media',
     other: 'Altro',
     customPlaceholder: 'La tua professione',
     schoolHint: 'Abbiamo scelto Studio perché {{email}} è un indirizzo scolastico o universitario.',
@@ -155,7 +155,7 @@ export const itOnboarding: GrowingTranslation<typeof enOnboarding> = {
     waysTitle: 'Tutto pronto',
     waysBody: 'Ecco tre modi per avviare una registrazione.',
     ways: {
-      button: 'Pulsante di registrazione',
+      button: 'Pulsante Registra',
       buttonWhere: 'Nella schermata Home',
       shortcutTwice: '{{key}} due volte',
       shortcutOff: 'Attivala nelle impostazioni',

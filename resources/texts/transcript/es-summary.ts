@@ -143,7 +143,7 @@ export const esTranscriptSummary: GrowingTranslation<typeof enTranscriptSummary>
 
   // sources of a summary, states of a chat
   context: {
-    all: 'Todo el contenido',
+    all: 'Todo',
     none: 'Nada seleccionado',
     selected: 'Seleccionado',
     transcript: 'Transcripción',

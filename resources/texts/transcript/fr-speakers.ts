@@ -64,7 +64,7 @@ export const frTranscriptSpeakers: GrowingTranslation<typeof enTranscriptSpeaker
   addInstruction: 'Ajouter des instructions',
   additionalInstructionPlaceholder: 'Ajouter des instructions précises...',
   summaryOptions: 'Options du résumé',
-  summaryModeLabel: 'Modèle',
+  summaryModeLabel: 'Format',
   summaryContextLabel: 'Sources',
   summaryModelLabel: 'Modèle',
 

@@ -143,7 +143,7 @@ export const frTranscriptSummary: GrowingTranslation<typeof enTranscriptSummary>
 
   // sources of a summary, states of a chat
   context: {
-    all: 'Tout le contenu',
+    all: 'Tout',
     none: 'Rien de sélectionné',
     selected: 'Sélectionné',
     transcript: 'Transcription',
