@@ -52,7 +52,7 @@ export const deFrame: GrowingTranslation<typeof enFrame> = {
     now: 'Jetzt',
     untitledEvent: 'Meeting ohne Titel',
     syncTitle: 'Google Kalender verbinden',
-    syncDescription: 'Behalte deine Meetings im Blick und nimm sie pünktlich auf.',
+    syncDescription: 'Behalte Meetings im Blick und nimm sie pünktlich auf.',
     syncButton: 'Verbinden',
     syncWaiting: 'Im Browser abschließen...',
     connectError: 'Dein Kalender konnte nicht verbunden werden. Versuche es erneut.',
