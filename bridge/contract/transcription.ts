@@ -141,8 +141,11 @@ export const diarization = screenDomain<DiarizationEvents>().operations({
 
 export interface DiarizationEvents {
   diarizationStateChange: PipelineState;
-  /** A message, or a code such as "RECORDING_PERSISTENCE_FAILED" and "PIPELINE_RESTART_REQUIRED". */
-  diarizationError: string;
+  /**
+   * A message, or a code such as "RECORDING_PERSISTENCE_FAILED" and "PIPELINE_RESTART_REQUIRED". Null: the sound that
+   * couldn't be saved is in the file after all.
+   */
+  diarizationError: string | null;
 }
 
 export const transcriptGaps = accountDomain<TranscriptGapsEvents>().operations({

@@ -18,7 +18,7 @@ function createCore() {
   let status = IDLE_RECORDING_STATUS;
   const listeners = {
     status: new Set<(status: RecordingStatus) => void>(),
-    error: new Set<(message: string) => void>(),
+    error: new Set<(message: string | null) => void>(),
   };
   const listenTo =
     <T>(set: Set<T>) =>
@@ -61,7 +61,7 @@ function createCore() {
   };
   return {
     tell,
-    fail: (message: string) => {
+    fail: (message: string | null) => {
       for (const listener of listeners.error) listener(message);
     },
     transcription,
@@ -160,7 +160,12 @@ test('a failure tells whether the start, the recording or its stop went wrong', 
 
   await recording.start({ config });
   core.fail('Microphone stopped');
+  // The disk had room again.
+  core.fail(null);
   expect(recording.getState().error).toEqual({ raw: 'Microphone stopped', during: 'recording' });
+  core.fail('RECORDING_PERSISTENCE_FAILED');
+  core.fail(null);
+  expect(recording.getState().error).toBeNull();
 
   core.transcription.stopRecording.mockRejectedValueOnce(new Error('gone'));
   core.transcription.forceStop.mockResolvedValueOnce({ success: false, error: 'wedged', status: running() });

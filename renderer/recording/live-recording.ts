@@ -120,7 +120,11 @@ export class LiveRecording {
     };
     const stops = [
       transcription.onSegmentSaved(({ noteId }) => this.#needs.onTranscriptChanged(noteId)),
-      diarization.onDiarizationError((raw) => this.setError({ raw, during: this.#latest })),
+      diarization.onDiarizationError((raw) => {
+        if (raw !== null) return this.setError({ raw, during: this.#latest });
+        const { error } = this.#state;
+        if (error && 'raw' in error && error.raw === 'RECORDING_PERSISTENCE_FAILED') this.setError(null);
+      }),
       transcription.onRecordingStatusChanged((status) => {
         const endedByOthers = this.#state.isRecording && !status.isRecording && !this.#stopUnderWay;
         hear(status);

@@ -1,3 +1,4 @@
+import { safeBroadcast } from '#bridge/server/events.ts';
 import { saveLater } from '#main/database/save-later.ts';
 import { settleWithTimeout } from '#main/foundation/time-limit.ts';
 import { listTranscriptGaps } from '#main/notes/transcripts/transcript-gaps.ts';
@@ -160,6 +161,7 @@ export class SessionStop {
     const outcome = await waitForStopStep(session.blockers, 'Recording file', session.savedFile);
     if (outcome.status === 'failed') recorder.tellPersistenceFailed(session, outcome.error);
     if (outcome.status !== 'saved') return;
+    if (session.hasReportedRecordingFailure) safeBroadcast('diarization:diarizationError', null);
     const unheard = (result?.gaps ?? []).map(({ start, end }) =>
       recorder.recordGap(session, start + session.appendOffsetMs, end + session.appendOffsetMs),
     );
