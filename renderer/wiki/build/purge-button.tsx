@@ -13,13 +13,14 @@ import {
 import { Button, type ButtonLook } from '#renderer/kit/button.tsx';
 import { cn } from '#renderer/kit/class-names.ts';
 import { Spinner } from '#renderer/kit/spinner.tsx';
-import { isWikiUpdating, useWikiProgress } from '../wiki-reads.ts';
+import { isWikiUpdating, useWikiProgress, useWikiTree } from '../wiki-reads.ts';
 import { usePurgeWiki } from './purge-wiki.ts';
 
 /** Deletes the whole wiki, once the user is sure. */
 export function WikiPurgeButton({ size, className }: Pick<ButtonLook, 'size'> & { className?: string }) {
   const { t } = useTranslation('wiki');
   const progress = useWikiProgress();
+  const hasPages = useWikiTree()?.length !== 0;
   const purge = usePurgeWiki();
   const [isOpen, setOpen] = useState(false);
   const [state, setState] = useState<'idle' | 'busy' | 'failed'>('idle');
@@ -43,7 +44,8 @@ export function WikiPurgeButton({ size, className }: Pick<ButtonLook, 'size'> & 
         variant="ghost"
         size={size}
         className={cn('text-destructive hover:text-destructive', className)}
-        disabled={!progress}
+        // There may be nothing to delete yet.
+        disabled={!progress || (progress.state === 'idle' && !hasPages)}
         onClick={() => {
           setState('idle');
           setOpen(true);

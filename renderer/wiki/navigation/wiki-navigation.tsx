@@ -77,7 +77,7 @@ export function WikiNavigationSidebar() {
           </FooterButton>
         )}
         <ProcessingButton hasPages={!isEmpty} onClick={openBuildPanel} />
-        <LintButton />
+        <LintButton hasPages={!isEmpty} />
         <WikiPurgeButton size="sm" className="justify-start" />
       </div>
     </>
@@ -149,7 +149,7 @@ const LINT_TEXTS = {
 } as const;
 
 /** Has the agent put the pages in order. */
-function LintButton() {
+function LintButton({ hasPages }: { hasPages: boolean }) {
   const { t } = useTranslation('wiki');
   const { wiki } = useAccountDataApi();
   const [state, setState] = useState<keyof typeof LINT_TEXTS>('idle');
@@ -168,7 +168,7 @@ function LintButton() {
     <FooterButton
       icon={isRunning ? LoaderCircle : ClipboardCheck}
       iconClass={isRunning ? 'animate-spin' : undefined}
-      disabled={isRunning}
+      disabled={isRunning || !hasPages}
       onClick={() => void lint()}
     >
       <span aria-live="polite">{t(LINT_TEXTS[state])}</span>
