@@ -16,7 +16,7 @@ const doNothing = () => {};
 /** Signs in with a code by mail, or leaves that for later. Without a cloud there is nothing to sign in to. */
 export function SignInStep({ onComplete }: StepProps) {
   const { t } = useTranslation('onboarding');
-  const { t: ts } = useTranslation('sidebar');
+  const { t: tSidebar } = useTranslation('sidebar');
   const { user, refreshUser } = useUser();
   const form = useLoginForm({ onLoginSuccess: doNothing, onFormClose: doNothing });
   const hasCloud = bootstrap.services.has('cloud');
@@ -38,9 +38,8 @@ export function SignInStep({ onComplete }: StepProps) {
     <>
       <MailStage sent={isCodeStep} email={form.emailValue.trim()} />
       <StepTitle>{t('signin.title')}</StepTitle>
-      <StepBody>
-        {isCodeStep ? ts('enterOTPDescription', { email: form.emailValue.trim() }) : t('signin.body')}
-      </StepBody>
+      {/* The picture above says where the code went. */}
+      <StepBody>{isCodeStep ? tSidebar('verifyOTPTitle') : t('signin.body')}</StepBody>
       <div className="mx-auto mt-4 min-h-[100px] w-full max-w-[340px]">
         {isCodeStep ? (
           <OTPFormStep
