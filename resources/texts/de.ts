@@ -9,7 +9,7 @@ import { deMemo } from './memo/de.ts';
 import { deModal } from './modal/de.ts';
 import { deNotion } from './notion/de.ts';
 import { deOnboarding } from './onboarding/de.ts';
-import type { GrowingTexts } from './resources.ts';
+import type { LanguageTexts } from './resources.ts';
 import { deShare } from './share/de.ts';
 import { deSidebar } from './sidebar/de.ts';
 import { deSlack } from './slack/de.ts';
@@ -19,7 +19,7 @@ import { deTranscript } from './transcript/de.ts';
 import { deWiki } from './wiki/de.ts';
 
 /** Every text in German. */
-export const germanTexts: GrowingTexts = {
+export const germanTexts: LanguageTexts = {
   common: { ...deCommon, supportLogs: supportLogMessages.de },
   sidebar: deSidebar,
   slideViewer: deSlideViewer,

@@ -9,7 +9,7 @@ import { esMemo } from './memo/es.ts';
 import { esModal } from './modal/es.ts';
 import { esNotion } from './notion/es.ts';
 import { esOnboarding } from './onboarding/es.ts';
-import type { GrowingTexts } from './resources.ts';
+import type { LanguageTexts } from './resources.ts';
 import { esShare } from './share/es.ts';
 import { esSidebar } from './sidebar/es.ts';
 import { esSlack } from './slack/es.ts';
@@ -19,7 +19,7 @@ import { esTranscript } from './transcript/es.ts';
 import { esWiki } from './wiki/es.ts';
 
 /** Every text in Spanish. */
-export const spanishTexts: GrowingTexts = {
+export const spanishTexts: LanguageTexts = {
   common: { ...esCommon, supportLogs: supportLogMessages.es },
   sidebar: esSidebar,
   slideViewer: esSlideViewer,

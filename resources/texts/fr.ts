@@ -9,7 +9,7 @@ import { frMemo } from './memo/fr.ts';
 import { frModal } from './modal/fr.ts';
 import { frNotion } from './notion/fr.ts';
 import { frOnboarding } from './onboarding/fr.ts';
-import type { GrowingTexts } from './resources.ts';
+import type { LanguageTexts } from './resources.ts';
 import { frShare } from './share/fr.ts';
 import { frSidebar } from './sidebar/fr.ts';
 import { frSlack } from './slack/fr.ts';
@@ -19,7 +19,7 @@ import { frTranscript } from './transcript/fr.ts';
 import { frWiki } from './wiki/fr.ts';
 
 /** Every text in French. */
-export const frenchTexts: GrowingTexts = {
+export const frenchTexts: LanguageTexts = {
   common: { ...frCommon, supportLogs: supportLogMessages.fr },
   sidebar: frSidebar,
   slideViewer: frSlideViewer,

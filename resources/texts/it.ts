@@ -9,7 +9,7 @@ import { itMemo } from './memo/it.ts';
 import { itModal } from './modal/it.ts';
 import { itNotion } from './notion/it.ts';
 import { itOnboarding } from './onboarding/it.ts';
-import type { GrowingTexts } from './resources.ts';
+import type { LanguageTexts } from './resources.ts';
 import { itShare } from './share/it.ts';
 import { itSidebar } from './sidebar/it.ts';
 import { itSlack } from './slack/it.ts';
@@ -19,7 +19,7 @@ import { itTranscript } from './transcript/it.ts';
 import { itWiki } from './wiki/it.ts';
 
 /** Every text in Italian. */
-export const italianTexts: GrowingTexts = {
+export const italianTexts: LanguageTexts = {
   common: { ...itCommon, supportLogs: supportLogMessages.it },
   sidebar: itSidebar,
   slideViewer: itSlideViewer,

@@ -9,7 +9,7 @@ import { jaMemo } from './memo/ja.ts';
 import { jaModal } from './modal/ja.ts';
 import { jaNotion } from './notion/ja.ts';
 import { jaOnboarding } from './onboarding/ja.ts';
-import type { GrowingTexts } from './resources.ts';
+import type { LanguageTexts } from './resources.ts';
 import { jaShare } from './share/ja.ts';
 import { jaSidebar } from './sidebar/ja.ts';
 import { jaSlack } from './slack/ja.ts';
@@ -19,7 +19,7 @@ import { jaTranscript } from './transcript/ja.ts';
 import { jaWiki } from './wiki/ja.ts';
 
 /** Every text in Japanese. */
-export const japaneseTexts: GrowingTexts = {
+export const japaneseTexts: LanguageTexts = {
   common: { ...jaCommon, supportLogs: supportLogMessages.ja },
   sidebar: jaSidebar,
   slideViewer: jaSlideViewer,

@@ -1,4 +1,4 @@
-import { SUPPORTED_UI_LANGUAGES, type SupportedUiLanguage } from '#shared/ui-language.ts';
+import type { SupportedUiLanguage } from '#shared/ui-language.ts';
 import { enAgentAppsTour } from './agentAppsTour/en.ts';
 import { enChat } from './chat/en.ts';
 import { enCommon } from './common/en.ts';
@@ -15,7 +15,7 @@ import { enSidebar } from './sidebar/en.ts';
 import { enSlack } from './slack/en.ts';
 import { enSlideViewer } from './slideViewer/en.ts';
 import { enStudy } from './study/en.ts';
-import type { GrowingTranslation, Translation } from './text-table.ts';
+import type { Translation } from './text-table.ts';
 import { enTranscript } from './transcript/en.ts';
 import { enWiki } from './wiki/en.ts';
 
@@ -51,11 +51,8 @@ export const I18N_NAMESPACES = Object.keys(englishTexts) as readonly I18nNamespa
 /** All texts of a language. */
 export type LanguageTexts = { readonly [Namespace in I18nNamespace]: Translation<EnglishTexts[Namespace]> };
 
-/** What a language has so far. */
-export type GrowingTexts = GrowingTranslation<EnglishTexts>;
-
 /** Loaded when a window first shows them: all languages in every window would slow each start. */
-const translations: { readonly [Language in SupportedUiLanguage]?: () => Promise<GrowingTexts> } = {
+const translations: Record<Exclude<SupportedUiLanguage, 'en'>, () => Promise<LanguageTexts>> = {
   ko: async () => (await import('./ko.ts')).koreanTexts,
   de: async () => (await import('./de.ts')).germanTexts,
   es: async () => (await import('./es.ts')).spanishTexts,
@@ -66,12 +63,6 @@ const translations: { readonly [Language in SupportedUiLanguage]?: () => Promise
   'zh-Hant': async () => (await import('./zh-Hant.ts')).traditionalChineseTexts,
 };
 
-/** A language's own texts; none while it has not been written. */
-export async function loadTexts(language: SupportedUiLanguage): Promise<GrowingTexts> {
-  return language === 'en' ? englishTexts : ((await translations[language]?.()) ?? {});
+export async function loadTexts(language: SupportedUiLanguage): Promise<LanguageTexts> {
+  return language === 'en' ? englishTexts : translations[language]();
 }
-
-/** The languages that change what the user sees. */
-export const WRITTEN_LANGUAGES = SUPPORTED_UI_LANGUAGES.filter(
-  (language) => language === 'en' || language in translations,
-);

@@ -36,8 +36,3 @@ export interface TextTable {
 export type Translation<English> = {
   readonly [Key in keyof English]: English[Key] extends string ? string : Translation<English[Key]>;
 };
-
-/** A table that is still being written: every text that it lacks is shown in English. */
-export type GrowingTranslation<English> = {
-  readonly [Key in keyof English]?: English[Key] extends string ? string : GrowingTranslation<English[Key]>;
-};

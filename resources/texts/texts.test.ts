@@ -1,14 +1,14 @@
 import { createInstance } from 'i18next';
 import { describe, expect, test } from 'vitest';
 import { DEFAULT_LANGUAGE, SUPPORTED_UI_LANGUAGES, type SupportedUiLanguage } from '#shared/ui-language.ts';
-import { type GrowingTexts, I18N_NAMESPACES, loadTexts } from './resources.ts';
+import { I18N_NAMESPACES, type LanguageTexts, loadTexts } from './resources.ts';
 import type { TextTable } from './text-table.ts';
 
 const resources = Object.fromEntries(
   await Promise.all(
     SUPPORTED_UI_LANGUAGES.map(async (language) => [language, await loadTexts(language)] as const),
   ),
-) as Record<SupportedUiLanguage, GrowingTexts>;
+) as Record<SupportedUiLanguage, LanguageTexts>;
 
 /** Texts whose screen interprets marks: all others are plain text on one line. */
 const MARKS: Record<string, RegExp> = {
@@ -82,10 +82,8 @@ describe.each(I18N_NAMESPACES)('texts of %s', (namespace) => {
   const written = SUPPORTED_UI_LANGUAGES.filter((language) => resources[language][namespace]);
   test.each(written)('%s says the same things in clean text', (language) => {
     const texts = textsOf(language, namespace);
-    const own = new Set(texts.map(([key]) => key));
-    const isWhole = language === 'en' || language === 'ko';
 
-    expect([...own]).toEqual([...english.keys()].filter((key) => isWhole || own.has(key)));
+    expect(texts.map(([key]) => key)).toEqual([...english.keys()]);
     expect(texts.flatMap(([key, text]) => faultsOf(key, text))).toEqual([]);
     expect(
       texts.filter(([key, text]) => placeholders(text) !== placeholders(english.get(key) ?? '')),

@@ -9,7 +9,7 @@ import { zhHansMemo } from './memo/zh-Hans.ts';
 import { zhHansModal } from './modal/zh-Hans.ts';
 import { zhHansNotion } from './notion/zh-Hans.ts';
 import { zhHansOnboarding } from './onboarding/zh-Hans.ts';
-import type { GrowingTexts } from './resources.ts';
+import type { LanguageTexts } from './resources.ts';
 import { zhHansShare } from './share/zh-Hans.ts';
 import { zhHansSidebar } from './sidebar/zh-Hans.ts';
 import { zhHansSlack } from './slack/zh-Hans.ts';
@@ -19,7 +19,7 @@ import { zhHansTranscript } from './transcript/zh-Hans.ts';
 import { zhHansWiki } from './wiki/zh-Hans.ts';
 
 /** Every text in Simplified Chinese. */
-export const simplifiedChineseTexts: GrowingTexts = {
+export const simplifiedChineseTexts: LanguageTexts = {
   common: { ...zhHansCommon, supportLogs: supportLogMessages['zh-Hans'] },
   sidebar: zhHansSidebar,
   slideViewer: zhHansSlideViewer,

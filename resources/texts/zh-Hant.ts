@@ -9,7 +9,7 @@ import { zhHantMemo } from './memo/zh-Hant.ts';
 import { zhHantModal } from './modal/zh-Hant.ts';
 import { zhHantNotion } from './notion/zh-Hant.ts';
 import { zhHantOnboarding } from './onboarding/zh-Hant.ts';
-import type { GrowingTexts } from './resources.ts';
+import type { LanguageTexts } from './resources.ts';
 import { zhHantShare } from './share/zh-Hant.ts';
 import { zhHantSidebar } from './sidebar/zh-Hant.ts';
 import { zhHantSlack } from './slack/zh-Hant.ts';
@@ -19,7 +19,7 @@ import { zhHantTranscript } from './transcript/zh-Hant.ts';
 import { zhHantWiki } from './wiki/zh-Hant.ts';
 
 /** Every text in Traditional Chinese. */
-export const traditionalChineseTexts: GrowingTexts = {
+export const traditionalChineseTexts: LanguageTexts = {
   common: { ...zhHantCommon, supportLogs: supportLogMessages['zh-Hant'] },
   sidebar: zhHantSidebar,
   slideViewer: zhHantSlideViewer,

@@ -1,7 +1,7 @@
 import { runAccountBackgroundOperation } from '#main/database/operation-context.ts';
 import { getExtraAiModel } from '#main/models/extra-ai.ts';
 import { getOrvoRequestOptions } from '#main/models/request-options.ts';
-import { englishTexts, loadTexts } from '#resources/texts/resources.ts';
+import { loadTexts } from '#resources/texts/resources.ts';
 import { type ChatUiMessage, getMessageText } from '#shared/chat/message.ts';
 import type { ChatSession } from '#shared/chat/session.ts';
 import { SUPPORTED_UI_LANGUAGES } from '#shared/ui-language.ts';
@@ -55,7 +55,7 @@ async function generateSessionTitle(userMessage: string, noteId: string | null):
 async function isUnnamed({ title }: ChatSession): Promise<boolean> {
   if (title.trim() === '') return true;
   const texts = await Promise.all(SUPPORTED_UI_LANGUAGES.map((language) => loadTexts(language)));
-  return [englishTexts, ...texts].some(({ chat }) => chat?.newChat === title || chat?.newWikiChat === title);
+  return texts.some(({ chat }) => chat.newChat === title || chat.newWikiChat === title);
 }
 
 /** Names a chat after its first question, beside the answer that has begun. */

@@ -33,10 +33,10 @@ export class SummaryNotifications {
     if (inFront.isMainWindowInFront() || !(await desktop.notifications.isSupported())) return;
     const accountId = getAccountOperationContext()?.accountId;
     const note = await DatabaseService.getInstance().lectureNotes.getLectureNoteById(noteId);
-    const { englishTexts, loadTexts } = await import('#resources/texts/resources.ts');
+    const { loadTexts } = await import('#resources/texts/resources.ts');
     const { transcript } = await loadTexts(getSupportedUserLanguage(program));
     const notification = await desktop.notifications.show({
-      title: transcript?.summaryDone ?? englishTexts.transcript.summaryDone,
+      title: transcript.summaryDone,
       body: note?.title ?? '',
       onClick: () => void inFront.openNote(noteId, accountId),
     });

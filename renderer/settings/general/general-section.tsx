@@ -2,7 +2,7 @@ import { useId } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useLanguage } from '#renderer/foundation/language/language.ts';
 import { useSettingsStorage } from '#renderer/foundation/settings/use-settings-storage.ts';
-import { WRITTEN_LANGUAGES } from '#resources/texts/resources.ts';
+import { SUPPORTED_UI_LANGUAGES } from '#shared/ui-language.ts';
 import { SettingsRow, SettingsRows, SettingsSwitchRow } from '../settings-row.tsx';
 import { RecordingChipPreviewIcon } from './recording-chip-preview-icon.tsx';
 import { RecordingShortcutRows } from './recording-shortcut-rows.tsx';
@@ -55,7 +55,7 @@ function AppLanguageSelector() {
         onChange={({ target }) => changeLanguage(target.value)}
         className="h-8 rounded-md border bg-background px-2 text-sm outline-none focus-visible:ring-2 focus-visible:ring-ring dark:border-input dark:bg-popover"
       >
-        {WRITTEN_LANGUAGES.map((code) => (
+        {SUPPORTED_UI_LANGUAGES.map((code) => (
           <option key={code} value={code} lang={code}>
             {languageNames[code]}
           </option>

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enAgentAppsTour } from './en.ts';
 
-export const deAgentAppsTour: GrowingTranslation<typeof enAgentAppsTour> = {
+export const deAgentAppsTour: Translation<typeof enAgentAppsTour> = {
   // labels of the five scenes
   sceneMeeting: 'Fragen stellen',
   sceneSubtitles: 'Untertitel erstellen',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enAgentAppsTour } from './en.ts';
 
-export const esAgentAppsTour: GrowingTranslation<typeof enAgentAppsTour> = {
+export const esAgentAppsTour: Translation<typeof enAgentAppsTour> = {
   // labels of the five scenes
   sceneMeeting: 'Preguntar',
   sceneSubtitles: 'Crear subtítulos',

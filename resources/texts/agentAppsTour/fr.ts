@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enAgentAppsTour } from './en.ts';
 
-export const frAgentAppsTour: GrowingTranslation<typeof enAgentAppsTour> = {
+export const frAgentAppsTour: Translation<typeof enAgentAppsTour> = {
   // labels of the five scenes
   sceneMeeting: 'Interroger',
   sceneSubtitles: 'Créer des sous-titres',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enAgentAppsTour } from './en.ts';
 
-export const itAgentAppsTour: GrowingTranslation<typeof enAgentAppsTour> = {
+export const itAgentAppsTour: Translation<typeof enAgentAppsTour> = {
   // labels of the five scenes
   sceneMeeting: 'Fare domande',
   sceneSubtitles: 'Creare sottotitoli',

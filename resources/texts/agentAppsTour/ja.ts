@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enAgentAppsTour } from './en.ts';
 
-export const jaAgentAppsTour: GrowingTranslation<typeof enAgentAppsTour> = {
+export const jaAgentAppsTour: Translation<typeof enAgentAppsTour> = {
   // labels of the five scenes
   sceneMeeting: '会議について聞く',
   sceneSubtitles: '字幕を作る',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enAgentAppsTour } from './en.ts';
 
-export const zhHansAgentAppsTour: GrowingTranslation<typeof enAgentAppsTour> = {
+export const zhHansAgentAppsTour: Translation<typeof enAgentAppsTour> = {
   // labels of the five scenes
   sceneMeeting: '询问会议内容',
   sceneSubtitles: '制作字幕',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enAgentAppsTour } from './en.ts';
 
-export const zhHantAgentAppsTour: GrowingTranslation<typeof enAgentAppsTour> = {
+export const zhHantAgentAppsTour: Translation<typeof enAgentAppsTour> = {
   // labels of the five scenes
   sceneMeeting: '詢問會議內容',
   sceneSubtitles: '製作字幕',

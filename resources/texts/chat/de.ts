@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enChat } from './en.ts';
 
-export const deChat: GrowingTranslation<typeof enChat> = {
+export const deChat: Translation<typeof enChat> = {
   // chats and wiki chats
   title: 'Chat',
   newChat: 'Neuer Chat',

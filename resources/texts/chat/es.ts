@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enChat } from './en.ts';
 
-export const esChat: GrowingTranslation<typeof enChat> = {
+export const esChat: Translation<typeof enChat> = {
   // chats and wiki chats
   title: 'Chat',
   newChat: 'Nuevo chat',

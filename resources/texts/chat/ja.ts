@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enChat } from './en.ts';
 
-export const jaChat: GrowingTranslation<typeof enChat> = {
+export const jaChat: Translation<typeof enChat> = {
   // chats and wiki chats
   title: 'チャット',
   newChat: '新しいチャット',

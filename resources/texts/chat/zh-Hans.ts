@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enChat } from './en.ts';
 
-export const zhHansChat: GrowingTranslation<typeof enChat> = {
+export const zhHansChat: Translation<typeof enChat> = {
   // chats and wiki chats
   title: '聊天',
   newChat: '新聊天',

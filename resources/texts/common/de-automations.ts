@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enAutomations } from './en-automations.ts';
 
-export const deAutomations: GrowingTranslation<typeof enAutomations> = {
+export const deAutomations: Translation<typeof enAutomations> = {
   // The note's panel
   automationNoteTitle: 'Automationen',
   automationNoteShowAll: 'Alle anzeigen',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enGeneral } from './en-general.ts';
 
-export const deGeneral: GrowingTranslation<typeof enGeneral> = {
+export const deGeneral: Translation<typeof enGeneral> = {
   // Shared words and general notices
   cancel: 'Abbrechen',
   close: 'Schließen',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enAutomations } from './en-automations.ts';
 
-export const esAutomations: GrowingTranslation<typeof enAutomations> = {
+export const esAutomations: Translation<typeof enAutomations> = {
   // The note's panel
   automationNoteTitle: 'Automatizaciones',
   automationNoteShowAll: 'Mostrar todas',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enGeneral } from './en-general.ts';
 
-export const esGeneral: GrowingTranslation<typeof enGeneral> = {
+export const esGeneral: Translation<typeof enGeneral> = {
   // Shared words and general notices
   cancel: 'Cancelar',
   close: 'Cerrar',

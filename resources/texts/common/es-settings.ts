@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enSettings } from './en-settings.ts';
 
-export const esSettings: GrowingTranslation<typeof enSettings> = {
+export const esSettings: Translation<typeof enSettings> = {
   // Names of the settings sections; quick dictation, automations and notes from elsewhere have theirs below
   settings: 'Ajustes',
   settingsGeneral: 'General',

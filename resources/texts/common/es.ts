@@ -1,4 +1,4 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enCommon } from './en.ts';
 import { esAutomations } from './es-automations.ts';
 import { esCoreDialogs } from './es-dialogs.ts';
@@ -6,7 +6,7 @@ import { esGeneral } from './es-general.ts';
 import { esSettings } from './es-settings.ts';
 import { esSync } from './es-sync.ts';
 
-export const esCommon: GrowingTranslation<typeof enCommon> = {
+export const esCommon: Translation<typeof enCommon> = {
   ...esGeneral,
   ...esCoreDialogs,
   ...esSettings,

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enGeneral } from './en-general.ts';
 
-export const frGeneral: GrowingTranslation<typeof enGeneral> = {
+export const frGeneral: Translation<typeof enGeneral> = {
   // Shared words and general notices
   cancel: 'Annuler',
   close: 'Fermer',

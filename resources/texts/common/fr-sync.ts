@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enSync } from './en-sync.ts';
 
-export const frSync: GrowingTranslation<typeof enSync> = {
+export const frSync: Translation<typeof enSync> = {
   // Sync: heading and line of the status
   syncHeroTitle: 'Synchroniser vos notes',
   syncHeroSyncing: 'Synchronisation…',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enAutomations } from './en-automations.ts';
 
-export const itAutomations: GrowingTranslation<typeof enAutomations> = {
+export const itAutomations: Translation<typeof enAutomations> = {
   // The note's panel
   automationNoteTitle: 'Automazioni',
   automationNoteShowAll: 'Mostra tutte',

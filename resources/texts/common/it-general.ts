@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enGeneral } from './en-general.ts';
 
-export const itGeneral: GrowingTranslation<typeof enGeneral> = {
+export const itGeneral: Translation<typeof enGeneral> = {
   // Shared words and general notices
   cancel: 'Annulla',
   close: 'Chiudi',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enSync } from './en-sync.ts';
 
-export const itSync: GrowingTranslation<typeof enSync> = {
+export const itSync: Translation<typeof enSync> = {
   // Sync: heading and line of the status
   syncHeroTitle: 'Sincronizza le tue note',
   syncHeroSyncing: 'Sincronizzazione…',

@@ -1,4 +1,4 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enCommon } from './en.ts';
 import { itAutomations } from './it-automations.ts';
 import { itCoreDialogs } from './it-dialogs.ts';
@@ -6,7 +6,7 @@ import { itGeneral } from './it-general.ts';
 import { itSettings } from './it-settings.ts';
 import { itSync } from './it-sync.ts';
 
-export const itCommon: GrowingTranslation<typeof enCommon> = {
+export const itCommon: Translation<typeof enCommon> = {
   ...itGeneral,
   ...itCoreDialogs,
   ...itSettings,

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enAutomations } from './en-automations.ts';
 
-export const jaAutomations: GrowingTranslation<typeof enAutomations> = {
+export const jaAutomations: Translation<typeof enAutomations> = {
   // The note's panel
   automationNoteTitle: '自動処理',
   automationNoteShowAll: 'すべて表示',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enGeneral } from './en-general.ts';
 
-export const jaGeneral: GrowingTranslation<typeof enGeneral> = {
+export const jaGeneral: Translation<typeof enGeneral> = {
   // Shared words and general notices
   cancel: 'キャンセル',
   close: '閉じる',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enSync } from './en-sync.ts';
 
-export const jaSync: GrowingTranslation<typeof enSync> = {
+export const jaSync: Translation<typeof enSync> = {
   // Sync: heading and line of the status
   syncHeroTitle: 'ノートを同期しましょう',
   syncHeroSyncing: '同期中…',

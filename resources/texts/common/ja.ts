@@ -1,4 +1,4 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enCommon } from './en.ts';
 import { jaAutomations } from './ja-automations.ts';
 import { jaCoreDialogs } from './ja-dialogs.ts';
@@ -6,7 +6,7 @@ import { jaGeneral } from './ja-general.ts';
 import { jaSettings } from './ja-settings.ts';
 import { jaSync } from './ja-sync.ts';
 
-export const jaCommon: GrowingTranslation<typeof enCommon> = {
+export const jaCommon: Translation<typeof enCommon> = {
   ...jaGeneral,
   ...jaCoreDialogs,
   ...jaSettings,

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enAutomations } from './en-automations.ts';
 
-export const zhHansAutomations: GrowingTranslation<typeof enAutomations> = {
+export const zhHansAutomations: Translation<typeof enAutomations> = {
   // The note's panel
   automationNoteTitle: '自动化',
   automationNoteShowAll: '显示全部',

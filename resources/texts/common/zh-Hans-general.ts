@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enGeneral } from './en-general.ts';
 
-export const zhHansGeneral: GrowingTranslation<typeof enGeneral> = {
+export const zhHansGeneral: Translation<typeof enGeneral> = {
   // Shared words and general notices
   cancel: '取消',
   close: '关闭',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enSettings } from './en-settings.ts';
 
-export const zhHansSettings: GrowingTranslation<typeof enSettings> = {
+export const zhHansSettings: Translation<typeof enSettings> = {
   // Names of the settings sections; quick dictation, automations and notes from elsewhere have theirs below
   settings: '设置',
   settingsGeneral: '通用',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enSync } from './en-sync.ts';
 
-export const zhHansSync: GrowingTranslation<typeof enSync> = {
+export const zhHansSync: Translation<typeof enSync> = {
   // Sync: heading and line of the status
   syncHeroTitle: '同步你的笔记',
   syncHeroSyncing: '正在同步…',

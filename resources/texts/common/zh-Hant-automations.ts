@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enAutomations } from './en-automations.ts';
 
-export const zhHantAutomations: GrowingTranslation<typeof enAutomations> = {
+export const zhHantAutomations: Translation<typeof enAutomations> = {
   // The note's panel
   automationNoteTitle: '自動化',
   automationNoteShowAll: '顯示全部',

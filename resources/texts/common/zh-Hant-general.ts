@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enGeneral } from './en-general.ts';
 
-export const zhHantGeneral: GrowingTranslation<typeof enGeneral> = {
+export const zhHantGeneral: Translation<typeof enGeneral> = {
   // Shared words and general notices
   cancel: '取消',
   close: '關閉',

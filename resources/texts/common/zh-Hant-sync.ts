@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enSync } from './en-sync.ts';
 
-export const zhHantSync: GrowingTranslation<typeof enSync> = {
+export const zhHantSync: Translation<typeof enSync> = {
   // Sync: heading and line of the status
   syncHeroTitle: '同步你的筆記',
   syncHeroSyncing: '正在同步…',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enEmptyState } from './en.ts';
 
-export const deEmptyState: GrowingTranslation<typeof enEmptyState> = {
+export const deEmptyState: Translation<typeof enEmptyState> = {
   // The same file twice in one import
   audioImportSameFile: 'Diese Datei ist in diesem Import schon dabei',
 

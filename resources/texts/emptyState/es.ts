@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enEmptyState } from './en.ts';
 
-export const esEmptyState: GrowingTranslation<typeof enEmptyState> = {
+export const esEmptyState: Translation<typeof enEmptyState> = {
   // The same file twice in one import
   audioImportSameFile: 'Esta importación ya tiene este archivo',
 

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enEmptyState } from './en.ts';
 
-export const frEmptyState: GrowingTranslation<typeof enEmptyState> = {
+export const frEmptyState: Translation<typeof enEmptyState> = {
   // The same file twice in one import
   audioImportSameFile: 'Ce fichier est déjà dans cette importation',
 

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enEmptyState } from './en.ts';
 
-export const itEmptyState: GrowingTranslation<typeof enEmptyState> = {
+export const itEmptyState: Translation<typeof enEmptyState> = {
   // The same file twice in one import
   audioImportSameFile: 'Questo file è già in questa importazione',
 

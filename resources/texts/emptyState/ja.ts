@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enEmptyState } from './en.ts';
 
-export const jaEmptyState: GrowingTranslation<typeof enEmptyState> = {
+export const jaEmptyState: Translation<typeof enEmptyState> = {
   // The same file twice in one import
   audioImportSameFile: 'このファイルはすでにこのインポートに入っています',
 

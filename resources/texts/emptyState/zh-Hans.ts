@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enEmptyState } from './en.ts';
 
-export const zhHansEmptyState: GrowingTranslation<typeof enEmptyState> = {
+export const zhHansEmptyState: Translation<typeof enEmptyState> = {
   // The same file twice in one import
   audioImportSameFile: '此次导入已包含该文件',
 

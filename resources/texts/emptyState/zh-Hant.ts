@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enEmptyState } from './en.ts';
 
-export const zhHantEmptyState: GrowingTranslation<typeof enEmptyState> = {
+export const zhHantEmptyState: Translation<typeof enEmptyState> = {
   // The same file twice in one import
   audioImportSameFile: '此次匯入已包含該檔案',
 

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enHubSpot } from './en.ts';
 
-export const deHubSpot: GrowingTranslation<typeof enHubSpot> = {
+export const deHubSpot: Translation<typeof enHubSpot> = {
   syncToHubSpot: 'Zu HubSpot hinzufügen',
   connect: {
     description: 'Verbinde HubSpot, um diese Notiz bei Kontakten, Unternehmen und Deals abzulegen.',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enHubSpot } from './en.ts';
 
-export const esHubSpot: GrowingTranslation<typeof enHubSpot> = {
+export const esHubSpot: Translation<typeof enHubSpot> = {
   syncToHubSpot: 'Añadir a HubSpot',
   connect: {
     description: 'Conecta HubSpot para añadir esta nota a tus contactos, empresas y negocios.',

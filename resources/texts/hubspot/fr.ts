@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enHubSpot } from './en.ts';
 
-export const frHubSpot: GrowingTranslation<typeof enHubSpot> = {
+export const frHubSpot: Translation<typeof enHubSpot> = {
   syncToHubSpot: 'Ajouter à HubSpot',
   connect: {
     description: 'Connectez HubSpot pour ajouter cette note à vos contacts, entreprises et transactions.',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enHubSpot } from './en.ts';
 
-export const itHubSpot: GrowingTranslation<typeof enHubSpot> = {
+export const itHubSpot: Translation<typeof enHubSpot> = {
   syncToHubSpot: 'Aggiungi a HubSpot',
   connect: {
     description: 'Collega HubSpot per aggiungere questa nota a contatti, aziende e trattative.',

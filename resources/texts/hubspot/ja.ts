@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enHubSpot } from './en.ts';
 
-export const jaHubSpot: GrowingTranslation<typeof enHubSpot> = {
+export const jaHubSpot: Translation<typeof enHubSpot> = {
   syncToHubSpot: 'HubSpotに追加',
   connect: {
     description: 'HubSpotに接続すると、このノートをコンタクト、会社、取引に追加できます。',

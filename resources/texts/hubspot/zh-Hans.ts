@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enHubSpot } from './en.ts';
 
-export const zhHansHubSpot: GrowingTranslation<typeof enHubSpot> = {
+export const zhHansHubSpot: Translation<typeof enHubSpot> = {
   syncToHubSpot: '添加到 HubSpot',
   connect: {
     description: '连接 HubSpot，即可把此笔记添加到联系人、公司和交易。',

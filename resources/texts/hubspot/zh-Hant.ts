@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enHubSpot } from './en.ts';
 
-export const zhHantHubSpot: GrowingTranslation<typeof enHubSpot> = {
+export const zhHantHubSpot: Translation<typeof enHubSpot> = {
   syncToHubSpot: '加入 HubSpot',
   connect: {
     description: '連接 HubSpot，即可把此筆記加入聯絡人、公司和交易。',

@@ -1,6 +1,6 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import { deFrame } from './de-frame.ts';
 import { dePlugins } from './de-plugins.ts';
 import type { enLayout } from './en.ts';
 
-export const deLayout: GrowingTranslation<typeof enLayout> = { ...deFrame, plugins: dePlugins };
+export const deLayout: Translation<typeof enLayout> = { ...deFrame, plugins: dePlugins };

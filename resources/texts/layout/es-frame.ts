@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enFrame } from './en-frame.ts';
 
-export const esFrame: GrowingTranslation<typeof enFrame> = {
+export const esFrame: Translation<typeof enFrame> = {
   // Window frame, panels, model status, notifications and background transcription
   expandSidebar: 'Expandir la barra lateral',
   collapseSidebar: 'Contraer la barra lateral',

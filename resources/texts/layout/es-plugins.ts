@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enPlugins } from './en-plugins.ts';
 
-export const esPlugins: GrowingTranslation<typeof enPlugins> = {
+export const esPlugins: Translation<typeof enPlugins> = {
   // The page and its tabs
   pageTitle: 'Plugins',
   tabManage: 'Instalados',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enFrame } from './en-frame.ts';
 
-export const frFrame: GrowingTranslation<typeof enFrame> = {
+export const frFrame: Translation<typeof enFrame> = {
   // Window frame, panels, model status, notifications and background transcription
   expandSidebar: 'Développer la barre latérale',
   collapseSidebar: 'Réduire la barre latérale',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enPlugins } from './en-plugins.ts';
 
-export const frPlugins: GrowingTranslation<typeof enPlugins> = {
+export const frPlugins: Translation<typeof enPlugins> = {
   // The page and its tabs
   pageTitle: 'Plugins',
   tabManage: 'Installés',

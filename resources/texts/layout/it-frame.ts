@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enFrame } from './en-frame.ts';
 
-export const itFrame: GrowingTranslation<typeof enFrame> = {
+export const itFrame: Translation<typeof enFrame> = {
   // Window frame, panels, model status, notifications and background transcription
   expandSidebar: 'Espandi barra laterale',
   collapseSidebar: 'Comprimi barra laterale',

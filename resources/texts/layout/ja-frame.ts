@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enFrame } from './en-frame.ts';
 
-export const jaFrame: GrowingTranslation<typeof enFrame> = {
+export const jaFrame: Translation<typeof enFrame> = {
   // Window frame, panels, model status, notifications and background transcription
   expandSidebar: 'サイドバーを展開',
   collapseSidebar: 'サイドバーを折りたたむ',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enPlugins } from './en-plugins.ts';
 
-export const jaPlugins: GrowingTranslation<typeof enPlugins> = {
+export const jaPlugins: Translation<typeof enPlugins> = {
   // The page and its tabs
   pageTitle: 'プラグイン',
   tabManage: 'インストール済み',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enFrame } from './en-frame.ts';
 
-export const zhHansFrame: GrowingTranslation<typeof enFrame> = {
+export const zhHansFrame: Translation<typeof enFrame> = {
   // Window frame, panels, model status, notifications and background transcription
   expandSidebar: '展开侧边栏',
   collapseSidebar: '折叠侧边栏',

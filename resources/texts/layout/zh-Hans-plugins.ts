@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enPlugins } from './en-plugins.ts';
 
-export const zhHansPlugins: GrowingTranslation<typeof enPlugins> = {
+export const zhHansPlugins: Translation<typeof enPlugins> = {
   // The page and its tabs
   pageTitle: '插件',
   tabManage: '已安装',

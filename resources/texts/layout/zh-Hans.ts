@@ -1,6 +1,6 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enLayout } from './en.ts';
 import { zhHansFrame } from './zh-Hans-frame.ts';
 import { zhHansPlugins } from './zh-Hans-plugins.ts';
 
-export const zhHansLayout: GrowingTranslation<typeof enLayout> = { ...zhHansFrame, plugins: zhHansPlugins };
+export const zhHansLayout: Translation<typeof enLayout> = { ...zhHansFrame, plugins: zhHansPlugins };

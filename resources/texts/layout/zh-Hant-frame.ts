@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enFrame } from './en-frame.ts';
 
-export const zhHantFrame: GrowingTranslation<typeof enFrame> = {
+export const zhHantFrame: Translation<typeof enFrame> = {
   // Window frame, panels, model status, notifications and background transcription
   expandSidebar: '展開側邊欄',
   collapseSidebar: '收合側邊欄',

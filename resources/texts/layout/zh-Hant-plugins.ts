@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enPlugins } from './en-plugins.ts';
 
-export const zhHantPlugins: GrowingTranslation<typeof enPlugins> = {
+export const zhHantPlugins: Translation<typeof enPlugins> = {
   // The page and its tabs
   pageTitle: '外掛程式',
   tabManage: '已安裝',

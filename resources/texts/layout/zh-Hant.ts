@@ -1,6 +1,6 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enLayout } from './en.ts';
 import { zhHantFrame } from './zh-Hant-frame.ts';
 import { zhHantPlugins } from './zh-Hant-plugins.ts';
 
-export const zhHantLayout: GrowingTranslation<typeof enLayout> = { ...zhHantFrame, plugins: zhHantPlugins };
+export const zhHantLayout: Translation<typeof enLayout> = { ...zhHantFrame, plugins: zhHantPlugins };

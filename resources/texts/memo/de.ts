@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enMemo } from './en.ts';
 
-export const deMemo: GrowingTranslation<typeof enMemo> = {
+export const deMemo: Translation<typeof enMemo> = {
   editorToolbar: {
     name: 'Formatierung',
     turnInto: 'Umwandeln in',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enMemo } from './en.ts';
 
-export const esMemo: GrowingTranslation<typeof enMemo> = {
+export const esMemo: Translation<typeof enMemo> = {
   editorToolbar: {
     name: 'Formato',
     turnInto: 'Convertir en',

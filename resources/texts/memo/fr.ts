@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enMemo } from './en.ts';
 
-export const frMemo: GrowingTranslation<typeof enMemo> = {
+export const frMemo: Translation<typeof enMemo> = {
   editorToolbar: {
     name: 'Mise en forme',
     turnInto: 'Transformer en',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enMemo } from './en.ts';
 
-export const itMemo: GrowingTranslation<typeof enMemo> = {
+export const itMemo: Translation<typeof enMemo> = {
   editorToolbar: {
     name: 'Formattazione',
     turnInto: 'Trasforma in',

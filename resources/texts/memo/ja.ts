@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enMemo } from './en.ts';
 
-export const jaMemo: GrowingTranslation<typeof enMemo> = {
+export const jaMemo: Translation<typeof enMemo> = {
   editorToolbar: {
     name: '書式',
     turnInto: '変換',

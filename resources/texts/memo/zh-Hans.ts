@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enMemo } from './en.ts';
 
-export const zhHansMemo: GrowingTranslation<typeof enMemo> = {
+export const zhHansMemo: Translation<typeof enMemo> = {
   editorToolbar: {
     name: '格式',
     turnInto: '转换为',

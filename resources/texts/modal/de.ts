@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enModal } from './en.ts';
 
-export const deModal: GrowingTranslation<typeof enModal> = {
+export const deModal: Translation<typeof enModal> = {
   titleDefault: 'Neue Notiz',
   locationLabel: 'Ort',
   rootOption: 'Hauptverzeichnis',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enModal } from './en.ts';
 
-export const esModal: GrowingTranslation<typeof enModal> = {
+export const esModal: Translation<typeof enModal> = {
   titleDefault: 'Nueva nota',
   locationLabel: 'Ubicación',
   rootOption: 'Raíz (nivel superior)',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enModal } from './en.ts';
 
-export const frModal: GrowingTranslation<typeof enModal> = {
+export const frModal: Translation<typeof enModal> = {
   titleDefault: 'Nouvelle note',
   locationLabel: 'Emplacement',
   rootOption: 'Racine (premier niveau)',

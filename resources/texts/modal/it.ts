@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enModal } from './en.ts';
 
-export const itModal: GrowingTranslation<typeof enModal> = {
+export const itModal: Translation<typeof enModal> = {
   titleDefault: 'Nuova nota',
   locationLabel: 'Posizione',
   rootOption: 'Radice (livello principale)',

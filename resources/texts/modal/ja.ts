@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enModal } from './en.ts';
 
-export const jaModal: GrowingTranslation<typeof enModal> = {
+export const jaModal: Translation<typeof enModal> = {
   titleDefault: '新しいノート',
   locationLabel: '場所',
   rootOption: '最上位（ルート）',

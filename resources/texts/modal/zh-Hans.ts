@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enModal } from './en.ts';
 
-export const zhHansModal: GrowingTranslation<typeof enModal> = {
+export const zhHansModal: Translation<typeof enModal> = {
   titleDefault: '新笔记',
   locationLabel: '位置',
   rootOption: '根级（顶层）',

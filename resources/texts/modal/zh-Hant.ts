@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enModal } from './en.ts';
 
-export const zhHantModal: GrowingTranslation<typeof enModal> = {
+export const zhHantModal: Translation<typeof enModal> = {
   titleDefault: '新筆記',
   locationLabel: '位置',
   rootOption: '最上層（根目錄）',

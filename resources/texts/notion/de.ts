@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enNotion } from './en.ts';
 
-export const deNotion: GrowingTranslation<typeof enNotion> = {
+export const deNotion: Translation<typeof enNotion> = {
   exportToNotion: 'Nach Notion exportieren',
   connect: {
     description: 'Verbinde Notion, um diese Notiz als Seite zu exportieren.',

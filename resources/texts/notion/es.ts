@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enNotion } from './en.ts';
 
-export const esNotion: GrowingTranslation<typeof enNotion> = {
+export const esNotion: Translation<typeof enNotion> = {
   exportToNotion: 'Exportar a Notion',
   connect: {
     description: 'Conecta Notion para exportar esta nota como página.',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enNotion } from './en.ts';
 
-export const frNotion: GrowingTranslation<typeof enNotion> = {
+export const frNotion: Translation<typeof enNotion> = {
   exportToNotion: 'Exporter vers Notion',
   connect: {
     description: 'Connectez Notion pour exporter cette note comme une page.',

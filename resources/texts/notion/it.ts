@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enNotion } from './en.ts';
 
-export const itNotion: GrowingTranslation<typeof enNotion> = {
+export const itNotion: Translation<typeof enNotion> = {
   exportToNotion: 'Esporta in Notion',
   connect: {
     description: 'Collega Notion per esportare questa nota come pagina.',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enNotion } from './en.ts';
 
-export const jaNotion: GrowingTranslation<typeof enNotion> = {
+export const jaNotion: Translation<typeof enNotion> = {
   exportToNotion: 'Notionに書き出す',
   connect: {
     description: 'Notionに接続すると、このノートをページとして書き出せます。',

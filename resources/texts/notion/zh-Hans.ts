@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enNotion } from './en.ts';
 
-export const zhHansNotion: GrowingTranslation<typeof enNotion> = {
+export const zhHansNotion: Translation<typeof enNotion> = {
   exportToNotion: '导出到 Notion',
   connect: {
     description: '连接 Notion，即可把此笔记导出为页面。',

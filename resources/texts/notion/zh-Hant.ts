@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enNotion } from './en.ts';
 
-export const zhHantNotion: GrowingTranslation<typeof enNotion> = {
+export const zhHantNotion: Translation<typeof enNotion> = {
   exportToNotion: '匯出到 Notion',
   connect: {
     description: '連接 Notion，即可把此筆記匯出為頁面。',

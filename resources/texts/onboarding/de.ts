@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enOnboarding } from './en.ts';
 
-export const deOnboarding: GrowingTranslation<typeof enOnboarding> = {
+export const deOnboarding: Translation<typeof enOnboarding> = {
   later: 'Später',
 
   // the animated tour; its texts tell of one sample meeting

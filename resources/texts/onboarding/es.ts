@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enOnboarding } from './en.ts';
 
-export const esOnboarding: GrowingTranslation<typeof enOnboarding> = {
+export const esOnboarding: Translation<typeof enOnboarding> = {
   later: 'Más tarde',
 
   // the animated tour; its texts tell of one sample meeting

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enOnboarding } from './en.ts';
 
-export const frOnboarding: GrowingTranslation<typeof enOnboarding> = {
+export const frOnboarding: Translation<typeof enOnboarding> = {
   later: 'Plus tard',
 
   // the animated tour; its texts tell of one sample meeting

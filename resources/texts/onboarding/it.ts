@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enOnboarding } from './en.ts';
 
-export const itOnboarding: GrowingTranslation<typeof enOnboarding> = {
+export const itOnboarding: Translation<typeof enOnboarding> = {
   later: 'Più tardi',
 
   // the animated tour; its texts tell of one sample meeting

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enOnboarding } from './en.ts';
 
-export const jaOnboarding: GrowingTranslation<typeof enOnboarding> = {
+export const jaOnboarding: Translation<typeof enOnboarding> = {
   later: 'あとで',
 
   // the animated tour; its texts tell of one sample meeting

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enOnboarding } from './en.ts';
 
-export const zhHantOnboarding: GrowingTranslation<typeof enOnboarding> = {
+export const zhHantOnboarding: Translation<typeof enOnboarding> = {
   later: '稍後',
 
   // the animated tour; its texts tell of one sample meeting

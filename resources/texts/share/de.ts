@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enShare } from './en.ts';
 
-export const deShare: GrowingTranslation<typeof enShare> = {
+export const deShare: Translation<typeof enShare> = {
   // what is only on this device moves to an account before it is shared
   deviceShareTitle: 'Erst in dein Konto verschieben?',
   deviceShareDescription: 'Es liegt nur auf diesem Gerät. In deinem Konto kannst du es dann teilen.',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enShare } from './en.ts';
 
-export const esShare: GrowingTranslation<typeof enShare> = {
+export const esShare: Translation<typeof enShare> = {
   // what is only on this device moves to an account before it is shared
   deviceShareTitle: '¿Moverlo antes a tu cuenta?',
   deviceShareDescription:

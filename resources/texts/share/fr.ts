@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enShare } from './en.ts';
 
-export const frShare: GrowingTranslation<typeof enShare> = {
+export const frShare: Translation<typeof enShare> = {
   // what is only on this device moves to an account before it is shared
   deviceShareTitle: 'Le déplacer d’abord dans votre compte ?',
   deviceShareDescription:

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enShare } from './en.ts';
 
-export const itShare: GrowingTranslation<typeof enShare> = {
+export const itShare: Translation<typeof enShare> = {
   // what is only on this device moves to an account before it is shared
   deviceShareTitle: 'Spostarlo prima nel tuo account?',
   deviceShareDescription:

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enShare } from './en.ts';
 
-export const jaShare: GrowingTranslation<typeof enShare> = {
+export const jaShare: Translation<typeof enShare> = {
   // what is only on this device moves to an account before it is shared
   deviceShareTitle: '先にアカウントに移動しますか？',
   deviceShareDescription: 'このデバイスにしかありません。アカウントに入れると、そこから共有できます。',

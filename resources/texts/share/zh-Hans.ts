@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enShare } from './en.ts';
 
-export const zhHansShare: GrowingTranslation<typeof enShare> = {
+export const zhHansShare: Translation<typeof enShare> = {
   // what is only on this device moves to an account before it is shared
   deviceShareTitle: '先移到你的账户？',
   deviceShareDescription: '它只保存在此设备上。移到账户后即可分享。',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enShare } from './en.ts';
 
-export const zhHantShare: GrowingTranslation<typeof enShare> = {
+export const zhHantShare: Translation<typeof enShare> = {
   // what is only on this device moves to an account before it is shared
   deviceShareTitle: '要先移到你的帳號嗎？',
   deviceShareDescription: '它只儲存在此裝置上。移到帳號後即可分享。',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enSidebar } from './en.ts';
 
-export const deSidebar: GrowingTranslation<typeof enSidebar> = {
+export const deSidebar: Translation<typeof enSidebar> = {
   // Folders and notes in the tree
   addFolder: 'Neuer Ordner',
   addNote: 'Neue Notiz',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enSidebar } from './en.ts';
 
-export const esSidebar: GrowingTranslation<typeof enSidebar> = {
+export const esSidebar: Translation<typeof enSidebar> = {
   // Folders and notes in the tree
   addFolder: 'Nueva carpeta',
   addNote: 'Nueva nota',

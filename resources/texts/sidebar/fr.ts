@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enSidebar } from './en.ts';
 
-export const frSidebar: GrowingTranslation<typeof enSidebar> = {
+export const frSidebar: Translation<typeof enSidebar> = {
   // Folders and notes in the tree
   addFolder: 'Nouveau dossier',
   addNote: 'Nouvelle note',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enSidebar } from './en.ts';
 
-export const itSidebar: GrowingTranslation<typeof enSidebar> = {
+export const itSidebar: Translation<typeof enSidebar> = {
   // Folders and notes in the tree
   addFolder: 'Nuova cartella',
   addNote: 'Nuova nota',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enSidebar } from './en.ts';
 
-export const jaSidebar: GrowingTranslation<typeof enSidebar> = {
+export const jaSidebar: Translation<typeof enSidebar> = {
   // Folders and notes in the tree
   addFolder: '新しいフォルダ',
   addNote: '新しいノート',

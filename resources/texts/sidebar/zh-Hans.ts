@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enSidebar } from './en.ts';
 
-export const zhHansSidebar: GrowingTranslation<typeof enSidebar> = {
+export const zhHansSidebar: Translation<typeof enSidebar> = {
   // Folders and notes in the tree
   addFolder: '新建文件夹',
   addNote: '新建笔记',

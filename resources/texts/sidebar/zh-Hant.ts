@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enSidebar } from './en.ts';
 
-export const zhHantSidebar: GrowingTranslation<typeof enSidebar> = {
+export const zhHantSidebar: Translation<typeof enSidebar> = {
   // Folders and notes in the tree
   addFolder: '新增資料夾',
   addNote: '新增筆記',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enSlack } from './en.ts';
 
-export const deSlack: GrowingTranslation<typeof enSlack> = {
+export const deSlack: Translation<typeof enSlack> = {
   shareToSlack: 'In Slack teilen',
   dialogTitle: 'In Slack teilen',
   connect: {

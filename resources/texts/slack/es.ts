@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enSlack } from './en.ts';
 
-export const esSlack: GrowingTranslation<typeof enSlack> = {
+export const esSlack: Translation<typeof enSlack> = {
   shareToSlack: 'Compartir en Slack',
   dialogTitle: 'Compartir en Slack',
   connect: {

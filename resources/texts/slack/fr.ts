@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enSlack } from './en.ts';
 
-export const frSlack: GrowingTranslation<typeof enSlack> = {
+export const frSlack: Translation<typeof enSlack> = {
   shareToSlack: 'Partager sur Slack',
   dialogTitle: 'Partager sur Slack',
   connect: {

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enSlack } from './en.ts';
 
-export const itSlack: GrowingTranslation<typeof enSlack> = {
+export const itSlack: Translation<typeof enSlack> = {
   shareToSlack: 'Condividi su Slack',
   dialogTitle: 'Condividi su Slack',
   connect: {

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enSlack } from './en.ts';
 
-export const jaSlack: GrowingTranslation<typeof enSlack> = {
+export const jaSlack: Translation<typeof enSlack> = {
   shareToSlack: 'Slackで共有',
   dialogTitle: 'Slackで共有',
   connect: {

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enSlack } from './en.ts';
 
-export const zhHansSlack: GrowingTranslation<typeof enSlack> = {
+export const zhHansSlack: Translation<typeof enSlack> = {
   shareToSlack: '分享到 Slack',
   dialogTitle: '分享到 Slack',
   connect: {

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enSlack } from './en.ts';
 
-export const zhHantSlack: GrowingTranslation<typeof enSlack> = {
+export const zhHantSlack: Translation<typeof enSlack> = {
   shareToSlack: '分享到 Slack',
   dialogTitle: '分享到 Slack',
   connect: {

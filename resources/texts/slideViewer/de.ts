@@ -1,8 +1,8 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enSlideViewer } from './en.ts';
 
 /** The user is addressed formally here, except in the two notices about slides made of images. */
-export const deSlideViewer: GrowingTranslation<typeof enSlideViewer> = {
+export const deSlideViewer: Translation<typeof enSlideViewer> = {
   // uploading, and the slides panel
   title: 'Folien',
   uploadPdf: 'PDF hochladen',

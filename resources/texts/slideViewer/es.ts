@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enSlideViewer } from './en.ts';
 
-export const esSlideViewer: GrowingTranslation<typeof enSlideViewer> = {
+export const esSlideViewer: Translation<typeof enSlideViewer> = {
   // uploading, and the slides panel
   title: 'Diapositivas',
   uploadPdf: 'Subir PDF',

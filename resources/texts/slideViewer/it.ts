@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enSlideViewer } from './en.ts';
 
-export const itSlideViewer: GrowingTranslation<typeof enSlideViewer> = {
+export const itSlideViewer: Translation<typeof enSlideViewer> = {
   // uploading, and the slides panel
   title: 'Slide',
   uploadPdf: 'Carica PDF',

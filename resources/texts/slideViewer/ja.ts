@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enSlideViewer } from './en.ts';
 
-export const jaSlideViewer: GrowingTranslation<typeof enSlideViewer> = {
+export const jaSlideViewer: Translation<typeof enSlideViewer> = {
   // uploading, and the slides panel
   title: 'スライド',
   uploadPdf: 'PDFをアップロード',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enSlideViewer } from './en.ts';
 
-export const zhHansSlideViewer: GrowingTranslation<typeof enSlideViewer> = {
+export const zhHansSlideViewer: Translation<typeof enSlideViewer> = {
   // uploading, and the slides panel
   title: '幻灯片',
   uploadPdf: '上传 PDF',

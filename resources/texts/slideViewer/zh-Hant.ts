@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enSlideViewer } from './en.ts';
 
-export const zhHantSlideViewer: GrowingTranslation<typeof enSlideViewer> = {
+export const zhHantSlideViewer: Translation<typeof enSlideViewer> = {
   // uploading, and the slides panel
   title: '投影片',
   uploadPdf: '上傳 PDF',

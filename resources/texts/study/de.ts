@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enStudy } from './en.ts';
 
-export const deStudy: GrowingTranslation<typeof enStudy> = {
+export const deStudy: Translation<typeof enStudy> = {
   title: 'Quiz erstellen',
   history: 'Deine Quizze',
   questionCount_one: '{{count}} Frage',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enStudy } from './en.ts';
 
-export const esStudy: GrowingTranslation<typeof enStudy> = {
+export const esStudy: Translation<typeof enStudy> = {
   title: 'Crear un cuestionario',
   history: 'Tus cuestionarios',
   questionCount_one: '{{count}} pregunta',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enStudy } from './en.ts';
 
-export const frStudy: GrowingTranslation<typeof enStudy> = {
+export const frStudy: Translation<typeof enStudy> = {
   title: 'Créer un quiz',
   history: 'Vos quiz',
   questionCount_one: '{{count}} question',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enStudy } from './en.ts';
 
-export const itStudy: GrowingTranslation<typeof enStudy> = {
+export const itStudy: Translation<typeof enStudy> = {
   title: 'Crea un quiz',
   history: 'I tuoi quiz',
   questionCount_one: '{{count}} domanda',

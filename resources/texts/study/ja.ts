@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enStudy } from './en.ts';
 
-export const jaStudy: GrowingTranslation<typeof enStudy> = {
+export const jaStudy: Translation<typeof enStudy> = {
   title: 'クイズを作る',
   history: '作ったクイズ',
   questionCount_one: '{{count}}問',

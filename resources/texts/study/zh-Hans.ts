@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enStudy } from './en.ts';
 
-export const zhHansStudy: GrowingTranslation<typeof enStudy> = {
+export const zhHansStudy: Translation<typeof enStudy> = {
   title: '制作测验',
   history: '你的测验',
   questionCount_one: '{{count}} 道题',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enStudy } from './en.ts';
 
-export const zhHantStudy: GrowingTranslation<typeof enStudy> = {
+export const zhHantStudy: Translation<typeof enStudy> = {
   title: '製作測驗',
   history: '你的測驗',
   questionCount_one: '{{count}} 題',

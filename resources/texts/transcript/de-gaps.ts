@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enTranscriptGaps } from './en-gaps.ts';
 
-export const deTranscriptGaps: GrowingTranslation<typeof enTranscriptGaps> = {
+export const deTranscriptGaps: Translation<typeof enTranscriptGaps> = {
   // what a model is good at
   modelTraitTopDeepReasoning: 'Spitzenklasse · denkt gründlich nach',
   modelTraitTopLongContext: 'Spitzenklasse · für lange Texte',

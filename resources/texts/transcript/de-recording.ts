@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enTranscriptRecording } from './en-recording.ts';
 
-export const deTranscriptRecording: GrowingTranslation<typeof enTranscriptRecording> = {
+export const deTranscriptRecording: Translation<typeof enTranscriptRecording> = {
   // tabs of a note
   transcriptTab: 'Transkript',
   summaryTab: 'Zusammenfassung',

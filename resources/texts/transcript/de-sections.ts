@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enTranscriptSections } from './en-sections.ts';
 
-export const deTranscriptSections: GrowingTranslation<typeof enTranscriptSections> = {
+export const deTranscriptSections: Translation<typeof enTranscriptSections> = {
   // editing and deleting sections
   editTranscript: 'Bearbeiten',
   doneEditing: 'Fertig',

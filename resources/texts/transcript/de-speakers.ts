@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enTranscriptSpeakers } from './en-speakers.ts';
 
-export const deTranscriptSpeakers: GrowingTranslation<typeof enTranscriptSpeakers> = {
+export const deTranscriptSpeakers: Translation<typeof enTranscriptSpeakers> = {
   // cloud transcription and speaker separation
   diarization: 'Sprecher unterscheiden',
   diarizationDescription: 'Das Transkript zeigt, wer was gesagt hat',

@@ -1,4 +1,4 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import { deTranscriptGaps } from './de-gaps.ts';
 import { deTranscriptRecording } from './de-recording.ts';
 import { deTranscriptSections } from './de-sections.ts';
@@ -6,7 +6,7 @@ import { deTranscriptSpeakers } from './de-speakers.ts';
 import { deTranscriptSummary } from './de-summary.ts';
 import type { enTranscript } from './en.ts';
 
-export const deTranscript: GrowingTranslation<typeof enTranscript> = {
+export const deTranscript: Translation<typeof enTranscript> = {
   ...deTranscriptRecording,
   ...deTranscriptSummary,
   ...deTranscriptSpeakers,

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enTranscriptGaps } from './en-gaps.ts';
 
-export const esTranscriptGaps: GrowingTranslation<typeof enTranscriptGaps> = {
+export const esTranscriptGaps: Translation<typeof enTranscriptGaps> = {
   // what a model is good at
   modelTraitTopDeepReasoning: 'Máximo nivel · razonamiento profundo',
   modelTraitTopLongContext: 'Máximo nivel · textos largos',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enTranscriptRecording } from './en-recording.ts';
 
-export const esTranscriptRecording: GrowingTranslation<typeof enTranscriptRecording> = {
+export const esTranscriptRecording: Translation<typeof enTranscriptRecording> = {
   // tabs of a note
   transcriptTab: 'Transcripción',
   summaryTab: 'Resumen',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enTranscriptSections } from './en-sections.ts';
 
-export const esTranscriptSections: GrowingTranslation<typeof enTranscriptSections> = {
+export const esTranscriptSections: Translation<typeof enTranscriptSections> = {
   // editing and deleting sections
   editTranscript: 'Editar',
   doneEditing: 'Listo',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enTranscriptSpeakers } from './en-speakers.ts';
 
-export const esTranscriptSpeakers: GrowingTranslation<typeof enTranscriptSpeakers> = {
+export const esTranscriptSpeakers: Translation<typeof enTranscriptSpeakers> = {
   // cloud transcription and speaker separation
   diarization: 'Distinguir hablantes',
   diarizationDescription: 'La transcripción muestra quién dijo qué',

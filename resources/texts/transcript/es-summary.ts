@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enTranscriptSummary } from './en-summary.ts';
 
-export const esTranscriptSummary: GrowingTranslation<typeof enTranscriptSummary> = {
+export const esTranscriptSummary: Translation<typeof enTranscriptSummary> = {
   // making a summary, with or without an own prompt
   generateSummary: 'Generar resumen',
   regenerateSummary: 'Volver a generar resumen',

@@ -1,4 +1,4 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enTranscript } from './en.ts';
 import { esTranscriptGaps } from './es-gaps.ts';
 import { esTranscriptRecording } from './es-recording.ts';
@@ -6,7 +6,7 @@ import { esTranscriptSections } from './es-sections.ts';
 import { esTranscriptSpeakers } from './es-speakers.ts';
 import { esTranscriptSummary } from './es-summary.ts';
 
-export const esTranscript: GrowingTranslation<typeof enTranscript> = {
+export const esTranscript: Translation<typeof enTranscript> = {
   ...esTranscriptRecording,
   ...esTranscriptSummary,
   ...esTranscriptSpeakers,

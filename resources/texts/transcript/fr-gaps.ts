@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enTranscriptGaps } from './en-gaps.ts';
 
-export const frTranscriptGaps: GrowingTranslation<typeof enTranscriptGaps> = {
+export const frTranscriptGaps: Translation<typeof enTranscriptGaps> = {
   // what a model is good at
   modelTraitTopDeepReasoning: 'Haut de gamme · raisonnement approfondi',
   modelTraitTopLongContext: 'Haut de gamme · textes longs',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enTranscriptRecording } from './en-recording.ts';
 
-export const frTranscriptRecording: GrowingTranslation<typeof enTranscriptRecording> = {
+export const frTranscriptRecording: Translation<typeof enTranscriptRecording> = {
   // tabs of a note
   transcriptTab: 'Transcription',
   summaryTab: 'Résumé',

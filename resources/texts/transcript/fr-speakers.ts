@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enTranscriptSpeakers } from './en-speakers.ts';
 
-export const frTranscriptSpeakers: GrowingTranslation<typeof enTranscriptSpeakers> = {
+export const frTranscriptSpeakers: Translation<typeof enTranscriptSpeakers> = {
   // cloud transcription and speaker separation
   diarization: 'Distinguer les locuteurs',
   diarizationDescription: 'La transcription indique qui a dit quoi',

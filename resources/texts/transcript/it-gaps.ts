@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enTranscriptGaps } from './en-gaps.ts';
 
-export const itTranscriptGaps: GrowingTranslation<typeof enTranscriptGaps> = {
+export const itTranscriptGaps: Translation<typeof enTranscriptGaps> = {
   // what a model is good at
   modelTraitTopDeepReasoning: 'Massimo livello · ragionamento approfondito',
   modelTraitTopLongContext: 'Massimo livello · testi lunghi',

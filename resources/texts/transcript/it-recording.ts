@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enTranscriptRecording } from './en-recording.ts';
 
-export const itTranscriptRecording: GrowingTranslation<typeof enTranscriptRecording> = {
+export const itTranscriptRecording: Translation<typeof enTranscriptRecording> = {
   // tabs of a note
   transcriptTab: 'Trascrizione',
   summaryTab: 'Riassunto',

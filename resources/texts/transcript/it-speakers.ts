@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enTranscriptSpeakers } from './en-speakers.ts';
 
-export const itTranscriptSpeakers: GrowingTranslation<typeof enTranscriptSpeakers> = {
+export const itTranscriptSpeakers: Translation<typeof enTranscriptSpeakers> = {
   // cloud transcription and speaker separation
   diarization: 'Distingui chi parla',
   diarizationDescription: 'La trascrizione mostra chi ha detto che cosa',

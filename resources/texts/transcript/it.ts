@@ -1,4 +1,4 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enTranscript } from './en.ts';
 import { itTranscriptGaps } from './it-gaps.ts';
 import { itTranscriptRecording } from './it-recording.ts';
@@ -6,7 +6,7 @@ import { itTranscriptSections } from './it-sections.ts';
 import { itTranscriptSpeakers } from './it-speakers.ts';
 import { itTranscriptSummary } from './it-summary.ts';
 
-export const itTranscript: GrowingTranslation<typeof enTranscript> = {
+export const itTranscript: Translation<typeof enTranscript> = {
   ...itTranscriptRecording,
   ...itTranscriptSummary,
   ...itTranscriptSpeakers,

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enTranscriptGaps } from './en-gaps.ts';
 
-export const jaTranscriptGaps: GrowingTranslation<typeof enTranscriptGaps> = {
+export const jaTranscriptGaps: Translation<typeof enTranscriptGaps> = {
   // what a model is good at
   modelTraitTopDeepReasoning: '最高性能 · 深い思考',
   modelTraitTopLongContext: '最高性能 · 長文対応',

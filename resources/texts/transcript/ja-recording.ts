@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enTranscriptRecording } from './en-recording.ts';
 
-export const jaTranscriptRecording: GrowingTranslation<typeof enTranscriptRecording> = {
+export const jaTranscriptRecording: Translation<typeof enTranscriptRecording> = {
   // tabs of a note
   transcriptTab: '文字起こし',
   summaryTab: '要約',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enTranscriptSections } from './en-sections.ts';
 
-export const jaTranscriptSections: GrowingTranslation<typeof enTranscriptSections> = {
+export const jaTranscriptSections: Translation<typeof enTranscriptSections> = {
   // editing and deleting sections
   editTranscript: '編集',
   doneEditing: '完了',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enTranscriptSpeakers } from './en-speakers.ts';
 
-export const jaTranscriptSpeakers: GrowingTranslation<typeof enTranscriptSpeakers> = {
+export const jaTranscriptSpeakers: Translation<typeof enTranscriptSpeakers> = {
   // cloud transcription and speaker separation
   diarization: '話者を分ける',
   diarizationDescription: '誰が何を話したかが文字起こしに表示されます',

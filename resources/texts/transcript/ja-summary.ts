@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enTranscriptSummary } from './en-summary.ts';
 
-export const jaTranscriptSummary: GrowingTranslation<typeof enTranscriptSummary> = {
+export const jaTranscriptSummary: Translation<typeof enTranscriptSummary> = {
   // making a summary, with or without an own prompt
   generateSummary: '要約を生成',
   regenerateSummary: '要約を再生成',

@@ -1,4 +1,4 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enTranscript } from './en.ts';
 import { jaTranscriptGaps } from './ja-gaps.ts';
 import { jaTranscriptRecording } from './ja-recording.ts';
@@ -6,7 +6,7 @@ import { jaTranscriptSections } from './ja-sections.ts';
 import { jaTranscriptSpeakers } from './ja-speakers.ts';
 import { jaTranscriptSummary } from './ja-summary.ts';
 
-export const jaTranscript: GrowingTranslation<typeof enTranscript> = {
+export const jaTranscript: Translation<typeof enTranscript> = {
   ...jaTranscriptRecording,
   ...jaTranscriptSummary,
   ...jaTranscriptSpeakers,

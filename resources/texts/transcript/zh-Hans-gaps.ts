@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enTranscriptGaps } from './en-gaps.ts';
 
-export const zhHansTranscriptGaps: GrowingTranslation<typeof enTranscriptGaps> = {
+export const zhHansTranscriptGaps: Translation<typeof enTranscriptGaps> = {
   // what a model is good at
   modelTraitTopDeepReasoning: '顶级性能 · 深度推理',
   modelTraitTopLongContext: '顶级性能 · 超长上下文',

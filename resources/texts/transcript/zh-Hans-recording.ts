@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enTranscriptRecording } from './en-recording.ts';
 
-export const zhHansTranscriptRecording: GrowingTranslation<typeof enTranscriptRecording> = {
+export const zhHansTranscriptRecording: Translation<typeof enTranscriptRecording> = {
   // tabs of a note
   transcriptTab: '转写',
   summaryTab: '摘要',

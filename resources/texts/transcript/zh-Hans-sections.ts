@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enTranscriptSections } from './en-sections.ts';
 
-export const zhHansTranscriptSections: GrowingTranslation<typeof enTranscriptSections> = {
+export const zhHansTranscriptSections: Translation<typeof enTranscriptSections> = {
   // editing and deleting sections
   editTranscript: '编辑',
   doneEditing: '完成',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enTranscriptSpeakers } from './en-speakers.ts';
 
-export const zhHansTranscriptSpeakers: GrowingTranslation<typeof enTranscriptSpeakers> = {
+export const zhHansTranscriptSpeakers: Translation<typeof enTranscriptSpeakers> = {
   // cloud transcription and speaker separation
   diarization: '区分说话人',
   diarizationDescription: '转写内容会显示谁说了什么',

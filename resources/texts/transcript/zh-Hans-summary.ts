@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enTranscriptSummary } from './en-summary.ts';
 
-export const zhHansTranscriptSummary: GrowingTranslation<typeof enTranscriptSummary> = {
+export const zhHansTranscriptSummary: Translation<typeof enTranscriptSummary> = {
   // making a summary, with or without an own prompt
   generateSummary: '生成摘要',
   regenerateSummary: '重新生成摘要',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enTranscriptGaps } from './en-gaps.ts';
 
-export const zhHantTranscriptGaps: GrowingTranslation<typeof enTranscriptGaps> = {
+export const zhHantTranscriptGaps: Translation<typeof enTranscriptGaps> = {
   // what a model is good at
   modelTraitTopDeepReasoning: '頂級效能 · 深度推理',
   modelTraitTopLongContext: '頂級效能 · 長篇脈絡',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enTranscriptRecording } from './en-recording.ts';
 
-export const zhHantTranscriptRecording: GrowingTranslation<typeof enTranscriptRecording> = {
+export const zhHantTranscriptRecording: Translation<typeof enTranscriptRecording> = {
   // tabs of a note
   transcriptTab: '逐字稿',
   summaryTab: '摘要',

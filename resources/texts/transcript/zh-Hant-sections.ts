@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enTranscriptSections } from './en-sections.ts';
 
-export const zhHantTranscriptSections: GrowingTranslation<typeof enTranscriptSections> = {
+export const zhHantTranscriptSections: Translation<typeof enTranscriptSections> = {
   // editing and deleting sections
   editTranscript: '編輯',
   doneEditing: '完成',

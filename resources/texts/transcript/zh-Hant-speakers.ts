@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enTranscriptSpeakers } from './en-speakers.ts';
 
-export const zhHantTranscriptSpeakers: GrowingTranslation<typeof enTranscriptSpeakers> = {
+export const zhHantTranscriptSpeakers: Translation<typeof enTranscriptSpeakers> = {
   // cloud transcription and speaker separation
   diarization: '區分說話者',
   diarizationDescription: '逐字稿會顯示誰說了什麼',

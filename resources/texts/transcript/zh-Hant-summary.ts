@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enTranscriptSummary } from './en-summary.ts';
 
-export const zhHantTranscriptSummary: GrowingTranslation<typeof enTranscriptSummary> = {
+export const zhHantTranscriptSummary: Translation<typeof enTranscriptSummary> = {
   // making a summary, with or without an own prompt
   generateSummary: '產生摘要',
   regenerateSummary: '重新產生摘要',

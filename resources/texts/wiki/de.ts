@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enWiki } from './en.ts';
 
-export const deWiki: GrowingTranslation<typeof enWiki> = {
+export const deWiki: Translation<typeof enWiki> = {
   // start, and whether Codex is ready
   createWiki: 'Wiki erstellen',
   emptyDescription: 'Codex liest deine Notizen und macht daraus ein Wiki zum Stöbern und Fragen.',

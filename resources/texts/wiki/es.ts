@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enWiki } from './en.ts';
 
-export const esWiki: GrowingTranslation<typeof enWiki> = {
+export const esWiki: Translation<typeof enWiki> = {
   // start, and whether Codex is ready
   createWiki: 'Crea tu wiki',
   emptyDescription: 'Codex lee tus notas y las convierte en una wiki fácil de recorrer y de consultar.',

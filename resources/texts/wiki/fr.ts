@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enWiki } from './en.ts';
 
-export const frWiki: GrowingTranslation<typeof enWiki> = {
+export const frWiki: Translation<typeof enWiki> = {
   // start, and whether Codex is ready
   createWiki: 'Créer votre wiki',
   emptyDescription: 'Codex lit vos notes et en fait un wiki facile à parcourir et à interroger.',

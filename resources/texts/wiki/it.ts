@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enWiki } from './en.ts';
 
-export const itWiki: GrowingTranslation<typeof enWiki> = {
+export const itWiki: Translation<typeof enWiki> = {
   // start, and whether Codex is ready
   createWiki: 'Crea il tuo wiki',
   emptyDescription: 'Codex legge le tue note e ne fa un wiki facile da sfogliare e da interrogare.',

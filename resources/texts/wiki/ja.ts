@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enWiki } from './en.ts';
 
-export const jaWiki: GrowingTranslation<typeof enWiki> = {
+export const jaWiki: Translation<typeof enWiki> = {
   // start, and whether Codex is ready
   createWiki: 'Wikiを作る',
   emptyDescription: 'Codexがノートを読んで、見やすく質問もできるWikiにまとめます。',

@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enWiki } from './en.ts';
 
-export const zhHansWiki: GrowingTranslation<typeof enWiki> = {
+export const zhHansWiki: Translation<typeof enWiki> = {
   // start, and whether Codex is ready
   createWiki: '创建你的 Wiki',
   emptyDescription: 'Codex 会阅读你的笔记，整理成便于浏览和提问的 Wiki。',

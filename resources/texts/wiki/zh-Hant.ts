@@ -1,7 +1,7 @@
-import type { GrowingTranslation } from '../text-table.ts';
+import type { Translation } from '../text-table.ts';
 import type { enWiki } from './en.ts';
 
-export const zhHantWiki: GrowingTranslation<typeof enWiki> = {
+export const zhHantWiki: Translation<typeof enWiki> = {
   // start, and whether Codex is ready
   createWiki: '建立你的 Wiki',
   emptyDescription: 'Codex 會閱讀你的筆記，整理成便於瀏覽和提問的 Wiki。',
