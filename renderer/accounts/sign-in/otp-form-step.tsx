@@ -78,7 +78,7 @@ export function OTPFormStep(props: OTPFormStepProps) {
   };
 
   return (
-    <div className="grid gap-4">
+    <div className={`grid ${large ? 'gap-2.5' : 'gap-4'}`}>
       <fieldset className="flex justify-between gap-2" aria-label={t('otpPlaceholder')} disabled={loading}>
         {BOXES.map((box) => (
           <TextField

@@ -40,7 +40,7 @@ export function SignInStep({ onComplete }: StepProps) {
       <StepTitle>{t('signin.title')}</StepTitle>
       {/* The picture above says where the code went. */}
       <StepBody>{isCodeStep ? tSidebar('verifyOTPTitle') : t('signin.body')}</StepBody>
-      <div className="mx-auto mt-4 min-h-[100px] w-full max-w-[340px]">
+      <div className="mx-auto mt-3 min-h-[100px] w-full max-w-[340px] shrink-0">
         {isCodeStep ? (
           <OTPFormStep
             large
