@@ -32,6 +32,7 @@ export class MainWindowKeeper implements MainWindow {
   #opening: Promise<DesktopWindow> | null = null;
   #gate: FirstPaintGate | null = null;
   #hasDrawn = false;
+  /** As the user wished last: the browser may end before the window has followed. */
   #isHidden = false;
   /** The next main window takes the place of a hidden one. */
   #staysHidden = false;
@@ -50,6 +51,7 @@ export class MainWindowKeeper implements MainWindow {
 
   async showOrCreate(): Promise<DesktopWindow> {
     this.#staysHidden = false;
+    this.#isHidden = false;
     const existing = this.get();
     if (!existing) return this.#open();
     await existing.show();
@@ -208,6 +210,7 @@ export class MainWindowKeeper implements MainWindow {
       request.refuse();
       const { program, desktop } = this.#needs;
       if (getMainWindowCloseAction(program.platform, this.#isTrayShown()) === 'hide') {
+        this.#isHidden = true;
         void window.hide();
         void flushRendererPendingSaves([window]);
         return;
