@@ -24,6 +24,14 @@ afterAll(async () => {
   await running?.stop();
 });
 
+const hasMenu = () => window.run("document.querySelector('[popover]') !== null");
+
+/** A busy machine opens and closes a menu in its own time; keys that come too early go to the page. */
+async function menuIs(open: boolean): Promise<void> {
+  await vi.waitFor(async () => expect(await hasMenu()).toBe(open), { timeout: 10_000 });
+  await sleep(150);
+}
+
 const items: MenuItem[] = [
   { id: 'rename', label: 'Rename', accelerator: 'F2' },
   { id: 'flat', type: 'check', label: 'Show notes inside folders', checked: true },
@@ -59,15 +67,16 @@ test('a menu answers the choice, and the page notices nothing of it', async () =
   ];
   for (const { does, act, answer } of cases) {
     const choice = running.desktop.menus.popup(window, items, { x: 50, y: 50 });
-    await sleep(150);
+    await menuIs(true);
     await act();
     expect(await choice, does).toBe(answer);
-    await sleep(100);
+    await menuIs(false);
   }
   expect(await window.run('heard')).toEqual([]);
   expect(await window.run('document.documentElement.outerHTML')).toBe(before);
   await hands.type('O', 'K');
-  expect(await window.run("document.querySelector('textarea').value")).toBe('ok');
+  const text = () => window.run("document.querySelector('textarea').value");
+  await vi.waitFor(async () => expect(await text()).toBe('ok'));
 });
 
 test('a menu closes with its window, and opens beside one that is too small for it', async () => {
@@ -78,8 +87,9 @@ test('a menu closes with its window, and opens beside one that is too small for 
     focusable: false,
   });
   let choice = running.desktop.menus.popup(small, items, { x: 20, y: 20 });
-  await vi.waitFor(() => expect(running.desktop.windows.focused()).not.toBe(window), { timeout: 5000 });
-  await vi.waitFor(() => expect(running.desktop.windows.focused()).not.toBeNull(), { timeout: 5000 });
+  await vi.waitFor(() => expect([null, window]).not.toContain(running.desktop.windows.focused()), {
+    timeout: 10_000,
+  });
   await sleep(200);
   await hands.type('ArrowDown', 'Enter');
   expect(await choice).toBe('rename');
@@ -118,15 +128,15 @@ test('keys of the application menu work in every window; those of the browser in
   }
 
   await hands.type('F10');
-  await sleep(150);
+  await menuIs(true);
   await hands.type('ArrowDown', 'ArrowRight', 'Enter');
   await vi.waitFor(() => expect(chosen).toHaveLength(3));
   const text = () => window.run("document.querySelector('textarea').value");
-  await sleep(100);
+  await menuIs(false);
   await hands.type('X');
   await vi.waitFor(async () => expect(await text()).toBe('okx'));
   await hands.type('F10');
-  await sleep(150);
+  await menuIs(true);
   await hands.type('ArrowDown', 'ArrowRight', 'ArrowDown', 'Enter');
   await vi.waitFor(async () => expect(await text()).not.toBe('okx'), { timeout: 5000 });
   await hands.type('Control+Shift+Z', 'Backspace');
