@@ -168,6 +168,13 @@ export class TestedProgram implements Program {
     await page.getByRole('button', { name: `Personal notes ${email}`, exact: true }).waitFor();
   }
 
+  /** Into the form, once it has the keyboard. */
+  async typeCode(email: string, code?: string): Promise<void> {
+    const { page, cloud } = this;
+    await page.locator('[autocomplete="one-time-code"]:focus').waitFor();
+    await page.keyboard.type(code ?? cloud.accounts.codeFor(email) ?? '');
+  }
+
   async openDesktop(): Promise<void> {
     this.#session = await startDesktopSession({ isSecond: this.#isSecondComputer });
     if (!this.#setUp.microphone) return;

@@ -26,8 +26,7 @@ test('whoever has no account yet signs in on the way to a calendar, chooses what
   await page.getByPlaceholder('Email address').fill(email);
   await page.keyboard.press('Enter');
   const code = await soon(() => cloud.accounts.codeFor(email) ?? Promise.reject(new Error('No mail yet')));
-  await page.getByRole('textbox', { name: '1 / 6' }).waitFor();
-  await page.keyboard.type(code);
+  await program.typeCode(email, code);
   const address = await soon(() => readFileSync(opened(), 'utf8'));
   const agreed = await fetch(address.replace('consent', 'agree'), { redirect: 'manual' });
   await program.launch([agreed.headers.get('location') ?? '']).ended;

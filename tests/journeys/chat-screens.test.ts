@@ -85,7 +85,7 @@ test('a question is stopped, changed, answered with a letter and a source, and t
   await log().getByText('Where is this?').hover();
   await button('Edit message').click();
   await soon(async () => expect(await field().inputValue()).toBe('Where is this?\n\nAnd tell Ann.'));
-  expect(await log().count()).toBe(0);
+  await soon(async () => expect(await log().count()).toBe(0));
 
   const { promise: mayGoOn, resolve: goOn } = Promise.withResolvers<void>();
   answerWith(readsAndWrites(mayGoOn));

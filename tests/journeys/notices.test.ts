@@ -106,7 +106,7 @@ test('refused AI work leads to the sign-in, and tells when a spent allowance is 
   await page.getByPlaceholder('Email address').fill(EMAIL);
   await page.keyboard.press('Enter');
   await page.getByText(`We sent a code to ${EMAIL}.`).waitFor();
-  await page.keyboard.type(program.cloud.accounts.codeFor(EMAIL) ?? '');
+  await program.typeCode(EMAIL);
   await button(`Personal notes ${EMAIL}`).waitFor();
 
   const resetAt = new Date(Date.now() + 26.5 * 3_600_000).toISOString();

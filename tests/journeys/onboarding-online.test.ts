@@ -39,8 +39,7 @@ test('a new user signs in, connects a calendar and an AI app while the large spe
   await page.getByPlaceholder('Email address').fill(email);
   await page.keyboard.press('Enter');
   const code = await soon(() => cloud.accounts.codeFor(email) ?? Promise.reject(new Error('No mail yet')));
-  await page.getByRole('textbox', { name: '1 / 6' }).waitFor();
-  await page.keyboard.type(code);
+  await program.typeCode(email, code);
   // The press on the button ends the writing.
   await press('Something else');
   await page.keyboard.type('Beekeeper');

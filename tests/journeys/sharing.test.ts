@@ -37,7 +37,7 @@ test('a link shows what was chosen, is brought up to date, and is dead once its 
   await program.page.getByPlaceholder('Email address').fill('ann@example.com');
   await program.page.keyboard.press('Enter');
   await program.page.getByText('We sent a code to ann@example.com.').waitFor();
-  await program.page.keyboard.type(program.cloud.accounts.codeFor('ann@example.com') ?? '');
+  await program.typeCode('ann@example.com');
   await dialog().getByRole('combobox', { name: 'Where to' }).click();
   await program.page.getByRole('option', { name: 'ann@example.com · Personal notes' }).click();
   await button('Move').click();

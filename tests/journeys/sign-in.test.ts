@@ -36,9 +36,9 @@ async function writeNote(name: string, text: string): Promise<void> {
 async function enterCode(): Promise<void> {
   const { page } = program;
   await page.getByText(`We sent a code to ${EMAIL}.`).waitFor();
-  await page.keyboard.type('000000');
+  await program.typeCode(EMAIL, '000000');
   await page.getByText("That code didn't work").waitFor();
-  await page.keyboard.type(program.cloud.accounts.codeFor(EMAIL) ?? '');
+  await program.typeCode(EMAIL);
   await page.getByRole('dialog').waitFor({ state: 'detached' });
   await ownNotes().waitFor();
 }

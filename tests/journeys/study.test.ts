@@ -73,7 +73,7 @@ test('a quiz of one’s notes is taken while it is written, without a network, a
   await page.getByPlaceholder('Email address').fill(EMAIL);
   await page.keyboard.press('Enter');
   await text(`We sent a code to ${EMAIL}.`).waitFor();
-  await page.keyboard.type(program.cloud.accounts.codeFor(EMAIL) ?? '');
+  await program.typeCode(EMAIL);
   await button(`Personal notes ${EMAIL}`).waitFor();
   await addNotes();
 
