@@ -1,5 +1,5 @@
 import type { Translation } from '../text-table.ts';
-import type { enGeneral } from './en-general.ts';
+import { enGeneral } from './en-general.ts';
 
 export const zhHansGeneral: Translation<typeof enGeneral> = {
   // Shared words and general notices
@@ -145,50 +145,8 @@ export const zhHansGeneral: Translation<typeof enGeneral> = {
 
   // Team workspaces
   workspaceUx: {
-    accountMenu: 'Account and workspaces',
-    noWorkspaces: 'No joined workspaces',
-    workspaceUnavailable:
-      'This workspace is unavailable for the current account. Refresh to check access again.',
-    createTitle: 'Create team workspace',
-    createDescription: 'A shared space for your company, club, or project team’s notes.',
-    nameLabel: 'Team workspace name',
-    namePlaceholder: 'e.g. Orvo product team',
-    defaultChannelDescription:
-      'A General channel is created automatically. Notes are shared with channel members. You can get started without adding more channels.',
-    personalFolderHint: 'To organize notes for yourself, create a folder in your personal space.',
-    createAction: 'Create team workspace',
-    creating: 'Creating…',
-    personalSpace: 'Personal workspace',
-    teamWorkspace: 'Team workspace',
-    channels: 'Channels',
-    allNotes: 'All notes',
-    addChannel: 'Create channel',
-    workspaceMembers: 'Workspace members',
-    noChannels: 'No joined channels',
-    manageWorkspace: 'Manage workspace',
-    recordingDestination: 'New recordings save to {{destination}} · Shared with {{count}} channel members',
-    recordingDestination_one: 'New recordings save to {{destination}} · Shared with {{count}} channel member',
-    recordingDestination_other:
-      'New recordings save to {{destination}} · Shared with {{count}} channel members',
-    viewMembers: 'View {{count}} channel members',
-    viewMembers_one: 'View {{count}} channel member',
-    viewMembers_other: 'View {{count}} channel members',
-    members: 'Members {{count}}',
-    members_one: 'Member {{count}}',
-    members_other: 'Members {{count}}',
-    openAiChat: 'Ask AI',
-    openAiChatDescription: 'Open AI chat and choose notes to reference in the conversation.',
-    startingRecording: 'Starting…',
-    startRecording: 'Start recording',
-    channelNotes: 'Channel notes',
-    createWorkspace: 'Create team workspace',
-    chooseAccount: 'Choose an account',
-    personalWorkspaceName: '{{name}}’s personal workspace',
-    home: 'Home',
-    privateNotesDescription:
-      'Only you can access these notes. They are not shared with other members of this workspace.',
-    externalAccountMismatch:
-      'This space uses a different account from your external integrations, so sharing is unavailable.',
+    // Still in English, except for the text below.
+    ...enGeneral.workspaceUx,
     chooseNoteChannel: '请选择保存此笔记的频道。笔记将与频道成员共享。',
   },
   workspacePrompts: {
