@@ -13,8 +13,8 @@ const home = textsOf('emptyState');
 
 test('a failed job names its cause, and shows the raw error only when it is unknown', () => {
   expect(failedJobTexts({ errorCode: 'STORAGE_FULL', error: 'ENOSPC' }, home)).toEqual({
-    title: 'Your disk is full',
-    message: 'Free up some space, then try again.',
+    title: 'Not enough disk space',
+    message: 'Orvo needs 2 GB of free space. Free some up, then try again.',
   });
   expect(
     failedJobTexts({ errorCode: 'CLOUD_TRANSCRIPTION_INVALID_RESPONSE', error: 'x' }, home).message,

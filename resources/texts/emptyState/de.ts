@@ -115,8 +115,9 @@ export const deEmptyState: Translation<typeof enEmptyState> = {
   convertingCannotClose: 'Lass dieses Fenster offen, bis der Ton vorbereitet ist',
 
   // Failed jobs and what helps
-  storageFullTitle: 'Deine Festplatte ist voll',
-  storageFullDescription: 'Schaffe etwas Platz und versuche es dann erneut.',
+  storageFullTitle: 'Zu wenig Speicherplatz',
+  storageFullDescription:
+    'Orvo braucht 2 GB freien Speicherplatz. Schaffe etwas Platz und versuche es dann erneut.',
   tryAgain: 'Erneut versuchen',
   pipelineBusyTitle: 'Orvo transkribiert gerade',
   pipelineBusyDescription: 'Eine andere Aufnahme oder Datei wird transkribiert. Versuche es danach erneut.',

@@ -114,8 +114,8 @@ export const enEmptyState = {
   convertingCannotClose: 'Keep this open until the audio is prepared',
 
   // Failed jobs and what helps
-  storageFullTitle: 'Your disk is full',
-  storageFullDescription: 'Free up some space, then try again.',
+  storageFullTitle: 'Not enough disk space',
+  storageFullDescription: 'Orvo needs 2 GB of free space. Free some up, then try again.',
   tryAgain: 'Try again',
   pipelineBusyTitle: 'Orvo is busy transcribing',
   pipelineBusyDescription: "Another recording or file is being transcribed. Try again when it's done.",

@@ -116,8 +116,8 @@ export const esEmptyState: Translation<typeof enEmptyState> = {
   convertingCannotClose: 'No cierres esta ventana hasta que el audio esté preparado',
 
   // Failed jobs and what helps
-  storageFullTitle: 'Tu disco está lleno',
-  storageFullDescription: 'Libera espacio y vuelve a intentarlo.',
+  storageFullTitle: 'No hay suficiente espacio en el disco',
+  storageFullDescription: 'Orvo necesita 2 GB libres. Libera espacio y vuelve a intentarlo.',
   tryAgain: 'Volver a intentar',
   pipelineBusyTitle: 'Orvo está ocupado transcribiendo',
   pipelineBusyDescription:

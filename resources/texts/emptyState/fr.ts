@@ -115,8 +115,8 @@ export const frEmptyState: Translation<typeof enEmptyState> = {
   convertingCannotClose: 'Gardez cette fenêtre ouverte jusqu’à ce que l’audio soit prêt',
 
   // Failed jobs and what helps
-  storageFullTitle: 'Votre disque est plein',
-  storageFullDescription: 'Libérez de l’espace, puis réessayez.',
+  storageFullTitle: 'Espace disque insuffisant',
+  storageFullDescription: 'Orvo a besoin de 2 Go d’espace libre. Libérez de l’espace, puis réessayez.',
   tryAgain: 'Réessayer',
   pipelineBusyTitle: 'Orvo est en train de transcrire',
   pipelineBusyDescription:

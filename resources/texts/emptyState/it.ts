@@ -115,8 +115,8 @@ export const itEmptyState: Translation<typeof enEmptyState> = {
   convertingCannotClose: "Tieni aperta questa finestra finché l'audio non è pronto",
 
   // Failed jobs and what helps
-  storageFullTitle: 'Il disco è pieno',
-  storageFullDescription: 'Libera spazio, poi riprova.',
+  storageFullTitle: 'Spazio su disco insufficiente',
+  storageFullDescription: 'Orvo ha bisogno di 2 GB liberi. Libera spazio, poi riprova.',
   tryAgain: 'Riprova',
   pipelineBusyTitle: 'Orvo sta trascrivendo',
   pipelineBusyDescription:

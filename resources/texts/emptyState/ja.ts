@@ -117,8 +117,8 @@ export const jaEmptyState: Translation<typeof enEmptyState> = {
   convertingCannotClose: '音声の準備ができるまで開いたままにしてください',
 
   // Failed jobs and what helps
-  storageFullTitle: 'ディスクがいっぱいです',
-  storageFullDescription: '空きを作ってからもう一度お試しください。',
+  storageFullTitle: 'ディスクの空き容量が足りません',
+  storageFullDescription: '2 GBの空き容量が必要です。空きを作ってからもう一度お試しください。',
   tryAgain: '再試行',
   pipelineBusyTitle: 'Orvoは文字起こし中です',
   pipelineBusyDescription: '別の録音またはファイルを文字起こし中です。終わってからもう一度お試しください。',

@@ -115,8 +115,8 @@ export const koEmptyState: Translation<typeof enEmptyState> = {
   convertingCannotClose: '오디오 준비가 끝날 때까지 창을 닫지 마세요',
 
   // Failed jobs and what helps
-  storageFullTitle: '디스크에 공간이 없습니다',
-  storageFullDescription: '공간을 확보한 뒤 다시 시도해 주세요.',
+  storageFullTitle: '디스크 공간이 부족합니다',
+  storageFullDescription: '여유 공간이 2GB 필요합니다. 공간을 확보한 뒤 다시 시도해 주세요.',
   tryAgain: '다시 시도',
   pipelineBusyTitle: '다른 음성 기록을 만들고 있습니다',
   pipelineBusyDescription: '다른 녹음이나 파일의 음성 기록을 만들고 있습니다. 끝난 뒤 다시 시도해 주세요.',

@@ -115,8 +115,8 @@ export const zhHansEmptyState: Translation<typeof enEmptyState> = {
   convertingCannotClose: '请保持此窗口打开，直到音频准备完成',
 
   // Failed jobs and what helps
-  storageFullTitle: '磁盘已满',
-  storageFullDescription: '请腾出一些空间，然后重试。',
+  storageFullTitle: '磁盘空间不足',
+  storageFullDescription: 'Orvo 需要 2 GB 可用空间。请腾出一些空间，然后重试。',
   tryAgain: '重试',
   pipelineBusyTitle: 'Orvo 正忙于转写',
   pipelineBusyDescription: '正在转写另一段录音或文件，请等完成后重试。',

@@ -115,8 +115,8 @@ export const zhHantEmptyState: Translation<typeof enEmptyState> = {
   convertingCannotClose: '請保持此視窗開啟，直到音訊準備完成',
 
   // Failed jobs and what helps
-  storageFullTitle: '磁碟已滿',
-  storageFullDescription: '請騰出一些空間，然後再試一次。',
+  storageFullTitle: '磁碟空間不足',
+  storageFullDescription: 'Orvo 需要 2 GB 可用空間。請騰出一些空間，然後再試一次。',
   tryAgain: '再試一次',
   pipelineBusyTitle: 'Orvo 正忙著轉寫',
   pipelineBusyDescription: '正在轉寫另一段錄音或檔案，請等完成後再試。',
