@@ -81,12 +81,13 @@ export class MeetingAlert {
 
   async #open(): Promise<void> {
     const { desktop, openWindow } = this.#needs;
-    const { event, appName } = this.meeting;
+    const { event, appName, opensLink } = this.meeting;
     const { workArea } = desktop.displays.primary();
     const query = new URLSearchParams({
       view: 'meeting-alert',
       ...(event?.title && { event: event.title }),
       ...(appName && { app: appName }),
+      ...(opensLink && event && { start: event.start }),
     });
     const opened = await openWindow({
       page: `/floating?${query}`,

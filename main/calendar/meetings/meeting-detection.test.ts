@@ -131,7 +131,7 @@ test('a meeting is announced a minute before it begins, and its recording leads 
   await vi.advanceTimersByTimeAsync(MINUTE - 1000);
   expect(shown()).toEqual([]);
   await vi.advanceTimersByTimeAsync(15_000);
-  expect(shown()).toEqual([{ event: 'Seminar', app: 'Google Meet' }]);
+  expect(shown()).toEqual([{ event: 'Seminar', app: 'Google Meet', start: seminar.start }]);
   await detection.confirm({ accountId: null });
   const { id: eventId, title, start, end, meetingUrl } = seminar;
   expect(asked).toEqual([

@@ -101,7 +101,9 @@ export class MeetingDetection {
 
   cancel(reason: 'dismiss' | 'timeout'): void {
     if (!this.#alert) return;
-    console.log('[MeetingDetection] User cancelled alert');
+    console.log(
+      `[MeetingDetection] ${reason === 'dismiss' ? 'User cancelled alert' : 'Nobody answered the alert'}`,
+    );
     if (reason === 'dismiss') {
       this.#answer('dismiss', true);
       return;
