@@ -1,5 +1,5 @@
-/** New meetings are known soon enough for their notices, which come a minute before them. */
-export const CALENDAR_POLL_MS = 5 * 60_000;
+/** What is put into the calendar, moved or cancelled at the last minute is known before it is announced. */
+export const CALENDAR_POLL_MS = 60_000;
 /** Whoever comes back to Orvo sees what the calendar says now, but not each change of a window asks for it. */
 export const CALENDAR_STALE_MS = 60_000;
 

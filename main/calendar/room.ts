@@ -49,8 +49,8 @@ function follow(core: Core, { service, connection, detection }: ReturnType<typeo
   core.accounts.onSelected(() => {
     connection.forget();
     service.changeAccount();
-    detection.changeCalendar();
   });
+  service.onSnapshotChanged(() => detection.followCalendar());
   const refreshWith = (window: DesktopWindow) => window.on('focused', () => service.refreshIfStale());
   const { windows } = core.desktop;
   windows.all().forEach(refreshWith);

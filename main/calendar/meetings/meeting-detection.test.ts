@@ -165,12 +165,29 @@ test.each([
   expect(shown()).toEqual(expected);
 });
 
+test('a meeting that is moved while it is announced is announced again at its new time, a cancelled one isn’t', async () => {
+  const seminar = makeMeeting('Seminar', MINUTE);
+  events = [seminar];
+  detection.followCalendar();
+  await vi.advanceTimersByTimeAsync(15_000);
+  detection.followCalendar();
+  expect(shown()).toHaveLength(1);
+  events = [{ ...seminar, start: new Date(Date.now() + 5 * MINUTE).toISOString() }];
+  detection.followCalendar();
+  expect(shown()).toEqual([]);
+  await vi.advanceTimersByTimeAsync(4 * MINUTE + 15_000);
+  expect(shown()).toMatchObject([{ event: 'Seminar' }]);
+  events = [];
+  detection.followCalendar();
+  expect(shown()).toEqual([]);
+});
+
 test('nothing is left of the meetings of another account, nor when the user wants no alerts', async () => {
   events = [makeMeeting('Secret', 0)];
   await use(chromium);
   expect(shown()).toEqual([{ event: 'Secret', app: 'Chromium' }]);
   events = [];
-  detection.changeCalendar();
+  detection.followCalendar();
   await vi.advanceTimersByTimeAsync(0);
   expect(shown()).toEqual([{ app: 'Chromium' }]);
   settingsStorage.set('settings', 'meetingNotificationsEnabled', false);

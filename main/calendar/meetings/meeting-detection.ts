@@ -36,7 +36,7 @@ export class MeetingDetection {
   /** Programs whose meeting was recorded or declined, for as long as it lasts. */
   readonly #suppressed = new Set<string>();
   #resetTimer: NodeJS.Timeout | undefined;
-  /** Meetings of the calendar that were announced. */
+  /** Meetings of the calendar that were announced, each by what `appointmentOf` says. */
   readonly #prompted = new Set<string>();
   /** Those for which the user has decided. */
   readonly #answered = new Set<string>();
@@ -79,9 +79,11 @@ export class MeetingDetection {
     return this.#alert?.owns(page) ? this.#alert : null;
   }
 
-  /** The meetings of the calendar are other ones now, so none of the former shall be offered any more. */
-  changeCalendar(): void {
-    if (!this.#alert?.meeting.event) return;
+  /** Offers no meeting any more that was moved or cancelled meanwhile, or is another account's. */
+  followCalendar(): void {
+    const offered = this.#alert?.meeting.event;
+    if (!this.#alert || !offered) return;
+    if (this.#meetings().some((event) => appointmentOf(event) === appointmentOf(offered))) return;
     this.#alert.close('meeting_ended');
     this.#checkMicrophone(this.#atMicrophone);
   }
@@ -126,7 +128,7 @@ export class MeetingDetection {
     if (!this.#alert) return;
     const { processKey, event } = this.#alert.meeting;
     if (processKey) this.#suppressed.add(processKey);
-    if (event) this.#answered.add(event.id);
+    if (event) this.#answered.add(appointmentOf(event));
     this.#alert.close(outcome, isUserAction);
   }
 
@@ -190,7 +192,7 @@ export class MeetingDetection {
     if (!meeting) return;
     console.log(`[MeetingDetection] Meeting detected: ${meeting.name}`);
     const event = this.#eventOfCall();
-    if (event && this.#answered.has(event.id)) return;
+    if (event && this.#answered.has(appointmentOf(event))) return;
     this.#show({
       processKey: meetingProcessKey(meeting),
       event,
@@ -228,14 +230,17 @@ export class MeetingDetection {
   #checkCalendar(): void {
     if (this.#alert || this.#needs.recorder.isLifecycleActive) return;
     const now = Date.now();
-    const next = this.#meetings().find(({ id, start }) => {
-      const startsIn = Date.parse(start) - now;
-      return !this.#prompted.has(id) && startsIn > 0 && startsIn <= CALENDAR_ALERT_LEAD_MS;
+    const next = this.#meetings().find((event) => {
+      const startsIn = Date.parse(event.start) - now;
+      return !this.#prompted.has(appointmentOf(event)) && startsIn > 0 && startsIn <= CALENDAR_ALERT_LEAD_MS;
     });
     if (!next) return;
-    this.#prompted.add(next.id);
+    this.#prompted.add(appointmentOf(next));
     console.log('[MeetingDetection] Calendar meeting starts soon');
     const appName = meetingServiceName(next.meetingUrl);
     this.#show({ processKey: null, event: next, appName, opensLink: true });
   }
 }
+
+/** A meeting that is moved is announced once more, at its new time. */
+const appointmentOf = ({ id, start }: CalendarEvent) => `${id} ${Date.parse(start)}`;
