@@ -6,7 +6,10 @@ import { PipelineService } from './pipeline-service.ts';
 export function createTestPipelineService(load: () => Promise<SpeechPipeline>): PipelineService {
   return new PipelineService({
     resolveServerType: () => 'metal',
-    resolveRequestedTranscription: () => ({ useTranscriptionApi: false, cloudProvider: 'orvo' }),
+    resolveRequestedTranscription: ({ transcriptionBackend = 'onDevice' }) => ({
+      useTranscriptionApi: transcriptionBackend !== 'onDevice',
+      cloudProvider: 'orvo',
+    }),
     currentAccount: () => null,
     resolveTranscriptionApi: () => Promise.reject(new CodedError('CLOUD_TRANSCRIPTION_AUTH_FAILED')),
     buildConfig: async () => ({

@@ -189,6 +189,15 @@ it('pastes what was said, and leaves the clipboard as it was or as the user has 
   expect(clipboard).toBe('newer');
 });
 
+it('listens on this device while nobody is signed in, whatever the user chose before', async () => {
+  settingsStorage.set('settings', 'quickTranscribe', { enabled: true, shortcut: 'F9', onDevice: false });
+  await soon(() => expect(keys).not.toBeNull());
+  await hold(600);
+  keys?.onRelease?.();
+  await ended();
+  expect(typed).toBe('word');
+});
+
 it('writes nothing after a slip of the finger, silence, or keys that meant something else', async () => {
   for (const [milliseconds, end] of [
     [50, 'onRelease'],
