@@ -4,6 +4,7 @@ import { defineConfig } from 'vitest/config';
 const processors = availableParallelism();
 /** By itself Vitest leaves one processor to itself, and with it half of a small machine. */
 const maxWorkers = Math.max(2, processors - 1);
+const patience = 'tests/patience.ts';
 
 export default defineConfig({
   test: {
@@ -12,11 +13,12 @@ export default defineConfig({
         test: {
           name: 'unit',
           include: ['{main,bridge,platform,shared,workers,resources,renderer,scripts}/**/*.test.{ts,tsx}'],
+          setupFiles: [patience],
           pool: 'forks',
           maxWorkers,
           // All files run side by side; on a busy machine one of them may wait for long.
-          testTimeout: 30_000,
-          hookTimeout: 30_000,
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
         },
       },
       {
@@ -24,17 +26,19 @@ export default defineConfig({
           // What works on the notes has to work the same on those that sync.
           name: 'synced-stores',
           include: ['main/{notes,speech}/**/*.test.ts'],
-          setupFiles: ['main/sync/store/test-synced-stores.ts'],
+          setupFiles: [patience, 'main/sync/store/test-synced-stores.ts'],
           pool: 'forks',
           maxWorkers,
-          testTimeout: 30_000,
-          hookTimeout: 30_000,
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
         },
       },
       {
         test: {
           name: 'journeys',
           include: ['tests/journeys/**/*.test.ts'],
+          setupFiles: [patience],
+          expect: { poll: { timeout: 30_000 } },
           pool: 'forks',
           // Each journey opens the real program on a screen of its own, and waits for most of its time: three fit on any
           // machine, and on a larger one three for every four processors.

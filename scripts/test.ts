@@ -16,8 +16,6 @@ interface Check {
   name: string;
   /** Tests that passed only when they were tried again, each with what had failed. */
   triedAgain?: string[];
-  /** Of the files in which a test failed. */
-  failures?: Report['testResults'];
   passed: number;
   failed: number;
   skipped: number;
@@ -74,62 +72,28 @@ async function tests(name: string, projects: string[], filters: string[]): Promi
       failed,
       skipped: counts.numPendingTests + counts.numTodoTests,
       triedAgain: listTriedAgain(counts),
-      failures: (counts as Report).testResults.filter(({ status }) => status === 'failed'),
     };
   } catch {
     return { name, passed: 0, failed: code === 0 && filters.length > 0 ? 0 : 1, skipped: 0 };
   }
 }
 
-interface Result {
-  status: string;
-  fullName: string;
-  failureMessages: string[];
-}
-
 interface Report {
-  testResults: { name: string; status: string; assertionResults: Result[] }[];
+  testResults: {
+    name: string;
+    assertionResults: { status: string; fullName: string; failureMessages: string[] }[];
+  }[];
 }
 
 function listTriedAgain({ testResults }: Report): string[] {
   return testResults.flatMap(({ name: file, assertionResults }) =>
     assertionResults
       .filter(({ status, failureMessages }) => status === 'passed' && failureMessages.length > 0)
-      .map((one) => describe(file, one)),
+      .map(({ fullName, failureMessages: [failure = ''] }) => {
+        const place = path.relative(root, file);
+        return `${place}: ${fullName}\n    ${failure.split('\n', 1)[0]}`;
+      }),
   );
-}
-
-function describe(file: string, { fullName, failureMessages: [failure = ''] }: Result): string {
-  return `${path.relative(root, file)}: ${fullName}\n    ${failure.split('\n', 1)[0]}`;
-}
-
-/** More files than these are no accident of a busy machine. */
-const MAX_FILES_AGAIN = 3;
-
-/** All journeys side by side fill the machine; the few that failed in the crowd run once more by themselves. */
-async function journeys(): Promise<Check> {
-  const name = 'Journeys in the real program';
-  const first = await tests(name, ['journeys'], filters);
-  const { failures = [], triedAgain = [] } = first;
-  if (filters.length > 0 || failures.length === 0 || failures.length > MAX_FILES_AGAIN) return first;
-  const second = await tests(
-    `${name}, once more`,
-    ['journeys'],
-    failures.map((file) => path.relative(root, file.name)),
-  );
-  const failedFirst = failures.flatMap(({ name: file, assertionResults }) =>
-    assertionResults.filter(({ status }) => status === 'failed').map((one) => describe(file, one)),
-  );
-  const passedFirst = failures
-    .flatMap((file) => file.assertionResults)
-    .filter((one) => one.status === 'passed');
-  return {
-    name,
-    passed: first.passed - passedFirst.length + second.passed,
-    failed: second.failed,
-    skipped: first.skipped,
-    triedAgain: second.failed > 0 ? triedAgain : [...triedAgain, ...failedFirst],
-  };
 }
 
 const filters = process.argv.slice(2);
@@ -146,7 +110,7 @@ try {
   }
   await buildInterface();
   results.push(await tests('Unit tests', ['unit', 'synced-stores'], filters));
-  results.push(await journeys());
+  results.push(await tests('Journeys in the real program', ['journeys'], filters));
 } catch (error) {
   console.error(error);
   results.push({ name: 'Set-up', passed: 0, failed: 1, skipped: 0 });

@@ -1,6 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { setTimeout as sleep } from 'node:timers/promises';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFailed, test } from 'vitest';
 import { connectX11, type X11 } from '#platform/desktop/linux/x11.ts';
 import { browsersBelow } from '#tests/desktop-session.ts';
 import { type Hands, startHands } from '#tests/hands.ts';
@@ -191,10 +190,14 @@ test('Orvo starts again when it is asked to, and ends by its own keys', async ()
   asked.catch(() => {});
   expect(await program.ended).toBe(0);
   await soon(async () => expect(await shownWindows()).toHaveLength(1));
+  const [browser] = browsersBelow(program.userData);
+  const core = Number(execFileSync('ps', ['-o', 'ppid=', '-p', `${browser}`], { encoding: 'utf8' }));
+  onTestFailed(() => void process.kill(core, 'SIGKILL'));
   // Until its first picture stands, a page gets no keys: the browser takes them.
-  await sleep(2000);
-  await hands.type('Control+Q');
-  await soon(() => expect(browsersBelow(program.userData)).toEqual([]));
+  await soon(async () => {
+    await hands.type('Control+Q');
+    expect(browsersBelow(program.userData)).toEqual([]);
+  });
 });
 
 test('a hidden window whose browser is killed is there again, still hidden, for whoever wants it', async () => {
