@@ -45,13 +45,21 @@ export function withoutOutcome({ message, approvedIds }: AnsweredCalls): ChatUiM
   );
 }
 
+interface CallRun {
+  readonly signal: AbortSignal;
+  readonly write: WriteChunk;
+  /** Gets the message after each call, as it has to stand in the store while the answer goes on. */
+  readonly keep: (message: ChatUiMessage) => Promise<unknown>;
+}
+
 /** Runs them one after the other, just as they were stored. Answers the message with what came of them. */
 export async function runApprovedCalls(
   { message, approvedIds }: AnsweredCalls,
   { tools }: TurnTools,
-  { signal, write }: { signal: AbortSignal; write: WriteChunk },
+  { signal, write, keep }: CallRun,
 ): Promise<ChatUiMessage> {
   const outcomes = new Map<string, ChatToolPart>();
+  const withOutcomes = () => mapAnswered(message, (part) => outcomes.get(part.toolCallId) ?? part);
   for (const part of message.parts) {
     if (!isToolPart(part) || part.state !== 'approval-responded') continue;
     const { toolCallId } = part;
@@ -71,8 +79,10 @@ export async function runApprovedCalls(
       write({ type: 'tool-output-error', toolCallId, errorText });
       outcomes.set(toolCallId, failedCall(part, errorText));
     }
+    // The rest of the answer may take minutes: after a crash what was done would pass for cut off, and be done again.
+    await keep(withoutOutcome({ message: withOutcomes(), approvedIds }));
   }
-  return mapAnswered(message, (part) => outcomes.get(part.toolCallId) ?? part);
+  return withOutcomes();
 }
 
 async function runTool(

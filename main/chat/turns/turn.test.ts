@@ -1,8 +1,10 @@
+import { dynamicTool, jsonSchema } from 'ai';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { type ChatUiMessage, getMessageText } from '#shared/chat/message.ts';
 import { type ModelAnswer, modelRefusal } from '#tests/services/model-endpoint.ts';
 import { addUiMessage } from '../sessions/messages.ts';
 import { type ChatTest, createChatTest } from '../test-chat.ts';
+import { addChatToolSource } from '../tools/tool-source.ts';
 import { abortRequestsOfAccount } from './requests.ts';
 
 let chat: ChatTest;
@@ -248,4 +250,36 @@ test('a card that waits outlives a refusal, and passing it over brings back no n
   const heard = JSON.stringify(calls().at(-1));
   expect(heard).toContain('no longer available');
   expect(heard).not.toContain('The secret');
+});
+
+test('what was done after a yes is stored before the answer goes on', async () => {
+  const id = await chat.newChat();
+  const send = dynamicTool({
+    description: 'Sends',
+    inputSchema: jsonSchema({ type: 'object' }),
+    execute: async () => 'Sent',
+  });
+  const takeOut = addChatToolSource({
+    name: 'Post',
+    open: async () => ({ tools: { send }, toolMetadata: [] }),
+  });
+  const part = { type: 'dynamic-tool', toolName: 'send', toolCallId: 'send', input: {} } as const;
+  const approval = { id: 'approval' };
+  await chat.inNotes(async () => {
+    await addUiMessage(id, question('Send it'));
+    const waiting: ChatUiMessage['parts'] = [{ ...part, state: 'approval-requested', approval }];
+    await addUiMessage(id, { id: 'a', role: 'assistant', parts: waiting });
+  });
+  const [asked, card] = await chat.messages(id);
+  const yes = { ...part, state: 'approval-responded', approval: { ...approval, approved: true } } as const;
+  let stored: unknown;
+  chat.cloud.models.answer = async () => {
+    stored = (await chat.messages(id))[1]?.parts[0];
+    return 'It is on its way.';
+  };
+  const messages = [asked, { ...card, parts: [yes] }] as ChatUiMessage[];
+  expect(await chat.stream({ sessionId: id, messages }).ended).toBe('done');
+  expect(stored).toMatchObject({ state: 'output-available', output: 'Sent' });
+  expect(await shown(id)).toEqual(['Send it', 'It is on its way.']);
+  takeOut();
 });

@@ -93,8 +93,9 @@ export async function runTurn(request: TurnRequest): Promise<void> {
           openTools,
           signal,
         };
+        const keep = (message: ChatUiMessage) => task.save(message, 'aborted', true);
         const settled =
-          task.calls && (await runApprovedCalls(task.calls, await openTools(), { signal, write }));
+          task.calls && (await runApprovedCalls(task.calls, await openTools(), { signal, write, keep }));
         signal.throwIfAborted();
         finish =
           (await answer({ ...turn, messages: settled ? [...messages, settled] : messages }, write)) ??
