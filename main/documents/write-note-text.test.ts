@@ -2,6 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { connectPages } from '#bridge/server/events.ts';
 import { type AccountOperationContext, runWithAccountOperation } from '#main/database/operation-context.ts';
+import { readNoteContentHistory } from '#main/notes/components/content-history.ts';
 import { readNoteBody } from '#main/notes/components/note-body.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
 import { setupNoteOperations } from '#main/notes/operations.ts';
@@ -144,6 +145,33 @@ test.each(Object.entries(writers))('somebody types while %s writes', async (_, s
     expect(linesOf(text)).toEqual([`mine${typed}`, 'theirs 12', 'nobody’s']);
     expect(text.map(({ align }) => align)).toEqual(['center', undefined, 'right']);
     await vi.waitFor(() => expect(window.text).toEqual(linesOf(text)));
+  });
+});
+
+test('what the user wrote a moment ago can be read back after others wrote over it', async () => {
+  await inAccount(async () => {
+    const window = await TestWindow.join(noteId);
+    const { id } = await body();
+    const kept = async () =>
+      (await readNoteContentHistory(id)).map(
+        ({ contentText }) => linesOf(parseStoredRichText(contentText))[1],
+      );
+    const overwrite = async (line: string) => {
+      const base = await stored();
+      await writeNoteText(noteId, withLine(base, line), { base });
+    };
+    const type = async (letters: string) => {
+      window.type(letters, 1);
+      await window.sent();
+      await getMeetingNotesService().flushNote(noteId);
+    };
+    await type('!');
+    await type('?');
+    await overwrite('theirs 1');
+    for (const line of ['theirs 2', 'theirs 3']) await overwrite(line);
+    await type('!!');
+    await overwrite('theirs 4');
+    expect(await kept()).toEqual([expect.stringContaining('!!'), 'theirs!?', 'theirs']);
   });
 });
 

@@ -2,6 +2,7 @@ import { loadRichTextMarkdown } from '#main/foundation/rich-text-markdown.ts';
 import { readNoteBody } from '#main/notes/components/note-body.ts';
 import { CodedError } from '#shared/coded-error.ts';
 import type { NoteComponentRow } from '#shared/notes/note-component.ts';
+import { countMissing } from '#shared/rich-text/block-forms.ts';
 import { withKnownBlocks } from '#shared/rich-text/known-blocks.ts';
 import { parseStoredRichText } from '#shared/rich-text/stored.ts';
 import type { RichTextValue } from '#shared/rich-text/value.ts';
@@ -14,9 +15,16 @@ export type KnownText =
    * device that is the last one which both devices had, not what stood here before the download: what was written here
    * meanwhile would pass for deleted there.
    */
-  | { readonly base: RichTextValue }
+  | {
+      readonly base: RichTextValue;
+      /** The caller itself keeps what is overwritten. */
+      readonly isKept?: true;
+    }
   /** The `updated_hlc` of the row that it read. When the row has changed since, the write fails. */
   | { readonly revision: string };
+
+/** By component: the row as a writer from outside has left it last. */
+const leftBehind = new Map<string, string>();
 
 /**
  * Gives a note of the running account another text, for everybody but the windows that show it: sync, automations,
@@ -33,12 +41,26 @@ export async function writeNoteText(
 ): Promise<NoteComponentRow> {
   const base = 'base' in known ? known.base : await readRevision(noteId, known.revision);
   const { richTextValueToMarkdown } = await loadRichTextMarkdown();
-  const session = await getMeetingNotesService().openForWriting(noteId);
-  const named = withKnownBlocks(base, session.collab.value, richTextValueToMarkdown);
+  const service = getMeetingNotesService();
+  const session = await service.openForWriting(noteId);
+  const isKept = 'isKept' in known && known.isKept;
+  const hasUsersWords = !isKept && (session.saver.isUnsaved || (await hasChangedSince(noteId)));
+  const before = session.collab.value;
+  const named = withKnownBlocks(base, before, richTextValueToMarkdown);
   await session.takeOverText(withKnownBlocks(text, named, richTextValueToMarkdown), named);
+  // What the user wrote in the last minutes isn't in the note's history yet. A writer's own lines needn't be kept each time.
+  if (hasUsersWords && countMissing(before, session.collab.value) > 0) {
+    await service.keepOverwritten(noteId, before);
+  }
   const body = await readNoteBody(noteId);
   if (!body) throw new CodedError('note_access_revoked');
+  leftBehind.set(body.id, body.updated_hlc);
   return body;
+}
+
+async function hasChangedSince(noteId: string): Promise<boolean> {
+  const body = await readNoteBody(noteId);
+  return !body || leftBehind.get(body.id) !== body.updated_hlc;
 }
 
 async function readRevision(noteId: string, revision: string): Promise<RichTextValue> {

@@ -11,7 +11,8 @@ export const DELETED_TOGETHER_SECONDS = 60;
 export const HISTORY_INTERVAL_MS = 10 * MINUTE_MS;
 /** Losing this many characters at once may be an accident, so the text is kept whatever the interval. */
 export const HISTORY_SHRINK_THRESHOLD = 200;
-export const HISTORY_MAX_SNAPSHOTS = 50;
+/** A plugin may write every minute, all night: what the user wrote in the evening is still to be found at noon. */
+export const HISTORY_MAX_SNAPSHOTS = 150;
 export const HISTORY_RETENTION_MS = 30 * DAY_MS;
 
 /** A burst of downloads brings many memos; one pass at its end handles them all. */

@@ -56,7 +56,11 @@ test('a history stays short and old ones go; ids that are paths are refused', as
   );
   expect(await readdir(folderOfHistories)).toEqual(['.clock.json', 'memo-1.jsonl']);
   const texts = await kept();
-  expect([texts.length, texts[0], texts.at(-1)]).toEqual([HISTORY_MAX_SNAPSHOTS, '54', '5']);
+  expect([texts.length, texts[0], texts.at(-1)]).toEqual([
+    HISTORY_MAX_SNAPSHOTS,
+    `${HISTORY_MAX_SNAPSHOTS + 4}`,
+    '5',
+  ]);
 
   const escaping = { id: '../../escaped', note_id: 'n', component_type: 'memo', content_text: 'x' };
   await recordOverwrittenNoteContent(escaping, '', { always: true });

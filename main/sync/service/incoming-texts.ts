@@ -5,9 +5,10 @@ import { recordOverwrittenNoteContent } from '#main/notes/components/content-his
 import { HISTORY_SHRINK_THRESHOLD } from '#main/notes/constants.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
 import { NOTE_MEMO_COMPONENT_TYPE } from '#shared/notes/note-memo.ts';
+import { countMissing } from '#shared/rich-text/block-forms.ts';
 import { parseStoredRichText } from '#shared/rich-text/stored.ts';
 import type { ReplacedText } from '../store/power-sync-data-store.ts';
-import { countMissing, type SharedTexts } from '../upload/shared-texts.ts';
+import type { SharedTexts } from '../upload/shared-texts.ts';
 import { dropJoinedTexts } from '../upload/unapplied-writes.ts';
 
 /**
@@ -43,7 +44,7 @@ async function joinIncomingText(
     shared.forget(componentId);
     return kept;
   }
-  await writeNoteText(noteId, theirs, { base });
+  await writeNoteText(noteId, theirs, { base, isKept: true });
   await kept;
   const store = getAccountOperationContext()?.dataStore;
   if (store && sentSince !== undefined) await dropJoinedTexts(store, componentId, sentSince);

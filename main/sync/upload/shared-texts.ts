@@ -1,11 +1,10 @@
 import type { DataStore } from '#main/database/store/data-store.ts';
 import { readAll, sql } from '#main/database/store/sql.ts';
+import { type Blocks, distanceOf, readBlocks } from '#shared/rich-text/block-forms.ts';
 import { parseStoredRichText } from '#shared/rich-text/stored.ts';
-import type { RichTextElement, RichTextValue } from '#shared/rich-text/value.ts';
+import type { RichTextValue } from '#shared/rich-text/value.ts';
 import { SEEN_BY_ALL_MS, SHARED_TEXTS_KEPT } from '../constants.ts';
 import type { SyncUploadOperation } from './sent-hlcs.ts';
-
-type Blocks = ReadonlyMap<string, { readonly block: RichTextElement; readonly form: string }>;
 
 /** A text as the cloud had it. */
 interface Version {
@@ -108,15 +107,6 @@ export class SharedTexts {
   }
 }
 
-/** How much of a text another one lacks, whatever was added. */
-export function countMissing(text: RichTextValue, other: RichTextValue): number {
-  const others = readBlocks(other);
-  return [...readBlocks(text)].reduce((sum, [id, { form }]) => {
-    const otherForm = others.get(id)?.form ?? '';
-    return sum + Math.max(0, (distanceOf(form, otherForm) + form.length - otherForm.length) / 2);
-  }, 0);
-}
-
 function textOf({ table, opData: { content_text: text } }: SyncUploadOperation): string | null {
   return table === 'note_components' && typeof text === 'string' ? text : null;
 }
@@ -126,19 +116,4 @@ const mayBeUnseen = ({ replacedAt }: Version) => replacedAt > Date.now() - SEEN_
 function blocksOf(version: Version): Blocks {
   version.blocks ??= readBlocks(parseStoredRichText(version.text));
   return version.blocks;
-}
-
-/** Without an id, which only texts of other programs lack, a block is known by its place. */
-const readBlocks = (text: RichTextValue): Blocks =>
-  new Map(text.map((block, index) => [block.id ?? String(index), { block, form: JSON.stringify(block) }]));
-
-/** How many letters stand between what both begin and end with. */
-function distanceOf(one: string, other: string): number {
-  if (one === other) return 0;
-  const shorter = Math.min(one.length, other.length);
-  let start = 0;
-  while (start < shorter && one[start] === other[start]) start++;
-  let end = 0;
-  while (end < shorter - start && one.at(-1 - end) === other.at(-1 - end)) end++;
-  return one.length + other.length - 2 * (start + end);
 }
