@@ -3,7 +3,7 @@ import path from 'node:path';
 import { recordOverwrittenNoteContent } from '#main/notes/components/content-history.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
 import { allowPickedFile } from '#main/notes/files/own-files.ts';
-import type { NoteComponentRow } from '#shared/notes/note-component.ts';
+import type { NoteComponentRow, NoteComponentType } from '#shared/notes/note-component.ts';
 import { isPlainObject } from '#shared/plain-object.ts';
 import {
   isRichTextComponentType,
@@ -37,7 +37,35 @@ export async function checkNewComponent([component, filePath]: readonly unknown[
     refuse("A part's file is named by its path: noteComponents:createWithFile.");
   }
   if (filePath) await takeNamedFile(filePath);
-  if (isRichTextComponentType(String(type))) markPictures(fields, null);
+  await checkOnlyOne(type, fields.note_id);
+  if (!isRichTextComponentType(String(type))) return;
+  const text = newTextOf(fields);
+  if (text && !tryParseStoredRichText(text)) {
+    refuse(
+      `A ${type} stores the editor's JSON: create it without content_text, then write Markdown into it with noteComponents:writeMarkdown.`,
+    );
+  }
+  markPictures(fields, null);
+}
+
+/** Of some parts a note shows just one: a second would stay unseen, or hide what the user wrote. */
+const SHOWN_ONCE: readonly unknown[] = ['meeting_notes', 'summary'] satisfies NoteComponentType[];
+
+async function checkOnlyOne(type: unknown, noteId: unknown): Promise<void> {
+  if (!SHOWN_ONCE.includes(type) || typeof noteId !== 'string') return;
+  const { noteComponents } = DatabaseService.getInstance();
+  const [there] = await noteComponents.getNoteComponentsByType(noteId, type as NoteComponentType);
+  if (there) {
+    refuse(
+      `The note has its ${type} already, with the id ${there.id}: read it with noteComponents:getMarkdown, and write into it with noteComponents:writeMarkdown.`,
+    );
+  }
+}
+
+export async function checkDuplicate([id, noteId]: readonly unknown[]): Promise<void> {
+  await checkAudioPair([id]);
+  const component = await readComponent(id);
+  await checkOnlyOne(component?.component_type, noteId ?? component?.note_id);
 }
 
 export async function checkFileUpdate([id, filePath]: readonly unknown[]): Promise<void> {

@@ -49,7 +49,13 @@ Name a speaker: orvo call speakerProfiles:renameSpeakerForNote <noteId> SPEAKER_
 Write down a recording:
     orvo call transcription:transcribe-audio-files '{"files":[{"filePath":"/full/path.m4a","fileName":"Talk"}],"target":{"kind":"new-note","mode":"separate"},"language":"en"}'
     It goes on in the background: backgroundTranscription:getActive.
-A new note: orvo call lectureNotes:create '{"title":"Plan","lecture_date":"2026-03-02"}'
+A new note, and a text in it:
+    orvo call lectureNotes:create '{"title":"Plan","lecture_date":"2026-03-02"}'
+    orvo call noteComponents:create '{"note_id":"<noteId>","component_type":"meeting_notes","title":"Meeting Notes"}'
+    Both answer with an id and an updated_hlc. Write the text as above, with those of the second.
+Bring back what a text was before somebody changed or deleted it:
+    orvo call noteComponents:getContentHistory <componentId>    → [{ savedAt, contentText }], the newest first
+    orvo call noteComponents:update --args change.json          ← [componentId, { "content_text": contentText }, updated_hlc]
 `;
 
 /** With the operations of one domain alone when it is named. */

@@ -236,6 +236,8 @@ test('recordings and their transcripts stay in step, and files are those that fi
   symlinkSync(secret, world.library.path('../link.pdf'));
   const slides = { note_id: 'note', component_type: 'slides', title: 'Talk' };
 
+  const body = { note_id: 'note', component_type: 'meeting_notes', title: 'Meeting Notes' };
+
   const update = (changes: unknown, revision: unknown = updated_hlc) => [id, changes, revision];
   const refused: [string, unknown[], string][] = [
     ['update', [id, { title: 'x' }], 'takes [id, updates, updated_hlc]'],
@@ -252,11 +254,16 @@ test('recordings and their transcripts stay in step, and files are those that fi
     ['duplicate', [id], "A transcript stays paired with the note's recording"],
     ['create', [{ note_id: 'note', component_type: 'transcript', title: '' }], 'which keep them in step'],
     ['create', [{ ...slides, file_inode: recording.file_inode }], 'noteComponents:createWithFile'],
+    ['create', [{ ...body, content_text: '# Hi' }], 'create it without content_text'],
     ['createWithFile', [slides, secret], 'notes take PDFs and films'],
     ['createWithFile', [slides, world.library.path('../link.pdf')], 'notes take PDFs and films'],
   ];
   for (const [name, args, words] of refused) {
     expect(await call(`noteComponents:${name}`, args), `${name} ${words}`).toContain(words);
+  }
+  const { id: bodyId } = (await call('noteComponents:create', [body])) as { id: string };
+  for (const [name, args] of Object.entries({ create: [body], duplicate: [bodyId] })) {
+    expect(await call(`noteComponents:${name}`, args)).toContain(`already, with the id ${bodyId}`);
   }
   expect(await call('noteComponents:createWithFile', [slides, pdf])).toMatchObject({
     component_type: 'slides',
@@ -272,7 +279,7 @@ test('pictures and films that a program brings in wait for a click, by whatever 
   const own = { type: 'img', url: 'https://example.com/own.png', children: [{ text: '' }] };
   const theirs = { ...own, url: 'https://example.com/?notes' };
   const film = { type: 'video', url: 'https://example.com/?film', children: [{ text: '' }] };
-  await world.library.addNote('pictures');
+  for (const id of ['pictures', 'more']) await world.library.addNote(id);
   const summary = { note_id: 'pictures', component_type: 'summary' as const, title: 'Summary' };
   const { noteComponents } = DatabaseService.getInstance();
   const row = await world.inNotes(() =>
@@ -291,7 +298,17 @@ test('pictures and films that a program brings in wait for a click, by whatever 
   const first = await marked('writeMarkdown', row?.id, markdown, row?.updated_hlc);
   expect(first.urls).toEqual(others);
   expect((await marked('update', row?.id, { content_text: text }, first.revision)).urls).toEqual(others);
-  expect((await marked('create', { ...summary, content_text: text })).urls).toEqual([own.url, ...others]);
+  const another = { ...summary, note_id: 'more', content_text: text };
+  expect((await marked('create', another)).urls).toEqual([own.url, ...others]);
+});
+
+test('what the user wrote can be read back after a program has deleted it', async () => {
+  await world.library.addNote('deleted');
+  const content_text = JSON.stringify([{ type: 'p', children: [{ text: 'Mine' }] }]);
+  const body = { note_id: 'deleted', component_type: 'meeting_notes', title: 'Meeting Notes', content_text };
+  const { id } = (await call('noteComponents:create', [body])) as NoteComponentRow;
+  expect(await call('noteComponents:delete', [id])).toBe(true);
+  expect(await readHistory(id)).toEqual([expect.stringContaining('Mine')]);
 });
 
 const readHistory = async (id: string) =>

@@ -3,6 +3,7 @@ import { isPlainObject } from '#shared/plain-object.ts';
 import {
   checkAudioPair,
   checkComponentUpdate,
+  checkDuplicate,
   checkFileUpdate,
   checkNewComponent,
 } from './component-rules.ts';
@@ -34,7 +35,7 @@ const RULES: { readonly [Name in OperationName]?: Rule } = {
   'noteComponents:createWithFile': checkNewComponent,
   'noteComponents:updateFile': checkFileUpdate,
   'noteComponents:delete': checkAudioPair,
-  'noteComponents:duplicate': checkAudioPair,
+  'noteComponents:duplicate': checkDuplicate,
 };
 
 export async function checkOutsideCall(operation: string, args: readonly unknown[]): Promise<void> {

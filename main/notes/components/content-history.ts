@@ -66,6 +66,12 @@ export async function recordOverwrittenNoteContent(
   await lastRecord;
 }
 
+/** Of a part that is deleted by itself: only whole notes lie in the trash. */
+export async function recordDeletedNoteContent(component: OverwrittenComponent): Promise<void> {
+  if (!WRITTEN_BY_USERS.has(component.component_type)) return;
+  await recordOverwrittenNoteContent(component, null, { always: true });
+}
+
 async function keep(file: string, snapshot: Snapshot, whateverTheInterval: boolean): Promise<void> {
   const history = histories.get(file) ?? { lastSnapshotAt: 0, snapshotCount: await countLines(file) };
   histories.set(file, history);

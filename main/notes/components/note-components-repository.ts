@@ -57,7 +57,7 @@ import {
   type StudySourceRow,
 } from './component-rows.ts';
 import { searchComponents } from './component-search.ts';
-import { recordOverwrittenNoteContent } from './content-history.ts';
+import { recordDeletedNoteContent, recordOverwrittenNoteContent } from './content-history.ts';
 
 /** What the writer read; a row changed since then fails the write with "SUMMARY_CONTENT_CONFLICT". */
 export interface ExpectedComponent {
@@ -360,6 +360,7 @@ export class NoteComponentsRepository {
         return files;
       });
       if (!unused) return false;
+      await recordDeletedNoteContent(component);
       await this.disposeOfFiles(unused, options);
       return true;
     } catch (error) {
