@@ -1,3 +1,5 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import path from 'node:path';
 import { expect, test } from 'vitest';
 import { findWrongImports } from './layers.ts';
 
@@ -28,4 +30,16 @@ test('imports go downwards, by the roads that each part of the program has', () 
       else expect(found).toEqual([expect.stringMatching(`^${file}:2 imports .*${fault}`)]);
     }
   }
+});
+
+test('the picture of the rooms shows every room, and none that has gone', () => {
+  const root = path.resolve(import.meta.dirname, '..');
+  const picture = readFileSync(path.join(root, 'docs/rooms.svg'), 'utf8');
+  const shown = [...picture.matchAll(/class="room">([^<]+)</g)].map(([, name = '']) => name);
+  const rooms = ['main', 'renderer'].flatMap((part) =>
+    readdirSync(path.join(root, part), { withFileTypes: true }).filter((entry) => entry.isDirectory()),
+  );
+  // What Vite copies as it is.
+  const names = rooms.map(({ name }) => name).filter((name) => name !== 'public');
+  expect(shown.filter((name) => !name.endsWith('/')).sort()).toEqual(names.sort());
 });
