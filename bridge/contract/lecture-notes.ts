@@ -94,8 +94,6 @@ export const lectureNotes = accountDomain<LectureNotesEvents>().operations({
 export interface LectureNotesEvents {
   /** A generated title was saved. */
   titleUpdated: { accountId: string | null; noteId: string; title: string };
-  /** Parts of a recording were left without a transcript, or got theirs. */
-  transcriptGapsChanged: { noteId: string };
 }
 
 const entryId = named('entryId', v.string());

@@ -6,7 +6,6 @@ import { cn } from './class-names.ts';
 import { FADE_ZOOM, FLOATING_SURFACE, MENU_ITEM, SLIDE_FROM_ANCHOR } from './overlay-styles.ts';
 
 export const Select = Primitive.Root;
-export const SelectGroup = Primitive.Group;
 
 type TriggerProps = ComponentProps<typeof Button> & { placeholder?: string };
 

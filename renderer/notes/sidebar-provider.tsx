@@ -12,7 +12,6 @@ import {
   useState,
   useTransition,
 } from 'react';
-import { api } from '#bridge/client/window.ts';
 import type { AccountId } from '#renderer/foundation/navigation/location.ts';
 import { getAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
 import { onTranscriptChanged } from '#renderer/foundation/reads/change-notices.ts';
@@ -214,7 +213,6 @@ export function SidebarProvider({ accountId, children }: { accountId?: AccountId
       onTranscriptChanged((noteId, owner = accountId) => {
         if (owner === accountId && !transcriptIds.current.has(noteId)) refresh();
       }),
-      api.lectureNotes.onTranscriptGapsChanged(refresh),
       client.lectureNotes.onTitleUpdated(({ noteId, title }) => {
         setNoteTitleOptimistic(noteId, title);
         void refreshTreeData(noteId);

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { textsOf } from '#tests/texts.ts';
-import { meetingAlertTexts, noteDestinationLabel, waitingMeetingTexts } from './meeting-texts.ts';
+import { meetingAlertTexts, waitingMeetingTexts } from './meeting-texts.ts';
 import { mcpEntryDescription, submissionError } from './plugin-texts.ts';
 
 const t = textsOf('layout');
@@ -21,9 +21,6 @@ test('an alert names what it knows of the meeting', () => {
     subtitle: 'Zoom',
   });
   expect(meetingAlertTexts({ context: 'notion' }, t).title).toBe('Taking notes in Notion?');
-  expect(noteDestinationLabel({ displayName: null, email: 'mia@example.com' }, t)).toBe(
-    'Personal notes (mia@example.com)',
-  );
 });
 
 test('what Orvo offers by itself is told in the user’s language, the rest as its maker tells it', () => {

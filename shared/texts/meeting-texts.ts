@@ -33,12 +33,3 @@ export function meetingAlertTexts(
     subtitle: alert.appName || t(inNotion ? 'meetingAlert.notionDescription' : 'meetingAlert.description'),
   };
 }
-
-/** Where a meeting's note can go: the personal space of an account, or (without one) this device. */
-export function noteDestinationLabel(
-  account: { displayName?: string | null; email: string } | null,
-  t: TextLookup,
-): string {
-  if (!account) return t('privateNotes.device');
-  return t('privateNotes.personalSpace', { name: account.displayName || account.email });
-}

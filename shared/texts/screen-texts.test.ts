@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { textsOf } from '#tests/texts.ts';
 import { exportErrorKey } from './export-errors.ts';
 import { channelListNotice, postErrorKey, summaryErrorKey } from './slack-texts.ts';
-import { isPdfFile, promptMarkersHint, slideTextNotice } from './slide-texts.ts';
+import { isPdfFile, slideTextNotice } from './slide-texts.ts';
 import { getActionableFailureReasons } from './wiki-texts.ts';
 
 test('lists tell loading, failed, and empty apart', () => {
@@ -40,11 +40,8 @@ test('a note that was not sent away says why, and a code that nobody knows reads
   }
 });
 
-test('slides: the hint keeps its markers, a notice names the language, and a PDF is known by type or name', () => {
+test('slides: a notice names the language, and a PDF is known by type or name', () => {
   const t = textsOf('slideViewer');
-  expect(promptMarkersHint(t)).toBe(
-    'Note: The {{slideText}} or {{transcript}} part will be automatically replaced with the actual slide text.',
-  );
   const missing = { languageUnavailable: true, unavailableLanguage: 'ja', skippedWhileRecording: true };
   const notices = ['win32', 'linux'].map((platform) =>
     slideTextNotice({ ...missing, platform }, () => 'Japanese', t),

@@ -23,11 +23,6 @@ export function slideTextNotice(
   return skippedWhileRecording ? t('extractTextSkippedWhileRecording') : undefined;
 }
 
-/** The hint names the markers that a prompt may hold, so they are filled with themselves. */
-export function promptMarkersHint(t: TextLookup): string {
-  return t('promptSlideTextHint', { slideText: '{{slideText}}', transcript: '{{transcript}}' });
-}
-
 /** Some systems give a dropped PDF no type, so its name counts as well. */
 export function isPdfFile({ type, name }: { type: string; name: string }): boolean {
   return type === 'application/pdf' || name.toLowerCase().endsWith('.pdf');

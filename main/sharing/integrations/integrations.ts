@@ -28,7 +28,6 @@ export function integrations(): Integrations {
 }
 
 export const getSlackService = (): SlackService => integrations().slack;
-export const getNotionService = (): NotionService => integrations().notion;
 
 /** From the next question on. */
 export async function offerSlackToChats(): Promise<void> {

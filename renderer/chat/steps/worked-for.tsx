@@ -1,18 +1,15 @@
 import { ChevronDown, ChevronRight } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
+import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
 import { StatusShimmer } from '#renderer/kit/status-shimmer.tsx';
+import { workDurationText } from '#shared/texts/durations.ts';
 import { useChoice } from './choices.ts';
 
 /** Writes a number of seconds; the shortest time is one. */
 export function useDuration(): (seconds: number) => string {
-  const { t } = useTranslation('common');
-  return (seconds) => {
-    const whole = Math.max(1, Math.round(seconds));
-    return whole < 60
-      ? t('automationSeconds', { s: whole })
-      : t('automationMinutesSeconds', { m: Math.floor(whole / 60), s: whole % 60 });
-  };
+  const t = useTextLookup('common');
+  return (seconds) => workDurationText(seconds, t);
 }
 
 interface WorkedForProps {
