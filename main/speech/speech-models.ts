@@ -2,7 +2,7 @@
 import path from 'node:path';
 import { linkFile, type ModelManager } from '#main/models/downloads/model-manager.ts';
 import type { ReplaceDamaged } from '#platform/speech/speech.ts';
-import type { BasePipelineConfig, PipelineLoadRequest } from './pipeline/pipeline-service.ts';
+import type { BasePipelineConfig, PipelineLoadRequest } from './pipeline/pipeline-load.ts';
 
 const WHISPER_MODEL = 'whisper-large-v3-turbo-decoder';
 const OPENVINO_ENCODER = 'whisper-large-v3-turbo-encoder-openvino';

@@ -8,7 +8,7 @@ import { CodedError } from '#shared/coded-error.ts';
 import { spokenLanguage, type TranscriptionMode } from '#shared/recording/transcription-settings.ts';
 import type { TranscriptionSettings } from '#shared/settings.ts';
 import { API_TOKEN_REFRESH_MARGIN_S, HIGH_ACCURACY_TIMEOUT_MS } from './constants.ts';
-import type { GpuChoice, PipelineLoadConfig } from './pipeline/pipeline-service.ts';
+import type { GpuChoice, PipelineLoadConfig } from './pipeline/pipeline-load.ts';
 
 /** "soniox-async" is the high-accuracy service, "chatgpt" the user's own subscription, all others Orvo's service. */
 export type CloudTranscriptionProvider = 'soniox-async' | 'chatgpt' | 'orvo' | (string & {});

@@ -21,7 +21,8 @@ import {
   resolveTranscriptionApiAuthToken,
 } from '../transcription-mode.ts';
 import { buildDarwinBackend } from './pipeline-backend.ts';
-import { type PipelineLoadConfig, PipelineService } from './pipeline-service.ts';
+import type { PipelineLoadConfig } from './pipeline-load.ts';
+import { PipelineService } from './pipeline-service.ts';
 
 let lecture: AudioChunk;
 let library: TestLibrary;

@@ -3,7 +3,8 @@ import type { AudioChunk } from '#shared/audio-chunk.ts';
 import { Emitter } from '#shared/emitter.ts';
 import type { PipelineState } from '#shared/recording/recording-status.ts';
 import type { TranscriptSegment } from '#shared/transcript/entry.ts';
-import type { PipelineLoadConfig, PipelineService } from './pipeline-service.ts';
+import type { PipelineLoadConfig } from './pipeline-load.ts';
+import type { PipelineService } from './pipeline-service.ts';
 import type { FinalizedSession } from './pipeline-sessions.ts';
 import { convertAlignedSegments } from './segments.ts';
 

@@ -3,8 +3,9 @@ import path from 'node:path';
 import type { NativePipelineConfig, PipelineBackend, SpeechPipeline } from '#platform/speech/speech.ts';
 import type { GpuDevice } from '#shared/recording/gpu-device.ts';
 import type { TranscriptionApiTarget, WhisperServerType } from '../transcription-mode.ts';
+import type { BasePipelineConfig, GpuChoice } from './pipeline-load.ts';
 import { isOpenvinoBlacklisted } from './pipeline-safety.ts';
-import type { BasePipelineConfig, GpuChoice, LoadedPipeline } from './pipeline-service.ts';
+import type { LoadedPipeline } from './pipeline-service.ts';
 
 export interface BackendNeeds {
   platform: NodeJS.Platform;

@@ -5,8 +5,9 @@ import { GpuProbe } from '../machine/gpu-probe.ts';
 import { SpeechModels } from '../speech-models.ts';
 import type { SpeechNeeds } from '../start-speech.ts';
 import { PipelineBackends } from './pipeline-backend.ts';
+import { resolvePipelineLanguage } from './pipeline-load.ts';
 import { loadPipelineGuarded } from './pipeline-safety.ts';
-import { type PipelineServiceParts, resolvePipelineLanguage } from './pipeline-service.ts';
+import type { PipelineServiceParts } from './pipeline-service.ts';
 
 /** Everything around the speech module that only a load needs; its own file, because no start of Orvo does. */
 export class PipelineLoader {

@@ -6,7 +6,8 @@ import {
   type SpeechSession,
 } from '#platform/speech/speech.ts';
 import { DiarizationEngine, StandardEngine } from './engines.ts';
-import type { PipelineLoadConfig, PipelineService } from './pipeline-service.ts';
+import type { PipelineLoadConfig } from './pipeline-load.ts';
+import type { PipelineService } from './pipeline-service.ts';
 import { createTestPipelineService } from './test-pipeline.ts';
 
 /** A recogniser that repeats the lengths of what it is pushed; the rules of who may use it are what counts here. */

@@ -1,7 +1,6 @@
 import type { AuthService } from '#main/accounts/sign-in/auth-service.ts';
 import { settleWithTimeout } from '#main/foundation/time-limit.ts';
 import type {
-  NativePipelineConfig,
   PipelineBackend,
   SpeechPipeline,
   SpeechSession,
@@ -10,16 +9,22 @@ import type {
 import type { AudioChunk } from '#shared/audio-chunk.ts';
 import { Emitter } from '#shared/emitter.ts';
 import type { PipelineState } from '#shared/recording/recording-status.ts';
-import { DEFAULT_TRANSCRIPTION_LANGUAGE } from '#shared/recording/transcription-settings.ts';
 import { NATIVE_TEARDOWN_TIMEOUT_MS, WARM_PIPELINE_OWNER_ID } from '../constants.ts';
 import type {
   CloudTranscriptionProvider,
   RequestedTranscription,
   TranscriptionApiTarget,
-  TranscriptionBackend,
   WhisperServerType,
 } from '../transcription-mode.ts';
 import { ApiTokenWatch } from './api-token-watch.ts';
+import {
+  type BasePipelineConfig,
+  canServe,
+  type PipelineLoadConfig,
+  type PipelineLoadRequest,
+  resolvePipelineLanguage,
+  sameLoadRequest,
+} from './pipeline-load.ts';
 import {
   type FinalizedSession,
   type PipelineMetrics,
@@ -28,48 +33,11 @@ import {
   PipelineSessions,
 } from './pipeline-sessions.ts';
 
-export type GpuChoice = 'auto' | number;
-
-export interface PipelineLoadConfig {
-  /** Any text of the caller's own; only the owner drives the pipeline. */
-  ownerId: string;
-  /** A language code, or "auto". */
-  language?: string;
-  /** Nobody is told apart. */
-  transcriptionOnly?: boolean;
-  /** Nothing is written down. */
-  diarizationOnly?: boolean;
-  gpuDevice?: GpuChoice;
-  /** Somebody waits for each text, so the processor may work harder for it. */
-  isUrgent?: boolean;
-  /** Keywords, separated by commas or lines. */
-  prompt?: string;
-  highAccuracy?: boolean;
-  /** Left out: as the settings say. */
-  transcriptionBackend?: TranscriptionBackend;
-  /** Nobody speaks into it: whoever is being heard now comes first. */
-  canWait?: boolean;
-}
-
 /** How an owner lets go of the pipeline when somebody else wants it. */
 export interface YieldingOwner {
   giveWay(): Promise<void>;
   /** For work that can wait: done when the owner needs the pipeline no more. */
   whenDone?(): Promise<void>;
-}
-
-/** What a load is compared by. */
-export interface PipelineLoadRequest {
-  prompt: string | undefined;
-  language: string | undefined;
-  transcriptionOnly: boolean;
-  diarizationOnly: boolean;
-  isUrgent: boolean;
-  serverType: WhisperServerType;
-  useTranscriptionApi: boolean;
-  cloudProvider: CloudTranscriptionProvider;
-  gpuDevice: GpuChoice | undefined;
-  ownerId: string;
 }
 
 export interface LoadedPipelineInfo {
@@ -106,8 +74,6 @@ export interface PipelineServiceParts {
   /** Some backend writes nonsense; answers whether another one shall serve from now on. */
   reportExclamationOnlyOutput(backend: PipelineBackend['type'] | null, count: number): boolean;
 }
-
-export type BasePipelineConfig = Omit<NativePipelineConfig, 'backend'>;
 
 interface ServiceEvents extends PipelineSessionEvents {
   state: { state: PipelineState; previous: PipelineState };
@@ -197,7 +163,7 @@ export class PipelineService {
     if (pipeline) {
       const isTaken = this.#owner !== null && this.#owner !== config.ownerId;
       if (this.#sessions.session || this.#isAtWork || isTaken) throw new Error('Pipeline is busy');
-      if (!this.#needsReload(request)) {
+      if (!this.#isReloadPending && this.#loaded && canServe(this.#loaded, request)) {
         this.#reuse(pipeline, request, target);
         this.#tokens.follow(account, target);
         return;
@@ -234,23 +200,6 @@ export class PipelineService {
       gpuDevice: config.gpuDevice,
       ownerId: config.ownerId,
     };
-  }
-
-  /** A change of language or token is applied in place. */
-  #needsReload(request: PipelineLoadRequest): boolean {
-    const loaded = this.#loaded;
-    if (!loaded || this.#isReloadPending) return true;
-    const compared = [
-      'serverType',
-      'transcriptionOnly',
-      'diarizationOnly',
-      'isUrgent',
-      'useTranscriptionApi',
-      'gpuDevice',
-      'prompt',
-    ] as const;
-    if (compared.some((key) => loaded[key] !== request[key])) return true;
-    return request.useTranscriptionApi && loaded.cloudProvider !== request.cloudProvider;
   }
 
   #logReload(request: PipelineLoadRequest): void {
@@ -521,23 +470,6 @@ export class PipelineService {
     this.#state = state;
     this.#events.emit('state', { state, previous });
   }
-}
-
-export function sameLoadRequest(one: PipelineLoadRequest | null, other: PipelineLoadRequest): boolean {
-  if (!one) return false;
-  return (Object.keys(other) as (keyof PipelineLoadRequest)[]).every((key) => one[key] === other[key]);
-}
-
-/**
- * What the recogniser is told: "" lets it find the language itself. A cloud service does so when it is told nothing.
- */
-export function resolvePipelineLanguage(
-  language: string | undefined,
-  useTranscriptionApi: boolean,
-): string | undefined {
-  if (language === 'auto') return useTranscriptionApi ? undefined : '';
-  // Recognisers know "pt", not "pt-BR".
-  return (language || DEFAULT_TRANSCRIPTION_LANGUAGE).toLowerCase().split(/[-_]/, 1)[0];
 }
 
 let running: PipelineService | null = null;

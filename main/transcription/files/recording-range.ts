@@ -1,8 +1,5 @@
-import {
-  type GpuChoice,
-  getPipelineService,
-  type PipelineLoadConfig,
-} from '#main/speech/pipeline/pipeline-service.ts';
+import type { GpuChoice, PipelineLoadConfig } from '#main/speech/pipeline/pipeline-load.ts';
+import { getPipelineService } from '#main/speech/pipeline/pipeline-service.ts';
 import { applyTimestampOffset, convertAlignedSegments } from '#main/speech/pipeline/segments.ts';
 import { SAMPLE_RATE } from '#shared/audio-chunk.ts';
 import type { TranscriptSegment } from '#shared/transcript/entry.ts';
