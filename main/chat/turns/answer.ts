@@ -53,6 +53,8 @@ export async function streamAnswer(job: AnswerJob): Promise<void> {
   let hasBegun = false;
   for await (const chunk of stream) {
     if (chunk.type === 'error') continue;
+    // A step that broke off ends without the ends of its texts, and the window takes none after it.
+    if (chunk.type === 'finish-step') for (const end of pieces.takeTextEnds()) events.chunk(end);
     pieces.follow(chunk);
     if (!hasBegun && isWordOrCall(chunk)) {
       hasBegun = true;
@@ -121,8 +123,14 @@ class OpenPieces {
     else if (chunk.type === 'finish-step') this.#isInStep = false;
   }
 
+  takeTextEnds(): ChatStreamChunk[] {
+    const ends = [...this.#texts].map(([id, type]): ChatStreamChunk => ({ type, id }));
+    this.#texts.clear();
+    return ends;
+  }
+
   ends(): ChatStreamChunk[] {
-    const texts = [...this.#texts].map(([id, type]): ChatStreamChunk => ({ type, id }));
+    const texts = this.takeTextEnds();
     return this.#isInStep ? [...texts, { type: 'finish-step' }] : texts;
   }
 }

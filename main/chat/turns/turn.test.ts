@@ -1,4 +1,4 @@
-import { dynamicTool, jsonSchema } from 'ai';
+import { dynamicTool, jsonSchema, readUIMessageStream } from 'ai';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { type ChatUiMessage, getMessageText } from '#shared/chat/message.ts';
 import { type ModelAnswer, modelRefusal } from '#tests/services/model-endpoint.ts';
@@ -130,7 +130,16 @@ test.each<[string, () => ModelAnswer, string, string[]]>([
 ])('an answer that %s is a failure, and keeps what there was', async (_name, fail, error, stored) => {
   const id = await chat.newChat();
   answer = fail;
-  expect(await chat.ask(id, 'Q').ended).toContain(error);
+  const failed = chat.ask(id, 'Q');
+  expect(await failed.ended).toContain(error);
+  // The window reads all of it: else it would tell of its own trouble in place of the cause.
+  const stream = new ReadableStream({
+    start(controller) {
+      for (const chunk of failed.chunks) controller.enqueue(chunk);
+      controller.close();
+    },
+  });
+  for await (const _ of readUIMessageStream({ stream, terminateOnError: true }));
   expect(await shown(id)).toEqual(stored);
 });
 
