@@ -18,10 +18,12 @@ import {
   isRichTextElement,
   type RichTextNode,
   type RichTextValue,
+  serializeRichTextContentIdentity,
 } from '#shared/rich-text/value.ts';
 import { timeAfterRemovedAudio } from '#shared/transcript/removed-audio.ts';
 import { DocumentTools } from './editor/document-tools.ts';
 import { createHeadlessEditor, tidyRichText } from './editor/editor-kit.ts';
+import type { StoredDocument } from './stored-document.ts';
 
 /** Who made a change: the core's own editor, the session while it is made, or a window. */
 export type MeetingNotesCollabOrigin =
@@ -56,20 +58,42 @@ export class MeetingNotesCollabSession {
   readonly tools: DocumentTools;
   readonly connectedRendererIds = new Set<number>();
   readonly #onDocUpdate: OnDocUpdate;
+  #origin: string;
   #revision = 0;
 
   static async create(
     noteId: string,
     initialValue: RichTextValue,
     onDocUpdate: OnDocUpdate,
+    /** In which the text was written. It goes on then, and what others write into it elsewhere can join. */
+    stored?: StoredDocument,
   ): Promise<MeetingNotesCollabSession> {
+    if (stored) {
+      try {
+        const session = new MeetingNotesCollabSession(noteId, initialValue, onDocUpdate, stored);
+        if (
+          serializeRichTextContentIdentity(session.value) === serializeRichTextContentIdentity(initialValue)
+        )
+          return session;
+        session.destroy();
+      } catch (error) {
+        console.error('[MeetingNotes] A stored document can not be opened:', error);
+      }
+      console.warn(`[MeetingNotes] Opening the text alone (note=${noteId})`);
+    }
     return new MeetingNotesCollabSession(noteId, initialValue, onDocUpdate);
   }
 
-  private constructor(noteId: string, initialValue: RichTextValue, onDocUpdate: OnDocUpdate) {
+  private constructor(
+    noteId: string,
+    initialValue: RichTextValue,
+    onDocUpdate: OnDocUpdate,
+    stored?: StoredDocument,
+  ) {
     this.noteId = noteId;
     this.#onDocUpdate = onDocUpdate;
-    writeInitialText(this.doc, noteId, initialValue);
+    if (stored) applyUpdate(this.doc, stored.update, MAIN_SYSTEM_ORIGIN);
+    this.#origin = stored?.origin ?? writeInitialText(this.doc, noteId, initialValue);
     const shared = { localOrigin: MAIN_EDITOR_ORIGIN, tidiesForOthers: true };
     this.editor = createHeadlessEditor([createSharedDocumentPlugin(this.sharedRoot, shared)]);
     YjsEditor.connect(this.#shared);
@@ -110,6 +134,33 @@ export class MeetingNotesCollabSession {
   /** Takes over what somebody else made of `base`, beside what was changed here since. */
   joinContent(value: RichTextValue, base: RichTextValue): void {
     this.setContent(joinTexts({ base: tidyRichText(base), own: tidyRichText(value), other: this.value }));
+  }
+
+  /** What it is stored as beside its text, so that it can go on and be joined with what is written elsewhere. */
+  get stored(): StoredDocument {
+    this.flushEditorChanges();
+    return { origin: this.#origin, update: encodeStateAsUpdate(this.doc) };
+  }
+
+  /** Takes in what was written into the same document on another computer. False when it is another one. */
+  joinDocument({ origin, update }: StoredDocument): boolean {
+    if (origin !== this.#origin) return false;
+    this.flushEditorChanges();
+    try {
+      applyUpdate(this.doc, update, MAIN_SYSTEM_ORIGIN);
+    } catch (error) {
+      console.error('[MeetingNotes] A document of another computer can not be read:', error);
+      return false;
+    }
+    return true;
+  }
+
+  /**
+   * After a text without a document was taken in: other computers do the same with it, each in changes of its own, and
+   * joined they would bring it twice.
+   */
+  leaveOrigin(): void {
+    this.#origin = randomUUID();
   }
 
   /** The separator goes between only when something stands there. */
@@ -176,10 +227,10 @@ export class MeetingNotesCollabSession {
 }
 
 /**
- * The same note and text always give the same bytes. They may start a document, but never be joined to one that lives:
- * its text would stand there twice.
+ * The same note and text always give the same bytes. They may start a document, but never be joined to one that began with
+ * another text: its text would stand there twice. Answers what tells the two apart.
  */
-function writeInitialText(doc: Doc, noteId: string, initialValue: RichTextValue): void {
+function writeInitialText(doc: Doc, noteId: string, initialValue: RichTextValue): string {
   const value = withBlockIds(withoutOldMarkers(tidyRichText(initialValue)));
   const digest = createHash('sha256')
     .update(`meeting-notes-${noteId}-${JSON.stringify(value)}`)
@@ -193,6 +244,7 @@ function writeInitialText(doc: Doc, noteId: string, initialValue: RichTextValue)
     MAIN_SYSTEM_ORIGIN,
   );
   doc.clientID = clientID;
+  return digest.toString('base64url');
 }
 
 /** Nobody can decide any more on a suggestion that ended with an earlier session: its text belongs to the note. */

@@ -20,6 +20,7 @@ import type { RichTextNode, RichTextValue } from '#shared/rich-text/value.ts';
 import { SESSION_EVICTION_MS, STORE_RECONCILE_QUIET_MS, UNSHOWN_EVICTION_MS } from './constants.ts';
 import { type MeetingNotesEvent, MeetingNotesSession, type SessionOwner } from './meeting-notes-session.ts';
 import { openStoredBody, writeStoredBody } from './stored-body.ts';
+import type { StoredDocument } from './stored-document.ts';
 
 /**
  * The live documents of the notes in one store. While one is open, it holds the note's text: windows and the AI change
@@ -163,11 +164,12 @@ export class MeetingNotesService implements SessionOwner {
 
   // ── Saving ──────────────────────────────────────────────────────────────────────────────────────────────────
 
-  async store(noteId: string, content: RichTextValue): Promise<string> {
+  async store(noteId: string, content: RichTextValue, document?: StoredDocument): Promise<string> {
     const text = serializeStoredRichText(content);
     const updatedAt = await this.#run(async () => {
       await assertNoteAccessible(noteId);
-      return writeStoredBody(noteId, text);
+      // Nobody else writes into notes that belong to no account.
+      return writeStoredBody(noteId, text, this.accountContext && document);
     });
     if (updatedAt) this.tellMainWindow('meetingNotes:saved', { noteId, updatedAt });
     return text;

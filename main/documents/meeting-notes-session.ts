@@ -14,6 +14,8 @@ import type { RichTextValue } from '#shared/rich-text/value.ts';
 import type { MeetingNotesCollabOrigin, MeetingNotesCollabSession } from './collab-session.ts';
 import { isMeetingNotesLogOn, logMeetingNotesMainCollabEvent } from './debug-log.ts';
 import { DocumentSaver } from './document-saver.ts';
+import { storedTextOf } from './stored-body.ts';
+import { readStoredDocument, type StoredDocument, type StoredText } from './stored-document.ts';
 import { SuggestionReviews } from './suggestion-reviews.ts';
 
 export type MeetingNotesEvent = EventName & `meetingNotes:${string}`;
@@ -24,7 +26,7 @@ export interface SessionOwner {
   readonly account: { accountId?: string | null };
   tellMainWindow<N extends MeetingNotesEvent>(event: N, payload: EventPayload<N>): void;
   /** Answers the text as it is stored now. */
-  store(noteId: string, content: RichTextValue): Promise<string>;
+  store(noteId: string, content: RichTextValue, document: StoredDocument): Promise<string>;
   mayWorkLater(error: unknown): boolean;
 }
 
@@ -47,16 +49,19 @@ export class MeetingNotesSession {
   /** While text comes from the store: nobody needs to store that again. */
   #isTakingOver = false;
 
-  static async open(noteId: string, storedText: string, owner: SessionOwner): Promise<MeetingNotesSession> {
+  static async open(noteId: string, stored: StoredText, owner: SessionOwner): Promise<MeetingNotesSession> {
     // An editor takes a while to load, and the program's first window shall not wait for that.
     const { MeetingNotesCollabSession } = await import('./collab-session.ts');
     // Whoever asked to read the text meanwhile gets it first.
     await setImmediate();
     let session: MeetingNotesSession | undefined;
+    const storedText = stored.text ?? '';
     const collab = await MeetingNotesCollabSession.create(
       noteId,
       parseStoredRichText(storedText),
       (...update) => session?.handleUpdate(...update),
+      // Nobody here could decide on suggestions that were made elsewhere.
+      storedText.includes('"aiSuggestion"') ? undefined : readStoredDocument(stored),
     );
     session = new MeetingNotesSession(collab, storedText, owner);
     return session;
@@ -71,7 +76,7 @@ export class MeetingNotesSession {
     this.saver = new DocumentSaver({
       read: () => collab.value,
       write: async (value) => {
-        this.#storedText = await owner.store(this.noteId, value);
+        this.#storedText = await owner.store(this.noteId, value, collab.stored);
       },
       mayWorkLater: (error) => owner.mayWorkLater(error),
       onFailed: (error) => {
@@ -187,19 +192,20 @@ export class MeetingNotesSession {
 
   // ── What another device wrote ───────────────────────────────────────────────────────────────────────────────
 
-  /** Only while nobody here is writing: else this document wins, and its next save overwrites the store. */
+  /** A text that others wrote elsewhere only while nobody writes here: else this one wins, and its next save overwrites it. */
   async takeOverStoredText(): Promise<void> {
     const { collab, saver, reviews } = this;
-    const isProducing = () => saver.isUnsaved || this.isProcessing || reviews.isPending;
-    if (isProducing()) return;
     const { revision } = collab;
     const body = await readNoteBody(this.noteId);
     const text = body?.content_text ?? '';
     if (!body || text === this.#storedText) return;
-    if (collab.revision !== revision || isProducing()) return;
+    const document = readStoredDocument(storedTextOf(body));
+    if (document && (await this.takeOverDocuments([document]))) return;
+    if (collab.revision !== revision || saver.isUnsaved || this.isProcessing || reviews.isPending) return;
     this.#isTakingOver = true;
     try {
       collab.setContent(parseStoredRichText(text));
+      collab.leaveOrigin();
     } finally {
       this.#isTakingOver = false;
     }
@@ -212,6 +218,21 @@ export class MeetingNotesSession {
   /** Takes in what somebody has made of `base` outside of every window. Settles when it is stored. */
   async takeOverText(text: RichTextValue, base: RichTextValue): Promise<void> {
     this.collab.joinContent(text, base);
+    await this.#storeBeside();
+  }
+
+  /**
+   * Takes in what was written into this document on other computers. False when none of it was. Settles when the store has
+   * all of it.
+   */
+  async takeOverDocuments(documents: readonly StoredDocument[]): Promise<boolean> {
+    const joined = documents.filter((document) => this.collab.joinDocument(document));
+    if (joined.length > 0) await this.#storeBeside();
+    return joined.length > 0;
+  }
+
+  /** The store may hold this text already, or one that others have written. */
+  async #storeBeside(): Promise<void> {
     this.lastUpdate = Date.now();
     await this.saver.flush(async () => {
       this.#storedText = (await readNoteBody(this.noteId))?.content_text ?? '';

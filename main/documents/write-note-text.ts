@@ -7,6 +7,7 @@ import { withKnownBlocks } from '#shared/rich-text/known-blocks.ts';
 import { parseStoredRichText } from '#shared/rich-text/stored.ts';
 import type { RichTextValue } from '#shared/rich-text/value.ts';
 import { getMeetingNotesService } from './registry.ts';
+import { readStoredDocument, type StoredText } from './stored-document.ts';
 
 /** From what a writer made the text that it brings. */
 export type KnownText =
@@ -17,8 +18,8 @@ export type KnownText =
    */
   | {
       readonly base: RichTextValue;
-      /** The caller itself keeps what is overwritten. */
-      readonly isKept?: true;
+      /** A download: the caller itself keeps what it overwrites, and other devices take the same text in. */
+      readonly isDownloaded?: true;
     }
   /** The `updated_hlc` of the row that it read. When the row has changed since, the write fails. */
   | { readonly revision: string };
@@ -43,8 +44,9 @@ export async function writeNoteText(
   const { richTextValueToMarkdown } = await loadRichTextMarkdown();
   const service = getMeetingNotesService();
   const session = await service.openForWriting(noteId);
-  const isKept = 'isKept' in known && known.isKept;
-  const hasUsersWords = !isKept && (session.saver.isUnsaved || (await hasChangedSince(noteId)));
+  const isDownloaded = 'isDownloaded' in known && known.isDownloaded;
+  if (isDownloaded) session.collab.leaveOrigin();
+  const hasUsersWords = !isDownloaded && (session.saver.isUnsaved || (await hasChangedSince(noteId)));
   const before = session.collab.value;
   const named = withKnownBlocks(base, before, richTextValueToMarkdown);
   await session.takeOverText(withKnownBlocks(text, named, richTextValueToMarkdown), named);
@@ -67,4 +69,21 @@ async function readRevision(noteId: string, revision: string): Promise<RichTextV
   const body = await readNoteBody(noteId);
   if (body?.updated_hlc !== revision) throw new CodedError('SUMMARY_CONTENT_CONFLICT');
   return parseStoredRichText(body.content_text);
+}
+
+/**
+ * Joins what was written into a note on several computers, as their stores had it, and stores the result here. False when
+ * the texts don't come from the same document: then only `writeNoteText` can join them.
+ */
+export async function joinNoteTexts(noteId: string, now: StoredText, before: StoredText): Promise<boolean> {
+  const theirs = readStoredDocument(now);
+  if (!theirs) return false;
+  const own = readStoredDocument(before);
+  if (!getMeetingNotesService().hasSession(noteId)) {
+    if (own?.origin !== theirs.origin) return false;
+    const { hasNews } = await import('./document-news.ts');
+    if (!hasNews(own, theirs)) return true;
+  }
+  const session = await getMeetingNotesService().openForWriting(noteId);
+  return session.takeOverDocuments(own?.origin === theirs.origin ? [theirs, own] : [theirs]);
 }

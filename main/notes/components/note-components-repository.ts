@@ -208,8 +208,8 @@ export class NoteComponentsRepository {
     return isThere ? this.getNoteComponentById(id) : null;
   }
 
-  async saveText(id: string, text: string): Promise<NoteComponentRevision | null> {
-    const isThere = await this.#change(id, { content_text: text });
+  async saveText(id: string, text: string, metadata?: string): Promise<NoteComponentRevision | null> {
+    const isThere = await this.#change(id, { content_text: text, ...(metadata && { metadata }) });
     return isThere ? readRevision(this.store, id) : null;
   }
 

@@ -12,9 +12,8 @@ import { closeAccountMeetingNotes } from '#main/documents/registry.ts';
 import { serveTestWindows, TestWindow } from '#main/documents/test-window.ts';
 import { setupNoteOperations } from '#main/notes/operations.ts';
 import { notesAlone } from '#main/notes/test-library.ts';
-import { serializeStoredRichText } from '#shared/rich-text/stored.ts';
-import type { RichTextValue } from '#shared/rich-text/value.ts';
-import { SEEN_BY_ALL_MS } from '../constants.ts';
+import { parseStoredRichText, serializeStoredRichText } from '#shared/rich-text/stored.ts';
+import { lettersOf, type RichTextValue } from '#shared/rich-text/value.ts';
 import { DesktopSyncService } from './desktop-sync-service.ts';
 import { joinIncomingTexts } from './incoming-texts.ts';
 import type { SyncServiceOptions } from './profile.ts';
@@ -127,18 +126,50 @@ test('two people write in one note at the same time, and no letter is lost', asy
     await soon(async () => expect((await service.listUnappliedWrites()).items).toEqual([]));
 });
 
-test('what one has written and the other deletes later is gone for both', async () => {
+test('what one has written and the other corrects at once stays corrected', async () => {
   const [ann, other] = windows;
-  ann.type('a mistake');
-  await soon(() => expect(other.text[0]).toBe('Ann: a mistake'));
-  const now = Date.now;
-  vi.spyOn(Date, 'now').mockImplementation(() => now() + SEEN_BY_ALL_MS);
+  ann.type('teh end');
+  await soon(() => expect(other.text[0]).toBe('Ann: teh end'));
   other.editor.tf.delete({
-    at: { anchor: { path: [0, 0], offset: 5 }, focus: { path: [0, 0], offset: 14 } },
+    at: { anchor: { path: [0, 0], offset: 5 }, focus: { path: [0, 0], offset: 12 } },
   });
   await soon(() => expect(ann.text[0]).toBe('Ann: '));
-  ann.type('better');
-  await soon(() => expect(other.text[0]).toBe('Ann: better'));
+  ann.type('the end');
+  await soon(() => expect(other.text[0]).toBe('Ann: the end'));
+  const sent = device.cloud.received('POST', '/sync/upload-data').length;
+  await sleep(1500);
+  expect(device.cloud.received('POST', '/sync/upload-data').length - sent).toBeLessThan(3);
+  expect(windows.map(({ text }) => text)).toEqual([
+    ['Ann: the end', 'Bob: '],
+    ['Ann: the end', 'Bob: '],
+  ]);
+});
+
+test('what two people write for long without a network is whole, also when neither has the note open then', async () => {
+  await Promise.all([device.service.disconnect(), bob.disconnect()]);
+  const [ann, other] = windows;
+  ann.type('all of this');
+  other.type('first', 1);
+  await Promise.all([ann.sent(), other.sent()]);
+  await sleep(1000);
+  const now = Date.now;
+  vi.spyOn(Date, 'now').mockImplementation(() => now() + 3_600_000);
+  other.type(' and later', 1);
+  await other.sent();
+  for (const { accountId } of [device, bob]) await closeAccountMeetingNotes(accountId as string);
+  for (const service of [device.service, bob]) await service.autoReconnect();
+  for (const service of [device.service, bob]) {
+    await soon(async () => {
+      const row = await service
+        .getDataStore()
+        ?.getOptional<{ text: string }>('SELECT content_text AS text FROM note_components');
+      expect(parseStoredRichText(row?.text).map(lettersOf)).toEqual([
+        'Ann: all of this',
+        'Bob: first and later',
+      ]);
+    });
+    await soon(async () => expect((await service.listUnappliedWrites()).items).toEqual([]));
+  }
 });
 
 test('what was written before a crash without a network joins what others wrote later', async () => {

@@ -1,6 +1,6 @@
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import { openDocuments } from '#main/documents/open-documents.ts';
-import { writeNoteText } from '#main/documents/write-note-text.ts';
+import { joinNoteTexts, writeNoteText } from '#main/documents/write-note-text.ts';
 import { recordOverwrittenNoteContent } from '#main/notes/components/content-history.ts';
 import { HISTORY_SHRINK_THRESHOLD } from '#main/notes/constants.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
@@ -29,22 +29,28 @@ async function joinIncomingText(
   { componentId, noteId, before, after }: ReplacedText,
   shared: SharedTexts,
 ): Promise<void> {
-  const [own, theirs] = [parseStoredRichText(before), parseStoredRichText(after)];
+  const [own, theirs] = [parseStoredRichText(before.text), parseStoredRichText(after.text)];
   const base = shared.startOf(componentId, theirs) ?? own;
   const sentSince = shared.knownSince(componentId);
-  if (sentSince !== undefined) shared.add(componentId, after ?? '');
+  if (sentSince !== undefined) shared.add(componentId, after.text ?? '');
 
   const component = await DatabaseService.getInstance().noteComponents.getNoteComponentById(componentId);
   if (!component) return;
   // Written here and there without a network, the later text takes the place of the other.
   const always = countMissing(own, theirs) >= HISTORY_SHRINK_THRESHOLD;
-  const kept = recordOverwrittenNoteContent({ ...component, content_text: before }, after, { always });
+  const kept = recordOverwrittenNoteContent({ ...component, content_text: before.text }, after.text, {
+    always,
+  });
 
-  if (component.component_type !== NOTE_MEMO_COMPONENT_TYPE || !openDocuments.hasSession(noteId)) {
-    shared.forget(componentId);
-    return kept;
+  const isBody = component.component_type === NOTE_MEMO_COMPONENT_TYPE;
+  const isJoined = isBody && (await joinNoteTexts(noteId, after, before));
+  if (!isJoined) {
+    if (!isBody || !openDocuments.hasSession(noteId)) {
+      shared.forget(componentId);
+      return kept;
+    }
+    await writeNoteText(noteId, theirs, { base, isDownloaded: true });
   }
-  await writeNoteText(noteId, theirs, { base, isKept: true });
   await kept;
   const store = getAccountOperationContext()?.dataStore;
   if (store && sentSince !== undefined) await dropJoinedTexts(store, componentId, sentSince);

@@ -5,6 +5,7 @@ import { runForNoPage } from '#bridge/server/events.ts';
 import type { DataStore, SqlRow, SqlValue, WriteResult } from '#main/database/store/data-store.ts';
 import { SqliteDataStore } from '#main/database/store/sqlite-data-store.ts';
 import { announceStoreChange } from '#main/database/store/store-changes.ts';
+import type { StoredText } from '#main/documents/stored-document.ts';
 import { splitStatements } from './sql-statements.ts';
 import { observe } from './store-trace.ts';
 
@@ -12,9 +13,9 @@ import { observe } from './store-trace.ts';
 export interface ReplacedText {
   readonly componentId: string;
   readonly noteId: string;
-  readonly before: string | null;
+  readonly before: StoredText;
   /** What came. The row may hold something else again: what is typed here is saved soon. */
-  readonly after: string | null;
+  readonly after: StoredText;
 }
 
 export interface StoreOwner {
@@ -195,8 +196,8 @@ export class PowerSyncDataStore implements DataStore {
           replaced: texts.map((row) => ({
             componentId: String(row.component_id),
             noteId: String(row.note_id),
-            before: row.before as string | null,
-            after: row.after as string | null,
+            before: { text: row.before, metadata: row.metadata_before } as StoredText,
+            after: { text: row.after, metadata: row.metadata_after } as StoredText,
           })),
         };
       });

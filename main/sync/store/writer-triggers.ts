@@ -36,7 +36,8 @@ const isPatch = (data: string) => `substr(${data}, 1, 13) = '{"op":"PATCH"'`;
 /** `is_download` tells the engine's own writes apart, which come in between those of the program. */
 const TABLES = [
   'CREATE TEMP TABLE changed_rows (is_download INTEGER NOT NULL, table_name TEXT NOT NULL, note_id TEXT)',
-  'CREATE TEMP TABLE replaced_texts (component_id TEXT PRIMARY KEY, note_id TEXT NOT NULL, before TEXT, after TEXT)',
+  `CREATE TEMP TABLE replaced_texts (component_id TEXT PRIMARY KEY, note_id TEXT NOT NULL, before TEXT, after TEXT,
+    metadata_before TEXT, metadata_after TEXT)`,
   'CREATE TEMP TABLE first_texts (component_id TEXT PRIMARY KEY, text TEXT)',
   'CREATE TEMP TABLE changed_files (file_ref_id TEXT PRIMARY KEY)',
 ];
@@ -86,8 +87,9 @@ function changeTriggers(): string[] {
 const REPLACED_TEXT_TRIGGER = `CREATE TEMP TRIGGER replaced_text AFTER UPDATE OF content_text ON main.note_components
   WHEN powersync_in_sync_operation() AND OLD.content_text IS NOT NEW.content_text
   BEGIN
-    INSERT INTO replaced_texts VALUES (OLD.id, OLD.note_id, OLD.content_text, NEW.content_text)
-      ON CONFLICT (component_id) DO UPDATE SET after = excluded.after;
+    INSERT INTO replaced_texts
+      VALUES (OLD.id, OLD.note_id, OLD.content_text, NEW.content_text, OLD.metadata, NEW.metadata)
+      ON CONFLICT (component_id) DO UPDATE SET after = excluded.after, metadata_after = excluded.metadata_after;
   END`;
 
 /** What a text was when this device began to change it, while the cloud had the same. */

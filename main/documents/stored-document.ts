@@ -1,0 +1,52 @@
+import { hash } from 'node:crypto';
+import { deflateRawSync, inflateRawSync } from 'node:zlib';
+import { isPlainObject, parsePlainObject } from '#shared/plain-object.ts';
+
+/**
+ * The live document of a note, stored beside its text. It knows of each letter who wrote it where, so what people wrote on
+ * several computers joins without a guess: nothing is lost, nothing stands twice, and what was deleted stays so.
+ */
+export interface StoredDocument {
+  /** Only documents that grew out of the same one can be joined; others would bring all their text once more. */
+  readonly origin: string;
+  readonly update: Uint8Array;
+}
+
+/** A component's text with its metadata, as the store has them. */
+export interface StoredText {
+  readonly text: string | null;
+  readonly metadata: string | null;
+}
+
+/** What others send mustn't fill the memory. */
+const LARGEST_DOCUMENT = 64 * 1024 * 1024;
+
+const digestOf = (text: string) => hash('sha256', text, 'base64url').slice(0, 22);
+
+/** Nothing when there is none, or when the text was changed by a program that knows only of texts. */
+export function readStoredDocument({ text, metadata }: StoredText): StoredDocument | undefined {
+  const stored = parsePlainObject(metadata ?? '')?.document;
+  if (!isPlainObject(stored)) return;
+  const { origin, update, digest } = stored;
+  if (typeof origin !== 'string' || typeof update !== 'string' || digest !== digestOf(text ?? '')) return;
+  try {
+    const bytes = inflateRawSync(Buffer.from(update, 'base64'), { maxOutputLength: LARGEST_DOCUMENT });
+    return { origin, update: bytes };
+  } catch (error) {
+    console.warn('[MeetingNotes] A stored document can not be read:', error);
+    return;
+  }
+}
+
+/** The metadata that a component gets together with this text. */
+export function withStoredDocument(
+  { text, metadata }: StoredText,
+  { origin, update }: StoredDocument,
+): string {
+  const document = {
+    origin,
+    digest: digestOf(text ?? ''),
+    update: deflateRawSync(update, { level: 1 }).toString('base64'),
+  };
+  return JSON.stringify({ ...parsePlainObject(metadata ?? ''), document });
+}
