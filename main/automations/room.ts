@@ -8,12 +8,12 @@ import { setAutomationSystem } from './notes/user-language.ts';
 import { setupAutomationHandlers } from './operations.ts';
 import { endRuns } from './runs/run-queue.ts';
 import { emitAutomationEvent } from './runs/trigger-events.ts';
-import { AUTOMATION_TEXTS, AUTOMATIONS_SETTINGS, ROUTINES_SETTINGS } from './settings.ts';
+import { AUTOMATION_TEXTS, AUTOMATIONS_DUE, AUTOMATIONS_SETTINGS, ROUTINES_SETTINGS } from './settings.ts';
 import { forgetRunsOf, repairAutomations } from './store/start.ts';
 
 export const automations: Room = {
   name: 'automations',
-  settings: [ROUTINES_SETTINGS, AUTOMATIONS_SETTINGS, AUTOMATION_TEXTS],
+  settings: [ROUTINES_SETTINGS, AUTOMATIONS_SETTINGS, AUTOMATION_TEXTS, AUTOMATIONS_DUE],
   repairSettings: repairAutomations,
   open({ program }) {
     setAutomationSystem(program);

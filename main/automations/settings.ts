@@ -2,6 +2,7 @@ import type { NamespaceOptions } from '#main/foundation/settings/store.ts';
 import type { BuilderDraft } from '#shared/automations/builder.ts';
 import type { Automation, AutomationRun } from '#shared/automations/runs.ts';
 import type { HandledRecord } from './program/workers.ts';
+import type { DueRun } from './store/due-runs.ts';
 
 /** Of all accounts on this device; each record names its own. */
 export interface AutomationSettings {
@@ -26,6 +27,7 @@ declare module '#shared/settings.ts' {
     routines: { routines: object[]; idempotencyKeys: object[]; runs: object[] };
     automations: AutomationSettings;
     automationTexts: AutomationTexts;
+    automationsDue: { due: DueRun[] };
   }
 }
 
@@ -45,4 +47,11 @@ export const AUTOMATION_TEXTS: NamespaceOptions<'automationTexts'> = {
   name: 'automationTexts',
   isCoreOnly: true,
   defaults: { texts: {} },
+};
+
+/** A file of its own as well: it is written before and after each run, and small. */
+export const AUTOMATIONS_DUE: NamespaceOptions<'automationsDue'> = {
+  name: 'automationsDue',
+  isCoreOnly: true,
+  defaults: { due: [] },
 };

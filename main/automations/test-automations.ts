@@ -16,7 +16,7 @@ import { createProcess } from '#platform/desktop/linux/process.ts';
 import { createSecrets } from '#platform/secrets/key-file.ts';
 import type { AutomationProgram, AutomationStep, JsonValue } from '#shared/automations/program.ts';
 import type { AutomationDraft } from '#shared/automations/runs.ts';
-import { AUTOMATION_TEXTS, AUTOMATIONS_SETTINGS } from './settings.ts';
+import { AUTOMATION_TEXTS, AUTOMATIONS_DUE, AUTOMATIONS_SETTINGS } from './settings.ts';
 
 /** For tests of automations: Ann's notes, her Slack, models, and a window that hears all events. */
 export interface AutomationsTest extends TestDevice {
@@ -30,6 +30,7 @@ export async function createAutomationsTest(): Promise<AutomationsTest> {
   const device = await createTestDevice();
   settingsStorage.registerNamespace(AUTOMATIONS_SETTINGS);
   settingsStorage.registerNamespace(AUTOMATION_TEXTS);
+  settingsStorage.registerNamespace(AUTOMATIONS_DUE);
   settingsStorage.registerNamespace(MCP_SETTINGS);
   await connectToModels(device.cloud);
   device.cloud.slack.connect('ann@example.com');

@@ -294,6 +294,41 @@ test('a disk that fills up leaves no message unsent', async () => {
   expect(told('runChanged').at(-1)).toMatchObject({ payload: { status: 'success' } });
 });
 
+test('what still waited when Orvo ended says so in the history, and can be made up for', async () => {
+  const ids = [(await save([post('s1', 'x')])).id, (await save([post('s1', 'y')])).id];
+  device.cloud.disturb('/api/slack/web-api/chat.postMessage', 'stall');
+  await device.run(() => emitAutomationEvent('summary.saved', 'waves'));
+  await vi.waitFor(() =>
+    expect(device.cloud.received('POST', '/api/slack/web-api/chat.postMessage')).toHaveLength(1),
+  );
+  const statuses = async () =>
+    (await device.run(listAutomationRuns)).map(({ automationId, status }) => [
+      ids.indexOf(automationId),
+      status,
+    ]);
+  // Killed, both stand in no history yet.
+  const due = settingsStorage.get('automationsDue', 'due');
+  expect([due.length, await statuses()]).toEqual([2, []]);
+  // Quit in order.
+  await endRuns();
+  const ended = [
+    [0, 'interrupted'],
+    [1, 'interrupted'],
+  ];
+  await vi.waitFor(async () => expect((await statuses()).sort()).toEqual(ended));
+  expect(settingsStorage.get('automationsDue', 'due')).toEqual([]);
+
+  settingsStorage.set('automations', 'runs', []);
+  settingsStorage.set('automationsDue', 'due', due);
+  repairAutomations();
+  expect((await statuses()).sort()).toEqual(ended);
+  repairAutomations();
+  const runs = await device.run(listAutomationRuns);
+  expect(runs).toHaveLength(2);
+  await device.run(() => Promise.all(runs.map(({ id }) => retryAutomationRun(id))));
+  expect(sent().sort()).toEqual(['x', 'y']);
+});
+
 test('leaving the account ends its runs at once, and removing its data takes them away', async () => {
   const { id } = await save([post('s1', 'x')]);
   device.cloud.disturb('/api/slack/web-api/chat.postMessage', 'stall');

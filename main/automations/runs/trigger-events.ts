@@ -5,8 +5,9 @@ import { FAILING_ASK_AFTER, FAILING_OFF_AFTER } from '../constants.ts';
 import { readNote } from '../notes/note-material.ts';
 import { findAutomation, listAutomations, turnOffAutomation } from '../store/automations.ts';
 import { automationsCovering } from '../store/covered-notes.ts';
+import { type DueRun, forgetDue, missedRun, rememberDue } from '../store/due-runs.ts';
 import { ownerId } from '../store/owner.ts';
-import { forgetSent, rememberSent, runKey, sentKeys, storedRuns } from '../store/runs.ts';
+import { forgetSent, rememberSent, runKey, saveRun, sentKeys, storedRuns } from '../store/runs.ts';
 import { enqueueRun, pendingRun } from './run-queue.ts';
 
 /**
@@ -32,10 +33,24 @@ export async function emitAutomationEvent(trigger: AutomationTrigger, noteId: st
     }
   }
   rememberSent(due.map(({ id }) => runKey(id, noteId)));
-  for (const automation of due) {
+  const since = new Date().toISOString();
+  const owed = due.map(({ id }) => ({
+    automationId: id,
+    accountId,
+    noteId,
+    noteTitle: note.title ?? '',
+    since,
+  }));
+  if (owed.length > 0) rememberDue(owed);
+  for (const [place, automation] of due.entries()) {
+    const own = owed[place] as DueRun;
     enqueueRun(automation, noteId, 'auto')
       .then((run) => followUp(automation, run))
-      .catch((error) => console.error('[Automations] Run could not start:', error));
+      .catch((error) => {
+        console.error('[Automations] Run could not start:', error);
+        saveRun(missedRun(own, automation));
+      })
+      .finally(() => forgetDue(own));
   }
 }
 

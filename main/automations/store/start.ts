@@ -1,6 +1,8 @@
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import type { BuilderMessage } from '#shared/automations/builder.ts';
 import type { Automation, AutomationRun } from '#shared/automations/runs.ts';
+import { MAX_RUNS } from '../constants.ts';
+import { forgetDueOf, missedRuns } from './due-runs.ts';
 import { forgetUnfinished } from './handled.ts';
 import { forgetTexts, storedRuns } from './runs.ts';
 
@@ -17,12 +19,21 @@ export function repairAutomations(): void {
       (run): AutomationRun =>
         run.status === 'running' ? { ...run, status: 'interrupted', finishedAt } : run,
     );
+  const missed = missedRuns(known, ended);
   const isSame =
+    missed.length === 0 &&
     known.length === automations.length &&
     ended.length === runs.length &&
     known.every((one, place) => one === automations[place]) &&
     ended.every((one, place) => one === runs[place]);
-  if (!isSame) settingsStorage.setAll('automations', { automations: known, runs: ended });
+  if (!isSame)
+    settingsStorage.setAll('automations', {
+      automations: known,
+      runs: [...missed, ...ended].slice(0, MAX_RUNS),
+    });
+  if (settingsStorage.get('automationsDue', 'due').length > 0) {
+    settingsStorage.set('automationsDue', 'due', []);
+  }
 }
 
 /** Automations that ran only by hand wait for the user to turn them on. */
@@ -34,6 +45,7 @@ export function forgetRunsOf(accountId: string): void {
   const runs = storedRuns();
   const left = runs.filter((run) => run.accountId !== accountId);
   if (left.length < runs.length) settingsStorage.set('automations', 'runs', left);
+  forgetDueOf(accountId);
   forgetTexts(...runs.filter((run) => run.accountId === accountId).map(({ id }) => id));
   // So do conversations about automations, where something was looked up.
   const drafts = settingsStorage.get('automations', 'builderDrafts') ?? [];

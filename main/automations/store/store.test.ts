@@ -4,7 +4,7 @@ import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { createTestProgram, type TestProgram } from '#main/foundation/test-program.ts';
 import type { AutomationRun } from '#shared/automations/runs.ts';
 import { MAX_HANDLED, MAX_RUNS } from '../constants.ts';
-import { AUTOMATION_TEXTS, AUTOMATIONS_SETTINGS } from '../settings.ts';
+import { AUTOMATION_TEXTS, AUTOMATIONS_DUE, AUTOMATIONS_SETTINGS } from '../settings.ts';
 import { draftOf, post } from '../test-automations.ts';
 import { deleteAutomation, listAutomations, saveAutomation, turnOffAutomation } from './automations.ts';
 import { deleteBuilderDraft, listBuilderDrafts, saveBuilderDraft } from './builder-drafts.ts';
@@ -19,6 +19,7 @@ beforeEach(() => {
   program = createTestProgram();
   settingsStorage.registerNamespace(AUTOMATIONS_SETTINGS);
   settingsStorage.registerNamespace(AUTOMATION_TEXTS);
+  settingsStorage.registerNamespace(AUTOMATIONS_DUE);
 });
 afterEach(() => {
   program.remove();
