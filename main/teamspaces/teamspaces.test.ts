@@ -169,6 +169,26 @@ test('team spaces that could not be set up come with the next look at what the a
   sync.stop();
 });
 
+test('notes that are just being sent for the first time go on when the account may see more meanwhile', async () => {
+  const { cloud, accountId } = device;
+  const services = { current: async () => device.service, of: async () => device.service };
+  const sync = new WorkspaceSync(service, services as unknown as SyncServices);
+  const run = <T>(_id: string | null, work: () => T | Promise<T>) => device.run(work);
+  sync.start({ selectedUserId: accountId, run, runSelected: device.run, onSelected: () => () => {} });
+  await device.addNote('a');
+  cloud.disturb('/sync/upload-data', 'stall', 1);
+  const claiming = device.service.claimLocalData();
+  await soon(async () => {
+    expect(cloud.received('POST', '/sync/upload-data')).toHaveLength(1);
+    expect(await device.service.getStatus()).toMatchObject({ connected: true });
+  });
+  cloud.workspaces.act(ANN, 'lab', 'create', { name: 'Lab' });
+  await sync.refreshAccess(accountId);
+  expect(await claiming).toMatchObject({ ok: true });
+  expect(cloud.sync.rows('lecture_notes')).toHaveLength(1);
+  sync.stop();
+});
+
 /** As sync would bring them. */
 async function addWorkspace(channels: Record<string, string[]>): Promise<void> {
   const { store, accountId } = device;

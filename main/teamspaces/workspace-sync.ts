@@ -140,8 +140,7 @@ export class WorkspaceSync {
     if (connected) {
       if (!hasChanged) return;
       // The streams are those that the account could see when it connected.
-      await service.disconnect();
-      await service.autoReconnect();
+      await service.renewConnection();
     } else if (claim.status === 'never' && snapshot.workspaces.length + snapshot.teams.length > 0) {
       // It has joined its first workspace on another device, or its sync couldn't be set up the last time.
       await service.ensureTeamspaceSync();
