@@ -1,5 +1,5 @@
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
-import { createEmptyRichTextValue, type RichTextValue } from '#shared/rich-text/value.ts';
+import type { RichTextValue } from '#shared/rich-text/value.ts';
 
 /**
  * What a plugin last read or wrote of the texts of notes. A text that it writes replaces that one; what else stands in
@@ -12,8 +12,9 @@ export class KnownTexts {
     this.#texts.set(keyOf(noteId), text);
   }
 
-  of(noteId: string): RichTextValue {
-    return this.#texts.get(keyOf(noteId)) ?? createEmptyRichTextValue();
+  /** Undefined when its window has neither read nor written the note since it was opened. */
+  of(noteId: string): RichTextValue | undefined {
+    return this.#texts.get(keyOf(noteId));
   }
 }
 

@@ -93,6 +93,12 @@ test('what the user types stays, whatever a plugin writes', async () => {
   // It has read the line, so it may take it out.
   await call('notes:setMemo', { noteId: id, markdown: 'third' }, writer);
   expect((await call('notes:getContent', { noteId: id })).memo.trim()).toBe('third');
+
+  // After a restart it doesn't know what it wrote, and brings it all again.
+  window.editor.tf.insertNodes({ type: 'p', children: [{ text: 'typed again' }] }, { at: [1] });
+  await call('notes:setMemo', { noteId: id, markdown: 'third\n\nfourth' }, plugin());
+  const { memo } = await call('notes:getContent', { noteId: id });
+  expect(memo.trim().split(/\n+/).toSorted()).toEqual(['fourth', 'third', 'typed again']);
 });
 
 test('a picture from outside that a plugin writes waits for a click, however often it is written', async () => {

@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { acquireNoteWork } from '#main/database/note-work.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
+import { getMeetingNotesService } from '#main/documents/registry.ts';
 import { writeNoteText } from '#main/documents/write-note-text.ts';
 import { loadRichTextMarkdown } from '#main/foundation/rich-text-markdown.ts';
 import { isNoteBody } from '#main/notes/components/note-body.ts';
@@ -8,6 +9,7 @@ import { DatabaseService } from '#main/notes/database-service.ts';
 import { findDisplayComponentByType } from '#shared/notes/component-order.ts';
 import type { NoteComponentRow } from '#shared/notes/note-component.ts';
 import { findNoteMemoComponent, NOTE_MEMO_COMPONENT_TYPE, NOTE_MEMO_TITLE } from '#shared/notes/note-memo.ts';
+import { withKnownBlocks } from '#shared/rich-text/known-blocks.ts';
 import {
   isRichTextComponentType,
   parseStoredRichText,
@@ -106,7 +108,8 @@ export class PluginNoteTexts {
 
   /** The user may be typing in it. */
   async #writeBody(noteId: string, next: NewText, known: KnownTexts): Promise<NoteComponentRow> {
-    const body = await writeNoteText(noteId, next.text, { base: known.of(noteId) });
+    const base = known.of(noteId) ?? (await findCommonBlocks(noteId, next.text));
+    const body = await writeNoteText(noteId, next.text, { base });
     known.remember(noteId, next.text);
     const { title, displayOrder } = next;
     if (title === undefined && displayOrder === undefined) return body;
@@ -180,4 +183,15 @@ export class PluginNoteTexts {
       release();
     }
   }
+}
+
+/**
+ * Stands in for what the plugin wrote before its window was opened anew: what it brings once more is the same text, and
+ * not a second one.
+ */
+async function findCommonBlocks(noteId: string, text: RichTextValue): Promise<RichTextValue> {
+  const { richTextValueToMarkdown } = await loadRichTextMarkdown();
+  const there = await getMeetingNotesService().getContent(noteId);
+  const found = withKnownBlocks(text, there, richTextValueToMarkdown);
+  return there.filter((block) => found.includes(block));
 }
