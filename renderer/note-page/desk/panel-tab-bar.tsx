@@ -12,6 +12,7 @@ import {
 import { Tooltip, TooltipContent, TooltipTrigger } from '#renderer/kit/tooltip.tsx';
 import type { AddableTab, PanelComponentKey } from '#renderer/slides/slide-panel-layout.ts';
 import { DESK_TABS } from './desk-tabs.tsx';
+import './faded-row.css';
 
 const FOCUS_RING = 'outline-none focus-visible:ring-2 focus-visible:ring-ring';
 
@@ -37,7 +38,11 @@ export function PanelTabBar(props: PanelTabBarProps) {
   }, [activeTab]);
   return (
     <div className="flex h-10 shrink-0 items-center gap-0.5 px-1.5">
-      <div ref={row} className="flex min-w-0 gap-0.5 overflow-x-auto p-0.5 [scrollbar-width:none]">
+      <div
+        ref={row}
+        onWheel={({ currentTarget, deltaY }) => currentTarget.scrollBy({ left: deltaY })}
+        className="faded-row flex min-w-0 gap-0.5 overflow-x-auto p-0.5 [scrollbar-width:none]"
+      >
         {tabs.map(({ key, closable }) => (
           <span key={key} className="group relative flex shrink-0">
             <button
@@ -45,7 +50,7 @@ export function PanelTabBar(props: PanelTabBarProps) {
               aria-pressed={key === activeTab}
               onClick={() => onTabChange(key)}
               className={cn(
-                'h-7 whitespace-nowrap rounded-md px-4 font-medium text-[13px] transition-colors',
+                'h-7 whitespace-nowrap rounded-md px-4 font-medium text-[13px] transition-colors @max-xs:px-1.5',
                 FOCUS_RING,
                 key === activeTab
                   ? 'bg-accent text-accent-foreground'
@@ -60,7 +65,7 @@ export function PanelTabBar(props: PanelTabBarProps) {
                 aria-label={`${t('closeTab')}: ${t(DESK_TABS[key].label)}`}
                 onClick={() => onTabClose(key)}
                 className={cn(
-                  'absolute inset-y-0 right-0.5 my-auto grid size-3.5 place-content-center rounded-sm text-muted-foreground opacity-0 hover:text-foreground focus-visible:opacity-100 group-focus-within:opacity-100 group-hover:opacity-100',
+                  'absolute inset-y-0 right-0.5 my-auto grid size-3.5 place-content-center rounded-sm bg-accent text-muted-foreground opacity-0 hover:text-foreground focus-visible:opacity-100 group-focus-within:opacity-100 group-hover:opacity-100',
                   FOCUS_RING,
                 )}
               >

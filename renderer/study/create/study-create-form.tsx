@@ -36,6 +36,9 @@ import { StudyOptionChip } from './study-option-chip.tsx';
 const QUESTION_COUNTS = [5, 10, 20];
 /** In a panel beside slides there is little room for words. */
 const NARROW_TABS = '@max-md:[&_button]:px-1 @max-md:[&_button]:text-xs';
+/** Beside a note's slides they have two lines. */
+const NARROW_COUNTS =
+  '@max-xs:h-11 @max-xs:text-center @max-xs:leading-tight @max-xs:[&_button]:px-0 @max-xs:[&_button_span]:whitespace-normal';
 const MODELS = [
   { id: AUTO_MODEL_ID, name: 'Auto' },
   { id: VESK_MODEL_ID, name: 'Vesk' },
@@ -205,7 +208,7 @@ function QuizOptions({ options }: { options: ReturnType<typeof useQuizOptions> }
       <Option title={t('create.count')}>
         <TabSwitcher
           fullWidth
-          className={NARROW_TABS}
+          className={cn(NARROW_TABS, NARROW_COUNTS)}
           tabs={QUESTION_COUNTS.map((count) => ({
             key: String(count),
             label: t('questionCount', { count }),
