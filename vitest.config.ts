@@ -1,9 +1,13 @@
+import { globSync, readFileSync } from 'node:fs';
 import { availableParallelism } from 'node:os';
 import { defineConfig } from 'vitest/config';
 
 const processors = availableParallelism();
 /** By itself Vitest leaves one processor to itself, and with it half of a small machine. */
 const maxWorkers = Math.max(2, processors - 1);
+/** Others would only run a second time. */
+const withNotes = (files: string) =>
+  globSync(files).filter((file) => /createTest(Library|Recorder)\(/.test(readFileSync(file, 'utf8')));
 const patience = 'tests/patience.ts';
 
 export default defineConfig({
@@ -25,7 +29,7 @@ export default defineConfig({
         test: {
           // What works on the notes has to work the same on those that sync.
           name: 'synced-stores',
-          include: ['main/{notes,speech}/**/*.test.ts'],
+          include: withNotes('main/{notes,speech}/**/*.test.ts'),
           setupFiles: [patience, 'main/sync/store/test-synced-stores.ts'],
           pool: 'forks',
           maxWorkers,

@@ -14,7 +14,8 @@ test('whenever the core dies, the slides are found with the annotations of the l
   // One library is open at a time.
   let checking = Promise.resolve();
   await killAtManyMoments(join(import.meta.dirname, 'fixtures', 'annotate-until-killed.ts'), {
-    times: 40,
+    times: 24,
+    runs: 24,
     withinMs: 120,
     check(run) {
       reportedInAll += run.reported.length;

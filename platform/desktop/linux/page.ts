@@ -409,12 +409,17 @@ function describeException({ exception, text }: Protocol.Runtime.ExceptionDetail
 }
 
 async function withTimeout<T>(answer: Promise<T>, timeoutMs: number): Promise<T> {
+  const started = performance.now();
+  const late = new Error(`The page didn't answer within ${timeoutMs} ms`);
   let timer: NodeJS.Timeout | undefined;
-  const late = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new Error(`The page didn't answer within ${timeoutMs} ms`)), timeoutMs);
+  const isLate = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(late), timeoutMs);
   });
   try {
-    return await Promise.race([answer, late]);
+    return await Promise.race([answer, isLate]);
+  } catch (error) {
+    // A script that the browser ended fails with "Internal error", which a busy core may hear before its own timer.
+    throw performance.now() - started < timeoutMs ? error : late;
   } finally {
     clearTimeout(timer);
   }
