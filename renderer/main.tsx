@@ -1,6 +1,7 @@
 import './styles.css';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
+import { keepKeyboardPlace } from './kit/keep-place.ts';
 import { App } from './shell/app.tsx';
 import { AppErrorBoundary } from './shell/app-error-boundary.tsx';
 import { clearUuidMigrationRendererCachesOnce } from './shell/stale-caches.ts';
@@ -23,3 +24,4 @@ function renderApp(): void {
 }
 
 renderApp();
+keepKeyboardPlace();
