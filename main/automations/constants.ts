@@ -48,6 +48,8 @@ export const LIVE_TEST_LINES = 6;
 /** Of one answer in the conversation in which an automation is made: rounds of the model, and time. */
 export const MAX_BUILDER_STEPS = 30;
 export const BUILDER_TIMEOUT_MS = 5 * 60_000;
+/** How long it waits for a service to say what it can do. */
+export const SERVICE_TOOLS_TIMEOUT_MS = 10_000;
 /** Of what a tool has answered: for the model, and for the window. */
 export const MAX_LOOKUP_CHARS = 20_000;
 export const MAX_SHOWN_REPLY_CHARS = 2000;

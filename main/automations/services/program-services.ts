@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import { builtInMarketplaceEntries } from '#main/extensions/mcp/marketplace/built-in-entries.ts';
 import { getMcp } from '#main/extensions/mcp/mcp.ts';
 import { serviceSetting } from '#main/foundation/settings/services.ts';
@@ -12,6 +13,7 @@ import {
 } from '#shared/automations/services.ts';
 import type { McpServerView } from '#shared/mcp/servers.ts';
 import { isPlainObject } from '#shared/plain-object.ts';
+import { SERVICE_TOOLS_TIMEOUT_MS } from '../constants.ts';
 import { type NoteAccess, ORVO_TOOLS, runOrvoTool } from '../notes/note-tools.ts';
 import { ServiceConnectionError } from './connection-error.ts';
 import type { ServiceWork } from './service-work.ts';
@@ -77,8 +79,24 @@ async function serviceTools(service: McpService): Promise<ProgramToolInfo[]> {
   }
 }
 
+/** One that never answers costs its own tools, not the whole answer. */
+async function toolsInTime(service: McpService): Promise<ProgramToolInfo[]> {
+  const silence = new AbortController();
+  const { signal } = silence;
+  const givenUp = sleep(SERVICE_TOOLS_TIMEOUT_MS, [], { signal }).then((none) => {
+    console.warn(`[Automations] ${service} doesn't say what it can do`);
+    return none;
+  });
+  try {
+    return await Promise.race([serviceTools(service), givenUp]);
+  } finally {
+    givenUp.catch(() => {});
+    silence.abort();
+  }
+}
+
 export async function programTools(): Promise<ProgramToolInfo[]> {
-  return [...(await Promise.all(SERVICES.map(serviceTools))).flat(), ...ORVO_TOOLS];
+  return [...(await Promise.all(SERVICES.map(toolsInTime))).flat(), ...ORVO_TOOLS];
 }
 
 export interface ToolCallContext {
