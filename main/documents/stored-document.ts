@@ -38,6 +38,12 @@ export function readStoredDocument({ text, metadata }: StoredText): StoredDocume
   }
 }
 
+/** Of the document in a component's metadata, if there is one. */
+export function readDocumentOrigin(metadata: string | null): string | undefined {
+  const stored = parsePlainObject(metadata)?.document;
+  return isPlainObject(stored) && typeof stored.origin === 'string' ? stored.origin : undefined;
+}
+
 /** The metadata that a component gets together with this text. */
 export function withStoredDocument(
   { text, metadata }: StoredText,

@@ -75,10 +75,10 @@ async function readRevision(noteId: string, revision: string): Promise<RichTextV
  * Joins what was written into a note on several computers, as their stores had it, and stores the result here. False when
  * the texts don't come from the same document: then only `writeNoteText` can join them.
  */
-export async function joinNoteTexts(noteId: string, now: StoredText, before: StoredText): Promise<boolean> {
+export async function joinNoteTexts(noteId: string, now: StoredText, before?: StoredText): Promise<boolean> {
   const theirs = readStoredDocument(now);
   if (!theirs) return false;
-  const own = readStoredDocument(before);
+  const own = before && readStoredDocument(before);
   if (!getMeetingNotesService().hasSession(noteId)) {
     if (own?.origin !== theirs.origin) return false;
     const { hasNews } = await import('./document-news.ts');

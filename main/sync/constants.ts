@@ -9,11 +9,6 @@ export const SYNC_UPLOAD_TARGET_BATCH_BYTES = 1024 * 1024;
 export const SYNC_UPLOAD_TIMEOUT_MS = 120_000;
 export const SYNC_AUTH_TIMEOUT_MS = 30_000;
 
-/** After this time others have got what was sent from here: what is missing in their texts was deleted there. */
-export const SEEN_BY_ALL_MS = 10_000;
-/** Nobody writes in more notes within that time. */
-export const SHARED_TEXTS_KEPT = 20;
-
 /** A network that swallows everything answers nobody; the engine goes on trying by itself. */
 export const CONNECT_PATIENCE_MS = 3_000;
 /** The cloud says something at least every 20 seconds. */

@@ -2,14 +2,14 @@ import type { RichTextElement, RichTextValue } from './value.ts';
 
 /** Compares texts block by block, each block as it is stored. */
 
-export type Blocks = ReadonlyMap<string, { readonly block: RichTextElement; readonly form: string }>;
+type Blocks = ReadonlyMap<string, { readonly block: RichTextElement; readonly form: string }>;
 
 /** Without an id, which only texts of other programs lack, a block is known by its place. */
-export const readBlocks = (text: RichTextValue): Blocks =>
+const readBlocks = (text: RichTextValue): Blocks =>
   new Map(text.map((block, index) => [block.id ?? String(index), { block, form: JSON.stringify(block) }]));
 
 /** How many letters stand between what both begin and end with. */
-export function distanceOf(one: string, other: string): number {
+function distanceOf(one: string, other: string): number {
   if (one === other) return 0;
   const shorter = Math.min(one.length, other.length);
   let start = 0;

@@ -124,14 +124,13 @@ export class SyncConnection {
   }
 
   async #connect(opened: DesktopSyncStore, retryUploads: boolean): Promise<void> {
-    const { options, files, texts } = this.#profile;
+    const { options, files } = this.#profile;
     const { database, dataStore } = opened;
     await this.repair(opened);
     await this.#streams.configure(database, this.#profile.isPersonalSyncEnabled());
     this.#connector ??= new OrvoPowerSyncConnector({
       auth: options.auth,
       store: dataStore,
-      texts,
       isPersonalSyncEnabled: () => this.#profile.isPersonalSyncEnabled(),
       hasSentAll: () => this.#profile.claims.read().completedAt !== null,
       onBatchAcknowledged: () => files.continueUploads(),

@@ -253,11 +253,11 @@ export class DesktopSyncService {
   async #openNotes(accountId: string): Promise<void> {
     const profile = this.#profile;
     const { options, backendFingerprint, claims } = profile;
-    const { storePath, care, openWorker, onTextsReplaced } = options;
+    const { storePath, care, openWorker, onTextsReplaced, onFetched } = options;
     profile.notes = await openAccountNotes({
       storePath,
       backendFingerprint,
-      owner: { accountId, onTextsReplaced: (texts) => onTextsReplaced?.(texts, profile.texts) },
+      owner: { accountId, onTextsReplaced, onFetched },
       ...(shouldMigrateAppDb(storePath, accountId) && { copiedDatabase: getDatabasePaths().dbPath }),
       ...(openWorker && { openWorker }),
       ...(care && { care }),

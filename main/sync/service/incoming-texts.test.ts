@@ -15,6 +15,7 @@ import { notesAlone } from '#main/notes/test-library.ts';
 import { parseStoredRichText, serializeStoredRichText } from '#shared/rich-text/stored.ts';
 import { lettersOf, type RichTextValue } from '#shared/rich-text/value.ts';
 import { DesktopSyncService } from './desktop-sync-service.ts';
+import { joinFetchedTextsInTime } from './fetched-texts.ts';
 import { joinIncomingTexts } from './incoming-texts.ts';
 import type { SyncServiceOptions } from './profile.ts';
 import { ANN, createTestDevice, type TestDevice } from './test-device.ts';
@@ -33,11 +34,11 @@ beforeAll(() => {
 beforeEach(async () => {
   for (const method of ['log', 'warn', 'error'] as const)
     vi.spyOn(console, method).mockImplementation(() => {});
-  const joinWith =
-    (run: SyncServiceOptions['run']): SyncServiceOptions['onTextsReplaced'] =>
-    (texts, shared) =>
-      void run(() => joinIncomingTexts(texts, shared));
-  device = await createTestDevice({ onTextsReplaced: joinWith((work) => device.run(work)) });
+  const joinWith = (run: SyncServiceOptions['run']): Partial<SyncServiceOptions> => ({
+    onTextsReplaced: (texts) => void run(() => joinIncomingTexts(texts)),
+    onFetched: joinFetchedTextsInTime(run),
+  });
+  device = await createTestDevice(joinWith((work) => device.run(work)));
   const { cloud, storePath } = device;
   cloud.sync.addTeamSpace({ id: 'team', name: 'Team', members: [ANN, BOB] });
 
@@ -56,7 +57,7 @@ beforeEach(async () => {
     storageRoot: folder,
     appVersion: '1.0.0',
     run,
-    onTextsReplaced: joinWith(run),
+    ...joinWith(run),
   });
   await bob.initializeStore();
 
@@ -124,6 +125,23 @@ test('two people write in one note at the same time, and no letter is lost', asy
   // What the cloud refused meanwhile stands in the note.
   for (const service of [device.service, bob])
     await soon(async () => expect((await service.listUnappliedWrites()).items).toEqual([]));
+});
+
+test('who types without a pause over a slow line sees what others write', async () => {
+  slowDownUploads();
+  const [ann, other] = windows;
+  let isTyping = true;
+  const typing = (async () => {
+    while (isTyping) {
+      ann.type('a');
+      await sleep(25);
+    }
+  })();
+  await soon(() => expect(other.text[0]).toContain('aaa'));
+  other.type('hello', 1);
+  await soon(() => expect(ann.text[1]).toBe('Bob: hello'));
+  isTyping = false;
+  await typing;
 });
 
 test('what one has written and the other corrects at once stays corrected', async () => {

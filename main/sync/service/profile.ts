@@ -16,7 +16,6 @@ import { FileReplication } from '../files/replication.ts';
 import type { DesktopSyncStore } from '../store/open-store.ts';
 import type { ReplacedText } from '../store/power-sync-data-store.ts';
 import type { AccountNotes } from '../store/take-over.ts';
-import { SharedTexts } from '../upload/shared-texts.ts';
 import { classifyDesktopSyncAnalyticsError } from './action-errors.ts';
 
 export interface SyncServiceOptions {
@@ -34,7 +33,9 @@ export interface SyncServiceOptions {
   /** Runs work inside the account, while its notes are open. */
   run<T>(work: () => T | Promise<T>): Promise<T>;
   /** Others wrote into notes that may be open here. */
-  onTextsReplaced?(texts: readonly ReplacedText[], shared: SharedTexts): void;
+  onTextsReplaced?(texts: readonly ReplacedText[]): void;
+  /** Something was fetched, and may wait until all is sent that was written here. */
+  onFetched?(): void;
   /** At each new connection: the account may be in other workspaces now. */
   onAccessRefresh?(): unknown;
 }
@@ -47,7 +48,6 @@ export class SyncProfile {
   readonly networkBlocked = isDesktopSyncNetworkBlocked();
   readonly backendFingerprint = currentBackendFingerprint();
   readonly files: FileReplication;
-  readonly texts = new SharedTexts();
   notes: AccountNotes | null = null;
   /** Of the last action that the user should know of. */
   lastError: string | undefined;

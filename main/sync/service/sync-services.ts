@@ -6,6 +6,7 @@ import type { RecoveryShell } from '../recovery/recovery-dialogs.ts';
 import { startEngineThreads } from '../store/engine-threads.ts';
 import { packagedWorkerOpener } from '../store/packaged-worker.ts';
 import type { DesktopSyncService } from './desktop-sync-service.ts';
+import { joinFetchedTextsInTime } from './fetched-texts.ts';
 import { joinIncomingTexts } from './incoming-texts.ts';
 import type { SyncServiceOptions } from './profile.ts';
 
@@ -91,7 +92,8 @@ export class SyncServices {
       storePath: file,
       storageRoot,
       run,
-      onTextsReplaced: (texts, shared) => void run(() => joinIncomingTexts(texts, shared)).catch(() => {}),
+      onTextsReplaced: (texts) => void run(() => joinIncomingTexts(texts)).catch(() => {}),
+      onFetched: joinFetchedTextsInTime(run),
       ...this.#shell.extend?.(accountId),
     });
     await this.#openStore(service).finally(() => threads?.stop());

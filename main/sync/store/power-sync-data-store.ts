@@ -22,6 +22,8 @@ export interface StoreOwner {
   readonly accountId: string | null;
   /** Others wrote into notes that may be open here. */
   onTextsReplaced?(texts: readonly ReplacedText[]): void;
+  /** Something was fetched. It stays beside the notes while anything waits to be sent. */
+  onFetched?(): void;
 }
 
 interface Transaction {
@@ -34,7 +36,7 @@ interface OwnWrite {
 }
 
 /** Beside the tables that the program knows the engine reports its own, and the temporary ones. */
-const IGNORED_TABLES = /^(ps_|changed_rows$|changed_files$|replaced_texts$|first_texts$)/;
+const IGNORED_TABLES = /^(ps_|changed_rows$|changed_files$|replaced_texts$)/;
 
 /**
  * A store over the sync engine, which queues each write for upload. Writes go through the engine's one writer, in a
@@ -63,6 +65,7 @@ export class PowerSyncDataStore implements DataStore {
     this.#stopListening = database.database.registerListener({
       tablesUpdated: ({ tables }) => {
         this.#onCommit(tables.filter((table) => !IGNORED_TABLES.test(table)));
+        if (tables.includes('ps_oplog')) this.#owner.onFetched?.();
         if (tables.includes('changed_files') && !this.#isTakingFiles) this.onFilesChanged?.();
       },
     });

@@ -7,6 +7,7 @@ import {
   DESKTOP_SYNC_TABLE_DEFINITIONS,
   type SyncTableName,
 } from '#main/foundation/records/table-definitions.ts';
+import { NOTE_MEMO_COMPONENT_TYPE } from '#shared/notes/note-memo.ts';
 import { REFUSED_FILE_TRIGGER } from '../files/versions.ts';
 
 /**
@@ -38,7 +39,6 @@ const TABLES = [
   'CREATE TEMP TABLE changed_rows (is_download INTEGER NOT NULL, table_name TEXT NOT NULL, note_id TEXT)',
   `CREATE TEMP TABLE replaced_texts (component_id TEXT PRIMARY KEY, note_id TEXT NOT NULL, before TEXT, after TEXT,
     metadata_before TEXT, metadata_after TEXT)`,
-  'CREATE TEMP TABLE first_texts (component_id TEXT PRIMARY KEY, text TEXT)',
   'CREATE TEMP TABLE changed_files (file_ref_id TEXT PRIMARY KEY)',
 ];
 
@@ -47,7 +47,6 @@ export function writerTriggers(reader: DatabaseSync): string[] {
     ...TABLES,
     ...changeTriggers(),
     REPLACED_TEXT_TRIGGER,
-    FIRST_TEXT_TRIGGER,
     ...changedFileTriggers(),
     REFUSED_FILE_TRIGGER,
     ...foreignKeyTriggers(reader),
@@ -84,23 +83,14 @@ function changeTriggers(): string[] {
 }
 
 /** What a text was before a download, so that theirs can be joined with what is being typed. */
-const REPLACED_TEXT_TRIGGER = `CREATE TEMP TRIGGER replaced_text AFTER UPDATE OF content_text ON main.note_components
-  WHEN powersync_in_sync_operation() AND OLD.content_text IS NOT NEW.content_text
+const REPLACED_TEXT_TRIGGER = `CREATE TEMP TRIGGER replaced_text AFTER UPDATE OF content_text, metadata ON main.note_components
+  WHEN powersync_in_sync_operation()
+    AND (OLD.content_text IS NOT NEW.content_text
+      OR (OLD.metadata IS NOT NEW.metadata AND NEW.component_type = '${NOTE_MEMO_COMPONENT_TYPE}'))
   BEGIN
     INSERT INTO replaced_texts
       VALUES (OLD.id, OLD.note_id, OLD.content_text, NEW.content_text, OLD.metadata, NEW.metadata)
       ON CONFLICT (component_id) DO UPDATE SET after = excluded.after, metadata_after = excluded.metadata_after;
-  END`;
-
-/** What a text was when this device began to change it, while the cloud had the same. */
-const FIRST_TEXT_TRIGGER = `CREATE TEMP TRIGGER first_text BEFORE UPDATE OF content_text ON main.note_components
-  WHEN NOT powersync_in_sync_operation() AND OLD.content_text IS NOT NEW.content_text
-    AND NOT EXISTS (SELECT 1 FROM ps_crud WHERE ${rowOf('data')} IN (
-      '{"op":"PATCH","id":' || json_quote(OLD.id) || ',"type":"note_components","',
-      '{"op":"PUT","id":' || json_quote(OLD.id) || ',"type":"note_components","'))
-  BEGIN
-    INSERT INTO first_texts VALUES (OLD.id, OLD.content_text)
-      ON CONFLICT (component_id) DO UPDATE SET text = excluded.text;
   END`;
 
 /** Which files may have to be sent or fetched: looking at all of them with every change would take too long. */

@@ -16,8 +16,7 @@ import {
   SYNC_UPLOAD_TARGET_BATCH_BYTES,
 } from '../constants.ts';
 import { recordSentHlcs, type SyncUploadOperation, stampPastSentHlcs } from './sent-hlcs.ts';
-import type { SharedTexts } from './shared-texts.ts';
-import { findRepeatedRows, preserveUnappliedWrites } from './unapplied-writes.ts';
+import { dropJoinedTexts, findRepeatedRows, preserveUnappliedWrites } from './unapplied-writes.ts';
 import {
   createSyncUploadOperation,
   ensureOperationUpdatedHlc,
@@ -37,7 +36,6 @@ interface QueuedOperation {
 interface ConnectorOptions {
   readonly auth: Account;
   readonly store: DataStore;
-  readonly texts: SharedTexts;
   /** Asked before each batch. */
   isPersonalSyncEnabled?(): boolean;
   /** The cloud has had all rows before; what was changed since is queued, or held back, beside them. */
@@ -223,8 +221,7 @@ export class OrvoPowerSyncConnector implements PowerSyncBackendConnector {
     signal: AbortSignal,
     queued: readonly QueuedOperation[],
   ): Promise<SyncUploadOperation[]> {
-    const { auth, store, texts } = this.#options;
-    await texts.rememberFirst(store, operations);
+    const { auth, store } = this.#options;
     const { response, body } = await readSyncUploadResponse(
       (requestSignal) =>
         auth.authenticatedFetch(
@@ -236,7 +233,9 @@ export class OrvoPowerSyncConnector implements PowerSyncBackendConnector {
     );
     if (!response.ok) throw new SyncUploadHttpError(response, body);
     const refused = readRefusedOperations(parseJsonObject(body, 'PowerSync upload response'), operations);
-    texts.addSent(operations.filter((sent) => refused.every(({ operation }) => operation !== sent)));
+    for (const operation of operations) {
+      if (refused.every((one) => one.operation !== operation)) await dropJoinedTexts(store, operation);
+    }
     const repeated = this.#options.hasSentAll?.() ? await findRepeatedRows(store, refused) : [];
     const lost = refused.filter(
       ({ operation, reason }) =>

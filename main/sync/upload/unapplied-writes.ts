@@ -6,6 +6,7 @@ import type {
 } from '#bridge/contract/desktop-sync.ts';
 import type { DataStore } from '#main/database/store/data-store.ts';
 import { hasTable, readAll, readFirst, sql, write } from '#main/database/store/sql.ts';
+import { readDocumentOrigin } from '#main/documents/stored-document.ts';
 import { isPlainObject } from '#shared/plain-object.ts';
 import type { SyncUploadOperation } from './sent-hlcs.ts';
 
@@ -108,13 +109,19 @@ export async function findRepeatedRows(
   );
 }
 
-/** Of a text that others were writing, too, the open note holds what the cloud has refused since; nobody misses that. */
-export async function dropJoinedTexts(store: DataStore, componentId: string, since: number): Promise<void> {
+/** Whoever has a text now with this document has all that the cloud refused of it before; nobody misses that. */
+export async function dropJoinedTexts(
+  store: DataStore,
+  { id, opData: { metadata } }: Pick<SyncUploadOperation, 'id' | 'opData'>,
+): Promise<void> {
+  const origin = typeof metadata === 'string' && readDocumentOrigin(metadata);
+  if (!origin) return;
   await write(
     store,
     sql`DELETE FROM desktop_sync_unapplied_writes
-      WHERE table_name = 'note_components' AND row_id = ${componentId} AND reason_code = 'stale_hlc'
-        AND created_at >= ${new Date(since).toISOString()} AND operation_json ->> 'op' = 'patch'
+      WHERE table_name = 'note_components' AND row_id = ${id} AND reason_code = 'stale_hlc'
+        AND operation_json ->> 'op' = 'patch'
+        AND operation_json ->> '$.opData.metadata' ->> '$.document.origin' = ${origin}
         AND NOT EXISTS (SELECT 1 FROM json_each(operation_json, '$.opData')
           WHERE key NOT IN ('content_text', 'metadata', 'updated_at', 'updated_hlc'))`,
   );
