@@ -1,60 +1,83 @@
-/** Measures what users feel, one line a figure: `npm run bench`, or `npm run bench start` for one subject. */
+/** Measures what users feel, and prints one table: `npm run bench`, or `npm run bench start` for one subject. */
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { readdirSync } from 'node:fs';
 import path from 'node:path';
 import { startDesktopSession } from '../tests/desktop-session.ts';
-import type { Benchmark } from './bench/benchmark.ts';
+import { type Benchmark, CannotMeasure } from './bench/benchmark.ts';
+import { type Figure, rowOf, tableHead } from './figures.ts';
 import { buildInterface } from './interface.ts';
 
 /** More than twice what any subject needs on a calm machine. */
 const LONGEST_MS = 10 * 60_000;
-const WHOLE_RUN_MS = 30 * 60_000;
+const WHOLE_RUN_MS = 40 * 60_000;
+const LINES_OF_A_FAILURE = 15;
+
+/** What the process of one subject tells the one that prints. */
+type Told = { figure: Figure } | { skipped: string };
 
 const folder = path.join(import.meta.dirname, 'bench');
-const all = readdirSync(folder)
+/** What concerns the whole program. */
+const FIRST = ['everything', 'start', 'writing'];
+const names = readdirSync(folder)
   .map((file) => path.parse(file).name)
   .filter((name) => name !== 'benchmark');
+const all = [
+  ...FIRST.filter((name) => names.includes(name)),
+  ...names.filter((name) => !FIRST.includes(name)),
+];
 const wanted = process.argv.slice(2);
-const subjects = wanted.length > 0 ? all.filter((name) => wanted.includes(name)) : all;
 
-await buildInterface();
-const [only, ...others] = subjects;
-if (only && others.length === 0) await measure(only);
-else process.exitCode = (await measureEach()) ? 0 : 1;
+if (process.send) await measure(wanted[0] ?? '');
+else process.exitCode = await measureEach(wanted.length > 0 ? wanted : all);
 process.exit();
 
 async function measure(subject: string): Promise<void> {
-  const print = (name: string, value: number, unit: string) => {
-    const text = value.toFixed(value < 10 ? 2 : value < 100 ? 1 : 0);
-    process.stdout.write(`${name.padEnd(56)}${text.padStart(8)} ${unit}\n`);
-  };
+  const tell = (told: Told) => void process.send?.(told);
   const session = await startDesktopSession();
   try {
     const { measure } = (await import(path.join(folder, `${subject}.ts`))) as { measure: Benchmark };
-    await measure({ session, print });
+    await measure({ session, print: (figure) => tell({ figure }) });
+  } catch (error) {
+    if (!(error instanceof CannotMeasure)) throw error;
+    tell({ skipped: error.message });
   } finally {
     await session.stop();
   }
 }
 
-/** Each in a process of its own: what one leaves behind, or fails at, is nothing to the next one. */
-async function measureEach(): Promise<boolean> {
+/** Answers the exit code. Each subject has a process of its own: what one leaves behind is nothing to the next one. */
+async function measureEach(subjects: readonly string[]): Promise<number> {
+  const unknown = subjects.filter((subject) => !all.includes(subject));
+  if (unknown.length > 0) {
+    console.error(`There is no benchmark ${unknown.join(', ')}. There are: ${all.join(', ')}`);
+    return 1;
+  }
+  await buildInterface();
+  console.log(tableHead());
   const end = Date.now() + WHOLE_RUN_MS;
   const troubles: string[] = [];
   for (const subject of subjects) {
     const patience = Math.min(LONGEST_MS, end - Date.now());
     const trouble = patience > 0 ? await measureAside(subject, patience) : 'no time was left';
-    if (trouble) troubles.push(`${subject}: ${trouble}`);
+    if (!trouble) continue;
+    console.log(`Not measured: ${subject}, ${trouble}`);
+    troubles.push(subject);
   }
-  if (troubles.length > 0) console.log(`\nNot measured:\n  ${troubles.join('\n  ')}`);
-  return troubles.length === 0;
+  if (troubles.length > 0) console.log(`\nFailed: ${troubles.join(', ')}`);
+  return troubles.length > 0 ? 1 : 0;
 }
 
+/** Prints its rows as they come, and answers what went wrong. */
 async function measureAside(subject: string, patienceMs: number): Promise<string | undefined> {
   const args = [...process.execArgv, import.meta.filename, subject];
   // With a process group of its own, so that it ends with everything that it has started.
-  const child = spawn(process.execPath, args, { stdio: 'inherit', detached: true });
+  const child = spawn(process.execPath, args, { stdio: ['ignore', 'ignore', 'pipe', 'ipc'], detached: true });
+  child.on('message', (told: Told) =>
+    console.log('figure' in told ? rowOf(told.figure) : `Skipped: ${subject}, ${told.skipped}`),
+  );
+  let words = '';
+  child.stderr?.on('data', (chunk) => (words += chunk));
   const kill = () => process.kill(-(child.pid as number), 'SIGKILL');
   const leave = () => process.exit(1);
   process.once('exit', kill);
@@ -65,5 +88,6 @@ async function measureAside(subject: string, patienceMs: number): Promise<string
   process.off('exit', kill);
   for (const signal of ['SIGINT', 'SIGTERM'] as const) process.off(signal, leave);
   if (signal) return `it took more than ${Math.round(patienceMs / 1000)} s`;
-  return code === 0 ? undefined : 'it failed, see above';
+  if (code === 0) return undefined;
+  return `it failed:\n${words.trim().split('\n').slice(-LINES_OF_A_FAILURE).join('\n')}`;
 }

@@ -7,7 +7,7 @@ import { joinCore } from '../core.ts';
 import { end, watchFirstWindow } from '../first-window.ts';
 import { timeKeys } from '../key-times.ts';
 import { makeLibrary } from '../library.ts';
-import { type Benchmark, median } from './benchmark.ts';
+import { type Benchmark, median, medianRatio } from './benchmark.ts';
 import { addNote } from './writing.ts';
 
 const NOTES = 10_000;
@@ -52,9 +52,15 @@ export const measure: Benchmark = async ({ session, print }) => {
     }
   }
   stop();
-  const pairs = starts.three.map((time, run) => time / (starts.one[run] as number));
-  print(`npm start to the drawn tree, three accounts of ${NOTES} notes`, median(starts.three), 'ms');
-  print('  beside one account (1.2 or less)', median(pairs), '×');
+  print({
+    name: 'Start with three accounts',
+    means: `From npm start until the ${NOTES} notes of the chosen account are listed`,
+    value: median(starts.three),
+    unit: 'ms',
+    beside: { what: 'one account', value: median(starts.one) },
+    times: medianRatio(starts.three, starts.one),
+    atMostTimes: 1.2,
+  });
 
   const keys = { one: [] as number[], three: [] as number[] };
   const bytes = { one: 0, three: 0 };
@@ -67,10 +73,22 @@ export const measure: Benchmark = async ({ session, print }) => {
       await program.quit();
     }
   }
-  print('Key press to drawn letter, three accounts', median(keys.three), 'ms');
-  print('  beside one account (1.1 or less)', median(keys.three) / median(keys.one), '×');
-  print('Bytes that a letter moves to the window, three accounts', bytes.three / ROUNDS / LETTERS, 'bytes');
-  print('  beside one account (1 or less)', bytes.three / bytes.one, '×');
+  print({
+    name: 'Typing with three accounts',
+    means: 'From a key press in a note until its letter is drawn',
+    value: median(keys.three),
+    unit: 'ms',
+    beside: { what: 'one account', value: median(keys.one) },
+    atMostTimes: 1.1,
+  });
+  print({
+    name: 'Data for a typed letter',
+    means: 'What the window is sent for each letter, with three accounts',
+    value: bytes.three / ROUNDS / LETTERS,
+    unit: 'bytes',
+    beside: { what: 'one account', value: bytes.one / ROUNDS / LETTERS },
+    atMostTimes: 1,
+  });
   await cloud.stop();
 };
 

@@ -26,9 +26,14 @@ export const measure: Benchmark = async ({ print }) => {
     }
   }
   program.remove();
-  const all = median(times.all);
-  print(`a step's report with ${MAX_RUNS} full runs stored`, all, 'ms');
-  print('  beside one (30 or less)', all / median(times.one), '×');
+  print({
+    name: 'Report of an automation',
+    means: `How long Orvo stands still each time a step reports, with ${MAX_RUNS} earlier runs kept`,
+    value: median(times.all),
+    unit: 'ms',
+    beside: { what: 'one earlier run', value: median(times.one) },
+    atMostTimes: 30,
+  });
 };
 
 const runOf = (id: string): AutomationRun => ({

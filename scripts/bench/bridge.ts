@@ -25,8 +25,19 @@ export const measure: Benchmark = async ({ session, print }) => {
     );
   try {
     await roundTrip(100, 50);
-    print('Bridge round trip with 100 bytes', await roundTrip(100, 200), 'ms');
-    print('Bridge round trip with 10 MB', await roundTrip(10_000_000, 15), 'ms');
+    print({
+      name: 'A question of the window',
+      means:
+        'From a window to the part of Orvo that keeps the notes, and back, with next to nothing to carry',
+      value: await roundTrip(100, 200),
+      unit: 'ms',
+    });
+    print({
+      name: 'A large question',
+      means: 'The same with a picture of 10 MB, each way',
+      value: await roundTrip(10_000_000, 15),
+      unit: 'ms',
+    });
   } finally {
     await close();
   }

@@ -54,8 +54,14 @@ export const measure: Benchmark = async ({ session, print }) => {
       openings[name].push(await timeToOpenChat(page, `${name} chat`));
     }
   }
-  print(`Open a chat of ${LONG_CHAT} messages`, median(openings.Long), 'ms');
-  print(`  times one of ${SHORT_CHAT} (1.5 or less)`, median(openings.Long) / median(openings.Short), '×');
+  print({
+    name: 'Opening a long chat',
+    means: `From the press on a chat of ${LONG_CHAT} messages until it is drawn`,
+    value: median(openings.Long),
+    unit: 'ms',
+    beside: { what: `one of ${SHORT_CHAT} messages`, value: median(openings.Short) },
+    atMostTimes: 1.5,
+  });
 
   cloud.models.answer = async function* () {
     for (let word = 0; ; word++) {
@@ -81,12 +87,29 @@ export const measure: Benchmark = async ({ session, print }) => {
     frames.push(await longestFrameOfScroll(page, -PIXELS_A_TURN));
     frames.push(await longestFrameOfScroll(page, PIXELS_A_TURN));
   }
-  print('Key press to drawn letter while an answer is written, median', median(keys.chat), 'ms');
-  print('  times that in a note of 2,000 blocks (2 or less)', median(keys.chat) / median(keys.note), '×');
-  print('  95th percentile', percentile(keys.chat, 0.95), 'ms');
-  print('  95th percentile in the note', percentile(keys.note, 0.95), 'ms');
-  print('Longest frame while it scrolls (50 or less)', median(frames), 'ms');
-  print('  in the calmest run', Math.min(...frames), 'ms');
+  print({
+    name: 'Typing while a chat answers',
+    means: 'From a key press in the question until its letter is drawn, while an answer is being written',
+    value: median(keys.chat),
+    unit: 'ms',
+    beside: { what: `in a note of ${NOTE_BLOCKS} paragraphs`, value: median(keys.note) },
+    atMostTimes: 2,
+  });
+  print({
+    name: '  its slowest letters',
+    means: 'One letter in twenty takes this long or longer',
+    value: percentile(keys.chat, 0.95),
+    unit: 'ms',
+    beside: { what: 'in that note', value: percentile(keys.note, 0.95) },
+  });
+  print({
+    name: 'Scrolling while a chat answers',
+    means: 'The longest time for which the picture stands still',
+    value: median(frames),
+    unit: 'ms',
+    beside: { what: 'in the calmest try', value: Math.min(...frames) },
+    atMost: 50,
+  });
   await program.quit();
   await cloud.stop();
 };

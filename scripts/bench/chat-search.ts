@@ -31,27 +31,42 @@ export const measure: Benchmark = async ({ print }) => {
     inNotes(() => createNoteAccessTools({}).searchNotes.execute({ query: WORDS.join(' ') }));
 
   const first = { window: await time(ofWindow), model: await time(ofModel) };
-  print('First search of the window', first.window.ms, 'ms');
-  print('First search of a model', first.model.ms, 'ms');
-  print(
-    '  the core held up at a stretch, more than by the window',
-    first.model.stretch - first.window.stretch,
-    'ms',
-  );
+  print({
+    name: 'First search by a chat',
+    means: `A chat looks for three words in ${NOTES} notes that nobody has searched since the start`,
+    value: first.model.ms,
+    unit: 'ms',
+    beside: { what: 'the user looks for one word', value: first.window.ms },
+  });
+  print({
+    name: '  Orvo stands still',
+    means: 'The longest time in which it does nothing else meanwhile',
+    value: first.model.stretch,
+    unit: 'ms',
+    beside: { what: 'the user’s search', value: first.window.stretch },
+  });
   const times = { window: [] as Timed[], model: [] as Timed[] };
   for (let round = 0; round < ROUNDS; round++) {
     times.window.push(await time(ofWindow));
     times.model.push(await time(ofModel));
   }
   const middle = (of: Timed[], what: keyof Timed) => median(of.map((one) => one[what]));
-  print('Search of the window in 10,000 notes of 250 MB', middle(times.window, 'ms'), 'ms');
-  print(
-    'Search of a model, times as long (4 or less)',
-    middle(times.model, 'ms') / middle(times.window, 'ms'),
-    'x',
-  );
-  const stretch = middle(times.model, 'stretch') - middle(times.window, 'stretch');
-  print('  the core held up at a stretch, more (50 or less)', stretch, 'ms');
+  print({
+    name: 'Later searches by a chat',
+    means: 'The same once the notes have been searched before',
+    value: middle(times.model, 'ms'),
+    unit: 'ms',
+    beside: { what: 'the user looks for one word', value: middle(times.window, 'ms') },
+    atMostTimes: 4,
+  });
+  print({
+    name: '  Orvo stands still',
+    means: 'The longest time in which it does nothing else meanwhile',
+    value: middle(times.model, 'stretch'),
+    unit: 'ms',
+    beside: { what: 'the user’s search', value: middle(times.window, 'stretch') },
+    atMostMore: 50,
+  });
   database.close();
   rmSync(folder, { recursive: true, force: true });
 };

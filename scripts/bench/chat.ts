@@ -42,8 +42,14 @@ export const measure: Benchmark = async ({ session, print }) => {
       if (decoder.decode(chunk).includes('output_text.delta')) break;
     times.bare.push(performance.now() - start);
   }
-  print('First word in a chat of 200 messages', median(times.window), 'ms');
-  print('  more than of a bare request (100 or less)', median(times.window) - median(times.bare), 'ms');
+  print({
+    name: 'First word of an answer',
+    means: 'From the question until the answer begins, in a chat of 200 messages',
+    value: median(times.window),
+    unit: 'ms',
+    beside: { what: 'the model asked without Orvo', value: median(times.bare) },
+    atMostMore: 100,
+  });
   await program.quit();
   await cloud.stop();
 };

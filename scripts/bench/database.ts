@@ -37,8 +37,14 @@ export const measure: Benchmark = async ({ print }) => {
       ours.push(performance.now() - startedAt);
       closeDatabase();
     }
-    print(`Open a database of ${NOTES} notes`, median(ours), 'ms');
-    print('… as a multiple of SQLite alone', median(ours) / median(bare), 'times');
+    print({
+      name: 'Opening the notes',
+      means: `Until the file of ${NOTES} notes can be read, a part of every start`,
+      value: median(ours),
+      unit: 'ms',
+      beside: { what: 'the bare database', value: median(bare) },
+      atMostTimes: 2,
+    });
   } finally {
     console.log = log;
     closeDatabase();

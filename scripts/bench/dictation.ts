@@ -58,9 +58,20 @@ export const measure: Benchmark = async ({ session, print }) => {
       delays.push((Number(await pasted.jsonValue()) - releasedAt) / 1000);
       bare.push(await writeBarely(sentence));
     }
-    print('Dictation: keys released to text pasted (under 1 s)', median(delays), 's');
-    print('Dictation: the slowest of seven', Math.max(...delays), 's');
-    print('Dictation: the bare recogniser, one thread', median(bare), 's');
+    print({
+      name: 'Dictation',
+      means: 'From letting go of the keys until the spoken sentence stands in the text field',
+      value: median(delays),
+      unit: 's',
+      beside: { what: 'the bare speech recogniser for the whole sentence', value: median(bare) },
+      atMost: 1,
+    });
+    print({
+      name: '  its slowest sentence',
+      means: `Of ${ROUNDS} sentences`,
+      value: Math.max(...delays),
+      unit: 's',
+    });
   } finally {
     hands.leave();
     await program.kill();

@@ -23,12 +23,28 @@ export const measure: Benchmark = async ({ session, print }) => {
   const program = await startProgram(session);
   try {
     const [ours, bare] = await Promise.all([importFile(program, file), writeBarely(file)]);
-    print(`File of ${MINUTES} minutes to its note`, ours.seconds, 's');
-    print('The same, bare recogniser', bare.seconds, 's');
-    print('Ratio of the two (1.1 or less)', ours.seconds / bare.seconds, '×');
-    print('Memory after a quarter of the file', ours.early, 'MB');
-    print('Memory at its end', ours.late, 'MB');
-    print('Letters in the note beside the bare recogniser', ours.letters / bare.text.length, '×');
+    print({
+      name: 'A recording from a file',
+      means: `Until ${MINUTES} minutes of sound are written down in a note`,
+      value: ours.seconds,
+      unit: 's',
+      beside: { what: 'the bare speech recogniser', value: bare.seconds },
+      atMostTimes: 1.1,
+    });
+    print({
+      name: '  memory at its end',
+      means: 'What Orvo and its helpers need when the file is nearly done',
+      value: ours.late,
+      unit: 'MB',
+      beside: { what: 'after a quarter of the file', value: ours.early },
+    });
+    print({
+      name: '  letters written down',
+      means: 'Whether anything is missing',
+      value: ours.letters,
+      unit: 'letters',
+      beside: { what: 'the bare speech recogniser', value: bare.text.length },
+    });
   } finally {
     await program.kill();
   }

@@ -48,9 +48,14 @@ export const measure: Benchmark = async ({ session, print }) => {
       news.push(times[0]);
       known.push(times[1]);
     }
-    print('npm start in a new profile to the first sentence', median(news) / 1000, 's');
-    print('  the same with the first steps behind', median(known) / 1000, 's');
-    print('  one beside the other (1.25 or less)', median(news) / median(known), '×');
+    print({
+      name: 'First sentence of a new user',
+      means: 'From npm start through the first steps until the first spoken sentence stands in a note',
+      value: median(news) / 1000,
+      unit: 's',
+      beside: { what: 'with the first steps behind', value: median(known) / 1000 },
+      atMostTimes: 1.25,
+    });
   } finally {
     await sound.stop();
   }

@@ -30,11 +30,17 @@ export const measure: Benchmark = async ({ print }) => {
   const bare = (request: string) =>
     fetch(`${cloud.url}/ai/chat/completions`, { method: 'POST', headers, body: request });
 
-  const difference = await inTurns(
+  const whole = await inTurns(
     async () => void (await generateText({ model: model(), ...options })),
     async () => void (await (await bare(body)).json()),
   );
-  print('Request to a cloud model, more than a bare one', difference, 'ms');
+  print({
+    name: 'Asking a model of the cloud',
+    means: 'Until the whole answer is there',
+    value: whole.ours,
+    unit: 'ms',
+    beside: { what: 'the same request by hand', value: whole.bare },
+  });
 
   const streamed = JSON.stringify({ ...JSON.parse(body), stream: true });
   const firstWord = await inTurns(
@@ -49,12 +55,21 @@ export const measure: Benchmark = async ({ print }) => {
       }
     },
   );
-  print('First word of a cloud model, later than a bare one', firstWord, 'ms');
+  print({
+    name: '  its first word',
+    means: 'Until the answer begins',
+    value: firstWord.ours,
+    unit: 'ms',
+    beside: { what: 'the same request by hand', value: firstWord.bare },
+  });
   program.remove();
   await cloud.stop();
 };
 
-async function inTurns(ours: () => Promise<void>, bare: () => Promise<void>): Promise<number> {
+async function inTurns(
+  ours: () => Promise<void>,
+  bare: () => Promise<void>,
+): Promise<{ ours: number; bare: number }> {
   const times = { ours: [] as number[], bare: [] as number[] };
   for (let run = 0; run < RUNS; run++) {
     for (const [name, request] of Object.entries({ ours, bare }) as ['ours' | 'bare', typeof ours][]) {
@@ -63,5 +78,5 @@ async function inTurns(ours: () => Promise<void>, bare: () => Promise<void>): Pr
       times[name].push(performance.now() - start);
     }
   }
-  return median(times.ours) - median(times.bare);
+  return { ours: median(times.ours), bare: median(times.bare) };
 }

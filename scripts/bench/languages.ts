@@ -2,7 +2,7 @@ import { startProgram } from '../../tests/program.ts';
 import { joinCore } from '../core.ts';
 import { end, watchFirstWindow } from '../first-window.ts';
 import { makeLibrary } from '../library.ts';
-import { type Benchmark, median } from './benchmark.ts';
+import { type Benchmark, median, medianRatio } from './benchmark.ts';
 
 const RUNS = 7;
 const NOTES = 200;
@@ -30,10 +30,16 @@ export const measure: Benchmark = async ({ session, print }) => {
   }
   const english = times.get('en') as number[];
   for (const [language, all] of times) {
-    print(`npm start to the drawn tree in ${language}`, median(all), 'ms');
     if (language === 'en') continue;
-    const ratios = all.map((time, run) => time / (english[run] as number));
-    print('  beside English (1.1 or less)', median(ratios), '×');
+    print({
+      name: `Start in another language: ${language}`,
+      means: 'From npm start until the notes are listed',
+      value: median(all),
+      unit: 'ms',
+      beside: { what: 'English', value: median(english) },
+      times: medianRatio(all, english),
+      atMostTimes: 1.1,
+    });
   }
   stop();
 };

@@ -27,7 +27,13 @@ export const measure: Benchmark = async ({ print }) => {
     const noteId = await addNote();
     const startedAt = performance.now();
     const one = await TestWindow.join(noteId);
-    print(`Open a live document of ${BLOCKS} blocks`, performance.now() - startedAt, 'ms');
+    const opened = performance.now() - startedAt;
+    print({
+      name: 'Opening a shared long note',
+      means: `Until ${BLOCKS} paragraphs are ready for several people to write in`,
+      value: opened,
+      unit: 'ms',
+    });
     const two = await TestWindow.join(noteId);
 
     const times: number[] = [];
@@ -45,8 +51,19 @@ export const measure: Benchmark = async ({ print }) => {
     await turn();
     if (shownIn(one) !== shownIn(two)) throw new Error('The editors show different texts');
     await getMeetingNotesService().flushNote(noteId);
-    print(`Two editors of ${BLOCKS} blocks show the same again (under 100)`, median(times), 'ms');
-    print('  the slowest time', Math.max(...times), 'ms');
+    print({
+      name: 'Two write in one note',
+      means: 'Until both see what both have typed',
+      value: median(times),
+      unit: 'ms',
+      atMost: 100,
+    });
+    print({
+      name: '  the slowest time',
+      means: `Of ${ROUNDS} times`,
+      value: Math.max(...times),
+      unit: 'ms',
+    });
   } finally {
     console.log = log;
     closeDatabase();

@@ -7,7 +7,7 @@ import { LlamaWorkerService } from '#main/models/local/worker-service.ts';
 import { NormalizedOrvoLanguageModel } from '#main/models/normalized-model.ts';
 import { LOCAL_MODEL } from '#shared/models/model-catalog.ts';
 import { hasSmallModel, installLocalModel, SMALL_MODEL } from '#tests/local-model.ts';
-import { type Benchmark, median } from './benchmark.ts';
+import { type Benchmark, CannotMeasure, median } from './benchmark.ts';
 
 const RUNS = 11;
 const TOKENS = 100;
@@ -15,8 +15,7 @@ const THREADS = 1;
 
 /** The model on this device as the program asks it, beside its bare runtime; both in turns, with the same questions. */
 export const measure: Benchmark = async ({ print }) => {
-  if (!hasSmallModel)
-    return console.error(`No figures of the model on this device: ${SMALL_MODEL} is missing`);
+  if (!hasSmallModel) throw new CannotMeasure(`there is no model at ${SMALL_MODEL}`);
   console.log = () => {};
   const program = createTestProgram();
   installLocalModel(program.userData);
@@ -52,8 +51,14 @@ export const measure: Benchmark = async ({ print }) => {
     ours.push(await askOurs(question));
     if (run % 2 === 0) theirs.push(await askBare(question));
   }
-  compare(print, 'first token', 'ms', ours.map(firstToken), theirs.map(firstToken));
-  compare(print, 'a token', 'ms', ours.map(timeOfToken), theirs.map(timeOfToken));
+  compare(print, 'first word', 'Until the answer begins', ours.map(firstToken), theirs.map(firstToken));
+  compare(
+    print,
+    'each word',
+    'How long each further piece of the answer takes',
+    ours.map(timeOfToken),
+    theirs.map(timeOfToken),
+  );
   bare.disconnect();
   service.stopLlamaWorker();
   program.remove();
@@ -66,11 +71,16 @@ const timeOfToken = (times: number[]) =>
 function compare(
   print: Parameters<Benchmark>[0]['print'],
   what: string,
-  unit: string,
+  means: string,
   ours: number[],
   bare: number[],
 ) {
-  print(`Model on this device: ${what}`, median(ours), unit);
-  print(`The same, bare runtime`, median(bare), unit);
-  print('Ratio of the two (1.1 or less)', median(ours) / median(bare), '×');
+  print({
+    name: `Model on this computer: ${what}`,
+    means,
+    value: median(ours),
+    unit: 'ms',
+    beside: { what: 'the model without Orvo', value: median(bare) },
+    atMostTimes: 1.1,
+  });
 }

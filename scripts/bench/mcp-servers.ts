@@ -6,7 +6,7 @@ import { joinCore } from '../core.ts';
 import { end, watchFirstWindow } from '../first-window.ts';
 import { makeLibrary } from '../library.ts';
 import { processTree } from '../process-tree.ts';
-import { type Benchmark, median } from './benchmark.ts';
+import { type Benchmark, median, medianRatio } from './benchmark.ts';
 
 const RUNS = 15;
 const NOTES = 10_000;
@@ -47,9 +47,15 @@ export const measure: Benchmark = async ({ session, print }) => {
     }
   }
   stop();
-  const pairs = times.five.map((time, run) => time / (times.none[run] as number));
-  print(`npm start to the drawn tree with ${SERVERS} local servers`, median(times.five), 'ms');
-  print('  beside none (1.1 or less)', median(pairs), '×');
+  print({
+    name: 'Start with tools of others',
+    means: `From npm start until the notes are listed, with ${SERVERS} MCP servers on this computer`,
+    value: median(times.five),
+    unit: 'ms',
+    beside: { what: 'without them', value: median(times.none) },
+    times: medianRatio(times.five, times.none),
+    atMostTimes: 1.1,
+  });
 };
 
 /** Else the figure would say nothing. */

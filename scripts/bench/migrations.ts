@@ -26,8 +26,13 @@ export const measure: Benchmark = async ({ print }) => {
       peak = Math.max(peak, memoryOf(running.child.pid));
     }, 20);
     const { stdout } = await running.finally(() => clearInterval(sampling));
-    print(`update ${COMPONENTS} components from the first version`, Number(stdout), 's');
-    print('  memory at most', peak, 'MB');
+    print({
+      name: 'Notes of the first version',
+      means: `${NOTES} notes from years ago are brought up to date, once, at the first start`,
+      value: Number(stdout),
+      unit: 's',
+    });
+    print({ name: '  memory', means: 'What that needs at most', value: peak, unit: 'MB' });
   } finally {
     rmSync(folder, { recursive: true, force: true });
   }

@@ -22,8 +22,18 @@ const transcript = JSON.stringify(chunkSegmentsIntoEntries(segments.slice(0, SEG
 export const measure: Benchmark = async ({ print }) => {
   console.log = () => {};
   const notes = await createNoteAiTest();
-  print('Core busy at a time for a summary of three hours', await blockOfSummary(notes), 'ms');
-  print('… for new lines that the notetaker gets after as long', await blockOfNewLines(notes), 'ms');
+  print({
+    name: 'Summary of three hours',
+    means: 'The longest time in which Orvo does nothing else before the model is asked',
+    value: await blockOfSummary(notes),
+    unit: 'ms',
+  });
+  print({
+    name: 'AI notetaker after three hours',
+    means: 'The same for each new line of a long recording',
+    value: await blockOfNewLines(notes),
+    unit: 'ms',
+  });
   await notes.remove();
 };
 

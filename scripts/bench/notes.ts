@@ -97,31 +97,57 @@ async function measureLibrary(
     setAccountRunner((_operation, work) => runWithAccountOperation(account, work));
     const ask = (name: string, ...args: unknown[]) => runOperation(windowlessEvent(name), name, args);
 
-    const ofLibrary = `, ${notes} notes`;
     const [bare, tree, treeInWindow] = await timeTogether(
       () => timeOnce(() => readTreeBare(database)),
       () => timeOnce(() => ask('sidebar:getLists')),
       () => timeInWindow('sidebar', 'getLists'),
     );
-    print(`Note tree from the core${ofLibrary}`, tree, 'ms');
-    print('  beside the same rows from SQLite', tree / bare, '×');
-    print('  in a window', treeInWindow, 'ms');
-    // With few notes, waking the window takes longer than all the rest.
-    const target = notes < 10_000 ? '' : ' (3 or less)';
-    print(`  in a window, beside the same rows${target}`, treeInWindow / bare, '×');
+    const size = `${notes} notes`;
+    const rows = { what: 'the bare database', value: bare };
+    print({
+      name: `List of ${size}`,
+      means: 'Until all names and folders of the sidebar are put together',
+      value: tree,
+      unit: 'ms',
+      beside: rows,
+    });
+    print({
+      name: '  until a window has it',
+      means: 'With the way into the window',
+      value: treeInWindow,
+      unit: 'ms',
+      beside: rows,
+      // With few notes, waking the window takes longer than all the rest.
+      ...(notes >= 10_000 && { atMostTimes: 3 }),
+    });
 
     const firstSearch = await timeOnce(() => ask('lectureNotes:search', 'zebra'));
-    print(`First search, which reads every text${ofLibrary}`, firstSearch, 'ms');
+    print({
+      name: `First search of ${size}`,
+      means: 'The first one after a start reads every text',
+      value: firstSearch,
+      unit: 'ms',
+    });
     const [title, missing, open, openInWindow] = await timeTogether(
       () => timeOnce(() => ask('lectureNotes:search', 'Lecture 77')),
       () => timeOnce(() => ask('lectureNotes:search', 'zebra')),
       () => timeOnce(() => ask('lectureNotes:getWithComponents', longNote)),
       () => timeInWindow('lectureNotes', 'getWithComponents', longNote),
     );
-    print(`Search for a title${ofLibrary}`, title, 'ms');
-    print('  for a word that no note holds', missing, 'ms');
-    print(`Open a three-hour transcript${ofLibrary}`, open, 'ms');
-    print('  in a window', openInWindow, 'ms');
+    print({
+      name: `Later searches of ${size}`,
+      means: 'For the title of a note',
+      value: title,
+      unit: 'ms',
+      beside: { what: 'for a word that is nowhere', value: missing },
+    });
+    print({
+      name: 'Opening three hours of text',
+      means: `Until a window has the transcript of a long recording, among ${size}`,
+      value: openInWindow,
+      unit: 'ms',
+      beside: { what: 'without the way into the window', value: open },
+    });
   } finally {
     console.log = log;
     setAccountRunner(null);

@@ -46,12 +46,13 @@ export const measure: Benchmark = async ({ session, print }) => {
       })()`,
       { timeoutMs: 60_000 },
     );
-    print(
-      'First byte of a range in a three-hour recording',
-      times[Math.floor(ROUNDS / 2)] ?? Number.NaN,
-      'ms',
-    );
-    print('The same, slowest of a hundred', times.at(-2) ?? Number.NaN, 'ms');
+    print({
+      name: 'Jumping in a long recording',
+      means: 'Until sound comes from another place of three hours',
+      value: times[Math.floor(ROUNDS / 2)] ?? Number.NaN,
+      unit: 'ms',
+      beside: { what: 'the slowest of a hundred', value: times.at(-2) ?? Number.NaN },
+    });
   } finally {
     console.log = log;
     await close();

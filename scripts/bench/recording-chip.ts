@@ -43,9 +43,14 @@ export const measure: Benchmark = async ({ session, print }) => {
     }
     other.process.kill();
     const [on, off] = [median(times.with), median(times.without)];
-    print('Recording with the chip on screen, by one without (1.5 or less)', on / off, 'times');
-    print('  processor time with it', on / ROUND_MS, 's/s');
-    print('  and without', off / ROUND_MS, 's/s');
+    print({
+      name: 'The small recording window',
+      means: 'How busy recording keeps a processor while that window floats above other programs',
+      value: (on / ROUND_MS) * 100,
+      unit: '%',
+      beside: { what: 'without that window', value: (off / ROUND_MS) * 100 },
+      atMostTimes: 1.5,
+    });
   } finally {
     speaking.abort();
     await program.kill();

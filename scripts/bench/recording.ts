@@ -61,9 +61,19 @@ export const measure: Benchmark = async ({ print }) => {
       return Math.abs(beep - first - Math.floor(index / 2) * BEEP_SECONDS * 1000);
     });
     if (beeps.length < MINUTES * 12 - 1) throw new Error(`Only ${beeps.length} beeps were recorded`);
-    print(`Drift of sound over ${MINUTES} minutes of recording`, Math.max(...drifts), 'ms');
-    print('Processor time of the core while recording', (user + system) / 1e6 / MINUTES, 's/min');
-    print('The same for parec | ffmpeg alone', plainSeconds / MINUTES, 's/min');
+    print({
+      name: 'Sound stays in time',
+      means: `How far the recording is off after ${MINUTES} minutes`,
+      value: Math.max(...drifts),
+      unit: 'ms',
+    });
+    print({
+      name: 'Recording',
+      means: 'Processor time for the microphone and the computer’s sound together',
+      value: (user + system) / 1e6 / MINUTES,
+      unit: 's a minute',
+      beside: { what: 'bare programs that record and store sound', value: plainSeconds / MINUTES },
+    });
   } finally {
     console.log = log;
     playing.abort();

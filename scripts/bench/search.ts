@@ -28,10 +28,26 @@ export const measure: Benchmark = async ({ session, print }) => {
     await page.locator('#bare-field').click();
     bareKeys.push(...(await timeKeys(page, [...query])));
   }
-  print(`Open the search of ${NOTES} notes`, median(openings), 'ms');
-  print('Key press to drawn results, median (50 or less)', median(keys), 'ms');
-  print('  95th percentile', percentile(keys, 0.95), 'ms');
-  print('  in a bare text field, median', median(bareKeys), 'ms');
-  print('  in a bare text field, 95th percentile', percentile(bareKeys, 0.95), 'ms');
+  print({
+    name: 'Opening the search',
+    means: `From the keys until it is drawn, with ${NOTES} notes`,
+    value: median(openings),
+    unit: 'ms',
+  });
+  print({
+    name: 'Searching while typing',
+    means: 'From a key press until what it finds is drawn',
+    value: median(keys),
+    unit: 'ms',
+    beside: { what: 'a bare text field', value: median(bareKeys) },
+    atMost: 50,
+  });
+  print({
+    name: '  its slowest letters',
+    means: 'One letter in twenty takes this long or longer',
+    value: percentile(keys, 0.95),
+    unit: 'ms',
+    beside: { what: 'a bare text field', value: percentile(bareKeys, 0.95) },
+  });
   await program.quit();
 };

@@ -53,8 +53,14 @@ export const measure: Benchmark = async ({ session, print }) => {
     const { stdout } = await promisify(execFile)(process.execPath, args);
     growth.bare.push(Number(stdout));
   }
-  print("Core's memory grows while 600 MB are shared", median(growth.own) / 1024 ** 2, 'MB');
-  print('  beside a bare http.request (1 or less)', median(growth.own) / median(growth.bare), '×');
+  print({
+    name: 'Sharing a long recording',
+    means: 'How much more memory Orvo needs while 600 MB go to the web',
+    value: median(growth.own) / 1024 ** 2,
+    unit: 'MB',
+    beside: { what: 'a bare upload', value: median(growth.bare) / 1024 ** 2 },
+    atMostTimes: 1,
+  });
   await program.quit();
   await cloud.stop();
 };

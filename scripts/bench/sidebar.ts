@@ -35,9 +35,14 @@ async function measureScrolling({ page }: Program, print: Parameters<Benchmark>[
     scrolling.push(await longestFrame(page, scroll));
     if ((await scrolledBy(page)) === before) throw new Error('The tree did not scroll');
   }
-  print(`Longest frame while the tree of ${NOTES} notes scrolls (50 or less)`, median(scrolling), 'ms');
-  print('  in the calmest run', Math.min(...scrolling), 'ms');
-  print('  while nothing happens', median(atRest), 'ms');
+  print({
+    name: 'Scrolling the list of notes',
+    means: `The longest time for which the picture stands still, with ${NOTES} notes`,
+    value: median(scrolling),
+    unit: 'ms',
+    beside: { what: 'while nothing happens', value: median(atRest) },
+    atMost: 50,
+  });
 }
 
 function scrolledBy(page: Page): Promise<number> {

@@ -29,8 +29,14 @@ export const measure: Benchmark = async ({ session, print }) => {
     await page.evaluate(() => window.bareViewer.close());
     own?.push(await timeToOpen(page, name));
   }
-  print(`First page of ${PAGES}, from the press on its note (under 500)`, median(own ?? []), 'ms');
-  print('  bare toolkit, from the bytes', median(bare ?? []), 'ms');
+  print({
+    name: 'Opening long slides',
+    means: `From the press on a note with ${PAGES} pages until the first one is drawn`,
+    value: median(own ?? []),
+    unit: 'ms',
+    beside: { what: 'a bare PDF viewer', value: median(bare ?? []) },
+    atMost: 500,
+  });
 
   const before = await memory(program);
   for (let run = 0; run < SCROLLS; run++) {
@@ -47,13 +53,28 @@ export const measure: Benchmark = async ({ session, print }) => {
     await page.locator('#bare-viewer').hover();
     bareScrolls?.push(await longestFrameOfScroll(page, run % 2 ? -PIXELS_A_TURN : PIXELS_A_TURN));
   }
-  print('Longest frame while it scrolls (50 or less)', median(scrolls ?? []), 'ms');
-  print('  in the calmest run', Math.min(...(scrolls ?? [])), 'ms');
-  print('  bare toolkit', median(bareScrolls ?? []), 'ms');
-  print('  bare toolkit, in the calmest run', Math.min(...(bareScrolls ?? [])), 'ms');
-  print(`Window memory after paging through ${PAGES}, more than before`, after.heap - before.heap, 'MB');
-  print('  its process', after.process - before.process, 'MB');
-  print('  after another note was opened, its process', left.process - before.process, 'MB');
+  print({
+    name: 'Scrolling slides',
+    means: 'The longest time for which the picture stands still',
+    value: median(scrolls ?? []),
+    unit: 'ms',
+    beside: { what: 'a bare PDF viewer', value: median(bareScrolls ?? []) },
+    atMost: 50,
+  });
+  print({
+    name: 'Memory after all slides',
+    means: `What the window needs once all ${PAGES} pages were looked at`,
+    value: after.process,
+    unit: 'MB',
+    beside: { what: 'before', value: before.process },
+  });
+  print({
+    name: '  and after another note',
+    means: 'What of that is left when the user goes on to the next note',
+    value: left.process,
+    unit: 'MB',
+    beside: { what: 'before', value: before.process },
+  });
   await program.quit();
 };
 

@@ -21,24 +21,47 @@ export const measure: Benchmark = async ({ print }) => {
 
   const bare = await writeBarely();
   const bareWords = 100 * wordErrorRate(textOf(lecture), bare.text);
-  print('Speech: words wrong, bare recogniser', bareWords, '%');
 
   const text = await load({ tellsApart: false });
   const before = cpuSeconds(text);
   const written = await writeDown(text, lecture);
   const cpu = cpuSeconds(text) - before;
   const words = 100 * wordErrorRate(textOf(lecture), written.map((one) => one.text).join(' '));
-  print('Speech: words wrong, live (2 points more at most)', words, '%');
-  print('Speech: processor time a second, bare recogniser', bare.cpuSeconds / seconds, 's');
-  print('Speech: processor time a second, live', cpu / seconds, 's');
-  print('Ratio of the two (1.3 or less)', cpu / bare.cpuSeconds, '×');
+  print({
+    name: 'Misheard words',
+    means: 'Of a lecture that is written down while it is said',
+    value: words,
+    unit: '%',
+    beside: { what: 'the bare recogniser, with the whole lecture at hand', value: bareWords },
+    atMostMore: 2,
+  });
+  print({
+    name: 'Writing down what is said',
+    means: 'Processor time for each minute of speech',
+    value: (cpu / seconds) * 60,
+    unit: 's a minute',
+    beside: { what: 'the bare recogniser', value: (bare.cpuSeconds / seconds) * 60 },
+    atMostTimes: 1.3,
+  });
   text.close();
 
   const speakers = await load({ tellsApart: true });
   const [half = 0, whole = 0] = await measureMemory(speakers, lecture);
-  print('Speech: memory after ten minutes', half, 'MB');
-  print('Speech: memory after twenty minutes (900 or less)', whole, 'MB');
-  print('Ratio of the two (1.05 or less)', whole / half, '×');
+  print({
+    name: '  its memory',
+    means: 'After twenty minutes, with the speakers told apart',
+    value: whole,
+    unit: 'MB',
+    atMost: 900,
+  });
+  print({
+    name: '  and whether it grows',
+    means: 'The same memory',
+    value: whole,
+    unit: 'MB',
+    beside: { what: 'after ten minutes', value: half },
+    atMostTimes: 1.05,
+  });
   speakers.close();
 };
 

@@ -3,7 +3,7 @@ import { joinCore } from '../core.ts';
 import { end, watchFirstWindow } from '../first-window.ts';
 import { makeLibrary } from '../library.ts';
 import { memoryOf, processorTimeOf, processTree } from '../process-tree.ts';
-import { type Benchmark, median } from './benchmark.ts';
+import { type Benchmark, median, medianRatio } from './benchmark.ts';
 
 const RUNS = 9;
 const SIZES = [10_000, 100_000];
@@ -35,18 +35,21 @@ export const measure: Benchmark = async ({ session, print }) => {
       if (run > 0) times.push(tree.time);
     }
   }
-  print('A bare Chromium, to the drawn page', median(pages), 'ms');
   for (const [notes, times] of trees) {
-    const ratios = times.map((time, run) => time / (pages[run] as number));
-    const target = notes === SIZES[0] ? ' (1.3 or less)' : '';
-    print(`npm start to the drawn tree of ${notes} notes`, median(times), 'ms');
-    print(`  beside the bare Chromium${target}`, median(ratios), '×');
-    print('  in the calmest pair', Math.min(...ratios), '×');
+    print({
+      name: `Start with ${notes} notes`,
+      means: 'From npm start until the notes are listed',
+      value: median(times),
+      unit: 'ms',
+      beside: { what: 'a bare browser until it shows one page', value: median(pages) },
+      times: medianRatio(times, pages),
+      ...(notes === SIZES[0] && { atMostTimes: 1.3 }),
+    });
   }
 
   const bare = await timeToPage(startChromium);
   await sleep(SETTLE_MS);
-  print('Memory of a bare Chromium with one page', memoryOf(processTree(bare.child.pid as number)), 'MB');
+  const memoryOfPage = memoryOf(processTree(bare.child.pid as number));
   await end(bare.child);
   for (const notes of SIZES) {
     const { child } = await timeToTree(startOrvo(`${notes}`));
@@ -55,8 +58,19 @@ export const measure: Benchmark = async ({ session, print }) => {
     const before = processorTimeOf(processes);
     await sleep(IDLE_MS);
     const busy = processorTimeOf(processes) - before;
-    print(`Memory of all processes while idle, ${notes} notes`, memoryOf(processes), 'MB');
-    print('  processor time meanwhile', (busy / IDLE_MS) * 100, '%');
+    print({
+      name: `Memory, ${notes} notes`,
+      means: 'What Orvo needs while nobody uses it, with the browser that draws its window',
+      value: memoryOf(processes),
+      unit: 'MB',
+      beside: { what: 'a bare browser with one page', value: memoryOfPage },
+    });
+    print({
+      name: '  processor time',
+      means: 'How busy that keeps one processor',
+      value: (busy / IDLE_MS) * 100,
+      unit: '%',
+    });
     await end(child);
   }
   stop();

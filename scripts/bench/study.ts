@@ -16,8 +16,20 @@ const QUERIES = ['lecture 9', 'and what', 'nowhere'];
 /** Choosing the notes of a quiz among very many. */
 export const measure: Benchmark = async ({ session, print }) => {
   const { first, again } = await measureAvailability();
-  print(`Longest wait for the core while ${NOTES} notes are read (50 or less)`, first, 'ms');
-  print('  while a new one is looked for (50 or less)', again, 'ms');
+  print({
+    name: 'Notes for a quiz',
+    means: `The longest time in which Orvo does nothing else while it finds out which of ${NOTES} notes can be asked about`,
+    value: first,
+    unit: 'ms',
+    atMost: 50,
+  });
+  print({
+    name: '  after one more note',
+    means: 'The same when only a new note has to be looked at',
+    value: again,
+    unit: 'ms',
+    atMost: 50,
+  });
 
   const cloud = await startCloud();
   const profile = 'choosing';
@@ -41,8 +53,14 @@ export const measure: Benchmark = async ({ session, print }) => {
       await page.keyboard.press('Escape');
       await page.getByRole('dialog').waitFor({ state: 'detached' });
     }
-    print('Key press to drawn notes for a quiz, median', median(inPicker), 'ms');
-    print('  beside one in the search palette (1.5 or less)', median(inPicker) / median(inPalette), '×');
+    print({
+      name: 'Choosing notes for a quiz',
+      means: 'From a key press until the notes that it finds are drawn',
+      value: median(inPicker),
+      unit: 'ms',
+      beside: { what: 'in the search', value: median(inPalette) },
+      atMostTimes: 1.5,
+    });
   } finally {
     await program.quit();
     await cloud.stop();

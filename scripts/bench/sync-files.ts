@@ -60,8 +60,14 @@ export const measure: Benchmark = async ({ session, print }) => {
     const from = cloud.objects.address('GET', `sync-blobs/v1/users/${ann}/files/there-${round}`);
     longest.plain.push((await watch({ send: { file: plainFile, to }, fetch: from })).longestMs);
   }
-  print('Core busy at a time while 300 MB go up and down', median(longest.own), 'ms');
-  print('  beside a bare fetch of the same (4 or less)', median(longest.own) / median(longest.plain), '×');
+  print({
+    name: 'Recordings go to the cloud',
+    means: 'The longest time in which Orvo does nothing else while 300 MB are sent and 300 MB fetched',
+    value: median(longest.own),
+    unit: 'ms',
+    beside: { what: 'a bare transfer of the same files', value: median(longest.plain) },
+    atMostTimes: 4,
+  });
 
   const bob = await signIn(page, cloud, BOB);
   const began = performance.now();
@@ -72,7 +78,12 @@ export const measure: Benchmark = async ({ session, print }) => {
   const arrived = () =>
     cloud.objects.transfers.filter(({ isDone, key }) => isDone && key.includes(bob)).length;
   while (arrived() < FILES) await sleep(200);
-  print(`${FILES} small files arrive`, (performance.now() - began) / 1000, 's');
+  print({
+    name: 'Pictures from another computer',
+    means: `Until ${FILES} small files of the account are here`,
+    value: (performance.now() - began) / 1000,
+    unit: 's',
+  });
   await sleep(3000);
 
   const work = { without: [] as number[], with: [] as number[] };
@@ -99,8 +110,14 @@ export const measure: Benchmark = async ({ session, print }) => {
       if (round > 0) work[name].push(processorMs);
     }
   }
-  print(`Core's processor time for ${KEYS} letters, ${FILES} files in the account`, median(work.with), 'ms');
-  print('  beside an account without them (1.2 or less)', median(work.with) / median(work.without), '×');
+  print({
+    name: `Typing beside ${FILES} files`,
+    means: `Processor time for ${KEYS} letters in an account with so many files`,
+    value: median(work.with),
+    unit: 'ms',
+    beside: { what: 'an account without them', value: median(work.without) },
+    atMostTimes: 1.2,
+  });
   await program.quit();
   await cloud.stop();
 };

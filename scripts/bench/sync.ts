@@ -7,7 +7,7 @@ import { joinCore } from '../core.ts';
 import { end, watchFirstWindow } from '../first-window.ts';
 import { timeKeys } from '../key-times.ts';
 import { makeLibrary } from '../library.ts';
-import { type Benchmark, median } from './benchmark.ts';
+import { type Benchmark, median, medianRatio } from './benchmark.ts';
 import { addNote } from './writing.ts';
 
 const NOTES = 10_000;
@@ -45,13 +45,26 @@ export const measure: Benchmark = async ({ session, print }) => {
       await end(child);
       // The first one takes the notes over.
       if (run > 0) starts[profile].push(time);
-      else if (profile === 'account') print('The first start, which takes the notes over', time, 'ms');
+      else if (profile === 'account') {
+        print({
+          name: 'First start after sign-in',
+          means: `Takes ${NOTES} notes of this computer into the account`,
+          value: time,
+          unit: 'ms',
+        });
+      }
     }
   }
   stop();
-  const pairs = starts.account.map((time, run) => time / (starts.device[run] as number));
-  print(`npm start to the drawn tree of ${NOTES} notes of an account`, median(starts.account), 'ms');
-  print('  beside those of the device (1.2 or less)', median(pairs), '×');
+  print({
+    name: 'Start with a synced account',
+    means: `From npm start until its ${NOTES} notes are listed`,
+    value: median(starts.account),
+    unit: 'ms',
+    beside: { what: 'the same notes without an account', value: median(starts.device) },
+    times: medianRatio(starts.account, starts.device),
+    atMostTimes: 1.2,
+  });
 
   program = await startProgram(session, { env: { ORVO_DEV_PROFILE: 'account' } });
   await measureInWindow(program, accountId, print);
@@ -83,8 +96,14 @@ async function measureInWindow({ page }: Program, accountId: string, print: Prin
       if (round > 0) reads[name].push(time);
     }
   }
-  print('Reading the tree of an account', median(reads.account), 'ms');
-  print('  beside that of the device (2 or less)', median(reads.account) / median(reads.device), '×');
+  print({
+    name: 'List of a synced account',
+    means: 'Until a window has all names and folders of the sidebar',
+    value: median(reads.account),
+    unit: 'ms',
+    beside: { what: 'without an account', value: median(reads.device) },
+    atMostTimes: 2,
+  });
 
   const keys = { device: [] as number[], account: [] as number[] };
   for (const name of names) await addNoteTo(page, name, places[name]);
@@ -101,8 +120,14 @@ async function measureInWindow({ page }: Program, accountId: string, print: Prin
       keys[name].push(...(await timeKeys(page, letters)));
     }
   }
-  print(`Key press to drawn letter in an account, ${BLOCKS} blocks`, median(keys.account), 'ms');
-  print('  beside the device (1.1 or less)', median(keys.account) / median(keys.device), '×');
+  print({
+    name: 'Typing in a synced note',
+    means: `From a key press until its letter is drawn, in ${BLOCKS} paragraphs`,
+    value: median(keys.account),
+    unit: 'ms',
+    beside: { what: 'without an account', value: median(keys.device) },
+    atMostTimes: 1.1,
+  });
 }
 
 const select = (page: Page, accountId: string | null) =>
@@ -133,5 +158,11 @@ async function measureHour(page: Page, accountId: string, file: string, print: P
     },
     { accountId, saves: SAVES_AN_HOUR },
   );
-  print('What an hour of typing offline adds to the file (20 or less)', (size() - before) / 1024 ** 2, 'MB');
+  print({
+    name: 'An hour of typing offline',
+    means: 'How much the file of the notes grows until the network is back',
+    value: (size() - before) / 1024 ** 2,
+    unit: 'MB',
+    atMost: 20,
+  });
 }

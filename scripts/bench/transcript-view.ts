@@ -39,9 +39,14 @@ export const measure: Benchmark = async ({ session, print }) => {
     shortOpenings.push(await timeToOpenNote(page, 'Short', ROW));
   }
   await page.getByRole('treeitem', { name: `Long ${OPENINGS - 1}` }).click();
-  print(`Open a transcript of ${ROWS} rows (under 300)`, median(openings), 'ms');
-  print('  in the calmest run', Math.min(...openings), 'ms');
-  print('  one of ten rows', median(shortOpenings), 'ms');
+  print({
+    name: 'Opening a long transcript',
+    means: `From the press on a note until the first of ${ROWS} lines are drawn`,
+    value: median(openings),
+    unit: 'ms',
+    beside: { what: 'one of ten lines', value: median(shortOpenings) },
+    atMost: 300,
+  });
 
   const isDictated = dictate(socket, {
     noteId: longNote,
@@ -59,9 +64,14 @@ export const measure: Benchmark = async ({ session, print }) => {
     frames.push(await longestFrameOfScroll(page, run % 2 ? -PIXELS_A_TURN : PIXELS_A_TURN));
   }
   if ((await countLines(page, longNote)) <= rowsBefore) throw new Error('No line came while it scrolled');
-  print('Longest frame while it scrolls and lines arrive (50 or less)', median(frames), 'ms');
-  print('  in the calmest run', Math.min(...frames), 'ms');
-  print('  while it only stands there', median(atRest), 'ms');
+  print({
+    name: 'Scrolling while somebody speaks',
+    means: 'The longest time for which the picture stands still while new lines arrive',
+    value: median(frames),
+    unit: 'ms',
+    beside: { what: 'without scrolling', value: median(atRest) },
+    atMost: 50,
+  });
   await isDictated;
 
   const recorded = await addNote(page, 'Recorded', 0);
@@ -90,8 +100,14 @@ export const measure: Benchmark = async ({ session, print }) => {
     const [transcript] = await window.api.noteComponents.getByType(id, 'transcript');
     return new Blob([transcript?.content_text ?? '']).size;
   }, recorded);
-  print('Window memory after three recorded hours', grown / 2 ** 20, 'MB');
-  print('  beside the stored transcript (under 10)', grown / stored, '×');
+  print({
+    name: 'Memory after three hours',
+    means: 'How much more the window needs once three hours were recorded',
+    value: grown / 2 ** 20,
+    unit: 'MB',
+    beside: { what: 'the stored text', value: stored / 2 ** 20 },
+    atMostTimes: 10,
+  });
   await program.quit();
 };
 

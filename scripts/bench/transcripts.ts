@@ -40,8 +40,13 @@ export const measure: Benchmark = async ({ print }) => {
       if (stored.at(-1)?.segments?.[0]?.start !== segment(SEGMENTS + ROUNDS - 1).start) {
         throw new Error('The transcript lost its last line');
       }
-      print(`Append to a three-hour transcript, ${notes} notes`, ours, 'ms');
-      print('  beside SQLite writing the same text', ours / bare, '×');
+      print({
+        name: 'A new line after three hours',
+        means: `Until a line is safely stored at the end of a long transcript, among ${notes} notes`,
+        value: ours,
+        unit: 'ms',
+        beside: { what: 'the bare database writes the same text', value: bare },
+      });
     } finally {
       console.log = log;
       closeDatabase();

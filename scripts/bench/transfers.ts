@@ -62,9 +62,21 @@ export const measure: Benchmark = async ({ session, print }) => {
   const ownMs = performance.now() - began;
   if (state !== 'completed') throw new Error(`The notes didn't move: ${state}`);
   const { longestMs } = await askCore(socket);
-  print(`${NOTES} lectures and 1 GB of recordings change accounts`, ownMs / 1000, 's');
-  print('  beside six hashed readings and a copy (1.5 or less)', ownMs / plainMs, '×');
-  print('  core busy at a time (200 or less)', longestMs, 'ms');
+  print({
+    name: 'Notes change accounts',
+    means: `${NOTES} lectures with 1 GB of recordings move to another account`,
+    value: ownMs / 1000,
+    unit: 's',
+    beside: { what: 'six checked readings and a bare copy', value: plainMs / 1000 },
+    atMostTimes: 1.5,
+  });
+  print({
+    name: '  Orvo stands still',
+    means: 'The longest time in which it does nothing else meanwhile',
+    value: longestMs,
+    unit: 'ms',
+    atMost: 200,
+  });
   await program.quit();
   await cloud.stop();
 };

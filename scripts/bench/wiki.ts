@@ -41,10 +41,21 @@ export const measure: Benchmark = async ({ print }) => {
     times.build.push(await time(build));
   }
   const middle = (of: Timed[], what: keyof Timed) => median(of.map((one) => one[what]));
-  print('A build of the wiki that finds 10,000 notes unchanged', middle(times.build, 'ms'), 'ms');
-  const ratio = middle(times.build, 'ms') / middle(times.read, 'ms');
-  print('  beside reading their rows (1.5 or less)', ratio, '×');
-  print('  the core held up at a stretch (50 or less)', middle(times.build, 'stretch'), 'ms');
+  print({
+    name: 'Wiki with nothing new',
+    means: 'Until it is clear that none of 10,000 notes has changed',
+    value: middle(times.build, 'ms'),
+    unit: 'ms',
+    beside: { what: 'bare reading of the same notes', value: middle(times.read, 'ms') },
+    atMostTimes: 1.5,
+  });
+  print({
+    name: '  Orvo stands still',
+    means: 'The longest time in which it does nothing else meanwhile',
+    value: middle(times.build, 'stretch'),
+    unit: 'ms',
+    atMost: 50,
+  });
   disposeCodexServer();
   library.remove();
   await codex.remove();

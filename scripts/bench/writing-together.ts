@@ -1,4 +1,3 @@
-import { availableParallelism, loadavg } from 'node:os';
 import type { Page } from 'playwright-core';
 import { startProgram } from '../../tests/program.ts';
 import { addBareField, timeKeys } from '../key-times.ts';
@@ -40,12 +39,27 @@ export const measure: Benchmark = async ({ session, print }) => {
     await page.locator('#bare-field').click();
   }
   const fields = await write();
-  const busy = (loadavg()[0] as number) / availableParallelism();
-  print('Processes that want to run, for each processor', busy, '');
-  print(`Two windows write in ${BLOCKS} blocks: key to letter (under 16)`, median(keys), 'ms');
-  print('  in a bare text field of each', median(fields), 'ms');
-  print('  until the other one shows it (under 100)', median(delays), 'ms');
-  print('  95th percentile', percentile(delays, 0.95), 'ms');
+  print({
+    name: 'Typing while another one types',
+    means: `From a key press until its letter is drawn, with two windows in the same ${BLOCKS} paragraphs`,
+    value: median(keys),
+    unit: 'ms',
+    beside: { what: 'a bare text field in each', value: median(fields) },
+    atMost: 16,
+  });
+  print({
+    name: '  until the other one sees it',
+    means: 'From that key press until the letter is drawn in the other window',
+    value: median(delays),
+    unit: 'ms',
+    atMost: 100,
+  });
+  print({
+    name: '  the slowest letters',
+    means: 'One letter in twenty takes this long or longer',
+    value: percentile(delays, 0.95),
+    unit: 'ms',
+  });
   await program.quit();
 };
 

@@ -21,7 +21,12 @@ export const measure: Benchmark = async ({ session, print }) => {
     .or(page.getByRole('button', { name: 'New note' }))
     .first()
     .waitFor();
-  print('What the main window loads for its first frame', (await firstLoad(page)) / 1024, 'KB');
+  print({
+    name: 'Program of the window',
+    means: 'What the browser has to read before anything is drawn',
+    value: (await firstLoad(page)) / 1024,
+    unit: 'KB',
+  });
 
   await addNote(page, 'Long', LONG_NOTE_BLOCKS);
   await addNote(page, 'Short', SHORT_NOTE_BLOCKS);
@@ -33,8 +38,13 @@ export const measure: Benchmark = async ({ session, print }) => {
       if (round > 0) openings[name].push(time);
     }
   }
-  print(`Open a note of ${SHORT_NOTE_BLOCKS} blocks from the tree`, median(openings.Short), 'ms');
-  print(`Open a note of ${LONG_NOTE_BLOCKS} blocks from the tree`, median(openings.Long), 'ms');
+  print({
+    name: 'Opening a long note',
+    means: `From the press on a note of ${LONG_NOTE_BLOCKS} paragraphs until it is drawn`,
+    value: median(openings.Long),
+    unit: 'ms',
+    beside: { what: `one of ${SHORT_NOTE_BLOCKS} paragraphs`, value: median(openings.Short) },
+  });
 
   // In turns with a bare text field, which shows what this machine can do now.
   const keys = { note: [] as number[], field: [] as number[] };
@@ -48,10 +58,22 @@ export const measure: Benchmark = async ({ session, print }) => {
     await page.locator('#bare-field').click();
     keys.field.push(...(await timeKeys(page, someKeys(KEYS / 4))));
   }
-  print(`Key press to drawn letter, ${LONG_NOTE_BLOCKS} blocks, median (under 16)`, median(keys.note), 'ms');
-  print('  95th percentile (under 32)', percentile(keys.note, 0.95), 'ms');
-  print('  in a bare text field, median', median(keys.field), 'ms');
-  print('  in a bare text field, 95th percentile', percentile(keys.field, 0.95), 'ms');
+  print({
+    name: 'Typing in a long note',
+    means: `From a key press until its letter is drawn, in ${LONG_NOTE_BLOCKS} paragraphs`,
+    value: median(keys.note),
+    unit: 'ms',
+    beside: { what: 'a bare text field', value: median(keys.field) },
+    atMost: 16,
+  });
+  print({
+    name: '  its slowest letters',
+    means: 'One letter in twenty takes this long or longer',
+    value: percentile(keys.note, 0.95),
+    unit: 'ms',
+    beside: { what: 'a bare text field', value: percentile(keys.field, 0.95) },
+    atMost: 32,
+  });
   await program.quit();
 };
 
