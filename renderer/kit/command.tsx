@@ -1,14 +1,24 @@
 import { Command as Primitive } from 'cmdk';
-import type { ComponentProps } from 'react';
+import { type ComponentProps, createContext, useContext } from 'react';
 import { cn } from './class-names.ts';
 
-export function Command({ className, ...props }: ComponentProps<typeof Primitive>) {
+const LabelContext = createContext<string | undefined>(undefined);
+
+/** What can be chosen or done, found by typing. `label` names the field and the list to those who don't see them. */
+export function Command({
+  className,
+  label,
+  ...props
+}: Omit<ComponentProps<typeof Primitive>, 'label'> & { label: string }) {
   return (
-    <Primitive
-      // In a low popover its list scrolls, not the field over it.
-      className={cn('flex max-h-[inherit] w-full flex-col overflow-hidden outline-none', className)}
-      {...props}
-    />
+    <LabelContext value={label}>
+      <Primitive
+        label={label}
+        // In a low popover its list scrolls, not the field over it.
+        className={cn('flex max-h-[inherit] w-full flex-col overflow-hidden outline-none', className)}
+        {...props}
+      />
+    </LabelContext>
   );
 }
 
@@ -25,7 +35,14 @@ export function CommandInput({ className, ...props }: ComponentProps<typeof Prim
 }
 
 export function CommandList({ className, ...props }: ComponentProps<typeof Primitive.List>) {
-  return <Primitive.List className={cn('max-h-72 scroll-py-1 overflow-y-auto p-1', className)} {...props} />;
+  const label = useContext(LabelContext);
+  return (
+    <Primitive.List
+      {...(label === undefined ? {} : { label })}
+      className={cn('max-h-72 scroll-py-1 overflow-y-auto p-1', className)}
+      {...props}
+    />
+  );
 }
 
 export const CommandEmpty = Primitive.Empty;

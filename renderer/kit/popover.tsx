@@ -8,6 +8,13 @@ export const Popover = Primitive.Root;
 export const PopoverTrigger = Primitive.Trigger;
 export const PopoverAnchor = Primitive.Anchor;
 
+/** What opens it says what it is for, unless it has a name of its own. */
+function nameAfterTrigger(content: HTMLElement | null): void {
+  if (!content || content.ariaLabel || content.hasAttribute('aria-labelledby')) return;
+  const trigger = document.querySelector(`[aria-controls="${CSS.escape(content.id)}"]`);
+  if (trigger) content.ariaLabel = trigger.ariaLabel ?? trigger.textContent;
+}
+
 export function PopoverContent({
   className,
   align = 'center',
@@ -20,6 +27,7 @@ export function PopoverContent({
   return (
     <Primitive.Portal>
       <Primitive.Content
+        ref={nameAfterTrigger}
         data-slot="popover-content"
         align={align}
         sideOffset={sideOffset}

@@ -46,7 +46,7 @@ export function TooltipContent({
         {...props}
       >
         {children}
-        <Primitive.Arrow className="-z-10 fill-foreground" width={9} height={4} />
+        <Primitive.Arrow aria-hidden className="-z-10 fill-foreground" width={9} height={4} />
       </Primitive.Content>
     </Primitive.Portal>
   );

@@ -164,7 +164,7 @@ function SearchCommands({
         placeholder={t('searchPlaceholder')}
         className="h-12 px-4 text-base"
       />
-      <CommandList className="max-h-[min(26rem,60vh)] p-2" label={t('search')}>
+      <CommandList className="max-h-[min(26rem,60vh)] p-2">
         {shownActions.length > 0 && (
           <CommandGroup heading={t('searchActionsGroup')} className={GROUP}>
             {shownActions.map(({ id, icon: Icon, ...action }) => (

@@ -25,6 +25,11 @@ export function SettingsDialog({ open, section, onSectionChange, onOpenChange }:
   const visible = SECTIONS.filter(({ needsSync }) => !needsSync || syncEnabled);
   const titled = visible.find(({ id }) => id === section) ?? visible[0];
   const Content = SECTIONS.find(({ id }) => id === section)?.Content;
+  const focusSection = () => {
+    const current = list.current?.querySelector<HTMLElement>('[aria-current]');
+    current?.focus();
+    return current !== null && current !== undefined;
+  };
 
   return (
     <Dialog open={open} onOpenChange={onOpenChange}>
@@ -32,13 +37,16 @@ export function SettingsDialog({ open, section, onSectionChange, onOpenChange }:
         aria-describedby={undefined}
         className="flex h-[70%] max-h-[620px] max-w-[672px] gap-0 overflow-hidden p-0"
         onEscapeKeyDown={(event) => {
-          if (isEditableTarget(event.target)) event.preventDefault();
+          const { target } = event;
+          if (!isEditableTarget(target)) return;
+          event.preventDefault();
+          // The key leaves the field, which may use it too; pressed again it closes the dialog.
+          setTimeout(() => {
+            if (document.activeElement === target) focusSection();
+          });
         }}
         onOpenAutoFocus={(event) => {
-          const current = list.current?.querySelector<HTMLElement>('[aria-current]');
-          if (!current) return;
-          event.preventDefault();
-          current.focus();
+          if (focusSection()) event.preventDefault();
         }}
       >
         <nav

@@ -1,4 +1,5 @@
 import { type ReactNode, useId } from 'react';
+import { controlsOf } from '#renderer/kit/controls-of.ts';
 import { Switch } from '#renderer/kit/switch.tsx';
 
 interface RowProps {
@@ -18,12 +19,17 @@ export function SettingsRow({
   footer,
   children,
 }: RowProps & { children?: ReactNode }) {
+  const id = useId();
+  // Fields have labels of their own.
+  const needsName = typeof label === 'string' && Boolean(children);
   return (
-    <div className="flex items-center justify-between gap-8 py-4">
+    <div {...(needsName && controlsOf(id))} className="flex items-center justify-between gap-8 py-4">
       <div className="flex min-w-0 flex-1 items-center gap-3">
         {icon && <div className="shrink-0">{icon}</div>}
         <div className="min-w-0 flex-1">
-          <div className="font-medium text-sm">{label}</div>
+          <div id={id} className="font-medium text-sm">
+            {label}
+          </div>
           {description && <div className="mt-0.5 text-muted-foreground text-xs">{description}</div>}
           {footer && <div className="mt-1.5 text-xs empty:hidden">{footer}</div>}
         </div>

@@ -88,7 +88,7 @@ export function CodeBlockCombobox({ element }: { element: RichTextElement }) {
         </button>
       </PopoverTrigger>
       <PopoverContent className="w-[200px] p-0">
-        <Command shouldFilter={false}>
+        <Command label="Search language..." shouldFilter={false}>
           <CommandInput onValueChange={setSearch} placeholder="Search language..." value={search} />
           <CommandEmpty className="py-6 text-center text-sm">No language found.</CommandEmpty>
           <CommandList className="h-[344px] max-h-[calc(var(--radix-popover-content-available-height)-3rem)]">

@@ -75,6 +75,12 @@ export function TranscriptSearchBar({
 
   return (
     <search
+      // From its buttons too; the fields know the key themselves.
+      onKeyDown={(event) => {
+        if (event.key !== 'Escape' || event.nativeEvent.isComposing) return;
+        event.stopPropagation();
+        onClose();
+      }}
       className={cn(
         'flex w-80 flex-col gap-1 rounded-lg bg-popover p-1.5 text-popover-foreground shadow-overlay',
         className,

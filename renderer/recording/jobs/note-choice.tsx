@@ -58,15 +58,16 @@ export function NoteChoice({
     setOpen(false);
   };
   const newNote = t('createNewNoteTarget');
+  const chosen = notes.find(({ id }) => id === value)?.title ?? newNote;
   return (
     <Popover open={isOpen} onOpenChange={setOpen} modal>
       <PopoverTrigger asChild disabled={disabled}>
-        <ChipComboboxTrigger className="max-w-64" aria-label={t('uploadTargetNote')}>
-          {notes.find(({ id }) => id === value)?.title ?? newNote}
+        <ChipComboboxTrigger className="max-w-64" aria-label={`${t('uploadTargetNote')}: ${chosen}`}>
+          {chosen}
         </ChipComboboxTrigger>
       </PopoverTrigger>
       <PopoverContent align="end" className="w-72 p-0">
-        <Command shouldFilter={false}>
+        <Command label={t('uploadTargetNote')} shouldFilter={false}>
           <CommandInput value={query} onValueChange={setQuery} placeholder={tTranscript('searchTooltip')} />
           <CommandList>
             {!wanted && (

@@ -54,7 +54,7 @@ export function LanguageList({
       collisionPadding={8}
       onInteractOutside={keepOverMenu}
     >
-      <Command>
+      <Command label={searchPlaceholder ?? t('searchLanguage')}>
         <CommandInput placeholder={searchPlaceholder ?? t('searchLanguage')} />
         <CommandList>
           <CommandEmpty className="py-6 text-center text-muted-foreground text-sm">

@@ -41,7 +41,7 @@ export function CaptionLanguageChoice({
         </ChipComboboxTrigger>
       </PopoverTrigger>
       <PopoverContent className="w-60 p-0" align="end" collisionPadding={8}>
-        <Command defaultValue={keyOf(value)}>
+        <Command label={t('youtubeCaptionLanguage')} defaultValue={keyOf(value)}>
           <CommandList>
             {GROUPS.map(({ isAuto, heading }) => {
               const group = languages.filter((language) => language.isAuto === isAuto);

@@ -70,10 +70,10 @@ function ServerRow({
   return (
     <SettingsRow
       label={<label htmlFor={id}>{label}</label>}
-      description={description}
+      description={<span id={`${id}-description`}>{description}</span>}
       footer={
         error && (
-          <p role="alert" className="break-words text-destructive">
+          <p id={`${id}-error`} role="alert" className="break-words text-destructive">
             {error}
           </p>
         )
@@ -86,6 +86,7 @@ function ServerRow({
         spellCheck={false}
         placeholder={placeholder}
         aria-invalid={error !== null}
+        aria-describedby={error ? `${id}-error` : `${id}-description`}
         className="w-56"
         value={draft ?? stored}
         onChange={({ target }) => setDraft(target.value)}

@@ -26,18 +26,19 @@ export function StudyLanguagePicker({
   const { t: tTranscript } = useTranslation('transcript');
   const [isOpen, setIsOpen] = useState(false);
   const chosen = STUDY_QUIZ_LANGUAGES.find(({ name }) => name === value);
+  const shown = chosen ? languageDisplayName(chosen, i18n.language) : value;
   return (
     <div className="flex items-center justify-between gap-3">
       <span className="font-medium text-sm">{t('create.language')}</span>
       <Popover open={isOpen} onOpenChange={setIsOpen}>
         <PopoverTrigger asChild>
-          <Button variant="outline" size="sm" aria-label={t('create.language')}>
-            {chosen ? languageDisplayName(chosen, i18n.language) : value}
+          <Button variant="outline" size="sm" aria-label={`${t('create.language')}: ${shown}`}>
+            {shown}
             <ChevronsUpDown className="text-muted-foreground" aria-hidden />
           </Button>
         </PopoverTrigger>
         <PopoverContent align="end" className="w-[220px] p-0">
-          <Command>
+          <Command label={t('create.language')}>
             <CommandInput placeholder={tTranscript('searchLanguage')} />
             <CommandList>
               <CommandEmpty className="py-6 text-center text-muted-foreground text-sm">

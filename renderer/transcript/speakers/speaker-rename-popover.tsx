@@ -95,7 +95,7 @@ export function SpeakerRenamePopover({
     <Popover open={isOpen} onOpenChange={changeOpen}>
       <PopoverTrigger asChild>{children}</PopoverTrigger>
       <PopoverContent align="start" className="w-72 p-0">
-        <Command shouldFilter={false}>
+        <Command label={t('renameSpeaker')} shouldFilter={false}>
           <CommandInput
             value={query}
             onValueChange={setQuery}

@@ -1,4 +1,5 @@
 import { Fragment, type KeyboardEvent, useCallback, useEffect, useRef } from 'react';
+import { useTranslation } from 'react-i18next';
 import { usePendingSave } from '#renderer/documents/pending-saves.ts';
 import { isComposing } from '#renderer/kit/composing.ts';
 import type { TranscriptSegment } from '#shared/transcript/entry.ts';
@@ -91,6 +92,7 @@ function EditableText({
   onType: (id: string, text: string) => void;
   onLeave: () => unknown;
 }) {
+  const { t } = useTranslation('transcript');
   const field = useRef<HTMLSpanElement>(null);
   useEffect(() => {
     const element = field.current;
@@ -107,6 +109,7 @@ function EditableText({
     <span
       ref={field}
       role="textbox"
+      aria-label={t('editTranscript')}
       tabIndex={0}
       contentEditable="plaintext-only"
       suppressContentEditableWarning

@@ -1,6 +1,7 @@
 import i18next from 'i18next';
-import { type HTMLAttributes, memo, useState } from 'react';
+import { type HTMLAttributes, memo, useId, useState } from 'react';
 import { cn } from '#renderer/kit/class-names.ts';
+import { controlsOf } from '#renderer/kit/controls-of.ts';
 import { isInOverlay } from '#renderer/kit/return-focus.ts';
 import { languageLabel } from '#shared/texts/language-name.ts';
 import type { TranscriptEntry, TranscriptSegment } from '#shared/transcript/entry.ts';
@@ -78,6 +79,7 @@ export const TranscriptRowView = memo(function TranscriptRowView(props: RowProps
   const { row, actions, search, isEditing, speaker } = props;
   const { isReached, reach } = useReached();
   const [isOriginalWanted, setIsOriginalWanted] = useState(false);
+  const headId = useId();
   const { section, group, sectionIndex } = row;
   const shown = group ? buildGroupedTranscriptEntry(section, group) : section;
   const segments = shown.segments ?? [];
@@ -102,6 +104,7 @@ export const TranscriptRowView = memo(function TranscriptRowView(props: RowProps
     <div
       data-transcript-row
       {...reach}
+      {...controlsOf(headId)}
       // Its controls can be reached by keyboard, also where nothing else in it can.
       tabIndex={actions.seek || speaker ? undefined : 0}
       className={cn(
@@ -111,7 +114,7 @@ export const TranscriptRowView = memo(function TranscriptRowView(props: RowProps
     >
       <div className="flex h-6 items-center gap-2">
         {/* With room for the controls: what can be pressed here must not move away when the pointer brings them. */}
-        <span className="flex min-w-0 max-w-[calc(100%-84px)] items-center gap-2">
+        <span id={headId} className="flex min-w-0 max-w-[calc(100%-84px)] items-center gap-2">
           {speaker && <SpeakerName speaker={speaker} />}
           {time}
         </span>
