@@ -4,6 +4,7 @@ import type { Secrets } from '#platform/secrets/secrets.ts';
 import type { Stop } from '#shared/emitter.ts';
 import type { SettingsNamespace } from '#shared/settings.ts';
 import type { App } from './app.ts';
+import { removeForsakenFolders } from './files/temporary-folder.ts';
 import { joinSystemNetwork } from './network/network-fetch.ts';
 import type { Shutdown, ShutdownStep } from './process/shutdown.ts';
 import { SERVICES_NAMESPACE } from './settings/services.ts';
@@ -91,5 +92,8 @@ type AnyNamespace = { [Name in SettingsNamespace]: NamespaceOptions<Name> }[Sett
 export const foundation: Room = {
   name: 'foundation',
   settings: [SERVICES_NAMESPACE],
-  services: [{ name: 'network', moment: 'withWindow', start: joinSystemNetwork }],
+  services: [
+    { name: 'network', moment: 'withWindow', start: joinSystemNetwork },
+    { name: 'temporaryFolders', moment: 'whenIdle', start: removeForsakenFolders },
+  ],
 };

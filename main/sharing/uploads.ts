@@ -1,8 +1,8 @@
 import { existsSync, openAsBlob } from 'node:fs';
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { rm } from 'node:fs/promises';
 import path from 'node:path';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
+import { makeTemporaryFolder } from '#main/foundation/files/temporary-folder.ts';
 import { networkFetch } from '#main/foundation/network/network-fetch.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
 import { copyPdfForOthers } from '#main/notes/slides/pdf-copy.ts';
@@ -83,7 +83,7 @@ async function uploadSlides(ticket: UploadTicket, pdf: ShareableSlides): Promise
   const file = await findFile(pdf.componentId, 'slides');
   if (!file) return upload(ticket, null, 'share.slides_upload');
   // Others get a copy in which nobody can read what was deleted.
-  const folder = await mkdtemp(path.join(tmpdir(), 'orvo-share-'));
+  const folder = await makeTemporaryFolder('share');
   try {
     const copy = path.join(folder, 'slides.pdf');
     await copyPdfForOthers(file.path, copy);

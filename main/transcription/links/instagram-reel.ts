@@ -1,11 +1,10 @@
 import { createWriteStream } from 'node:fs';
-import { mkdtemp } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { ReadableStream as NodeStream } from 'node:stream/web';
 import type { LinkAudioRequest } from '#bridge/contract/media-links.ts';
+import { makeTemporaryFolder } from '#main/foundation/files/temporary-folder.ts';
 import { networkFetch } from '#main/foundation/network/network-fetch.ts';
 import { serviceSetting } from '#main/foundation/settings/services.ts';
 import type { Desktop } from '#platform/desktop/desktop.ts';
@@ -50,7 +49,7 @@ export async function downloadReelAudio(
   url: string,
 ): Promise<DownloadedAudio> {
   const reelUrl = buildReelUrl(parseInstagramShortcode(url));
-  const workDir = await mkdtemp(path.join(tmpdir(), 'orvo-ig-'));
+  const workDir = await makeTemporaryFolder('instagram');
   try {
     const { mediaUrl, title } = await resolveReelMedia(desktop, reelUrl);
     const filePath = path.join(workDir, 'reel.mp4');

@@ -1,8 +1,8 @@
-import { mkdtemp, readdir } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { readdir } from 'node:fs/promises';
 import path from 'node:path';
 import type { LinkAudioRequest } from '#bridge/contract/media-links.ts';
 import { getFFmpegPath } from '#main/audio/encoding/ffmpeg.ts';
+import { makeTemporaryFolder } from '#main/foundation/files/temporary-folder.ts';
 import { AUDIO_FAILED_TEXT, type DownloadedAudio, removeWorkDir, runLinkImport } from './link-import.ts';
 import { classifyYtDlpFailure, isYoutubeTranscriptError, YoutubeTranscriptError } from './youtube-error.ts';
 import { buildYoutubeWatchUrl, parseYoutubeVideoId } from './youtube-video.ts';
@@ -58,7 +58,7 @@ export async function downloadYoutubeAudio(
   { onProgress, signal }: AudioDownloadOptions,
 ): Promise<DownloadedAudio> {
   const watchUrl = buildYoutubeWatchUrl(parseYoutubeVideoId(url));
-  const workDir = await mkdtemp(path.join(tmpdir(), 'orvo-yt-audio-'));
+  const workDir = await makeTemporaryFolder('youtube-audio');
   try {
     const { path: program } = await getYtDlpBinary();
     const args = buildAudioDownloadArgs(watchUrl, path.join(workDir, '%(id)s.%(ext)s'), getFFmpegPath());

@@ -1,7 +1,7 @@
-import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { readdir, readFile, rm } from 'node:fs/promises';
 import path from 'node:path';
 import type { CaptionImportRequest } from '#bridge/contract/media-links.ts';
+import { makeTemporaryFolder } from '#main/foundation/files/temporary-folder.ts';
 import { LectureNotesRepository } from '#main/notes/library/lecture-notes-repository.ts';
 import { chunkSegmentsIntoEntries } from '#main/notes/transcripts/transcript-entries.ts';
 import { replaceEntries } from '#main/notes/transcripts/transcript-store.ts';
@@ -35,7 +35,7 @@ export async function extractYoutubeTranscript({ url, lang, isAuto, title }: Cap
 }
 
 async function fetchCaptions(watchUrl: string, lang: string, isAuto: boolean): Promise<TranscriptSegment[]> {
-  const workDir = await mkdtemp(path.join(tmpdir(), 'orvo-yt-'));
+  const workDir = await makeTemporaryFolder('youtube-captions');
   try {
     const { path: program } = await getYtDlpBinary();
     const segments = await downloadCaption(watchUrl, program, lang, isAuto, workDir);

@@ -1,5 +1,4 @@
-import { existsSync, mkdirSync, readdirSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { existsSync, globSync, readdirSync } from 'node:fs';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { locateUserData } from '#main/foundation/process/user-data.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
@@ -32,8 +31,6 @@ beforeAll(async () => {
   }
   imports = await createImportTest();
   locateUserData(() => imports.library.path('../user'));
-  vi.stubEnv('TMPDIR', imports.library.path('../temporary'));
-  mkdirSync(tmpdir());
   settingsStorage.registerNamespace(YT_DLP_SETTINGS);
   video = {
     title: 'Why v1.5 {and "more"}?',
@@ -74,7 +71,7 @@ const begin = () => {
   return imports.inNotes(() => startLinkJob('YouTube', request, run, YOUTUBE_AUDIO_FAILURE));
 };
 const workFoldersGo = () =>
-  vi.waitUntil(() => !readdirSync(tmpdir()).some((name) => name.startsWith('orvo-')), { timeout: 5000 });
+  vi.waitUntil(() => globSync(imports.library.path('../user/temporary/*/*')).length === 0, { timeout: 5000 });
 
 test.each([
   [` ${ID} `, true],

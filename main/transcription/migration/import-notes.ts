@@ -1,7 +1,7 @@
-import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { readdir, readFile, rm } from 'node:fs/promises';
 import path from 'node:path';
 import type { ImportFile, NotesImportAnswer } from '#bridge/contract/migration.ts';
+import { makeTemporaryFolder } from '#main/foundation/files/temporary-folder.ts';
 import { extractZipToDirectory } from '#main/foundation/files/zip.ts';
 import { parseClovaTranscript } from './clova.ts';
 import { parseGranolaCsv } from './granola.ts';
@@ -56,7 +56,7 @@ function readTextFile(name: string, extension: string, text: string): MigratedNo
 }
 
 export async function csvTextsInZip(bytes: Uint8Array): Promise<string[]> {
-  const folder = await mkdtemp(path.join(tmpdir(), 'orvo-migration-'));
+  const folder = await makeTemporaryFolder('migration');
   try {
     await extractZipToDirectory(bytes, folder, MOST_TABLE_BYTES);
     const files = (await readdir(folder, { recursive: true })).sort();

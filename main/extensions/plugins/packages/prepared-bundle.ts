@@ -1,7 +1,7 @@
-import { cp, mkdtemp, readdir, readFile, rm, stat } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { cp, readdir, readFile, rm, stat } from 'node:fs/promises';
 import path from 'node:path';
 import * as v from 'valibot';
+import { makeTemporaryFolder } from '#main/foundation/files/temporary-folder.ts';
 import { extractZipToDirectory } from '#main/foundation/files/zip.ts';
 import { type PluginManifest, pluginManifestSchema } from '#shared/plugins/manifest.ts';
 
@@ -19,7 +19,7 @@ export async function withPreparedBundle<T>(
   source: string | Uint8Array,
   work: (bundle: PreparedBundle) => Promise<T>,
 ): Promise<T> {
-  const folder = await mkdtemp(path.join(tmpdir(), 'orvo-plugin-install-'));
+  const folder = await makeTemporaryFolder('plugin');
   try {
     const bundle = path.join(folder, 'bundle');
     if (typeof source === 'string') await fill(bundle, source);
