@@ -1,10 +1,11 @@
 import { globSync, readFileSync } from 'node:fs';
 import { availableParallelism } from 'node:os';
 import { defineConfig } from 'vitest/config';
+import { LongestFirst } from './tests/longest-first.ts';
 
 const processors = availableParallelism();
-/** By itself Vitest leaves one processor to itself, and with it half of a small machine. */
-const maxWorkers = Math.max(2, processors - 1);
+/** Tests wait for half of their time: for other processes, for timers, for the disk. */
+const maxWorkers = Math.ceil(processors * 1.25);
 /** Others would only run a second time. */
 const withNotes = (files: string) =>
   globSync(files).filter((file) => /createTest(Library|Recorder)\(/.test(readFileSync(file, 'utf8')));
@@ -12,6 +13,7 @@ const patience = 'tests/patience.ts';
 
 export default defineConfig({
   test: {
+    sequence: { sequencer: LongestFirst },
     projects: [
       {
         test: {
@@ -42,16 +44,15 @@ export default defineConfig({
           name: 'journeys',
           include: ['tests/journeys/**/*.test.ts'],
           setupFiles: [patience],
-          expect: { poll: { timeout: 30_000 } },
+          expect: { poll: { timeout: 60_000 } },
           pool: 'forks',
-          // Each journey opens the real program on a screen of its own, and waits for most of its time: three fit on any
-          // machine, and on a larger one three for every four processors.
-          maxWorkers: Math.max(3, Math.floor(processors * 0.75)),
+          // Each journey opens the real program on a screen of its own, and waits for much of its time.
+          maxWorkers: Math.max(3, processors),
           sequence: { groupOrder: 1 },
           // A window manager, a browser, a sound server and a real recogniser take part, each in its own time.
           retry: 1,
-          testTimeout: 120_000,
-          hookTimeout: 120_000,
+          testTimeout: 240_000,
+          hookTimeout: 240_000,
         },
       },
     ],

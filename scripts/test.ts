@@ -99,16 +99,16 @@ function listTriedAgain({ testResults }: Report): string[] {
 const filters = process.argv.slice(2);
 const results: Check[] = [];
 try {
-  if (filters.length === 0) {
-    results.push(
-      ...(await Promise.all([
-        check('Types of the core', tool('tsc'), ['--noEmit', '-p', 'tsconfig.json']),
-        check('Types of the interface', tool('tsc'), ['--noEmit', '-p', 'renderer/tsconfig.json']),
-        check('Lint, format and import roads', process.execPath, [path.join(root, 'scripts', 'lint.ts')]),
-      ])),
-    );
-  }
-  await buildInterface();
+  const checks =
+    filters.length > 0
+      ? []
+      : [
+          check('Types of the core', tool('tsc'), ['--noEmit', '-p', 'tsconfig.json']),
+          check('Types of the interface', tool('tsc'), ['--noEmit', '-p', 'renderer/tsconfig.json']),
+          check('Lint, format and import roads', process.execPath, [path.join(root, 'scripts', 'lint.ts')]),
+        ];
+  const [, ...checked] = await Promise.all([buildInterface(), ...checks]);
+  results.push(...checked);
   results.push(await tests('Unit tests', ['unit', 'synced-stores'], filters));
   results.push(await tests('Journeys in the real program', ['journeys'], filters));
 } catch (error) {

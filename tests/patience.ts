@@ -5,7 +5,5 @@ const PATIENCE_MS = 20_000;
 
 const { waitFor } = vi;
 
-vi.waitFor = (check, options = {}) => {
-  const { timeout = 0, ...rest } = typeof options === 'number' ? { timeout: options } : options;
-  return waitFor(check, { ...rest, timeout: Math.max(timeout, PATIENCE_MS) });
-};
+vi.waitFor = (check, options) =>
+  waitFor(check, typeof options === 'number' ? options : { timeout: PATIENCE_MS, ...options });

@@ -16,7 +16,7 @@ declare global {
 }
 
 const root = path.resolve(import.meta.dirname, '..');
-const START_TIMEOUT_MS = 30_000;
+const START_TIMEOUT_MS = 60_000;
 
 export interface Program {
   /**

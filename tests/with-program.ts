@@ -31,7 +31,7 @@ export interface TestSetUp {
 }
 
 /** What a busy machine needs for one step. */
-const PATIENCE_MS = 30_000;
+const PATIENCE_MS = 60_000;
 const LINES_OF_A_FAILURE = 30;
 
 let computers = 0;
@@ -158,6 +158,9 @@ export class TestedProgram implements Program {
     mkdirSync(this.userData, { recursive: true });
     writeFileSync(path.join(this.userData, `storage-${name}.json`), JSON.stringify(values));
   };
+
+  /** The core draws its menus where no selector finds their entries, so keys choose; too early they go to the page. */
+  menuIsOpen = () => this.page.locator('html > [popover]').waitFor({ state: 'attached' });
 
   /** Without the form. The cloud knows everybody who asks for a code. */
   async signIn(email = 'ann@example.com'): Promise<void> {

@@ -86,7 +86,7 @@ test('windows and the AI write in one document, which is stored by itself', asyn
   });
   session?.collab.flushEditorChanges();
   await vi.waitFor(() => expect(shownIn(one)).toBe(shownIn(two)));
-  await vi.waitFor(async () => expect(await stored()).toHaveLength(3), { timeout: 5000 });
+  await vi.waitFor(async () => expect(await stored()).toHaveLength(3));
   expect((await stored()).slice(1)).toEqual(['by the AI', 'two!']);
   expect((await stored())[0]).toMatch(/^one( by one by two| by two by one)$/);
   await vi.waitFor(() => expect(told(one, 'saved')[0]?.[1]).toMatchObject({ noteId, accountId: 'ann' }));
@@ -173,7 +173,7 @@ test('a failed save loses nothing: not to another device, not when the account i
   refuseWrites();
   window.type(' more');
   await window.sent();
-  await vi.waitFor(() => expect(told(window, 'saveFailed')).toHaveLength(1), { timeout: 5000 });
+  await vi.waitFor(() => expect(told(window, 'saveFailed')).toHaveLength(1));
   await expect(closeAccountMeetingNotes('ann')).rejects.toThrow('Could not save all account editor sessions');
   expect(await saveOpenDocuments()).toEqual([{ title: noteId, markdown: 'one more\n\ntwo\n' }]);
 
@@ -191,7 +191,7 @@ test('what another device wrote comes into an open note, and is not written back
   const window = await join();
   await changeStored('from elsewhere');
   const revision = (await storedRow())?.updated_hlc;
-  await vi.waitFor(() => expect(window.text).toEqual(['from elsewhere', 'two']), { timeout: 5000 });
+  await vi.waitFor(() => expect(window.text).toEqual(['from elsewhere', 'two']));
   await sleep(1000);
   expect((await storedRow())?.updated_hlc).toBe(revision);
 

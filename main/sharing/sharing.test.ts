@@ -169,7 +169,7 @@ test('a file that did not get there is sent with the next update, and a recordin
   appendFileSync(file, Buffer.alloc(30_000_000, 'b'));
   const begun = objects.transfers.length;
   const updating = update();
-  await vi.waitFor(() => expect(objects.transfers.length).toBeGreaterThan(begun), { timeout: 10_000 });
+  await vi.waitFor(() => expect(objects.transfers.length).toBeGreaterThan(begun));
   appendFileSync(file, 'c');
   expect(await updating).toMatchObject({ success: true, audioUploadFailed: true });
 });
@@ -197,7 +197,7 @@ test('a PDF that only the cloud has goes into the link there, and one that nobod
     cloud.sync.write(ANN, 'note_components', `${id} pdf`, component);
   }
   const count = () => device.store.getAll("SELECT id FROM note_components WHERE component_type = 'slides'");
-  await vi.waitFor(async () => expect(await count()).toHaveLength(2), { timeout: 15_000 });
+  await vi.waitFor(async () => expect(await count()).toHaveLength(2));
 
   const result = await device.run(() => createShare('note'));
   expect(result).toMatchObject({ success: true, slidesUploadFailed: false });

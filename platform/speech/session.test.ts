@@ -13,7 +13,7 @@ it('has a cloud write, waits for the network while it may, and tells what went w
   session.setWaitForNetwork(true);
   service.disturb('/transcribe', 'drop');
   const pushing = push(session, lecture.samples.slice(0, 9 * 16_000));
-  await vi.waitFor(() => expect(session.getNetworkStatus().backlogSeconds).toBeGreaterThan(0), 5000);
+  await vi.waitFor(() => expect(session.getNetworkStatus().backlogSeconds).toBeGreaterThan(0));
   pipeline.setApiAuthToken('second');
   await pushing;
   expect(session.getNetworkStatus()).toEqual({ networkWaitMs: 0, backlogSeconds: 0 });

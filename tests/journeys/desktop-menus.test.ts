@@ -28,7 +28,7 @@ const hasMenu = () => window.run("document.querySelector('[popover]') !== null")
 
 /** A busy machine opens and closes a menu in its own time; keys that come too early go to the page. */
 async function menuIs(open: boolean): Promise<void> {
-  await vi.waitFor(async () => expect(await hasMenu()).toBe(open), { timeout: 10_000 });
+  await vi.waitFor(async () => expect(await hasMenu()).toBe(open));
   await sleep(150);
 }
 
@@ -138,7 +138,7 @@ test('keys of the application menu work in every window; those of the browser in
   await hands.type('F10');
   await menuIs(true);
   await hands.type('ArrowDown', 'ArrowRight', 'ArrowDown', 'Enter');
-  await vi.waitFor(async () => expect(await text()).not.toBe('okx'), { timeout: 5000 });
+  await vi.waitFor(async () => expect(await text()).not.toBe('okx'));
   await hands.type('Control+Shift+Z', 'Backspace');
   await vi.waitFor(async () => expect(await text()).toBe('ok'));
   expect(chosen).toHaveLength(3);

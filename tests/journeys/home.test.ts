@@ -79,7 +79,7 @@ test('one key finds a note by its folder, also in Korean and in the middle of a 
     await page.getByRole('option', { name: note }).waitFor();
     expect(await page.getByRole('option').count()).toBe(1);
     await page.keyboard.press('Enter');
-    await vi.waitFor(async () => expect(await titleOfOpenNote()).toBe(note), { timeout: 15_000 });
+    await vi.waitFor(async () => expect(await titleOfOpenNote()).toBe(note));
   };
   await find('phys wav', 'Waves');
   // The keyboard goes on in the note that was found.
@@ -112,7 +112,7 @@ test('a PDF becomes a note, and slides that could not be saved are told of', asy
       return note && (await window.api.noteComponents.getByType(note.id, 'slides')).length;
     }, title);
   await upload('Lecture 5.PDF');
-  await vi.waitFor(async () => expect(await slidesOf('Lecture 5')).toBe(1), { timeout: 15_000 });
+  await vi.waitFor(async () => expect(await slidesOf('Lecture 5')).toBe(1));
   await upload('slides');
   await page.getByText("Couldn't save the file").waitFor();
   expect(await slidesOf('slides')).toBe(0);

@@ -57,17 +57,10 @@ test('the date of a note is changed with the keys', async () => {
 test('empty notes are listed, and deleted when that is confirmed', async () => {
   const { page } = program;
   const dialog = page.getByRole('dialog', { name: 'Clean up empty notes' });
-  // The core draws the menu where no selector finds it, so keys choose; on a busy machine it may take its time.
-  await vi.waitFor(
-    async () => {
-      await page.getByRole('button', { name: 'Hide notes' }).hover();
-      await page.getByRole('button', { name: 'List options' }).first().click();
-      await sleep(500);
-      for (const key of ['ArrowDown', 'ArrowDown', 'Enter']) await page.keyboard.press(key);
-      await dialog.waitFor({ timeout: 1000 });
-    },
-    { timeout: 20_000 },
-  );
+  await page.getByRole('button', { name: 'Hide notes' }).hover();
+  await page.getByRole('button', { name: 'List options' }).first().click();
+  await program.menuIsOpen();
+  for (const key of ['ArrowDown', 'ArrowDown', 'Enter']) await page.keyboard.press(key);
   await dialog.getByText('Empty notes: 2').waitFor();
   await dialog.getByRole('button', { name: /Empty.*Drafts/ }).waitFor();
   await dialog.getByRole('button', { name: 'Delete all' }).click();

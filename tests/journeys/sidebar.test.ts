@@ -1,4 +1,3 @@
-import { setTimeout as sleep } from 'node:timers/promises';
 import type { Locator } from 'playwright-core';
 import { expect, test, vi } from 'vitest';
 import { withProgram } from '#tests/with-program.ts';
@@ -13,7 +12,7 @@ const tree = (name: 'Folders' | 'Notes') => program.page.getByRole('tree', { nam
 const namesIn = (list: Locator) =>
   list.getByRole('treeitem').evaluateAll((rows) => rows.map((one) => one.getAttribute('aria-label')));
 const expectRows = (name: 'Folders' | 'Notes', names: string[]) =>
-  vi.waitFor(async () => expect(await namesIn(tree(name))).toEqual(names), { timeout: 10_000 });
+  vi.waitFor(async () => expect(await namesIn(tree(name))).toEqual(names));
 
 async function addFolder(name: string): Promise<void> {
   const { page } = program;
@@ -42,20 +41,14 @@ async function drag(from: Locator, to: Locator): Promise<void> {
   await mouse.up();
 }
 
-/** The core draws this menu where no selector finds it, so keys choose; on a busy machine it may take its time. */
 async function listByName(): Promise<void> {
   const { page } = program;
-  await vi.waitFor(
-    async () => {
-      await page.getByRole('button', { name: 'Hide notes' }).hover();
-      await sidebar().getByRole('button', { name: 'List options' }).click();
-      await sleep(500);
-      for (const key of ['ArrowUp', 'ArrowRight', 'Enter']) await page.keyboard.press(key);
-      await sleep(200);
-      expect(await page.evaluate(() => localStorage.getItem('sidebar-sort-option'))).toBe('alphabetical');
-    },
-    { timeout: 20_000 },
-  );
+  await page.getByRole('button', { name: 'Hide notes' }).hover();
+  await sidebar().getByRole('button', { name: 'List options' }).click();
+  await program.menuIsOpen();
+  for (const key of ['ArrowUp', 'ArrowRight', 'Enter']) await page.keyboard.press(key);
+  const order = () => page.evaluate(() => localStorage.getItem('sidebar-sort-option'));
+  await vi.waitFor(async () => expect(await order()).toBe('alphabetical'));
 }
 
 test('folders and notes are made, named, moved, listed, deleted and brought back', async () => {

@@ -48,15 +48,15 @@ test('a right click on text offers to cut, copy and paste it', async () => {
   await sleep(1000);
   await select();
   await choose(20, 'ArrowDown', 'Enter');
-  await vi.waitFor(async () => expect(await texts()).toEqual(['', '']), { timeout: 5000 });
+  await vi.waitFor(async () => expect(await texts()).toEqual(['', '']));
   // Without a selection there is only pasting and selecting.
   await choose(60, 'ArrowDown', 'Enter');
-  await vi.waitFor(async () => expect(await texts()).toEqual(['', 'lecture']), { timeout: 5000 });
+  await vi.waitFor(async () => expect(await texts()).toEqual(['', 'lecture']));
 
   // The keyboard has a way to the menu as well.
   await hands.type('Shift+F10');
   await menuIsOpen();
   await hands.type('ArrowUp', 'Enter');
   const selected = () => page.evaluate(() => String(getSelection()));
-  await vi.waitFor(async () => expect(await selected()).toBe('lecture'), { timeout: 5000 });
+  await vi.waitFor(async () => expect(await selected()).toBe('lecture'));
 });

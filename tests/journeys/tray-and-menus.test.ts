@@ -104,17 +104,16 @@ test('the menus of notes, folders and their list answer the window that asked', 
   });
   const heard = () => page.evaluate(() => (window as unknown as { heard: unknown[] }).heard.splice(0));
   const position = { x: 100, y: 100 };
-  const settle = () => page.waitForTimeout(300);
 
   await page.evaluate((at) => window.api.contextMenu.showNoteMenu({ noteId: 'n', position: at }), position);
-  await settle();
+  await program.menuIsOpen();
   await hands.type('ArrowDown', 'ArrowDown', 'Enter');
   await soon(async () => expect(await heard()).toEqual([{ action: 'share', noteId: 'n' }]));
   await page.evaluate(
     (at) => window.api.contextMenu.showFolderMenu({ folderId: 'f', position: at, accountId: null }),
     position,
   );
-  await settle();
+  await program.menuIsOpen();
   await hands.type('ArrowUp', 'Enter');
   await soon(async () =>
     expect(await heard()).toEqual([{ action: 'delete', folderId: 'f', accountId: null }]),
@@ -123,7 +122,7 @@ test('the menus of notes, folders and their list answer the window that asked', 
     const [note] = await window.api.lectureNotes.getAll();
     await window.api.contextMenu.showNoteMenu({ noteId: note?.id ?? '', position: at, accountId: null });
   }, position);
-  await settle();
+  await program.menuIsOpen();
   await hands.type('ArrowDown', 'Enter');
   const newName = page.getByRole('treeitem').getByRole('textbox');
   await newName.waitFor();
@@ -139,7 +138,7 @@ test('the menus of notes, folders and their list answer the window that asked', 
   const choose = async (keys: string[], sort?: { current: 'date' }) => {
     const request = { flattenFolderNotes: false, position, ...(sort && { sort }) };
     const choice = page.evaluate((menu) => window.api.contextMenu.showNoteOptionsMenu(menu), request);
-    await settle();
+    await program.menuIsOpen();
     await hands.type(...keys);
     return choice;
   };
@@ -154,7 +153,7 @@ test('the menus of notes, folders and their list answer the window that asked', 
 test('a language chosen in the menu is stored, and the window comes back in it', async () => {
   const { page } = program;
   const asked = page.evaluate(() => window.api.actions.showLanguageMenu({ x: 100, y: 100 })).catch(() => {});
-  await page.waitForTimeout(300);
+  await program.menuIsOpen();
   await hands.type('ArrowUp', 'Enter');
   await asked;
   await page.waitForFunction(() => document.documentElement.lang === 'de');

@@ -21,19 +21,22 @@ it('asks the sound server again only when a device came or went', async () => {
     expect(look.mock.calls.length).toBe(before);
 
     await microphone.unplug();
-    await vi.waitFor(async () => expect(await names()).toEqual([]), { timeout: 10_000 });
+    await vi.waitFor(async () => expect(await names()).toEqual([]));
     await microphone.plugIn();
-    await vi.waitFor(async () => expect(await names()).toEqual(['Desk microphone']), { timeout: 10_000 });
+    await vi.waitFor(async () => expect(await names()).toEqual(['Desk microphone']));
 
     await sound.kill();
-    await vi.waitFor(async () => expect(await names()).toEqual([]), { timeout: 10_000 });
+    await vi.waitFor(async () => expect(await names()).toEqual([]));
+    // The news of its end may come later than the end.
+    await sleep(1000);
+    await names();
     // Nobody to ask for as long as none is there.
     const without = look.mock.calls.length;
     await sleep(2000);
     await names();
     expect(look.mock.calls.length).toBe(without);
     await sound.start();
-    await vi.waitFor(async () => expect(await names()).toEqual(['Desk microphone']), { timeout: 15_000 });
+    await vi.waitFor(async () => expect(await names()).toEqual(['Desk microphone']));
   } finally {
     await sound.stop();
   }

@@ -151,7 +151,7 @@ test('after the whole program was killed the note has its recording, which goes 
   await once(program, 'exit');
   const [filePath = ''] = recorded();
   // The encoder writes out what it had been given.
-  await vi.waitFor(() => expect(writerOf(filePath)).toBeNull(), 5000);
+  await vi.waitFor(() => expect(writerOf(filePath)).toBeNull());
 
   await finishInterruptedRecordings();
   expect(recorded()).toEqual([filePath]);

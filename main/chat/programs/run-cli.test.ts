@@ -125,7 +125,7 @@ test('a program ends with the answer, its time and too much output, and with all
   writeProgram('slow', `(trap '' TERM; exec sleep 300) & echo $! > ${at('left')}; sleep 300`);
   writeProgram('loud', 'while :; do echo "more and more and more"; done');
   const left = async () => {
-    await vi.waitFor(() => expect(existsSync(at('left'))).toBe(true), 5000);
+    await vi.waitFor(() => expect(existsSync(at('left'))).toBe(true));
     const pid = readFileSync(at('left'), 'utf8');
     rmSync(at('left'));
     return pid;
@@ -135,7 +135,7 @@ test('a program ends with the answer, its time and too much output, and with all
   const first = await left();
   stop.abort();
   expect(await stopped).toBe('This operation was aborted');
-  await vi.waitFor(() => expect(isRunning(first)).toBe(false), 5000);
+  await vi.waitFor(() => expect(isRunning(first)).toBe(false));
 
   const turn = openTurn();
   await turn.asks('slow', 'down');
@@ -148,6 +148,6 @@ test('a program ends with the answer, its time and too much output, and with all
   expect(await late).toMatch(
     /^`slow 'it down'` did not finish within 120 seconds.*may still have taken effect/,
   );
-  await vi.waitFor(() => expect(isRunning(second)).toBe(false), 5000);
+  await vi.waitFor(() => expect(isRunning(second)).toBe(false));
   expect(await turn.run('loud', 'now')).toMatch(/^`loud now` printed more than 2 MB.*may still have taken/);
 });

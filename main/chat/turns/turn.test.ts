@@ -95,7 +95,7 @@ test('a title comes only where nobody has given one', async () => {
   await chat.call('updateSession', id, { title: '새 위키 채팅' });
   await chat.ask(id, 'And now?').ended;
   const named = expect.objectContaining({ id, title: 'A title' });
-  await vi.waitFor(async () => expect(await chat.call('getSessions', null)).toContainEqual(named), 10_000);
+  await vi.waitFor(async () => expect(await chat.call('getSessions', null)).toContainEqual(named));
 });
 
 test('an answer that is stopped keeps its words, and one that never began leaves the question', async () => {

@@ -202,8 +202,7 @@ test('a call that fails says so, and what may have come of it', async () => {
   answer(() => Response.json({ id: 1 }));
   for (const trouble of ['stall', 'freeze'] as const) {
     internet.server.disturb('/v1/things', trouble, 2);
-    const arrived = (count: number) =>
-      vi.waitFor(() => expect(internet.server.requests).toHaveLength(count), { timeout: 5000 });
+    const arrived = (count: number) => vi.waitFor(() => expect(internet.server.requests).toHaveLength(count));
     internet.server.requests.length = 0;
     const stop = new AbortController();
     const stopped = run(get('github'), stop.signal);

@@ -94,13 +94,13 @@ test('nothing stays that was started for a server, however it clings', async () 
   const { id } = mcp.createServer(program('sh', '-c', shell));
   await mcp.connect(id);
   expect(running('--mark').length).toBeGreaterThan(0);
-  await vi.waitFor(() => expect(running('--mark')).toEqual([]), 10_000);
+  await vi.waitFor(() => expect(running('--mark')).toEqual([]));
   // In the middle of its start.
   const connecting = mcp.connect(id);
-  await vi.waitFor(() => expect(running('--mark').length).toBeGreaterThan(0), 10_000);
+  await vi.waitFor(() => expect(running('--mark').length).toBeGreaterThan(0));
   mcp.removeServer(id);
   await connecting.catch(() => {});
-  await vi.waitFor(() => expect(running('--mark')).toEqual([]), 10_000);
+  await vi.waitFor(() => expect(running('--mark')).toEqual([]));
 });
 
 test('who never answers isn’t waited for for ever', async () => {
@@ -113,7 +113,7 @@ test('who never answers isn’t waited for for ever', async () => {
   };
   const looking = lookAtServer(registry, registry.require(id), options);
   await expect(looking).rejects.toThrow('sleep did not respond within 1 seconds');
-  await vi.waitFor(() => expect(running('sleep 4321')).toEqual([]), 10_000);
+  await vi.waitFor(() => expect(running('sleep 4321')).toEqual([]));
 });
 
 test('who doesn’t work says why', async () => {

@@ -39,10 +39,10 @@ test('a program ends with all that it has started', async () => {
   writeFileSync(path.join(folder, 'levels.sh'), LEVELS);
   const child = spawn('sh', ['./levels.sh', '1'], { cwd: folder, stdio: 'ignore' });
   const linesOf = (name: string) => readFileSync(path.join(folder, name), 'utf8').split('\n').filter(Boolean);
-  await vi.waitFor(() => expect(linesOf('started')).toHaveLength(3), 5000);
+  await vi.waitFor(() => expect(linesOf('started')).toHaveLength(3));
   terminateProcessTree(child);
   await once(child, 'exit');
-  await vi.waitFor(() => expect(linesOf('ended').toSorted()).toEqual(['1', '2', '3']), 5000);
+  await vi.waitFor(() => expect(linesOf('ended').toSorted()).toEqual(['1', '2', '3']));
 });
 
 test('a program that hangs is ended, and what it leaves behind isn’t waited for', async () => {

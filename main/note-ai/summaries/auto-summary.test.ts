@@ -10,9 +10,6 @@ import {
   summarizeInBackground,
 } from './auto-summary.ts';
 
-/** The library of language models loads with the first request. */
-const PATIENCE = { timeout: 10_000 };
-
 let notes: NoteAiTest;
 let noteId: string;
 
@@ -49,7 +46,7 @@ test('a recorded note is summarised once, and what its speakers said is noted', 
   settingsStorage.set('customPrompts', 'prompts', { summary: { text: ' One line ', useCustomMode: true } });
   schedule();
   schedule();
-  await vi.waitFor(() => expect(isDone() && notices()).toEqual([{ kind: 'speakersSummarized' }]), PATIENCE);
+  await vi.waitFor(() => expect(isDone() && notices()).toEqual([{ kind: 'speakersSummarized' }]));
   const { calls } = notes.cloud.models;
   expect(calls.map(({ purpose }) => purpose).sort()).toEqual(['speaker_summary', 'transcript_summary']);
   expect(calls.find(({ purpose }) => purpose === 'transcript_summary')?.prompt).toMatch(/^One line\n/);
@@ -60,7 +57,7 @@ test('a recorded note is summarised once, and what its speakers said is noted', 
 
   // More was recorded: the summary may be the user's by now, so they are asked.
   schedule();
-  await vi.waitFor(() => expect(notices()).toContainEqual({ kind: 'resummarize' }), PATIENCE);
+  await vi.waitFor(() => expect(notices()).toContainEqual({ kind: 'resummarize' }));
   await notes.inNotes(() => summarizeInBackground(noteId, true));
   expect(calls).toHaveLength(4);
   settingsStorage.set('customPrompts', 'prompts', {});

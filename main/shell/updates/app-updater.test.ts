@@ -68,7 +68,7 @@ function start({ version = '1.9.5', isPackaged = true } = {}): AppUpdater {
 }
 
 const settled = (updater: AppUpdater, status: AppUpdateState['status']) =>
-  vi.waitFor(() => expect(updater.getState().status).toBe(status), { timeout: 5000 });
+  vi.waitFor(() => expect(updater.getState().status).toBe(status));
 
 test('an update is found, downloaded, kept over a restart and installed when the user says so', async () => {
   const updater = start();

@@ -105,8 +105,8 @@ test('the account’s cloud writes everything down, whatever happens on the way 
   cloud.disturb('/ai/transcribe', hotelLoginPage(200));
   cloud.disturb('/ai/transcribe', 'cut');
   say(0, 9);
-  await vi.waitFor(() => expect(service.getPipelineMetrics().networkWaitMs).toBeGreaterThan(0), 5000);
-  await vi.waitFor(() => expect(heard().length).toBeGreaterThan(2), 15_000);
+  await vi.waitFor(() => expect(service.getPipelineMetrics().networkWaitMs).toBeGreaterThan(0));
+  await vi.waitFor(() => expect(heard().length).toBeGreaterThan(2));
   // As after a laptop has slept.
   cloud.accounts.expireTokens('ann@example.com');
   say(9, 22);
@@ -141,7 +141,7 @@ test('a network that has only fallen silent is told of, and holds nobody who sto
   cloud.disturb('/ai/transcribe', 'stall');
   say(0, 2.6);
   const final = service.finalizeSession('me');
-  await vi.waitFor(() => expect(service.getPipelineMetrics().networkWaitMs).toBeGreaterThan(0), 15_000);
+  await vi.waitFor(() => expect(service.getPipelineMetrics().networkWaitMs).toBeGreaterThan(0));
   service.stopWaitingForNetwork('me');
   const stoppedAt = Date.now();
   // Nothing is missing: it was asked for again.

@@ -154,13 +154,13 @@ it('pushes sound again that failed, and gives up with one word to whoever listen
   pipeline?.failures.push(new Error('busy'), new Error('busy'));
   service.pushAudio(sound(1600), 'one');
   service.pushAudio(sound(1601), 'one');
-  await vi.waitFor(() => expect(pipeline?.pushed).toEqual([1600, 1601]), 3000);
+  await vi.waitFor(() => expect(pipeline?.pushed).toEqual([1600, 1601]));
   expect(errors).toEqual([]);
   expect(service.getPipelineMetrics()).toMatchObject({ pushedSeconds: 3201 / 16000, queuedSeconds: 0 });
 
   pipeline?.failures.push(...Array.from({ length: 9 }, () => new Error('gone')));
   service.pushAudio(sound(1600), 'one');
-  await vi.waitFor(() => expect(errors).toEqual(['Transcription failed after 5 attempts: gone']), 8000);
+  await vi.waitFor(() => expect(errors).toEqual(['Transcription failed after 5 attempts: gone']));
   await vi.waitFor(() => expect(service.getPipelineState()).toBe('idle'));
   expect(pipeline?.isClosed).toBe(true);
 });

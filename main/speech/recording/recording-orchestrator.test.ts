@@ -112,7 +112,7 @@ test('when speech recognition fails, the recording goes on and the rest is writt
   run.recogniser.failure = new Error('CLOUD_TRANSCRIPTION_QUOTA_EXCEEDED');
   await run.speak(1);
   const paused = () => run.recorder.getStatus().transcriptionPause;
-  await vi.waitFor(() => expect(paused()).toMatchObject({ gapStartMs: 1500, savesAudio: true }), 10_000);
+  await vi.waitFor(() => expect(paused()).toMatchObject({ gapStartMs: 1500, savesAudio: true }));
   expect(run.recorder.getStatus().phase).toBe('recording');
   await run.speak(2);
   expect(await run.recorder.stopSession()).toMatchObject({ success: true });
@@ -155,7 +155,7 @@ test('words that find the disk full until the end are saved once there is room a
   run.recogniser.final = Promise.resolve({ segments: [{ ...hello, text }] });
   expect(await run.recorder.stopSession()).toMatchObject({ success: true });
   database.exec('PRAGMA max_page_count = 1000000');
-  await vi.waitFor(async () => expect(await texts()).toEqual([text]), 10_000);
+  await vi.waitFor(async () => expect(await texts()).toEqual([text]));
   expect(await listTranscriptGaps()).toEqual([]);
 });
 

@@ -87,7 +87,7 @@ test('with a network again all goes on at once, however often it has failed befo
   device.cloud.calm('/sync/upload-data');
   const streams = device.cloud.received('POST', '/sync/stream').length;
   await device.service.renewConnection();
-  await vi.waitFor(() => expect(inCloud()).toHaveLength(1), { timeout: 4000 });
+  await vi.waitFor(() => expect(inCloud()).toHaveLength(1));
   expect(device.cloud.received('POST', '/sync/stream').length).toBeGreaterThan(streams);
 });
 

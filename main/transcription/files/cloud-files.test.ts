@@ -62,7 +62,7 @@ test('the cloud gets a whole file, and the device says who speaks', async () => 
   expect(job).toMatchObject({ user: 'ann@example.com', language: 'en', context: null });
   expect(job?.seconds).toBeCloseTo(12, 0);
   await vi.waitFor(() => expect(job?.isDiscarded).toBe(true));
-}, 30_000);
+});
 
 test('the standard service is sent speech and nothing else, and one bad answer costs one stretch', async () => {
   files.cloud.transcription.files.refuses = true;
@@ -95,7 +95,7 @@ test('the standard service is sent speech and nothing else, and one bad answer c
     '음성 기록이 비어있습니다.',
   );
   expect(heard()).toHaveLength(before);
-}, 30_000);
+});
 
 test('a network that lets nobody through any more ends the file, in place of leaving its last words out', async () => {
   files.cloud.transcription.files.refuses = true;
@@ -110,7 +110,7 @@ test('a network that lets nobody through any more ends the file, in place of lea
   const failure = await writeDown(files.makeSound('talk.wav', 220, tones)).catch((error) => error);
   expect(failure).toMatchObject({ message: 'CLOUD_TRANSCRIPTION_NETWORK_ERROR' });
   expect(failure.partialEntries.flatMap(({ segments }: TranscriptEntry) => segments)).toHaveLength(8);
-}, 30_000);
+});
 
 test('a quota that ends keeps what it has paid for; a session that has ended is renewed', async () => {
   files.cloud.transcription.files.refuses = true;
@@ -128,7 +128,7 @@ test('a quota that ends keeps what it has paid for; a session that has ended is 
   expect(failure.message).toBe('CLOUD_TRANSCRIPTION_QUOTA_EXCEEDED');
   expect(failure.partialEntries).not.toEqual([]);
   expect(files.inNotes(() => isBackgroundJobRunning(jobId))).toBe(true);
-}, 30_000);
+});
 
 test('speech that is missing between finished lines can be written down later, in the language of the file', async () => {
   files.cloud.transcription.files.refuses = true;
@@ -150,7 +150,7 @@ test('speech that is missing between finished lines can be written down later, i
   expect(others).toEqual([]);
   expect(gap).toMatchObject({ language: 'de' });
   expect([gap?.startMs, gap?.endMs].map((ms) => Math.round((ms ?? 0) / 1000))).toEqual([12, 20]);
-}, 30_000);
+});
 
 test('text whose speakers can’t be found out stays, in lines of a readable length', async () => {
   files.recogniser.failure = new Error('Out of memory');
@@ -159,14 +159,14 @@ test('text whose speakers can’t be found out stays, in lines of a readable len
   expect(failure.message).toBe('Out of memory');
   const lines: TranscriptEntry[] = failure.partialEntries;
   expect(lines.map(({ segments }) => segments?.length)).toEqual([3, 3]);
-}, 30_000);
+});
 
 test('a cancel ends an upload that hangs', async () => {
   files.cloud.disturb('/ai/transcribe/async', 'stall');
   const uploads = () => files.cloud.received('POST', '/ai/transcribe/async');
   const writing = writeDown(files.makeSound('talk.wav', 5, [[0, 5]]));
   const ended = expect(writing).rejects.toThrow('BACKGROUND_JOB_CANCELLED');
-  await vi.waitFor(() => expect(uploads()).toHaveLength(1), 5000);
+  await vi.waitFor(() => expect(uploads()).toHaveLength(1));
   await files.inNotes(() => cancelBackgroundJob(jobId));
   await ended;
 });
@@ -187,4 +187,4 @@ test('a stretch of a recording goes to the first engine that takes it', async ()
   settingsStorage.set('settings', 'cloudTranscriptionEnabled', false);
   expect(await files.inNotes(() => transcribeRangeWithSoniox(file, { language: 'en' }, range))).toBeNull();
   expect((await transcribe()).map(({ start, text }) => [start, text])[0]).toEqual([20_000, 'word 0']);
-}, 30_000);
+});

@@ -166,7 +166,7 @@ test('text that finds the disk full is saved once there is room again', async ()
   const marks = () => readdirSync(imports.library.path('unfinished-imports'));
   expect(marks()).toHaveLength(1);
   database.exec('PRAGMA max_page_count = 1000000');
-  await vi.waitFor(async () => expect(wordsOf(await getExistingEntries(id))).toHaveLength(1), 10_000);
+  await vi.waitFor(async () => expect(wordsOf(await getExistingEntries(id))).toHaveLength(1));
   await vi.waitFor(() => expect(marks()).toEqual([]));
 });
 

@@ -68,7 +68,7 @@ async function addNote(id: string, text: string): Promise<void> {
   );
 }
 
-const ended = () => vi.waitFor(() => expect(getWikiProgress().state).not.toMatch(/running|resuming/), 8000);
+const ended = () => vi.waitFor(() => expect(getWikiProgress().state).not.toMatch(/running|resuming/));
 const turns = () => codex.received.filter(({ method }) => method === 'turn/start').length;
 
 async function write(turn: ScriptedTurn, page: string, content: string): Promise<unknown> {
@@ -240,7 +240,7 @@ test('builds one wiki at a time, each stopped by its own account alone', async (
   expect(turns()).toBe(1);
   codex.act = goodAgent;
   await goodAgent(first);
-  await vi.waitFor(() => expect(inOther(getWikiProgress).state).toBe('completed'), 8000);
+  await vi.waitFor(() => expect(inOther(getWikiProgress).state).toBe('completed'));
   expect(await inOther(() => readWikiFile('a.md'))).toBe('About a, 2');
 
   await removeBuildOf('u.1');

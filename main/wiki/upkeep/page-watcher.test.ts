@@ -32,7 +32,7 @@ afterEach(() => {
   library.remove();
 });
 
-const heard = (pages: string[]) => vi.waitFor(() => expect(told).toEqual([pages]), 5000);
+const heard = (pages: string[]) => vi.waitFor(() => expect(told).toEqual([pages]));
 
 test('tells once of several changes, and of none that nobody sees', async () => {
   for (const page of ['a.md', 'b.md', 'topic/c.md']) saveWikiFile(page, 'Text');

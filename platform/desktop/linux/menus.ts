@@ -1,4 +1,3 @@
-import { setTimeout as sleep } from 'node:timers/promises';
 import type { DesktopWindow, Input, MenuItem, Menus, Point } from '../desktop.ts';
 import type { CdpSession } from './cdp.ts';
 import type { AppWindow } from './window.ts';
@@ -6,8 +5,8 @@ import type { AppWindows } from './windows.ts';
 
 type MenuAnswer = { chosen: string | null } | { needs: { width: number; height: number } };
 
-/** A menu that closes keeps what the keyboard does for a moment longer. */
-const MENU_CLOSES_MS = 100;
+/** As long as a menu that closes still keeps what the keyboard does (`../page/menu.ts`). */
+const MENU_CLOSES_MS = 50;
 
 /** Menus are drawn by the page that asks for one (`../page/menu.ts`), or by a window of their own where it's too small. */
 export function createMenus(windows: AppWindows, input: Input): Menus {
@@ -59,7 +58,8 @@ export function createMenus(windows: AppWindows, input: Input): Menus {
   };
 
   const press = async (window: AppWindow, keys: string) => {
-    await sleep(MENU_CLOSES_MS);
+    // Measured in the page, whose timers end in their order however busy it is.
+    await window.page.run(`new Promise((end) => setTimeout(end, ${MENU_CLOSES_MS}))`).catch(() => {});
     if (/\+[a-z]$/i.test(keys)) pressLetter(window.page.session, keys);
     // The page's size is the browser's own business, which takes only keys that come from the display.
     else if (window.isFocused()) await input.press(keys);

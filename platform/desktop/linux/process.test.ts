@@ -60,7 +60,7 @@ function notes(): string[] {
 test('one program runs; every later launch hands over its arguments and ends with 0', async () => {
   const names = ['a', 'b', 'c', 'd'];
   const launches = names.map((name) => start(name));
-  await vi.waitFor(() => expect(notes()).toHaveLength(4), 10_000);
+  await vi.waitFor(() => expect(notes()).toHaveLength(4));
   const [first] = notes();
   const winner = names.indexOf(first?.split(' ')[0] ?? '');
   expect(notes().slice(1).toSorted()).toEqual(
@@ -73,42 +73,42 @@ test('one program runs; every later launch hands over its arguments and ends wit
   launches[winner]?.child.kill('SIGKILL');
   await launches[winner]?.ended;
   start('after', 'slow');
-  await vi.waitFor(() => expect(notes().at(-1)).toBe('after runs'), 5000);
+  await vi.waitFor(() => expect(notes().at(-1)).toBe('after runs'));
   expect(await start('orvo://note?id=1 2').ended).toBe(0);
   expect(notes().at(-1)).toBe(`after got orvo://note?id=1 2 from ${folder}`);
-}, 20_000);
+});
 
 test('a lock that something else wrote into still lets one program run', async () => {
   const userData = join(folder, 'long'.repeat(30), 'orvo');
   mkdirSync(userData, { recursive: true });
   writeFileSync(join(userData, 'instance.lock'), 'not a lock '.repeat(1000));
   for (const name of ['a', 'b', 'c']) start(name);
-  await vi.waitFor(() => expect(notes()).toHaveLength(3), 10_000);
+  await vi.waitFor(() => expect(notes()).toHaveLength(3));
   expect(notes().filter((line) => line.endsWith('runs'))).toHaveLength(1);
-}, 20_000);
+});
 
 test('a launch while it is asked whether to quit runs by itself after that', async () => {
   const first = start('first', 'ask');
-  await vi.waitFor(() => expect(notes()).toEqual(['first runs']), 5000);
+  await vi.waitFor(() => expect(notes()).toEqual(['first runs']));
   start('second');
   expect(await first.ended).toBe(0);
-  await vi.waitFor(() => expect(notes()).toEqual(['first runs', 'second runs']), 5000);
-}, 20_000);
+  await vi.waitFor(() => expect(notes()).toEqual(['first runs', 'second runs']));
+});
 
 test('a launch during the clean-up waits for it, then runs', async () => {
   const first = start('first', 'slow');
-  await vi.waitFor(() => expect(notes()).toEqual(['first runs']), 5000);
+  await vi.waitFor(() => expect(notes()).toEqual(['first runs']));
   first.child.kill('SIGTERM');
   await vi.waitFor(() => expect(first.child.killed).toBe(true));
   start('second');
   expect(await first.ended).toBe(3);
-  await vi.waitFor(() => expect(notes()).toEqual(['first runs', 'first cleaned up', 'second runs']), 5000);
-}, 20_000);
+  await vi.waitFor(() => expect(notes()).toEqual(['first runs', 'first cleaned up', 'second runs']));
+});
 
 test('a restart runs the same program with the new arguments', async () => {
   expect(await start('once', 'restart').ended).toBe(0);
-  await vi.waitFor(() => expect(notes()).toEqual(['once runs', 'again runs']), 5000);
-}, 20_000);
+  await vi.waitFor(() => expect(notes()).toEqual(['once runs', 'again runs']));
+});
 
 test('languages and folders follow the environment', () => {
   const cases = [

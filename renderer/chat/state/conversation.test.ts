@@ -41,8 +41,7 @@ async function openChat(sessionId?: string, api = core.api) {
   await chat.refresh();
   return chat;
 }
-const rest = (chat: Conversation) =>
-  vi.waitFor(() => expect(chat.isAnswering).toBe(false), { timeout: 20_000 });
+const rest = (chat: Conversation) => vi.waitFor(() => expect(chat.isAnswering).toBe(false));
 /** What the window shows, with "~" behind what was stopped. */
 const shown = ({ chat }: Conversation) =>
   chat.messages.map((message) => getMessageText(message) + (message.metadata?.isAborted ? '~' : ''));

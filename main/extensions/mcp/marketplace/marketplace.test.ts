@@ -116,7 +116,7 @@ test('GitHub gives its tokens to the cloud alone', async () => {
   const { origin, searchParams } = new URL(place.opened.at(-1) ?? '');
   expect([origin, searchParams.get('client_id')]).toEqual(['https://github.com', 'orvo-at-github']);
   mcp.handleDeepLink(`orvo://mcp/oauth/callback?code=7&state=${searchParams.get('state')}`);
-  await vi.waitFor(() => expect(mcp.registry.view(id).status).toBe('connected'), 10_000);
+  await vi.waitFor(() => expect(mcp.registry.view(id).status).toBe('connected'));
   expect(cloud.mcp.githubRequests).toMatchObject([
     {
       user: 'ann@example.com',
