@@ -29,6 +29,8 @@ export const CHECK_INTERVAL_MS = 5 * 60_000;
 
 /** A lecture has pauses, and what is written after them belongs to it. Each build uses up some of the subscription. */
 export const QUIET_PERIOD_MS = 30 * 60_000;
+/** Where a plugin or an agent writes all the time, the notes never rest. */
+export const LONGEST_WAIT_MS = 24 * 60 * 60_000;
 
 /** For one command in Codex's sandbox, which takes half a second. */
 export const READING_LIMITS_TIMEOUT_MS = 10_000;

@@ -7,7 +7,12 @@ import { disposeCodexServer } from '#main/models/codex/app-server.ts';
 import { createTestLibrary, type TestLibrary } from '#main/notes/test-library.ts';
 import { createSecrets } from '#platform/secrets/key-file.ts';
 import { type ScriptedCodex, type ScriptedTurn, startCodex } from '#tests/services/codex.ts';
-import { NOTE_PART_MAX_CHARS, QUIET_PERIOD_MS, WIKI_INGESTION_BATCH_MAX_CHARS } from '../constants.ts';
+import {
+  LONGEST_WAIT_MS,
+  NOTE_PART_MAX_CHARS,
+  QUIET_PERIOD_MS,
+  WIKI_INGESTION_BATCH_MAX_CHARS,
+} from '../constants.ts';
 import { readWikiFile } from '../pages/wiki-files.ts';
 import { WIKI_SETTINGS } from '../settings.ts';
 import { buildIfNeeded } from '../upkeep/auto-build.ts';
@@ -260,13 +265,22 @@ test('builds by itself once the notes rest, with what has changed since the last
   await ended();
   expect(turns()).toBe(1);
 
-  await library.store.execute(
-    "UPDATE note_components SET content_text = 'New', updated_at = datetime('now', '+1 minute') WHERE note_id = 'a'",
-  );
+  const change = (text: string, after: string) =>
+    library.store.execute(
+      "UPDATE note_components SET content_text = ?, updated_at = datetime('now', ?) WHERE note_id = 'a'",
+      [text, after],
+    );
+  await change('New', '+1 minute');
   await later(QUIET_PERIOD_MS / 2);
   expect(turns()).toBe(1);
   await later(2 * QUIET_PERIOD_MS);
   await ended();
   expect(turns()).toBe(2);
   expect(readJob(null)).toMatchObject({ trigger: 'automatic', state: 'completed', modelId: 'gpt-large' });
+
+  // Something writes into a note all the time.
+  await change('Newer', '+24 hours');
+  await later(LONGEST_WAIT_MS + 1000);
+  await ended();
+  expect(turns()).toBe(3);
 });

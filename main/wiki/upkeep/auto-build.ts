@@ -6,7 +6,7 @@ import { trackEvent } from '#main/telemetry/analytics.ts';
 import type { Stop } from '#shared/emitter.ts';
 import { startWikiBuild } from '../builds/builds.ts';
 import { readJob, type WikiIngestionJob } from '../builds/job-store.ts';
-import { CHECK_INTERVAL_MS, QUIET_PERIOD_MS } from '../constants.ts';
+import { CHECK_INTERVAL_MS, LONGEST_WAIT_MS, QUIET_PERIOD_MS } from '../constants.ts';
 import { reconcileWikiModelSelection, selectedWikiEffort } from '../model-choice.ts';
 import { getWikiRootPath, hasWikiPages } from '../pages/wiki-files.ts';
 import { isWikiBusy } from '../questions/questions.ts';
@@ -56,7 +56,7 @@ export function isBuildDue(
   const changedAt = Date.parse(latestChangeAt ?? '');
   // Notes know the second of their change alone.
   const builtAt = Math.floor((Date.parse(startedAt) || 0) / 1000) * 1000;
-  return changedAt >= builtAt && now - changedAt >= QUIET_PERIOD_MS;
+  return changedAt >= builtAt && (now - changedAt >= QUIET_PERIOD_MS || now - builtAt >= LONGEST_WAIT_MS);
 }
 
 /** By wiki, the day on which it was last told whether it has pages. */
