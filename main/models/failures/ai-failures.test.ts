@@ -163,10 +163,13 @@ test("the codes of the user's own endpoint are about its own keys and limits", a
   settingsStorage.set('settings', 'openAiCompatibleApiUrl', `${cloud.url}/own`);
   cloud.on('POST', '/own/chat/completions', async (request) => {
     const { model: code } = await request.json();
-    return modelRefusal(401, code)();
+    return modelRefusal(code === 'invalid_api_key' ? 401 : 429, code)();
   });
-  for (const rawCode of ['invalid_api_key', 'rate_limit_exceeded']) {
-    expect(await failureOf({}, `custom/${rawCode}`)).toMatchObject({ code: 'INVALID_REQUEST', rawCode });
+  for (const [rawCode, code] of [
+    ['invalid_api_key', 'MODEL_SERVER_REFUSED_KEY'],
+    ['rate_limit_exceeded', 'INVALID_REQUEST'],
+  ]) {
+    expect(await failureOf({}, `custom/${rawCode}`)).toMatchObject({ code, rawCode });
   }
   expect(notices).toEqual([]);
 });

@@ -79,6 +79,7 @@ function errorFromReply(
   const details = { noteId, purpose, rawCode, statusCode };
   const code = codeFor(rawCode, statusCode ?? 500, source);
   if (code === 'RATE_LIMIT_EXCEEDED') return new OrvoAIError(code, code, { ...details, source });
+  if (code === 'MODEL_SERVER_REFUSED_KEY') return new OrvoAIError(code, code, { ...details, source });
   return new OrvoAIError(code, message, details);
 }
 
@@ -87,6 +88,7 @@ function codeFor(rawCode: string | undefined, status: number, source: AiErrorCon
   const known = isGateway && rawCode !== undefined && Object.hasOwn(GATEWAY_CODES, rawCode);
   if (known) return GATEWAY_CODES[rawCode] as AiErrorCode;
   if (rawCode === 'model_not_allowed') return 'MODEL_NOT_ALLOWED';
+  if (source === 'custom_endpoint' && status === 401) return 'MODEL_SERVER_REFUSED_KEY';
   return status >= 500 ? 'SERVER_ERROR' : 'INVALID_REQUEST';
 }
 

@@ -32,6 +32,8 @@ export const deGeneral: Translation<typeof enGeneral> = {
     'Diese Ansicht konnte nicht angezeigt werden. Versuche es erneut und starte Orvo neu, wenn es wieder passiert.',
   localModelTextTooLong:
     'Der Text ist zu lang für das Modell auf diesem Computer. Wähle ein anderes Modell oder weniger Text.',
+  modelServerRefusedKey:
+    'Der Server dieses Modells nimmt den API-Schlüssel nicht an. Vielleicht ist er abgelaufen: Gib in den Einstellungen einen neuen ein.',
   localModelStopped:
     'Das Modell auf diesem Computer hat aufgehört, vielleicht weil der Arbeitsspeicher nicht reicht. Schließe andere Programme und versuche es erneut, oder wähle ein anderes Modell.',
   modelRequired: 'Dafür braucht es ein Modell. Wähle zuerst eines aus oder lade es herunter.',

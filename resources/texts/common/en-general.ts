@@ -31,6 +31,8 @@ export const enGeneral = {
     "This screen couldn't be shown. Try again, and restart Orvo if it keeps happening.",
   localModelTextTooLong:
     'The text is too long for the model on this computer. Choose another model, or less text.',
+  modelServerRefusedKey:
+    "The server of this model doesn't accept the API key. It may have expired: enter a new one in the settings.",
   localModelStopped:
     'The model on this computer stopped, perhaps for lack of memory. Close other programs and try again, or choose another model.',
   modelRequired: 'This needs a model. Choose or download one first.',

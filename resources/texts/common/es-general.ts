@@ -32,6 +32,8 @@ export const esGeneral: Translation<typeof enGeneral> = {
     'No se pudo mostrar esta pantalla. Vuelve a intentarlo y reinicia Orvo si sigue ocurriendo.',
   localModelTextTooLong:
     'El texto es demasiado largo para el modelo de este ordenador. Elige otro modelo o menos texto.',
+  modelServerRefusedKey:
+    'El servidor de este modelo no acepta la clave de API. Puede que haya caducado: introduce una nueva en los ajustes.',
   localModelStopped:
     'El modelo de este ordenador se detuvo, quizá por falta de memoria. Cierra otros programas y vuelve a intentarlo, o elige otro modelo.',
   modelRequired: 'Esto necesita un modelo. Elige o descarga uno primero.',

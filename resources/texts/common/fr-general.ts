@@ -32,6 +32,8 @@ export const frGeneral: Translation<typeof enGeneral> = {
     'Impossible d’afficher cet écran. Réessayez, et redémarrez Orvo si cela se reproduit.',
   localModelTextTooLong:
     'Le texte est trop long pour le modèle installé sur cet ordinateur. Choisissez un autre modèle ou moins de texte.',
+  modelServerRefusedKey:
+    'Le serveur de ce modèle n’accepte pas la clé API. Elle a peut-être expiré : saisissez-en une nouvelle dans les réglages.',
   localModelStopped:
     'Le modèle de cet ordinateur s’est arrêté, peut-être par manque de mémoire. Fermez d’autres programmes et réessayez, ou choisissez un autre modèle.',
   modelRequired: 'Il faut un modèle pour cela. Choisissez-en un ou téléchargez-en un d’abord.',

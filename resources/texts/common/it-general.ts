@@ -32,6 +32,8 @@ export const itGeneral: Translation<typeof enGeneral> = {
     'Impossibile mostrare questa schermata. Riprova e riavvia Orvo se continua a succedere.',
   localModelTextTooLong:
     'Il testo è troppo lungo per il modello su questo computer. Scegli un altro modello o meno testo.',
+  modelServerRefusedKey:
+    'Il server di questo modello non accetta la chiave API. Forse è scaduta: inseriscine una nuova nelle impostazioni.',
   localModelStopped:
     'Il modello su questo computer si è fermato, forse per mancanza di memoria. Chiudi altri programmi e riprova, oppure scegli un altro modello.',
   modelRequired: 'Serve un modello. Scegline o scaricane prima uno.',
