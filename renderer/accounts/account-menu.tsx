@@ -117,14 +117,17 @@ function AccountSpaces({
   return (
     <div className="not-first:mt-1">
       <DropdownMenuSub>
-        <DropdownMenuSubTrigger
-          aria-label={`${email} · ${t('more')}`}
-          className="h-7 text-muted-foreground text-xs"
-        >
-          <span className="truncate" title={email}>
+        <div className="flex h-7 items-center gap-1 pl-2 text-muted-foreground text-xs">
+          {/* Only a heading: whoever wants to change to this account goes on to its notes, not into its submenu. */}
+          <span className="min-w-0 flex-1 truncate" title={email}>
             {email}
           </span>
-        </DropdownMenuSubTrigger>
+          <DropdownMenuSubTrigger
+            aria-label={`${email} · ${t('more')}`}
+            title={t('more')}
+            className="size-6 shrink-0 justify-center p-0 [&>svg]:m-0"
+          />
+        </div>
         <DropdownMenuSubContent>
           {hasWorkspaces && (
             <DropdownMenuItem onSelect={appOnly(() => onCreateWorkspace(id))}>
