@@ -41,7 +41,8 @@ export function SidebarContent({ className, ...props }: ComponentProps<'div'>) {
       data-slot="sidebar-content"
       data-sidebar="content"
       className={cn(
-        'flex min-h-0 w-full flex-1 flex-col overflow-y-auto group-data-[collapsible=icon]/sidebar:overflow-hidden',
+        // In a low or much enlarged window the whole sidebar scrolls, else there would be no room between its ends.
+        'flex min-h-48 w-full flex-1 flex-col overflow-y-auto group-data-[collapsible=icon]/sidebar:overflow-hidden',
         className,
       )}
       {...props}

@@ -44,7 +44,7 @@ export function MainLayout() {
                 ref={sidebar}
                 className={cn(
                   // Much enlarged, the page has the width of a telephone.
-                  'flex w-64 max-w-[45%] shrink-0 flex-col border-r bg-sidebar',
+                  'flex w-64 max-w-[45%] shrink-0 flex-col overflow-y-auto overflow-x-hidden border-r bg-sidebar',
                   isHeaderFloating && 'pt-10',
                 )}
               >

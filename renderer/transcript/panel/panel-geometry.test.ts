@@ -32,6 +32,8 @@ test('the panel first lies below the note, as wide as its column', () => {
   expect(displayedFrame({ ...first, maximized: true }, note)).toEqual(frame(300, 224, 700, 556));
   resizeWindow(600, 400);
   expect(defaultState().frame).toEqual(frame(16, 104, 568, 280));
+  // The note can still be read and reached above it.
+  expect(displayedFrame(first, { ...note, left: 20, width: 560 })).toEqual(frame(20, 180, 560, 200));
 });
 
 test('docks keep their distance, and their row stays where it is reached for', () => {

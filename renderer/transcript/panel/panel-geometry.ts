@@ -44,6 +44,8 @@ export const MINIMIZED_HEIGHT = 56;
 /** Below the window's header. */
 export const HEADER_SAFE_TOP = 44;
 const RIGHT_DOCK_TOP = 56;
+/** In a lower window, or one that is much enlarged, a panel of its usual height would cover the whole note. */
+const LOW_WINDOW_HEIGHT = 560;
 /** Of the note's text above a maximized panel. */
 const BOTTOM_MAXIMIZE_EDITOR_PEEK = 64;
 const RIGHT_DOCK_INITIAL_WIDTH = 380;
@@ -97,9 +99,10 @@ export function dockFrame(
   const x = noteBounds ? clampNumber(noteBounds.left, EDGE_MARGIN, W - width - EDGE_MARGIN) : EDGE_MARGIN;
   const bottom = H - DOCK_MARGIN;
   const top = (noteBounds?.contentTop ?? HEADER_SAFE_TOP) + BOTTOM_MAXIMIZE_EDITOR_PEEK;
+  const highest = H < LOW_WINDOW_HEIGHT ? MIN_HEIGHT : bottom - HEADER_SAFE_TOP;
   const height = maximized
     ? Math.max(MIN_HEIGHT, bottom - top)
-    : clampNumber(frame.height, MIN_HEIGHT, bottom - HEADER_SAFE_TOP);
+    : clampNumber(frame.height, MIN_HEIGHT, highest);
   return { x, y: bottom - height, width, height };
 }
 
