@@ -1,9 +1,11 @@
 import { useQuery } from '@tanstack/react-query';
-import { createContext, type ReactNode, useCallback, useContext, useEffect, useMemo } from 'react';
+import { createContext, type ReactNode, useCallback, useContext, useEffect, useMemo, useRef } from 'react';
+import { useTranslation } from 'react-i18next';
 import { type AccountId, ROOT_HOME } from '#renderer/foundation/navigation/location.ts';
 import { useNavigation } from '#renderer/foundation/navigation/navigation-provider.tsx';
 import { useAccountId } from '#renderer/foundation/reads/account-data.ts';
 import { createParts, PartsProvider, usePart } from '#renderer/foundation/reads/parts.tsx';
+import { showToast } from '#renderer/kit/toast.tsx';
 import type { LectureNote } from '#shared/notes/lecture-note.ts';
 import { noteRead } from './note-read.ts';
 
@@ -52,10 +54,18 @@ export function NoteProvider({ children }: { children: ReactNode }) {
   } = useQuery({ ...noteRead(accountId, selectedNoteId ?? ''), enabled: selectedNoteId !== null });
   const selectedNote = isError || selectedNoteId === null ? null : (data ?? null);
 
+  const { t } = useTranslation('share');
+  const shownNoteId = useRef<string>(undefined);
+  useEffect(() => {
+    if (selectedNote) shownNoteId.current = selectedNote.id;
+  }, [selectedNote]);
   const isGone = selectedNoteId !== null && data === null && !isFetching;
   useEffect(() => {
-    if (isGone) removeNoteFromHistory(selectedNoteId, currentLocation.accountId);
-  }, [isGone, selectedNoteId, currentLocation.accountId, removeNoteFromHistory]);
+    if (!isGone) return;
+    // Whoever deletes a note here has left it by then; others may be in the middle of a sentence.
+    if (shownNoteId.current === selectedNoteId) showToast(t('dialog.noteMissing'));
+    removeNoteFromHistory(selectedNoteId, currentLocation.accountId);
+  }, [isGone, selectedNoteId, currentLocation.accountId, removeNoteFromHistory, t]);
 
   const refreshSelectedNote = useCallback(async () => {
     if (selectedNoteId !== null) await refreshNote();

@@ -28,9 +28,6 @@ export const MEETING_NOTES_IPC_PROVIDER_TYPE = 'meeting-notes-ipc';
 /** Marks what came from the core; it isn't sent back. */
 const REMOTE_ORIGIN = Symbol('meeting-notes-remote-origin');
 
-/** The note was moved to another account, or is no longer there for this one. */
-const NOTE_LEFT_STORE_ERROR = ['transfer_in_progress', 'note_access_revoked'] as const;
-
 /** A connection or a send that has failed is tried again by itself. */
 const RETRY_MS = 5000;
 
@@ -316,7 +313,9 @@ export class MeetingNotesCollabProvider implements CollabProvider {
     }
     clearTimeout(this.resendTimer);
     this.resendTimer = setTimeout(() => void this.drain(), RETRY_MS);
-    if (!isConnected && hasCode(error, ...NOTE_LEFT_STORE_ERROR)) return;
+    // The page is about to say that the note is gone; trying again couldn't help.
+    if (hasCode(error, 'note_access_revoked')) return;
+    if (!isConnected && hasCode(error, 'transfer_in_progress')) return;
     this.options.onSaveError(error, () => void this.drain());
   }
 
