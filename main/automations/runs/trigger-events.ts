@@ -1,4 +1,5 @@
 import { safeBroadcast } from '#bridge/server/events.ts';
+import { classifyAnalyticsError } from '#shared/analytics-error.ts';
 import type { AutomationTrigger } from '#shared/automations/program.ts';
 import { type Automation, type AutomationRun, needsConnection } from '#shared/automations/runs.ts';
 import { FAILING_ASK_AFTER, FAILING_OFF_AFTER } from '../constants.ts';
@@ -56,16 +57,27 @@ export async function emitAutomationEvent(trigger: AutomationTrigger, noteId: st
 
 function followUp(automation: Automation, run: AutomationRun): void {
   if (run.sentNothing) forgetSent(runKey(automation.id, run.noteId));
-  if (run.status === 'failed' && !needsConnection(run)) checkFailing(automation.id);
+  if (run.status === 'failed' && isItsOwnFault(run)) checkFailing(automation.id);
 }
 
-/** Failed runs in a row since the automation was last changed. Services that have to be connected don't count. */
+/**
+ * A service that has to be connected, a lost network and a spent allowance are no faults of the automation: after a night
+ * without a network it would be turned off.
+ */
+function isItsOwnFault(run: AutomationRun): boolean {
+  const kinds = [run.error, ...run.results.map(({ error }) => error)].map(
+    (error) => error && classifyAnalyticsError(error),
+  );
+  return !needsConnection(run) && !kinds.includes('network') && !kinds.includes('rate_limit');
+}
+
+/** Failed runs in a row since the automation was last changed. */
 function failingStreak({ id, updatedAt }: Automation): number {
   let streak = 0;
   for (const run of storedRuns()) {
     if (run.automationId !== id || run.source === 'test') continue;
     if (run.startedAt < updatedAt || run.status !== 'failed') break;
-    if (!needsConnection(run)) streak++;
+    if (isItsOwnFault(run)) streak++;
   }
   return streak;
 }
