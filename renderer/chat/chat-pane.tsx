@@ -1,8 +1,9 @@
 import { type ReactNode, type RefObject, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { News } from '#renderer/kit/news.tsx';
 import { StatusShimmer } from '#renderer/kit/status-shimmer.tsx';
 import { showErrorToast } from '#renderer/kit/toast.tsx';
-import type { ChatUiMessage } from '#shared/chat/message.ts';
+import { type ChatUiMessage, waitsForApproval } from '#shared/chat/message.ts';
 import { parseSqliteDatetime } from '#shared/texts/dates.ts';
 import { AnswerFailure, ChatErrorAlert } from './chat-error-alert.tsx';
 import { Composer, useImageDrop } from './composer/composer.tsx';
@@ -77,6 +78,7 @@ function ShownConversation({
   const actions = useMessageActions(conversation, { isAnswering, onQuestionBack });
   const isReadonly = session?.is_readonly === true;
   const times = useTurnTimes(messages);
+  const news = useAnswerNews(messages, isAnswering);
 
   if (messages.length === 0) {
     return (
@@ -119,8 +121,20 @@ function ShownConversation({
           );
         }}
       </MessageLog>
+      <News>{news}</News>
     </>
   );
+}
+
+/** How the answer ended that was written while the chat was shown. A failure tells of itself. */
+function useAnswerNews(messages: readonly ChatUiMessage[], isAnswering: boolean): string {
+  const { t } = useTranslation('chat');
+  const hasAnswered = useRef(false);
+  if (isAnswering) hasAnswered.current = true;
+  const last = messages.at(-1);
+  if (isAnswering || !hasAnswered.current || last?.role !== 'assistant') return '';
+  if (last.metadata?.isAborted) return t('responseStopped');
+  return t(waitsForApproval(last) ? 'actionStatusNeedsApproval' : 'answerFinished');
 }
 
 /** When each message was written, and when the question before it was. */

@@ -126,7 +126,7 @@ function Placeholder({ text }: { text: string }) {
   return (
     <div
       aria-hidden
-      className="pointer-events-none absolute inset-x-0 top-0 in-data-composing:hidden py-1 text-base text-muted-foreground/70 leading-relaxed"
+      className="pointer-events-none absolute inset-x-0 top-0 in-data-composing:hidden py-1 text-base text-muted-foreground leading-relaxed"
     >
       {text}
     </div>

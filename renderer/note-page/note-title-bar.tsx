@@ -76,7 +76,7 @@ export function NoteTitleBar({ noteId }: { noteId: string }) {
       aria-label={t('common:title')}
       placeholder={t('modal:titleDefault')}
       spellCheck={false}
-      className="block w-full resize-none overflow-hidden bg-transparent font-bold text-[34px] leading-tight tracking-[-0.015em] outline-none placeholder:text-muted-foreground/50"
+      className="block w-full resize-none overflow-hidden bg-transparent font-bold text-[34px] leading-tight tracking-[-0.015em] outline-none placeholder:text-muted-foreground/75"
       onChange={({ target }) => write(target.value)}
       onBlur={() => void editing.finish()}
       onKeyDown={(event) => {

@@ -23,8 +23,12 @@ export function SettingsRow({
   // Fields have labels of their own.
   const needsName = typeof label === 'string' && Boolean(children);
   return (
-    <div {...(needsName && controlsOf(id))} className="flex items-center justify-between gap-8 py-4">
-      <div className="flex min-w-0 flex-1 items-center gap-3">
+    <div
+      {...(needsName && controlsOf(id))}
+      className="flex flex-wrap items-center justify-between gap-x-8 gap-y-2 py-4"
+    >
+      {/* Beside too narrow a text, what the user sets goes below it. */}
+      <div className="flex min-w-0 flex-1 basis-36 items-center gap-3">
         {icon && <div className="shrink-0">{icon}</div>}
         <div className="min-w-0 flex-1">
           <div id={id} className="font-medium text-sm">

@@ -7,6 +7,7 @@ import { cn } from '#renderer/kit/class-names.ts';
 import { RecordingBanners } from '#renderer/recording/banners/recording-banners.tsx';
 import { CompletedJobNavigator } from '#renderer/recording/jobs/completed-job-navigator.ts';
 import { PrivateRecordingBridge } from '#renderer/recording/private-recording-bridge.tsx';
+import { RecordingNews } from '#renderer/recording/recording-news.tsx';
 import { RecordingOverlay } from '#renderer/recording/recording-overlay.tsx';
 import { Search } from '#renderer/search/search.tsx';
 import { AccountSidebarContent } from '#renderer/sidebar/account-sidebar.tsx';
@@ -64,6 +65,7 @@ export function MainLayout() {
       <Search />
       <RecordingBanners />
       <RecordingOverlay />
+      <RecordingNews />
     </div>
   );
 }

@@ -69,6 +69,10 @@ export function isToolPart(part: ChatMessagePart): part is ChatToolPart {
   return part.type === 'dynamic-tool' || part.type.startsWith('tool-');
 }
 
+/** It stands still until the user has said yes or no. */
+export const waitsForApproval = ({ parts }: Pick<ChatUiMessage, 'parts'>): boolean =>
+  parts.some((part) => isToolPart(part) && part.state === 'approval-requested');
+
 export function getToolPartName(part: ChatToolPart): string {
   return part.type === 'dynamic-tool' ? part.toolName : part.type.slice('tool-'.length);
 }

@@ -36,6 +36,7 @@ test('the keyboard goes on from its place when the pressed button goes away', as
   await button('Aufnahme beenden').waitFor();
   await press('Aufnahme beenden');
   await soon(async () => expect(await focused()).toMatch(/^Aufnahme (abspielen|fortsetzen)$/));
+  await page.getByRole('status').filter({ hasText: 'Aufnahme beendet' }).waitFor();
 });
 
 test('Escape leaves a field of the settings, then the settings', async () => {

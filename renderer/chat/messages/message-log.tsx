@@ -82,6 +82,8 @@ export function MessageLog({
       <div
         ref={scroller}
         role="log"
+        // An answer isn't read out letter by letter as it is written.
+        aria-live="off"
         className="h-full overflow-y-auto px-4 [overflow-anchor:none] [scrollbar-gutter:stable_both-edges]"
       >
         <div className="relative mx-auto w-full max-w-3xl" style={{ height: virtualizer.getTotalSize() }}>

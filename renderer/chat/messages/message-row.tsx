@@ -1,7 +1,7 @@
 import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StatusShimmer } from '#renderer/kit/status-shimmer.tsx';
-import { type ChatUiMessage, getMessageText, isToolPart } from '#shared/chat/message.ts';
+import { type ChatUiMessage, getMessageText, isToolPart, waitsForApproval } from '#shared/chat/message.ts';
 import type { TurnTime } from '../steps/use-turn-seconds.ts';
 import { ContinueResponseButton, CopyAnswerButton, RegenerateAnswerButton } from './answer-buttons.tsx';
 import { MessageParts } from './message-parts.tsx';
@@ -88,7 +88,7 @@ function Answer({
       ? undefined
       : { askedAt, ...(!isBeingWritten && { answeredAt: answeredAt ?? askedAt }) };
   const canGoOn = isLast && !isAnswering && !isReadonly;
-  const isWaiting = message.parts.some((part) => isToolPart(part) && part.state === 'approval-requested');
+  const isWaiting = waitsForApproval(message);
   return (
     <div className="flex flex-col gap-3 text-sm leading-relaxed">
       {isWiki ? (

@@ -51,7 +51,7 @@ export function CaptionTextarea({ element, isNew = false }: { element: RichTextE
   };
   return (
     <textarea
-      className="field-sizing-content mt-1.5 block w-full resize-none bg-transparent text-center text-muted-foreground text-sm outline-none placeholder:text-muted-foreground/70 focus:placeholder:opacity-0 print:placeholder:opacity-0"
+      className="field-sizing-content mt-1.5 block w-full resize-none bg-transparent text-center text-muted-foreground text-sm outline-none placeholder:text-muted-foreground focus:placeholder:opacity-0 print:placeholder:opacity-0"
       onBlur={() => editor.setOption(MediaPlugin, 'captionId', null)}
       onChange={({ target }) => write(target.value)}
       onKeyDown={onKeyDown}

@@ -41,7 +41,7 @@ function EmptyParagraph({ element, attributes, children }: ElementViewProps) {
   return (
     <div
       {...attributes}
-      className="py-1 before:pointer-events-none before:absolute before:text-muted-foreground/80 before:content-[attr(data-hint)] in-data-composing:before:hidden"
+      className="py-1 before:pointer-events-none before:absolute before:text-muted-foreground before:content-[attr(data-hint)] in-data-composing:before:hidden"
       data-hint={hasHint ? editor.getOption(BlockPlaceholderPlugin, 'hint') : undefined}
       style={blockStyle(element)}
     >

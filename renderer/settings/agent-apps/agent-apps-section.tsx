@@ -77,9 +77,14 @@ function AppRow({
   const name = AGENT_CHOICE_NAMES[choice];
   const asksThere = choice === 'antigravity' && bootstrap.platform === 'darwin';
   return (
-    <li className={cn('flex h-11 items-center gap-3', !installed && 'opacity-50')}>
-      <AgentAppLogo choice={choice} />
-      <span className="shrink-0 font-medium" title={asksThere ? t('agentAppsAntigravityHint') : undefined}>
+    <li className="flex h-11 items-center gap-3">
+      <span className={cn(!installed && 'opacity-50')}>
+        <AgentAppLogo choice={choice} />
+      </span>
+      <span
+        className={cn('shrink-0 font-medium', !installed && 'text-muted-foreground')}
+        title={asksThere ? t('agentAppsAntigravityHint') : undefined}
+      >
         {name}
       </span>
       <span

@@ -25,6 +25,7 @@ export const deChat: Translation<typeof enChat> = {
   wikiSearching: 'Das Wiki wird durchsucht…',
   loadingConversation: 'Chat wird geladen…',
   responseStopped: 'Antwort gestoppt',
+  answerFinished: 'Antwort fertig',
   scrollToLatest: 'Zur neuesten Nachricht',
   wikiArchived: 'Im Wiki gespeichert',
 

@@ -25,6 +25,7 @@ export const enChat = {
   wikiSearching: 'Searching the wiki…',
   loadingConversation: 'Loading the chat…',
   responseStopped: 'Answer stopped',
+  answerFinished: 'Answer finished',
   scrollToLatest: 'Go to the latest message',
   wikiArchived: 'Saved to the wiki',
 

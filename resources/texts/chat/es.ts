@@ -25,6 +25,7 @@ export const esChat: Translation<typeof enChat> = {
   wikiSearching: 'Buscando en la wiki…',
   loadingConversation: 'Cargando el chat…',
   responseStopped: 'Respuesta detenida',
+  answerFinished: 'Respuesta terminada',
   scrollToLatest: 'Ir al último mensaje',
   wikiArchived: 'Guardado en la wiki',
 

@@ -25,6 +25,7 @@ export const frChat: Translation<typeof enChat> = {
   wikiSearching: 'Recherche dans le wiki…',
   loadingConversation: 'Chargement du chat…',
   responseStopped: 'Réponse arrêtée',
+  answerFinished: 'Réponse terminée',
   scrollToLatest: 'Aller au dernier message',
   wikiArchived: 'Enregistré dans le wiki',
 

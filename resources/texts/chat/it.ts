@@ -25,6 +25,7 @@ export const itChat: Translation<typeof enChat> = {
   wikiSearching: 'Ricerca nel wiki…',
   loadingConversation: 'Caricamento della chat…',
   responseStopped: 'Risposta interrotta',
+  answerFinished: 'Risposta completata',
   scrollToLatest: "Vai all'ultimo messaggio",
   wikiArchived: 'Salvato nel wiki',
 

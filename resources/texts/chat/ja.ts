@@ -25,6 +25,7 @@ export const jaChat: Translation<typeof enChat> = {
   wikiSearching: 'Wikiを検索中…',
   loadingConversation: 'チャットを読み込み中…',
   responseStopped: '回答を停止しました',
+  answerFinished: '回答が完了しました',
   scrollToLatest: '最新のメッセージへ移動',
   wikiArchived: 'Wikiに保存しました',
 

@@ -25,6 +25,7 @@ export const koChat: Translation<typeof enChat> = {
   wikiSearching: '위키에서 찾는 중…',
   loadingConversation: '채팅 불러오는 중…',
   responseStopped: '답변을 중지했습니다',
+  answerFinished: '답변을 마쳤습니다',
   scrollToLatest: '최신 메시지로 이동',
   wikiArchived: '위키에 저장됨',
 

@@ -25,6 +25,7 @@ export const zhHansChat: Translation<typeof enChat> = {
   wikiSearching: '正在搜索 Wiki…',
   loadingConversation: '正在加载聊天…',
   responseStopped: '回答已停止',
+  answerFinished: '回答已完成',
   scrollToLatest: '跳到最新消息',
   wikiArchived: '已保存到 Wiki',
 

@@ -25,6 +25,7 @@ export const zhHantChat: Translation<typeof enChat> = {
   wikiSearching: '正在搜尋 Wiki…',
   loadingConversation: '正在載入聊天…',
   responseStopped: '回答已停止',
+  answerFinished: '回答已完成',
   scrollToLatest: '跳到最新訊息',
   wikiArchived: '已儲存到 Wiki',
 

@@ -93,6 +93,7 @@ export const deTranscriptRecording: Translation<typeof enTranscriptRecording> = 
   // recording state and controls
   recording: 'Aufnahme',
   recordingInProgress: 'Aufnahme läuft',
+  recordingStopped: 'Aufnahme beendet',
   goToRecordingNote: 'Zur Notiz, die gerade aufgenommen wird',
   processing: 'Wird verarbeitet...',
   emptyTranscript: 'Kein Text',

@@ -92,6 +92,7 @@ export const enTranscriptRecording = {
   // recording state and controls
   recording: 'Recording',
   recordingInProgress: 'Recording in progress',
+  recordingStopped: 'Recording stopped',
   goToRecordingNote: 'Go to the note being recorded',
   processing: 'Processing...',
   emptyTranscript: 'No text',

@@ -93,6 +93,7 @@ export const esTranscriptRecording: Translation<typeof enTranscriptRecording> = 
   // recording state and controls
   recording: 'Grabación',
   recordingInProgress: 'Grabación en curso',
+  recordingStopped: 'Grabación detenida',
   goToRecordingNote: 'Ir a la nota que se está grabando',
   processing: 'Procesando...',
   emptyTranscript: 'Sin texto',

@@ -95,6 +95,7 @@ export const frTranscriptRecording: Translation<typeof enTranscriptRecording> = 
   // recording state and controls
   recording: 'Enregistrement',
   recordingInProgress: 'Enregistrement en cours',
+  recordingStopped: 'Enregistrement arrêté',
   goToRecordingNote: 'Aller à la note en cours d’enregistrement',
   processing: 'Traitement...',
   emptyTranscript: 'Pas de texte',

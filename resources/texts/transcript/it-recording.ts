@@ -93,6 +93,7 @@ export const itTranscriptRecording: Translation<typeof enTranscriptRecording> = 
   // recording state and controls
   recording: 'Registrazione',
   recordingInProgress: 'Registrazione in corso',
+  recordingStopped: 'Registrazione interrotta',
   goToRecordingNote: 'Vai alla nota in registrazione',
   processing: 'Elaborazione...',
   emptyTranscript: 'Nessun testo',

@@ -92,6 +92,7 @@ export const jaTranscriptRecording: Translation<typeof enTranscriptRecording> = 
   // recording state and controls
   recording: '録音',
   recordingInProgress: '録音中',
+  recordingStopped: '録音を停止しました',
   goToRecordingNote: '録音中のノートへ移動',
   processing: '処理中...',
   emptyTranscript: 'テキストなし',

@@ -92,6 +92,7 @@ export const koTranscriptRecording: Translation<typeof enTranscriptRecording> = 
   // recording state and controls
   recording: '녹음 중',
   recordingInProgress: '녹음 진행 중',
+  recordingStopped: '녹음을 중지했습니다',
   goToRecordingNote: '녹음 중인 노트로 이동',
   processing: '처리 중...',
   emptyTranscript: '내용 없음',

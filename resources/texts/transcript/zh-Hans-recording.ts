@@ -92,6 +92,7 @@ export const zhHansTranscriptRecording: Translation<typeof enTranscriptRecording
   // recording state and controls
   recording: '录音',
   recordingInProgress: '正在录音',
+  recordingStopped: '录音已停止',
   goToRecordingNote: '前往正在录音的笔记',
   processing: '处理中...',
   emptyTranscript: '没有文字',

@@ -92,6 +92,7 @@ export const zhHantTranscriptRecording: Translation<typeof enTranscriptRecording
   // recording state and controls
   recording: '錄音',
   recordingInProgress: '正在錄音',
+  recordingStopped: '錄音已停止',
   goToRecordingNote: '前往正在錄音的筆記',
   processing: '處理中...',
   emptyTranscript: '沒有文字',
