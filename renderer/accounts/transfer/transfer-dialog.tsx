@@ -27,7 +27,7 @@ export function TransferDialog({ source, onClose }: { source: TransferSource; on
   const [choice, setChoice] = useState('');
   const { destinations = [], sourceLabel, isPending, isError } = useDestinations(source.accountId);
   const transfer = useTransfer(source);
-  const { job, isBusy, hasFailed, missingNoteIds } = transfer;
+  const { job, isBusy, hasFailed, lacksRoom, missingNoteIds } = transfer;
   const isLoading = isPending || job === undefined;
   const chosen = destinations[Number(choice || -1)];
   const target =
@@ -78,7 +78,7 @@ export function TransferDialog({ source, onClose }: { source: TransferSource; on
         ) : (
           (hasFailed || isError) && (
             <p role="alert" className="text-destructive">
-              {t('transfer.error')}
+              {lacksRoom ? lookup('emptyState:storageFullTitle') : t('transfer.error')}
             </p>
           )
         )}

@@ -10,6 +10,8 @@ export interface TransferState {
   readonly job: AccountTransferStatus | null | undefined;
   readonly isBusy: boolean;
   readonly hasFailed: boolean;
+  /** The disk has no room for the copies: the user can do something about that. */
+  readonly lacksRoom: boolean;
   readonly hasKeptCopies: boolean;
   /** Notes whose files keep the move from beginning, or from going on. */
   readonly missingNoteIds: readonly string[];
@@ -18,11 +20,14 @@ export interface TransferState {
   cancel(keepsCopies: boolean): Promise<void>;
 }
 
+const NO_ROOM = 'transfer_no_room';
+
 /** The move of a note or folder. The core makes it, and goes on when nobody looks. */
 export function useTransfer({ accountId, kind, id }: TransferSource): TransferState {
   const [job, setJob] = useState<AccountTransferStatus | null>();
   const [isBusy, setBusy] = useState(false);
   const [hasFailed, setFailed] = useState(false);
+  const [lacksRoom, setLacksRoom] = useState(false);
   const [hasKeptCopies, setKeptCopies] = useState(false);
   const [obstacles, setObstacles] = useState<readonly string[]>([]);
   // The same one for each attempt: what was begun isn't begun twice.
@@ -47,11 +52,13 @@ export function useTransfer({ accountId, kind, id }: TransferSource): TransferSt
   const run = useCallback(async (work: () => Promise<AccountTransferStatus>) => {
     setBusy(true);
     setFailed(false);
+    setLacksRoom(false);
     try {
       setJob(await work());
     } catch (error) {
       console.error('[Transfer] Failed:', error);
       setFailed(true);
+      setLacksRoom(hasCode(error, NO_ROOM));
       throw error;
     } finally {
       setBusy(false);
@@ -62,6 +69,7 @@ export function useTransfer({ accountId, kind, id }: TransferSource): TransferSt
     job,
     isBusy,
     hasFailed: hasFailed || Boolean(job?.lastError),
+    lacksRoom: lacksRoom || job?.lastError === NO_ROOM,
     hasKeptCopies,
     missingNoteIds: job?.missingAttachmentNoteIds ?? obstacles,
     async move({ accountId: targetAccountId, spaceId }) {

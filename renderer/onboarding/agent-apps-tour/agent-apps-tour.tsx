@@ -17,6 +17,8 @@ const SCENES = [
 /** In seconds of a scene, of which this many pass in one second: nobody reads as fast as the apps write. */
 const DURATION = 10;
 const SPEED = 0.9;
+/** Whoever wants less motion sees each scene at its end, and goes on to the next one by hand. */
+const STILL = { at: (DURATION - 0.5) / SPEED };
 /** What scenes are laid out for; the stage may be smaller. */
 const STAGE_WIDTH = 640;
 
@@ -25,7 +27,7 @@ export function AgentAppsTour({ className }: { className?: string }) {
   const { t } = useTranslation('agentAppsTour');
   // Each run of a scene has a clock of its own, also when the same one begins anew.
   const [{ index, run }, setShown] = useState({ index: 0, run: 0 });
-  const time = useStageClock(DURATION / SPEED, run) * SPEED;
+  const time = useStageClock(DURATION / SPEED, run, STILL) * SPEED;
   const isOver = time >= DURATION;
   const show = (next: number) => setShown((latest) => ({ index: next, run: latest.run + 1 }));
   useEffect(() => {

@@ -13,6 +13,8 @@ const ALERT_OUT_AT = 4.6;
 const CHIP_AT = 4.8;
 const FADE_AT = 7.4;
 const LOOP = 8;
+/** The alert is there. */
+const STILL = { at: 3.5 };
 
 const STAGE_WIDTH = 520;
 const ALERT_SCALE = 0.78;
@@ -43,7 +45,7 @@ const top = (hour: number) => GRID.head + (hour - FIRST_HOUR) * GRID.row;
 /** A meeting comes, and Orvo offers to record it. */
 export function CalendarPicture() {
   const { currentLanguage } = useLanguage();
-  const clock = useStageClock() % LOOP;
+  const clock = useStageClock(undefined, undefined, STILL) % LOOP;
   return (
     <div className="absolute inset-0" aria-hidden style={{ opacity: 1 - stageEase((clock - FADE_AT) / 0.4) }}>
       <WeekGrid clock={clock} locale={currentLanguage} />

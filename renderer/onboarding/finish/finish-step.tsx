@@ -7,9 +7,12 @@ import { useStageClock } from '../stage/stage-clock.ts';
 import { StepBody, StepButtons, StepFooter, StepMainButton, StepTitle } from '../stage/step-parts.tsx';
 import { StepStage } from '../stage/step-stage.tsx';
 import { FinishPicture } from './finish-picture.tsx';
-import { WAYS, type Way } from './ways.ts';
+import { FIRST_TURN, TURN, WAYS, type Way } from './ways.ts';
 
 const UNKNOWN = { enabled: false, shortcut: '' };
+
+/** The first way is shown, and its recording has begun. */
+const STILL = { at: FIRST_TURN + TURN - 0.2 };
 
 /** Shows how a recording is started from now on. */
 export function FinishStep({ onComplete }: { onComplete(): void }) {
@@ -26,7 +29,7 @@ export function FinishStep({ onComplete }: { onComplete(): void }) {
     <>
       <StepStage size="full">
         <FinishPicture
-          time={useStageClock()}
+          time={useStageClock(undefined, undefined, STILL)}
           turns={WAYS.filter((way) => !isOff[way])}
           shortcut={shortcut}
           isMac={bootstrap.platform === 'darwin'}

@@ -5,7 +5,7 @@ export const WAYS = ['button', 'shortcut', 'alert'] as const;
 export type Way = (typeof WAYS)[number];
 export const COLUMNS: Readonly<Record<Way, number>> = { button: 92, shortcut: 258, alert: 422 };
 
-const FIRST_TURN = 0.6;
+export const FIRST_TURN = 0.6;
 export const TURN = 2.4;
 /** In a way's own time. */
 export const PRESS = 1.1;

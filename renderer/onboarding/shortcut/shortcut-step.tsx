@@ -126,9 +126,11 @@ async function canBeHeard(): Promise<boolean> {
   }
 }
 
+const STILL = { at: 1 };
+
 /** Another program's window, and the chip that comes up over it. */
 function ShortcutPicture({ isOn }: { isOn: boolean }) {
-  const time = useStageClock(isOn ? undefined : 0, isOn);
+  const time = useStageClock(isOn ? undefined : 0, isOn, STILL);
   return (
     <div className="absolute inset-0" aria-hidden>
       <AppWindowPicture />

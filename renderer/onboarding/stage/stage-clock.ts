@@ -1,13 +1,30 @@
 import { useEffect, useState } from 'react';
 
+/** What a picture shows to users who have asked their system for less motion. */
+interface Still {
+  at: number;
+  /** Pictures of several parts go on to the next one after so many seconds. */
+  every?: number;
+}
+
 /**
  * The seconds since a picture has come, up to a limit: pictures are functions of them. It begins anew when `restart`
  * changes.
  */
-export function useStageClock(until = Number.POSITIVE_INFINITY, restart?: unknown): number {
+export function useStageClock(
+  until = Number.POSITIVE_INFINITY,
+  restart?: unknown,
+  { at, every }: Still = { at: until },
+): number {
   const [time, setTime] = useState(0);
   // biome-ignore lint/correctness/useExhaustiveDependencies: what `restart` is doesn't matter
   useEffect(() => {
+    if (matchMedia('(prefers-reduced-motion: reduce)').matches) {
+      setTime(Math.min(at, until));
+      if (every === undefined) return;
+      const timer = setInterval(() => setTime((time) => time + every), every * 1000);
+      return () => clearInterval(timer);
+    }
     const start = performance.now();
     let frame = 0;
     const tick = (now: number) => {
@@ -18,7 +35,7 @@ export function useStageClock(until = Number.POSITIVE_INFINITY, restart?: unknow
     setTime(0);
     if (until > 0) frame = requestAnimationFrame(tick);
     return () => cancelAnimationFrame(frame);
-  }, [until, restart]);
+  }, [until, restart, at, every]);
   return time;
 }
 

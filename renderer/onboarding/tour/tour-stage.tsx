@@ -4,12 +4,15 @@ import { useTranslation } from 'react-i18next';
 import { cn } from '#renderer/kit/class-names.ts';
 import { useStageClock } from '../stage/stage-clock.ts';
 import { ChapterPanel } from './chapter-panel.tsx';
-import { CHAPTERS, tourMoment } from './tour-time.ts';
+import { CHAPTERS, SECONDS_PER_CHAPTER, tourMoment } from './tour-time.ts';
+
+/** Each chapter stands there written, until it is the next one's turn. */
+const STILL = { at: SECONDS_PER_CHAPTER - 0.2, every: SECONDS_PER_CHAPTER };
 
 /** Orvo's window in the morning sun, telling what it does. */
 export function TourStage() {
   const { t } = useTranslation('onboarding');
-  const time = useStageClock();
+  const time = useStageClock(undefined, undefined, STILL);
   const { chapter, k, opacity } = tourMoment(time);
   return (
     <div aria-hidden className="absolute inset-0 overflow-hidden">
