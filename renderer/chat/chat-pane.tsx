@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { News } from '#renderer/kit/news.tsx';
 import { StatusShimmer } from '#renderer/kit/status-shimmer.tsx';
 import { showErrorToast } from '#renderer/kit/toast.tsx';
-import { type ChatUiMessage, waitsForApproval } from '#shared/chat/message.ts';
+import { type ChatUiMessage, isToolPart, waitsForApproval } from '#shared/chat/message.ts';
 import { parseSqliteDatetime } from '#shared/texts/dates.ts';
 import { AnswerFailure, ChatErrorAlert } from './chat-error-alert.tsx';
 import { Composer, useImageDrop } from './composer/composer.tsx';
@@ -133,6 +133,8 @@ function useAnswerNews(messages: readonly ChatUiMessage[], isAnswering: boolean)
   if (isAnswering) hasAnswered.current = true;
   const last = messages.at(-1);
   if (isAnswering || !hasAnswered.current || last?.role !== 'assistant') return '';
+  // The user has just said yes or no, and it goes on at once.
+  if (last.parts.some((part) => isToolPart(part) && part.state === 'approval-responded')) return '';
   if (last.metadata?.isAborted) return t('responseStopped');
   return t(waitsForApproval(last) ? 'actionStatusNeedsApproval' : 'answerFinished');
 }

@@ -10,10 +10,12 @@ import { getNoteDisplayName } from '#shared/notes/note-title.ts';
 export function NoteMentionMenu({
   matches,
   activeIndex,
+  optionId,
   onSelect,
 }: {
   matches: readonly NotePathEntry[];
   activeIndex: number;
+  optionId: (index: number) => string;
   onSelect: (entry: NotePathEntry) => void;
 }) {
   const { t } = useTranslation(['chat', 'modal']);
@@ -25,6 +27,8 @@ export function NoteMentionMenu({
   return (
     <div
       ref={list}
+      role="listbox"
+      aria-label={t('attachNotes')}
       className={cn(
         'absolute bottom-full left-0 z-20 mb-2 max-h-64 w-full max-w-96 overflow-y-auto p-1',
         FLOATING_SURFACE,
@@ -37,6 +41,9 @@ export function NoteMentionMenu({
         <button
           key={entry.node.id}
           type="button"
+          role="option"
+          id={optionId(index)}
+          aria-selected={index === activeIndex}
           tabIndex={-1}
           data-note-mention-active={index === activeIndex}
           onMouseDown={(event) => {

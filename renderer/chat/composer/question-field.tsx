@@ -4,6 +4,8 @@ import {
   type Ref,
   type SyntheticEvent,
   useDeferredValue,
+  useEffect,
+  useId,
   useImperativeHandle,
   useMemo,
   useRef,
@@ -39,6 +41,8 @@ export function QuestionField({
   const field = useRef<HTMLTextAreaElement>(null);
   useImperativeHandle(ref, () => field.current as HTMLTextAreaElement);
   const [mention, setMention] = useState<Mention>();
+  /** The offered note that Enter would take, for who hears the list. */
+  const [activeOption, setActiveOption] = useState<string>();
   /** What handles the keys while notes are offered. */
   const menuKeys = useRef<(event: KeyboardEvent) => boolean>(undefined);
 
@@ -75,6 +79,7 @@ export function QuestionField({
         <MentionedNotes
           query={mention.query}
           keys={menuKeys}
+          onActive={setActiveOption}
           onChoose={choose}
           onClose={() => setMention({ ...mention, isClosed: true })}
         />
@@ -85,6 +90,7 @@ export function QuestionField({
         value={text}
         placeholder={placeholder}
         aria-label={placeholder}
+        aria-activedescendant={activeOption}
         onChange={(event) => {
           changeDraft(draftKey, { text: event.target.value });
           follow(event);
@@ -123,11 +129,13 @@ function findMention(
 function MentionedNotes({
   query,
   keys,
+  onActive,
   onChoose,
   onClose,
 }: {
   query: string;
   keys: { current: ((event: KeyboardEvent) => boolean) | undefined };
+  onActive: (optionId: string | undefined) => void;
   onChoose: (entry: NotePathEntry, untitled: string) => void;
   onClose: () => void;
 }) {
@@ -139,6 +147,13 @@ function MentionedNotes({
   const [active, setActive] = useState({ query, place: 0 });
   const place = active.query === query ? active.place : 0;
   const choose = (entry: NotePathEntry) => onChoose(entry, t('titleDefault'));
+  const id = useId();
+  const optionId = (index: number) => `${id}-${index}`;
+  const activeOption = matches.length > 0 ? optionId(place) : undefined;
+  useEffect(() => {
+    onActive(activeOption);
+    return () => onActive(undefined);
+  }, [activeOption, onActive]);
 
   useImperativeHandle(keys, () => (event: KeyboardEvent) => {
     const entry = matches[place];
@@ -155,5 +170,5 @@ function MentionedNotes({
 
   // Words after an "@" that name no note are just words.
   if (matches.length === 0 && /\s/.test(query)) return null;
-  return <NoteMentionMenu matches={matches} activeIndex={place} onSelect={choose} />;
+  return <NoteMentionMenu matches={matches} activeIndex={place} optionId={optionId} onSelect={choose} />;
 }

@@ -39,7 +39,7 @@ export function Reasoning({ text, isStreaming }: { text: string; isStreaming: bo
         className="flex items-center gap-2 rounded-sm py-0.5 outline-none hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring"
       >
         <Brain aria-hidden className="size-4" />
-        {isStreaming ? <StatusShimmer>{title}</StatusShimmer> : title}
+        {isStreaming ? <StatusShimmer role="presentation">{title}</StatusShimmer> : title}
         <ChevronDown aria-hidden className={cn('size-4 transition-transform', isOpen && 'rotate-180')} />
       </button>
       {isOpen && <p className="mt-1 ml-2 select-text whitespace-pre-wrap border-l pl-3">{text}</p>}

@@ -111,7 +111,9 @@ export function ToolRow({
         >
           {icon}
           {status === 'running' && !still ? (
-            <StatusShimmer className="truncate">{label}</StatusShimmer>
+            <StatusShimmer role="presentation" className="truncate">
+              {label}
+            </StatusShimmer>
           ) : (
             <span className="truncate">{label}</span>
           )}

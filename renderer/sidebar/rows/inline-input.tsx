@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { cn } from '#renderer/kit/class-names.ts';
+import { lastInputWasTab } from '#renderer/kit/last-input.ts';
 
 /** The marks of the sidebar's and the interface kit's pieces. */
 const KIT_PIECE = '[data-sidebar], [data-slot]';
@@ -51,7 +52,9 @@ export function InlineInput({
         if (event.key === 'Escape') onCancel();
       }}
       onBlur={({ relatedTarget }) => {
-        if (relatedTarget?.closest(KIT_PIECE)) setTimeout(() => field.current?.focus(), 0);
+        // Tab leaves it for good, else nobody without a mouse would get any further.
+        if (relatedTarget?.closest(KIT_PIECE) && !lastInputWasTab())
+          setTimeout(() => field.current?.focus(), 0);
         else onSubmit();
       }}
     />
