@@ -17,6 +17,8 @@ export interface AnswerJob {
   onBegun(): void;
   /** Answers it as it is stored, or null when it isn't worth that. `hasBegun`: there is a word or a call of a tool. */
   save(answer: ChatUiMessage, status: MessageStatus, hasBegun: boolean): Promise<ChatUiMessage | null>;
+  /** Stores what there is of it between two calls of the model: a crash would else take all of them away. */
+  keep?(answer: ChatUiMessage): Promise<unknown>;
   /** Nobody is there to read it any more. */
   onWindowGone(): void;
 }
@@ -43,6 +45,14 @@ export async function streamAnswer(job: AnswerJob): Promise<void> {
     onError(error) {
       failure ??= { error };
       return '';
+    },
+    async onStepFinish({ responseMessage }) {
+      const last = responseMessage.parts.at(-1);
+      // Else it was the last step.
+      if (!last || !isToolPart(last)) return;
+      await job
+        .keep?.(settleMessage(responseMessage, BROKEN_OFF))
+        .catch((error) => console.error('[Chat] A part of an answer was not stored:', error));
     },
     onFinish({ responseMessage }) {
       answer = responseMessage;

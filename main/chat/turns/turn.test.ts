@@ -292,3 +292,17 @@ test('what was done after a yes is stored before the answer goes on', async () =
   expect(await shown(id)).toEqual(['Send it', 'It is on its way.']);
   takeOut();
 });
+
+test('what an answer has found is stored before the model is asked again', async () => {
+  const id = await chat.newChat();
+  const stored: string[][] = [];
+  chat.cloud.models.answer = async ({ purpose, toolResults }) => {
+    if (purpose !== 'chat') return 'A title';
+    stored.push(await shown(id));
+    if (toolResults.length > 1) return 'Nothing there.';
+    return { text: 'I look. ', toolCalls: [{ name: 'searchNotes', input: { query: 'fern' } }] };
+  };
+  expect(await chat.ask(id, 'Ferns?').ended).toBe('done');
+  expect(stored).toEqual([['Ferns?'], ['Ferns?', 'I look. ~'], ['Ferns?', 'I look. I look. ~']]);
+  expect(await shown(id)).toEqual(['Ferns?', 'I look. I look. Nothing there.']);
+});

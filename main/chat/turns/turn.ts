@@ -43,7 +43,8 @@ interface Task {
   readonly history: ChatHistory;
   /** Calls that the user has said yes or no to. The answer that they belong to goes on. */
   readonly calls?: AnsweredCalls;
-  save: AnswerJob['save'];
+  readonly save: AnswerJob['save'];
+  readonly keep?: AnswerJob['keep'];
 }
 
 /** Answers one question of a chat, or goes on with an answer. */
@@ -103,6 +104,7 @@ export async function runTurn(request: TurnRequest): Promise<void> {
       },
       onBegun: () => nameUnnamedSession(session, task.history.messages),
       save: task.save,
+      keep: task.keep,
       // The user's own agents work to their end: what they do on this computer isn't half done then.
       onWindowGone: () => {
         if (!isOwnAgent(modelId)) windowGone.abort();
@@ -149,7 +151,17 @@ async function takeQuestion(
     history.messages.splice(-1, 1, denied);
   }
   history.messages.push(await addUiMessage(sessionId, question));
-  return { history, save: (answer, status) => addUiMessage(sessionId, answer, status) };
+  let isStored = false;
+  const save: AnswerJob['save'] = async (answer, status) => {
+    const stored = await (isStored ? replaceLatestAssistantUiMessage : addUiMessage)(
+      sessionId,
+      answer,
+      status,
+    );
+    isStored = true;
+    return stored;
+  };
+  return { history, save, keep: (answer) => save(answer, 'aborted', true) };
 }
 
 /** Of what the window sends only what a user can put into a question. */
