@@ -22,11 +22,17 @@ const share = (distance: number, length: number) => Math.min(1, Math.max(0, dist
 
 /** The comments on one page, and in comment mode the place for new ones. */
 export function PageComments({ pageNumber, commentMode, onPlace, comments, ...pins }: PageCommentsProps) {
+  const { t } = useTranslation('slideViewer');
   const closesAnother = useRef(false);
   const place = (event: MouseEvent) => {
     // That press was for the open comment, which it has closed.
     if (closesAnother.current) {
       closesAnother.current = false;
+      return;
+    }
+    // Pressed with a key: one below the other, in the margin.
+    if (event.detail === 0) {
+      onPlace(pageNumber, 0.02, share(comments.length + 1, 20));
       return;
     }
     const { left, top, width, height } = event.currentTarget.getBoundingClientRect();
@@ -36,10 +42,10 @@ export function PageComments({ pageNumber, commentMode, onPlace, comments, ...pi
   return (
     <>
       {commentMode && (
-        // biome-ignore lint/a11y/noStaticElementInteractions: a point on a page can only be pointed at
-        // biome-ignore lint/a11y/useKeyWithClickEvents: as above
-        <div
-          className="pointer-events-auto absolute inset-0 cursor-crosshair"
+        <button
+          type="button"
+          aria-label={`${t('commentPlaceholder')} ${t('commentListPage', { page: pageNumber })}`}
+          className="pointer-events-auto absolute inset-0 cursor-crosshair outline-none ring-inset focus-visible:ring-2 focus-visible:ring-ring"
           onPointerDown={() => {
             closesAnother.current = pins.openCommentId !== undefined;
           }}
