@@ -72,7 +72,8 @@ export class MeetingNotesCollabSession {
       try {
         const session = new MeetingNotesCollabSession(noteId, initialValue, onDocUpdate, stored);
         if (
-          serializeRichTextContentIdentity(session.value) === serializeRichTextContentIdentity(initialValue)
+          serializeRichTextContentIdentity(session.value) ===
+          serializeRichTextContentIdentity(withoutOldMarkers(initialValue))
         )
           return session;
         session.destroy();
@@ -98,6 +99,8 @@ export class MeetingNotesCollabSession {
     this.editor = createHeadlessEditor([createSharedDocumentPlugin(this.sharedRoot, shared)]);
     YjsEditor.connect(this.#shared);
     this.tools = new DocumentTools(this.editor);
+    // Takes the markers off that nobody here can decide on.
+    if (stored && JSON.stringify(this.value).includes('"aiSuggestion"')) this.setContent(this.value);
     this.doc.on('update', this.#handleUpdate);
   }
 

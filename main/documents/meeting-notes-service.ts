@@ -51,6 +51,11 @@ export class MeetingNotesService implements SessionOwner {
     return this.sessions.has(noteId);
   }
 
+  /** Or about to be. */
+  isOpen(noteId: string): boolean {
+    return this.sessions.has(noteId) || this.#openings.has(noteId);
+  }
+
   async ensureSession(noteId: string): Promise<MeetingNotesSession> {
     await this.#run(() => assertNoteAccessible(noteId));
     return this.#findOrOpen(noteId);

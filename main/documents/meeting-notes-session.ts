@@ -60,8 +60,7 @@ export class MeetingNotesSession {
       noteId,
       parseStoredRichText(storedText),
       (...update) => session?.handleUpdate(...update),
-      // Nobody here could decide on suggestions that were made elsewhere.
-      storedText.includes('"aiSuggestion"') ? undefined : readStoredDocument(stored),
+      readStoredDocument(stored),
     );
     session = new MeetingNotesSession(collab, storedText, owner);
     return session;

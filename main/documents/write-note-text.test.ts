@@ -11,11 +11,13 @@ import type { NoteComponentRow } from '#shared/notes/note-component.ts';
 import { markdownToRichTextValue } from '#shared/rich-text/markdown.ts';
 import { parseStoredRichText, serializeStoredRichText } from '#shared/rich-text/stored.ts';
 import { lettersOf, type RichTextValue } from '#shared/rich-text/value.ts';
+import { MeetingNotesCollabSession } from './collab-session.ts';
 import { UNSHOWN_EVICTION_MS } from './constants.ts';
 import { openDocuments } from './open-documents.ts';
 import { closeAccountMeetingNotes, getMeetingNotesService } from './registry.ts';
+import { readDocumentOrigin, withStoredDocument } from './stored-document.ts';
 import { serveTestWindows, TestWindow } from './test-window.ts';
-import { writeNoteText } from './write-note-text.ts';
+import { joinDownloadedText, writeNoteText } from './write-note-text.ts';
 
 let library: TestLibrary;
 let context: AccountOperationContext;
@@ -172,6 +174,30 @@ test('what the user wrote a moment ago can be read back after others wrote over 
     await type('!!');
     await overwrite('theirs 4');
     expect(await kept()).toEqual([expect.stringContaining('!!'), 'theirs!?', 'theirs']);
+  });
+});
+
+test('what others wrote while a note is being opened stands in the document that all write in', async () => {
+  const elsewhere = await MeetingNotesCollabSession.create(noteId, START, () => {});
+  elsewhere.setContent(withLine(START, 'theirs, too'));
+  const text = serializeStoredRichText(elsewhere.value);
+  const now = { text, metadata: withStoredDocument({ text, metadata: null }, elsewhere.stored) };
+  await inAccount(async () => {
+    const { id, content_text, metadata } = await body();
+    const opening = TestWindow.join(noteId);
+    await vi.waitFor(() => expect(getMeetingNotesService().isOpen(noteId)).toBe(true), { interval: 0 });
+    await library.store.execute('UPDATE note_components SET content_text = ?, metadata = ? WHERE id = ?', [
+      text,
+      now.metadata,
+      id,
+    ]);
+    await joinDownloadedText(noteId, now, { text: content_text, metadata });
+    const window = await opening;
+    window.type('!');
+    await window.sent();
+    await getMeetingNotesService().flushNote(noteId);
+    expect(linesOf(await stored())).toEqual(['mine!', 'theirs, too', 'nobody’s']);
+    expect(readDocumentOrigin((await body()).metadata)).toBe(elsewhere.stored.origin);
   });
 });
 

@@ -72,18 +72,33 @@ async function readRevision(noteId: string, revision: string): Promise<RichTextV
 }
 
 /**
- * Joins what was written into a note on several computers, as their stores had it, and stores the result here. False when
- * the texts don't come from the same document: then only `writeNoteText` can join them.
+ * Joins a text that was just downloaded with the one that stood there before and with what is being typed. False when the
+ * new one simply took the place of the other.
  */
-export async function joinNoteTexts(noteId: string, now: StoredText, before?: StoredText): Promise<boolean> {
-  const theirs = readStoredDocument(now);
-  if (!theirs) return false;
-  const own = before && readStoredDocument(before);
-  if (!getMeetingNotesService().hasSession(noteId)) {
-    if (own?.origin !== theirs.origin) return false;
+export async function joinDownloadedText(
+  noteId: string,
+  now: StoredText,
+  before: StoredText,
+): Promise<boolean> {
+  const service = getMeetingNotesService();
+  const isOpen = service.isOpen(noteId);
+  const [theirs, own] = [readStoredDocument(now), readStoredDocument(before)];
+  const isSame = theirs !== undefined && own?.origin === theirs.origin;
+  if (!isOpen) {
+    if (!isSame) return false;
     const { hasNews } = await import('./document-news.ts');
     if (!hasNews(own, theirs)) return true;
   }
-  const session = await getMeetingNotesService().openForWriting(noteId);
-  return session.takeOverDocuments(own?.origin === theirs.origin ? [theirs, own] : [theirs]);
+  const session = await service.openForWriting(noteId);
+  if (theirs && (await session.takeOverDocuments(isSame ? [theirs, own] : [theirs]))) return true;
+  // Nobody knows what somebody has seen who writes in another document: what is missing there stays here.
+  const base = theirs ? [] : parseStoredRichText(before.text);
+  await writeNoteText(noteId, parseStoredRichText(now.text), { base, isDownloaded: true });
+  return theirs !== undefined;
+}
+
+/** Shows what others wrote into an open note, before their text may take its place in the store. */
+export async function showFetchedText(noteId: string, text: StoredText): Promise<void> {
+  const document = readStoredDocument(text);
+  if (document) (await getMeetingNotesService().openForWriting(noteId)).collab.joinDocument(document);
 }

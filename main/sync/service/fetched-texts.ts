@@ -2,7 +2,7 @@ import { getAccountOperationContext } from '#main/database/operation-context.ts'
 import { readAll, sql } from '#main/database/store/sql.ts';
 import { getMeetingNotesService } from '#main/documents/registry.ts';
 import type { StoredText } from '#main/documents/stored-document.ts';
-import { joinNoteTexts } from '#main/documents/write-note-text.ts';
+import { showFetchedText } from '#main/documents/write-note-text.ts';
 import { NOTE_MEMO_COMPONENT_TYPE } from '#shared/notes/note-memo.ts';
 
 interface FetchedText extends StoredText {
@@ -57,6 +57,6 @@ async function joinFetchedTexts(joined: Map<string, string>): Promise<void> {
   for (const { noteId, operation, ...text } of texts) {
     if (joined.get(noteId) === operation) continue;
     joined.set(noteId, operation);
-    await joinNoteTexts(noteId, text);
+    await showFetchedText(noteId, text);
   }
 }

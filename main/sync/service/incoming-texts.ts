@@ -1,6 +1,5 @@
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
-import { openDocuments } from '#main/documents/open-documents.ts';
-import { joinNoteTexts, writeNoteText } from '#main/documents/write-note-text.ts';
+import { joinDownloadedText } from '#main/documents/write-note-text.ts';
 import { recordOverwrittenNoteContent } from '#main/notes/components/content-history.ts';
 import { HISTORY_SHRINK_THRESHOLD } from '#main/notes/constants.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
@@ -28,16 +27,11 @@ async function joinIncomingText({ componentId, noteId, before, after }: Replaced
   const component = await DatabaseService.getInstance().noteComponents.getNoteComponentById(componentId);
   if (!component) return;
   const isBody = component.component_type === NOTE_MEMO_COMPONENT_TYPE;
-  if (isBody && (await joinNoteTexts(noteId, after, before))) {
-    await recordOverwrittenNoteContent({ ...component, content_text: before.text }, after.text);
-    const store = getAccountOperationContext()?.dataStore;
-    if (store) await dropJoinedTexts(store, { id: componentId, opData: { metadata: after.metadata } });
-    return;
-  }
-  // Of two texts that can't be joined the later one takes the place of the other.
-  const [own, theirs] = [parseStoredRichText(before.text), parseStoredRichText(after.text)];
-  const always = countMissing(own, theirs) >= HISTORY_SHRINK_THRESHOLD;
+  const isJoined = isBody && (await joinDownloadedText(noteId, after, before));
+  const lost = () => countMissing(parseStoredRichText(before.text), parseStoredRichText(after.text));
+  const always = !isJoined && lost() >= HISTORY_SHRINK_THRESHOLD;
   await recordOverwrittenNoteContent({ ...component, content_text: before.text }, after.text, { always });
-  if (isBody && openDocuments.hasSession(noteId))
-    await writeNoteText(noteId, theirs, { base: own, isDownloaded: true });
+  const store = getAccountOperationContext()?.dataStore;
+  if (isJoined && store)
+    await dropJoinedTexts(store, { id: componentId, opData: { metadata: after.metadata } });
 }
