@@ -24,12 +24,15 @@ const contextOf = (accountId: string): AccountOperationContext => ({
   storageRoot: library.path(accountId),
   auth: null,
 });
+/** In the main window. */
+const shown: string[] = [];
 const plugin = (granted: readonly PluginPermission[] = PLUGIN_PERMISSIONS): PluginCaller => ({
   id: 'com.example.all',
   granted: new Set(granted),
   known: new KnownTexts(),
   subscriptions: new Set(),
   closed: new AbortController().signal,
+  isInUse: () => false,
 });
 // biome-ignore lint/suspicious/noExplicitAny: plugins see plain objects.
 type Answer = any;
@@ -44,12 +47,13 @@ beforeAll(() => {
 beforeEach(() => {
   library = createTestLibrary();
   told.length = 0;
+  shown.length = 0;
   api = new PluginApi({
     store: library.store,
     endShares: ({ noteIds }) => void unshared.push(...noteIds),
     tell: (event, data) => told.push([event, data]),
     activeNoteId: () => null,
-    selectNote: () => {},
+    selectNote: (noteId) => void shown.push(noteId),
   });
 });
 afterEach(async () => {
@@ -75,6 +79,13 @@ test('numbers name the notes of one account only, and nothing happens without pe
   ).rejects.toThrow('notes:write');
   expect(await call('notes:list', {}, reader)).toMatchObject([{ id, title: 'Mine' }]);
   expect(told.map(([event]) => event)).toEqual(['noteCreated']);
+});
+
+test('a new note comes on screen only when the user is in the plugin’s window', async () => {
+  await call('notes:create', { title: 'By night' });
+  expect(shown).toEqual([]);
+  await call('notes:create', { title: 'By hand' }, { ...plugin(), isInUse: () => true });
+  expect(shown).toHaveLength(1);
 });
 
 test('what the user types stays, whatever a plugin writes', async () => {

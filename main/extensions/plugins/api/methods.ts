@@ -40,6 +40,8 @@ export interface PluginCaller {
   readonly subscriptions: Set<HostEvent>;
   /** Ends what it has running. */
   readonly closed: AbortSignal;
+  /** The user is at work in its window. */
+  isInUse(): boolean;
 }
 
 export interface ApiNeeds {
@@ -170,9 +172,12 @@ export class PluginApi {
     });
     const read = 'notes:read';
     const write = 'notes:write';
-    const create = method(write, noteParameters.create, async (given) =>
-      this.#announce(await notes.create(given)),
-    );
+    const create = method(write, noteParameters.create, async (given, caller) => {
+      const note = await notes.create(given);
+      // Who writes in the main window isn't taken away from there by what a plugin does in the background.
+      if (caller.isInUse()) this.#needs.selectNote(note.id);
+      return this.#announce(note);
+    });
     const select = method('notes:select', noteParameters.one, async ({ noteId }) => {
       this.#needs.selectNote((await notes.require(noteId)).id);
       return OK;
@@ -231,7 +236,6 @@ export class PluginApi {
 
   async #announce(note: LectureNote) {
     const summary = await toNoteSummary(this.aliases, note);
-    this.#needs.selectNote(note.id);
     this.#needs.tell('noteCreated', summary);
     const { title, lecture_date, status, created_at, updated_at } = note;
     return {

@@ -135,6 +135,7 @@ export class PluginHost {
       get closed() {
         return this.work.signal;
       },
+      isInUse: () => window.isFocused(),
     };
     this.#open.set(pluginId, record);
     this.#watch(record);
