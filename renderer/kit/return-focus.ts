@@ -74,7 +74,12 @@ export function isFocusFree(): boolean {
 /** For a dialog's `onCloseAutoFocus`, when it has left the page. */
 export function returnFocus(event: Event): void {
   const place = places.findLast(({ element }) => element.isConnected);
-  if (event.defaultPrevented || !isFocusFree() || !place) return;
+  if (event.defaultPrevented || !isFocusFree()) return;
+  if (!place) {
+    // What led here is gone. From the screen itself Tab leads to its first control.
+    setTimeout(() => isFocusFree() && document.querySelector('main')?.focus({ preventScroll: true }));
+    return;
+  }
   event.preventDefault();
   const dialogs = document.querySelectorAll<HTMLElement>(`:is(${DIALOG})[data-state="open"]`);
   const below = [...dialogs].at(-1);

@@ -50,3 +50,69 @@ test('Escape leaves a field of the settings, then the settings', async () => {
   await page.getByRole('dialog').waitFor({ state: 'detached' });
   await soon(async () => expect(await focused()).toBe('Einstellungen'));
 });
+
+/** By role, what has no name, or an icon's, in the tree that screen readers get. */
+async function namelessControls(): Promise<string[]> {
+  const client = await program.page.context().newCDPSession(program.page);
+  const { nodes } = await client.send('Accessibility.getFullAXTree');
+  await client.detach();
+  return nodes
+    .filter(({ ignored, role }) => !ignored && CONTROLS.test(role?.value))
+    .filter(({ name }) => !String(name?.value ?? '').trim())
+    .map(({ role }) => role?.value);
+}
+const CONTROLS =
+  /^(button|link|textbox|searchbox|checkbox|switch|combobox|slider|spinbutton|menuitem.*|tab|treeitem|option|radio|dialog|alertdialog|listbox|image)$/;
+
+test('every control has a name for those who hear it', async () => {
+  const { page } = program;
+  await page.evaluate(async () => {
+    const { lectureNotes, noteComponents } = window.api;
+    const { id: note_id } = await lectureNotes.create({ title: 'Biologie', lecture_date: '2026-03-02' });
+    const segments = [{ text: 'Guten Morgen.', start: 0, end: 2000 }];
+    const entry = {
+      id: '1',
+      text: 'Guten Morgen.',
+      timestamp: 1,
+      relativeStart: 0,
+      speaker: 'SPEAKER_00',
+      segments,
+    };
+    const transcript = {
+      component_type: 'transcript',
+      title: '',
+      content_text: JSON.stringify([entry]),
+    } as const;
+    await noteComponents.create({ note_id, ...transcript });
+  });
+  const faults: Record<string, string[]> = {};
+  const look = async (screen: string) => {
+    const nameless = await namelessControls();
+    if (nameless.length > 0) faults[screen] = nameless;
+  };
+
+  await look('home');
+  for (const screen of ['Plugins', 'Chat', 'Wiki']) {
+    await press(screen);
+    await page.locator('main').getByRole('heading').first().waitFor();
+    await look(screen);
+  }
+  await press('Start');
+  await page.getByRole('treeitem', { name: 'Biologie' }).press('Enter');
+  await press('Sprecher 1');
+  await page.getByRole('listbox').waitFor();
+  await look('naming a speaker');
+  await page.keyboard.press('Escape');
+  await press('Quiz');
+  await page.getByRole('heading', { name: 'Schwierigkeit' }).waitFor();
+  await look('quiz');
+
+  await press('Einstellungen');
+  const sections = page.getByRole('dialog').getByRole('navigation').getByRole('button');
+  for (const name of await sections.allTextContents()) {
+    await press(name);
+    await page.getByRole('dialog').getByRole('heading', { name, level: 3 }).waitFor();
+    await look(`settings: ${name}`);
+  }
+  expect(faults).toEqual({});
+});

@@ -53,6 +53,7 @@ export function SummaryStatusPill({ place }: { place?: Place }) {
           </div>
         </PopoverAnchor>
         <PopoverContent
+          aria-label={t('autoSummaryOffer')}
           side="top"
           sideOffset={10}
           className="grid w-80 gap-3 text-sm"
