@@ -5,7 +5,7 @@ import type { Stop } from '#shared/emitter.ts';
 import type { SettingsNamespace } from '#shared/settings.ts';
 import type { App } from './app.ts';
 import { removeForsakenFolders } from './files/temporary-folder.ts';
-import { joinSystemNetwork } from './network/network-fetch.ts';
+import { startNetwork } from './network/start-network.ts';
 import type { Shutdown, ShutdownStep } from './process/shutdown.ts';
 import { SERVICES_NAMESPACE } from './settings/services.ts';
 import type { NamespaceOptions } from './settings/store.ts';
@@ -93,7 +93,7 @@ export const foundation: Room = {
   name: 'foundation',
   settings: [SERVICES_NAMESPACE],
   services: [
-    { name: 'network', moment: 'withWindow', start: joinSystemNetwork },
+    { name: 'network', moment: 'withWindow', start: ({ desktop }) => startNetwork(desktop.system) },
     { name: 'temporaryFolders', moment: 'whenIdle', start: removeForsakenFolders },
   ],
 };

@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type Internet, startInternet } from '#tests/services/internet.ts';
-import { joinSystemNetwork } from './system-network.ts';
+import { joinSystemNetwork, leaveConnections } from './system-network.ts';
 
 const environment = { ...process.env };
 let internet: Internet;
@@ -25,4 +25,13 @@ test('secure requests and sockets go through a proxy that only passes connection
   expect(data).toBe('open');
   socket.close();
   expect(internet.wanted).toEqual(['service.test:443', 'service.test:443']);
+});
+
+test('what a long sleep has cut off fails at once, and the next request gets through', async () => {
+  internet.server.disturb('/', 'freeze');
+  const silent = await fetch('https://service.test/');
+  const reading = silent.text();
+  leaveConnections();
+  await expect(reading).rejects.toThrow('terminated');
+  expect(await (await fetch('https://service.test/')).text()).toBe('secure');
 });

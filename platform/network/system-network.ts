@@ -24,6 +24,19 @@ const SETTINGS_AGE_MS = 60_000;
 
 let prepared: Promise<void> | null = null;
 
+/** What holds the connections to other machines: one for each proxy, and one for those without (null). */
+const routes = new Map<string | null, Dispatcher>();
+
+/**
+ * Fails whatever is still waited for from other machines, and connects anew for what comes next. After a long sleep the
+ * other side is gone, or this computer is in another network, and no connection would tell: it is only silent.
+ */
+export function leaveConnections(): void {
+  const left = [...routes.values()];
+  routes.clear();
+  for (const route of left) void route.destroy(new Error('The connection did not outlive the sleep'));
+}
+
 /**
  * From then on `fetch` and `WebSocket` of this thread use the system's proxy and certificates. Each thread and
  * helper process that connects anywhere calls it itself; it does its work once, and needs no window.
@@ -70,20 +83,21 @@ function followingSettings(findProxy: FindProxy): FindProxy {
 
 /** Hands each request to the proxy on its way, if there is one. */
 function throughProxy(findProxy: FindProxy): Dispatcher.DispatcherComposeInterceptor {
-  const proxies = new Map<string, Dispatcher>();
-  const proxyAt = (uri: string): Dispatcher => {
-    const known = proxies.get(uri);
+  const routeBy = (uri: string | null): Dispatcher => {
+    const known = routes.get(uri);
     if (known) return known;
-    const proxy = new (loadProxyAgent())({ ...PATIENCE, uri, proxyTunnel: false });
-    proxies.set(uri, proxy);
-    return proxy;
+    const route =
+      uri === null
+        ? new DirectAgent(PATIENCE)
+        : new (loadProxyAgent())({ ...PATIENCE, uri, proxyTunnel: false });
+    routes.set(uri, route);
+    return route;
   };
 
   return (dispatch) => (options, handler) => {
-    const send = (uri: string | null) =>
-      uri === null ? dispatch(options, handler) : proxyAt(uri).dispatch(options, handler);
+    const send = (uri: string | null) => routeBy(uri).dispatch(options, handler);
     const address = new URL(String(options.origin));
-    if (isOwnMachine(address.hostname)) return send(null);
+    if (isOwnMachine(address.hostname)) return dispatch(options, handler);
     const proxy = findProxy(address);
     if (!(proxy instanceof Promise)) return send(proxy);
     proxy.then(send, (error) => {
