@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { getAccountOperationContext } from '#main/database/operation-context.ts';
+import { getAccountOperationContext, runWithoutAccount } from '#main/database/operation-context.ts';
 import { deviceDataStore } from '#main/database/store/sqlite-data-store.ts';
 import { isAppQuitting, isQuitting } from '#main/foundation/process/quitting.ts';
 import type { Core } from '#main/foundation/room.ts';
@@ -48,8 +48,7 @@ interface OpenPlugin extends PluginCaller {
   readonly window: DesktopWindow;
   readonly stopServing: Stop;
   connection: PluginConnection | null;
-  /** Another one once its work was ended. */
-  work: AbortController;
+  readonly work: AbortController;
 }
 
 const DEFAULT_STATE: PluginWindowState = { width: 900, height: 640, isMaximized: false };
@@ -292,13 +291,22 @@ export class PluginHost {
     }
   }
 
-  /** The account is left, and waits for its work. */
+  /** The account is left, and waits for its work. Its plugins go on with the notes that are on screen now. */
   endWorkOf(accountId: string): void {
     for (const plugin of this.#open.values()) {
       if (plugin.accountId !== accountId) continue;
       plugin.work.abort();
-      plugin.work = new AbortController();
       plugin.connection?.cancelAll();
+      if (!isQuitting()) void runWithoutAccount(() => this.#openAnew(plugin));
+    }
+  }
+
+  async #openAnew({ id }: OpenPlugin): Promise<void> {
+    try {
+      await this.close(id);
+      await this.open(id);
+    } catch (error) {
+      console.error(`Failed to open plugin ${id} after a change of account:`, error);
     }
   }
 
