@@ -143,6 +143,15 @@ test('a meeting is announced a minute before it begins, and its recording leads 
   expect(alerts).toHaveLength(1);
 });
 
+test('a meeting that is answered in its call isn’t announced while the recording is still starting', async () => {
+  events = [makeMeeting('Seminar', MINUTE / 2)];
+  await use(chromium);
+  expect(shown()).toMatchObject([{ event: 'Seminar' }]);
+  await detection.confirm({ accountId: null });
+  await vi.advanceTimersByTimeAsync(MINUTE);
+  expect(alerts).toHaveLength(1);
+});
+
 test('who has gone to the meeting by the time of the answer isn’t led there again', async () => {
   events = [makeMeeting('Seminar', MINUTE / 2)];
   await vi.advanceTimersByTimeAsync(15_000);

@@ -232,7 +232,9 @@ export class MeetingDetection {
     const now = Date.now();
     const next = this.#meetings().find((event) => {
       const startsIn = Date.parse(event.start) - now;
-      return !this.#prompted.has(appointmentOf(event)) && startsIn > 0 && startsIn <= CALENDAR_ALERT_LEAD_MS;
+      const appointment = appointmentOf(event);
+      const isNews = !this.#prompted.has(appointment) && !this.#answered.has(appointment);
+      return isNews && startsIn > 0 && startsIn <= CALENDAR_ALERT_LEAD_MS;
     });
     if (!next) return;
     this.#prompted.add(appointmentOf(next));
