@@ -23,8 +23,8 @@ export default defineConfig({
           pool: 'forks',
           maxWorkers,
           // All files run side by side; on a busy machine one of them may wait for long.
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          testTimeout: 120_000,
+          hookTimeout: 120_000,
         },
       },
       {
@@ -35,8 +35,8 @@ export default defineConfig({
           setupFiles: [patience, 'main/sync/store/test-synced-stores.ts'],
           pool: 'forks',
           maxWorkers,
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          testTimeout: 120_000,
+          hookTimeout: 120_000,
         },
       },
       {

@@ -1,7 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { parseChord } from '#platform/desktop/linux/keyboard.ts';
-import { connectX11 } from '#platform/desktop/linux/x11.ts';
+import { connectX11, type X11 } from '#platform/desktop/linux/x11.ts';
 
 /** What a user's hands do at the keyboard: the server takes it for the real keyboard's doing. */
 export interface Hands {
@@ -102,18 +102,31 @@ export async function startOtherProgram(): Promise<OtherProgram> {
   };
 }
 
-/** Waits until the window of this title has the keyboard's focus. */
+const FOCUS_TIMEOUT_MS = 30_000;
+
+/** Waits until the window of this title has the keyboard. */
 export async function focusedWindow(title: string): Promise<void> {
   const x = await connectX11();
   try {
-    for (let attempt = 0; attempt < 200; attempt++) {
+    const deadline = Date.now() + FOCUS_TIMEOUT_MS;
+    while (Date.now() < deadline) {
       const [active] = await x.numbers(x.root, '_NET_ACTIVE_WINDOW');
       const name = active ? (await x.property(active, '_NET_WM_NAME'))?.data.toString() : '';
-      if (name === title) return await sleep(100);
+      if (active && name === title && (await hasKeyboard(x, active))) return await sleep(100);
       await sleep(25);
     }
-    throw new Error(`"${title}" did not get the focus within 5 s`);
+    throw new Error(`"${title}" did not get the focus`);
   } finally {
     x.close();
   }
+}
+
+/** The window manager names the active window before keys go there, or to a window inside it. */
+async function hasKeyboard(x: X11, window: number): Promise<boolean> {
+  let place = (await x.ask<{ focus: number }>((answer) => x.client.GetInputFocus(answer)))?.focus;
+  while (place && place !== window) {
+    const inside = place;
+    place = (await x.ask<{ parent: number }>((answer) => x.client.QueryTree(inside, answer)))?.parent;
+  }
+  return place === window;
 }

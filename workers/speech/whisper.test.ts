@@ -11,7 +11,7 @@ it('stays with a language until two sentences in a row sound like another', asyn
   const german = /\b(wir|und|sind|mit|wie|die)\b/;
   expect(await recognizer.write(second)).toMatch(german);
   expect(await recognizer.write(second)).not.toMatch(german);
-}, 60_000);
+});
 
 it('takes out what nobody said', () => {
   const cases = {

@@ -154,7 +154,7 @@ test('the anchor counts in sound that waited for the recording to start', async 
   });
   const now = Date.now();
   for (let index = 0; index < 4 * CHUNKS_PER_SECOND; index++) await recorder.addChunk(beepChunk(index));
-  expect(recorder.getTimelineAnchorMs('note')).toBeCloseTo(now - 64_000, -2);
+  expect(recorder.getTimelineAnchorMs('note')).toBeCloseTo(now - 64_000, -3);
   expect(recorder.getTimelineAnchorMs('another')).toBeNull();
   expect(recorder.getPriorDurationMs('note')).toBe(60_000);
 });

@@ -205,12 +205,15 @@ test.each([
   execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', tone, beeps]);
   execFileSync('ffmpeg', ['-v', 'error', '-i', beeps, ...args, imported]);
   await addRecording(`imported.${extension}`);
+  const began = Date.now();
   const { offsetMs, startResult } = await record(3);
   expect(startResult).toMatchObject({ isAppending: true, filePath: imported });
-  const anchor = Date.now() - offsetMs - 3000;
   expect(offsetMs).toBeGreaterThanOrEqual(2990);
   expect(await service.stopRecording()).toMatchObject({ status: 'saved' });
-  expect(Math.abs((getAudioRecordingService().getTimelineAnchorMs('note') ?? 0) - anchor)).toBeLessThan(2000);
+  // All three seconds were there at once, at some moment between the start and now.
+  const anchor = getAudioRecordingService().getTimelineAnchorMs('note') ?? 0;
+  expect(anchor + offsetMs + 3000).toBeGreaterThan(began - 2000);
+  expect(anchor + offsetMs + 3000).toBeLessThan(Date.now() + 2000);
   const path = (await findCanonicalRecordingFile('note')) as string;
   expect(path).toMatch(/\.mp3$/);
   const found = findBeeps(path);

@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { mkdtempSync, rmSync, symlinkSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
@@ -13,18 +14,18 @@ beforeEach(() => {
 afterEach(() => rmSync(folder, { recursive: true }));
 
 /** Answers how it ended, once it has. */
-function startBrowser(dataFolder: string, milliseconds: number) {
-  const wait = `setTimeout(() => {}, ${milliseconds})`;
+async function startBrowser(dataFolder: string, milliseconds: number) {
+  const wait = `console.log('Here'); setTimeout(() => {}, ${milliseconds})`;
   const child = spawn(process.execPath, ['-e', wait, '--', `--user-data-dir=${dataFolder}`, '--app=x']);
-  return {
-    child,
-    ended: new Promise((resolve) => child.once('exit', (code, signal) => resolve(signal ?? code))),
-  };
+  const ended = new Promise((resolve) => child.once('exit', (code, signal) => resolve(signal ?? code)));
+  await once(child.stdout, 'data');
+  return { child, ended };
 }
 
 test('a browser without a core may finish, one that stays is ended, and others are left alone', async () => {
-  const other = startBrowser(`${folder}-2`, 60_000);
-  const [quick, lasting] = [startBrowser(folder, 100), startBrowser(folder, 60_000)];
+  const other = await startBrowser(`${folder}-2`, 60_000);
+  const lasting = await startBrowser(folder, 60_000);
+  const quick = await startBrowser(folder, 100);
   await forsakenBrowserEnds(folder);
   expect(await Promise.all([quick.ended, lasting.ended])).toEqual([0, 'SIGKILL']);
   expect(other.child.exitCode ?? other.child.signalCode).toBeNull();

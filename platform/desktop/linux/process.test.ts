@@ -23,13 +23,13 @@ const program = createProcess();
 const note = (line) => appendFileSync(process.env.NOTES, line + '\\n');
 if (!(await program.takeSingleInstanceLock())) program.exit(0);
 const [, , name, plan] = process.argv;
-note(name + ' runs');
-program.onSecondInstance((line, place) => note([name, 'got', ...line.slice(2), 'from', place].join(' ')));
 program.onBeforeQuit((event) => {
   if (plan !== 'slow') return;
   event.hold();
   setTimeout(() => { note(name + ' cleaned up'); program.exit(3); }, 500);
 });
+note(name + ' runs');
+program.onSecondInstance((line, place) => note([name, 'got', ...line.slice(2), 'from', place].join(' ')));
 if (plan === 'restart') { program.relaunch(['again', 'end']); program.quit(); }
 if (plan === 'ask') program.mayQuit(new Promise((decide) => setTimeout(() => { decide(true); program.quit(); }, 1500)));
 if (plan === 'end') program.exit(0);
