@@ -1,5 +1,7 @@
 /** A tenth of a second: small enough that a sentence doesn't wait for it, large enough to spare the helper messages. */
 export const PUSH_BATCH_SAMPLES = 1_600;
+/** What goes at once where sound has to wait: a second, as a sentence must not wait for the one after it. */
+export const LARGEST_PUSH_SAMPLES = 16_000;
 /** With the pauses below, a recogniser that fails for longer than about four seconds is given up. */
 export const MAX_CONSECUTIVE_PUSH_FAILURES = 5;
 export const PUSH_RETRY_PAUSE_MS = 250;

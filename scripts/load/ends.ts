@@ -75,8 +75,9 @@ try {
   for (round = 1; round <= times; round++) {
     const victim = VICTIMS[round % VICTIMS.length] as Victim;
     const isImport = victim !== 'speech' && round % 4 === 0;
-    if (isImport) await beginImport();
-    else await beginRecording();
+    await (isImport ? beginImport() : beginRecording()).catch((error) =>
+      complain('nothing could be begun', { error: String(error).slice(0, 1000) }),
+    );
     const writer = keepWriting();
     const wait = EARLIEST_MS + Math.random() * (LATEST_MS - EARLIEST_MS);
     await sleep(wait);

@@ -84,9 +84,12 @@ export async function startFullLoad(speed: number): Promise<FullLoad> {
       return page.evaluate(async () => {
         const note = (await window.api.lectureNotes.getAll()).find(({ title }) => title === 'Long lecture');
         const id = note?.id ?? '';
-        const answer = await window.api.transcription.startRecording({ noteId: id, lectureLanguage: 'en' });
-        if (!answer.success) throw new Error(answer.error);
-        return id;
+        for (let tries = 1; ; tries++) {
+          const answer = await window.api.transcription.startRecording({ noteId: id, lectureLanguage: 'en' });
+          if (answer.success) return id;
+          // A machine at its limits may not have started the sound's source in time.
+          if (tries === 10) throw new Error(answer.error);
+        }
       });
     },
     uploaded: () => Math.round(uploaded / 2 ** 20),

@@ -1,6 +1,11 @@
 import { type AudioChunk, joinChunks, SAMPLE_RATE } from '#shared/audio-chunk.ts';
 import { hasCode } from '#shared/coded-error.ts';
-import { MAX_CONSECUTIVE_PUSH_FAILURES, PUSH_BATCH_SAMPLES, PUSH_RETRY_PAUSE_MS } from '../constants.ts';
+import {
+  LARGEST_PUSH_SAMPLES,
+  MAX_CONSECUTIVE_PUSH_FAILURES,
+  PUSH_BATCH_SAMPLES,
+  PUSH_RETRY_PAUSE_MS,
+} from '../constants.ts';
 
 export interface PushQueueOptions {
   /** Whether a session takes sound now. */
@@ -77,10 +82,26 @@ export class PushQueue {
   }
 
   #drain(): void {
+    if (this.#isPushing || this.#retry || !this.#options.isOpen()) return;
+    if (this.#failures === 0) this.#joinWaiting();
     const batch = this.#batches[0];
-    if (!batch || this.#isPushing || this.#retry || !this.#options.isOpen()) return;
+    if (!batch) return;
     this.#isPushing = true;
     void this.#push(batch);
+  }
+
+  /**
+   * On a busy machine the way to the recogniser and back may take longer than a batch lasts. Whoever is behind goes it less
+   * often, or would never catch up, however quick the recogniser is.
+   */
+  #joinWaiting(): void {
+    let samples = 0;
+    const count = this.#batches.findIndex((batch) => {
+      samples += batch.length;
+      return samples > LARGEST_PUSH_SAMPLES;
+    });
+    if (this.#batches.length < 2 || count === 0 || count === 1) return;
+    this.#batches.unshift(joinChunks(this.#batches.splice(0, count < 0 ? this.#batches.length : count)));
   }
 
   async #push(batch: AudioChunk): Promise<void> {
