@@ -29,6 +29,7 @@ interface NoteEditorInnerProps {
   defaultReadOnly?: boolean;
   forceReadOnly?: boolean;
   placeholder?: string;
+  label?: string;
   onBlur?: () => void;
   className?: string;
   contentClassName?: string;
@@ -40,6 +41,7 @@ export function NoteEditorInner({
   defaultReadOnly = false,
   forceReadOnly = false,
   placeholder,
+  label,
   onBlur,
   className = '',
   contentClassName = '',
@@ -97,7 +99,7 @@ export function NoteEditorInner({
         {...{ [EDITOR_CONTAINER_ATTRIBUTE]: editorId }}
       >
         <PlateContent
-          aria-label={t('note')}
+          aria-label={label ?? t('note')}
           aria-multiline
           className={`note-content select-text text-base leading-relaxed outline-none ${contentClassName}`}
           disableDefaultStyles

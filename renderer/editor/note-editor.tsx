@@ -42,6 +42,8 @@ export interface NoteEditorProps {
   defaultReadOnly?: boolean;
   forceReadOnly?: boolean;
   placeholder?: string;
+  /** What it is called for those who hear it; a note when absent. */
+  label?: string;
   /** Called after every change, moves of the caret among them. */
   onChange?: (value: RichTextValue) => void;
   /** Hears whether anything is written, first when the text is there. */

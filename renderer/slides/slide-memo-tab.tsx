@@ -79,6 +79,7 @@ function SlideMemoEditor({
         resetKey={`${editorId}-${shown.version}`}
         value={text.value}
         placeholder={t('slideMemoPlaceholder')}
+        label={t('slideMemoHeader', { page: slideIndex })}
         onChange={(value) => text.change(value)}
         onBlur={() => void text.flush().catch(() => {})}
       />

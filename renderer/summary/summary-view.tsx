@@ -85,6 +85,7 @@ function SummaryEditor({ noteId }: { noteId: string }) {
       resetKey={`${noteId}:${shown.version}`}
       value={text.value}
       placeholder={t('summaryPlaceholder')}
+      label={t('summaryTab')}
       // All of it is there at once, where the streamed one was.
       enableMarkdownStreaming
       onChange={(value) => text.change(value)}

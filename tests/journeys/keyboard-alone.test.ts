@@ -33,7 +33,10 @@ test('the keyboard goes on from its place when the pressed button goes away', as
   await press('Start');
   await press('Aufnahme starten');
   await page.getByRole('textbox', { name: 'Titel' }).waitFor();
-  await button('Aufnahme beenden').waitFor();
+  // Ended sooner, it would leave nothing to play.
+  await page.evaluate(
+    () => new Promise<void>((heard) => window.api.transcription.onAudioLevel(() => heard())),
+  );
   await press('Aufnahme beenden');
   await soon(async () => expect(await focused()).toMatch(/^Aufnahme (abspielen|fortsetzen)$/));
   await page.getByRole('status').filter({ hasText: 'Aufnahme beendet' }).waitFor();
