@@ -2,6 +2,7 @@ import { mkdirSync, renameSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { accountNotesPlace } from '#main/database/account-database.ts';
+import { TeamspacesRepository } from '#main/notes/spaces/teamspaces-repository.ts';
 import { keepPersonalNotes } from '../recovery/kept-personal-notes.ts';
 import { ANN, createTestDevice, type TestDevice } from './test-device.ts';
 
@@ -185,6 +186,20 @@ test('notes of other devices that are only sent once more don’t count as missi
   expect(items.map(({ rowId, operationJson }) => [rowId, JSON.parse(operationJson).opData.title])).toEqual([
     ['b', 'mine'],
   ]);
+});
+
+test('of a note that didn’t sync nothing counts as missing in the cloud once it is in a team space', async () => {
+  device.cloud.sync.addTeamSpace({ id: 'team', name: 'Team', members: [ANN] });
+  await device.service.ensureTeamspaceSync();
+  await soon(async () =>
+    expect(await device.store.getAll('SELECT id FROM channels')).toEqual([{ id: 'team' }]),
+  );
+  await device.addNote('a');
+  const heldBack = async () => (await device.service.listUnappliedWrites()).items;
+  await soon(async () => expect(await heldBack()).toHaveLength(2));
+  await device.run(() => new TeamspacesRepository().moveNoteToSpace('a', 'team', device.accountId));
+  await soon(() => expect(inCloud('note_components')).toEqual(['a text']));
+  await soon(async () => expect(await heldBack()).toEqual([]));
 });
 
 test('deleting the cloud’s data leaves all notes here, and those of a team in the cloud', async () => {

@@ -16,7 +16,12 @@ import {
   SYNC_UPLOAD_TARGET_BATCH_BYTES,
 } from '../constants.ts';
 import { recordSentHlcs, type SyncUploadOperation, stampPastSentHlcs } from './sent-hlcs.ts';
-import { dropJoinedTexts, findRepeatedRows, preserveUnappliedWrites } from './unapplied-writes.ts';
+import {
+  dropJoinedTexts,
+  dropWritesBeforeWhole,
+  findRepeatedRows,
+  preserveUnappliedWrites,
+} from './unapplied-writes.ts';
 import {
   createSyncUploadOperation,
   ensureOperationUpdatedHlc,
@@ -233,9 +238,6 @@ export class OrvoPowerSyncConnector implements PowerSyncBackendConnector {
     );
     if (!response.ok) throw new SyncUploadHttpError(response, body);
     const refused = readRefusedOperations(parseJsonObject(body, 'PowerSync upload response'), operations);
-    for (const operation of operations) {
-      if (refused.every((one) => one.operation !== operation)) await dropJoinedTexts(store, operation);
-    }
     const repeated = this.#options.hasSentAll?.() ? await findRepeatedRows(store, refused) : [];
     const lost = refused.filter(
       ({ operation, reason }) =>
@@ -248,6 +250,12 @@ export class OrvoPowerSyncConnector implements PowerSyncBackendConnector {
       store,
       lost.map(({ operation, reason }) => ({ operation, reason, queueId: queueIdOf(operation) })),
     );
+    // In the same answer, too, the last one may have got through and hold all that was refused before.
+    for (const operation of operations) {
+      if (refused.some((one) => one.operation === operation)) continue;
+      if (operation.op === 'put') await dropWritesBeforeWhole(store, operation);
+      else await dropJoinedTexts(store, operation);
+    }
     return lost.filter(({ reason }) => !CLOUD_KNOWS_BETTER.has(reason)).map(({ operation }) => operation);
   }
 

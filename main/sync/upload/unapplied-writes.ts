@@ -127,6 +127,19 @@ export async function dropJoinedTexts(
   );
 }
 
+/** The cloud has the whole row now, as when a note that didn't sync is moved into a team space. */
+export async function dropWritesBeforeWhole(
+  store: DataStore,
+  { table, id }: Pick<SyncUploadOperation, 'table' | 'id'>,
+): Promise<void> {
+  await write(
+    store,
+    sql`DELETE FROM desktop_sync_unapplied_writes
+      WHERE table_name = ${table} AND row_id = ${id} AND operation_json ->> 'op' <> 'delete'
+        AND reason_code IN ('personal_sync_disabled', 'missing_row_patch')`,
+  );
+}
+
 /**
  * All personal rows have gone up as they are now, with what was held back while they didn't sync. Only rows that were removed
  * here meanwhile were not among them.
