@@ -23,6 +23,12 @@ async function press(name: string): Promise<void> {
   await program.page.keyboard.press('Enter');
 }
 
+async function openSettings(): Promise<void> {
+  await press('Einstellungen');
+  // The screen behind has buttons of the same names until the dialog lies over it.
+  await soon(async () => expect(await focused()).toBe('Allgemein'));
+}
+
 test('the keyboard goes on from its place when the pressed button goes away', async () => {
   const { page } = program;
   await press('Wiki');
@@ -44,7 +50,7 @@ test('the keyboard goes on from its place when the pressed button goes away', as
 
 test('Escape leaves a field of the settings, then the settings', async () => {
   const { page } = program;
-  await press('Einstellungen');
+  await openSettings();
   await press('Automationen');
   await page.locator('textarea:focus').waitFor();
   await page.keyboard.press('Escape');
@@ -94,6 +100,8 @@ test('every control has a name for those who hear it', async () => {
     if (nameless.length > 0) faults[screen] = nameless;
   };
 
+  await press('Start');
+  await page.getByRole('heading', { name: 'Schnellstart' }).waitFor();
   await look('home');
   for (const screen of ['Plugins', 'Chat', 'Wiki']) {
     await press(screen);
@@ -101,7 +109,7 @@ test('every control has a name for those who hear it', async () => {
     await look(screen);
   }
   await press('Start');
-  await page.getByRole('treeitem', { name: 'Biologie' }).press('Enter');
+  await page.getByRole('treeitem', { name: 'Biologie' }).first().press('Enter');
   await press('Sprecher 1');
   await page.getByRole('listbox').waitFor();
   await look('naming a speaker');
@@ -110,7 +118,7 @@ test('every control has a name for those who hear it', async () => {
   await page.getByRole('heading', { name: 'Schwierigkeit' }).waitFor();
   await look('quiz');
 
-  await press('Einstellungen');
+  await openSettings();
   const sections = page.getByRole('dialog').getByRole('navigation').getByRole('button');
   for (const name of await sections.allTextContents()) {
     await press(name);
