@@ -35,7 +35,8 @@ export function SettingsDialog({ open, section, onSectionChange, onOpenChange }:
     <Dialog open={open} onOpenChange={onOpenChange}>
       <DialogContent
         aria-describedby={undefined}
-        className="flex h-[70%] max-h-[620px] max-w-[672px] gap-0 overflow-hidden p-0"
+        // All of a low or much enlarged window.
+        className="flex h-[max(70%,min(100%-2rem,440px))] max-h-[620px] max-w-[672px] gap-0 overflow-hidden p-0"
         onEscapeKeyDown={(event) => {
           const { target } = event;
           if (!isEditableTarget(target)) return;
@@ -52,7 +53,7 @@ export function SettingsDialog({ open, section, onSectionChange, onOpenChange }:
         <nav
           ref={list}
           aria-label={t('settings')}
-          className="flex w-44 max-w-[40%] shrink-0 flex-col gap-0.5 overflow-y-auto border-r bg-sidebar p-2"
+          className="flex w-48 max-w-[42%] shrink-0 flex-col gap-0.5 overflow-y-auto border-r bg-sidebar p-2"
         >
           <DialogTitle className="px-2 pt-2 pb-3">{t('settings')}</DialogTitle>
           {visible.map((entry) => (
