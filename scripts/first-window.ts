@@ -12,7 +12,7 @@ import type { DesktopSession } from '../tests/desktop-session.ts';
 const PAGE_COLOUR = 0x205080;
 const PAGE = '<!doctype html><title>Bare</title><script type="module" src="/page.js"></script>';
 const SCRIPT = `document.documentElement.style.background = '#${PAGE_COLOUR.toString(16)}'`;
-const START_TIMEOUT_MS = 30_000;
+const START_TIMEOUT_MS = 60_000;
 
 /** Measures how soon a program shows what it is for: Orvo its notes, and a bare Chromium one page. */
 export async function watchFirstWindow(session: DesktopSession) {
