@@ -20,3 +20,10 @@ export function metadataForNoteComponent(
   const isMarked = Object.entries(RICH_TEXT_FORMAT).every(([key, value]) => values[key] === value);
   return isMarked ? metadata : JSON.stringify({ ...values, ...RICH_TEXT_FORMAT });
 }
+
+/** Without what the core keeps there to join this text with those that others write. */
+export function withoutDocument(metadata: string | null): string | null {
+  if (!metadata?.includes('"document":')) return metadata;
+  const { document: _, ...values } = parsePlainObject(metadata) ?? {};
+  return JSON.stringify(values);
+}

@@ -4,6 +4,7 @@ import { loadRichTextMarkdown } from '#main/foundation/rich-text-markdown.ts';
 import { CodedError } from '#shared/coded-error.ts';
 import type { NoteComponentRow } from '#shared/notes/note-component.ts';
 import type { SummaryStartResult } from '#shared/notes/summary.ts';
+import { withoutDocument } from '#shared/rich-text/component-metadata.ts';
 import {
   isRichTextComponentType,
   parseStoredRichText,
@@ -29,13 +30,21 @@ export function setupNoteComponentHandlers(needs: NoteComponentNeeds): void {
     create: (_caller, component) => noteComponents.createNoteComponent(component),
     createWithFile: (_caller, component, filePath) =>
       noteComponents.createNoteComponentWithFile(component, filePath),
-    getById: (_caller, id) => noteComponents.getNoteComponentById(id),
-    getByNoteId: (_caller, noteId) => noteComponents.getNoteComponentsByNoteId(noteId),
-    getByType: (_caller, noteId, type) => noteComponents.getNoteComponentsByType(noteId, type),
+    async getById(_caller, id) {
+      const component = await noteComponents.getNoteComponentById(id);
+      return component && forReaders(component);
+    },
+    getByNoteId: async (_caller, noteId) =>
+      (await noteComponents.getNoteComponentsByNoteId(noteId)).map(forReaders),
+    getByType: async (_caller, noteId, type) =>
+      (await noteComponents.getNoteComponentsByType(noteId, type)).map(forReaders),
     getRevisions: (_caller, noteId) => noteComponents.getRevisionsOfNote(noteId),
-    getAll: () => noteComponents.getAllNoteComponents(),
-    search: (_caller, query) => noteComponents.searchNoteComponents(query),
-    update: (_caller, ...args) => updateComponent(needs.openDocuments, ...args),
+    getAll: async () => (await noteComponents.getAllNoteComponents()).map(forReaders),
+    search: async (_caller, query) => (await noteComponents.searchNoteComponents(query)).map(forReaders),
+    async update(_caller, ...args) {
+      const updated = await updateComponent(needs.openDocuments, ...args);
+      return updated && forReaders(updated);
+    },
     saveText: (_caller, id, text) => noteComponents.saveText(id, text),
     getContentHistory: (_caller, id) => readNoteContentHistory(id),
     getMarkdown: (_caller, id) => readMarkdown(id),
@@ -121,3 +130,9 @@ async function writeMarkdown(
   if (!updated) throw new CodedError('component_not_found');
   return updated;
 }
+
+/** The document that a text was written in is long, and says nothing to anybody but the core. */
+const forReaders = <C extends { readonly metadata: string | null }>(component: C): C => ({
+  ...component,
+  metadata: withoutDocument(component.metadata),
+});
