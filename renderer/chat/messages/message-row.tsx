@@ -91,6 +91,8 @@ function Answer({
   const isWaiting = waitsForApproval(message);
   return (
     <div className="flex flex-col gap-3 text-sm leading-relaxed">
+      {/* Screen readers go from one to the next by headings. */}
+      <h3 className="sr-only">Orvo</h3>
       {isWiki ? (
         <WikiAnswer markdown={text} isAnimating={isBeingWritten} />
       ) : (

@@ -26,6 +26,7 @@ export function UserMessage({
   const notes = getMessageAttachments(message);
   return (
     <div className="group/question flex flex-col items-end gap-1.5">
+      <h3 className="sr-only">{t('transcript:speakerRenameMeBadge')}</h3>
       {notes.length > 0 && (
         <ul className="flex max-w-full flex-wrap justify-end gap-1">
           {notes.map((note) => (
