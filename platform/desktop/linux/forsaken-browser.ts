@@ -1,4 +1,4 @@
-import { lstatSync, readdirSync, readFileSync } from 'node:fs';
+import { lstatSync, readdirSync, readFileSync, readlinkSync, rmSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 
@@ -20,6 +20,17 @@ export async function forsakenBrowserEnds(dataFolder: string): Promise<void> {
     if (waitedMs > 2 * PATIENCE_MS) return;
     if (waitedMs > PATIENCE_MS) for (const pid of browsers) end(pid);
     await sleep(LOOK_MS);
+  }
+  removeSocket(dataFolder);
+}
+
+/** It lies in a temporary folder of its own, which the next browser doesn't know of: one would be left by each crash. */
+function removeSocket(dataFolder: string): void {
+  try {
+    const folder = path.dirname(readlinkSync(path.join(dataFolder, 'SingletonSocket')));
+    if (/^\.?org\.chromium\./.test(path.basename(folder))) rmSync(folder, { recursive: true, force: true });
+  } catch {
+    // It had none yet.
   }
 }
 
