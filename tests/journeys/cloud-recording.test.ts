@@ -43,10 +43,10 @@ test('what a signed-in user records is written down, translated, noted along, su
   );
   await program.microphone.play(speech);
   const { heard } = program.cloud.transcription;
-  await expect.poll(() => heard.length, { timeout: 20_000 }).toBeGreaterThan(1);
+  await expect.poll(() => heard.length).toBeGreaterThan(1);
   const body = () =>
     page.evaluate(async (id) => JSON.stringify(await window.api.meetingNotes.getContent(id)), noteId);
-  await expect.poll(body, { timeout: 20_000 }).toContain('Leaves breathe');
+  await expect.poll(body).toContain('Leaves breathe');
   expect(await page.evaluate(() => window.api.transcription.stopRecording())).toMatchObject({
     success: true,
   });
@@ -97,7 +97,7 @@ test('a recording that was cut short is written down all the same', async () => 
       const { gaps } = await window.api.transcriptGaps.getState(id);
       return { gaps, transcript: await textOf('transcript'), summary: await textOf('summary') };
     }, noteId);
-  await expect.poll(texts, { timeout: 20_000 }).toEqual({
+  await expect.poll(texts).toEqual({
     gaps: [],
     transcript: expect.stringContaining('Stretch'),
     summary: expect.stringContaining('Leaves'),

@@ -150,9 +150,11 @@ test('a window that comes back takes keys while the window manager still places 
   await window.hide();
   await vi.waitFor(async () => expect(await window.run('document.visibilityState')).toBe('hidden'));
   const focused = next(window, 'focused');
-  const shown = window.show();
+  let isPlaced = false;
+  const shown = window.show().finally(() => (isPlaced = true));
   await focused;
-  await hands.type('Shift', 'Shift');
+  do await hands.type('Shift', 'Shift');
+  while (!isPlaced);
   await shown;
   expect(await window.run('keys')).toBeGreaterThan(0);
 });

@@ -37,15 +37,15 @@ test('what is said while the keys are held stands in another program, and the cl
       onDevice: true,
     }),
   );
-  await expect.poll(() => program.log(), { timeout: 20_000 }).toContain('Pipeline loaded successfully');
+  await expect.poll(() => program.log()).toContain('Pipeline loaded successfully');
 
   const other = await startOtherProgram();
   onTestFinished(() => void other.process.kill());
   for (const key of ['Control', 'Alt', 'Space']) await hands.press(key);
-  await expect.poll(shownStage, { timeout: 10_000 }).toBe('shown recording');
+  await expect.poll(shownStage).toBe('shown recording');
   await program.microphone.play(sentence);
   for (const key of ['Space', 'Alt', 'Control']) await hands.release(key);
-  await expect.poll(shownStage, { timeout: 20_000 }).toBe('shown copied');
+  await expect.poll(shownStage).toBe('shown copied');
 
   expect(await clipboard.readText()).toBe('copied before');
   expect(wordErrorRate(said, await other.finish(hands))).toBeLessThan(0.15);
@@ -65,12 +65,12 @@ test('a text field of Orvo is filled by voice', async () => {
   const updates = () =>
     program.page.evaluate(() => (window as unknown as { updates: SpeechInputUpdate[] }).updates);
   // The microphone opens meanwhile.
-  await expect.poll(listeners, { timeout: 10_000 }).not.toBe(before);
+  await expect.poll(listeners).not.toBe(before);
   await program.microphone.play(sentence);
   // The first sentence is there before the end.
-  await expect.poll(updates, { timeout: 20_000 }).toContainEqual(expect.objectContaining({ kind: 'text' }));
+  await expect.poll(updates).toContainEqual(expect.objectContaining({ kind: 'text' }));
   await program.page.evaluate(() => window.api.speechInput.finish());
-  await expect.poll(async () => (await updates()).at(-1)?.kind, { timeout: 20_000 }).toBe('done');
+  await expect.poll(async () => (await updates()).at(-1)?.kind).toBe('done');
   const last = (await updates()).at(-1);
   expect(wordErrorRate(said, last?.kind === 'done' ? last.text : '')).toBeLessThan(0.15);
   expect(await listeners()).toBe(before);

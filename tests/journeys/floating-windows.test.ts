@@ -3,6 +3,7 @@ import { readFileSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import path from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Rectangle } from '#platform/desktop/desktop.ts';
 import { connectX11, type X11 } from '#platform/desktop/linux/x11.ts';
@@ -108,9 +109,10 @@ test('a recording is started, watched and found again from another program, whic
   await hands.type('E');
   const said = program.microphone.play(speech);
 
-  const [left, top] = await centreOf(RECORDING_CHIP_SIZE);
-  await hands.drag([left, top], [600, 400]);
+  // A page that is too busy to notice the press isn't moved by the rest of it.
   await soon(async () => {
+    await hands.drag(await centreOf(RECORDING_CHIP_SIZE), [600, 400]);
+    await sleep(1000);
     const [x, y] = await centreOf(RECORDING_CHIP_SIZE);
     expect(Math.hypot(x - 600, y - 400)).toBeLessThan(4);
   });

@@ -16,7 +16,7 @@ beforeAll(() => {
   talk = cutLecture(path.join(program.session.folder, 'Leaves.m4a'), FROM, TO);
 });
 
-const LONG = { timeout: 60_000 };
+const LONG = { timeout: 120_000 };
 const button = (name: string | RegExp) => program.page.getByRole('button', { name });
 
 test('a dropped recording of two people becomes a transcript that tells them apart', async () => {

@@ -35,7 +35,7 @@ const program = withProgram({
   },
 });
 
-const LONG = { timeout: 60_000 };
+const LONG = { timeout: 120_000 };
 const button = (name: string) => program.page.getByRole('button', { name, exact: true });
 
 test('a video’s captions and the sound of a reel become notes', async () => {

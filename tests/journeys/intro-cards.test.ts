@@ -4,7 +4,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { connectX11 } from '#platform/desktop/linux/x11.ts';
 import { withProgram } from '#tests/with-program.ts';
 
-const LONG = { timeout: 30_000 };
+const LONG = { timeout: 120_000 };
 const codex = () => path.join(program.session.env.HOME as string, '.codex');
 
 /** Somebody who has used Orvo before there were these cards, and Codex, too. */

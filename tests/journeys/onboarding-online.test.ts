@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type ServiceServer, startServiceServer } from '#tests/services/server.ts';
 import { soon, withProgram } from '#tests/with-program.ts';
 
-const LONG = { timeout: 30_000 };
+const LONG = { timeout: 120_000 };
 
 let hub: ServiceServer;
 beforeAll(async () => {

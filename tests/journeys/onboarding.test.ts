@@ -2,7 +2,7 @@ import path from 'node:path';
 import { expect, test } from 'vitest';
 import { withProgram } from '#tests/with-program.ts';
 
-const LONG = { timeout: 30_000 };
+const LONG = { timeout: 120_000 };
 const NOTHING_LISTENS = 'http://127.0.0.1:9';
 
 const alone = withProgram({

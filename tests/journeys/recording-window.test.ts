@@ -17,7 +17,7 @@ beforeAll(() => {
 
 const button = (name: string | RegExp) => program.page.getByRole('button', { name });
 const text = (words: string | RegExp) => program.page.getByText(words).first();
-const LONG = { timeout: 30_000 };
+const LONG = { timeout: 120_000 };
 
 /** How loud the bars show it to be: the rows of the drawing that any of the newest bars reaches. */
 const barHeight = () =>

@@ -50,7 +50,7 @@ test('what two people say stands in the note: the words, by whom, and when', asy
   const spokeFrom = Date.now() - startedAt;
   await program.microphone.play(speech);
   const spokeUntil = Date.now() - startedAt;
-  await expect.poll(async () => (await transcriptOf(noteId)).length, { timeout: 60_000 }).toBeGreaterThan(0);
+  await expect.poll(async () => (await transcriptOf(noteId)).length).toBeGreaterThan(0);
   const stopped = await program.page.evaluate(() => window.api.transcription.stopRecording());
   expect(stopped).toMatchObject({ success: true, status: { phase: 'idle', isRecording: false } });
   const heard = await program.page.evaluate(() => [...(window as unknown as { heard: Set<boolean> }).heard]);
@@ -134,7 +134,7 @@ test('a recording outlives the death of the program, and tells what is still to 
   expect(wordsOf(after)).toContain(wordsOf(before));
   const database = new DatabaseSync(path.join(program.userData, 'data', 'database', 'lecture_notes.db'));
   const gaps = () => database.prepare('SELECT start_ms, end_ms, session_id FROM transcript_gaps').all();
-  await expect.poll(gaps, { timeout: 10_000 }).toHaveLength(1);
+  await expect.poll(gaps).toHaveLength(1);
   const [gap] = gaps() as { start_ms: number; end_ms: number; session_id: string }[];
   database.close();
   const lastEnd = Math.max(...after.flatMap(({ segments = [] }) => segments.map(({ end }) => end)));

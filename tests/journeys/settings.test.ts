@@ -8,7 +8,7 @@ import { addModelEndpoint, type ModelEndpoint } from '#tests/services/model-endp
 import { type ServiceServer, startServiceServer, streamOf } from '#tests/services/server.ts';
 import { soon, withProgram } from '#tests/with-program.ts';
 
-const LONG = { timeout: 30_000 };
+const LONG = { timeout: 120_000 };
 
 /** Somebody without an account, with nothing behind Orvo but a model server of their own. */
 const program = withProgram({

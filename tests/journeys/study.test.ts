@@ -125,7 +125,7 @@ test('a quiz of one’s notes is taken while it is written, without a network, a
   await button('Next question').click();
   await answer(true);
   await text('2 / 5').waitFor();
-  await expect.poll(() => kept()?.answered_count, { timeout: 20_000 }).toBe(5);
+  await expect.poll(() => kept()?.answered_count).toBe(5);
 
   await button(/^Wrong 3\./).click();
   await listenToSource();

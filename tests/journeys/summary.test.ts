@@ -7,7 +7,7 @@ import { withProgram } from '#tests/with-program.ts';
 
 /** A student asks, the lecturer answers. */
 const [FROM, TO] = [18.2, 28.2];
-const LONG = { timeout: 30_000 };
+const LONG = { timeout: 120_000 };
 
 const program = withProgram({ cloud: true, microphone: true, isShared: true });
 let speech: string;

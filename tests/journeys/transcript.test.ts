@@ -24,7 +24,7 @@ test('a student corrects a line while the next is being said, and hears it again
   await rows().first().hover({ timeout: 30_000 });
   await rows().first().getByRole('button', { name: 'Edit' }).click();
   await program.page.keyboard.type(' (a good question)');
-  await expect.poll(() => rows().count(), { timeout: 30_000 }).toBeGreaterThan(2);
+  await expect.poll(() => rows().count()).toBeGreaterThan(2);
   await program.page.keyboard.type('!');
   await openNoteTitle();
   await said;
