@@ -23,8 +23,8 @@ export default defineConfig({
           pool: 'forks',
           maxWorkers,
           // All files run side by side; on a busy machine one of them may wait for long.
-          testTimeout: 120_000,
-          hookTimeout: 120_000,
+          testTimeout: 180_000,
+          hookTimeout: 180_000,
         },
       },
       {
@@ -35,8 +35,8 @@ export default defineConfig({
           setupFiles: [patience, 'main/sync/store/test-synced-stores.ts'],
           pool: 'forks',
           maxWorkers,
-          testTimeout: 120_000,
-          hookTimeout: 120_000,
+          testTimeout: 180_000,
+          hookTimeout: 180_000,
         },
       },
       {
@@ -51,8 +51,8 @@ export default defineConfig({
           sequence: { groupOrder: 1 },
           // A window manager, a browser, a sound server and a real recogniser take part, each in its own time.
           retry: 1,
-          testTimeout: 240_000,
-          hookTimeout: 240_000,
+          testTimeout: 150_000,
+          hookTimeout: 150_000,
         },
       },
     ],

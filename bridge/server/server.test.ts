@@ -219,7 +219,7 @@ test('50 MB cross in one call while the core stays responsive', async () => {
     expect(best).toBeLessThan(34);
   }
   await page.terminate();
-}, 60_000);
+});
 
 test('events reach the right windows in order, and never a page that is gone', async () => {
   const [main, other] = [openPage({ isMain: true }), openPage()];

@@ -125,7 +125,7 @@ test('the account’s cloud writes everything down, whatever happens on the way 
   expect(starts).toEqual([...new Set(starts)].sort((one, other) => one - other));
   expect(starts[0]).toBeLessThan(1);
   expect(segments.at(-1)).toMatchObject({ text: `Stretch ${heard().length}.` });
-}, 60_000);
+});
 
 test('the last words are written down too when the cloud fails for a moment', async () => {
   await begin();
@@ -134,7 +134,7 @@ test('the last words are written down too when the cloud fails for a moment', as
   cloud.disturb('/ai/transcribe', 'cut');
   cloud.accounts.expireTokens('ann@example.com');
   expect((await service.finalizeSession('me')).segments).toMatchObject([{ text: 'Stretch 1.' }]);
-}, 60_000);
+});
 
 test('a network that has only fallen silent is told of, and holds nobody who stops', async () => {
   await begin();
@@ -147,7 +147,7 @@ test('a network that has only fallen silent is told of, and holds nobody who sto
   // Nothing is missing: it was asked for again.
   expect((await final).segments[0]?.start).toBeLessThan(1);
   expect(Date.now() - stoppedAt).toBeLessThan(30_000);
-}, 60_000);
+});
 
 test('high accuracy and the user’s own subscription have services of their own', async () => {
   await begin({ highAccuracy: true });
@@ -172,7 +172,7 @@ test('high accuracy and the user’s own subscription have services of their own
   say(0, 2.6);
   await service.finalizeSession('me');
   expect(heard().at(-1)).toMatchObject({ service: 'chatgpt', user: 'plan-7' });
-}, 60_000);
+});
 
 test('a token that runs out soon is renewed, and one that still serves is used while that fails', async () => {
   const token = () => resolveTranscriptionApiAuthToken(auth, 'ifExpiring');

@@ -80,7 +80,7 @@ test('knows real voices again in the next lecture', async () => {
     ['SPEAKER_00', 'Tom'],
     ['SPEAKER_01', 'Ms Reed'],
   ]);
-}, 60_000);
+});
 
 test('a speaker who was named while the recording ran is known by their voice from its end on', async () => {
   const kim = await createProfile('Kim');

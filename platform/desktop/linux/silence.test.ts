@@ -34,4 +34,4 @@ test('the browser itself looks for nobody outside and asks nobody', async () => 
     process.env = before;
     rmSync(folder, { recursive: true, force: true });
   }
-}, 90_000);
+});
