@@ -72,7 +72,12 @@ async function measureEach(subjects: readonly string[]): Promise<number> {
 async function measureAside(subject: string, patienceMs: number): Promise<string | undefined> {
   const args = [...process.execArgv, import.meta.filename, subject];
   // With a process group of its own, so that it ends with everything that it has started.
-  const child = spawn(process.execPath, args, { stdio: ['ignore', 'ignore', 'pipe', 'ipc'], detached: true });
+  const child = spawn(process.execPath, args, {
+    stdio: ['ignore', 'ignore', 'pipe', 'ipc'],
+    detached: true,
+    // JSON has no word for a figure that came to nothing.
+    serialization: 'advanced',
+  });
   child.on('message', (told: Told) =>
     console.log('figure' in told ? rowOf(told.figure) : `Skipped: ${subject}, ${told.skipped}`),
   );
