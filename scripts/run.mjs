@@ -132,7 +132,10 @@ process.env.PATH = `${path.dirname(pinnedNode)}${path.delimiter}${process.env.PA
 if (name === 'start' && realpathSync(pinnedNode) === process.execPath) await startHere();
 else startInPinnedNode();
 
-/** npm finds the pinned Node.js by itself once it is installed: a second process would only take its time. */
+/**
+ * npm finds the pinned Node.js by itself once it is installed: a second process would only take its time. What it has to be
+ * told at its start stands in package.json: it would keep up to 128 MB for what is young, which a long recording fills.
+ */
 async function startHere() {
   const { emitWarning } = process;
   process.emitWarning = (warning, ...details) => {
@@ -147,7 +150,7 @@ async function startHere() {
 }
 
 function startInPinnedNode() {
-  const child = spawn(pinnedNode, [...nodeOptions, path.join(root, script), ...rest], {
+  const child = spawn(pinnedNode, [...process.execArgv, ...nodeOptions, path.join(root, script), ...rest], {
     stdio: 'inherit',
     env: { ...process.env, ...(name === 'start' && { NODE_COMPILE_CACHE: compileCache }) },
   });
