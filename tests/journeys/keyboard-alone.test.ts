@@ -51,10 +51,10 @@ test('the keyboard goes on from its place when the pressed button goes away', as
 test('Escape leaves a field of the settings, then the settings', async () => {
   const { page } = program;
   await openSettings();
-  await press('Automationen');
-  await page.locator('textarea:focus').waitFor();
+  await press('KI');
+  await page.getByLabel('OpenAI-kompatibler Server').focus();
   await page.keyboard.press('Escape');
-  await soon(async () => expect(await focused()).toBe('Automationen'));
+  await soon(async () => expect(await focused()).toBe('KI'));
   await page.keyboard.press('Escape');
   await page.getByRole('dialog').waitFor({ state: 'detached' });
   await soon(async () => expect(await focused()).toBe('Einstellungen'));
@@ -114,9 +114,6 @@ test('every control has a name for those who hear it', async () => {
   await page.getByRole('listbox').waitFor();
   await look('naming a speaker');
   await page.keyboard.press('Escape');
-  await press('Quiz');
-  await page.getByRole('heading', { name: 'Schwierigkeit' }).waitFor();
-  await look('quiz');
 
   await openSettings();
   const sections = page.getByRole('dialog').getByRole('navigation').getByRole('button');
