@@ -163,7 +163,7 @@ function keepWriting() {
     await page.locator('[data-slate-editor]').first().click();
     await page.keyboard.press('Control+End');
     for (let number = 0; !isOver; number++) {
-      await page.keyboard.type(` w${round}x${number}`, { delay: 30 });
+      await page.keyboard.type(` w${round}x${number}z`, { delay: 30 });
       if (number % 5 > 0) continue;
       journal.typed = await textOf(noteId);
       journal.lines = await linesOf(noteId);
@@ -304,13 +304,14 @@ async function check(victim: Victim, isImport: boolean): Promise<void> {
     return (uploadQueue?.count ?? 0) < 30 || uploadQueue;
   });
   const wiki = await page.evaluate(() => window.api.wiki.getProgress());
+  const forsaken = forsakenProcesses();
+  if (forsaken.length > 0) complain('processes are left', { forsaken });
   tell('  Now', {
     wiki: `${wiki.state} ${wiki.processed}/${wiki.total}`,
     temporary: readdirSync(temporary).filter((name) => !/^orvo-tests/.test(name)),
     halfWritten: globSync(path.join(program?.userData ?? '', '**/*{.tmp,.part,.partial,.new}*')).map((file) =>
       path.basename(file),
     ),
-    forsaken: forsakenProcesses(),
   });
 }
 
@@ -321,7 +322,8 @@ function forsakenProcesses(): string[] {
     .split('\n')
     .filter((line) => {
       const pid = Number.parseInt(line, 10);
-      if (!pid || known.has(pid)) return false;
+      // These two ask for no parent, and go with the desktop.
+      if (!pid || known.has(pid) || /crashpad|at-spi/.test(line)) return false;
       try {
         return readFileSync(`/proc/${pid}/environ`, 'utf8').includes(load.session.folder);
       } catch {
@@ -331,9 +333,9 @@ function forsakenProcesses(): string[] {
     .map((line) => line.slice(0, 150));
 }
 
-/** Without the one that is just being typed. */
+/** Whole ones: a kill may cut off the last. */
 function wordsOf(text: string): readonly string[] {
-  return text.match(/w\d+x\d+(?= )/g) ?? [];
+  return text.match(/w\d+x\d+z/g) ?? [];
 }
 
 function textOf(id: string): Promise<string> {
