@@ -90,6 +90,13 @@ export const measure: Benchmark = async ({ session, print }) => {
     atMostTimes: 1.15,
   });
   print({
+    name: '  without windows of plugins',
+    means: 'The same with those closed: each has a part of the browser for itself',
+    value: idle[CLOSED].busy,
+    unit: '%',
+    beside: { what, value: idle[PLAIN].busy },
+  });
+  print({
     name: 'Memory of a further account',
     means: 'What Orvo needs for each account more that syncs while nobody uses it',
     value: (idle[THREE].memory - idle[PLAIN].memory) / FURTHER_ACCOUNTS,
