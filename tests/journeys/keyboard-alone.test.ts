@@ -41,7 +41,13 @@ test('the keyboard goes on from its place when the pressed button goes away', as
   await page.getByRole('textbox', { name: 'Titel' }).waitFor();
   // Ended sooner, it would leave nothing to play.
   await page.evaluate(
-    () => new Promise<void>((heard) => window.api.transcription.onAudioLevel(() => heard())),
+    () =>
+      new Promise<void>((resolve) => {
+        let heard = 0;
+        window.api.transcription.onAudioLevel(() => {
+          if (++heard === 10) resolve();
+        });
+      }),
   );
   await press('Aufnahme beenden');
   await soon(async () => expect(await focused()).toMatch(/^Aufnahme (abspielen|fortsetzen)$/));
