@@ -1,13 +1,10 @@
 import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it } from 'vitest';
 import { createTestProgram, type TestProgram } from '#main/foundation/test-program.ts';
 import { ModelManager } from '#main/models/downloads/model-manager.ts';
 import { readLecture } from '#tests/lecture.ts';
 import { PipelineLoader } from './pipeline/pipeline-loader.ts';
-
-// Real models need their time, and other tests run beside them.
-vi.setConfig({ testTimeout: 120_000 });
 
 let running: TestProgram;
 beforeEach(() => {

@@ -16,7 +16,6 @@ import { loadTelemetry, startTelemetry } from './start-telemetry.ts';
 
 /** The machine may be busy with other tests. */
 const soon = <T>(check: () => T) => vi.waitFor(check, { timeout: 20_000, interval: 10 });
-vi.setConfig({ testTimeout: 30_000 });
 
 let cloud: Cloud;
 let orvo: TestProgram;

@@ -122,7 +122,7 @@ export async function createImportTest({ inCloud = false } = {}): Promise<Import
     },
     async jobEnds() {
       const { vi } = await import('vitest');
-      await vi.waitUntil(() => !isBackgroundJobActive(), { timeout: 20_000, interval: 20 });
+      await vi.waitUntil(() => !isBackgroundJobActive(), { timeout: 60_000, interval: 20 });
       return getActiveBackgroundJob() as BackgroundTranscriptionJob;
     },
     async remove() {

@@ -1,10 +1,7 @@
-import { onTestFinished, vi } from 'vitest';
+import { onTestFinished } from 'vitest';
 import { type Lecture, OWN_SPEECH_MODELS, readLecture } from '#tests/lecture.ts';
 import { HelperPipeline } from './pipeline.ts';
 import type { NativePipelineConfig, SpeechSession } from './speech.ts';
-
-// Real models need their time, and other tests run beside them.
-vi.setConfig({ testTimeout: 120_000 });
 
 const SECONDS = 32.2;
 const { samples, turns, sentences } = readLecture();

@@ -33,9 +33,6 @@ afterEach(() => {
   rmSync(folder, { recursive: true });
 });
 
-// The markdown parser and the workers that use it take their time to load on a busy machine.
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
-
 /** From before rich text, integer ids, old ids in chats, before sync, and with team spaces. */
 const VERSIONS = [0, 8, 21, 23, 27, 38];
 

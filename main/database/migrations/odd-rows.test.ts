@@ -1,11 +1,8 @@
 import { DatabaseSync } from 'node:sqlite';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { MIGRATIONS } from './catalogue.ts';
 import { createTablesOfVersion } from './fixtures/tables-of-version.ts';
 import { applyMigration } from './migration-runner.ts';
-
-// The markdown parser takes its time to load on a busy machine.
-vi.setConfig({ testTimeout: 60_000 });
 
 interface Case {
   readonly what: string;

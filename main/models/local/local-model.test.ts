@@ -9,9 +9,6 @@ import { getOrvoRequestOptions } from '../request-options.ts';
 import { OrvoLocalLanguageModel } from './language-model.ts';
 import { type LlamaServiceOptions, LlamaWorkerService } from './worker-service.ts';
 
-// A real model needs its time, and other tests run beside it.
-vi.setConfig({ testTimeout: 120_000 });
-
 let running: TestProgram;
 let service: LlamaWorkerService;
 let model: OrvoLocalLanguageModel;

@@ -11,9 +11,6 @@ import { makePdf } from '../slides/test-pdf.ts';
 import { createTestLibrary, notesAlone, type TestLibrary } from '../test-library.ts';
 import { setupNoteComponentHandlers } from './component-operations.ts';
 
-// Reading a PDF and markdown loads their libraries first.
-vi.setConfig({ testTimeout: 30_000 });
-
 let library: TestLibrary;
 let sent: unknown[];
 

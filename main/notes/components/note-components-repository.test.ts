@@ -9,9 +9,6 @@ import { createTestLibrary, type TestLibrary } from '../test-library.ts';
 import { SlideMemosRemainError } from './component-deletion.ts';
 import { NoteComponentsRepository } from './note-components-repository.ts';
 
-// One of the files is as large as a file may be to be hashed.
-vi.setConfig({ testTimeout: 30_000 });
-
 let library: TestLibrary;
 let components: NoteComponentsRepository;
 let trashed: string[];

@@ -23,9 +23,6 @@ import {
   updateEntries,
 } from './transcript-store.ts';
 
-// Audio files are made for one of the tests.
-vi.setConfig({ testTimeout: 30_000 });
-
 let library: TestLibrary;
 
 beforeEach(async () => {

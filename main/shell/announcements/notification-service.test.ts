@@ -7,7 +7,6 @@ import { NotificationService } from './notification-service.ts';
 
 /** The machine may be busy with other tests. */
 const soon = <T>(check: () => T) => vi.waitFor(check, { timeout: 20_000, interval: 10 });
-vi.setConfig({ testTimeout: 30_000 });
 
 let cloud: Cloud;
 let orvo: TestProgram;

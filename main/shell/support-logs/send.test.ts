@@ -15,7 +15,6 @@ import {
 
 /** The machine may be busy with other tests. */
 const soon = <T>(check: () => T) => vi.waitFor(check, { timeout: 20_000, interval: 10 });
-vi.setConfig({ testTimeout: 30_000 });
 
 const ROUTE = '/api/support/logs';
 

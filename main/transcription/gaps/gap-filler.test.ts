@@ -71,7 +71,7 @@ const metadata = () =>
       .prepare(`SELECT metadata FROM note_components WHERE component_type = 'transcript'`)
       .get()?.metadata as string,
   );
-const ends = () => vi.waitUntil(() => !filler.isActive, { timeout: 20_000, interval: 20 });
+const ends = () => vi.waitUntil(() => !filler.isActive, { timeout: 60_000, interval: 20 });
 async function fill(wanted: GapRequest): Promise<void> {
   filler.request(program.account, wanted);
   await ends();

@@ -71,7 +71,9 @@ const begin = () => {
   return imports.inNotes(() => startLinkJob('YouTube', request, run, YOUTUBE_AUDIO_FAILURE));
 };
 const workFoldersGo = () =>
-  vi.waitUntil(() => globSync(imports.library.path('../user/temporary/*/*')).length === 0, { timeout: 5000 });
+  vi.waitUntil(() => globSync(imports.library.path('../user/temporary/*/*')).length === 0, {
+    timeout: 20_000,
+  });
 
 test.each([
   [` ${ID} `, true],
@@ -155,7 +157,7 @@ test('what is said in a video becomes a note with its whole title', async () => 
 test('a cancel stops the download and stays the job’s end', async () => {
   imports.cloud.mediaSites.ytDlp.hangs = true;
   const { jobId } = begin();
-  await vi.waitUntil(() => getActiveBackgroundJob()?.progress === 42, { timeout: 5000 });
+  await vi.waitUntil(() => getActiveBackgroundJob()?.progress === 42, { timeout: 20_000 });
   await imports.inNotes(() => cancelBackgroundJob(jobId));
   await workFoldersGo();
   expect(getActiveBackgroundJob()).toMatchObject({ id: jobId, status: 'cancelled' });

@@ -185,7 +185,7 @@ export class Page {
       awaitPromise: true,
       returnByValue: true,
       // Ends a script that runs for ever; one that only waits is left to itself.
-      timeout: timeoutMs,
+      timeout: timeoutMs + 50,
     });
     const { result, exceptionDetails } = await withTimeout(answer, timeoutMs);
     if (exceptionDetails) throw new Error(describeException(exceptionDetails));
