@@ -71,9 +71,8 @@ test('a question is stored before anybody is asked, and its answer before the wi
     .at(-1)
     ?.messages.map(({ text }) => text);
   expect(texts?.slice(1)).toEqual(['Hello', 'Two words', 'What did you say?']);
-  await vi.waitFor(
-    async () => expect(await chat.call('getSessions', null)).toMatchObject([{ title: 'Greetings' }]),
-    10_000,
+  await vi.waitFor(async () =>
+    expect(await chat.call('getSessions', null)).toMatchObject([{ title: 'Greetings' }]),
   );
 });
 
