@@ -401,3 +401,18 @@ test('when the browser is killed nobody waits for it, and the next window brings
   expect(await shownWindows()).toHaveLength(2);
   expect(await other.run('1 + 1')).toBe(2);
 });
+
+test('a browser that is killed while it is asked for a window leaves nobody in its place', async () => {
+  await running.open();
+  const before = browsersBelow(running.session.folder);
+  // Such a window is asked for by starting the browser once more, which then finds itself alone.
+  const asked = running.open({ isolation: { partition: 'alone', allowedOrigins: [] } });
+  asked.catch(() => {});
+  await vi.waitFor(
+    () => expect(browsersBelow(running.session.folder).length).toBeGreaterThan(before.length),
+    { interval: 1 },
+  );
+  process.kill(before[0] as number, 'SIGKILL');
+  await expect(asked).rejects.toThrow();
+  expect(await (await running.open({ globals: { key: 'after' } })).run('seen[0]')).toBe('after');
+});

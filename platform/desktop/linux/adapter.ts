@@ -58,8 +58,11 @@ export interface DesktopOptions {
  */
 export async function startDesktop(options: DesktopOptions): Promise<Desktop> {
   const { x, scaleFactor, first } = await startFirstBrowser(options);
-  const startBrowser = (browser = newBrowser(options, scaleFactor)) =>
-    catchWindowsOf(browser, x, scaleFactor);
+  const startBrowser = async (browser?: Browser) => {
+    // One that was killed while it was asked for a window may have left another behind, which would take the next start's place.
+    if (!browser) await forsakenBrowserEnds(options.browserData);
+    return catchWindowsOf(browser ?? newBrowser(options, scaleFactor), x, scaleFactor);
+  };
   let running: RunningBrowser | undefined;
   try {
     running = await startBrowser(first);

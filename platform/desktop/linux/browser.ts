@@ -105,7 +105,7 @@ export class Browser {
   /** Asks the running browser for one more blank window: a second start hands its arguments over and ends. */
   openBlankWindow(profile: string): void {
     // It would start a browser of its own, which nobody ends.
-    if (this.#isEnding) throw new Error('The browser has ended');
+    if (this.#isEnding || this.cdp.isClosed) throw new Error('The browser has ended');
     const child = spawn(this.#program, [...sharedFlags(this.#options), ...startPage(profile, BLANK_PAGE)], {
       stdio: 'ignore',
     });

@@ -93,6 +93,11 @@ export class Cdp {
     for (const key of this.#listeners.keys()) if (key.startsWith(`${id}/`)) this.#listeners.delete(key);
   }
 
+  /** Known some moments before the browser's process has ended. */
+  get isClosed(): boolean {
+    return this.#closed;
+  }
+
   close(): void {
     if (this.#closed) return;
     this.#closed = true;
