@@ -9,7 +9,12 @@ import { inPlugin, installPlugin, readStorage, writeStorage } from '#tests/plugi
 import { packPlugin } from '#tests/services/plugins.ts';
 import { soon, withProgram } from '#tests/with-program.ts';
 
-const program = withProgram({ cloud: true });
+const program = withProgram({
+  cloud: true,
+  // The home screen reads what there is as soon as it is drawn, and asks no second time for some minutes.
+  prepare: ({ cloud }) =>
+    cloud.plugins.offer(pluginFolder('complete'), { category: 'Study', featured: true }),
+});
 
 /** Somebody on the network, or another program on this machine. */
 const requests: string[] = [];
@@ -88,8 +93,6 @@ const openPage = () => program.page.getByRole('button', { name: 'Plugins', exact
 const body = () => program.page.locator('[data-slate-editor]');
 
 test('a plugin of the marketplace writes into the note that the user is typing in, and is there again after a restart', async () => {
-  const { cloud } = program;
-  cloud.plugins.offer(pluginFolder('complete'), { category: 'Study', featured: true });
   await program.page.evaluate(async () => {
     await window.api.lectureNotes.create({ title: 'Ferns', lecture_date: '2026-03-02' });
   });
