@@ -24,9 +24,9 @@ const FURTHER_ACCOUNTS = ACCOUNTS.accounts.length - ACCOUNTS.plain.length;
 const STARTS = 5;
 const ROUNDS = 4;
 const LETTERS = 30;
-/** For as long the browser and the core still tidy up after the start, which isn't idle yet. */
-const SETTLE_MS = 40_000;
-const IDLE_MS = 20_000;
+/** For as long the browser still tidies up after it has opened profiles, and the core after its start: that isn't idle yet. */
+const SETTLE_MS = 120_000;
+const IDLE_MS = 60_000;
 /** Fewer belong to no program with a window. */
 const WINDOW_PROCESSES = 8;
 

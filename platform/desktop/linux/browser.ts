@@ -41,6 +41,8 @@ const UNWANTED_FEATURES = [
   'BackgroundResourceFetch',
   'CertificateTransparencyComponentUpdater',
   'DialMediaRouteProvider',
+  // A thread in each process that looks now and then whether another one hangs, and tells only its maker.
+  'EnableHangWatcher',
   'GlobalMediaControls',
   'InterestFeedContentSuggestions',
   'MediaRouter',
