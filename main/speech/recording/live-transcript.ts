@@ -79,6 +79,14 @@ export class LiveTranscript {
     return this.#written.size > 0;
   }
 
+  get noteId(): string {
+    return this.#options.noteId;
+  }
+
+  hasWritten(segment: TranscriptSegment): boolean {
+    return this.#written.has(segmentKey(segment));
+  }
+
   /** Without speakers only what is new, with them the whole recording so far. */
   take(segments: readonly TranscriptSegment[]): void {
     if (segments.length === 0) return;

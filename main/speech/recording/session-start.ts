@@ -29,6 +29,7 @@ import { NETWORK_CATCH_UP_CHECK_MS } from './network-catch-up.ts';
 import { getPipelineRecoveryErrorCode, languageOf, type RecorderState } from './recorder-state.ts';
 import { RecordingSession, RecordingStartCancelledError, type SessionIdentity } from './recording-session.ts';
 import type { SessionCleanup } from './session-cleanup.ts';
+import { keepRecordedLines } from './shared-recordings.ts';
 import { SoundFeed } from './sound-feed.ts';
 import { SttHealthMonitor } from './stt-health-monitor.ts';
 import { TranscriptFeeds } from './transcript-feeds.ts';
@@ -102,6 +103,7 @@ class SessionStart {
     this.#assertPhase('starting');
     const file = await this.#startFile();
     session.transcript = this.#createTranscript(identity, speakerOffset);
+    session.cleanups.push(keepRecordedLines(session.transcript));
     this.#listenToEngine(session.engine);
     const feed = await this.#connectSound(identity);
     await session.mixer?.start({

@@ -12,6 +12,9 @@ import { closeAccountMeetingNotes } from '#main/documents/registry.ts';
 import { serveTestWindows, TestWindow } from '#main/documents/test-window.ts';
 import { setupNoteOperations } from '#main/notes/operations.ts';
 import { notesAlone } from '#main/notes/test-library.ts';
+import { getExistingEntries } from '#main/notes/transcripts/transcript-store.ts';
+import { LiveTranscript } from '#main/speech/recording/live-transcript.ts';
+import { keepRecordedLines } from '#main/speech/recording/shared-recordings.ts';
 import { parseStoredRichText, serializeStoredRichText } from '#shared/rich-text/stored.ts';
 import { lettersOf, type RichTextValue } from '#shared/rich-text/value.ts';
 import { DesktopSyncService } from './desktop-sync-service.ts';
@@ -24,6 +27,7 @@ const BOB = 'bob@example.com';
 
 let device: TestDevice;
 let bob: DesktopSyncService;
+let runAsBob: SyncServiceOptions['run'];
 /** Ann's and Bob's, with the note of their team open. */
 let windows: [TestWindow, TestWindow];
 
@@ -46,7 +50,7 @@ beforeEach(async () => {
   mkdirSync(folder);
   const auth = signInForTest(cloud, folder, BOB);
   const accountId = auth.getCurrentUserId() as string;
-  const run: SyncServiceOptions['run'] = async (work) => {
+  runAsBob = async (work) => {
     const dataStore = bob.getDataStore() as DataStore;
     return runWithAccountOperation({ accountId, dataStore, storageRoot: folder, auth }, work);
   };
@@ -56,8 +60,8 @@ beforeEach(async () => {
     storePath: path.join(folder, 'notes.db'),
     storageRoot: folder,
     appVersion: '1.0.0',
-    run,
-    ...joinWith(run),
+    run: runAsBob,
+    ...joinWith(runAsBob),
   });
   await bob.initializeStore();
 
@@ -80,7 +84,7 @@ beforeEach(async () => {
       expect(await service.getDataStore()?.getAll('SELECT id FROM note_components')).toHaveLength(1),
     );
   }
-  windows = [await device.run(() => TestWindow.join('n')), await run(() => TestWindow.join('n'))];
+  windows = [await device.run(() => TestWindow.join('n')), await runAsBob(() => TestWindow.join('n'))];
 });
 afterEach(async () => {
   for (const { accountId } of [device, bob]) await closeAccountMeetingNotes(accountId as string);
@@ -212,3 +216,57 @@ test('what was written before a crash without a network joins what others wrote 
   for (const window of [again, other])
     await soon(() => expect(window.text).toEqual(['Ann: offline', 'Bob: later']));
 });
+
+test.each(['diarization', 'standard'] as const)(
+  'two people who record into one note at the same time both keep their lines (%s)',
+  async (mode) => {
+    slowDownUploads();
+    const accounts = [device.run, <T>(work: () => T | Promise<T>) => runAsBob(async () => work())] as const;
+    const said = (who: string, count: number) =>
+      Array.from({ length: count }, (_, index) => ({
+        start: index * 1000 + who.length,
+        end: index * 1000 + 900,
+        text: `${who} ${index + 1}`,
+        ...(mode === 'diarization' && { speaker: 'SPEAKER_00' }),
+      }));
+    const record = async (who: string, run: (typeof accounts)[number]) => {
+      const transcript = await run(() => {
+        const started = new LiveTranscript({
+          noteId: 'n',
+          mode,
+          startedAt: Date.now(),
+          appendOffsetMs: 0,
+          speakerOffset: 0,
+          targetLanguage: null,
+          translate: async (segments) => segments,
+          isOver: () => false,
+          hasToldSpeakers: () => false,
+          onSaved() {},
+        });
+        keepRecordedLines(started);
+        return started;
+      });
+      for (let count = 1; count <= 20; count++) {
+        const lines = said(who, count);
+        await run(() => transcript.take(mode === 'diarization' ? lines : lines.slice(-1)));
+        await sleep(150);
+      }
+      await run(() => transcript.finish(said(who, 20)));
+    };
+    await Promise.all([record('Ann', accounts[0]), record('Robert', accounts[1])]);
+
+    const all = [...said('Ann', 20), ...said('Robert', 20)].map(({ text }) => text).sort();
+    for (const run of accounts) {
+      await soon(async () => {
+        const entries = await run(() => getExistingEntries('n'));
+        expect(entries.flatMap(({ segments = [] }) => segments.map(({ text }) => text)).sort()).toEqual(all);
+      });
+    }
+    const active = device.cloud.sync
+      .rows('note_components')
+      .filter((row) => row.component_type === 'transcript' && !row.deleted_at);
+    expect(active).toHaveLength(1);
+    for (const service of [device.service, bob])
+      await soon(async () => expect((await service.listUnappliedWrites()).items).toEqual([]));
+  },
+);

@@ -47,6 +47,7 @@ export function writerTriggers(reader: DatabaseSync): string[] {
     ...TABLES,
     ...changeTriggers(),
     REPLACED_TEXT_TRIGGER,
+    REPLACED_TRANSCRIPT_TRIGGER,
     ...changedFileTriggers(),
     REFUSED_FILE_TRIGGER,
     ...foreignKeyTriggers(reader),
@@ -91,6 +92,15 @@ const REPLACED_TEXT_TRIGGER = `CREATE TEMP TRIGGER replaced_text AFTER UPDATE OF
     INSERT INTO replaced_texts
       VALUES (OLD.id, OLD.note_id, OLD.content_text, NEW.content_text, OLD.metadata, NEW.metadata)
       ON CONFLICT (component_id) DO UPDATE SET after = excluded.after, metadata_after = excluded.metadata_after;
+  END`;
+
+/** Of two transcripts that began at the same moment on two computers only the first is shown. */
+const REPLACED_TRANSCRIPT_TRIGGER = `CREATE TEMP TRIGGER replaced_transcript AFTER INSERT ON main.note_components
+  WHEN powersync_in_sync_operation() AND NEW.component_type = 'transcript' AND NEW.deleted_at IS NULL
+  BEGIN
+    INSERT OR IGNORE INTO replaced_texts
+      SELECT NEW.id, note_id, content_text, NEW.content_text, metadata, NEW.metadata FROM note_components
+      WHERE note_id = NEW.note_id AND component_type = 'transcript' AND deleted_at IS NULL AND id > NEW.id LIMIT 1;
   END`;
 
 /** Which files may have to be sent or fetched: looking at all of them with every change would take too long. */

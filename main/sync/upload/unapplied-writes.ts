@@ -127,6 +127,18 @@ export async function dropJoinedTexts(
   );
 }
 
+/** A recording saves its whole transcript again and again, and puts back what it misses: nobody misses what was refused. */
+export async function dropRecordedTranscripts(store: DataStore, id: string): Promise<void> {
+  await write(
+    store,
+    sql`DELETE FROM desktop_sync_unapplied_writes
+      WHERE table_name = 'note_components' AND row_id = ${id} AND reason_code = 'stale_hlc'
+        AND operation_json ->> 'op' = 'patch'
+        AND NOT EXISTS (SELECT 1 FROM json_each(operation_json, '$.opData')
+          WHERE key NOT IN ('content_text', 'updated_at', 'updated_hlc'))`,
+  );
+}
+
 /** The cloud has the whole row now, as when a note that didn't sync is moved into a team space. */
 export async function dropWritesBeforeWhole(
   store: DataStore,
