@@ -297,6 +297,18 @@ test('notes that can not be opened stop neither the start nor the other accounts
   expect([await titles(), notes.unopenedAccounts.size]).toEqual([['ann', 'last words'], 0]);
 });
 
+test('what a crash has left half done is finished once, however many ask for the notes meanwhile', async () => {
+  const ann = notes.selectedUserId as string;
+  const bob = services.store.listAccounts().find(({ user }) => user.email === BOB)?.user.id as string;
+  await restartAfter(() => {});
+  const tended: unknown[] = [];
+  const asked = [notes.run(bob, titles), notes.run(bob, titles)];
+  await notes.tendStores(async () => void tended.push(getAccountOperationContext()?.accountId));
+  await Promise.all(asked);
+  await vi.waitFor(() => expect(tended).toContain(bob));
+  expect(tended.toSorted()).toEqual([ann, bob, null].toSorted());
+});
+
 test('a session is given up only when it is lost for certain', async () => {
   const ann = notes.selectedUserId as string;
   const key = path.join(running.userData, 'secrets.key');

@@ -237,7 +237,6 @@ export class AccountSyncService {
   }
 
   async #open(accountId: AccountId): Promise<void> {
-    const isNew = !this.#dataStores.has(accountId);
     try {
       await this.#stores.open(accountId, accountId === null ? null : this.#accounts.get(accountId));
     } catch (error) {
@@ -249,7 +248,6 @@ export class AccountSyncService {
       if (accountId !== null) this.#openedLater.delete(accountId);
     }
     if (accountId !== null) this.#unopened.delete(accountId);
-    if (isNew) void this.#tend(accountId);
   }
 
   async #tend(accountId: AccountId): Promise<void> {
@@ -263,6 +261,8 @@ export class AccountSyncService {
     const handle = accountId === null ? openDeviceStore() : await this.#openAccountStore(accountId);
     await this.#options.prepareNotes?.(accountId, handle.dataStore);
     this.#dataStores.set(accountId, handle.dataStore);
+    // Here, and so once, however many wait for the notes.
+    void this.#tend(accountId);
     return {
       ...handle,
       finish: () => this.#options.finishWriting(accountId, this.#leaving.get(accountId) ?? {}),
