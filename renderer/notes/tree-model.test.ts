@@ -50,9 +50,10 @@ test('folders come first, names by the value of their numbers, what has lost its
     note('untitled', null, { title: null }),
     note('deep', 'd'),
     note('strayed', 'gone'),
+    note('caught', 'pool'),
   ];
   expect(shape(buildFileTree(folders, notes))).toBe(
-    'Lost() Week 2(Inside(deep)) Week 10() - File 2 File 10 strayed',
+    'loop(pool(caught)) Lost() Week 2(Inside(deep)) Week 10() - File 2 File 10 strayed',
   );
 });
 

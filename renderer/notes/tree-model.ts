@@ -137,12 +137,24 @@ function makeFlatNoteNode(note: ListedNote): NoteNode {
   return { ...makeNoteNode(note), id: makeFlatNoteNodeId(note.id), parentId: null };
 }
 
+/** Two devices may have put folders into each other: the one that stands at the top then, the same on every device. */
+function opensCircle(folder: Folder, nodes: ReadonlyMap<string, FolderNode>): boolean {
+  const above = new Set<string>();
+  let id = folder.parent_id;
+  while (id !== null && !above.has(id)) {
+    if (id < folder.id) return false;
+    above.add(id);
+    id = nodes.get(id)?.originalData.parent_id ?? null;
+  }
+  return above.has(folder.id);
+}
+
 /** Nodes by their folder's own id, and where a node goes: into its folder, or to the top when that is missing. */
 function plantFolders<N extends SidebarTreeNode>(folders: readonly Folder[], topLevel: (FolderNode | N)[]) {
   const nodes = new Map(folders.map((folder) => [folder.id, makeFolderNode(folder)]));
   for (const node of nodes.values()) {
     const parent = nodes.get(node.originalData.parent_id ?? '');
-    if (parent) parent.children.push(node);
+    if (parent && !opensCircle(node.originalData, nodes)) parent.children.push(node);
     else topLevel.push(node);
   }
   return nodes;

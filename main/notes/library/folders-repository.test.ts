@@ -42,6 +42,12 @@ test('paths follow moves and renames down the tree', async () => {
   );
 });
 
+test('of two folders that are moved into each other at the same time one stays where it was', async () => {
+  const [a, b] = [await create('A'), await create('B')];
+  const moved = await Promise.all([folders.moveFolder(a.id, b.id), folders.moveFolder(b.id, a.id)]);
+  expect(moved.map((folder) => folder?.parent_id)).toEqual([b.id, undefined]);
+});
+
 test('names differ among siblings of one space', async () => {
   const taken = 'A folder with this name already exists in this location.';
   const a = await create('A');

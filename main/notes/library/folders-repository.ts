@@ -209,9 +209,6 @@ export class FoldersRepository {
   /** Null when the move is refused or fails. */
   async moveFolder(id: string, newParentId: string | null, newName?: string): Promise<Folder | null> {
     try {
-      if (newParentId !== null && (await this.isDescendantOf(id, newParentId))) {
-        throw new Error('폴더를 자신의 하위 폴더로 이동할 수 없습니다.');
-      }
       return (await this.#place(id, newParentId, newName)) ? await this.getFolderById(id) : null;
     } catch (error) {
       console.error('폴더 이동 오류:', error);
@@ -227,6 +224,10 @@ export class FoldersRepository {
       if (!folder) return false;
       // A new name asks for no new place: the parent may have gone, or its space been archived.
       if (parentId !== folder.parent_id) {
+        // Looked at here: two folders that are moved into each other at the same time would both vanish.
+        if (parentId !== null && (await folders.isDescendantOf(id, parentId))) {
+          throw new Error('폴더를 자신의 하위 폴더로 이동할 수 없습니다.');
+        }
         await assertContentScopeUpdate(transaction, 'folders', id, parentId);
       }
       const name = newName ?? folder.name;
