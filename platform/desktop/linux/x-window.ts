@@ -42,7 +42,8 @@ const SIZE_HINTS = { userPosition: 1, userSize: 2, minimum: 16, maximum: 32, gra
 /** The place is that of the window's content, not that of its frame. */
 const STATIC_GRAVITY = 10;
 
-const STATE_FOLLOWS_MS = 300;
+/** The size that a window gets by being maximised may be seen before the news why; on a busy machine long before. */
+const STATE_FOLLOWS_MS = 5000;
 const MEASURE_AFTER_MS = 25;
 
 const FOCUS_BY_GRAB = [1, 2];
@@ -65,7 +66,6 @@ export class XWindow {
   readonly #pinned = new Map<string, { type: string; format: 8 | 32; data: Buffer }>();
   #presence: Presence = 'held';
   #hasPlace: boolean;
-  /** The new size may be seen before the news that it comes from being maximised. */
   #boundsBefore: { bounds: Rectangle; until: number };
   #measuring: NodeJS.Timeout | undefined;
 
@@ -474,7 +474,7 @@ export class XWindow {
       if (maximised === this.isMaximised || !this.isShown) return;
       this.isMaximised = maximised;
       const { bounds, until } = this.#boundsBefore;
-      if (maximised && Date.now() < until) this.normalBounds = bounds;
+      if (maximised && Date.now() < until && hasGrown(bounds, this.bounds)) this.normalBounds = bounds;
       this.#listener.maximisedChanged(maximised);
     } else if (this.isShown && name === 'WM_STATE') {
       const minimised = (await this.#x.numbers(this.id, name))[0] === ICONIC;
@@ -496,6 +496,12 @@ function isOverlay({ frameless, level }: XWindowOptions): boolean {
 function sameRectangle(a: Rectangle, b: Rectangle): boolean {
   return a.x === b.x && a.y === b.y && a.width === b.width && a.height === b.height;
 }
+
+/** A window that was only moved keeps its size. */
+const hasGrown = (before: Rectangle, now: Rectangle) =>
+  now.width >= before.width &&
+  now.height >= before.height &&
+  now.width * now.height > before.width * before.height;
 
 /** Whether a program sent the event, not the server. */
 function isSent(event: XEvent): boolean {
