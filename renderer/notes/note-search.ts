@@ -1,4 +1,4 @@
-import { narrowWideLetters } from '#shared/texts/wide-letters.ts';
+import { foldSearchText } from '#shared/texts/folded-text.ts';
 import type { TeamspaceTree } from './account-notes.ts';
 import type { NoteNode, SidebarTreeNode } from './tree-model.ts';
 import { toTypedLetters } from './typed-letters.ts';
@@ -24,9 +24,6 @@ interface PersonalNotes {
 
 /** The most notes that a search lists. */
 export const MAX_VISIBLE_NOTES = 50;
-
-/** Some systems write accents and Korean syllables as several characters. */
-export const foldSearchText = (text: string) => narrowWideLetters(text.normalize('NFC').toLowerCase());
 
 /** All notes of a forest in its order, each with the way to it. */
 export function buildNotePathIndex(

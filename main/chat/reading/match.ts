@@ -1,3 +1,4 @@
+import { foldSearchText } from '#shared/texts/folded-text.ts';
 import {
   MATCH_WINDOW,
   MAX_MATCH_WORDS,
@@ -26,7 +27,7 @@ function isLetterCode(): Uint8Array {
  */
 export function lettersOf(text: string): string {
   const isLetter = isLetterCode();
-  const lowered = text.toLowerCase();
+  const lowered = foldSearchText(text);
   const letters = new Uint16Array(lowered.length);
   let length = 0;
   for (let index = 0; index < lowered.length; index++) {
@@ -37,7 +38,7 @@ export function lettersOf(text: string): string {
 }
 
 /** Each once, in the order in which they come. */
-export const wordsOf = (query: string): string[] => [...new Set(query.toLowerCase().match(WORD) ?? [])];
+export const wordsOf = (query: string): string[] => [...new Set(foldSearchText(query).match(WORD) ?? [])];
 
 export const SCORES = { equal: 12, whole: 8, allWords: 5 } as const;
 
@@ -61,7 +62,7 @@ export function scorerOf(query: string): (text: string) => number {
 /** The place of the passage that answers the query best, or -1. */
 export function bestMatchIndex(text: string, query: string): number {
   const words = wordsOf(query);
-  const place = findBestPlace(text.toLowerCase(), query.trim().toLowerCase(), words);
+  const place = findBestPlace(text.toLowerCase(), foldSearchText(query.trim()), words);
   if (place >= 0) return place;
   const { letters, places } = lettersWithPlaces(text);
   return places[findBestPlace(letters, words.join(''), words)] ?? -1;
@@ -71,9 +72,9 @@ function lettersWithPlaces(text: string): { letters: string; places: number[] } 
   const places: number[] = [];
   let letters = '';
   for (const { 0: word, index } of text.matchAll(WORD)) {
-    const lowered = word.toLowerCase();
+    const lowered = foldSearchText(word);
     letters += lowered;
-    // A few letters are more than one in lower case.
+    // A few letters are more than one in lower case, and some were several characters.
     for (let at = 0; at < lowered.length; at++) places.push(index + Math.min(at, word.length - 1));
   }
   return { letters, places };

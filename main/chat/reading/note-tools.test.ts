@@ -110,6 +110,7 @@ test.each([
   ['A database of birds', 'data base', 8],
   ['기말 고사 범위', '기말고사', 8],
   ['Energy of the cell', 'cell energy', 7],
+  ['강의 Übung'.normalize('NFD'), '강의', 8],
   ['Energy', 'cell energy', 1],
   ['Energy', 'walls', 0],
   ['...', 'walls', 0],
@@ -125,6 +126,7 @@ test('a snippet begins a little before the best passage', () => {
   expect(snippet).toHaveLength(246);
   expect(createSnippet('Two\n  lines', 'three')).toBe('Two lines');
   expect(createSnippet('We keep the co-op', 'coop')).toBe('We keep the co-op');
+  expect(createSnippet(`${filler.repeat(20)}${'강의'.normalize('NFD')}`, '강의')).toMatch(/^\.\.\./);
 });
 
 test('a search finds what was said, written and read, and where', async () => {

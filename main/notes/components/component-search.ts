@@ -1,5 +1,6 @@
 import type { DataStore } from '#main/database/store/data-store.ts';
 import { getNoteComponentPlainText } from '#shared/notes/component-text.ts';
+import { foldSearchText } from '#shared/texts/folded-text.ts';
 import {
   type NoteComponentInFolder,
   readComponentIdsInFolders,
@@ -11,9 +12,9 @@ const SEARCHED_AT_ONCE = 200;
 
 /** The components whose title or readable text holds the query, whatever the case of its letters. */
 export async function searchComponents(store: DataStore, query: string): Promise<NoteComponentInFolder[]> {
-  const wanted = query.trim().toLowerCase();
+  const wanted = foldSearchText(query.trim());
   if (!wanted) return [];
-  const matches = (text: string) => text.toLowerCase().includes(wanted);
+  const matches = (text: string) => foldSearchText(text).includes(wanted);
 
   const found: NoteComponentInFolder[] = [];
   const ids = await readComponentIdsInFolders(store);

@@ -64,6 +64,12 @@ test('a search knows texts as they are now, and each by itself', async () => {
   ]);
   await notes.components.updateNoteComponent(text?.id ?? '', { content_text: paragraph('cold') });
   expect([await find('warm'), await find('cold'), await find('wa')]).toEqual([[], ['One'], ['Two']]);
+  // As some systems write the names of files, from which notes get theirs.
+  await newNote('강의 Übung'.normalize('NFD'));
+  expect([await find('강의'), await find('übung')]).toEqual([
+    ['강의 Übung'.normalize('NFD')],
+    ['강의 Übung'.normalize('NFD')],
+  ]);
 });
 
 test('among thousands of notes none is passed over, and others have their turn meanwhile', async () => {

@@ -4,16 +4,15 @@ import { readPages } from '#main/database/store/read-pages.ts';
 import { sql, valuesSql } from '#main/database/store/sql.ts';
 import { getNoteComponentPlainText } from '#shared/notes/component-text.ts';
 import type { LectureNoteSearchResult } from '#shared/notes/lecture-note.ts';
-import { narrowWideLetters } from '#shared/texts/wide-letters.ts';
+import { foldSearchText } from '#shared/texts/folded-text.ts';
 import { FOLDER_COLUMNS, LATEST_CHANGE_FIRST, notesInFoldersSql, readNotes } from './note-rows.ts';
 import { type SearchedComponent, SearchedTexts } from './searched-texts.ts';
 
-const fold = (text: string) => narrowWideLetters(text.toLowerCase());
-const plainTexts = new SearchedTexts((component) => fold(getNoteComponentPlainText(component)));
+const plainTexts = new SearchedTexts((component) => foldSearchText(getNoteComponentPlainText(component)));
 
 /** The notes whose title, or any component's title or text, holds the query; the latest changed first. */
 export async function searchNotes(store: DataStore, query: string): Promise<LectureNoteSearchResult[]> {
-  const wanted = fold(query.trim());
+  const wanted = foldSearchText(query.trim());
   if (!wanted) return [];
 
   const matching = new Set<string>();
@@ -40,5 +39,5 @@ export async function searchNotes(store: DataStore, query: string): Promise<Lect
 }
 
 function holds(text: string | null, wanted: string): boolean {
-  return text !== null && fold(text).includes(wanted);
+  return text !== null && foldSearchText(text).includes(wanted);
 }

@@ -1,5 +1,6 @@
-import { foldSearchText, matchesNotePath, parseNoteQuery } from '#renderer/notes/note-search.ts';
+import { matchesNotePath, parseNoteQuery } from '#renderer/notes/note-search.ts';
 import type { SidebarTreeNode } from '#renderer/notes/tree-model.ts';
+import { foldSearchText } from '#shared/texts/folded-text.ts';
 
 export interface PickerFolder {
   readonly id: string;
