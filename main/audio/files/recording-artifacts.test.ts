@@ -2,6 +2,7 @@ import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { acquireNoteWork } from '#main/database/note-work.ts';
 import { NoteComponentsRepository } from '#main/notes/components/note-components-repository.ts';
@@ -10,7 +11,7 @@ import { createTestLibrary, type TestLibrary } from '#main/notes/test-library.ts
 import { listTranscriptGaps, recordTranscriptGap } from '#main/notes/transcripts/transcript-gaps.ts';
 import { getExistingEntries, replaceEntries } from '#main/notes/transcripts/transcript-store.ts';
 import type { TranscriptLine } from '#shared/transcript/edits.ts';
-import { getAudioRecordingService } from '../encoding/live-encoder.ts';
+import { getAudioRecordingService, type RecorderStartResult } from '../encoding/live-encoder.ts';
 import { beepChunk, CHUNKS_PER_SECOND, findBeeps, writerOf } from '../encoding/test-sound.ts';
 import { persistVideo, readVideoMetadata } from '../videos/meeting-videos.ts';
 import { deleteRecordingAudioRange } from './audio-range-cut.ts';
@@ -83,6 +84,19 @@ test('a note’s sessions share one file, and a cancelled one leaves no trace', 
   const { r2_key } = library.database.prepare('SELECT r2_key FROM file_refs').get() as { r2_key: string };
   expect(r2_key).toContain('__local__');
   expect(await service.stopRecording()).toEqual({ status: 'not_recording' });
+});
+
+test('a recording that is cancelled while the note gets its file leaves nothing in the note', async () => {
+  const started = await service.startRecording('note');
+  const busy = Promise.withResolvers<void>();
+  void library.store.writeTransaction(() => busy.promise);
+  const giving = service.ensureComponent('note', started?.startResult as RecorderStartResult);
+  await sleep(100);
+  const aborting = service.abortRecording();
+  await sleep(100);
+  busy.resolve();
+  await Promise.all([giving, aborting]);
+  expect(await new NoteComponentsRepository().getNoteComponentsByType('note', 'recording')).toEqual([]);
 });
 
 test('a recording without any sound leaves no file to play, also when it was killed', async () => {

@@ -34,8 +34,8 @@ export class RecordingArtifactService {
   #writeError: Error | null = null;
   #noteId: string | null = null;
   #startResult: RecorderStartResult | null = null;
-  /** Made for a new file in this session. */
-  #componentId: string | null = null;
+  /** Made, or being made, for a new file in this session. */
+  #componentId: Promise<string | null> = Promise.resolve(null);
   #stopping: Promise<RecordingSaveOutcome> | null = null;
   #abortRequested = false;
   #isPreparing = false;
@@ -89,7 +89,7 @@ export class RecordingArtifactService {
       this.#noteId = noteId;
       this.#startResult = startResult;
       this.#priorDurationMs = offsetMs;
-      this.#componentId = null;
+      this.#componentId = Promise.resolve(null);
       this.#abortRequested = false;
       return { startResult, offsetMs };
     } catch (error) {
@@ -157,8 +157,8 @@ export class RecordingArtifactService {
   }
 
   /** Gives a new file to the note while it is still being written. */
-  async ensureComponent(noteId: string, startResult: RecorderStartResult): Promise<string | null> {
-    const id = await ensureRecordingComponent(noteId, startResult);
+  ensureComponent(noteId: string, startResult: RecorderStartResult): Promise<string | null> {
+    const id = ensureRecordingComponent(noteId, startResult);
     if (this.#noteId === noteId && this.#startResult?.filePath === startResult.filePath) {
       this.#componentId = id;
     }
@@ -264,10 +264,10 @@ export class RecordingArtifactService {
 
   /** False when a new file still belongs to no note. */
   async #linkNewFile(): Promise<boolean> {
-    if (this.#componentId || !this.#noteId || !this.#startResult || this.#startResult.isAppending)
-      return true;
-    this.#componentId = await ensureRecordingComponent(this.#noteId, this.#startResult);
-    return this.#componentId !== null;
+    if (!this.#noteId || !this.#startResult || this.#startResult.isAppending) return true;
+    if (await this.#componentId) return true;
+    this.#componentId = ensureRecordingComponent(this.#noteId, this.#startResult);
+    return (await this.#componentId) !== null;
   }
 
   /** Goes on after a failure, then fails with the first. */
@@ -293,11 +293,10 @@ export class RecordingArtifactService {
 
   /** The component of an appended recording also has the earlier sound. */
   async #removeNewComponent(): Promise<void> {
-    if (!this.#componentId || this.#startResult?.isAppending) return;
-    await new NoteComponentsRepository().deleteNoteComponent(this.#componentId, {
-      fileDisposition: 'delete',
-    });
-    this.#componentId = null;
+    const id = await this.#componentId;
+    if (!id || this.#startResult?.isAppending) return;
+    await new NoteComponentsRepository().deleteNoteComponent(id, { fileDisposition: 'delete' });
+    this.#componentId = Promise.resolve(null);
   }
 
   #reset(): void {
@@ -308,7 +307,7 @@ export class RecordingArtifactService {
     this.#recorder = null;
     this.#noteId = null;
     this.#startResult = null;
-    this.#componentId = null;
+    this.#componentId = Promise.resolve(null);
     this.#writes = Promise.resolve();
     this.#writeError = null;
   }
