@@ -86,6 +86,15 @@ test('a note’s sessions share one file, and a cancelled one leaves no trace', 
   expect(await service.stopRecording()).toEqual({ status: 'not_recording' });
 });
 
+test('a recording that is stopped while its file is being opened leaves the next one its own', async () => {
+  const starting = service.startRecording('note');
+  expect(await service.stopRecording()).toEqual({ status: 'not_recording' });
+  expect(await starting).toBeNull();
+  expect(readdirSync(library.path('recordings'))).toEqual([]);
+  await record(1);
+  expect(await service.stopRecording()).toMatchObject({ status: 'saved' });
+});
+
 test('a recording that is cancelled while the note gets its file leaves nothing in the note', async () => {
   const started = await service.startRecording('note');
   const busy = Promise.withResolvers<void>();

@@ -132,6 +132,8 @@ export class RecordingArtifactService {
   }
 
   stopRecording(): Promise<RecordingSaveOutcome> {
+    // A file that is still being opened has no sound to keep.
+    if (this.#recorder && !this.#startResult) return this.abortRecording().then(() => NOT_RECORDING);
     this.#stopping ??= this.#stop().finally(() => {
       this.#stopping = null;
     });
