@@ -44,8 +44,11 @@ const spoken = JSON.stringify([{ createdAt: 0, originalText: 'hello' }]);
 
 test('the note of a calendar event is made once, on its local day', async () => {
   const event = { eventId: 'e', title: 'Review', start: '2026-03-02T12:00:00Z', end: '2026-03-02T13:00:00Z' };
-  const first = await ask('lectureNotes:findOrCreateForCalendarEvent', event);
-  const second = await ask('lectureNotes:findOrCreateForCalendarEvent', event);
+  // As a double click does.
+  const [first, second] = await Promise.all([
+    ask('lectureNotes:findOrCreateForCalendarEvent', event),
+    ask('lectureNotes:findOrCreateForCalendarEvent', event),
+  ]);
   expect([first.created, second.created]).toEqual([true, false]);
   expect(second.note).toMatchObject({ id: first.note.id, title: 'Review', lecture_date: '2026-03-02' });
 });

@@ -57,17 +57,21 @@ async function findOrCreateForCalendarEvent({
 }: CalendarEventNote): Promise<CalendarEventNoteResult> {
   const { lectureNotes } = DatabaseService.getInstance();
   try {
-    const existing = await lectureNotes.getLectureNoteByCalendarEventId(eventId);
-    if (existing) return { note: existing, created: false };
-    const note = await lectureNotes.createLectureNoteForCalendarEvent({
-      title,
-      lecture_date: getLocalDateString(new Date(start)),
-      calendar_event_id: eventId,
-      calendar_event_start: start,
-      calendar_event_end: end,
+    // In one step: a double click asks twice.
+    const result = await lectureNotes.store.writeTransaction(async () => {
+      const existing = await lectureNotes.getLectureNoteByCalendarEventId(eventId);
+      if (existing) return { note: existing, created: false };
+      const note = await lectureNotes.createLectureNoteForCalendarEvent({
+        title,
+        lecture_date: getLocalDateString(new Date(start)),
+        calendar_event_id: eventId,
+        calendar_event_start: start,
+        calendar_event_end: end,
+      });
+      return { note, created: true };
     });
-    trackEvent('note_created', { source: 'calendar', has_folder: false });
-    return { note, created: true };
+    if (result.created) trackEvent('note_created', { source: 'calendar', has_folder: false });
+    return result;
   } catch (error) {
     console.error('캘린더 이벤트 노트 생성 오류:', error);
     throw error;
