@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, readFileSync, rmSync, statSync } from 'node:fs';
+import { closeSync, mkdtempSync, openSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { expect, test } from 'vitest';
@@ -36,6 +36,14 @@ test('the log holds no credentials, runs no foreign code, and never outgrows its
     const { size, mode } = statSync(path.join(folder, 'logs', name));
     expect([size <= LOG_FILE_BYTES, mode & 0o077]).toEqual([true, 0]);
   }
+
+  // Somebody tidies up while Orvo runs.
+  rmSync(path.join(folder, 'logs'), { recursive: true });
+  for (let index = 0; index < 5; index++) console.log(index, long);
+  const other = openSync(path.join(folder, 'other'), 'w');
+  console.log(long);
+  closeSync(other);
+  expect(read('main.log')).toContain('[info] 4 x');
   rmSync(folder, { recursive: true });
 });
 

@@ -1,4 +1,4 @@
-import { closeSync, fstatSync, mkdirSync, openSync, renameSync, writeSync } from 'node:fs';
+import { closeSync, existsSync, fstatSync, mkdirSync, openSync, renameSync, writeSync } from 'node:fs';
 import path from 'node:path';
 import { inspect } from 'node:util';
 import { LOG_FILE_BYTES } from '../constants.ts';
@@ -71,9 +71,16 @@ export function startLogFile(folder: string, options: { showInTerminal: boolean 
   }
 }
 
+/**
+ * The old file is closed once there is a new one. Otherwise, where none can be made, the next line would close it again,
+ * and with it whatever file has got its number meanwhile.
+ */
 function rotate(full: LogFile): void {
+  // The user may have deleted it.
+  mkdirSync(path.dirname(full.path), { recursive: true, mode: 0o700 });
+  if (existsSync(full.path)) renameSync(full.path, full.path.replace(/\.log$/, '.old.log'));
+  const descriptor = openSync(full.path, 'a', 0o600);
   closeSync(full.descriptor);
-  renameSync(full.path, full.path.replace(/\.log$/, '.old.log'));
-  full.descriptor = openSync(full.path, 'a', 0o600);
+  full.descriptor = descriptor;
   full.size = 0;
 }
