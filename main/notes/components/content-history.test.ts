@@ -1,5 +1,5 @@
 import { mkdtempSync, rmSync } from 'node:fs';
-import { mkdir, readdir, utimes, writeFile } from 'node:fs/promises';
+import { appendFile, mkdir, readdir, utimes, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -39,6 +39,8 @@ test('keeps what was overwritten: at first, after a while, and whenever much is 
   expect(await kept()).toEqual(['four', long, 'one']);
 
   await overwrite('[]', '[1]', { type: 'transcript' });
+  // What a crash has left.
+  await appendFile(join(folder, 'data/storage/note-history/memo-1.jsonl'), '{"savedAt":"2026-');
   await overwrite('[2]', '[3]', { type: 'transcript', always: true });
   expect((await kept())[0]).toBe('[2]');
 });

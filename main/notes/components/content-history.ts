@@ -80,7 +80,8 @@ async function keep(file: string, snapshot: Snapshot, whateverTheInterval: boole
 
   await mkdir(dirname(file), { recursive: true });
   await sweepExpired(dirname(file), now);
-  await appendFile(file, `${JSON.stringify(snapshot)}\n`, { mode: 0o600 });
+  // A line of its own also after one that a crash or a full disk cut off.
+  await appendFile(file, `\n${JSON.stringify(snapshot)}\n`, { mode: 0o600 });
   history.lastSnapshotAt = now;
   history.snapshotCount += 1;
   if (history.snapshotCount > HISTORY_MAX_SNAPSHOTS) {
@@ -125,7 +126,7 @@ function parseLine(line: string): NoteContentVersion[] {
     const { savedAt, contentText } = JSON.parse(line) as Snapshot;
     return [{ savedAt, contentText }];
   } catch {
-    // The last line of a file may be cut off by a crash.
+    // A crash or a full disk may have cut it off.
     return [];
   }
 }
