@@ -66,7 +66,7 @@ test('files and folders are chosen, or the choice is cancelled', async () => {
   const pdf = [{ name: 'PDF', extensions: ['pdf'] }];
   const save = (name: string) =>
     dialogs.saveFile({ title: 'Save', suggestedPath: join(folder, name), filters: pdf });
-  expect(await answer('Save', save('new'), 'Enter')).toBe(join(folder, 'new.pdf'));
+  expect(await answer('Save', save('new 12.03'), 'Enter')).toBe(join(folder, 'new 12.03.pdf'));
   expect(await answer('Save', save('new.pdf'), 'Escape')).toBeNull();
 
   // "old" means old.pdf, which is there: nothing is answered before the user has agreed to replace it.

@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { access } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { extname, join, resolve } from 'node:path';
+import { join, resolve } from 'node:path';
 import type { DesktopWindow, Dialogs, FileFilter, MessageBoxOptions } from '../desktop.ts';
 
 /** Dialogs are drawn by `zenity`, a process each: they need none of Orvo's windows. */
@@ -16,6 +16,9 @@ const PROGRAM = 'Orvo';
 
 /** Every system has it. */
 const UTF8_LOCALE = 'C.UTF-8';
+
+/** "Lecture 12.03" has none. */
+const HAS_ENDING = /\.(?=\w*[a-z])\w+$/i;
 
 /** No path has it inside, as paths come without empty parts. */
 const BETWEEN_PATHS = '//';
@@ -103,7 +106,7 @@ export function createDialogs(windowId: (window: DesktopWindow) => number | unde
         );
         if (!accepted || !path) return null;
         const extension = onlyExtension(filters);
-        if (!extension || extname(path)) return path;
+        if (!extension || HAS_ENDING.test(path)) return path;
         const complete = `${path}.${extension}`;
         if (!(await exists(complete))) return complete;
         // The dialog asked about the name without its ending; only it can ask about replacing this file.
