@@ -10,10 +10,11 @@ import { setupNoteOperations } from './operations.ts';
 import { createTestLibrary, notesAlone, type TestLibrary } from './test-library.ts';
 
 let library: TestLibrary;
+const endShares = vi.fn();
 
 beforeAll(() => {
   library = createTestLibrary();
-  setupNoteOperations(notesAlone);
+  setupNoteOperations({ ...notesAlone, endShares });
   vi.spyOn(console, 'error').mockImplementation(() => {});
   vi.spyOn(console, 'log').mockImplementation(() => {});
 });
@@ -87,6 +88,18 @@ test('the sidebar reads everything at once; a deleted folder takes its notes alo
   const [deleted] = await ask('noteTrash:list');
   expect(deleted?.id).toBe(note.id);
   expect((await ask('noteTrash:restore', note.id)).folderId).toBeNull();
+});
+
+test('what went before the deletion of a folder broke off is off the web, too', async () => {
+  const folder = await ask('folders:create', { name: 'F' });
+  const [first, second] = [await create('a', folder.id), await create('b', folder.id)];
+  await library.store.exec(`CREATE TRIGGER held BEFORE UPDATE ON lecture_notes WHEN NEW.title = 'b'
+    BEGIN SELECT RAISE(ABORT, 'transfer_in_progress'); END`);
+  endShares.mockClear();
+  expect(await ask('folders:delete', folder.id)).toBe(false);
+  await library.store.exec('DROP TRIGGER held');
+  const noteIds = expect.arrayContaining([first.id, second.id]);
+  expect(endShares).toHaveBeenCalledWith({ noteIds, folderIds: [folder.id] });
 });
 
 test('the notes with which a page starts are known to be old once windows were told of a change', async () => {

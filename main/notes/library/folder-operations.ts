@@ -23,7 +23,8 @@ export function setupFolderHandlers({ endShares }: Pick<LectureNoteNeeds, 'endSh
       // Afterwards nothing tells what was in it.
       const contents = await collectFolderContents(id);
       const isDeleted = await deleteFolderSafely(id, { fileDisposition: 'trash' });
-      if (isDeleted) endShares(contents);
+      // Some of it may be gone although the folder isn't; what still lives keeps its page.
+      endShares(contents);
       return isDeleted;
     },
     move: (_caller, id, newParentId) => folders.moveFolder(id, newParentId),
