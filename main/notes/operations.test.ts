@@ -102,6 +102,28 @@ test('what went before the deletion of a folder broke off is off the web, too', 
   expect(endShares).toHaveBeenCalledWith({ noteIds, folderIds: [folder.id] });
 });
 
+test('what joins the texts of several writers stays in the core', async () => {
+  const { id } = await create('a');
+  const metadata = JSON.stringify({ document: 'AAAA' });
+  const summary = {
+    note_id: id,
+    component_type: 'summary',
+    title: '',
+    content_text: '[]',
+    metadata,
+  } as const;
+  const component = await ask('noteComponents:create', summary);
+  const componentId = component?.id ?? '';
+  const answers = [
+    component,
+    await ask('noteComponents:duplicate', componentId),
+    await ask('noteComponents:writeMarkdown', componentId, '# Heat', component?.updated_hlc ?? ''),
+    await ask('noteComponents:getByNoteId', id),
+    await ask('lectureNotes:getWithComponents', id),
+  ];
+  for (const answer of answers) expect(JSON.stringify(answer)).not.toContain('AAAA');
+});
+
 test('the notes with which a page starts are known to be old once windows were told of a change', async () => {
   const account = { accountId: null, dataStore: library.store, storageRoot: '', auth: null };
   await create('a');

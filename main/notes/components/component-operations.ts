@@ -4,7 +4,6 @@ import { loadRichTextMarkdown } from '#main/foundation/rich-text-markdown.ts';
 import { CodedError } from '#shared/coded-error.ts';
 import type { NoteComponentRow } from '#shared/notes/note-component.ts';
 import type { SummaryStartResult } from '#shared/notes/summary.ts';
-import { withoutDocument } from '#shared/rich-text/component-metadata.ts';
 import {
   isRichTextComponentType,
   parseStoredRichText,
@@ -15,6 +14,7 @@ import { DatabaseService } from '../database-service.ts';
 import { saveAudioFile } from '../files/audio-upload.ts';
 import type { OpenDocuments } from '../open-documents.ts';
 import { createSlidesHandlers, type SlidesNeeds } from '../slides/slides-operations.ts';
+import { forReaders } from './component-rows.ts';
 import { readNoteContentHistory } from './content-history.ts';
 import { isNoteBody } from './note-body.ts';
 
@@ -27,7 +27,10 @@ export interface NoteComponentNeeds extends SlidesNeeds {
 export function setupNoteComponentHandlers(needs: NoteComponentNeeds): void {
   const { noteComponents } = DatabaseService.getInstance();
   createDomainHandlers('noteComponents', {
-    create: (_caller, component) => noteComponents.createNoteComponent(component),
+    async create(_caller, component) {
+      const created = await noteComponents.createNoteComponent(component);
+      return created && forReaders(created);
+    },
     createWithFile: (_caller, component, filePath) =>
       noteComponents.createNoteComponentWithFile(component, filePath),
     async getById(_caller, id) {
@@ -48,12 +51,15 @@ export function setupNoteComponentHandlers(needs: NoteComponentNeeds): void {
     saveText: (_caller, id, text) => noteComponents.saveText(id, text),
     getContentHistory: (_caller, id) => readNoteContentHistory(id),
     getMarkdown: (_caller, id) => readMarkdown(id),
-    writeMarkdown: (_caller, ...args) => writeMarkdown(needs.openDocuments, ...args),
+    writeMarkdown: async (_caller, ...args) => forReaders(await writeMarkdown(needs.openDocuments, ...args)),
     updateFile: (_caller, id, newFilePath) => noteComponents.updateNoteComponentFile(id, newFilePath),
     delete: (_caller, id) => noteComponents.deleteNoteComponent(id, { fileDisposition: 'trash' }),
     deleteAll: (_caller, noteId) =>
       noteComponents.deleteAllNoteComponents(noteId, { fileDisposition: 'trash' }),
-    duplicate: (_caller, id, targetNoteId) => noteComponents.duplicateNoteComponent(id, targetNoteId),
+    async duplicate(_caller, id, targetNoteId) {
+      const copy = await noteComponents.duplicateNoteComponent(id, targetNoteId);
+      return copy && forReaders(copy);
+    },
     getStats: () => noteComponents.getNoteComponentStats(),
     checkFileExists: (_caller, id) => noteComponents.checkFileExists(id),
     cleanupBrokenFileLinks: () => noteComponents.cleanupBrokenFileLinks(),
@@ -130,9 +136,3 @@ async function writeMarkdown(
   if (!updated) throw new CodedError('component_not_found');
   return updated;
 }
-
-/** The document that a text was written in is long, and says nothing to anybody but the core. */
-const forReaders = <C extends { readonly metadata: string | null }>(component: C): C => ({
-  ...component,
-  metadata: withoutDocument(component.metadata),
-});

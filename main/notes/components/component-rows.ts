@@ -9,6 +9,7 @@ import type {
   NoteComponentStats,
   NoteComponentType,
 } from '#shared/notes/note-component.ts';
+import { withoutDocument } from '#shared/rich-text/component-metadata.ts';
 
 /** Reads note components: only those that live and that the running account may see. */
 
@@ -52,6 +53,12 @@ export const COMPONENT_ROW_COLUMNS = columns(ROW_COLUMNS);
 export function componentTypeSql(type: string): SqlFragment {
   return sql`+component_type = ${type}`;
 }
+
+/** The document that a text was written in is long, and says nothing to anybody but the core. */
+export const forReaders = <C extends { readonly metadata: string | null }>(component: C): C => ({
+  ...component,
+  metadata: withoutDocument(component.metadata),
+});
 
 /** An empty text and an empty list are no transcript. The length is read without loading the text. */
 const HAS_TRANSCRIPT = rawSql("component_type = 'transcript' AND octet_length(content_text) > 2");

@@ -8,6 +8,7 @@ import { createDomainHandlers } from '#bridge/server/registry.ts';
 import { trackEvent } from '#main/telemetry/analytics.ts';
 import type { EmptyNoteCleanupResult } from '#shared/notes/lecture-note.ts';
 import { getLocalDateString } from '#shared/texts/dates.ts';
+import { forReaders } from '../components/component-rows.ts';
 import { DatabaseService } from '../database-service.ts';
 import type { EndShares } from './folder-notes.ts';
 import { deleteLectureNoteSafely } from './safe-delete.ts';
@@ -29,7 +30,10 @@ export function setupLectureNoteHandlers({ generateTitle, endShares }: LectureNo
     },
     findOrCreateForCalendarEvent: (_caller, event) => findOrCreateForCalendarEvent(event),
     getById: (_caller, id) => lectureNotes.getLectureNoteById(id),
-    getWithComponents: (_caller, id) => lectureNotes.getLectureNoteWithComponents(id),
+    async getWithComponents(_caller, id) {
+      const note = await lectureNotes.getLectureNoteWithComponents(id);
+      return note && { ...note, components: note.components.map(forReaders) };
+    },
     getByFolder: (_caller, folderId) => lectureNotes.getLectureNotesByFolder(folderId),
     getAll: () => lectureNotes.getAllLectureNotes(),
     getByStatus: (_caller, status) => lectureNotes.getLectureNotesByStatus(status),
