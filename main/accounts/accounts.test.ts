@@ -80,6 +80,12 @@ const needs = {
   transfers: {} as AccountNeeds['transfers'],
   shell: {} as AccountNeeds['shell'],
   openExternal: async () => {},
+  removal: {
+    backend: () => null,
+    isPersonalSynced: () => true,
+    isMoving: async () => false,
+    removeAccountData: async () => {},
+  },
 };
 
 beforeAll(async () => {
@@ -307,6 +313,24 @@ test('what a crash has left half done is finished once, however many ask for the
   await Promise.all(asked);
   await vi.waitFor(() => expect(tended).toContain(bob));
   expect(tended.toSorted()).toEqual([ann, bob, null].toSorted());
+});
+
+test('the notes of an account whose session ended in the background can go from this device', async () => {
+  const bob = services.store.listAccounts().find(({ user }) => user.email === BOB)?.user.id as string;
+  cloud.accounts.endSessions(BOB);
+  await notes.run(bob, () => services.get(bob).refreshSession());
+  const trashed: string[] = [];
+  const remove = () =>
+    notes.removeLocalData(
+      bob,
+      async () => true,
+      async (folder) => void trashed.push(folder),
+    );
+  recording = bob;
+  await expect(remove()).rejects.toThrow('local_data_sign_out_required');
+  recording = undefined;
+  expect(await remove()).toBe(true);
+  expect(trashed).toHaveLength(1);
 });
 
 test('a session is given up only when it is lost for certain', async () => {

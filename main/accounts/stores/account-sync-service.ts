@@ -146,6 +146,10 @@ export class AccountSyncService {
     ...[accountId, confirm, trash]: Parameters<LocalDataRemoval['remove']>
   ): Promise<boolean> {
     if (!this.#removal) throw new CodedError('local_data_missing');
+    const isInUse = accountId === this.#selectedAccountId || accountId === this.#options.recordingAccount();
+    // Its session has ended by itself while other notes were on screen: nobody has left it.
+    const isForsaken = !isInUse && this.#accounts.store.getSession(accountId) === null;
+    if (isForsaken && this.#stores.isOpen(accountId)) await this.leaveAccount(accountId);
     return this.#removal.remove(accountId, confirm, trash);
   }
 
