@@ -270,6 +270,18 @@ test('long work ends with the sign-out, and who signs in again meanwhile stays s
   expect(await titles()).toEqual(['ann', 'last words']);
 });
 
+test('a session is renewed, and ends, also where windows can not be told who is signed in', async () => {
+  const ann = notes.selectedUserId as string;
+  await call('auth:refreshProfile');
+  const write = vi.spyOn(settingsStorage, 'set').mockImplementation(() => {
+    throw new Error('No space left');
+  });
+  expect(await services.get(ann).refreshSession()).toMatchObject({ success: true });
+  expect(await call('auth:signOut')).toEqual({ success: true });
+  write.mockRestore();
+  await signIn(ANN);
+});
+
 /** As if the user had changed files between two starts. */
 async function restartAfter(change: () => void): Promise<void> {
   await notes.close();

@@ -34,8 +34,13 @@ export function initializeAccountAuth(place: SessionsPlace): AccountAuthServices
     const user = services.selected?.getUser() ?? null;
     const key = scopedAuthStorageKey('user', store.apiBaseUrl);
     // Mostly it is as before, and a write waits for the disk.
-    if (!isDeepStrictEqual(settingsStorage.get('auth', key) ?? null, user))
+    if (isDeepStrictEqual(settingsStorage.get('auth', key) ?? null, user)) return;
+    try {
       settingsStorage.set('auth', key, user);
+    } catch (error) {
+      // What it tells of has happened, and is stored already; the next start tells it again.
+      console.error('[Accounts] Windows still have the profile of before:', error);
+    }
   };
   publishSelectedUser();
   return services;
