@@ -26,9 +26,9 @@ export function DiarizeTranscriptButton({
   const { activeJob, openMonitorDialog } = useBackgroundTranscription();
   const { confirm, confirmDialog } = useConfirmDialog();
   const isBusy = isJobInProgress(activeJob);
-  const running =
-    isBusy && activeJob.noteId === noteId && activeJob.jobType === 'diarize-note' ? activeJob : null;
-  const hasJustCompleted = activeJob?.noteId === noteId && activeJob.status === 'completed';
+  const ownJob = activeJob?.noteId === noteId && activeJob.jobType === 'diarize-note' ? activeJob : null;
+  const running = isJobInProgress(ownJob) ? ownJob : null;
+  const hasJustCompleted = ownJob?.status === 'completed';
 
   const press = async () => {
     if (running) return openMonitorDialog();
