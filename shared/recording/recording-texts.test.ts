@@ -101,7 +101,9 @@ test('refusals read by their code, else in the words of the core, else as a plai
     'This note has no recording to transcribe again',
   );
   expect(transcriptRefusalText('upload', refusal, t)).toBe('no file');
-  expect(transcriptRefusalText('separate-speakers', {}, t)).toBe("Couldn't separate the speakers");
+  for (const wordless of [{}, { errorCode: 'transfer_in_progress', error: 'transfer_in_progress' }]) {
+    expect(transcriptRefusalText('separate-speakers', wordless, t)).toBe("Couldn't separate the speakers");
+  }
 });
 
 test('a silent microphone is an error; a lost one is left to its banner', () => {

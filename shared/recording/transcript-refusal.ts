@@ -27,12 +27,13 @@ const FALLBACK_KEYS: Readonly<Record<TranscriptRequest, string>> = {
   retranscribe: 'retranscribeFailed',
 };
 
-/** The text for a refused request: by its code, else the core's own words, else that it failed. */
+/** The text for a refused request: by its code, else the core's own words where it has some, else that it failed. */
 export function transcriptRefusalText(
   request: TranscriptRequest,
   { errorCode, error }: { errorCode?: string; error?: string },
   t: TextLookup,
 ): string {
   const key = errorCode && REFUSAL_KEYS[request][errorCode];
-  return key ? t(key) : error || t(FALLBACK_KEYS[request]);
+  if (key) return t(key);
+  return error && error !== errorCode ? error : t(FALLBACK_KEYS[request]);
 }

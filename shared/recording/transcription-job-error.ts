@@ -54,8 +54,8 @@ export function getBackgroundTranscriptionErrorMessage(
   return getCloudTranscriptionErrorMessage(findCloudTranscriptionErrorCode(code) ?? '', t, cloudOnly);
 }
 
-/** Failures of a file that the core tells in words of its own. */
-const FILE_ERROR_KEYS: readonly (readonly [RegExp, string])[] = [
+/** Failures that the core tells in words of its own. */
+const ERROR_KEYS: readonly (readonly [RegExp, string])[] = [
   // A film without sound.
   [/^Audio decode failed.*does not contain any stream/s, 'noSpeechFound'],
   [/^Audio decode failed/, 'conversionFailed'],
@@ -63,19 +63,33 @@ const FILE_ERROR_KEYS: readonly (readonly [RegExp, string])[] = [
   [/^화자를 찾지 못했습니다/, 'noSpeechFound'],
   // A video's has a code.
   [/^오디오를 가져오지 못했습니다/, 'instagramErrorAudioFailed'],
+  // Moved or deleted since it was chosen.
+  [/^오디오 파일을 찾을 수 없습니다/, 'audioFilePathUnavailable'],
+  [/^오디오 파일 저장에 실패했습니다/, 'recordingPersistenceFailedDescription'],
+  [/^노트를 찾을 수 없습니다/, 'share:dialog.noteMissing'],
 ];
 
-/** What a failed job or one of its files says; the raw error only where nothing better is known. */
-export function jobErrorText(
-  { errorCode = '', error = '' }: { errorCode?: string | undefined; error?: string | undefined },
+interface TranscriptionError {
+  errorCode?: string | undefined;
+  error?: string | undefined;
+}
+
+/** Undefined where nothing is known that is better than the raw error. */
+export function knownErrorText(
+  { errorCode = '', error = '' }: TranscriptionError,
   t: TextLookup,
   cloudOnly = false,
-): string {
+): string | undefined {
   if (errorCode === 'AUDIO_IMPORT_SAME_FILE') return t('audioImportSameFile');
   const known = getBackgroundTranscriptionErrorMessage(errorCode, t, cloudOnly);
   if (known) return known;
-  const key = FILE_ERROR_KEYS.find(([pattern]) => pattern.test(error))?.[1];
-  return key ? t(key) : error;
+  const key = ERROR_KEYS.find(([pattern]) => pattern.test(error))?.[1];
+  return key && t(key);
+}
+
+/** What a failed job or one of its files says. */
+export function jobErrorText(failure: TranscriptionError, t: TextLookup, cloudOnly = false): string {
+  return knownErrorText(failure, t, cloudOnly) ?? failure.error ?? '';
 }
 
 const RECOVERY_TITLE_KEYS: Readonly<Record<string, string>> = {

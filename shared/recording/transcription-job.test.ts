@@ -19,6 +19,12 @@ test('a failed job names its cause, and shows the raw error only when it is unkn
   expect(
     failedJobTexts({ errorCode: 'CLOUD_TRANSCRIPTION_INVALID_RESPONSE', error: 'x' }, home).message,
   ).toMatch(/^Cloud/);
+  expect(failedJobTexts({ error: '오디오 파일을 찾을 수 없습니다.' }, home).message).toMatch(
+    /^Couldn't find this file/,
+  );
+  expect(failedJobTexts({ error: '노트를 찾을 수 없습니다.' }, home).message).toBe(
+    'This note is no longer here.',
+  );
   expect(failedJobTexts({ error: 'the raw error' }, home)).toEqual({ message: 'the raw error' });
   expect(getBackgroundTranscriptionErrorMessage('SOMETHING_NEW', home)).toBeUndefined();
 });

@@ -1,7 +1,7 @@
 import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
 import { type TranscriptRequest, transcriptRefusalText } from '#shared/recording/transcript-refusal.ts';
 import { classifyBackgroundTranscriptionError } from '#shared/recording/transcription-failure.ts';
-import { getBackgroundTranscriptionErrorMessage } from '#shared/recording/transcription-job-error.ts';
+import { knownErrorText } from '#shared/recording/transcription-job-error.ts';
 import { machine } from '../machine.ts';
 
 /** Why a job didn't start, in the user's words. */
@@ -16,7 +16,7 @@ export function useRefusalText(request: TranscriptRequest) {
     const isTaken = errorCode === 'note_work_active';
     const code = isTaken ? 'PIPELINE_CONFLICT' : classifyBackgroundTranscriptionError(error)?.code;
     return (
-      getBackgroundTranscriptionErrorMessage(code ?? '', t, machine.isCloudTranscriptionOnly) ??
+      knownErrorText({ errorCode: code, error }, t, machine.isCloudTranscriptionOnly) ??
       transcriptRefusalText(request, answer, tTranscript)
     );
   };
