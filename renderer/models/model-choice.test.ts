@@ -1,6 +1,11 @@
 import { expect, test } from 'vitest';
 import { LOCAL_MODEL, type ModelDefinition } from '#shared/models/model-catalog.ts';
-import { getDefaultSelectorModelId, resolveModelChoice, withoutReplacedModels } from './model-choice.ts';
+import {
+  findAwayModel,
+  getDefaultSelectorModelId,
+  resolveModelChoice,
+  withoutReplacedModels,
+} from './model-choice.ts';
 
 const model = (id: string): ModelDefinition => ({ id, name: id, provider: 'orvo', tier: 'free' });
 const auto = model('orvo/auto');
@@ -23,4 +28,19 @@ test.each([
 test('a default that is not listed is the first model there is', () => {
   expect(getDefaultSelectorModelId([vesk, writer], 'orvo/auto')).toBe('orvo/vesk');
   expect(getDefaultSelectorModelId([], 'orvo/auto')).toBe('');
+});
+
+test.each([
+  ['a server that is not started', 'custom/org/home', 'general', 'org/home'],
+  ['an agent without a network', 'codex/gpt-5.5', 'meeting_notes', 'gpt-5.5'],
+  ['one that is switched off', 'claude/opus', 'general', undefined],
+  ['what the cloud lists no more', 'xai/gone', 'general', undefined],
+] as const)('a model that is not listed now, of %s', (_, requested, groupId, name) => {
+  const connections = { custom: true, codex: true, claude: false };
+  expect(findAwayModel(requested, { models: [auto], groupId, connections })?.name).toBe(name);
+  // It takes no tools, which the notetaker can't do without.
+  const all = { ...connections, claude: true };
+  expect(findAwayModel('claude/opus', { models: [], groupId: 'meeting_notes', connections: all })).toBe(
+    undefined,
+  );
 });

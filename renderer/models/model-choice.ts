@@ -1,7 +1,11 @@
 import {
   AUTO_MODEL_ID,
+  CLAUDE_MODEL_GROUP_IDS,
+  CODEX_MODEL_GROUP_IDS,
+  getModelProviderFromId,
   isClaudeModelId,
   isCodexModelId,
+  type ModelCatalogGroupId,
   type ModelDefinition,
   normalizeModelId,
   VESK_MODEL_ID,
@@ -14,6 +18,36 @@ const has = (models: readonly ModelDefinition[], id: string) => models.some((mod
 /** The better of the two models that choose for themselves takes the place of the other. */
 export function withoutReplacedModels(models: readonly ModelDefinition[]): ModelDefinition[] {
   return models.filter(({ id }) => id !== AUTO_MODEL_ID || !has(models, VESK_MODEL_ID));
+}
+
+/** Which of the user's own connections are on, whether or not anybody answers there now. */
+export type OwnConnections = Readonly<Record<'custom' | 'codex' | 'claude', boolean>>;
+
+/**
+ * The chosen model where its connection doesn't list it now: a server that isn't started yet, or an agent without a
+ * network. Another one in its place would be given the user's notes unasked.
+ */
+export function findAwayModel(
+  requested: string | undefined,
+  {
+    models,
+    groupId,
+    connections,
+  }: { models: readonly ModelDefinition[]; groupId: ModelCatalogGroupId; connections: OwnConnections },
+): ModelDefinition | undefined {
+  const id = normalizeModelId(requested ?? '');
+  const provider = getModelProviderFromId(id);
+  if (provider !== 'custom' && provider !== 'codex' && provider !== 'claude') return undefined;
+  const isOffered =
+    provider === 'custom' ||
+    (provider === 'codex' ? CODEX_MODEL_GROUP_IDS : CLAUDE_MODEL_GROUP_IDS).includes(groupId);
+  if (!isOffered || !connections[provider] || has(models, id)) return undefined;
+  return {
+    id,
+    name: id.slice(provider.length + 1),
+    provider,
+    tier: provider === 'custom' ? 'free' : provider,
+  };
 }
 
 export function getDefaultSelectorModelId(

@@ -37,6 +37,7 @@ import {
 import { selectedModelName } from '#shared/texts/model-texts.ts';
 import { GemmaLocalDownloadDialog } from './gemma-local-download-dialog.tsx';
 import {
+  findAwayModel,
   groupModels,
   isConnectedModelId,
   resolveModelChoice,
@@ -45,6 +46,7 @@ import {
 import { ModelRow } from './model-row.tsx';
 import { QualityOption, useAiSettings } from './quality-options.tsx';
 import { canAnswer, useModelCatalog } from './use-model-catalog.ts';
+import { useOwnConnections } from './use-own-connections.ts';
 
 /** The user's other subscriptions, each with a menu of its own. */
 const SECTIONS = {
@@ -101,15 +103,16 @@ export function ModelSelector({
   const lookup = useTextLookup('transcript');
   const { catalogState, getModelsForGroup, refreshCatalog } = useModelCatalog();
   const { settings, toggle } = useAiSettings();
-  const source = givenModels ?? getModelsForGroup(groupId);
-  const models = useMemo(
-    () => withoutReplacedModels([...source, ...(moreModels ?? [])]),
-    [source, moreModels],
-  );
-  const isComplete = givenModels !== undefined || catalogState.cloudCatalog !== null;
-
+  const connections = useOwnConnections();
   const [ownChoice, setOwnChoice] = useState('');
   const requested = onModelChange ? selectedModelId : ownChoice;
+  const source = givenModels ?? getModelsForGroup(groupId);
+  const models = useMemo(() => {
+    const away = givenModels ? undefined : findAwayModel(requested, { models: source, groupId, connections });
+    return withoutReplacedModels([...source, ...(away ? [away] : []), ...(moreModels ?? [])]);
+  }, [source, givenModels, moreModels, requested, groupId, connections]);
+  const isComplete = givenModels !== undefined || catalogState.cloudCatalog !== null;
+
   const resolvedId = resolveModelChoice(requested, { models, defaultModelId, isComplete });
   const currentId = canAnswer(resolvedId) || isExtraAiOff(resolvedId) ? resolvedId : '';
   const report = useEffectEvent(async (modelId: string) => {

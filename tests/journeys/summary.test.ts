@@ -158,3 +158,22 @@ test('a note opens with the summary that came while another screen was open', as
   await page.getByRole('treeitem', { name: 'Roots' }).click();
   await summary().getByText('They drink water.').waitFor(LONG);
 });
+
+test('a model of the user’s own server stays chosen while the server is away', async () => {
+  const chosen = () =>
+    program.page.evaluate(async () => await window.api.storage.get('modelPreferences', 'summary.modelId'));
+  await program.page.evaluate(async () => {
+    // Nobody answers there.
+    await window.api.storage.set('settings', 'openAiCompatibleApiUrl', 'http://127.0.0.1:9/v1');
+    await window.api.storage.set('modelPreferences', 'summary', { modelId: 'custom/home-model' });
+  });
+  await program.quit();
+  await program.start();
+  await program.page.getByRole('treeitem', { name: 'Roots' }).click();
+  await button('Summary options').click();
+  await button('home-model').waitFor();
+  expect(await chosen()).toBe('custom/home-model');
+  // Without a server its models are gone.
+  await program.page.evaluate(() => window.api.storage.set('settings', 'openAiCompatibleApiUrl', ''));
+  await expect.poll(chosen).toBe('orvo/vesk');
+});

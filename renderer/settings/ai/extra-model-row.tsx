@@ -6,23 +6,15 @@ import { Button } from '#renderer/kit/button.tsx';
 import { ModelSelector } from '#renderer/models/model-selector.tsx';
 import { useModelCatalog } from '#renderer/models/use-model-catalog.ts';
 import { useModelPreference } from '#renderer/models/use-model-preference.ts';
-import {
-  EXTRA_AI_OFF_MODEL_ID,
-  isCustomModelId,
-  type ModelDefinition,
-} from '#shared/models/model-catalog.ts';
+import { EXTRA_AI_OFF_MODEL_ID, type ModelDefinition } from '#shared/models/model-catalog.ts';
 import { SettingsRow } from '../settings-row.tsx';
 
 /** The model for what is done beside the notes, which may also be none. */
 export function ExtraModelRow() {
   const { t } = useTranslation('common');
   const { modelId, defaultModelId, setModelId } = useModelPreference('extra');
-  const { getModelsForGroup } = useModelCatalog();
-  const isLost = isCustomModelId(modelId) && !getModelsForGroup('extra_ai').some(({ id }) => id === modelId);
   const moreModels = useMemo<ModelDefinition[]>(
     () => [
-      // The user's own server may only be away for a while.
-      ...(isLost ? [{ id: modelId, name: modelId, provider: 'custom', tier: 'free' as const }] : []),
       {
         id: EXTRA_AI_OFF_MODEL_ID,
         name: t('extraAiOff'),
@@ -31,7 +23,7 @@ export function ExtraModelRow() {
         tier: 'free',
       },
     ],
-    [isLost, modelId, t],
+    [t],
   );
 
   return (
