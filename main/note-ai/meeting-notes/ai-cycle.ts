@@ -4,10 +4,16 @@ import type { MeetingNotesService } from '#main/documents/meeting-notes-service.
 import type { MeetingNotesSession } from '#main/documents/meeting-notes-session.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { modelCatalogService } from '#main/models/catalog/model-catalog-service.ts';
+import { getCustomOpenAiCompatibleApiUrl } from '#main/models/custom-endpoint.ts';
 import { orvoProvider } from '#main/models/provider.ts';
 import { getOrvoRequestOptions } from '#main/models/request-options.ts';
 import type { TranscriptWindow } from '#main/speech/recording/recording-needs.ts';
-import { getGroupModels, isCodexModelId, resolveMeetingNotesModel } from '#shared/models/model-catalog.ts';
+import {
+  getGroupModels,
+  isCodexModelId,
+  isCustomModelId,
+  resolveMeetingNotesModel,
+} from '#shared/models/model-catalog.ts';
 import { getDefaultModelId } from '#shared/models/model-preferences.ts';
 import type { ModelPrompt } from '../summaries/summary-prompt.ts';
 import { createCloudTools, hasAppliedEdits } from './cloud-tools.ts';
@@ -21,6 +27,8 @@ const MAX_AI_STEPS_PER_CYCLE = 3;
 
 /** The user's choice where it is offered, else the best model for this work. */
 export function resolveMeetingNotesModelId(preference: string, allowCodex = true): string {
+  // While the user's own server is away it lists nothing. What is said in a meeting is for no other one.
+  if (isCustomModelId(preference) && getCustomOpenAiCompatibleApiUrl() !== '') return preference;
   const offered = getGroupModels(modelCatalogService.getEffectiveCatalog(), 'meeting_notes');
   const models = offered.filter(({ id }) => allowCodex || !isCodexModelId(id));
   const { cloudCatalog } = modelCatalogService.getState();

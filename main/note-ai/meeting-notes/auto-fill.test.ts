@@ -172,6 +172,16 @@ test.each([
   expect(notetaker().isAutoFillEnabled(noteId)).toBe(isOn);
 });
 
+test('a meeting that is for the user’s own server goes to no other one while that is away', async () => {
+  settingsStorage.set('settings', 'openAiCompatibleApiUrl', 'http://127.0.0.1:9/v1');
+  settingsStorage.set('modelPreferences', 'meetingNotes.modelId', 'custom/home');
+  await hear('It is 50,000.');
+  expect(notes.cloud.models.calls).toEqual([]);
+  expect(statuses()).toContain('error');
+  settingsStorage.set('settings', 'openAiCompatibleApiUrl', '');
+  settingsStorage.set('modelPreferences', 'meetingNotes.modelId', 'orvo/auto');
+});
+
 test('Codex gets the two tools on the document and nothing else', async () => {
   const codex = await startCodex();
   vi.stubEnv('SHELL', codex.shell);
