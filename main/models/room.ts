@@ -13,6 +13,7 @@ import { setupModelDownloadHandlers } from './downloads/operations.ts';
 import { isExpectedAiUserActionError } from './failures/ai-error.ts';
 import { setupLanguageModelHandlers } from './language-model-operations.ts';
 import { llamaWorkerService } from './local/worker-service.ts';
+import { listMissingModels } from './missing-models.ts';
 import { MODEL_CATALOG, MODEL_PREFERENCES, repairStoredModelPreferences } from './settings.ts';
 
 export const models: Room = {
@@ -37,6 +38,15 @@ export const models: Room = {
     { name: 'languageModels', moment: 'withWindow', start: () => modelCatalogService.initialize() },
     { name: 'codex', moment: 'withWindow', start: initializeCodexIntegration },
     { name: 'claude', moment: 'withWindow', start: initializeClaudeIntegration },
+    {
+      name: 'missingModels',
+      moment: 'withWindow',
+      start: ({ desktop, shutdown }) =>
+        shutdown.add(
+          'codexServer',
+          desktop.system.onOnlineChanged((isOnline) => void (isOnline && listMissingModels())),
+        ),
+    },
     {
       name: 'leftDownloads',
       moment: 'withWindow',

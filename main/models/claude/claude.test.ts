@@ -6,12 +6,19 @@ import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { createTestProgram, type TestProgram } from '#main/foundation/test-program.ts';
 import { createSecrets } from '#platform/secrets/key-file.ts';
 import { type ClaudeService, startClaude } from '#tests/services/claude.ts';
+import { listMissingModels } from '../missing-models.ts';
 import { orvoProvider } from '../provider.ts';
 import { MODEL_CATALOG } from '../settings.ts';
 import { type ClaudeChatEvent, type ClaudeChatParams, streamClaudeChat } from './chat-stream.ts';
 import { claude, connectClaude } from './connection.ts';
 import { claudeVersion, isNewerVersion } from './models.ts';
-import { getClaudeStatus, refreshClaudeModels, setClaudeEnabled, signInToClaude } from './status.ts';
+import {
+  getClaudeStatus,
+  initializeClaudeIntegration,
+  refreshClaudeModels,
+  setClaudeEnabled,
+  signInToClaude,
+} from './status.ts';
 
 let service: ClaudeService;
 let program: TestProgram;
@@ -132,6 +139,17 @@ test('a sign-in is renewed once for all who need it, and ends when Claude refuse
     sessionExpired: true,
   });
   await expect(getClaudeStatus()).resolves.toMatchObject({ sessionExpired: false });
+});
+
+test('its models are there again with the network that a start was without', async () => {
+  service.tokenLifetime = 0;
+  await useClaude();
+  service.tokenLifetime = 3600;
+  service.disturb('/token', 'drop');
+  await initializeClaudeIntegration();
+  expect(models()).toEqual([]);
+  await listMissingModels();
+  expect(models()).toHaveLength(2);
 });
 
 test('only what is a sign-in is kept, and only sealed', async () => {
