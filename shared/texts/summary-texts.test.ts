@@ -33,6 +33,7 @@ test.each([
     'The slides could not be read because this computer has no text recognition for Japanese.',
   ],
   ['SLIDE_TEXT_NOT_FOUND', 'No text was found in the slides.'],
+  ['No content available to summarize', 'This note has nothing to summarize yet.'],
   ['429 RATE_LIMIT_EXCEEDED', undefined],
   ['The model is busy', 'The model is busy'],
   ['', 'Failed to generate summary.'],

@@ -45,6 +45,7 @@ export function summaryStartErrorText(
     return t('slideTextLanguageUnavailable', { language: languageName(code) });
   }
   if (message.includes('SLIDE_TEXT_NOT_FOUND')) return t('slideTextNotFound');
+  if (message.includes('No content available')) return t('slack:summary.noContent');
   return message || t('summarizeFailed');
 }
 
