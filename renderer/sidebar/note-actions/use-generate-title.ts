@@ -24,11 +24,11 @@ export function useGenerateTitle(): (noteId: string, accountId?: AccountId) => P
           await refreshTreeData();
           return;
         }
-        const { error, errorCode } = result.success ? { error: '' } : result;
+        const errorCode = result.success ? undefined : result.errorCode;
         if (errorCode === 'EXTRA_AI_DISABLED') showExtraAiOffToast();
         else if (errorCode === 'NO_TRANSCRIPT') showErrorToast(t('noTranscriptError'));
         // Of a spent allowance the core tells in a notice of its own.
-        else if (errorCode !== 'RATE_LIMIT_EXCEEDED') showErrorToast(error || t('updateNoteError'));
+        else if (errorCode !== 'RATE_LIMIT_EXCEEDED') showErrorToast(t('generateTitleFailed'));
       } catch (error) {
         console.error('[TreeItem] Failed to generate title:', error);
         if (!hasCode(error, 'RATE_LIMIT_EXCEEDED')) showErrorToast(t('updateNoteError'));

@@ -79,6 +79,7 @@ export const deSidebar: Translation<typeof enSidebar> = {
   sidebarTitle: 'Notizen',
   generateTitleWithAI: 'Titel mit KI erstellen',
   noTranscriptError: 'Es gibt kein Transkript, aus dem ein Titel entstehen könnte.',
+  generateTitleFailed: 'Es konnte kein Titel erstellt werden. Versuche es gleich noch einmal.',
   share: 'Teilen',
   shareNote: 'Notiz teilen',
   changeDate: 'Datum ändern',

@@ -76,6 +76,7 @@ export const enSidebar = {
   sidebarTitle: 'Notes',
   generateTitleWithAI: 'Title by AI',
   noTranscriptError: "There's no transcript to make a title from.",
+  generateTitleFailed: "Couldn't make a title. Try again in a moment.",
   share: 'Share',
   shareNote: 'Share note',
   changeDate: 'Change date',

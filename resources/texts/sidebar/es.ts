@@ -79,6 +79,7 @@ export const esSidebar: Translation<typeof enSidebar> = {
   sidebarTitle: 'Notas',
   generateTitleWithAI: 'Generar título con IA',
   noTranscriptError: 'No hay transcripción de la que sacar un título.',
+  generateTitleFailed: 'No se pudo generar un título. Vuelve a intentarlo en un momento.',
   share: 'Compartir',
   shareNote: 'Compartir nota',
   changeDate: 'Cambiar fecha',

@@ -79,6 +79,7 @@ export const frSidebar: Translation<typeof enSidebar> = {
   sidebarTitle: 'Notes',
   generateTitleWithAI: 'Générer un titre avec l’IA',
   noTranscriptError: 'Il n’y a pas de transcription pour en tirer un titre.',
+  generateTitleFailed: 'Impossible de générer un titre. Réessayez dans un instant.',
   share: 'Partager',
   shareNote: 'Partager la note',
   changeDate: 'Modifier la date',

@@ -78,6 +78,7 @@ export const itSidebar: Translation<typeof enSidebar> = {
   sidebarTitle: 'Note',
   generateTitleWithAI: "Genera titolo con l'AI",
   noTranscriptError: "Non c'è una trascrizione da cui ricavare un titolo.",
+  generateTitleFailed: 'Non è stato possibile generare un titolo. Riprova tra un momento.',
   share: 'Condividi',
   shareNote: 'Condividi nota',
   changeDate: 'Cambia data',

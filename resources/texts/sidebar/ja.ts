@@ -76,6 +76,7 @@ export const jaSidebar: Translation<typeof enSidebar> = {
   sidebarTitle: 'ノート',
   generateTitleWithAI: 'AIでタイトルを付ける',
   noTranscriptError: 'タイトルのもとになる文字起こしがありません。',
+  generateTitleFailed: 'タイトルを付けられませんでした。しばらくしてからもう一度お試しください。',
   share: '共有',
   shareNote: 'ノートを共有',
   changeDate: '日付を変更',

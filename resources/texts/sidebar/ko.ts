@@ -76,6 +76,7 @@ export const koSidebar: Translation<typeof enSidebar> = {
   sidebarTitle: '노트',
   generateTitleWithAI: 'AI로 제목 짓기',
   noTranscriptError: '제목을 지을 음성 기록이 없습니다.',
+  generateTitleFailed: '제목을 짓지 못했습니다. 잠시 후 다시 시도해 주세요.',
   share: '공유',
   shareNote: '노트 공유',
   changeDate: '날짜 변경',

@@ -75,6 +75,7 @@ export const zhHansSidebar: Translation<typeof enSidebar> = {
   sidebarTitle: '笔记',
   generateTitleWithAI: '用 AI 生成标题',
   noTranscriptError: '没有可用来生成标题的转写内容。',
+  generateTitleFailed: '无法生成标题，请稍后重试。',
   share: '分享',
   shareNote: '分享笔记',
   changeDate: '更改日期',

@@ -75,6 +75,7 @@ export const zhHantSidebar: Translation<typeof enSidebar> = {
   sidebarTitle: '筆記',
   generateTitleWithAI: '用 AI 產生標題',
   noTranscriptError: '沒有可用來產生標題的逐字稿。',
+  generateTitleFailed: '無法產生標題，請稍後再試。',
   share: '分享',
   shareNote: '分享筆記',
   changeDate: '變更日期',
