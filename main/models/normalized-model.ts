@@ -6,7 +6,7 @@ import type {
 } from '@ai-sdk/provider';
 import { currentAccount, currentAccountId } from '#main/accounts/current-account.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
-import { getModelProviderFromId } from '#shared/models/model-catalog.ts';
+import { getModelProviderFromId, isCustomModelId } from '#shared/models/model-catalog.ts';
 import type { AiErrorContext, AiSource } from './failures/ai-error.ts';
 
 type Failure = (error: unknown) => Promise<unknown>;
@@ -38,7 +38,7 @@ export class NormalizedOrvoLanguageModel implements LanguageModelV3 {
   async doGenerate(options: LanguageModelV3CallOptions) {
     const failure = this.#failureOf(options);
     try {
-      return await this.#model.doGenerate(optionsOfModel(options));
+      return await this.#model.doGenerate(this.#optionsOfModel(options));
     } catch (error) {
       throw await failure(error);
     }
@@ -47,7 +47,7 @@ export class NormalizedOrvoLanguageModel implements LanguageModelV3 {
   async doStream(options: LanguageModelV3CallOptions): Promise<LanguageModelV3StreamResult> {
     const failure = this.#failureOf(options);
     try {
-      const result = await this.#model.doStream(optionsOfModel(options));
+      const result = await this.#model.doStream(this.#optionsOfModel(options));
       return { ...result, stream: withFailures(result.stream, failure) };
     } catch (error) {
       throw await failure(error);
@@ -65,6 +65,20 @@ export class NormalizedOrvoLanguageModel implements LanguageModelV3 {
       return normalizeAndNotifyOrvoAiError(error, context, quotaConfirmation);
     };
   }
+
+  #optionsOfModel({ maxOutputTokens, ...options }: LanguageModelV3CallOptions): LanguageModelV3CallOptions {
+    const { orvoClient: _, ...providerOptions } = options.providerOptions ?? {};
+    // Models write for minutes, and nobody who signs out shall wait for a title.
+    const signals = [options.abortSignal, getAccountOperationContext()?.leaving].filter((signal) => !!signal);
+    // A server of the user's own refuses to be asked for more than its model can write, and knows that limit itself.
+    const hasOwnLimit = isCustomModelId(this.#requestedId);
+    return {
+      ...options,
+      ...(maxOutputTokens !== undefined && !hasOwnLimit && { maxOutputTokens }),
+      ...(options.providerOptions && { providerOptions }),
+      ...(signals.length > 0 && { abortSignal: AbortSignal.any(signals) }),
+    };
+  }
 }
 
 const SOURCES: Readonly<Record<string, AiSource>> = {
@@ -77,17 +91,6 @@ const SOURCES: Readonly<Record<string, AiSource>> = {
 function sourceOf(modelId: string): AiSource {
   const source = SOURCES[getModelProviderFromId(modelId) ?? ''];
   return source ?? (currentAccount()?.getSession() ? 'authenticated_cloud' : 'anonymous_cloud');
-}
-
-function optionsOfModel(options: LanguageModelV3CallOptions): LanguageModelV3CallOptions {
-  const { orvoClient: _, ...providerOptions } = options.providerOptions ?? {};
-  // Models write for minutes, and nobody who signs out shall wait for a title.
-  const signals = [options.abortSignal, getAccountOperationContext()?.leaving].filter((signal) => !!signal);
-  return {
-    ...options,
-    ...(options.providerOptions && { providerOptions }),
-    ...(signals.length > 0 && { abortSignal: AbortSignal.any(signals) }),
-  };
 }
 
 /** A connection that breaks while the model writes ends the stream with an error part, as a failure of the model does. */

@@ -5,7 +5,8 @@ import { DatabaseService } from '#main/notes/database-service.ts';
 import { contextStore } from '#main/notes/keywords/context-store.ts';
 import { makePdf } from '#main/notes/slides/test-pdf.ts';
 import { extractPlainTextFromStoredRichText } from '#shared/rich-text/plain-text.ts';
-import { modelRefusal } from '#tests/services/model-endpoint.ts';
+import { addModelEndpoint, modelRefusal } from '#tests/services/model-endpoint.ts';
+import { startServiceServer } from '#tests/services/server.ts';
 import { createNoteAiTest, type NoteAiTest } from '../test-note-ai.ts';
 import {
   abortSummaries,
@@ -207,4 +208,16 @@ test('a detailed summary has a purpose of its own and is asked of the chosen mod
   expect(call).toMatchObject({ model: 'orvo/vesk', purpose: 'transcript_summary_detailed' });
   expect(call?.system).toContain('**DETAILED MODE:**');
   expect(call?.body.metadata.maxMode).toBe(true);
+});
+
+test('a server of the user’s own writes as much as its model can', async () => {
+  const server = await startServiceServer();
+  const home = addModelEndpoint(server, '/v1', () => 'somebody');
+  const tooMuch = modelRefusal(400, 'bad', "'max_tokens' is too large");
+  home.answer = ({ body }) => (body.max_tokens > 16_384 ? tooMuch() : 'By the fire.');
+  settingsStorage.set('settings', 'openAiCompatibleApiUrl', `${server.url}/v1`);
+  settingsStorage.set('modelPreferences', 'summary.modelId', 'custom/home');
+  expect(await summarize()).toMatchObject({ saved: true });
+  expect(await summaryText()).toBe('By the fire.');
+  await server.stop();
 });
