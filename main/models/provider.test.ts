@@ -157,6 +157,13 @@ test("the user's own server gets the user's key, and nothing of Orvo", async () 
   }
 });
 
+test('what a model of the user’s own server thinks aloud is no part of its answer', async () => {
+  ownModels.answer = () => '<think>\nA greeting, then.\n</think>\n\nHello!';
+  expect((await ask('custom/thinker')).trim()).toBe('Hello!');
+  const { text } = streamText({ model: orvoProvider.languageModel('custom/thinker'), prompt: 'Hi' });
+  expect((await text).trim()).toBe('Hello!');
+});
+
 test('without a catalogue nothing is sent to the cloud, until it has been loaded on demand', async () => {
   const model = orvoProvider.languageModel('orvo/auto');
   settingsStorage.set('modelCatalog', 'cloudCatalog', null);

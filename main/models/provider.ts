@@ -68,9 +68,15 @@ function createCustomModel(modelId: string): LanguageModelV3 {
   const { baseURL, fetch, isCustom } = getOpenAiCompatibleProviderConfig();
   if (!isCustom) throw new Error('OpenAI-compatible API URL is not configured');
   const endpoint = { baseURL, fetch, modelId };
-  return isOpenAiApi(baseURL)
-    ? new LateModel('openai.responses', modelId, () => createCustomOpenAiModel(endpoint))
-    : createChatModel('custom', endpoint);
+  if (isOpenAiApi(baseURL)) {
+    return new LateModel('openai.responses', modelId, () => createCustomOpenAiModel(endpoint));
+  }
+  return new LateModel('custom.chat', modelId, async () => {
+    const { extractReasoningMiddleware, wrapLanguageModel } = await import('ai');
+    // Many servers leave in the text what a model has thought before: it would become the title of a note.
+    const middleware = extractReasoningMiddleware({ tagName: 'think' });
+    return wrapLanguageModel({ model: createChatModel('custom', endpoint), middleware });
+  });
 }
 
 /** Speaks the chat-completions protocol. Of a call's own options only those under `name` are sent. */
