@@ -98,6 +98,13 @@ test('a PDF that is broken keeps neither the other one nor the note from being s
   expect(prompt).toContain('Warm air rises');
 });
 
+test('a summary that the model wraps in a listing of code is a text all the same', async () => {
+  notes.cloud.models.answer = () => '```markdown\n# Heat\n\n```\nq = mc\n```\n```\n';
+  await summarize();
+  const { content_text: text } = (await notes.componentOf(noteId, 'summary')) ?? {};
+  expect(JSON.parse(text ?? '')).toMatchObject([{ type: 'h1' }, { type: 'code_block' }]);
+});
+
 test('a picture from outside waits for a click, wherever its part of the summary is copied to', async () => {
   notes.cloud.models.answer = () => '![](https://example.com/?notes=secret)';
   await summarize();

@@ -54,6 +54,9 @@ interface SummaryTask extends SummaryJob {
 
 const MAX_OUTPUT_TOKENS = 65_536;
 
+/** Small models hand all of it over as a listing of code. */
+const WRAPPED = /^\s*```(?:markdown|md)\s*\n([\s\S]*)\n```\s*$/i;
+
 /** The user stopped it, or does something that makes it pointless. */
 export const SUMMARY_ABORTED = 'SUMMARY_ABORTED';
 
@@ -203,8 +206,9 @@ export class SummaryWriter {
     const { note, modelId } = this.#task;
     const { markdownToRichTextValue } = await loadRichTextMarkdown();
     const { countEquationNodes, countMathDelimiters } = await import('#shared/rich-text/markdown-math.ts');
-    const value = markdownToRichTextValue(this.#text);
-    const formulas = countMathDelimiters(this.#text);
+    const markdown = WRAPPED.exec(this.#text)?.[1] ?? this.#text;
+    const value = markdownToRichTextValue(markdown);
+    const formulas = countMathDelimiters(markdown);
     if (formulas > 0 && countEquationNodes(value) === 0) {
       console.warn(
         `[summary] ${formulas} math delimiters emitted but no equation node persisted (note ${note.noteId})`,
