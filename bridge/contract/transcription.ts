@@ -156,8 +156,11 @@ export const transcriptGaps = accountDomain<TranscriptGapsEvents>().operations({
 
 export interface TranscriptGapsEvents {
   /** Of the note's recording, what isn't written down has changed. */
-  changed: { noteId: string };
+  changed: { noteId: string; ending?: GapFillEnding };
 }
+
+/** A gap is written down now, or given up: its recording is no longer there. */
+export type GapFillEnding = 'filled' | 'dropped';
 
 export type PreviousKeywords = { status: 'missing' | 'cancelled' } | { status: 'restored'; context: string };
 

@@ -1,5 +1,6 @@
 import { rm } from 'node:fs/promises';
 import type { RecordingAudioCutResult } from '#bridge/contract/recording.ts';
+import { safeBroadcast } from '#bridge/server/events.ts';
 import { acquireNoteWork } from '#main/database/note-work.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import { NoteComponentsRepository } from '#main/notes/components/note-components-repository.ts';
@@ -105,7 +106,10 @@ async function cut(
       await moveVideosForRemovedAudio(noteId, range);
       await removeLine(transaction);
     });
-    if (updated) return { success: true };
+    if (updated) {
+      safeBroadcast('transcriptGaps:changed', { noteId });
+      return { success: true };
+    }
     await rm(target, { force: true });
     return failureAnswer('Failed to update recording component');
   });

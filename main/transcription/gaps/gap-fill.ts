@@ -1,3 +1,4 @@
+import type { GapFillEnding } from '#bridge/contract/transcription.ts';
 import { safeBroadcast } from '#bridge/server/events.ts';
 import { findCanonicalRecordingFile } from '#main/audio/files/recording-file.ts';
 import { NoteComponentsRepository } from '#main/notes/components/note-components-repository.ts';
@@ -40,7 +41,7 @@ const YIELDS = [
   'account_store_unavailable',
 ] as const;
 
-export type GapFillOutcome = 'filled' | 'dropped' | 'yielded' | 'busy' | 'network' | 'quota' | 'auth';
+export type GapFillOutcome = GapFillEnding | 'yielded' | 'busy' | 'network' | 'quota' | 'auth';
 
 /** Who has asked: the end of a recording, or the user. */
 export type GapFillTrigger = 'stop' | 'manual';
@@ -68,8 +69,8 @@ interface SpeakerStep {
 
 export const gapFillOwner = ({ id }: TranscriptGap) => `gap-fill-${id}`;
 
-export function tellOfGaps(noteId: string): void {
-  safeBroadcast('transcriptGaps:changed', { noteId });
+export function tellOfGaps(noteId: string, ending?: GapFillEnding): void {
+  safeBroadcast('transcriptGaps:changed', { noteId, ...(ending && { ending }) });
 }
 
 export async function setGapWait(gap: TranscriptGap, wait: TranscriptGapWait): Promise<void> {
@@ -83,7 +84,7 @@ export async function gapPieceMs(language: string): Promise<number> {
   return isWhisperFileTranscriptionEnabled() ? Number.POSITIVE_INFINITY : GAP_PIECE_MS;
 }
 
-export function classifyFillError(error: unknown): Exclude<GapFillOutcome, 'filled' | 'dropped'> {
+export function classifyFillError(error: unknown): Exclude<GapFillOutcome, GapFillEnding> {
   const message = (error as Error | undefined)?.message ?? '';
   if (hasCode(error, ...YIELDS)) return 'yielded';
   const cloudCode = findCloudTranscriptionErrorCode(message);

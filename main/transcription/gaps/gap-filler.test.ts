@@ -1,5 +1,7 @@
+import { rmSync } from 'node:fs';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { connectPages } from '#bridge/server/events.ts';
+import { findCanonicalRecordingFile } from '#main/audio/files/recording-file.ts';
 import { acquireNoteWork } from '#main/database/note-work.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import {
@@ -20,6 +22,7 @@ let notes: ImportTest;
 let filler: TranscriptGapFiller;
 let program: { account: string | null; isRecording: boolean; isOnline: boolean };
 let told: string[];
+let endings: unknown[];
 
 beforeAll(async () => {
   for (const level of ['log', 'debug', 'error'] as const)
@@ -39,9 +42,11 @@ beforeEach(async () => {
     isOnline: () => program.isOnline,
   });
   told = [];
+  endings = [];
   notes.recogniser.tellsApart = false;
-  const send = (event: string) => {
+  const send = (event: string, payload: { ending?: unknown }) => {
     told.push(event);
+    if (payload.ending) endings.push(payload.ending);
     // Speakers are listened for once the text is there.
     if (event === 'transcription:segmentSaved') notes.recogniser.tellsApart = true;
   };
@@ -155,6 +160,19 @@ test('a gap says what it waits for, and the user may try again', async () => {
   expect(await gaps()).toMatchObject([{ wait: null }]);
   await fill({ noteId: 'talk' });
   expect(await gaps()).toEqual([]);
+});
+
+test('a gap is told as written down only when it was, not when its recording is gone', async () => {
+  await leaveGap();
+  await fill({ noteId: 'talk' });
+  await notes.addRecordedNote('lost', 4, [[0, 4]]);
+  const gap = { noteId: 'lost', startMs: 0, endMs: 4000, sessionId: null, wallClockBaseMs: null, wait: null };
+  await notes.inNotes(async () => {
+    await recordTranscriptGap(gap);
+    rmSync((await findCanonicalRecordingFile('lost')) ?? '');
+  });
+  await fill({ noteId: 'lost' });
+  expect(endings).toEqual(['filled', 'dropped']);
 });
 
 test('the device fills a gap only when the user asks, and gives its lines the speakers of the note', async () => {

@@ -1,3 +1,4 @@
+import type { GapFillEnding } from '#bridge/contract/transcription.ts';
 import { runForNoPage } from '#bridge/server/events.ts';
 import { runWithoutAccount } from '#main/database/operation-context.ts';
 import { isAppQuitting } from '#main/foundation/process/quitting.ts';
@@ -162,13 +163,16 @@ export class TranscriptGapFiller {
     const stopYielding = pipeline.registerYieldingPipelineOwner(ownerId, { giveWay: () => this.giveWay() });
     this.#filling = { gap, doneMs: 0 };
     this.#notify(gap.noteId);
+    let ending: GapFillEnding | undefined;
     try {
-      return await new GapFill(gap, pass).run();
+      const outcome = await new GapFill(gap, pass).run();
+      if (outcome === 'filled' || outcome === 'dropped') ending = outcome;
+      return outcome;
     } finally {
       stopYielding();
       this.#filling = null;
       await pipeline.closePipeline(ownerId).catch(() => {});
-      this.#notify(gap.noteId);
+      this.#notify(gap.noteId, ending);
     }
   }
 
@@ -179,9 +183,9 @@ export class TranscriptGapFiller {
     if (Date.now() - this.#notifiedAt >= GAP_UPDATE_INTERVAL_MS) this.#notify(filling.gap.noteId);
   }
 
-  #notify(noteId: string): void {
+  #notify(noteId: string, ending?: GapFillEnding): void {
     this.#notifiedAt = Date.now();
-    tellOfGaps(noteId);
+    tellOfGaps(noteId, ending);
   }
 }
 

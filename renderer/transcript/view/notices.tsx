@@ -2,13 +2,14 @@ import { CircleAlert, Info, LoaderCircle, WifiOff } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { api } from '#bridge/client/window.ts';
+import type { GapFillEnding } from '#bridge/contract/transcription.ts';
 import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
 import { useAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
 import { useSettingsStorage } from '#renderer/foundation/settings/use-settings-storage.ts';
 import { Button } from '#renderer/kit/button.tsx';
 import { cn } from '#renderer/kit/class-names.ts';
 import { Progress } from '#renderer/kit/progress.tsx';
-import { showSuccessToast } from '#renderer/kit/toast.tsx';
+import { showErrorToast, showSuccessToast } from '#renderer/kit/toast.tsx';
 import { useBackgroundTranscription } from '#renderer/recording/background-transcription.ts';
 import { useTranscription } from '#renderer/recording/transcription-provider.tsx';
 import { useTranscriptionSettings } from '#renderer/recording/use-transcription-settings.ts';
@@ -90,13 +91,12 @@ function useTranscriptGaps(noteId: string | null, isRecording: boolean): Transcr
     setState(undefined);
     if (noteId === null || isRecording) return;
     let isGone = false;
-    let knownGaps = 0;
-    const load = async () => {
+    const load = async (ending?: GapFillEnding) => {
       try {
         const latest = await transcriptGaps.getState(noteId);
         if (isGone) return;
-        if (knownGaps > 0 && latest.gaps.length === 0) showSuccessToast(t('transcriptGapFilled'));
-        knownGaps = latest.gaps.length;
+        if (ending === 'filled' && latest.gaps.length === 0) showSuccessToast(t('transcriptGapFilled'));
+        if (ending === 'dropped') showErrorToast(t('retranscribeRecordingMissing'));
         setState(latest);
       } catch (error) {
         console.error('[TranscriptGapNotice] Failed to load:', error);
@@ -104,7 +104,7 @@ function useTranscriptGaps(noteId: string | null, isRecording: boolean): Transcr
     };
     void load();
     const stop = api.transcriptGaps.onChanged((change) => {
-      if (change.noteId === noteId) void load();
+      if (change.noteId === noteId) void load(change.ending);
     });
     return () => {
       isGone = true;
