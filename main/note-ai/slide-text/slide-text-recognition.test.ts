@@ -4,6 +4,7 @@ import { createCanvas } from '@napi-rs/canvas';
 import { PDFDocument } from 'pdf-lib';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { getAudioRecordingService } from '#main/audio/encoding/live-encoder.ts';
+import { runWithAccountOperation } from '#main/database/operation-context.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
 import { extractPdfTextFromFile, parseSlidePages } from '#main/notes/slides/slides-text.ts';
@@ -103,6 +104,26 @@ PATH="\${PATH#*:}" exec tesseract "$@"
   expect(await pagesOf(slides)).toEqual(['First page', 'Second page', 'Third page']);
   complaints.mockRestore();
   vi.unstubAllEnvs();
+});
+
+test('nobody who leaves their account waits for all pages, and the rest is read another time', async () => {
+  const slides = await addSlides('left', [
+    { picture: photograph('One page') },
+    { picture: photograph('Two') },
+  ]);
+  const leaving = new AbortController();
+  const { store } = notes.library;
+  const account = {
+    accountId: 'ann',
+    auth: null,
+    dataStore: store,
+    storageRoot: '',
+    leaving: leaving.signal,
+  };
+  await runWithAccountOperation(account, () => recognize('left', () => leaving.abort()));
+  expect(await pagesOf(slides)).toEqual(['', '']);
+  await recognize('left');
+  expect(await pagesOf(slides)).toEqual(['One page', 'Two']);
 });
 
 test('a language that is not installed is named, unless its letters can be read', async () => {

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { getAudioRecordingService } from '#main/audio/encoding/live-encoder.ts';
+import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import type { DataStore } from '#main/database/store/data-store.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { NoteComponentsRepository } from '#main/notes/components/note-components-repository.ts';
@@ -35,7 +36,9 @@ type ComponentOutcome = 'done' | 'recording' | { languageUnavailable: string };
 const scans = new Map<string, { fingerprint: string; pages: Promise<number[]> }>();
 const runningReads = new Map<string, Promise<{ stopped: boolean }>>();
 
-const isRecording = () => getAudioRecordingService().isActive();
+/** A recording needs the processor, and whoever signs out would wait for hundreds of pages. */
+const mustStop = () =>
+  getAudioRecordingService().isActive() || getAccountOperationContext()?.leaving?.aborted === true;
 
 /** `onStart` is called once, before the first page is read, and only when there is one. */
 export async function recognizeSlideImagePages(
@@ -96,7 +99,7 @@ export async function recognizeComponent(
     rememberAttempt(component.id, fingerprint);
     return 'done';
   }
-  if (isRecording()) return 'recording';
+  if (mustStop()) return 'recording';
 
   const languages = slideRecognitionLanguages({ pages, ...hints });
   const likeliest = languages[0] as string;
@@ -165,10 +168,10 @@ async function readComponent(store: DataStore, job: ComponentRead): Promise<{ st
 
 /** A helper that fails gets one more chance, with the pages that are left. */
 async function readTwice({ filePath, imagePages, languages }: ComponentRead): Promise<ReadPages> {
-  const first = await readSlidePagesInHelper(filePath, imagePages, languages, isRecording);
+  const first = await readSlidePagesInHelper(filePath, imagePages, languages, mustStop);
   if (first.complete || first.stopped) return first;
   const unread = imagePages.filter((page) => !first.texts.has(page));
-  const second = await readSlidePagesInHelper(filePath, unread, languages, isRecording);
+  const second = await readSlidePagesInHelper(filePath, unread, languages, mustStop);
   return { ...second, texts: new Map([...first.texts, ...second.texts]) };
 }
 
