@@ -38,6 +38,9 @@ test.each([
 ] as const)('a model that is not listed now, of %s', (_, requested, groupId, name) => {
   const connections = { custom: true, codex: true, claude: false };
   expect(findAwayModel(requested, { models: [auto], groupId, connections })?.name).toBe(name);
+  const others = ['codex', 'custom'].map((provider) => ({ ...writer, provider }));
+  const isKept = findAwayModel(requested, { models: others, groupId, connections }) !== undefined;
+  expect(isKept).toBe(requested.startsWith('custom/'));
   // It takes no tools, which the notetaker can't do without.
   const all = { ...connections, claude: true };
   expect(findAwayModel('claude/opus', { models: [], groupId: 'meeting_notes', connections: all })).toBe(

@@ -41,7 +41,9 @@ export function findAwayModel(
   const isOffered =
     provider === 'custom' ||
     (provider === 'codex' ? CODEX_MODEL_GROUP_IDS : CLAUDE_MODEL_GROUP_IDS).includes(groupId);
-  if (!isOffered || !connections[provider] || has(models, id)) return undefined;
+  // Who lists others has given this one up. A server of the user's own may list only what is loaded there.
+  const isGone = provider !== 'custom' && models.some((model) => model.provider === provider);
+  if (!isOffered || !connections[provider] || has(models, id) || isGone) return undefined;
   return {
     id,
     name: id.slice(provider.length + 1),
