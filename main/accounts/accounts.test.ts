@@ -80,12 +80,6 @@ const needs = {
   transfers: {} as AccountNeeds['transfers'],
   shell: {} as AccountNeeds['shell'],
   openExternal: async () => {},
-  removal: {
-    backend: () => null,
-    isPersonalSynced: () => true,
-    isMoving: async () => false,
-    removeAccountData: async () => {},
-  },
 };
 
 beforeAll(async () => {
@@ -219,6 +213,31 @@ test('an account whose session ends while it is recorded into stays until the re
   expect(await titles()).toEqual(['ann', 'last words']);
 });
 
+test('an account whose session ends is left also while others are on screen, but not during a recording', async () => {
+  const ann = notes.selectedUserId as string;
+  const bob = services.store.listAccounts().find(({ user }) => user.email === BOB)?.user.id as string;
+  const endBobsSession = () => {
+    cloud.accounts.endSessions(BOB);
+    return services.get(bob).refreshSession();
+  };
+  const saveLast = () => notes.run(bob, titles, { lastSave: true });
+  const isLeft = () => vi.waitFor(() => expect(saveLast()).rejects.toThrow('Account store is unavailable'));
+  await endBobsSession();
+  await isLeft();
+  await signIn(BOB);
+  expect(await titles()).toEqual(['bob']);
+  await call('accounts:select', ann);
+
+  recording = bob;
+  await endBobsSession();
+  expect(await notes.run(bob, titles)).toEqual(['bob']);
+  endRecording();
+  await isLeft();
+  expect(notes.selectedUserId).toBe(ann);
+  await signIn(BOB);
+  await call('accounts:select', ann);
+});
+
 test('signing out leaves no text behind that can not be saved, unless the user gives it up', async () => {
   const ann = notes.selectedUserId as string;
   const state = () => [notes.selectedUserId, services.store.selectedUserId, cloud.accounts.sessionsOf(ANN)];
@@ -325,24 +344,6 @@ test('what a crash has left half done is finished once, however many ask for the
   await Promise.all(asked);
   await vi.waitFor(() => expect(tended).toContain(bob));
   expect(tended.toSorted()).toEqual([ann, bob, null].toSorted());
-});
-
-test('the notes of an account whose session ended in the background can go from this device', async () => {
-  const bob = services.store.listAccounts().find(({ user }) => user.email === BOB)?.user.id as string;
-  cloud.accounts.endSessions(BOB);
-  await notes.run(bob, () => services.get(bob).refreshSession());
-  const trashed: string[] = [];
-  const remove = () =>
-    notes.removeLocalData(
-      bob,
-      async () => true,
-      async (folder) => void trashed.push(folder),
-    );
-  recording = bob;
-  await expect(remove()).rejects.toThrow('local_data_sign_out_required');
-  recording = undefined;
-  expect(await remove()).toBe(true);
-  expect(trashed).toHaveLength(1);
 });
 
 test('a session is given up only when it is lost for certain', async () => {

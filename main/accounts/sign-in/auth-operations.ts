@@ -133,30 +133,34 @@ async function reportingFailure<Result extends { success: boolean; errorCode?: s
   }
 }
 
-/** Leaves an account when the cloud has ended its session, and tells the windows. */
+/**
+ * Leaves an account when the cloud has ended its session, and tells the windows. One that isn't on screen, too: what needs
+ * its session goes on when its notes open again.
+ */
 function watchSessions(auth: AuthService, sync: AccountSyncService, needs: AuthNeeds) {
   /** For windows that open too late to hear it. */
   let pending: SessionExpiredNotice | null = null;
-  /** Its account is left when the recording has ended. */
-  let keptForRecording: SessionExpiredNotice | null = null;
+  /** Left when the recording has ended, which may run into any of them. */
+  const keptForRecording = new Map<string, SessionExpiredNotice>();
 
-  let leaving = Promise.resolve();
+  let leaving: Promise<unknown> = Promise.resolve();
 
   function leave(accountId: string): Promise<void> {
-    leaving = (async () => {
+    const left = (async () => {
       await needs.flushWindows();
-      await sync.leaveExpiredAccount(accountId);
+      await sync.leaveAccount(accountId);
     })().catch((error) => console.error('[Auth] Could not leave the expired account:', error));
-    return leaving;
+    leaving = Promise.all([leaving, left]);
+    return left;
   }
 
   async function handleSessionExpired(notice: SessionExpiredNotice): Promise<void> {
     const { userId = null, email = null } = notice;
-    if (userId !== null && userId === sync.selectedUserId) {
-      pending = notice;
+    if (userId !== null) {
+      if (userId === sync.selectedUserId) pending = notice;
       if (needs.isRecordingActive()) {
-        keptForRecording = notice;
-        console.warn('[Auth] Session of the shown account expired during a recording; keeping its workspace');
+        keptForRecording.set(userId, notice);
+        console.warn('[Auth] Session of an account expired during a recording; keeping its workspace');
       } else await leave(userId);
     }
     safeBroadcast('auth:sessionExpired', { userId, email });
@@ -167,15 +171,16 @@ function watchSessions(auth: AuthService, sync: AccountSyncService, needs: AuthN
   // Both may come out of work in the account itself, which would be the wrong place to leave it from.
   authSessionEvents.on('expired', (notice) => void runWithoutAccount(() => handleSessionExpired(notice)));
   needs.onRecordingEnded(() => {
-    const notice = keptForRecording;
-    keptForRecording = null;
-    if (!notice?.userId || notice.userId !== sync.selectedUserId) return;
-    // Told once more: the recording may have gone on for long since the first time.
-    const tell = () => {
-      pending = notice;
-      safeBroadcast('auth:sessionExpired', notice);
-    };
-    void runWithoutAccount(() => leave(notice.userId as string)).then(tell);
+    for (const [userId, notice] of keptForRecording) {
+      const wasShown = userId === sync.selectedUserId;
+      // Told once more: the recording may have gone on for long since the first time.
+      const tell = () => {
+        pending = notice;
+        safeBroadcast('auth:sessionExpired', notice);
+      };
+      void runWithoutAccount(() => leave(userId)).then(() => wasShown && tell());
+    }
+    keptForRecording.clear();
   });
 
   return {

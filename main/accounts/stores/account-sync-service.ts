@@ -146,10 +146,6 @@ export class AccountSyncService {
     ...[accountId, confirm, trash]: Parameters<LocalDataRemoval['remove']>
   ): Promise<boolean> {
     if (!this.#removal) throw new CodedError('local_data_missing');
-    const isInUse = accountId === this.#selectedAccountId || accountId === this.#options.recordingAccount();
-    // Its session has ended by itself while other notes were on screen: nobody has left it.
-    const isForsaken = !isInUse && this.#accounts.store.getSession(accountId) === null;
-    if (isForsaken && this.#stores.isOpen(accountId)) await this.leaveAccount(accountId);
     return this.#removal.remove(accountId, confirm, trash);
   }
 
@@ -207,10 +203,6 @@ export class AccountSyncService {
       store.selectAccount(this.#selectedAccountId);
       throw error;
     }
-  }
-
-  async leaveExpiredAccount(accountId: string): Promise<void> {
-    if (accountId === this.#selectedAccountId) await this.leaveAccount(accountId);
   }
 
   /** Its notes stay on this device for the next sign-in. Never to be awaited from inside work of the account. */
