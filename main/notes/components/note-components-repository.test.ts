@@ -239,6 +239,15 @@ test('files are told apart after they swapped names, and known again after a res
   expect((await components.duplicateNoteComponent(b.id))?.file_inode).not.toBe(b.file_inode);
 });
 
+test('a new file that gets the inode of a deleted one belongs only to its own note', async () => {
+  const lost = await addFile('recordings/lost.mp3', 'recording');
+  renameSync(library.path('recordings/lost.mp3'), library.path('recordings/new.mp3'));
+  const next = await addFile('recordings/new.mp3', 'recording', { note_id: 'other' });
+  expect(next.file_inode).toBe(lost.file_inode);
+  expect(next.file_ref_id).not.toBe(lost.file_ref_id);
+  expect((await components.getNoteComponentById(lost.id))?.file_inode).toBeNull();
+});
+
 test('inodes above 2^53 keep every digit', async () => {
   const inode = '9223372036854775001';
   await library.store.execute(

@@ -92,6 +92,12 @@ export class FileMetadataRepository {
   /** Fails when the path still belongs to another file that notes use. */
   saveFile(facts: FileFacts): Promise<FileMetadata> {
     return this.store.writeTransaction(async (transaction) => {
+      // Systems give the number of a deleted file to a new one: who still names that one has lost it.
+      await write(
+        transaction,
+        sql`DELETE FROM file_metadata WHERE inode = ${facts.inode} AND file_path <> ${facts.file_path}
+          AND (file_size <> ${facts.file_size} OR hash_sha256 IS NOT ${facts.hash_sha256})`,
+      );
       await write(
         transaction,
         sql`DELETE FROM file_metadata WHERE file_path = ${facts.file_path} AND inode <> ${facts.inode}

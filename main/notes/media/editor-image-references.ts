@@ -113,7 +113,8 @@ export async function registerEditorImageReference(
     else if ((await writableNote(transaction, context, noteId)) !== spaceId) {
       throw new CodedError('editor_media_note_scope_changed');
     }
-    await forgetVanishedFile(transaction, inode);
+    // Systems give the number of a deleted file to a new one: who still names that one has lost it.
+    await write(transaction, sql`DELETE FROM file_metadata WHERE inode = ${inode}`);
     await write(
       transaction,
       insertSql('file_metadata', {
@@ -145,18 +146,6 @@ export async function registerEditorImageReference(
     );
   });
   return { fileRefId, fileUrl: createEditorMediaReference(fileRefId) };
-}
-
-/** Systems give the number of a deleted file to a new one. A record that nothing names any more may go. */
-async function forgetVanishedFile(transaction: DataStore, inode: string): Promise<void> {
-  await write(
-    transaction,
-    sql`DELETE FROM file_metadata WHERE inode = ${inode}
-      AND NOT EXISTS (SELECT 1 FROM note_components WHERE file_inode = ${inode} AND ${activeRowSql()})
-      AND NOT EXISTS (
-        SELECT 1 FROM file_ref_local_files AS link JOIN file_refs AS ref ON ref.id = link.file_ref_id
-        WHERE link.file_inode = ${inode} AND ${activeRowSql('ref')})`,
-  );
 }
 
 const healed = new Set<string>();

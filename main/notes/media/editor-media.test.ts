@@ -1,7 +1,16 @@
-import { existsSync, readdirSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { basename } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type AccountOperationContext, runWithAccountOperation } from '#main/database/operation-context.ts';
+import { NoteComponentsRepository } from '../components/note-components-repository.ts';
 import { createTestLibrary, type TestLibrary } from '../test-library.ts';
 import {
   prepareEditorImageReference,
@@ -153,4 +162,26 @@ test('an image is shown to those who may see it, and only with its own bytes', a
   expect(existsSync(filePath)).toBe(true);
   signedInAs = null;
   await expect(find()).rejects.toThrow('requires authentication');
+});
+
+test('an image may get the inode of a deleted file that a note still names', async () => {
+  const [lost, path] = [library.path('videos/lost.mp4'), library.path('stores/me/files/image.png')];
+  mkdirSync(library.path('stores/me/files'), { recursive: true });
+  writeFileSync(lost, 'film');
+  const components = new NoteComponentsRepository(library.store);
+  await components.createNoteComponentWithFile(
+    { note_id: 'note', component_type: 'video', title: 'Film' },
+    lost,
+  );
+  renameSync(lost, path);
+  writeFileSync(path, SMALL);
+  await inAccount(async () => {
+    const image = { path, bytes: SMALL, mimeType: 'image/png', originalName: 'image.png' };
+    const { fileRefId } = await registerEditorImageReference(
+      await prepareEditorImageReference('note'),
+      image,
+    );
+    expect(await resolveEditorImagePath(fileRefId)).toBe(path);
+  });
+  expect(await components.getNoteComponentsByType('note', 'video')).toMatchObject([{ file_inode: null }]);
 });
