@@ -161,6 +161,14 @@ test('text whose speakers can’t be found out stays, in lines of a readable len
   expect(lines.map(({ segments }) => segments?.length)).toEqual([3, 3]);
 });
 
+test('the cloud’s text of a voice that the device doesn’t hear is whole without a speaker', async () => {
+  const segments = await writeDown(files.makeSound('hushed.wav', 12, []), { useDiarization: true });
+  expect(segments.map(({ text, speaker }) => [text, speaker])).toEqual([
+    ['Line 1.', undefined],
+    ['Line 2.', undefined],
+  ]);
+});
+
 test('a cancel ends an upload that hangs', async () => {
   files.cloud.disturb('/ai/transcribe/async', 'stall');
   const uploads = () => files.cloud.received('POST', '/ai/transcribe/async');

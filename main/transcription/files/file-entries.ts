@@ -113,7 +113,7 @@ export function getRecordingLifecycleBlockedError(): string | null {
   return getRecordingOrchestrator().isLifecycleActive ? RECORDING_IS_RUNNING : null;
 }
 
-/** Who speaks when, found out on the device. */
+/** Who speaks when, found out on the device; nobody where it hears none of what the cloud has heard. */
 async function splitSpeakersOnDevice(
   { jobId, filePath, language, noteId, onSpeakerProfiles }: FileTranscriptionParams,
   onShare: (share: number) => void,
@@ -128,6 +128,9 @@ async function splitSpeakersOnDevice(
     attachAudio: false,
     diarizationOnly: true,
     onProgress: onShare,
+  }).catch((error: Error) => {
+    if (error.message !== TRANSCRIPT_IS_EMPTY) throw error;
+    return [];
   });
   return entries.flatMap(({ segments }) => segments ?? []);
 }
