@@ -169,6 +169,15 @@ test('the cloud’s text of a voice that the device doesn’t hear is whole with
   ]);
 });
 
+test('a file that the cloud has finished while the computer slept isn’t sent a second time', async () => {
+  const writing = writeDown(files.makeSound('talk.wav', 12, [[0, 12]]), { attachAudio: false });
+  const { jobs } = files.cloud.transcription.files;
+  await vi.waitUntil(() => jobs[0]?.looks, 20_000);
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 10 * 60 * 60_000 });
+  expect(await writing.finally(() => vi.useRealTimers())).toHaveLength(2);
+  expect(heard()).toEqual([]);
+});
+
 test('a cancel ends an upload that hangs', async () => {
   files.cloud.disturb('/ai/transcribe/async', 'stall');
   const uploads = () => files.cloud.received('POST', '/ai/transcribe/async');

@@ -192,7 +192,6 @@ async function transcribePiece(
     for (;;) {
       await wait(POLL_INTERVAL_MS);
       assertWanted();
-      if (Date.now() > deadline) throw new Error('Soniox did not finish the file in time');
       let answer: StatusAnswer;
       try {
         answer = await readStatus(job.id, piece, options.keepMs);
@@ -213,6 +212,8 @@ async function transcribePiece(
           engine: `soniox/${job.model || 'stt-async'}`,
         };
       }
+      // Not before it was asked: the computer may have slept meanwhile.
+      if (Date.now() > deadline) throw new Error('Soniox did not finish the file in time');
       onProgress(0.3 + 0.65 * Math.min(1, (Date.now() - startedAt) / expectedMs));
     }
   } finally {
