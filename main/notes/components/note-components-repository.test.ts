@@ -248,6 +248,30 @@ test('a new file that gets the inode of a deleted one belongs only to its own no
   expect((await components.getNoteComponentById(lost.id))?.file_inode).toBeNull();
 });
 
+/** As if the files had always been known by these numbers. */
+function renumber(...numbers: [from: string, to: string][]): void {
+  library.database.exec('PRAGMA foreign_keys = OFF');
+  for (const [from, to] of numbers) {
+    library.database.prepare('UPDATE file_metadata SET inode = ? WHERE inode = ?').run(to, from);
+    for (const table of ['note_components', 'file_ref_local_files']) {
+      library.database.prepare(`UPDATE ${table} SET file_inode = ? WHERE file_inode = ?`).run(to, from);
+    }
+  }
+  library.database.exec('PRAGMA foreign_keys = ON');
+}
+
+test('in a copied library every file is known again, also where one has got the number of another', async () => {
+  const [a, b] = [await addFile('slides/a.pdf'), await addFile('slides/b.pdf')];
+  const [one, other] = [a.file_inode as string, b.file_inode as string];
+  renumber([one, '-5'], [other, one], ['-5', other]);
+  for (const { id } of [a, b, a]) expect(await components.checkFileExists(id)).toBe(true);
+  const files = (await components.getNoteComponentsByNoteId('note')).map(({ id, file }) => [
+    id,
+    file?.file_path,
+  ]);
+  expect(Object.fromEntries(files)).toEqual({ [a.id]: a.file, [b.id]: b.file });
+});
+
 test('inodes above 2^53 keep every digit', async () => {
   const inode = '9223372036854775001';
   await library.store.execute(

@@ -3,7 +3,7 @@ import { activeRowSql } from '#main/database/access-filters.ts';
 import { readAll, sql, write } from '#main/database/store/sql.ts';
 import { getDataStore } from '#main/database/store/swappable-data-store.ts';
 import { buildLocalSyncBlobR2Key } from '#main/foundation/records/blob-keys.ts';
-import { hashSmallFile, inodeOf } from './file-metadata-repository.ts';
+import { FileMetadataRepository, hashSmallFile, inodeOf } from './file-metadata-repository.ts';
 
 interface LinkedFileRef {
   id: string;
@@ -15,7 +15,9 @@ interface LinkedFileRef {
 export async function refreshFileArtifactsAfterWrite(filePath: string): Promise<void> {
   try {
     const stats = await stat(filePath, { bigint: true });
-    const inode = inodeOf(stats);
+    // In a copied library another file may still be known by this one's number.
+    const known = await new FileMetadataRepository().getFileByPath(filePath);
+    const inode = known?.inode ?? inodeOf(stats);
     const size = Number(stats.size);
     const hash = await hashSmallFile(filePath, stats.size);
 

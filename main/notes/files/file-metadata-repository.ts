@@ -1,4 +1,4 @@
-import type { BigIntStats } from 'node:fs';
+import { type BigIntStats, existsSync, statSync } from 'node:fs';
 import { readdir, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { activeRowSql } from '#main/database/access-filters.ts';
@@ -89,15 +89,28 @@ export class FileMetadataRepository {
     if (holder && holder.inode !== inode) await this.verifyAndUpdateFile(holder.inode);
   }
 
+  /**
+   * File systems give the number of a deleted file to a new one: who still names that one has lost it. In a copied library
+   * every file has another number, and whose file is where it was keeps it, under a number that no file has.
+   */
+  async #releaseInode(facts: FileFacts): Promise<void> {
+    const holder = await this.getFileByInode(facts.inode);
+    if (!holder || isRecordOf(holder, facts)) return;
+    if (!existsSync(holder.file_path)) {
+      await this.deleteFile(holder.inode);
+      return;
+    }
+    const free = await readFirst<{ inode: string }>(
+      this.store,
+      sql`SELECT CAST(min(0, min(inode)) - 1 AS TEXT) AS inode FROM file_metadata`,
+    );
+    if (free) await this.replaceFile(holder.inode, { ...holder, inode: free.inode });
+  }
+
   /** Fails when the path still belongs to another file that notes use. */
   saveFile(facts: FileFacts): Promise<FileMetadata> {
     return this.store.writeTransaction(async (transaction) => {
-      // Systems give the number of a deleted file to a new one: who still names that one has lost it.
-      await write(
-        transaction,
-        sql`DELETE FROM file_metadata WHERE inode = ${facts.inode} AND file_path <> ${facts.file_path}
-          AND (file_size <> ${facts.file_size} OR hash_sha256 IS NOT ${facts.hash_sha256})`,
-      );
+      await new FileMetadataRepository(transaction).#releaseInode(facts);
       await write(
         transaction,
         sql`DELETE FROM file_metadata WHERE file_path = ${facts.file_path} AND inode <> ${facts.inode}
@@ -203,7 +216,8 @@ export class FileMetadataRepository {
       for (const name of await readdir(folder).catch(() => [])) {
         const path = join(folder, name);
         const stats = await statWithInode(path, inode);
-        if (stats) return { path, stats };
+        // A new file may have got the number of one that was deleted.
+        if (stats && (await hasSameBytes(path, stats, known))) return { path, stats };
       }
     }
     return null;
@@ -265,6 +279,18 @@ export class FileMetadataRepository {
 
 function readFile(store: DataStore, inode: string): Promise<FileMetadata | null> {
   return readFirst(store, sql`SELECT ${COLUMNS} FROM file_metadata WHERE inode = ${inode}`);
+}
+
+/** Whether the record is of this very file, which may have been moved, or have a second name. */
+function isRecordOf(record: FileMetadata, facts: FileFacts): boolean {
+  if (record.file_path === facts.file_path) return true;
+  const there = statSync(record.file_path, { bigint: true, throwIfNoEntry: false });
+  if (there) return inodeOf(there) === facts.inode;
+  return record.file_size === facts.file_size && record.hash_sha256 === facts.hash_sha256;
+}
+
+async function hasSameBytes(path: string, { size }: BigIntStats, known: FileMetadata): Promise<boolean> {
+  return Number(size) === known.file_size && (await hashSmallFile(path, size)) === known.hash_sha256;
 }
 
 /** A file that had this name has left it: its record must not stand in the way of the one that has it now. */

@@ -18,7 +18,7 @@ import {
   PORTABLE_EDITOR_IMAGE_MIME_TYPES,
   parseEditorMediaReference,
 } from '#shared/notes/editor-media.ts';
-import { inodeOf } from '../files/file-metadata-repository.ts';
+import { FileMetadataRepository, inodeOf } from '../files/file-metadata-repository.ts';
 import { findImageOriginal, removeUnreferencedImageOriginals } from '../files/image-originals.ts';
 import { assertSpaceWritable } from '../spaces/space-access.ts';
 import { createEditorMediaUrl } from './editor-media-path.ts';
@@ -113,19 +113,14 @@ export async function registerEditorImageReference(
     else if ((await writableNote(transaction, context, noteId)) !== spaceId) {
       throw new CodedError('editor_media_note_scope_changed');
     }
-    // Systems give the number of a deleted file to a new one: who still names that one has lost it.
-    await write(transaction, sql`DELETE FROM file_metadata WHERE inode = ${inode}`);
-    await write(
-      transaction,
-      insertSql('file_metadata', {
-        inode,
-        file_path: path,
-        file_name: originalName,
-        file_size: bytes.length,
-        mime_type: mimeType,
-        hash_sha256: hash,
-      }),
-    );
+    await new FileMetadataRepository(transaction).saveFile({
+      inode,
+      file_path: path,
+      file_name: originalName,
+      file_size: bytes.length,
+      mime_type: mimeType,
+      hash_sha256: hash,
+    });
     await write(
       transaction,
       insertSql('file_refs', {
