@@ -158,3 +158,18 @@ test('the anchor counts in sound that waited for the recording to start', async 
   expect(recorder.getTimelineAnchorMs('another')).toBeNull();
   expect(recorder.getPriorDurationMs('note')).toBe(60_000);
 });
+
+test('what is noted down after the machine has slept finds its sound', async () => {
+  const hour = 3_600_000;
+  await recorder.start({ noteId: 'note' });
+  await record(1);
+  const beforeMs = Date.now();
+  const anchorMs = recorder.getTimelineAnchorMs('note') as number;
+  const clock = vi
+    .spyOn(Date, 'now')
+    .mockImplementation(() => performance.timeOrigin + performance.now() + hour);
+  await record(1);
+  expect(recorder.getTimelineAnchorMs('note')).toBeCloseTo(anchorMs + hour, -4);
+  expect(recorder.getTimelineAnchorMs('note', beforeMs)).toBeCloseTo(anchorMs, -4);
+  clock.mockRestore();
+});

@@ -72,10 +72,17 @@ interface Session extends RecorderStartResult {
   isFailing: boolean;
 }
 
+/** Where the note's file begins. */
 interface TimelineAnchor {
   readonly noteId: string;
-  readonly fileStartEpochMs: number;
+  /** By the clock of `performance`, which stands still while the machine sleeps, as the recording does. */
+  fileStartMs: number;
+  /** How far the wall clock was ahead of that clock, and since when. */
+  readonly leads: { readonly sinceEpochMs: number; readonly ms: number }[];
 }
+
+/** The wall clock is only that much ahead at once when the machine has slept, or when somebody has set it. */
+const CLOCK_JUMP_MS = 1000;
 
 /** While a recording starts, or its file is still being converted, sound waits and then arrives all at once. */
 const ANCHOR_SETTLES_SAMPLES = 120 * SAMPLE_RATE;
@@ -193,9 +200,15 @@ export class AudioRecordingService {
     return before + this.getCurrentDuration();
   }
 
-  /** The wall-clock time at which the note's file would have begun; kept until the next recording. */
-  getTimelineAnchorMs(noteId: string): number | null {
-    return this.#anchor?.noteId === noteId ? this.#anchor.fileStartEpochMs : null;
+  /**
+   * The wall-clock time at which the note's file would have begun, seen from a moment of the recording; kept until the
+   * next recording.
+   */
+  getTimelineAnchorMs(noteId: string, momentMs = Date.now()): number | null {
+    if (this.#anchor?.noteId !== noteId) return null;
+    const { fileStartMs, leads } = this.#anchor;
+    const lead = leads.findLast(({ sinceEpochMs }) => sinceEpochMs <= momentMs) ?? leads[0];
+    return lead ? fileStartMs + lead.ms : null;
   }
 
   /** What the file held before, while the note is being recorded. */
@@ -222,12 +235,17 @@ export class AudioRecordingService {
   }
 
   #moveAnchor({ noteId, previous, samples }: Session, isFirst: boolean): void {
-    if (samples > ANCHOR_SETTLES_SAMPLES) return;
+    const now = performance.now();
+    const fileStartMs = now - ((previous.samples + samples) / SAMPLE_RATE) * 1000;
+    if (isFirst || !this.#anchor) this.#anchor = { noteId, fileStartMs, leads: [] };
+    const anchor = this.#anchor;
     // No sound comes before it was made, so the earliest beginning that a chunk allows is the true one.
-    const fileStartEpochMs = Date.now() - ((previous.samples + samples) / SAMPLE_RATE) * 1000;
-    if (isFirst || !this.#anchor || fileStartEpochMs < this.#anchor.fileStartEpochMs) {
-      this.#anchor = { noteId, fileStartEpochMs };
-    }
+    if (samples <= ANCHOR_SETTLES_SAMPLES) anchor.fileStartMs = Math.min(anchor.fileStartMs, fileStartMs);
+
+    const sinceEpochMs = Date.now();
+    const ms = sinceEpochMs - now;
+    const known = anchor.leads.at(-1);
+    if (!known || Math.abs(ms - known.ms) > CLOCK_JUMP_MS) anchor.leads.push({ sinceEpochMs, ms });
   }
 
   #isRecording(session: Session): boolean {

@@ -19,7 +19,7 @@ export function getScreenRecordingService(filming: Desktop['filming']): ScreenRe
     persistVideo,
     listVideos,
     deleteVideo,
-    getAudioTimelineAnchorMs: (noteId) => recorder.getTimelineAnchorMs(noteId),
+    getAudioTimelineAnchorMs: (noteId, momentMs) => recorder.getTimelineAnchorMs(noteId, momentMs),
     isRecording: () => recorder.isActive(),
   });
   return service;

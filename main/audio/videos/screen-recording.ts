@@ -17,8 +17,8 @@ export interface ScreenRecordingDependencies {
   persistVideo(video: NewVideo): Promise<string>;
   listVideos(noteId: string): Promise<MeetingVideo[]>;
   deleteVideo(noteId: string, componentId: string): Promise<boolean>;
-  /** The wall-clock time of position 0 of the note's recording; null when it isn't known. */
-  getAudioTimelineAnchorMs(noteId: string): number | null;
+  /** The wall-clock time of position 0 of the note's recording, seen from a moment of it; null when it isn't known. */
+  getAudioTimelineAnchorMs(noteId: string, momentMs: number): number | null;
   isRecording(): boolean;
   now?: () => number;
   createSessionId?: () => string;
@@ -75,7 +75,7 @@ export class ScreenRecordingService {
     await mkdir(folder, { recursive: true });
     const capturedAtMs = this.#now();
     const outputPath = join(folder, `meeting_${noteId}_${capturedAtMs}.mp4`);
-    const anchorMs = this.#use.getAudioTimelineAnchorMs(noteId);
+    const anchorMs = this.#use.getAudioTimelineAnchorMs(noteId, capturedAtMs);
     const capture: Capture = {
       noteId,
       sourceName,
@@ -139,7 +139,7 @@ export class ScreenRecordingService {
     if (session.bytesWritten === 0) await removeFilm(outputPath);
     await session.writes;
     if (session.bytesWritten === 0) throw new Error('No video data was captured');
-    const anchorMs = this.#use.getAudioTimelineAnchorMs(capture.noteId);
+    const anchorMs = this.#use.getAudioTimelineAnchorMs(capture.noteId, capture.capturedAtMs);
     const placed =
       anchorMs === null ? capture : { ...capture, audioOffsetMs: capture.capturedAtMs - anchorMs };
     writeCapture(outputPath, placed);

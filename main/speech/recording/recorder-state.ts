@@ -50,6 +50,9 @@ export const GAP_WAITS: Readonly<Record<string, TranscriptGapWait>> = {
   CLOUD_TRANSCRIPTION_AUTH_FAILED: 'auth',
 };
 
+/** Less is not heard where a player begins at a moment that was noted down. */
+const TOLD_ANCHOR_TOLERANCE_MS = 500;
+
 /** The one recording that may run, and what start, stop and clean-up all do with it. */
 export class RecorderState {
   readonly needs: RecordingNeeds;
@@ -61,6 +64,7 @@ export class RecorderState {
   forceCleanupGap: UntranscribedGap | null = null;
   /** Give the note and its store free. */
   #releases: (() => void)[] = [];
+  #toldAnchorMs: number | null = null;
 
   constructor(needs: RecordingNeeds) {
     this.needs = needs;
@@ -101,8 +105,14 @@ export class RecorderState {
     return anchor ?? session.identity.startedAt - (this.artifacts.getPriorDurationMs(session.noteId) ?? 0);
   }
 
+  /** After the machine's sleep, which is no part of the recording: whoever notes a moment down must know. */
+  hasTimelineMoved(): boolean {
+    return Math.abs((this.#timelineAnchorMs() ?? 0) - (this.#toldAnchorMs ?? 0)) > TOLD_ANCHOR_TOLERANCE_MS;
+  }
+
   broadcastStatus(): void {
     const status = this.getStatus();
+    this.#toldAnchorMs = status.timelineAnchorMs;
     safeBroadcast('transcription:recordingStatusChanged', status);
     this.events.emit('statusChanged', status);
   }

@@ -268,15 +268,15 @@ class SessionStart {
         }),
       ),
     );
-    session.every(NETWORK_CATCH_UP_CHECK_MS, () => this.#lookAtNetwork());
+    session.every(NETWORK_CATCH_UP_CHECK_MS, () => this.#lookAtChanges());
   }
 
-  #lookAtNetwork(): void {
+  #lookAtChanges(): void {
     const session = this.#session;
     const pipeline = getPipelineService();
     const giveUp = () => session.identity && pipeline.stopWaitingForNetwork(session.identity.id);
     const hasChanged = session.network.update(pipeline.getPipelineMetrics(), session.pause !== null, giveUp);
-    if (hasChanged) this.#recorder.broadcastStatus();
+    if (hasChanged || this.#recorder.hasTimelineMoved()) this.#recorder.broadcastStatus();
   }
 
   async #connectSound({ startedAt }: SessionIdentity): Promise<SoundFeed> {
