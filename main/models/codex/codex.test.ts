@@ -1,3 +1,5 @@
+import { renameSync } from 'node:fs';
+import path from 'node:path';
 import { generateText, streamText } from 'ai';
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { getAccountOperationContext, runWithAccountOperation } from '#main/database/operation-context.ts';
@@ -379,6 +381,14 @@ test('a newer program takes over once the old one has nothing to do', async () =
   expect(updated).toMatchObject({ version: 'codex-cli 2.0.0', enabled: true });
   expect(checked).toEqual(updated);
   expect(codex.updates()).toBe(1);
+});
+
+test('a program that is gone is no longer installed, and is found where it comes back', async () => {
+  const place = path.join(codex.folder, 'codex');
+  renameSync(place, `${place}-gone`);
+  await expect(checkCodex()).resolves.toMatchObject({ installed: false });
+  renameSync(`${place}-gone`, place);
+  await expect(checkCodex()).resolves.toMatchObject({ installed: true, subscriptionAuthenticated: true });
 });
 
 test('its models write texts for whatever asks a language model', async () => {

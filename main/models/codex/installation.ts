@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { getLoginShellPath, getLoginShellProgramEnv } from '#main/foundation/process/login-shell.ts';
 import { runProgram } from '#main/foundation/process/run-program.ts';
 import { CODEX_UPDATE_TIMEOUT_MS } from '../constants.ts';
@@ -19,9 +20,9 @@ export interface CodexInstall {
 let found: CodexCommand | null = null;
 let lookup: Promise<CodexCommand | null> | null = null;
 
-/** Null is asked again the next time: the user may just be installing it. */
+/** What isn't there is looked for again: the user may just be installing it, or have moved on to another Node.js. */
 export async function resolveCodexBinary(): Promise<CodexCommand | null> {
-  if (found) return found;
+  if (found && (process.platform === 'win32' || existsSync(found.executable))) return found;
   lookup ??= findCommand().finally(() => {
     lookup = null;
   });
