@@ -41,6 +41,7 @@ const NOTICE_TOAST_MS = 5000;
 const CODE_TEXTS: Readonly<Record<string, string>> = {
   SERVER_ERROR: 'sidebar:serverError',
   RATE_LIMITED: 'sidebar:rateLimitedError',
+  MODEL_SERVER_AWAY: 'common:modelServerAway',
   MODEL_SERVER_REFUSED_KEY: 'common:modelServerRefusedKey',
   LOCAL_MODEL_STOPPED: 'common:localModelStopped',
   LOCAL_MODEL_TEXT_TOO_LONG: 'common:localModelTextTooLong',

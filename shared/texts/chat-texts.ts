@@ -7,6 +7,7 @@ const ERROR_KEYS: Readonly<Record<string, string>> = {
   CLAUDE_REQUEST_FAILED: 'common:claudeRequestFailed',
   LOCAL_MODEL_STOPPED: 'common:localModelStopped',
   LOCAL_MODEL_TEXT_TOO_LONG: 'common:localModelTextTooLong',
+  MODEL_SERVER_AWAY: 'common:modelServerAway',
   MODEL_SERVER_REFUSED_KEY: 'common:modelServerRefusedKey',
   RATE_LIMITED: 'sidebar:rateLimitedError',
   CHAT_STREAM_QUEUE_LIMIT: 'responseTooLarge',

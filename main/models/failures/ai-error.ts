@@ -9,6 +9,8 @@ export type AiErrorCode =
   /** Too many requests for the moment. */
   | 'RATE_LIMITED'
   | 'MODEL_NOT_ALLOWED'
+  /** Nobody answers at the address of the user's own server. */
+  | 'MODEL_SERVER_AWAY'
   /** The user's own server takes no key, or another one. */
   | 'MODEL_SERVER_REFUSED_KEY'
   /** The service failed, or could not be reached. */

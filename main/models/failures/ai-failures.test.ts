@@ -171,5 +171,10 @@ test("the codes of the user's own endpoint are about its own keys and limits", a
   ]) {
     expect(await failureOf({}, `custom/${rawCode}`)).toMatchObject({ code, rawCode });
   }
+  settingsStorage.set('settings', 'openAiCompatibleApiUrl', 'http://127.0.0.1:9/v1');
+  expect(await failureOf({}, 'custom/any')).toMatchObject({
+    code: 'MODEL_SERVER_AWAY',
+    message: expect.stringMatching(/^Cannot connect to API: /),
+  });
   expect(notices).toEqual([]);
 });

@@ -52,7 +52,8 @@ function connectionError(error: APICallError, { noteId, purpose, source }: AiErr
   // Where several addresses were tried in vain, only the code says so.
   const text = `Cannot connect to API: ${cause.message || cause.code}`;
   // Never the error itself: it holds the whole request, and whoever logs this one would log the note with it.
-  return new OrvoAIError('SERVER_ERROR', text, { noteId, purpose, source }, { cause: error.cause });
+  const code = source === 'custom_endpoint' ? 'MODEL_SERVER_AWAY' : 'SERVER_ERROR';
+  return new OrvoAIError(code, text, { noteId, purpose, source }, { cause: error.cause });
 }
 
 export function normalizeFromApiCallError(error: APICallError, context: AiErrorContext): OrvoAIError {

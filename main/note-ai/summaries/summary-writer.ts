@@ -242,5 +242,5 @@ function hasOnlyACode(error: Error): error is OrvoAIError {
   if (!(error instanceof OrvoAIError)) return false;
   const { code, rawCode, statusCode } = error;
   const isSilent = code === 'SERVER_ERROR' && rawCode === undefined && statusCode !== undefined;
-  return isSilent || code === 'LOGIN_REQUIRED' || code === 'RATE_LIMITED';
+  return isSilent || ['LOGIN_REQUIRED', 'RATE_LIMITED', 'MODEL_SERVER_AWAY'].includes(code);
 }

@@ -32,6 +32,8 @@ export const deGeneral: Translation<typeof enGeneral> = {
     'Diese Ansicht konnte nicht angezeigt werden. Versuche es erneut und starte Orvo neu, wenn es wieder passiert.',
   localModelTextTooLong:
     'Der Text ist zu lang für das Modell auf diesem Computer. Wähle ein anderes Modell oder weniger Text.',
+  modelServerAway:
+    'Der Server dieses Modells antwortet nicht. Prüfe, ob er läuft und von hier aus erreichbar ist.',
   modelServerRefusedKey:
     'Der Server dieses Modells nimmt den API-Schlüssel nicht an. Vielleicht ist er abgelaufen: Gib in den Einstellungen einen neuen ein.',
   localModelStopped:

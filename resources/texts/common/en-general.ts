@@ -31,6 +31,8 @@ export const enGeneral = {
     "This screen couldn't be shown. Try again, and restart Orvo if it keeps happening.",
   localModelTextTooLong:
     'The text is too long for the model on this computer. Choose another model, or less text.',
+  modelServerAway:
+    "The server of this model doesn't answer. Check that it's running and can be reached from here.",
   modelServerRefusedKey:
     "The server of this model doesn't accept the API key. It may have expired: enter a new one in the settings.",
   localModelStopped:

@@ -32,6 +32,8 @@ export const esGeneral: Translation<typeof enGeneral> = {
     'No se pudo mostrar esta pantalla. Vuelve a intentarlo y reinicia Orvo si sigue ocurriendo.',
   localModelTextTooLong:
     'El texto es demasiado largo para el modelo de este ordenador. Elige otro modelo o menos texto.',
+  modelServerAway:
+    'El servidor de este modelo no responde. Comprueba que esté en marcha y sea accesible desde aquí.',
   modelServerRefusedKey:
     'El servidor de este modelo no acepta la clave de API. Puede que haya caducado: introduce una nueva en los ajustes.',
   localModelStopped:

@@ -32,6 +32,7 @@ export const frGeneral: Translation<typeof enGeneral> = {
     'Impossible d’afficher cet écran. Réessayez, et redémarrez Orvo si cela se reproduit.',
   localModelTextTooLong:
     'Le texte est trop long pour le modèle installé sur cet ordinateur. Choisissez un autre modèle ou moins de texte.',
+  modelServerAway: 'Le serveur de ce modèle ne répond pas. Vérifiez qu’il est en marche et accessible d’ici.',
   modelServerRefusedKey:
     'Le serveur de ce modèle n’accepte pas la clé API. Elle a peut-être expiré : saisissez-en une nouvelle dans les réglages.',
   localModelStopped:

@@ -32,6 +32,8 @@ export const itGeneral: Translation<typeof enGeneral> = {
     'Impossibile mostrare questa schermata. Riprova e riavvia Orvo se continua a succedere.',
   localModelTextTooLong:
     'Il testo è troppo lungo per il modello su questo computer. Scegli un altro modello o meno testo.',
+  modelServerAway:
+    'Il server di questo modello non risponde. Controlla che sia in funzione e raggiungibile da qui.',
   modelServerRefusedKey:
     'Il server di questo modello non accetta la chiave API. Forse è scaduta: inseriscine una nuova nelle impostazioni.',
   localModelStopped:

@@ -32,6 +32,8 @@ export const jaGeneral: Translation<typeof enGeneral> = {
     'この画面を表示できませんでした。もう一度お試しください。続く場合はOrvoを再起動してください。',
   localModelTextTooLong:
     'このパソコンのモデルにはテキストが長すぎます。別のモデルを選ぶか、テキストを減らしてください。',
+  modelServerAway:
+    'このモデルのサーバーが応答しません。サーバーが動いていて、ここから接続できるか確認してください。',
   modelServerRefusedKey:
     'このモデルのサーバーがAPIキーを受け付けませんでした。期限が切れている可能性があります。設定で新しいキーを入力してください。',
   localModelStopped:

@@ -32,6 +32,8 @@ export const koGeneral: Translation<typeof enGeneral> = {
     '화면을 표시하지 못했습니다. 다시 시도해 보고, 문제가 계속되면 Orvo를 다시 시작해 주세요.',
   localModelTextTooLong:
     '이 컴퓨터의 모델이 처리하기에는 글이 너무 깁니다. 다른 모델을 선택하거나 글을 줄여 주세요.',
+  modelServerAway:
+    '이 모델의 서버가 응답하지 않습니다. 서버가 실행 중이고 여기에서 연결할 수 있는지 확인해 주세요.',
   modelServerRefusedKey:
     '이 모델의 서버가 API 키를 받아들이지 않습니다. 만료되었을 수 있으니 설정에서 새 키를 입력해 주세요.',
   localModelStopped:

@@ -30,6 +30,7 @@ export const zhHantGeneral: Translation<typeof enGeneral> = {
   unexpectedError: '發生問題',
   unexpectedErrorDescription: '無法顯示此畫面。請再試一次，如果問題持續發生，請重新啟動 Orvo。',
   localModelTextTooLong: '文字太長，本機模型無法處理。請選擇其他模型，或減少文字。',
+  modelServerAway: '此模型的伺服器沒有回應。請確認伺服器正在執行，且可以從這裡連線。',
   modelServerRefusedKey: '此模型的伺服器不接受該 API 金鑰。金鑰可能已過期，請在設定中輸入新的金鑰。',
   localModelStopped: '本機模型已停止，可能是記憶體不足。請關閉其他程式後再試一次，或選擇其他模型。',
   modelRequired: '這項功能需要模型。請先選擇或下載一個。',
