@@ -86,15 +86,17 @@ async function runUnlessStalled(
   onOutput: (text: string) => void,
 ): Promise<YtDlpOutput> {
   const stalling = new AbortController();
-  let lastSignOfLife = Date.now();
+  // Not by the clock: a computer that has slept gets its chance to go on.
+  let silentMs = 0;
   const check = setInterval(() => {
-    if (Date.now() - lastSignOfLife >= STALL_TIMEOUT_MS) stalling.abort();
+    silentMs += STALL_CHECK_MS;
+    if (silentMs >= STALL_TIMEOUT_MS) stalling.abort();
   }, STALL_CHECK_MS);
   try {
     return await runYtDlp(program, args, {
       signal: AbortSignal.any([signal, stalling.signal]),
       onOutput(text) {
-        lastSignOfLife = Date.now();
+        silentMs = 0;
         onOutput(text);
       },
     });
