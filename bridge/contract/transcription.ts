@@ -178,9 +178,7 @@ export const context = accountDomain().operations({
   /** Of the folders above this one. */
   getFolderInheritedKeywords: operation([named('folderId', v.string())]).answers<FolderKeywords[]>(),
   /** All that the note's slides say. */
-  extractPdfText: operation([noteId]).answers<
-    { success: true; text: string } | { success: false; error: string }
-  >(),
+  extractPdfText: operation([noteId]).answers<{ success: true; text: string } | FailureAnswer>(),
   /** Lets a language model pick the keywords of a text. */
   extractContext: operation([named('text', v.string())]).answers<string>(),
   /** Asks the user first, then adds keywords that the note had in an earlier version. */

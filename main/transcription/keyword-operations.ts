@@ -16,7 +16,7 @@ import {
 } from '#main/notes/keywords/keyword-prompt.ts';
 import { getCombinedSlidesTextForNote } from '#main/notes/slides/slides-text.ts';
 import type { DesktopWindow } from '#platform/desktop/desktop.ts';
-import { failureAnswer } from '#shared/coded-error.ts';
+import { CodedError, failureAnswer } from '#shared/coded-error.ts';
 import { noteTitleOrFallback } from '#shared/notes/note-title.ts';
 
 type Needs = Pick<App, 'program' | 'desktop' | 'windowOf'>;
@@ -77,7 +77,9 @@ async function listContexts(except: string | null | undefined) {
 async function readSlidesText(noteId: string) {
   try {
     const text = await getCombinedSlidesTextForNote(captureDataStore(), noteId);
-    return text.trim() ? ({ success: true, text } as const) : failureAnswer('No slides found');
+    return text.trim()
+      ? ({ success: true, text } as const)
+      : failureAnswer(new CodedError('slides_without_text', 'No slides found'));
   } catch (error) {
     console.error('[Transcription IPC] PDF text extraction failed:', error);
     return failureAnswer(error, 'PDF extraction failed');

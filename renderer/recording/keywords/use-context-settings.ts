@@ -111,9 +111,9 @@ export function useContextSettings(noteId: string | null) {
     try {
       const slidesText = await client.context.extractPdfText(noteId);
       if (!isCurrent()) return;
-      if (!slidesText.success || !slidesText.text) {
-        showErrorToast((!slidesText.success && slidesText.error) || t('noSlidesFound'));
-        return;
+      if (!slidesText.success) {
+        const isWithout = slidesText.errorCode === 'slides_without_text';
+        return showErrorToast(t(isWithout ? 'noSlidesFound' : 'extractionFailed'));
       }
       const extracted = await client.context.extractContext(slidesText.text);
       if (!isCurrent()) return;
