@@ -26,6 +26,7 @@ export function createRecordingNeeds(desktop: Desktop, liveAutomations: LiveAuto
       describeRecordedNote(noteId, addedText);
       recordings.emit('ended', noteId);
     },
+    onNoteLost: () => recordings.emit('noteLost', undefined),
     cancelAutoSummary,
     isMeetingNotesAutoFillEnabled: (noteId) => getAutoFill().isAutoFillEnabled(noteId),
     onTranscriptSegmentSaved: (noteId, window) => getAutoFill().onTranscriptAdded(noteId, window),

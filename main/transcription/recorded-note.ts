@@ -4,8 +4,12 @@ import { autoGenerateNoteTitle } from '#main/note-ai/titles/auto-title.ts';
 import { getExistingEntries } from '#main/notes/transcripts/transcript-store.ts';
 import { Emitter } from '#shared/emitter.ts';
 
-/** Hears of each note of which all that was recorded is written down, inside its account. */
-export const recordings = new Emitter<{ ended: string }>();
+export const recordings = new Emitter<{
+  /** All that was recorded in this note is written down. Told inside its account. */
+  ended: string;
+  /** The note of a recording had gone before its end, and there is a new one with it. */
+  noteLost: undefined;
+}>();
 
 /** Once all that was said in a note is written down. Nobody has to wait for it. */
 export function describeRecordedNote(noteId: string, transcriptAdded: boolean): void {

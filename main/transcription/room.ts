@@ -13,6 +13,7 @@ import { endBackgroundJob } from './jobs/background-job.ts';
 import { setupKeywordHandlers } from './keyword-operations.ts';
 import { setupInstagramHandlers, setupYoutubeHandlers } from './links/operations.ts';
 import { setupMigrationHandlers } from './migration/operations.ts';
+import { recordings } from './recorded-note.ts';
 import { setupBackgroundTranscriptionHandlers } from './saved-transcripts.ts';
 import { TRANSCRIPTION_CONTEXT_SETTINGS, YT_DLP_SETTINGS } from './settings.ts';
 
@@ -22,6 +23,7 @@ export const transcription: Room = {
   open(core) {
     const { accounts, desktop } = core;
     firstParts.on('kept', (name) => void tellOfFiles(core, 'keptFirstPart', [name]));
+    recordings.on('noteLost', () => void tell(core, 'recordingWithoutNote'));
     configureTranscriptGapFill({
       selectedAccountId: () => accounts.selectedUserId,
       runSelected: (work) => accounts.runSelected(work),
@@ -61,16 +63,19 @@ async function tellOfInterruptedImports(core: Core): Promise<void> {
   if (kept.length > 0) await tellOfFiles(core, 'keptFirstPart', kept);
 }
 
-async function tellOfFiles(
+const tellOfFiles = (core: Core, what: 'interruptedImport' | 'keptFirstPart', names: readonly string[]) =>
+  tell(core, what, nameFiles(names));
+
+async function tell(
   { program, mainWindow }: Core,
-  what: 'interruptedImport' | 'keptFirstPart',
-  names: readonly string[],
+  what: 'interruptedImport' | 'keptFirstPart' | 'recordingWithoutNote',
+  name = '',
 ): Promise<void> {
   const { troubleTexts } = await import('#resources/texts/trouble.ts');
   const text = troubleTexts[getSupportedUserLanguage(program)][what];
   mainWindow.tell(
     'app:notice',
-    text.replace('{{name}}', () => nameFiles(names)),
+    text.replace('{{name}}', () => name),
   );
 }
 

@@ -35,6 +35,8 @@ const en = {
   reopenedWindow: 'The window failed and was opened again. Everything that was saved is still there.',
   interruptedImport: 'The import of {{name}} was interrupted. Import it again to have all of it.',
   keptFirstPart: 'The part of {{name}} that was imported before stays in your notes, too.',
+  recordingWithoutNote:
+    'The note you were recording into is no longer there. Your recording is in a new note of your own.',
   unwritableFolder: {
     title: "Orvo can't save anything",
     message: "Orvo can't write to the folder of your notes:",
@@ -82,6 +84,7 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
     reopenedWindow: '창에 문제가 생겨 다시 열었습니다. 저장된 내용은 그대로 있습니다.',
     interruptedImport: '{{name}} 가져오기가 중단되었습니다. 전체 내용을 보려면 다시 가져오세요.',
     keptFirstPart: '{{name}}에서 이전에 가져온 부분도 노트에 그대로 남아 있습니다.',
+    recordingWithoutNote: '녹음하던 노트가 더 이상 없습니다. 녹음은 새 개인 노트에 있습니다.',
     unwritableFolder: {
       title: '저장할 수 없습니다',
       message: '노트 폴더에 쓸 수 없습니다:',
@@ -126,6 +129,8 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
     interruptedImport:
       'Der Import von {{name}} wurde unterbrochen. Importiere die Aufnahme noch einmal, um alles zu haben.',
     keptFirstPart: 'Der schon importierte Teil von {{name}} bleibt auch in deinen Notizen.',
+    recordingWithoutNote:
+      'Die Notiz, in die du aufgenommen hast, gibt es nicht mehr. Deine Aufnahme ist in einer neuen eigenen Notiz.',
     unwritableFolder: {
       title: 'Orvo kann nichts speichern',
       message: 'Orvo kann nicht in den Ordner deiner Notizen schreiben:',
@@ -170,6 +175,7 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
     reopenedWindow: 'La ventana falló y se abrió de nuevo. Todo lo guardado sigue ahí.',
     interruptedImport: 'Se interrumpió la importación de {{name}}. Impórtalo de nuevo para tenerlo completo.',
     keptFirstPart: 'La parte de {{name}} que ya se había importado también se queda en tus notas.',
+    recordingWithoutNote: 'La nota en la que grababas ya no está. Tu grabación está en una nota nueva tuya.',
     unwritableFolder: {
       title: 'Orvo no puede guardar nada',
       message: 'Orvo no puede escribir en la carpeta de tus notas:',
@@ -216,6 +222,8 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
     interruptedImport:
       "L'importation de {{name}} a été interrompue. Importez-le à nouveau pour l'avoir en entier.",
     keptFirstPart: 'La partie de {{name}} déjà importée reste aussi dans vos notes.',
+    recordingWithoutNote:
+      'La note dans laquelle vous enregistriez n’est plus là. Votre enregistrement est dans une nouvelle note à vous.',
     unwritableFolder: {
       title: 'Orvo ne peut rien enregistrer',
       message: 'Orvo ne peut pas écrire dans le dossier de vos notes :',
@@ -260,6 +268,8 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
       'La finestra si è interrotta ed è stata riaperta. Tutto ciò che è stato salvato è ancora lì.',
     interruptedImport: "L'importazione di {{name}} si è interrotta. Importalo di nuovo per averlo completo.",
     keptFirstPart: 'Anche la parte di {{name}} già importata resta nelle tue note.',
+    recordingWithoutNote:
+      'La nota in cui stavi registrando non c’è più. La tua registrazione è in una nuova nota personale.',
     unwritableFolder: {
       title: 'Orvo non può salvare nulla',
       message: 'Orvo non può scrivere nella cartella delle tue note:',
@@ -303,6 +313,7 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
     interruptedImport:
       '{{name}} のインポートが中断されました。すべてを入れるには、もう一度インポートしてください。',
     keptFirstPart: '{{name}} のすでにインポートした部分も、ノートに残ります。',
+    recordingWithoutNote: '録音していたノートはもうありません。録音は新しい個人ノートにあります。',
     unwritableFolder: {
       title: '保存できません',
       message: 'ノートのフォルダに書き込めません:',
@@ -346,6 +357,7 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
     reopenedWindow: '窗口出错后已重新打开。已保存的内容都还在。',
     interruptedImport: '{{name}} 的导入已中断。请重新导入以获得全部内容。',
     keptFirstPart: '{{name}} 之前已导入的部分也会保留在笔记中。',
+    recordingWithoutNote: '你录音的笔记已不存在。录音在一篇新的个人笔记中。',
     unwritableFolder: {
       title: 'Orvo 无法保存任何内容',
       message: 'Orvo 无法写入你的笔记文件夹：',
@@ -388,6 +400,7 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
     reopenedWindow: '視窗發生錯誤後已重新開啟。已儲存的內容都還在。',
     interruptedImport: '{{name}} 的匯入已中斷。請重新匯入以取得全部內容。',
     keptFirstPart: '{{name}} 先前已匯入的部分也會保留在筆記中。',
+    recordingWithoutNote: '你錄音的筆記已不存在。錄音在一則新的個人筆記中。',
     unwritableFolder: {
       title: 'Orvo 無法儲存任何內容',
       message: 'Orvo 無法寫入你的筆記資料夾：',

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { copyFile, rm } from 'node:fs/promises';
-import { extname } from 'node:path';
+import { basename, extname } from 'node:path';
 import { NoteComponentsRepository } from '#main/notes/components/note-components-repository.ts';
 import { readAudioDurationMs } from '#main/notes/files/audio-duration.ts';
 import { whileUnrecorded } from '#main/notes/files/stored-files.ts';
@@ -8,7 +8,7 @@ import { resolveTranscriptOffset } from '#main/notes/transcripts/transcript-entr
 import { getExistingEntries } from '#main/notes/transcripts/transcript-store.ts';
 import { SAMPLE_RATE } from '#shared/audio-chunk.ts';
 import type { NoteComponentRow } from '#shared/notes/note-component.ts';
-import type { RecorderStartResult } from '../encoding/live-encoder.ts';
+import type { RecorderStartResult, RecordingFileResult } from '../encoding/live-encoder.ts';
 import { canBeContinued, convertToMp3 } from './recording-format.ts';
 import { assertSafeNoteId, newRecordingPath } from './recording-names.ts';
 
@@ -157,4 +157,24 @@ export async function ensureRecordingComponent(
     console.error('[recordingUtils] Error creating recording component:', error);
     return null;
   }
+}
+
+/** Gives a recording to another note, without what the file held before `startMs`. */
+export async function takeRecordingAlong(
+  noteId: string,
+  { filePath, fileName, isAppended }: RecordingFileResult,
+  startMs: number,
+): Promise<void> {
+  if (!isAppended) {
+    await ensureRecordingComponent(noteId, { filePath, fileName, isAppending: false });
+    return;
+  }
+  const copy = newRecordingPath(noteId);
+  await whileUnrecorded(copy, async () => {
+    await convertToMp3(filePath, copy, null, startMs).catch(async (error) => {
+      await rm(copy, { force: true });
+      throw error;
+    });
+    await ensureRecordingComponent(noteId, { filePath: copy, fileName: basename(copy), isAppending: false });
+  });
 }

@@ -127,16 +127,21 @@ const LONGEST_PADDING_SAMPLES = 4 * MP3_FRAME_SAMPLES;
 
 /**
  * Writes a recording as the recorder itself would have written it, each sound in its old place, and no longer than it
- * was when its length is known.
+ * was when its length is known. Nothing is heard before `silentUntilMs`.
  */
 export async function convertToMp3(
   filePath: string,
   target: string,
   durationSamples: number | null,
+  silentUntilMs = 0,
 ): Promise<void> {
+  const silence = silentUntilMs > 0 ? `,volume=0:enable='lt(t,${silentUntilMs / 1000})'` : '';
   await runFFmpeg([
     ...['-v', 'error', '-y', '-i', filePath, '-map', '0:a:0'],
-    ...['-af', `aresample=${SAMPLE_RATE},atrim=start_sample=${MP3_LEAD_SAMPLES},asetpts=PTS-STARTPTS`],
+    ...[
+      '-af',
+      `aresample=${SAMPLE_RATE},atrim=start_sample=${MP3_LEAD_SAMPLES},asetpts=PTS-STARTPTS${silence}`,
+    ],
     // Half the time for the same bit rate.
     ...['-codec:a', 'libmp3lame', '-compression_level', '9', '-b:a', `${BITRATE_KBPS}k`, '-ac', '1'],
     ...['-write_xing', '0', '-id3v2_version', '0', '-f', 'mp3', target],

@@ -64,9 +64,11 @@ export class LiveTranscript {
   #window: NodeJS.Timeout | undefined;
   #isWaiting = false;
   #transcribedUntilMs: number | null = null;
+  #noteId: string;
 
   constructor(options: LiveTranscriptOptions) {
     this.#options = options;
+    this.#noteId = options.noteId;
     this.#hasSpeakers = options.mode === 'diarization';
   }
 
@@ -80,7 +82,14 @@ export class LiveTranscript {
   }
 
   get noteId(): string {
-    return this.#options.noteId;
+    return this.#noteId;
+  }
+
+  /** The note has gone. With the next save all that was said stands in this one. */
+  moveTo(noteId: string): void {
+    this.#noteId = noteId;
+    this.#written.clear();
+    this.#isWaiting = true;
   }
 
   hasWritten(segment: TranscriptSegment): boolean {
@@ -134,7 +143,8 @@ export class LiveTranscript {
     segments: readonly TranscriptSegment[],
     known: ReadonlyMap<string, string>,
   ): Promise<Map<string, string>> {
-    const { noteId, appendOffsetMs, speakerOffset, hasToldSpeakers } = this.#options;
+    const { appendOffsetMs, speakerOffset, hasToldSpeakers } = this.#options;
+    const noteId = this.#noteId;
     const live = findLiveSpeakers(applyTimestampOffset(segments, appendOffsetMs), this.#settled);
     const names = await getSpeakerNames(noteId);
     const again = new Map<string, string>();
@@ -236,13 +246,13 @@ export class LiveTranscript {
   }
 
   #append(segments: TranscriptSegment[]): Promise<TranscriptWriteResult> {
-    const { noteId, targetLanguage } = this.#options;
-    return appendEntries(noteId, [buildStandardEntry(segments, targetLanguage ?? undefined)]);
+    const { targetLanguage } = this.#options;
+    return appendEntries(this.#noteId, [buildStandardEntry(segments, targetLanguage ?? undefined)]);
   }
 
   #writeTurns(segments: readonly TranscriptSegment[]): Promise<TranscriptWriteResult> {
-    const { noteId, targetLanguage, startedAt, appendOffsetMs } = this.#options;
-    return updateEntries(noteId, (stored) =>
+    const { targetLanguage, startedAt, appendOffsetMs } = this.#options;
+    return updateEntries(this.#noteId, (stored) =>
       mergeLiveEntries(stored, segments, this.#written, (merged) =>
         buildDiarizedEntries(
           groupSegmentsByTurn(merged),
@@ -269,7 +279,7 @@ export class LiveTranscript {
   }
 
   async #translate(targetLanguage: string): Promise<void> {
-    const { noteId, translate, isOver } = this.#options;
+    const { translate, isOver } = this.#options;
     for (let tried = -1; tried < this.#settled.length && !isOver(); ) {
       tried = this.#settled.length;
       const untranslated = this.#settled
@@ -277,7 +287,7 @@ export class LiveTranscript {
         .slice(-TRANSLATED_AT_ONCE);
       if (untranslated.length === 0) return;
       try {
-        const translated = await translate(untranslated, targetLanguage, noteId);
+        const translated = await translate(untranslated, targetLanguage, this.#noteId);
         const fresh = translated.flatMap((segment) =>
           segment.translatedText?.trim() ? [[segmentKey(segment), segment.translatedText] as const] : [],
         );
@@ -297,9 +307,7 @@ export class LiveTranscript {
     this.#writes = this.#writes.then(async () => {
       if (this.#options.isOver()) return;
       try {
-        await updateEntries(this.#options.noteId, (stored) =>
-          addTranslations(stored, translations, this.#written),
-        );
+        await updateEntries(this.#noteId, (stored) => addTranslations(stored, translations, this.#written));
         this.#tell([]);
       } catch (error) {
         console.error('[Orchestrator] Failed to save live translation:', error);

@@ -22,6 +22,8 @@ export interface RecordingNeeds {
   cancelAutoSummary(noteId: string): void;
   /** Once a recording has ended; `isComplete` when nothing of it is left to be written down. */
   onRecordingEnded(noteId: string, recording: { isComplete: boolean; addedText: boolean }): void;
+  /** The note had gone before, and the user has a new one with all that was recorded. */
+  onNoteLost(): void;
   /** Writes down later what this recording could not. */
   fillTranscriptGapAtStop(gapId: string): void;
   /** The AI notetaker. */

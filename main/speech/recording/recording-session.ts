@@ -8,6 +8,7 @@ import type { TranscriptionMode } from '#shared/recording/transcription-settings
 import type { PipelineEngine } from '../pipeline/engines.ts';
 import type { RecoveryBlocker } from './bounded-steps.ts';
 import type { LiveTranscript } from './live-transcript.ts';
+import type { SharedNote } from './lost-note.ts';
 import { NetworkCatchUpWatch } from './network-catch-up.ts';
 import type { SttHealthMonitor } from './stt-health-monitor.ts';
 
@@ -33,7 +34,9 @@ export interface SessionIdentity {
  * one that is over finds that out and does nothing more.
  */
 export class RecordingSession {
-  readonly noteId: string;
+  /** Another one when the note has gone before the recording ended. */
+  noteId: string;
+  sharedNote: SharedNote | null = null;
   /** Absent when the recording was started outside any account. */
   readonly account: AccountOperationContext | undefined;
   readonly config: RecordingStartConfig;

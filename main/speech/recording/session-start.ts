@@ -25,6 +25,7 @@ import { createLiveVadContext } from '../start-speech.ts';
 import { currentTranscriptionMode, isSonioxAvailable, resolveServerType } from '../transcription-mode.ts';
 import { initializeEngine } from './engine-initialization.ts';
 import { LiveTranscript } from './live-transcript.ts';
+import { readSharedNote } from './lost-note.ts';
 import { NETWORK_CATCH_UP_CHECK_MS } from './network-catch-up.ts';
 import { getPipelineRecoveryErrorCode, languageOf, type RecorderState } from './recorder-state.ts';
 import { RecordingSession, RecordingStartCancelledError, type SessionIdentity } from './recording-session.ts';
@@ -83,6 +84,7 @@ class SessionStart {
     const { noteId, config, transcriptionMode } = session;
     this.#recorder.needs.cancelAutoSummary(noteId);
     await assertNoteWorkNotReserved(noteId);
+    session.sharedNote = await readSharedNote(noteId);
     const mode = await this.#chooseMode();
     const highAccuracy = this.#askForHighAccuracy();
     await checkTranscriptionStoragePreflight({ transcriptionMode, useDiarization: mode === 'diarization' });

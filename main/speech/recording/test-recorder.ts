@@ -100,6 +100,8 @@ export interface TestRecorder {
   readonly calls: [name: string, ...args: unknown[]][];
   /** The recogniser isn't loaded before this is fulfilled. */
   loading: Promise<void>;
+  /** Null is the device itself. */
+  accountId: string | null;
   inAccount<T>(work: () => T): T;
   /** Speaks for so long, ten times faster than anybody can. */
   speak(seconds: number): Promise<void>;
@@ -145,7 +147,9 @@ export async function createTestRecorder(): Promise<TestRecorder> {
   ) as RecordingNeeds;
 
   const account: AccountOperationContext = {
-    accountId: null,
+    get accountId() {
+      return test.accountId;
+    },
     dataStore: library.store,
     storageRoot: library.path(''),
     auth: null,
@@ -159,6 +163,7 @@ export async function createTestRecorder(): Promise<TestRecorder> {
     calls,
     recorder: new RecordingOrchestrator(needs),
     loading: Promise.resolve(),
+    accountId: null,
     inAccount: (work) => runWithAccountOperation(account, work),
     async speak(seconds) {
       for (let spoken = 0; spoken < seconds; spoken += 0.5) {
