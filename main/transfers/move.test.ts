@@ -142,6 +142,9 @@ test('nothing leaves before the cloud has it, and each way to cancel keeps what 
   const wait = withCloud(async () => false);
   let job: TransferJob = await runMove(wait, await prepareMove(wait, REQUEST));
   expect(job).toMatchObject({ state: 'verifying', lastError: null });
+  // The cloud could not be asked for a while.
+  job = places.journal.recordError(job, 'network_error');
+  expect(await runMove(wait, job)).toMatchObject({ state: 'verifying', lastError: null });
   expect([livingNotes('device'), livingNotes('ann')]).toEqual([1, 1]);
   expect(() => places.databases.ann.exec("UPDATE lecture_notes SET title = 'Changed'")).toThrow(
     'transfer_in_progress',

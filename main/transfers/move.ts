@@ -138,7 +138,7 @@ export async function runMove(needs: MoveNeeds, begun: TransferJob): Promise<Tra
   }
   if (job.state === 'copying') job = journal.advance(job, 'verifying');
 
-  if (!(await isConfirmed(needs, rows))) return journal.setNeedsCloud(job, true);
+  if (!(await isConfirmed(needs, rows))) return journal.awaitCloud(job);
   await assertSameFiles(journal.files(job) ?? [], target.storageRoot, signal);
   await assertCopiesUnchanged(target.dataStore, rows, target.accountId, nextTurn);
   if (job.state === 'verifying') job = journal.advance(job, 'removing_source');

@@ -190,8 +190,9 @@ export class TransferJournal {
     return this.get(id);
   }
 
-  setNeedsCloud({ id }: TransferJob, needsCloud: boolean): TransferJob {
-    this.#write('UPDATE transfer_jobs SET needs_cloud = ? WHERE id = ?', Number(needsCloud), id);
+  /** All is well with it, but the cloud doesn't have everything yet. */
+  awaitCloud({ id }: TransferJob): TransferJob {
+    this.#write('UPDATE transfer_jobs SET needs_cloud = 1, last_error = NULL WHERE id = ?', id);
     return this.get(id);
   }
 
