@@ -19,7 +19,7 @@ export function giveNewIds({ rows, files }: NoteTrashEntry): {
   const ids = new Map<string, string>();
   for (const id of rowIds) if (typeof id === 'string' && id) ids.set(id, createUuidV7());
   for (const id of recordingSessionIds(rows)) {
-    if (typeof id === 'string' && id && !ids.has(id)) ids.set(id, newSessionId(id));
+    if (typeof id === 'string' && isMadeUp(id) && !ids.has(id)) ids.set(id, newSessionId(id));
   }
 
   const rename = renamer(ids);
@@ -33,6 +33,9 @@ export function giveNewIds({ rows, files }: NoteTrashEntry): {
   const renamed = Object.entries(rows).map(([table, list]) => [table, list.map(renameRow)]);
   return { rows: Object.fromEntries(renamed) as TrashedRows, rename };
 }
+
+/** Other programs may give any word for an id, which also stands in the texts of the note. */
+const isMadeUp = (id: string) => /\d{10}|[0-9a-f]{8}-/.test(id);
 
 /** Recordings keep the start time at the end of their ids, by which the lines of a transcript find theirs. */
 function newSessionId(id: string): string {

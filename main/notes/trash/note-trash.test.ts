@@ -72,7 +72,11 @@ async function writeNote(more = {}) {
     text({ text: `A summary orvo-file:///${IMAGE} orvo-file:///${CLOUD_IMAGE} orvo-file:broken` }),
   );
   const session = 'standard-1700000000000';
-  await add('transcript', JSON.stringify([{ createdAt: 1, originalText: 'hi', sessionId: session }]), {
+  const entries = [
+    { createdAt: 1, originalText: 'hi', sessionId: session },
+    { createdAt: 2, originalText: 'The intro', sessionId: 'intro' },
+  ];
+  await add('transcript', JSON.stringify(entries), {
     transcriptionEngines: { [session]: 'device' },
     recordingSessionId: session,
   });
@@ -115,7 +119,8 @@ test('a deleted note comes back whole, as a new one', async () => {
   expect(refs.find(({ id }) => id === image)?.r2_key).toBe(`sync-blobs/v1/users/__local__/files/${image}`);
 
   const transcript = of('transcript');
-  const [{ sessionId }] = JSON.parse(transcript?.content_text ?? '');
+  const [{ sessionId }, other] = JSON.parse(transcript?.content_text ?? '');
+  expect(other.originalText).toBe('The intro');
   expect(sessionId).toMatch(/^(?!standard).*-1700000000000$/);
   expect(JSON.parse(transcript?.metadata ?? '').transcriptionEngines).toEqual({ [sessionId]: 'device' });
 
