@@ -1,5 +1,5 @@
 import { mkdirSync } from 'node:fs';
-import { join } from 'node:path';
+import { join, relative, sep } from 'node:path';
 import { userDataPath } from '#main/foundation/process/user-data.ts';
 import { getAccountOperationContext } from './operation-context.ts';
 
@@ -50,4 +50,15 @@ export function ensureApplicationDataDirectories(paths: DatabasePaths): void {
 export function getStoragePath(kind: string): string {
   const accountRoot = getAccountOperationContext()?.storageRoot;
   return join(accountRoot || getDatabasePaths().storageDir, kind);
+}
+
+/**
+ * Where a stored file is that was known by this path. The folder of the user's data may have come to another place since,
+ * as on a new computer, where the user has another name.
+ */
+export function presentStoragePath(path: string): string {
+  const { userDataPath, storageDir } = getDatabasePaths();
+  const placeInUserData = join(sep, relative(userDataPath, storageDir), sep);
+  const at = path.startsWith(storageDir + sep) ? -1 : path.indexOf(placeInUserData);
+  return at < 0 ? path : join(storageDir, path.slice(at + placeInUserData.length));
 }

@@ -3,6 +3,7 @@ import type { App } from '#main/foundation/app.ts';
 import type { Room } from '#main/foundation/room.ts';
 import { normalizeNoteMemosAndReport, stopNoteMemoNormalization } from './components/memo-normalization.ts';
 import { connectSystemTrash } from './files/file-disposal.ts';
+import { followMovedStorage } from './files/moved-storage.ts';
 import { removeUnrecordedFiles } from './files/stored-files.ts';
 import { readFirstNotes, serveFirstNotes } from './library/sidebar-operations.ts';
 import { registerEditorMediaProtocol } from './media/media-route.ts';
@@ -25,7 +26,15 @@ export const notes = (needs: Omit<NoteNeeds, keyof App>): Room => ({
     );
   },
   cleanUps: { annotatedPdfs: finishAnnotatedPdfUploads, sync: stopNoteMemoNormalization },
+  services: [
+    {
+      name: 'movedStorage',
+      moment: 'beforeWindow',
+      start: ({ accounts }) => accounts.runSelected(followMovedStorage),
+    },
+  ],
   finishLeftWork: [
+    followMovedStorage,
     () => normalizeNoteMemosAndReport(captureDataStore(), 'store_open'),
     removeUnrecordedFiles,
     () => removeEntriesOfLivingNotes(),

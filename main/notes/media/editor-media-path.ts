@@ -1,7 +1,7 @@
 import { realpath } from 'node:fs/promises';
 import { join, resolve, sep } from 'node:path';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
-import { getDatabasePaths } from '#main/database/paths.ts';
+import { getDatabasePaths, presentStoragePath } from '#main/database/paths.ts';
 import { recordingPlayback } from '#main/database/recording-playback.ts';
 import { readFirst, sql } from '#main/database/store/sql.ts';
 import { EDITOR_MEDIA_PROTOCOL } from '#shared/media-address.ts';
@@ -16,7 +16,7 @@ export function createEditorMediaUrl(filePath: string): string {
 export function resolveEditorMediaPath(address: string): string | null {
   const url = URL.parse(address);
   if (url?.protocol !== `${EDITOR_MEDIA_PROTOCOL}:` || url.host !== 'local') return null;
-  const path = url.searchParams.get('path');
+  const path = presentStoragePath(url.searchParams.get('path') ?? '');
   return path && isStoragePathAllowed(path) && !liesInRecordings(resolve(path)) ? path : null;
 }
 
