@@ -1,6 +1,7 @@
 import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { acquireNoteWork } from '#main/database/note-work.ts';
+import { getMeetingNotesService } from '#main/documents/registry.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
 import { listTranscriptGaps } from '#main/notes/transcripts/transcript-gaps.ts';
 import { getRecordingDurationMs } from '#main/notes/transcripts/transcript-offset.ts';
@@ -130,6 +131,25 @@ test('a cancelled import leaves everything as it was', async () => {
     );
     expect(newNotes().map(({ id }) => id)).toEqual(['kept']);
   }
+});
+
+test('a note in which somebody writes during its import outlives a cancel', async () => {
+  const reached = Promise.withResolvers<void>();
+  imports.recogniser.onSecond = () => {
+    reached.resolve();
+    return new Promise(() => {});
+  };
+  const answer = await begin(['one.mp3'], { kind: 'new-note', mode: 'separate' });
+  await reached.promise;
+  const [{ id = '' } = {}] = newNotes();
+  await imports.inNotes(async () => {
+    const documents = getMeetingNotesService();
+    await documents.ensureSession(id);
+    await documents.saveUserEdit(id, [{ type: 'p', children: [{ text: 'My own words' }] }]);
+    await cancelBackgroundJob(answer.success ? answer.jobId : '');
+  });
+  expect((await imports.jobEnds()).status).toBe('cancelled');
+  expect(newNotes().map((note) => note.id)).toEqual([id]);
 });
 
 test('what a file had said before the speech engine failed stays in the note', async () => {

@@ -6,10 +6,10 @@ import { getStoragePath } from '#main/database/paths.ts';
 import { replaceFile } from '#main/foundation/files/replace-file.ts';
 import { createUuidV7 } from '#main/foundation/records/row-id.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
-import { deleteLectureNoteSafely } from '#main/notes/library/safe-delete.ts';
 import { recordTranscriptGap } from '#main/notes/transcripts/transcript-gaps.ts';
 import { getExistingEntries } from '#main/notes/transcripts/transcript-store.ts';
 import { rememberFirstPart } from './first-parts.ts';
+import { deleteUnwrittenNote } from './unwritten-note.ts';
 
 /**
  * A mark for each file that is being written into a note. One that is still there at a start tells of a crash: the note
@@ -92,8 +92,7 @@ export async function finishInterruptedImports(): Promise<{ names: string[]; kep
 /** What the note has of the file; null where all was written, or the note is gone. */
 async function finishImport(mark: Mark): Promise<'part' | 'nothing' | null> {
   const { noteId, isNewNote, startMs, lines, language } = mark;
-  const { lectureNotes, noteComponents } = DatabaseService.getInstance();
-  if (!(await lectureNotes.getLectureNoteById(noteId))) return null;
+  if (!(await DatabaseService.getInstance().lectureNotes.getLectureNoteById(noteId))) return null;
   if ((await getExistingEntries(noteId)).length > lines) return null;
   const filePath = await findCanonicalRecordingFile(noteId);
   const endMs = filePath && (await readRecordingDurationMs(filePath));
@@ -104,9 +103,6 @@ async function finishImport(mark: Mark): Promise<'part' | 'nothing' | null> {
     if (isNewNote) await rememberFirstPart(noteId, mark);
     return 'part';
   }
-  if (isNewNote && (await noteComponents.getNoteComponentsByNoteId(noteId)).length === 0) {
-    // Nobody has written anything into it.
-    await deleteLectureNoteSafely(noteId, { fileDisposition: 'delete' });
-  }
+  if (isNewNote) await deleteUnwrittenNote(noteId);
   return 'nothing';
 }

@@ -4,7 +4,6 @@ import { acquireNoteWork } from '#main/database/note-work.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import type { DataStore } from '#main/database/store/data-store.ts';
 import { LectureNotesRepository } from '#main/notes/library/lecture-notes-repository.ts';
-import { deleteLectureNoteSafely } from '#main/notes/library/safe-delete.ts';
 import { currentTranscriptionMode } from '#main/speech/transcription-mode.ts';
 import { classifyAnalyticsError, trackEvent } from '#main/telemetry/analytics.ts';
 import { getLocalDateString } from '#shared/texts/dates.ts';
@@ -17,6 +16,7 @@ import { isCancellationErrorMessage } from '../jobs/job-errors.ts';
 import { type ImportSource, trackImportFailure } from '../jobs/job-telemetry.ts';
 import type { FileOutcome } from './batch-run.ts';
 import type { AudioImportFile } from './import-request.ts';
+import { deleteUnwrittenNote } from './unwritten-note.ts';
 import { fileImportFailure, writeFileIntoNote } from './write-into-note.ts';
 
 export interface NewNoteImportOptions {
@@ -29,8 +29,8 @@ export interface NewNoteImportOptions {
 export type FinishNoteWork = () => Promise<void>;
 
 /**
- * Makes a note of a file. Never fails; a file that came to nothing leaves no note behind. `holdNoteWork` gets what ends
- * the job's hold on the note.
+ * Makes a note of a file. Never fails; a file that came to nothing leaves no empty note behind. `holdNoteWork` gets what
+ * ends the job's hold on the note.
  */
 export async function transcribeFileIntoNewNote(
   jobId: string,
@@ -73,7 +73,7 @@ export async function transcribeFileIntoNewNote(
     },
     async () => {
       try {
-        await deleteLectureNoteSafely(noteId, { fileDisposition: 'delete', ownsNoteWork: true });
+        await deleteUnwrittenNote(noteId, { ownsNoteWork: true });
       } catch (error) {
         console.error('[Transcription IPC] Rollback failed:', error);
       }
