@@ -18,8 +18,8 @@ import { ensureRecordingComponent } from './recording-file.ts';
 const MARK = '.recording';
 const beingWritten = new Set<string>();
 
-/** The result takes the mark away. */
-export function markRecording(noteId: string, filePath: string): () => void {
+/** The result takes the mark away; with `isOwed` the next start gives the note its recording. */
+export function markRecording(noteId: string, filePath: string): (isOwed?: boolean) => void {
   const mark = filePath + MARK;
   beingWritten.add(mark);
   try {
@@ -28,8 +28,9 @@ export function markRecording(noteId: string, filePath: string): () => void {
     // The disk may be full; it may have room again before the recording ends.
     console.error('[Recording] A crash would be noticed late:', error);
   }
-  return () => {
+  return (isOwed = false) => {
     beingWritten.delete(mark);
+    if (isOwed) return;
     rm(mark, { force: true }).catch((error) => console.error('[Recording] A mark stays:', mark, error));
   };
 }

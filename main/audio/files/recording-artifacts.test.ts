@@ -108,6 +108,22 @@ test('a recording that is cancelled while the note gets its file leaves nothing 
   expect(await new NoteComponentsRepository().getNoteComponentsByType('note', 'recording')).toEqual([]);
 });
 
+test('a recording that the note could not take is given to it at the next start', async () => {
+  const refuse =
+    "CREATE TRIGGER refuse BEFORE INSERT ON note_components BEGIN SELECT RAISE(ABORT, 'full'); END";
+  library.database.exec(refuse);
+  await record(1);
+  expect(await service.stopRecording()).toMatchObject({ status: 'failed' });
+  library.database.exec('DROP TRIGGER refuse');
+  await sleep(100);
+  await finishInterruptedRecordings();
+  expect(await readRecordingDurationMs((await findCanonicalRecordingFile('note')) ?? '')).toBeCloseTo(
+    1000,
+    -3,
+  );
+  expect(readdirSync(library.path('recordings'))).toHaveLength(1);
+});
+
 test('a recording without any sound leaves no file to play, also when it was killed', async () => {
   const components = () => new NoteComponentsRepository().getNoteComponentsByType('note', 'recording');
   for (const chunks of [[], [new Float32Array(500)]]) {

@@ -40,7 +40,7 @@ export class RecordingArtifactService {
   #abortRequested = false;
   #isPreparing = false;
   #priorDurationMs: number | null = null;
-  #removeMark = () => {};
+  #removeMark: ReturnType<typeof markRecording> = () => {};
   readonly #failureListeners = new Set<(error: Error) => void>();
 
   /**
@@ -199,6 +199,7 @@ export class RecordingArtifactService {
     if (!recorder) return NOT_RECORDING;
     let recording: RecordingFileResult | null = null;
     let hasRolledBack = false;
+    let isOwed = false;
     const rollBackWhenAborted = async () => {
       if (!this.#abortRequested) return false;
       hasRolledBack = true;
@@ -228,6 +229,7 @@ export class RecordingArtifactService {
       await refreshFileArtifactsAfterWrite(recording.filePath);
       if (await rollBackWhenAborted()) return NOT_RECORDING;
       const isLinked = await this.#linkNewFile();
+      isOwed = !isLinked;
       if (await rollBackWhenAborted()) return NOT_RECORDING;
       recorder.commitRecording();
 
@@ -246,8 +248,9 @@ export class RecordingArtifactService {
         );
         return { status: 'failed', error };
       }
-      if (!isLinked)
+      if (!isLinked) {
         return { status: 'failed', error: new Error('Recording file could not be linked to note') };
+      }
       return { status: 'saved', recording };
     } catch (error) {
       if (this.#abortRequested && !hasRolledBack) {
@@ -260,7 +263,7 @@ export class RecordingArtifactService {
       console.error('[RecordingArtifactService] Failed to save recording:', error);
       return { status: 'failed', error: error as Error };
     } finally {
-      this.#reset();
+      this.#reset(isOwed && !hasRolledBack);
     }
   }
 
@@ -301,8 +304,8 @@ export class RecordingArtifactService {
     this.#componentId = Promise.resolve(null);
   }
 
-  #reset(): void {
-    this.#removeMark();
+  #reset(isOwed = false): void {
+    this.#removeMark(isOwed);
     this.#removeMark = () => {};
     this.#isPreparing = false;
     this.#priorDurationMs = null;
