@@ -1,4 +1,4 @@
-import { access, mkdir, readdir, writeFile } from 'node:fs/promises';
+import { access, mkdir, readdir, rename, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { createTestLibrary, type TestLibrary } from '#main/notes/test-library.ts';
@@ -61,6 +61,16 @@ test('a new plugin waits to be opened; a later version keeps its switch and its 
   expect(await registry.uninstall(MANIFEST.id)).toBe(false);
   expect(await getStorageValue(library.store, MANIFEST.id, 'best')).toBeUndefined();
   await expect(access(first?.folder ?? '')).rejects.toThrow('ENOENT');
+});
+
+test('a plugin goes on in a library that has come to another folder', async () => {
+  await registry.install(await bundle());
+  await rename(library.path('plugins'), library.path('moved'));
+  const moved = new PluginRegistry(library.store, library.path('moved'));
+  const { folder } = (await moved.bundle(MANIFEST.id)) ?? {};
+  expect(folder).toBe(library.path('moved/com.example.quiz/1.0.0'));
+  await moved.uninstall(MANIFEST.id);
+  await expect(access(folder ?? '')).rejects.toThrow('ENOENT');
 });
 
 test.each([

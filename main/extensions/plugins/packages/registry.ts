@@ -21,7 +21,6 @@ import {
 interface PluginRow {
   id: string;
   manifest_json: string;
-  install_path: string;
   enabled: number;
   granted_permissions: string;
   installed_at: string;
@@ -43,7 +42,7 @@ export interface RunnablePlugin extends PluginBundle {
   readonly granted: ReadonlySet<PluginPermission>;
 }
 
-const COLUMNS = sql`id, manifest_json, install_path, enabled, granted_permissions, installed_at, updated_at`;
+const COLUMNS = sql`id, manifest_json, enabled, granted_permissions, installed_at, updated_at`;
 
 /** The plugins of this device: their files, and a row for each. Accounts share them. */
 export class PluginRegistry {
@@ -144,7 +143,7 @@ export class PluginRegistry {
   /** Enabled or not. */
   async bundle(id: string): Promise<PluginBundle | null> {
     const row = await this.#read(id);
-    return row && toBundle(row);
+    return row && this.#bundleOf(row);
   }
 
   /** See `PluginBundle`. Also of a plugin that this Orvo can't run any more. */
@@ -157,7 +156,7 @@ export class PluginRegistry {
   async runnable(id: string): Promise<RunnablePlugin | null> {
     const row = await this.#read(id);
     if (row?.enabled !== 1) return null;
-    const bundle = toBundle(row);
+    const bundle = this.#bundleOf(row);
     entryPath(bundle.folder, bundle.manifest);
     return { ...bundle, granted: new Set(JSON.parse(row.granted_permissions) as PluginPermission[]) };
   }
@@ -173,15 +172,21 @@ export class PluginRegistry {
     return this.#inTurn(id, async () => {
       const row = await this.#read(id);
       if (!row) return false;
-      if (isInside(this.#folder, path.resolve(row.install_path))) {
-        await rm(path.join(this.#folder, id), { recursive: true, force: true });
-      }
+      const folder = path.join(this.#folder, id);
+      if (isInside(this.#folder, folder)) await rm(folder, { recursive: true, force: true });
       await this.#store.writeTransaction(async (transaction) => {
         await write(transaction, sql`DELETE FROM plugin_storage WHERE plugin_id = ${id}`);
         await write(transaction, sql`DELETE FROM installed_plugins WHERE id = ${id}`);
       });
       return true;
     });
+  }
+
+  /** The row's `install_path` may be of another computer, where the user had another name. */
+  #bundleOf(row: PluginRow): PluginBundle {
+    const manifest = readManifest(row.manifest_json);
+    const folder = path.resolve(this.#folder, manifest.id, manifest.version);
+    return { site: siteOf(row), manifest, folder };
   }
 
   #inTurn<T>(id: string, work: () => Promise<T>): Promise<T> {
@@ -211,12 +216,6 @@ const siteOf = ({ id, installed_at: installedAt }: PluginRow): string =>
     .update(JSON.stringify([id, installedAt]))
     .digest('hex')
     .slice(0, 32);
-
-const toBundle = (row: PluginRow): PluginBundle => ({
-  site: siteOf(row),
-  manifest: readManifest(row.manifest_json),
-  folder: path.resolve(row.install_path),
-});
 
 function toInfo(row: PluginRow): InstalledPluginInfo {
   const { entry: _, sdkVersion: __, ...told } = v.parse(pluginManifestSchema, JSON.parse(row.manifest_json));
