@@ -1,3 +1,5 @@
+import type { RecordingFileResult } from '#main/audio/encoding/live-encoder.ts';
+import { takeRecordingAlong } from '#main/audio/files/recording-file.ts';
 import { assertNoteAccessible } from '#main/database/access-filters.ts';
 import { readFirst, sql } from '#main/database/store/sql.ts';
 import { getDataStore } from '#main/database/store/swappable-data-store.ts';
@@ -23,10 +25,10 @@ export async function readSharedNote(noteId: string): Promise<SharedNote | null>
   return note?.channel_id ? { title: note.title } : null;
 }
 
-/** Answers whether the recording has another note from now on. */
-export async function leaveLostNote(session: RecordingSession): Promise<boolean> {
+/** Before the last lines are written. Never fails. */
+export async function leaveLostNote(session: RecordingSession): Promise<void> {
   try {
-    if (!session.sharedNote || (await isThere(session.noteId))) return false;
+    if (!session.sharedNote || (await isThere(session.noteId))) return;
     const { title } = session.sharedNote;
     const note = await new LectureNotesRepository().createLectureNote({
       title,
@@ -34,12 +36,23 @@ export async function leaveLostNote(session: RecordingSession): Promise<boolean>
     });
     console.warn(`[Orchestrator] Note ${session.noteId} is gone; its recording goes into ${note.id}`);
     session.noteId = note.id;
+    session.hasLostNote = true;
     session.transcript?.moveTo(note.id);
-    return true;
   } catch (error) {
     console.error('[Orchestrator] The recording of a note that is gone has no other note:', error);
-    return false;
   }
+}
+
+const kept = new WeakSet<RecordingSession>();
+
+/** Once the file is closed. What others recorded into it before stays behind. */
+export async function takeSoundAlong(
+  session: RecordingSession,
+  recording: RecordingFileResult,
+): Promise<void> {
+  if (!session.hasLostNote || kept.has(session)) return;
+  kept.add(session);
+  await takeRecordingAlong(session.noteId, recording, session.appendOffsetMs);
 }
 
 function isThere(noteId: string): Promise<boolean> {

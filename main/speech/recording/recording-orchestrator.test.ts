@@ -261,17 +261,24 @@ test('what was said into a note of a channel stays when the channel is closed to
   const { database, store } = run.library;
   database.exec(`INSERT INTO channels (id, name) VALUES ('team', 'Lab');
     UPDATE lecture_notes SET channel_id = 'team', title = 'Minutes'`);
-  for (const final of [[hello, bye], [hello]]) {
-    database.exec(
+  for (const stop of [
+    () => run.recorder.stopSession(),
+    () => run.recorder.forceStop({ preserveAudio: true }),
+  ]) {
+    await store.execute(
       `INSERT INTO channel_members (id, channel_id, user_id, email) VALUES ('1', 'team', 'ann', '')`,
     );
     await start();
     await run.speak(1);
-    database.exec('DELETE FROM channel_members');
-    run.recogniser.final = Promise.resolve({ segments: final });
-    expect(await run.recorder.stopSession()).toMatchObject({ success: true });
+    run.recogniser.settle([hello]);
+    run.recogniser.final = Promise.resolve({ segments: [hello] });
+    await vi.waitFor(async () => expect(await run.inAccount(texts)).toContain('Hello.'));
+    await store.execute('DELETE FROM channel_members');
+    expect(await stop()).toMatchObject({ success: true });
 
-    const [noteId] = called('onRecordingEnded').at(-1) as [string];
+    const [{ id: noteId } = { id: '' }] = await store.getAll<{ id: string }>(
+      'SELECT id FROM lecture_notes WHERE channel_id IS NULL ORDER BY id DESC',
+    );
     const kept = await store.getAll<{ title: string; channel_id: string; file_path: string }>(
       `SELECT note.title, note.channel_id, file_path FROM lecture_notes AS note
         JOIN note_components ON note_id = note.id JOIN file_metadata ON inode = file_inode WHERE note.id = ?`,
@@ -280,6 +287,6 @@ test('what was said into a note of a channel stays when the channel is closed to
     expect(kept).toEqual([{ title: 'Minutes', channel_id: null, file_path: expect.any(String) }]);
     expect(existsSync(String(kept[0]?.file_path))).toBe(true);
     const entries = await run.inAccount(() => getExistingEntries(noteId));
-    expect(entries.flatMap(({ segments = [] }) => segments)).toHaveLength(final.length);
+    expect(entries.flatMap(({ segments = [] }) => segments)).toHaveLength(1);
   }
 });

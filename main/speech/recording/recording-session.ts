@@ -37,6 +37,7 @@ export class RecordingSession {
   /** Another one when the note has gone before the recording ended. */
   noteId: string;
   sharedNote: SharedNote | null = null;
+  hasLostNote = false;
   /** Absent when the recording was started outside any account. */
   readonly account: AccountOperationContext | undefined;
   readonly config: RecordingStartConfig;

@@ -2,6 +2,7 @@ import { safeBroadcast } from '#bridge/server/events.ts';
 import { trackEvent } from '#main/telemetry/analytics.ts';
 import type { RecordingSessionResult } from '#shared/recording/recording-status.ts';
 import { type RecoveryBlocker, type RestartPolicy, waitForRecoveryStep } from './bounded-steps.ts';
+import { leaveLostNote, takeSoundAlong } from './lost-note.ts';
 import type { PipelineRecoveryTrigger, RecorderState } from './recorder-state.ts';
 import type { RecordingSession } from './recording-session.ts';
 
@@ -103,6 +104,8 @@ export class SessionCleanup {
     needs.stopMeetingNotesAutoFill(session.noteId).catch((error) => {
       console.error('[Orchestrator] Meeting notes cleanup failed:', error);
     });
+    if (this.#preservesAudio)
+      await this.#step('Search for the note', leaveLostNote(session), 'never', progress);
     if (session.transcript) {
       await this.#step('Pending transcript saves', session.transcript.flush(), 'never', progress);
     }
@@ -154,6 +157,7 @@ export class SessionCleanup {
       const outcome = await session.savedFile;
       if (outcome.status === 'failed') throw outcome.error;
       if (outcome.status === 'saved') {
+        await takeSoundAlong(session, outcome.recording);
         recorder.forceCleanupGap = await recorder.recordUntranscribedGap(session, outcome.recording);
       }
       progress.audio = 'succeeded';

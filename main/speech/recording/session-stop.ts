@@ -1,5 +1,4 @@
 import { safeBroadcast } from '#bridge/server/events.ts';
-import { takeRecordingAlong } from '#main/audio/files/recording-file.ts';
 import { saveLater } from '#main/database/save-later.ts';
 import { settleWithTimeout } from '#main/foundation/time-limit.ts';
 import { listTranscriptGaps } from '#main/notes/transcripts/transcript-gaps.ts';
@@ -14,7 +13,7 @@ import { findKnownSpeakers } from '../speakers/known-speakers.ts';
 import { processFinalizedRecording } from '../speakers/speaker-recognition.ts';
 import { waitForOptionalStopStep, waitForStopStep } from './bounded-steps.ts';
 import { waitForEngineInitialization } from './engine-initialization.ts';
-import { leaveLostNote } from './lost-note.ts';
+import { leaveLostNote, takeSoundAlong } from './lost-note.ts';
 import type { RecorderState, UntranscribedGap } from './recorder-state.ts';
 import type { RecordingSession } from './recording-session.ts';
 import { STT_HEALTH_SAMPLE_INTERVAL_MS } from './stt-health-monitor.ts';
@@ -36,7 +35,6 @@ export class SessionStop {
   #gaps: UntranscribedGap[] = [];
   /** What the note lacks can be written down from its sound. */
   #isRestKnown = false;
-  #hasLostNote = false;
   /** Speakers of earlier recordings who were heard again. */
   readonly #known = new Set<string>();
 
@@ -54,7 +52,7 @@ export class SessionStop {
     try {
       await this.#stopSound();
       session.savedFile ??= recorder.artifacts.stopRecording();
-      this.#hasLostNote = await leaveLostNote(session);
+      await leaveLostNote(session);
       const result = await this.#finishTranscript();
       await this.#saveFile(result);
       this.#saveRestLater();
@@ -165,12 +163,9 @@ export class SessionStop {
     const outcome = await waitForStopStep(session.blockers, 'Recording file', session.savedFile);
     if (outcome.status === 'failed') recorder.tellPersistenceFailed(session, outcome.error);
     if (outcome.status !== 'saved') return;
-    if (this.#hasLostNote) {
-      // What others recorded before stays behind.
-      await takeRecordingAlong(session.noteId, outcome.recording, session.appendOffsetMs).catch((error) =>
-        recorder.tellPersistenceFailed(session, error),
-      );
-    }
+    await takeSoundAlong(session, outcome.recording).catch((error) =>
+      recorder.tellPersistenceFailed(session, error),
+    );
     if (session.hasReportedRecordingFailure) safeBroadcast('diarization:diarizationError', null);
     const unheard = (result?.gaps ?? []).map(({ start, end }) =>
       recorder.recordGap(session, start + session.appendOffsetMs, end + session.appendOffsetMs),
@@ -217,7 +212,7 @@ export class SessionStop {
     const properties = { note_id: noteId, transcription_mode: transcriptionMode };
     trackEvent('recording_completed', { ...properties, duration_s: seconds });
     if (isComplete && result) trackEvent('transcription_completed', { ...properties, context: 'live' });
-    if (this.#hasLostNote) recorder.needs.onNoteLost();
+    if (session.hasLostNote) recorder.needs.onNoteLost();
     for (const gap of this.#gaps) recorder.needs.fillTranscriptGapAtStop(gap.id);
     recorder.needs.onRecordingEnded(noteId, { isComplete, addedText });
   }
