@@ -1,5 +1,9 @@
 import type { Page } from 'playwright-core';
 
+/** Letters and blanks, as somebody types them. */
+export const someKeys = (count: number): string[] =>
+  Array.from({ length: count }, (_, key) => 'abcdefgh '[key % 9] as string);
+
 /** Presses keys one after the other, and answers how long each took until the frame that shows what it did. */
 export async function timeKeys(page: Page, keys: readonly string[]): Promise<number[]> {
   await page.evaluate(() => {

@@ -5,7 +5,7 @@ import { type Program, startProgram, writeServices } from '../../tests/program.t
 import { type Cloud, startCloud } from '../../tests/services/cloud.ts';
 import { joinCore } from '../core.ts';
 import { end, watchFirstWindow } from '../first-window.ts';
-import { timeKeys } from '../key-times.ts';
+import { someKeys, timeKeys } from '../key-times.ts';
 import { makeLibrary } from '../library.ts';
 import { type Benchmark, median, medianRatio } from './benchmark.ts';
 import { addNote } from './writing.ts';
@@ -118,8 +118,7 @@ async function typeInNote({ page }: Program): Promise<{ times: number[]; bytes: 
     bytes += response.payloadData.length;
   });
   await network.send('Network.enable');
-  const letters = Array.from({ length: LETTERS }, (_, key) => 'abcdefgh '[key % 9] as string);
-  const times = await timeKeys(page, letters);
+  const times = await timeKeys(page, someKeys(LETTERS));
   // With what follows the last save.
   await page.waitForTimeout(2000);
   return { times, bytes };

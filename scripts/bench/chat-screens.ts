@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { startProgram, writeServices } from '../../tests/program.ts';
 import { startCloud } from '../../tests/services/cloud.ts';
 import { longestFrameOfScroll } from '../frame-times.ts';
-import { timeKeys } from '../key-times.ts';
+import { someKeys, timeKeys } from '../key-times.ts';
 import { type Benchmark, median, percentile } from './benchmark.ts';
 import { addNote } from './writing.ts';
 
@@ -79,10 +79,10 @@ export const measure: Benchmark = async ({ session, print }) => {
   for (let round = 0; round < ROUNDS; round++) {
     await page.getByRole('treeitem', { name: 'Long', exact: true }).click();
     await page.locator('[data-slate-editor] [data-slate-node="element"]').nth(3).click();
-    keys.note.push(...(await timeKeys(page, someKeys)));
+    keys.note.push(...(await timeKeys(page, someKeys(KEYS))));
     await openChats();
     await field.click();
-    keys.chat.push(...(await timeKeys(page, someKeys)));
+    keys.chat.push(...(await timeKeys(page, someKeys(KEYS))));
     await page.getByRole('log').hover();
     frames.push(await longestFrameOfScroll(page, -PIXELS_A_TURN));
     frames.push(await longestFrameOfScroll(page, PIXELS_A_TURN));
@@ -113,8 +113,6 @@ export const measure: Benchmark = async ({ session, print }) => {
   await program.quit();
   await cloud.stop();
 };
-
-const someKeys = Array.from({ length: KEYS }, (_, key) => 'abcdefgh '[key % 9] as string);
 
 /** Runs in the window. */
 async function fillChat([title, turns]: readonly [string, number]): Promise<void> {

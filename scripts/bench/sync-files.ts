@@ -7,7 +7,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { startProgram, writeServices } from '../../tests/program.ts';
 import { type Cloud, startCloud } from '../../tests/services/cloud.ts';
-import { timeKeys } from '../key-times.ts';
+import { someKeys, timeKeys } from '../key-times.ts';
 import { type CoreWork, type PlainTransfers, WATCH_SOCKET } from '../watched-core.ts';
 import { type Benchmark, median } from './benchmark.ts';
 import { addNote } from './writing.ts';
@@ -101,10 +101,7 @@ export const measure: Benchmark = async ({ session, print }) => {
       await page.locator('[data-slate-editor] [data-slate-node="element"]').nth(3).click();
       await sleep(1000);
       await watch();
-      await timeKeys(
-        page,
-        Array.from({ length: KEYS }, (_, key) => 'abcdefgh '[key % 9] as string),
-      );
+      await timeKeys(page, someKeys(KEYS));
       await sleep(2500);
       const { processorMs } = await watch();
       if (round > 0) work[name].push(processorMs);

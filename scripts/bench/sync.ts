@@ -5,7 +5,7 @@ import { type Program, startProgram, writeServices } from '../../tests/program.t
 import { startCloud } from '../../tests/services/cloud.ts';
 import { joinCore } from '../core.ts';
 import { end, watchFirstWindow } from '../first-window.ts';
-import { timeKeys } from '../key-times.ts';
+import { someKeys, timeKeys } from '../key-times.ts';
 import { makeLibrary } from '../library.ts';
 import { type Benchmark, median, medianRatio } from './benchmark.ts';
 import { addNote } from './writing.ts';
@@ -116,8 +116,7 @@ async function measureInWindow({ page }: Program, accountId: string, print: Prin
         .locator('[data-slate-editor] p, [data-slate-editor] [data-slate-node="element"]')
         .nth(3)
         .click();
-      const letters = Array.from({ length: KEYS / 4 }, (_, key) => 'abcdefgh '[key % 9] as string);
-      keys[name].push(...(await timeKeys(page, letters)));
+      keys[name].push(...(await timeKeys(page, someKeys(KEYS / 4))));
     }
   }
   print({

@@ -3,7 +3,7 @@ import { NOTE_MEMO_COMPONENT_TYPE, NOTE_MEMO_TITLE } from '#shared/notes/note-me
 import { serializeStoredRichText } from '#shared/rich-text/stored.ts';
 import type { RichTextValue } from '#shared/rich-text/value.ts';
 import { startProgram } from '../../tests/program.ts';
-import { addBareField, timeKeys } from '../key-times.ts';
+import { addBareField, someKeys, timeKeys } from '../key-times.ts';
 import { timeToOpenNote } from '../opening-times.ts';
 import { type Benchmark, median, percentile } from './benchmark.ts';
 
@@ -76,8 +76,6 @@ export const measure: Benchmark = async ({ session, print }) => {
   });
   await program.quit();
 };
-
-const someKeys = (count: number) => Array.from({ length: count }, (_, key) => 'abcdefgh '[key % 9] as string);
 
 /** Bytes of scripts and styles that were there before anything was drawn. */
 function firstLoad(page: Page): Promise<number> {
