@@ -16,6 +16,8 @@ export const SYNC_SILENCE_MS = 90_000;
 
 /** Of a subscription that nobody holds: Orvo may stay closed for a whole vacation. */
 export const STREAM_TTL_SECONDS = 60 * 24 * 60 * 60;
+/** So often the engine hears that the cloud is still there: it prolongs the subscriptions by it. */
+export const SIGN_OF_LIFE_TAKEN_MS = 60 * 60_000;
 /** An engine that keeps dropping a stream must not make Orvo reconnect in a loop. */
 export const STREAM_RESUBSCRIBE_MIN_INTERVAL_MS = 60_000;
 

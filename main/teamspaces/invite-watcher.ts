@@ -2,7 +2,13 @@ import type { RealtimeClient } from '@supabase/realtime-js';
 import type { AuthService } from '#main/accounts/sign-in/auth-service.ts';
 import { joinSystemNetwork } from '#main/foundation/network/network-fetch.ts';
 import { serviceSetting } from '#main/foundation/settings/services.ts';
-import { FEED_TOKEN_SECONDS, MAX_FALLBACK_MS, POLL_TICK_MS, REQUEST_TIMEOUT_MS } from './constants.ts';
+import {
+  FEED_TOKEN_SECONDS,
+  MAX_FALLBACK_MS,
+  POLL_TICK_MS,
+  QUIET_TICKS,
+  REQUEST_TIMEOUT_MS,
+} from './constants.ts';
 
 const TOPICS = { invites: 'workspace_invite_signals', access: 'workspace_access_signals' } as const;
 
@@ -46,16 +52,24 @@ export class WorkspaceInviteWatcher {
 
   start(): void {
     if (this.#isStopped || this.#timer) return;
-    this.#timer = setInterval(() => this.#tick(), POLL_TICK_MS);
+    this.#tickLater();
     void this.#connect();
   }
 
   stop(): void {
     if (this.#isStopped) return;
     this.#isStopped = true;
-    clearInterval(this.#timer);
+    clearTimeout(this.#timer);
     this.#disconnect();
     this.#options.onStopped?.();
+  }
+
+  #tickLater(): void {
+    if (this.#isStopped) return;
+    clearTimeout(this.#timer);
+    const { invites, access } = this.#topics;
+    const isQuiet = invites.isSubscribed && access.isSubscribed;
+    this.#timer = setTimeout(() => this.#tick(), isQuiet ? QUIET_TICKS * POLL_TICK_MS : POLL_TICK_MS);
   }
 
   #tick(): void {
@@ -67,6 +81,7 @@ export class WorkspaceInviteWatcher {
     this.#poll('invites');
     this.#poll('access');
     void this.#connect();
+    this.#tickLater();
   }
 
   #poll(topic: Topic): void {
@@ -90,7 +105,9 @@ export class WorkspaceInviteWatcher {
       state.delayMs = POLL_TICK_MS;
       state.nextAt = Date.now() + POLL_TICK_MS;
     }
+    if (state.isSubscribed === isSubscribed) return;
     state.isSubscribed = isSubscribed;
+    this.#tickLater();
   }
 
   /** Opens the feed, or hands a fresh token to the one that is open. */

@@ -14,6 +14,7 @@ import {
   engineTriggers,
 } from './engine-schema.ts';
 import { PowerSyncDataStore, type StoreOwner } from './power-sync-data-store.ts';
+import { passOverSignsOfLife } from './signs-of-life.ts';
 import { READ_META, SET_META } from './store-meta.ts';
 import { fingerprintAdditions, prepareDesktopSyncStoreSchema } from './store-preparation.ts';
 import { engineLogger } from './store-trace.ts';
@@ -75,6 +76,7 @@ export async function openDesktopSyncStore(options: StoreOptions): Promise<Deskt
     },
     remoteOptions: { dispatcher: networkThatEndsSilence(SYNC_SILENCE_MS) },
   });
+  passOverSignsOfLife(database);
   try {
     await Promise.race([database.waitForReady(), threadFailure]);
     threadFailure.catch(() => {});

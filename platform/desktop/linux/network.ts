@@ -6,21 +6,35 @@ const LOOK_AGAIN_MS = 3000;
 
 const ROUTE_REJECTS = 0x200;
 
+const listeners = new Set<(online: boolean) => void>();
+let timer: NodeJS.Timeout | undefined;
+
 /** Online means: there is a way out of this machine and its own networks. */
 export function isOnline(): boolean {
-  return hasDefaultRoute(read('/proc/net/route'), read('/proc/net/ipv6_route'));
+  // Mostly the first, short one tells.
+  return hasDefaultRoute(read('/proc/net/route'), '') || hasDefaultRoute('', read('/proc/net/ipv6_route'));
 }
 
+/** All who listen share one timer. */
 export function onOnlineChanged(listener: (online: boolean) => void): Stop {
+  listeners.add(listener);
+  timer ??= watch();
+  return () => {
+    listeners.delete(listener);
+    if (listeners.size > 0) return;
+    clearInterval(timer);
+    timer = undefined;
+  };
+}
+
+function watch(): NodeJS.Timeout {
   let online = isOnline();
-  const timer = setInterval(() => {
+  return setInterval(() => {
     const now = isOnline();
     if (now === online) return;
     online = now;
-    listener(now);
-  }, LOOK_AGAIN_MS);
-  timer.unref();
-  return () => clearInterval(timer);
+    for (const listener of [...listeners]) listener(now);
+  }, LOOK_AGAIN_MS).unref();
 }
 
 /** `ipv4` has the columns interface, destination, gateway, flags …; `ipv6` destination, its prefix length …, flags, interface. */
