@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from 'node:fs';
+import { globSync, readdirSync, readFileSync } from 'node:fs';
 
 /** A process and all that it has started, helpers of helpers included. */
 export function processTree(root: number): number[] {
@@ -26,11 +26,33 @@ export function memoryOf(pids: readonly number[]): number {
   return kilobytes / 1024;
 }
 
-/** In milliseconds since each began, with the programs that they started and that have ended. */
-export function processorTimeOf(pids: readonly number[]): number {
-  const ticks = pids.flatMap((pid) => statOf(pid)?.slice(11, 15).map(Number) ?? []);
-  // The kernel tells hundredths of a second.
-  return ticks.reduce((sum, one) => sum + one, 0) * 10;
+/**
+ * From now on: answers how many milliseconds processors have worked for them since then, also for programs that they
+ * started and that have ended.
+ */
+export function watchProcessorTime(pids: readonly number[]): () => number {
+  const before = new Map(pids.map((pid) => [pid, timesOf(pid)]));
+  return () => {
+    let worked = 0;
+    for (const [pid, { threads, ended }] of before) {
+      const now = timesOf(pid);
+      worked += now.ended - ended;
+      for (const [thread, time] of now.threads) worked += time - (threads.get(thread) ?? 0);
+      // Who started it counts all of its time among that of ended programs.
+      if (now.threads.size === 0) for (const time of threads.values()) worked -= time;
+    }
+    return worked;
+  };
+}
+
+/** Of each thread exactly: what the kernel tells of a whole process comes in steps of ten milliseconds. */
+function timesOf(pid: number): { threads: Map<string, number>; ended: number } {
+  const threads = new Map<string, number>();
+  for (const file of globSync(`/proc/${pid}/task/*/schedstat`)) {
+    threads.set(file, Number(read(file).split(' ')[0]) / 1e6);
+  }
+  const ended = statOf(pid)?.slice(13, 15).map(Number) ?? [];
+  return { threads, ended: ended.reduce((sum, ticks) => sum + ticks * 10, 0) };
 }
 
 /** The fields behind the program's name, which may hold blanks itself; the first is the state. */

@@ -13,8 +13,8 @@ import { startSoundServer } from '../../tests/services/sound-server.ts';
 import { joinCore } from '../core.ts';
 import { makeSyncingProfile, switchEverythingOn } from '../every-feature.ts';
 import { end, watchFirstWindow } from '../first-window.ts';
-import { timeKeys } from '../key-times.ts';
-import { memoryOf, processorTimeOf, processTree } from '../process-tree.ts';
+import { someKeys, timeKeys } from '../key-times.ts';
+import { memoryOf, processTree, watchProcessorTime } from '../process-tree.ts';
 import { type Benchmark, median, medianRatio } from './benchmark.ts';
 
 const NOTES = 3000;
@@ -26,7 +26,9 @@ const ROUNDS = 4;
 const LETTERS = 30;
 /** For as long the browser still tidies up after it has opened profiles, and the core after its start: that isn't idle yet. */
 const SETTLE_MS = 120_000;
-const IDLE_MS = 60_000;
+/** So often each is watched for a minute: what comes once in half an hour, such as a copy of the notes, isn't counted. */
+const RESTS = 3;
+const REST_MS = 60_000;
 /** Fewer belong to no program with a window. */
 const WINDOW_PROCESSES = 8;
 
@@ -139,11 +141,15 @@ async function rest<Name extends string>(
   await sleep(SETTLE_MS);
   const trees = children.map(({ pid }) => processTree(pid as number));
   if (trees.some((tree) => tree.length < WINDOW_PROCESSES)) throw new Error('Orvo did not start');
-  const before = trees.map(processorTimeOf);
-  await sleep(IDLE_MS);
+  const times = trees.map(() => [] as number[]);
+  for (let rest = 0; rest < RESTS; rest++) {
+    const timesSince = trees.map(watchProcessorTime);
+    await sleep(REST_MS);
+    for (const [place, timeSince] of timesSince.entries()) times[place]?.push(timeSince());
+  }
   const results = trees.map((tree, place) => ({
     memory: memoryOf(tree.filter(isLasting)),
-    busy: ((processorTimeOf(tree) - (before[place] ?? 0)) / IDLE_MS) * 100,
+    busy: (median(times[place] ?? []) / REST_MS) * 100,
   }));
   await Promise.all(children.map(end));
   return Object.fromEntries(profiles.map((name, place) => [name, results[place]])) as Record<
@@ -172,12 +178,11 @@ async function measureKeys(session: Parameters<typeof startProgram>[0]) {
   // What a start leaves to do is over by then.
   await sleep(10_000);
   const keys = { [PLAIN]: [] as number[], [ALL]: [] as number[] };
-  const letters = Array.from({ length: LETTERS }, (_, key) => 'abcdefgh '[key % 9] as string);
   for (let round = 0; round < ROUNDS; round++) {
     for (const [profile, { page }] of round % 2 ? programs.toReversed() : programs) {
       await page.bringToFront();
       await page.locator('[data-slate-editor] [data-slate-node="element"]').first().click();
-      keys[profile].push(...(await timeKeys(page, letters)));
+      keys[profile].push(...(await timeKeys(page, someKeys(LETTERS))));
     }
   }
   for (const [, program] of programs) await program.quit();

@@ -9,7 +9,7 @@ import { startOtherProgram } from '../../tests/hands.ts';
 import { cutLecture } from '../../tests/lecture.ts';
 import { type Program, startProgram } from '../../tests/program.ts';
 import { startSoundServer } from '../../tests/services/sound-server.ts';
-import { processorTimeOf, processTree } from '../process-tree.ts';
+import { processTree, watchProcessorTime } from '../process-tree.ts';
 import { type Benchmark, median } from './benchmark.ts';
 
 const ROUNDS = 5;
@@ -36,9 +36,9 @@ export const measure: Benchmark = async ({ session, print }) => {
     for (let round = 0; round < ROUNDS; round++) {
       for (const [name, isShown] of [['with', true] as const, ['without', false] as const]) {
         await showChip(program, isShown);
-        const before = processorTimeOf(processTree(program.pid));
+        const timeSince = watchProcessorTime(processTree(program.pid));
         await sleep(ROUND_MS);
-        times[name].push(processorTimeOf(processTree(program.pid)) - before);
+        times[name].push(timeSince());
       }
     }
     other.process.kill();

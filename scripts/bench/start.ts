@@ -2,7 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { joinCore } from '../core.ts';
 import { end, watchFirstWindow } from '../first-window.ts';
 import { makeLibrary } from '../library.ts';
-import { memoryOf, processorTimeOf, processTree } from '../process-tree.ts';
+import { memoryOf, processTree, watchProcessorTime } from '../process-tree.ts';
 import { type Benchmark, median, medianRatio } from './benchmark.ts';
 
 const RUNS = 9;
@@ -55,9 +55,9 @@ export const measure: Benchmark = async ({ session, print }) => {
     const { child } = await timeToTree(startOrvo(`${notes}`));
     await sleep(SETTLE_MS);
     const processes = processTree(child.pid as number);
-    const before = processorTimeOf(processes);
+    const timeSince = watchProcessorTime(processes);
     await sleep(IDLE_MS);
-    const busy = processorTimeOf(processes) - before;
+    const busy = timeSince();
     print({
       name: `Memory, ${notes} notes`,
       means: 'What Orvo needs while nobody uses it, with the browser that draws its window',
