@@ -188,6 +188,24 @@ test('notes of other devices that are only sent once more don’t count as missi
   ]);
 });
 
+test('nothing counts as missing in the cloud that has arrived there, though the answer was lost', async () => {
+  await device.service.claimLocalData();
+  await device.service.disconnect();
+  await device.addNote('a');
+  await device.store.execute("UPDATE lecture_notes SET title = 'b', is_favorite = 1");
+  await device.store.execute("UPDATE note_components SET content_text = 'more'");
+  // Orvo ends, or the line breaks, right after the cloud has taken all of it.
+  device.cloud.disturb('/sync/upload-data', 'cut');
+  await device.service.connect();
+  await soon(() =>
+    expect(device.cloud.sync.rows('note_components')).toMatchObject([{ content_text: 'more' }]),
+  );
+  await device.restart();
+  await device.service.connect();
+  await soon(async () => expect(await device.store.getAll('SELECT 1 FROM ps_crud')).toEqual([]));
+  await soon(async () => expect((await device.service.listUnappliedWrites()).items).toEqual([]));
+});
+
 test('of a note that didn’t sync nothing counts as missing in the cloud once it is in a team space', async () => {
   device.cloud.sync.addTeamSpace({ id: 'team', name: 'Team', members: [ANN] });
   await device.service.ensureTeamspaceSync();

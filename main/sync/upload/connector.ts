@@ -195,10 +195,8 @@ export class OrvoPowerSyncConnector implements PowerSyncBackendConnector {
       return;
     }
 
-    const sent = await stampPastSentHlcs(store, kept);
     await this.#keepRows(await this.#send(kept, signal, queued));
     await this.#acknowledge(batch, queued, kept);
-    await recordSentHlcs(store, sent);
     onBatchAcknowledged?.();
   }
 
@@ -227,6 +225,8 @@ export class OrvoPowerSyncConnector implements PowerSyncBackendConnector {
     queued: readonly QueuedOperation[],
   ): Promise<SyncUploadOperation[]> {
     const { auth, store } = this.#options;
+    // Before it is known whether they arrive: an answer can get lost, and what is sent next must be newer all the same.
+    await recordSentHlcs(store, await stampPastSentHlcs(store, operations));
     const { response, body } = await readSyncUploadResponse(
       (requestSignal) =>
         auth.authenticatedFetch(
@@ -311,9 +311,7 @@ export class OrvoPowerSyncConnector implements PowerSyncBackendConnector {
       const { kept } = await this.#sort(queued);
       if (kept.length === 0) continue;
       try {
-        const sent = await stampPastSentHlcs(this.#options.store, kept);
         await this.#send(kept, signal, queued);
-        await recordSentHlcs(this.#options.store, sent);
         return true;
       } catch (error) {
         if (!(error instanceof SyncUploadHttpError) || error.retryable) throw error;

@@ -10,7 +10,7 @@ export interface SyncUploadOperation {
   table: SyncTableName;
 }
 
-/** The highest stamp that the cloud has had of each row. */
+/** The highest stamp that the cloud may have had of each row. */
 export const SENT_HLC_TABLE = `CREATE TABLE IF NOT EXISTS desktop_sync_sent_hlc (
   table_name TEXT NOT NULL, row_id TEXT NOT NULL, hlc TEXT NOT NULL, PRIMARY KEY (table_name, row_id)
 )`;
@@ -53,7 +53,7 @@ async function readSentHlc(
   return row?.hlc;
 }
 
-/** Called once the cloud has taken the batch. A stored stamp never goes down. */
+/** A stored stamp never goes down. */
 export async function recordSentHlcs(database: DataStore, sent: SentHlcs): Promise<void> {
   await database.writeTransaction(async (transaction) => {
     for (const { operation, hlc } of sent.values()) {
