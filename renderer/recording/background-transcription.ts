@@ -34,4 +34,7 @@ export const BackgroundTranscriptionContext = createContext<BackgroundTranscript
   openUploadToNote() {},
 });
 
+/** Tells that the job has gone well. */
+export const completedJobToast = (jobId: string) => `completed-job:${jobId}`;
+
 export const useBackgroundTranscription = () => useContext(BackgroundTranscriptionContext);

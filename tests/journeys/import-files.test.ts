@@ -63,6 +63,18 @@ const importInto = (fileName: string) =>
     fileName,
   });
 
+test('whoever writes while a file becomes a note goes on writing', async () => {
+  const { page } = program;
+  const text = page.locator('[data-slate-editor]').first();
+  await text.click();
+  await importInto('Later.m4a');
+  await button('Open note').waitFor(LONG);
+  await page.keyboard.type('My own words');
+  expect(await text.innerText()).toContain('My own words');
+  await button('Open note').click();
+  await page.getByPlaceholder('New note').filter({ hasText: 'Later' }).waitFor();
+});
+
 test('an import goes on behind the closed window, and Orvo ends with it', async () => {
   expect(await importInto('Whole.m4a')).toMatchObject({ success: true });
   await closeWindow();
@@ -87,7 +99,7 @@ test('quitting waits for no import, and leaves nothing half done', async () => {
     (await window.api.lectureNotes.getAll()).map(({ title }) => title),
   );
   expect(titles).not.toContain('Half');
-  expect(titles).toHaveLength(2);
+  expect(titles).toEqual(expect.arrayContaining(['Later', 'Whole']));
 });
 
 test('an import that Orvo did not survive is told of, and its sound can be written down', async () => {

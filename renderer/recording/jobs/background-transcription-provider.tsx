@@ -13,7 +13,11 @@ import {
   TERMINAL_BACKGROUND_JOB_STATUSES,
 } from '#shared/recording/background-job.ts';
 import { jobErrorText } from '#shared/recording/transcription-job-error.ts';
-import { type BackgroundTranscription, BackgroundTranscriptionContext } from '../background-transcription.ts';
+import {
+  type BackgroundTranscription,
+  BackgroundTranscriptionContext,
+  completedJobToast,
+} from '../background-transcription.ts';
 import { machine } from '../machine.ts';
 
 const AudioUploadDialog = lazy(async () => ({
@@ -53,11 +57,11 @@ function useJobEnds(openMonitorDialog: () => void) {
         t('audioBatchResult', { completed: completed.length, total: batch.files.length }),
         t('viewAudioBatchResults'),
         openMonitorDialog,
-        { duration: BATCH_RESULT_MS },
+        { id: completedJobToast(job.id), duration: BATCH_RESULT_MS },
       );
       for (const file of completed) if (file.noteId) announce(file.noteId, job.accountId);
     } else {
-      showSuccessToast(t('transcriptionCompletedToast'));
+      showSuccessToast(t('transcriptionCompletedToast'), { id: completedJobToast(job.id) });
       if (noteId) announce(noteId, job.accountId);
     }
     return true;

@@ -1,13 +1,19 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
+import { useTranslation } from 'react-i18next';
+import { isEditableTarget } from '#renderer/foundation/keyboard/editable-target.ts';
+import { showSuccessToastWithAction } from '#renderer/kit/toast.tsx';
 import { useNote } from '#renderer/notes/note-provider.tsx';
 import { useSidebar } from '#renderer/notes/sidebar-provider.tsx';
-import { useBackgroundTranscription } from '../background-transcription.ts';
+import { completedJobToast, useBackgroundTranscription } from '../background-transcription.ts';
 
-/** Opens the note that an import has made, once it is transcribed. Draws nothing. */
+const OFFER_MS = 10_000;
+
+/** Opens the note that an import has made, once it is transcribed; whoever is writing is offered it. Draws nothing. */
 export function CompletedJobNavigator(): null {
   const { completedJob, consumeCompletedJob } = useBackgroundTranscription();
   const { refreshTreeData } = useSidebar();
   const { selectNote } = useNote();
+  const { t } = useTranslation('emptyState');
   const isHere = useRef(false);
   useEffect(() => {
     isHere.current = true;
@@ -24,7 +30,12 @@ export function CompletedJobNavigator(): null {
     if (batch?.mode === 'separate') return;
     await refreshTreeData(noteId);
     // Another account's screen may have come meanwhile.
-    if (isHere.current) selectNote(noteId);
+    if (!isHere.current) return;
+    if (!isEditableTarget(document.activeElement)) return selectNote(noteId);
+    showSuccessToastWithAction(t('transcriptionCompletedToast'), t('openNote'), () => selectNote(noteId), {
+      id: completedJobToast(id),
+      duration: OFFER_MS,
+    });
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: each job is looked at once
   useEffect(() => void open(), [completedJob]);
