@@ -9,7 +9,7 @@ import {
 import { CodedError } from '#shared/coded-error.ts';
 import { Emitter } from '#shared/emitter.ts';
 import { EXPIRING_SOON_SECONDS, USER_REFRESH_STALE_MS } from '../constants.ts';
-import { type AuthSession, readSignInReply } from './records.ts';
+import { type AuthSession, readClockLead, readSignInReply } from './records.ts';
 import { getSessionRevocationService } from './session-revocation.ts';
 import type { AccountSessionStore } from './session-store.ts';
 import { postJson, refusalText, type VerifyCodeResult, verifyOneTimeCode } from './sign-in-requests.ts';
@@ -147,7 +147,8 @@ export class AccountSession {
         const error = await refusalText(reply);
         return isCurrent() ? this.#refuseRefresh(reply, error) : SESSION_CHANGED;
       }
-      const { session, user } = readSignInReply(await reply.json(), this.getSession()?.email ?? '');
+      const email = this.getSession()?.email ?? '';
+      const { session, user } = readSignInReply(await reply.json(), email, readClockLead(reply));
       if (!isCurrent()) return SESSION_CHANGED;
       if (!session) {
         return { success: false, error: 'No session returned from refresh', failureKind: 'server' };

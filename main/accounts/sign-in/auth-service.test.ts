@@ -92,6 +92,16 @@ test('a session that could never be renewed is not stored', async () => {
   expect(ann.isAuthenticated()).toBe(true);
 });
 
+test('a computer whose clock is a day ahead renews a session no more often than others', async () => {
+  const day = 24 * 3600;
+  const { session, user } = cloud.accounts.signIn('ann@example.com');
+  const reply = { session: { ...session, expires_at: session.expires_at - day }, user };
+  const headers = { date: new Date(Date.now() - day * 1000).toUTCString() };
+  cloud.disturb('/api/auth/verify', () => Response.json(reply, { headers }));
+  expect(await auth.verifyOTP('ann@example.com', '1')).toMatchObject({ success: true });
+  expect(auth.isTokenExpiringSoon()).toBe(false);
+});
+
 test('of two sign-ins only the later one counts', async () => {
   for (const email of ['ann@example.com', 'bob@example.com']) await auth.sendOTP(email);
   const codes = ['ann@example.com', 'bob@example.com'].map((email) => [

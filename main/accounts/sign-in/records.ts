@@ -5,7 +5,10 @@ import type { AuthUser } from '#bridge/contract/accounts.ts';
 export interface AuthSession {
   accessToken: string;
   refreshToken: string;
-  /** When the access token runs out, in seconds since 1970. The session outlives it: a refresh buys a new one. */
+  /**
+   * When the access token runs out by this computer's clock, in seconds since 1970. The session outlives it: a refresh
+   * buys a new one.
+   */
   expiresAt: number;
   email: string;
 }
@@ -35,11 +38,20 @@ export interface SignInReply {
   user: AuthUser | null;
 }
 
+/** A reply takes its time, and clocks of computers that keep none are off by hours. */
+const CLOCK_TOLERANCE_SECONDS = 60;
+
+/** How far this computer's clock is ahead of the cloud's. */
+export function readClockLead({ headers }: Response): number {
+  const seconds = Math.round((Date.now() - Date.parse(headers.get('date') ?? '')) / 1000);
+  return Math.abs(seconds) > CLOCK_TOLERANCE_SECONDS ? seconds : 0;
+}
+
 /**
  * The answer to a sign-in or a refresh. A session that lacks a token or its end is none: once stored it could neither
  * be used nor renewed. The address given stands in for one that the reply leaves out.
  */
-export function readSignInReply(reply: unknown, email: string): SignInReply {
+export function readSignInReply(reply: unknown, email: string, clockLeadSeconds = 0): SignInReply {
   const { session, user } = (reply ?? {}) as { session?: unknown; user?: unknown };
   const sessionResult = v.safeParse(sessionReply, session);
   const userResult = v.safeParse(userReply, user);
@@ -52,7 +64,7 @@ export function readSignInReply(reply: unknown, email: string): SignInReply {
     session: {
       accessToken: access_token,
       refreshToken: refresh_token,
-      expiresAt: expires_at,
+      expiresAt: expires_at + clockLeadSeconds,
       email: signedIn?.email ?? email,
     },
     user: signedIn,

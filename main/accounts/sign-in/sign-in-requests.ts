@@ -8,7 +8,7 @@ import {
 } from '#main/telemetry/failure-reports.ts';
 import type { AuthFailureCode } from '#shared/accounts/account-errors.ts';
 import { isValidEmailAddress } from '#shared/email-address.ts';
-import { type AuthSession, readSignInReply } from './records.ts';
+import { type AuthSession, readClockLead, readSignInReply } from './records.ts';
 
 export interface SignInFailure {
   success: false;
@@ -49,7 +49,7 @@ export async function verifyOneTimeCode(
     console.log('[AuthService] Verifying a sign-in code:', url, { codeLength: code.length });
     const reply = await postJson(url, { email, token: code, platform: platformName() });
     if (!reply.ok) return refusal('verify_otp', reply);
-    const { session, user } = readSignInReply(await reply.json(), email);
+    const { session, user } = readSignInReply(await reply.json(), email, readClockLead(reply));
     if (!session) return { success: false, error: 'No session returned' };
     console.log('[AuthService] Signed in:', {
       hasEmail: session.email !== '',
