@@ -11,6 +11,7 @@ import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { buildSyncBlobR2KeyPrefix, LOCAL_SYNC_BLOB_USER } from '#main/foundation/records/blob-keys.ts';
 import { findImageOriginal } from '#main/notes/files/image-originals.ts';
+import { GAPS_TABLE } from '#main/notes/transcripts/transcript-gaps.ts';
 import { memoryFolder } from '#tests/killed-process.ts';
 import { findMovedFiles } from './content/moved-files.ts';
 import { readMovedContent } from './content/moved-rows.ts';
@@ -86,6 +87,14 @@ test('what names a row or a file names the new one afterwards, and other things 
   expect(shown.map((file: string) => readFileSync(file, 'utf8'))).toEqual(['Small picture', 'Old picture']);
   const original = await findImageOriginal(shown[0], pictures[0].fileRefId);
   expect(readFileSync(String(original), 'utf8')).toBe('Large picture');
+});
+
+test('a part that is still to be transcribed doesn’t wait for what the former account lacked', async () => {
+  places.databases.device.exec(`${GAPS_TABLE};
+    INSERT INTO transcript_gaps (id, note_id, component_id, start_ms, end_ms, wait, created_at)
+      SELECT 'gap', note_id, id, 1000, 9000, 'quota', 1 FROM note_components LIMIT 1`);
+  await runMove(places, await prepareMove(places, REQUEST));
+  expect(rows('ann', 'SELECT start_ms, wait FROM transcript_gaps')).toEqual([{ start_ms: 1000, wait: null }]);
 });
 
 test('files that are missing here hold nothing up but the move, and are named by their notes', async () => {

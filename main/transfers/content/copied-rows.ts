@@ -168,6 +168,8 @@ class CopyWriter {
         id: createUuidV7(),
         note_id: this.#newId(row.note_id),
         component_id,
+        // For the other account's allowance or sign-in.
+        wait: null,
       });
     }
   }
