@@ -231,6 +231,14 @@ test('a start that is refused or fails gives the note free and says why', async 
   });
   release();
 
+  await run.library.addNote('deleted');
+  run.library.database.exec("UPDATE lecture_notes SET deleted_at = '2026-03-02' WHERE id = 'deleted'");
+  for (const noteId of ['deleted', 'mistyped']) {
+    expect(await start({ noteId })).toMatchObject({ success: false, errorCode: 'note_access_revoked' });
+  }
+  expect(recordings()).toEqual([]);
+  vi.mocked(safeBroadcast).mockClear();
+
   const interrupted = vi.fn();
   run.recorder.onInterrupted(interrupted);
   await run.library.store.exec(`CREATE TABLE account_transfer_reservations (kind, entity_id, job_id);

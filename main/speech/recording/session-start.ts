@@ -3,6 +3,7 @@ import { safeBroadcast } from '#bridge/server/events.ts';
 import { assertNoteWorkNotReserved } from '#main/accounts/stores/transfer-reservations.ts';
 import { getAudioMixerService } from '#main/audio/capture/audio-mixer.ts';
 import { checkTranscriptionStoragePreflight } from '#main/audio/files/storage-preflight.ts';
+import { assertNoteAccessible } from '#main/database/access-filters.ts';
 import { acquireNoteWork } from '#main/database/note-work.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
@@ -84,6 +85,8 @@ class SessionStart {
     const { noteId, config, transcriptionMode } = session;
     this.#recorder.needs.cancelAutoSummary(noteId);
     await assertNoteWorkNotReserved(noteId);
+    // In a note that isn't there, nothing of what is said would be kept.
+    await assertNoteAccessible(noteId);
     session.sharedNote = await readSharedNote(noteId);
     const mode = await this.#chooseMode();
     const highAccuracy = this.#askForHighAccuracy();
