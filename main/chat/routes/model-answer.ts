@@ -2,6 +2,7 @@ import type { StreamTextResult, ToolSet } from 'ai';
 import { modelCatalogService } from '#main/models/catalog/model-catalog-service.ts';
 import { type ReplyEnd, tellsItsEnd } from '#main/models/reply-end.ts';
 import type { ChatStreamChunk } from '#shared/chat/message.ts';
+import { MAX_ANSWER_STEPS } from '../constants.ts';
 import type { WriteChunk } from './route.ts';
 
 /** Who asks right after the first start is ahead of the list of models, without which the gateway takes no question. */
@@ -9,6 +10,10 @@ export async function awaitCloudModels(): Promise<void> {
   const { cloudCatalog } = await modelCatalogService.ensureCloudCatalogLoaded();
   if (!cloudCatalog) throw new Error('Cannot connect to API: the models are not known yet');
 }
+
+/** In the last step that it has, a model says what it has found so far: it would end in the middle of its search, without a word. */
+export const toolChoiceOfStep = (step: number) =>
+  step === MAX_ANSWER_STEPS - 1 ? ({ toolChoice: 'none' } as const) : {};
 
 /** Hands on what a model writes. Fails when it fails, and when its reply breaks off. */
 export async function writeModelAnswer<Tools extends ToolSet>(
