@@ -62,8 +62,6 @@ export const LOCAL_HISTORY_CHARS = 6000;
 export const MAX_CODEX_HISTORY_MESSAGES = 40;
 export const MAX_CODEX_HISTORY_CHARS = 12_000;
 
-export const MAX_SESSION_TITLE_LENGTH = 50;
-
 /** A search among tools shows so many unless the model asks for more, and never more than the latter. */
 export const DEFAULT_TOOL_SEARCH_LIMIT = 5;
 export const MAX_TOOL_SEARCH_LIMIT = 10;

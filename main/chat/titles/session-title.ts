@@ -1,11 +1,11 @@
 import { runAccountBackgroundOperation } from '#main/database/operation-context.ts';
 import { getExtraAiModel } from '#main/models/extra-ai.ts';
 import { getOrvoRequestOptions } from '#main/models/request-options.ts';
+import { cleanGeneratedTitle } from '#main/note-ai/titles/clean-title.ts';
 import { loadTexts } from '#resources/texts/resources.ts';
 import { type ChatUiMessage, getMessageText } from '#shared/chat/message.ts';
 import type { ChatSession } from '#shared/chat/session.ts';
 import { SUPPORTED_UI_LANGUAGES } from '#shared/ui-language.ts';
-import { MAX_SESSION_TITLE_LENGTH } from '../constants.ts';
 import { nameSession } from '../sessions/sessions.ts';
 
 const EXAMPLES = [
@@ -43,7 +43,7 @@ async function generateSessionTitle(userMessage: string, noteId: string | null):
         quotaHandling: 'silent',
       }),
     });
-    const title = text.trim().slice(0, MAX_SESSION_TITLE_LENGTH).toWellFormed();
+    const title = cleanGeneratedTitle(text);
     if (title) console.log(`[ExtraAI] Generated session title: ${title}`);
     return title || null;
   } catch {
@@ -58,9 +58,10 @@ async function isUnnamed({ title }: ChatSession): Promise<boolean> {
   return texts.some(({ chat }) => chat.newChat === title || chat.newWikiChat === title);
 }
 
-/** Names a chat after its first question, beside the answer that has begun. */
+/** Names a chat after its first question in words, beside the answer that has begun. */
 export function nameUnnamedSession(session: ChatSession, messages: readonly ChatUiMessage[]): void {
-  const question = getMessageText(messages.find(({ role }) => role === 'user') ?? { parts: [] }).trim();
+  const questions = messages.filter(({ role }) => role === 'user');
+  const question = questions.map((message) => getMessageText(message).trim()).find(Boolean);
   if (!question) return;
   runAccountBackgroundOperation(async () => {
     if (!(await isUnnamed(session))) return;

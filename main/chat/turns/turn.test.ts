@@ -97,6 +97,17 @@ test('a title comes only where nobody has given one', async () => {
   await vi.waitFor(async () => expect(await chat.call('getSessions', null)).toContainEqual(named));
 });
 
+test('a chat that begins with a picture is named after the first words, without what models put around a title', async () => {
+  const id = await chat.newChat();
+  chat.cloud.models.answer = ({ purpose }) => (purpose === 'chat' ? 'Fine.' : '세션 제목: "Ferns"\n\nShort.');
+  const image = { url: 'orvo-file://none', mediaType: 'image/png', filename: 'fern.png' };
+  const picture: ChatUiMessage = { id: 'p', role: 'user', parts: [{ type: 'data-image', data: image }] };
+  await chat.stream({ sessionId: id, messages: [picture] }).ended;
+  await chat.ask(id, 'What is this?').ended;
+  const named = expect.objectContaining({ id, title: 'Ferns' });
+  await vi.waitFor(async () => expect(await chat.call('getSessions', null)).toContainEqual(named));
+});
+
 test('an answer that is stopped keeps its words, and one that never began leaves the question', async () => {
   const id = await chat.newChat();
   answer = () => endless('Half', ' an');

@@ -10,7 +10,7 @@ const HEADING = /^#{1,6}\s+/;
 const EMPHASIS = /(?<![\w*])(\*{1,3}|_{1,3}|`)(?=\S)(.+?)(?<=\S)\1(?![\w*])/g;
 const QUOTES = /^(?:"([^"]*)"|'(.*)'|“(.*)”|‘(.*)’|„(.*)[“”]|«(.*)»|「(.*)」|『(.*)』|《(.*)》)$/;
 const LABEL =
-  /^\**(?:title|note title|제목|タイトル|标题|標題|titel|título|titre|titolo)\**\s*[:：]\s*\**\s*/i;
+  /^\**(?:(?:(?:note|session|chat) )?title|(?:세션 )?제목|タイトル|标题|標題|titel|título|titre|titolo)\**\s*[:：]\s*\**\s*/i;
 const TRAILING_PUNCTUATION = /[\s.,;:!…。、，；：]+$/;
 
 /** Empty when nothing is left. */
