@@ -9,7 +9,7 @@ import { createNoteAccessTools } from '../reading/note-tools.ts';
 import { createToolSearch } from '../tool-search/tool-search.ts';
 import { toolNamesInSight } from '../tools/connected-tools.ts';
 import { type PlainTurn, toModelHistory, toPlainConversation } from '../turns/history.ts';
-import { awaitCloudModels, toolChoiceOfStep, writeModelAnswer } from './model-answer.ts';
+import { awaitCloudModels, settingsOfStep, writeModelAnswer } from './model-answer.ts';
 import { contextOfQuestion } from './question.ts';
 import type { AnswerRoute, ChatTurn } from './route.ts';
 
@@ -53,10 +53,10 @@ const answerWithTools: AnswerRoute = async (turn, write) => {
     }),
     tools: search.tools,
     stopWhen: stepCountIs(MAX_ANSWER_STEPS),
-    prepareStep: async ({ steps, stepNumber }) => ({
+    prepareStep: async (step) => ({
+      ...settingsOfStep(step),
       activeTools: search.toolsInSight(),
-      ...toolChoiceOfStep(stepNumber),
-      ...(await recoverFromUnavailableTool(instructions, steps.at(-1))),
+      ...(await recoverFromUnavailableTool(instructions, step.steps.at(-1))),
     }),
     abortSignal: signal,
     onError: () => {},

@@ -1,8 +1,9 @@
-import type { StreamTextResult, ToolSet } from 'ai';
+import type { ModelMessage, StreamTextResult, ToolSet } from 'ai';
 import { modelCatalogService } from '#main/models/catalog/model-catalog-service.ts';
 import { type ReplyEnd, tellsItsEnd } from '#main/models/reply-end.ts';
 import type { ChatStreamChunk } from '#shared/chat/message.ts';
 import { MAX_ANSWER_STEPS } from '../constants.ts';
+import { shortenEarlierResults } from '../turns/history.ts';
 import type { WriteChunk } from './route.ts';
 
 /** Who asks right after the first start is ahead of the list of models, without which the gateway takes no question. */
@@ -11,9 +12,18 @@ export async function awaitCloudModels(): Promise<void> {
   if (!cloudCatalog) throw new Error('Cannot connect to API: the models are not known yet');
 }
 
-/** In the last step that it has, a model says what it has found so far: it would end in the middle of its search, without a word. */
-export const toolChoiceOfStep = (step: number) =>
-  step === MAX_ANSWER_STEPS - 1 ? ({ toolChoice: 'none' } as const) : {};
+/** To be added to each step of a model that calls tools. */
+export const settingsOfStep = ({
+  stepNumber,
+  messages,
+}: {
+  stepNumber: number;
+  messages: ModelMessage[];
+}) => ({
+  messages: shortenEarlierResults(messages),
+  // In its last one it says what it has found: it would else end in the middle of its search, without a word.
+  ...(stepNumber === MAX_ANSWER_STEPS - 1 && { toolChoice: 'none' as const }),
+});
 
 /** Hands on what a model writes. Fails when it fails, and when its reply breaks off. */
 export async function writeModelAnswer<Tools extends ToolSet>(

@@ -11,7 +11,7 @@ import { createNoteAccessTools } from '../reading/note-tools.ts';
 import { toolNamesInSight } from '../tools/connected-tools.ts';
 import { createNativeOpenAiToolSet } from '../tools/native-tools.ts';
 import { toModelHistory } from '../turns/history.ts';
-import { awaitCloudModels, toolChoiceOfStep, writeModelAnswer } from './model-answer.ts';
+import { awaitCloudModels, settingsOfStep, writeModelAnswer } from './model-answer.ts';
 import { contextOfQuestion } from './question.ts';
 import type { AnswerRoute } from './route.ts';
 
@@ -42,7 +42,7 @@ export const answerNatively: AnswerRoute = async (turn, write) => {
       toolMetadata: external.toolMetadata,
     }),
     stopWhen: stepCountIs(MAX_ANSWER_STEPS),
-    prepareStep: ({ stepNumber }) => toolChoiceOfStep(stepNumber),
+    prepareStep: settingsOfStep,
     providerOptions: { ...options.providerOptions, openai: { parallelToolCalls: false, store: false } },
     experimental_transform: suppressOpenAiCommentaryText,
     abortSignal: signal,

@@ -198,6 +198,27 @@ test('what a tool answers gets to the window only as far as that can take it', a
   expect(JSON.stringify(calls().at(-1)?.body).length).toBeLessThan(100_000);
 });
 
+test.each(['openai/writer', 'orvo/auto'])(
+  'an answer of %s reads more than it can keep in mind',
+  async (modelId) => {
+    const tools = {
+      read: { inputSchema: toolInput(v.object({})), execute: async () => ({ text: 'x'.repeat(150_000) }) },
+    };
+    const stop = addChatToolSource({
+      name: 'Books',
+      open: () => ({ tools, toolMetadata: [], alwaysActive: ['read'] }),
+    });
+    answer = ({ toolResults }) =>
+      toolResults.length === 6 ? 'Read.' : { toolCalls: [{ name: 'read', input: {} }] };
+    expect(await chat.ask(await chat.newChat(), 'Read all books', { modelId }).ended).toBe('done');
+    stop();
+    const sizes = calls()
+      .at(-1)
+      ?.toolResults.map(({ output }) => JSON.stringify(output).length > 100_000);
+    expect(sizes).toEqual([false, false, false, false, true, true]);
+  },
+);
+
 test('services whose names come down to the same letters stay apart', () => {
   const names = ['Team Docs', 'Team/Docs', '!!!', 'Team Docs'].map((serverName, index) => ({
     serverName,

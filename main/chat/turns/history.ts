@@ -1,4 +1,4 @@
-import type { ModelMessage, UIMessage } from 'ai';
+import type { ModelMessage, ToolContent, UIMessage } from 'ai';
 import {
   type ChatImage,
   type ChatMessagePart,
@@ -101,6 +101,31 @@ function shortened(output: unknown): unknown {
   const text = typeof output === 'string' ? output : (JSON.stringify(output) ?? '');
   if (text.length <= MAX_OLD_OUTPUT_CHARS) return output;
   return `${text.slice(0, MAX_OLD_OUTPUT_CHARS).toWellFormed()} [… shortened; call the tool again for the rest]`;
+}
+
+/**
+ * A long answer reads more notes than any model keeps in mind, and would fail after all that work. What it has read last
+ * stays whole.
+ */
+export function shortenEarlierResults(messages: readonly ModelMessage[]): ModelMessage[] {
+  let size = 0;
+  const shorten = <Part extends ToolContent[number]>(part: Part): Part => {
+    if (part.type !== 'tool-result' || !('value' in part.output)) return part;
+    const { value } = part.output;
+    const isLatest = size === 0;
+    size += JSON.stringify(value).length;
+    if (isLatest || size <= MAX_HISTORY_CHARS) return part;
+    const short = shortened(value);
+    return short === value ? part : { ...part, output: { type: 'text', value: short as string } };
+  };
+  return messages
+    .toReversed()
+    .map((message) =>
+      message.role === 'tool'
+        ? { ...message, content: message.content.toReversed().map(shorten).toReversed() }
+        : message,
+    )
+    .toReversed();
 }
 
 /** Leaves out the beginning of a conversation that has become too long; what remains begins with a question. */

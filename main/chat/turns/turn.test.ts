@@ -317,13 +317,16 @@ test('what an answer has found is stored before the model is asked again', async
   expect(await shown(id)).toEqual(['Ferns?', 'I look. I look. Nothing there.']);
 });
 
-test.each(['openai/writer', 'orvo/auto'])('%s answers also when it never stops searching', async (modelId) => {
-  const id = await chat.newChat();
-  chat.cloud.models.answer = ({ purpose, body }) => {
-    if (purpose !== 'chat') return 'A title';
-    if (body.tool_choice === 'none') return 'That much I found.';
-    return { toolCalls: [{ name: 'searchNotes', input: { query: 'fern' } }] };
-  };
-  expect(await chat.ask(id, 'Ferns?', { modelId }).ended).toBe('done');
-  expect(await shown(id)).toEqual(['Ferns?', 'That much I found.']);
-});
+test.each(['openai/writer', 'orvo/auto'])(
+  '%s answers also when it never stops searching',
+  async (modelId) => {
+    const id = await chat.newChat();
+    chat.cloud.models.answer = ({ purpose, body }) => {
+      if (purpose !== 'chat') return 'A title';
+      if (body.tool_choice === 'none') return 'That much I found.';
+      return { toolCalls: [{ name: 'searchNotes', input: { query: 'fern' } }] };
+    };
+    expect(await chat.ask(id, 'Ferns?', { modelId }).ended).toBe('done');
+    expect(await shown(id)).toEqual(['Ferns?', 'That much I found.']);
+  },
+);
