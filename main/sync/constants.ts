@@ -8,6 +8,8 @@ export const SYNC_UPLOAD_TARGET_BATCH_BYTES = 1024 * 1024;
 /** For the whole exchange: a large text over a slow line takes its time. */
 export const SYNC_UPLOAD_TIMEOUT_MS = 120_000;
 export const SYNC_AUTH_TIMEOUT_MS = 30_000;
+/** By which another device's clock may be ahead of ours. */
+export const CLOCK_DIFFERENCE_MS = 60_000;
 
 /** A network that swallows everything answers nobody; the engine goes on trying by itself. */
 export const CONNECT_PATIENCE_MS = 3_000;

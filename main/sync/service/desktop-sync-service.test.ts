@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { onStoreChange } from '#main/database/store/store-changes.ts';
+import { TeamspacesRepository } from '#main/notes/spaces/teamspaces-repository.ts';
 import { ANN, createTestDevice, type TestDevice } from './test-device.ts';
 
 let device: TestDevice;
@@ -108,6 +109,29 @@ test('a change that the cloud refuses holds up no other, and is kept', async () 
   // Nor is the user's own note taken for one that was deleted in the cloud.
   expect(await device.titles()).toContain('Poison');
   expect(await device.store.getAll('SELECT row_id FROM pending_sync_removals')).toEqual([]);
+});
+
+test('a note that is moved while somebody writes in it takes their words along', async () => {
+  for (const id of ['lab', 'choir']) device.cloud.sync.addTeamSpace({ id, name: id, members: [ANN] });
+  await device.service.claimLocalData();
+  await soon(async () => expect(await device.store.getAll('SELECT 1 FROM channels')).toHaveLength(2));
+  const move = (to: string) =>
+    device.run(() => new TeamspacesRepository().moveNoteToSpace('a', to, device.accountId));
+  await device.addNote('a');
+  await move('lab');
+  await soon(() => expect(inCloud('note_components')).toMatchObject([{ space_id: 'lab' }]));
+  await soon(async () => expect(await device.store.getAll('SELECT 1 FROM ps_crud')).toEqual([]));
+
+  await device.service.disconnect();
+  await move('choir');
+  // Their clock is a little ahead.
+  const updated_hlc = `${new Date(Date.now() + 2000).toISOString()}-0000`;
+  device.cloud.sync.write(ANN, 'lecture_notes', 'a', { title: 'Theirs', updated_hlc });
+  device.cloud.sync.write(ANN, 'note_components', 'a text', { content_text: 'Their words', updated_hlc });
+  await device.service.connect();
+  await soon(async () => expect(await device.titles()).toEqual(['Theirs']));
+  expect(inCloud()).toMatchObject([{ space_id: 'choir', title: 'Theirs' }]);
+  expect(inCloud('note_components')).toMatchObject([{ space_id: 'choir', content_text: 'Their words' }]);
 });
 
 test('when the cloud refuses everything the status says so, until something gets through', async () => {

@@ -15,6 +15,7 @@ import {
   SYNC_UPLOAD_BATCH_LIMIT,
   SYNC_UPLOAD_TARGET_BATCH_BYTES,
 } from '../constants.ts';
+import { RefusedMoves } from './refused-moves.ts';
 import { recordSentHlcs, type SyncUploadOperation, stampPastSentHlcs } from './sent-hlcs.ts';
 import {
   dropJoinedTexts,
@@ -28,7 +29,12 @@ import {
   filterSpaceOnlyOperations,
   isMetadataOnlyPatch,
 } from './upload-operations.ts';
-import { readRefusedOperations, readSyncUploadResponse, SyncUploadHttpError } from './upload-reply.ts';
+import {
+  type RefusedOperation,
+  readRefusedOperations,
+  readSyncUploadResponse,
+  SyncUploadHttpError,
+} from './upload-reply.ts';
 import { DesktopSyncUploadRetry } from './upload-retry.ts';
 
 type Account = Pick<AuthService, 'isAuthenticated' | 'authenticatedFetch'>;
@@ -56,11 +62,13 @@ export class OrvoPowerSyncConnector implements PowerSyncBackendConnector {
   #inFlight: Promise<void> | null = null;
   /** How many more changes may go into the archive before the cloud has to take another one. */
   #refusalsBelieved = 0;
+  readonly #refusedMoves: RefusedMoves;
   /** All that waited when the uploads were blocked. */
   #blockedThrough = 0;
 
   constructor(options: ConnectorOptions) {
     this.#options = options;
+    this.#refusedMoves = new RefusedMoves(options.store);
   }
 
   async fetchCredentials(): Promise<PowerSyncCredentials | null> {
@@ -196,7 +204,11 @@ export class OrvoPowerSyncConnector implements PowerSyncBackendConnector {
     }
 
     await this.#keepRows(await this.#send(kept, signal, queued));
+    const moved = await this.#refusedMoves.moveAgain(batch.crud.at(-1)?.clientId ?? 0, (moves) =>
+      this.#exchange(moves, signal),
+    );
     await this.#acknowledge(batch, queued, kept);
+    await recordSentHlcs(store, moved);
     onBatchAcknowledged?.();
   }
 
@@ -224,25 +236,18 @@ export class OrvoPowerSyncConnector implements PowerSyncBackendConnector {
     signal: AbortSignal,
     queued: readonly QueuedOperation[],
   ): Promise<SyncUploadOperation[]> {
-    const { auth, store } = this.#options;
+    const { store } = this.#options;
     // Before it is known whether they arrive: an answer can get lost, and what is sent next must be newer all the same.
     await recordSentHlcs(store, await stampPastSentHlcs(store, operations));
-    const { response, body } = await readSyncUploadResponse(
-      (requestSignal) =>
-        auth.authenticatedFetch(
-          syncApiAddress('/sync/upload-data'),
-          { method: 'POST', body: JSON.stringify({ batch: operations }), signal: requestSignal },
-          { timeoutMs: 0 },
-        ),
-      signal,
-    );
-    if (!response.ok) throw new SyncUploadHttpError(response, body);
-    const refused = readRefusedOperations(parseJsonObject(body, 'PowerSync upload response'), operations);
+    const refused = await this.#exchange(operations, signal);
+    const moves = this.#refusedMoves.take(refused);
     const repeated = this.#options.hasSentAll?.() ? await findRepeatedRows(store, refused) : [];
     const lost = refused.filter(
       ({ operation, reason }) =>
         // Both sides have deleted it.
-        (reason !== 'tombstone_exists' || !operation.opData.deleted_at) && !repeated.includes(operation),
+        (reason !== 'tombstone_exists' || !operation.opData.deleted_at) &&
+        !repeated.includes(operation) &&
+        !moves.includes(operation),
     );
     const queueIdOf = (operation: SyncUploadOperation) =>
       queued.find((one) => one.operation === operation)?.queueId ?? null;
@@ -257,6 +262,25 @@ export class OrvoPowerSyncConnector implements PowerSyncBackendConnector {
       else await dropJoinedTexts(store, operation);
     }
     return lost.filter(({ reason }) => !CLOUD_KNOWS_BETTER.has(reason)).map(({ operation }) => operation);
+  }
+
+  /** Answers what the cloud didn't take. */
+  async #exchange(
+    operations: readonly SyncUploadOperation[],
+    signal: AbortSignal,
+  ): Promise<RefusedOperation[]> {
+    const { auth } = this.#options;
+    const { response, body } = await readSyncUploadResponse(
+      (requestSignal) =>
+        auth.authenticatedFetch(
+          syncApiAddress('/sync/upload-data'),
+          { method: 'POST', body: JSON.stringify({ batch: operations }), signal: requestSignal },
+          { timeoutMs: 0 },
+        ),
+      signal,
+    );
+    if (!response.ok) throw new SyncUploadHttpError(response, body);
+    return readRefusedOperations(parseJsonObject(body, 'PowerSync upload response'), operations);
   }
 
   /**

@@ -16,7 +16,7 @@ const BOOLEAN_FIELDS: ReadonlySet<string> = new Set([
 ]);
 
 /** A row gets these with each change, beside what the change is about. */
-const REVISION_FIELDS: ReadonlySet<string> = new Set(['updated_at', 'updated_hlc']);
+export const REVISION_FIELDS: ReadonlySet<string> = new Set(['updated_at', 'updated_hlc']);
 
 type QueuedChange = Pick<CrudEntry, 'op' | 'table' | 'id' | 'opData'>;
 
