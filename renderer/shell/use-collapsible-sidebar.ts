@@ -1,5 +1,6 @@
-import { type RefObject, useCallback, useRef, useState } from 'react';
+import { type RefObject, useCallback, useEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
+import { onOpenInbox } from '#renderer/accounts/inbox/open-inbox.ts';
 
 const SIDEBAR_ANIMATION_MS = 260;
 const EASING = 'cubic-bezier(0.16, 1, 0.3, 1)';
@@ -46,6 +47,9 @@ export function useCollapsibleSidebar(): {
     animation.onfinish = end;
     animation.oncancel = end;
   }, []);
+
+  // The inbox is in it.
+  useEffect(() => onOpenInbox(() => collapsed.current && toggle()), [toggle]);
 
   return { isCollapsed, toggle, sidebar };
 }

@@ -54,6 +54,7 @@ test('two people work in a channel, until one of them is taken out of it', async
   await ben.signIn(BEN);
   const panel: Panel = await startPanel();
   try {
+    await button(ben, 'Collapse sidebar').click();
     await minimize(ben.page);
     await createWorkspace(ann, ANN, 'Lab');
     await invite(ann, BEN);

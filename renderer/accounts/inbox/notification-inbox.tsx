@@ -9,7 +9,7 @@ import { badgeCount } from '#shared/texts/badge-count.ts';
 import { InvitationItems } from './invitation-items.tsx';
 import { useInvitations } from './invitations.ts';
 import { NoticeItem, NoticeView } from './notice-items.tsx';
-import { onOpenInbox } from './open-inbox.ts';
+import { onOpenInbox, takeInboxWish } from './open-inbox.ts';
 import { markAsRead, type NotificationSummary, useAnnouncements } from './use-announcements.ts';
 
 /** Invitations to all accounts, and what is new: a row of the sidebar that opens beside it. */
@@ -24,7 +24,11 @@ export function NotificationInbox() {
     setOpen(open);
     if (!open) setShown(null);
   };
-  useEffect(() => onOpenInbox(() => setOpen(true)), []);
+  useEffect(() => {
+    const open = () => takeInboxWish() && setOpen(true);
+    open();
+    return onOpenInbox(open);
+  }, []);
   return (
     <SidebarMenuItem>
       <Popover open={isOpen} onOpenChange={change}>
