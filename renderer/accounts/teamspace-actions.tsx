@@ -18,7 +18,7 @@ import { channelRemovalTexts } from '#shared/accounts/workspace-texts.ts';
 import type { Teamspace } from '#shared/notes/folder.ts';
 import { useChannelDisplayName } from './channel-names.ts';
 import { teamspaceErrorToast } from './teamspace-errors.ts';
-import { isTeamspaceOwner, TeamspaceMembersDialog } from './teamspace-members.tsx';
+import { isTeamspaceOwner, TeamspaceMembersDialog, useLeaveChannelPage } from './teamspace-members.tsx';
 
 interface SpaceActions {
   onAddNote: () => void;
@@ -97,6 +97,7 @@ export function TeamspaceActions({
   const client = getAccountDataApi(accountId);
   const actorId = accountId ?? user?.id;
   const isOwner = isTeamspaceOwner(space, actorId);
+  const leavePage = useLeaveChannelPage(space);
 
   /** Answers whether it went well; what went wrong is told here. */
   const run = async (operation: () => Promise<unknown>): Promise<boolean> => {
@@ -122,9 +123,10 @@ export function TeamspaceActions({
       variant: 'destructive',
     });
     if (!isWanted) return;
-    await run(() =>
+    const isDone = await run(() =>
       isOwner ? client.teamspaces.delete(space.id) : client.teamspaces.removeMember(space.id, actorId),
     );
+    if (isDone) leavePage();
   };
   const actions = {
     onAddNote: appOnly(() => run(() => createNote({ title: null, spaceId: space.id }))),

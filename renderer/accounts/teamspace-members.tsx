@@ -1,6 +1,8 @@
 import { useCallback, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
+import { ROOT_HOME } from '#renderer/foundation/navigation/location.ts';
+import { useNavigation } from '#renderer/foundation/navigation/navigation-provider.tsx';
 import { getAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
 import { useUser } from '#renderer/foundation/user-provider.tsx';
 import { Button } from '#renderer/kit/button.tsx';
@@ -29,6 +31,17 @@ import {
 
 export const isTeamspaceOwner = (space: Teamspace, userId: string | null | undefined): boolean =>
   isOwnerAmong(space.members, userId);
+
+/** For who has just left or deleted the channel on screen: on to the rest of its workspace, else home. */
+export function useLeaveChannelPage({ id, workspace_id: workspaceId }: Teamspace): () => void {
+  const { currentLocation: place, navigate } = useNavigation();
+  const { accountId } = useSidebar();
+  return () => {
+    if (place.section !== 'teamspace' || place.spaceId !== id) return;
+    const next = workspaceId ? ({ section: 'workspace', workspaceId } as const) : ROOT_HOME;
+    navigate({ ...next, ...(accountId !== undefined && { accountId }) });
+  };
+}
 
 interface MembersDialogProps {
   spaceId: string;
@@ -65,6 +78,7 @@ function Members({ space, onClose }: { space: Teamspace; onClose: () => void }) 
   const isOwner = isTeamspaceOwner(space, actorId);
   const { teamspaces, workspaces } = getAccountDataApi(accountId);
   const pending = usePendingInvitations(space, isOwner);
+  const leavePage = useLeaveChannelPage(space);
 
   /** Answers whether it went well; what went wrong is told here. */
   const run = async (work: () => Promise<unknown>): Promise<boolean> => {
@@ -116,7 +130,9 @@ function Members({ space, onClose }: { space: Teamspace; onClose: () => void }) 
       confirmLabel: t('teamspaceLeaveConfirmAction'),
       variant: 'destructive',
     });
-    if (isWanted && (await run(() => teamspaces.removeMember(space.id, actorId)))) onClose();
+    if (!isWanted || !(await run(() => teamspaces.removeMember(space.id, actorId)))) return;
+    onClose();
+    leavePage();
   };
 
   return (
