@@ -60,6 +60,7 @@ export const answerWithCodex: AnswerRoute = async (turn, write) => {
     freshThreadImagePaths: await pathsOf(messages),
     baseInstructions: CODEX_CHAT_INSTRUCTIONS,
     effort: 'low',
+    onThread: (started) => rememberCodexThread(session.id, started, null),
     onEvent: writeCodexEvents(write),
     abortSignal: signal,
   });

@@ -51,12 +51,12 @@ export function findCodexThread(sessionId: string, history: ChatHistory): string
   return thread?.history === fingerprint(history) ? thread.threadId : undefined;
 }
 
-/** `history` is what the thread has seen by now. */
-export function rememberCodexThread(sessionId: string, threadId: string, history: ChatHistory): void {
+/** `history` is what the thread has seen by now; null while something is being said in it, which may never come to an end. */
+export function rememberCodexThread(sessionId: string, threadId: string, history: ChatHistory | null): void {
   const before = readThread(sessionId);
   if (before && before.threadId !== threadId) void deleteCodexThreads([before.threadId]);
   const accountId = getAccountOperationContext()?.accountId ?? '';
-  const value = [accountId, fingerprint(history), threadId].join(':');
+  const value = [accountId, history ? fingerprint(history) : '', threadId].join(':');
   settingsStorage.set('codexThreads', sessionId, PREFIX + value);
 }
 

@@ -181,6 +181,7 @@ test.each(['codex/gpt-large', 'claude/sonnet'])('%s goes on after a call that wa
 
 test('an agent that is stopped or fails keeps what it has done', async () => {
   const id = await chat.newChat();
+  codex.received.length = 0;
   const command = { id: 'c', type: 'commandExecution', command: 'ls', cwd: '/', processId: '1' };
   codex.act = (turn) => {
     turn.notify('item/reasoning/textDelta', { itemId: 'r', delta: 'Think' });
@@ -214,6 +215,12 @@ test('an agent that is stopped or fails keeps what it has done', async () => {
     state: 'output-error',
     errorText: 'Cancelled by user',
   });
+
+  // Codex has written down what was said by then, too.
+  await chat.call('deleteSession', id);
+  const threadsOf = (wanted: string) =>
+    new Set(codex.received.flatMap(({ method, params }) => (method === wanted ? params.threadId : [])));
+  await vi.waitFor(() => expect(threadsOf('thread/delete')).toEqual(threadsOf('turn/start')));
 });
 
 test('chats over chosen notes keep to models that keep to them', async () => {
