@@ -3,6 +3,7 @@ import { modelCatalogService } from '#main/models/catalog/model-catalog-service.
 import { type ReplyEnd, tellsItsEnd } from '#main/models/reply-end.ts';
 import type { ChatStreamChunk } from '#shared/chat/message.ts';
 import { MAX_ANSWER_STEPS } from '../constants.ts';
+import { AnswerCutShort } from '../turns/answer.ts';
 import { shortenEarlierResults } from '../turns/history.ts';
 import type { WriteChunk } from './route.ts';
 
@@ -51,4 +52,5 @@ export async function writeModelAnswer<Tools extends ToolSet>(
   }
   if (failure) throw failure.error;
   if (!tellsItsEnd(end)) throw new Error('Cannot connect to API: the answer broke off');
+  if (end.finishReason === 'length') throw new AnswerCutShort();
 }

@@ -23,6 +23,11 @@ export interface AnswerJob {
   onWindowGone(): void;
 }
 
+/** The model may write no more at once. Nothing is wrong, but the user has to ask for the rest. */
+export class AnswerCutShort extends Error {
+  override readonly name = 'AnswerCutShort';
+}
+
 const CANCELLED = 'Cancelled by user';
 const BROKEN_OFF = 'The answer broke off before this was done.';
 
@@ -89,7 +94,7 @@ export async function streamAnswer(job: AnswerJob): Promise<void> {
     ...(createdAt && { createdAt }),
     ...(isAborted && { isAborted }),
   };
-  if (failure && !isStopped) {
+  if (failure && !isStopped && !(failure.error instanceof AnswerCutShort)) {
     if (stored) events.chunk({ type: 'message-metadata', messageMetadata });
     console.error('[Chat] An answer failed:', failure.error);
     events.error(failure.error);

@@ -153,8 +153,17 @@ test.each<[string, () => ModelAnswer, string, string[]]>([
   expect(await shown(id)).toEqual(stored);
 });
 
+test('an answer that the model may not write to its end can go on', async () => {
+  const id = await chat.newChat();
+  answer = () => brokenOff({ type: 'response.incomplete', response: { incomplete_details: { reason: 'max_output_tokens' } } });
+  const asked = chat.ask(id, 'Q');
+  expect(await asked.ended).toBe('done');
+  expect(asked.chunks.at(-1)).toMatchObject({ type: 'finish', messageMetadata: { isAborted: true } });
+  expect(await shown(id)).toEqual(['Q', 'Half~']);
+});
+
 /** The first word, and then the end of the connection: with an error or just so. */
-function brokenOff(last: string | null): Response {
+function brokenOff(last: string | object | null): Response {
   const event = (data: object) => `data: ${JSON.stringify(data)}\n\n`;
   const item = { type: 'message', id: 'm' };
   const encoder = new TextEncoder();
@@ -165,7 +174,8 @@ function brokenOff(last: string | null): Response {
         say({ type: 'response.created', response: { id: 'r', created_at: 1, model: 'm' } });
         say({ type: 'response.output_item.added', output_index: 0, item });
         say({ type: 'response.output_text.delta', item_id: 'm', output_index: 0, delta: 'Half' });
-        if (last) setTimeout(() => controller.error(new Error('cut')), 20);
+        if (typeof last === 'object' && last) say(last);
+        if (typeof last === 'string') setTimeout(() => controller.error(new Error('cut')), 20);
         else controller.close();
       },
     }),
