@@ -50,6 +50,9 @@ export async function writeModelAnswer<Tools extends ToolSet>(
     if (chunk.type === 'abort') throw new DOMException('The operation was aborted.', 'AbortError');
     if (chunk.type !== 'error' && chunk.type !== 'finish') write(chunk as ChatStreamChunk);
   }
+  const { ToolChoiceViolationError } = await import('ai');
+  // Some models go on searching in their last step, too.
+  if (ToolChoiceViolationError.isInstance(failure?.error)) throw new AnswerCutShort();
   if (failure) throw failure.error;
   if (!tellsItsEnd(end)) throw new Error('Cannot connect to API: the answer broke off');
   if (end.finishReason === 'length') throw new AnswerCutShort();

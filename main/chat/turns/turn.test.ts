@@ -331,12 +331,16 @@ test.each(['openai/writer', 'orvo/auto'])(
   '%s answers also when it never stops searching',
   async (modelId) => {
     const id = await chat.newChat();
+    let heeds = true;
     chat.cloud.models.answer = ({ purpose, body }) => {
       if (purpose !== 'chat') return 'A title';
-      if (body.tool_choice === 'none') return 'That much I found.';
+      if (heeds && body.tool_choice === 'none') return 'That much I found.';
       return { toolCalls: [{ name: 'searchNotes', input: { query: 'fern' } }] };
     };
     expect(await chat.ask(id, 'Ferns?', { modelId }).ended).toBe('done');
     expect(await shown(id)).toEqual(['Ferns?', 'That much I found.']);
+    heeds = false;
+    expect(await chat.ask(id, 'Mosses?', { modelId }).ended).toBe('done');
+    expect((await shown(id)).slice(2)).toEqual(['Mosses?', '~']);
   },
 );
