@@ -4,6 +4,7 @@ import { orvoProvider } from '#main/models/provider.ts';
 import { getOrvoRequestOptions } from '#main/models/request-options.ts';
 import { isCustomModelId, isLocalModelId } from '#shared/models/model-catalog.ts';
 import { LOCAL_HISTORY_CHARS, LOCAL_MODEL_SPACE, MAX_ANSWER_STEPS, TOOL_MODEL_SPACE } from '../constants.ts';
+import { UNAVAILABLE_IMAGE_TEXT } from '../context/images.ts';
 import { buildChatAgentInstructions, LOCAL_CHAT_INSTRUCTIONS } from '../context/instructions.ts';
 import { createNoteAccessTools } from '../reading/note-tools.ts';
 import { createToolSearch } from '../tool-search/tool-search.ts';
@@ -74,7 +75,10 @@ const answerWithoutTools: AnswerRoute = async (turn, write) => {
   const result = streamText({
     model: orvoProvider.languageModel(modelId),
     system: LOCAL_CHAT_INSTRUCTIONS,
-    messages: [...latestTurns(history), question].map(({ role, text }) => ({ role, content: text })),
+    messages: [...latestTurns(history), question].map(({ role, text, images }) => ({
+      role,
+      content: [...images.map(() => UNAVAILABLE_IMAGE_TEXT), text].filter(Boolean).join('\n\n'),
+    })),
     // Small models keep to what stands there only without any freedom.
     ...(isLocalModelId(modelId) && { temperature: 0 }),
     abortSignal: signal,

@@ -15,6 +15,9 @@ import { LOCAL_MODEL } from '#shared/models/model-catalog.ts';
 import { hasSmallModel, installLocalModel } from '#tests/local-model.ts';
 import { type ClaudeService, startClaude } from '#tests/services/claude.ts';
 import { type ScriptedCodex, type ScriptedTurn, startCodex } from '#tests/services/codex.ts';
+import { addModelEndpoint, modelRefusal } from '#tests/services/model-endpoint.ts';
+import { startServiceServer } from '#tests/services/server.ts';
+import { UNAVAILABLE_IMAGE_TEXT } from '../context/images.ts';
 import { type ChatTest, createChatTest } from '../test-chat.ts';
 import { toolInput } from '../tools/tool-input.ts';
 import { addChatToolSource } from '../tools/tool-source.ts';
@@ -221,6 +224,21 @@ test('an agent that is stopped or fails keeps what it has done', async () => {
   const threadsOf = (wanted: string) =>
     new Set(codex.received.flatMap(({ method, params }) => (method === wanted ? params.threadId : [])));
   await vi.waitFor(() => expect(threadsOf('thread/delete')).toEqual(threadsOf('turn/start')));
+});
+
+test('a model that knows neither tools nor pictures is told that there was one', async () => {
+  const server = await startServiceServer();
+  const home = addModelEndpoint(server, '/v1', () => 'somebody');
+  home.answer = ({ tools }) =>
+    tools.length > 0 ? modelRefusal(400, 'invalid', 'gemma:2b does not support tools')() : 'A fern?';
+  settingsStorage.set('settings', 'openAiCompatibleApiUrl', `${server.url}/v1`);
+  const image = { url: 'orvo-file://none', mediaType: 'image/png' };
+  const messages: ChatUiMessage[] = [{ id: '1', role: 'user', parts: [{ type: 'data-image', data: image }] }];
+  const sessionId = await chat.newChat();
+  expect(await chat.stream({ sessionId, messages, modelId: 'custom/gemma:2b' }).ended).toBe('done');
+  expect(home.calls.map(({ prompt }) => prompt)).toEqual([UNAVAILABLE_IMAGE_TEXT, UNAVAILABLE_IMAGE_TEXT]);
+  settingsStorage.set('settings', 'openAiCompatibleApiUrl', '');
+  await server.stop();
 });
 
 test('chats over chosen notes keep to models that keep to them', async () => {

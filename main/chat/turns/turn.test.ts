@@ -155,7 +155,11 @@ test.each<[string, () => ModelAnswer, string, string[]]>([
 
 test('an answer that the model may not write to its end can go on', async () => {
   const id = await chat.newChat();
-  answer = () => brokenOff({ type: 'response.incomplete', response: { incomplete_details: { reason: 'max_output_tokens' } } });
+  answer = () =>
+    brokenOff({
+      type: 'response.incomplete',
+      response: { incomplete_details: { reason: 'max_output_tokens' } },
+    });
   const asked = chat.ask(id, 'Q');
   expect(await asked.ended).toBe('done');
   expect(asked.chunks.at(-1)).toMatchObject({ type: 'finish', messageMetadata: { isAborted: true } });
