@@ -108,20 +108,19 @@ export async function addUiMessage(
 }
 
 /**
- * Puts an answer that went on after the user's yes or no into the place of what there was of it. It was written from a
- * history without unreadable notes; what the stored message has of them stays.
+ * Puts an answer that went on into the place of what there was of it; another device may have written into the chat since.
+ * It was written from a history without unreadable notes; what the stored message has of them stays.
  */
-export async function replaceLatestAssistantUiMessage(
+export async function replaceAnswer(
   sessionId: string,
+  answerId: string,
   message: ChatUiMessage,
   status: MessageStatus = 'complete',
 ): Promise<ChatUiMessage> {
   await requireSession(sessionId);
-  const latest = await readMessage(
-    sql`session_id = ${sessionId} AND role = 'assistant' ORDER BY ${LATEST_FIRST}`,
-  );
-  if (!latest) throw new Error('Tool approval message was not found');
-  const before = readStoredMessage(latest);
+  const row = await readMessage(sql`session_id = ${sessionId} AND role = 'assistant' AND id = ${answerId}`);
+  if (!row) throw new Error('Tool approval message was not found');
+  const before = readStoredMessage(row);
   const outputs = new Map<string, unknown>(
     (before?.parts ?? [])
       .filter(isToolPart)
@@ -130,10 +129,10 @@ export async function replaceLatestAssistantUiMessage(
   const { isAborted: _, ...metadata } = message.metadata ?? {};
   const stored: ChatUiMessage = {
     ...message,
-    id: latest.id,
+    id: answerId,
     metadata: {
       ...metadata,
-      dbId: latest.id,
+      dbId: answerId,
       createdAt: metadata.createdAt ?? before?.metadata?.createdAt ?? new Date().toISOString(),
       ...(status === 'aborted' && { isAborted: true }),
     },
@@ -147,7 +146,7 @@ export async function replaceLatestAssistantUiMessage(
     getDataStore(),
     sql`UPDATE chat_messages SET content = ${getMessageText(stored)}, message_json = ${JSON.stringify(stored)},
         message_status = ${status}, is_aborted = ${Number(status === 'aborted')}, updated_at = CURRENT_TIMESTAMP
-      WHERE id = ${latest.id}`,
+      WHERE id = ${answerId}`,
   );
   return stored;
 }

@@ -8,7 +8,7 @@ import {
   addUiMessage,
   deleteLastAbortedMessages,
   getUiHistory,
-  replaceLatestAssistantUiMessage,
+  replaceAnswer,
   takeBackLastTurn,
 } from './messages.ts';
 import { createSession, deleteSession, getSession, getSessions, updateSession } from './sessions.ts';
@@ -216,7 +216,7 @@ test('what came from a note shows only while the account may read that note', as
       ...(messages[1] as ChatUiMessage),
       parts: [...(messages[1]?.parts ?? []), { type: 'text', text: '!' }],
     };
-    await replaceLatestAssistantUiMessage(id, next as ChatUiMessage, 'aborted');
+    await replaceAnswer(id, stored.id, next as ChatUiMessage, 'aborted');
     const after = await getUiHistory(id);
     expect(after.messages[1]?.parts.slice(0, -1)).toEqual(stored.parts);
     expect(after.messages[1]?.metadata).toMatchObject({ isAborted: true, dbId: stored.id });

@@ -331,6 +331,18 @@ test('what an answer has found is stored before the model is asked again', async
   expect(await shown(id)).toEqual(['Ferns?', 'I look. I look. Nothing there.']);
 });
 
+test('an answer leaves alone what comes from another device meanwhile', async () => {
+  const id = await chat.newChat();
+  chat.cloud.models.answer = async ({ purpose, toolResults }) => {
+    if (purpose !== 'chat') return 'A title';
+    if (toolResults.length === 0) return { toolCalls: [{ name: 'searchNotes', input: { query: 'fern' } }] };
+    await chat.inNotes(() => addUiMessage(id, reply('On the phone.')));
+    return 'On the laptop.';
+  };
+  expect(await chat.ask(id, 'Where?').ended).toBe('done');
+  expect(await shown(id)).toEqual(['Where?', 'On the laptop.', 'On the phone.']);
+});
+
 test.each(['openai/writer', 'orvo/auto'])(
   '%s answers also when it never stops searching',
   async (modelId) => {

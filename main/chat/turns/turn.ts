@@ -22,8 +22,8 @@ import {
   type ChatHistory,
   getUiHistory,
   isLastQuestion,
+  replaceAnswer,
   replaceLastTurn,
-  replaceLatestAssistantUiMessage,
 } from '../sessions/messages.ts';
 import { isReadonlySession, requireSession } from '../sessions/sessions.ts';
 import { nameUnnamedSession } from '../titles/session-title.ts';
@@ -142,23 +142,17 @@ async function takeQuestion(
   const last = history.messages.at(-1);
   if (last?.role === 'assistant' && last.parts.some(isWaitingForApproval)) {
     const denied = denyWaitingCalls(last);
-    await replaceLatestAssistantUiMessage(
-      sessionId,
-      denied,
-      last.metadata?.isAborted ? 'aborted' : 'complete',
-    );
+    await replaceAnswer(sessionId, last.id, denied, last.metadata?.isAborted ? 'aborted' : 'complete');
     // Not as it is stored: there it still has what came from notes that have become unreadable.
     history.messages.splice(-1, 1, denied);
   }
   history.messages.push(await addUiMessage(sessionId, question));
-  let isStored = false;
+  let storedId: string | undefined;
   const save: AnswerJob['save'] = async (answer, status) => {
-    const stored = await (isStored ? replaceLatestAssistantUiMessage : addUiMessage)(
-      sessionId,
-      answer,
-      status,
-    );
-    isStored = true;
+    const stored = await (storedId
+      ? replaceAnswer(sessionId, storedId, answer, status)
+      : addUiMessage(sessionId, answer, status));
+    storedId = stored.id;
     return stored;
   };
   return { history, save, keep: (answer) => save(answer, 'aborted', true) };
@@ -180,13 +174,14 @@ async function takeUpAnswer({ id: sessionId }: ChatSession, shown: ChatUiMessage
   const history = await getUiHistory(sessionId);
   const calls = answerCalls(history.messages.at(-1), shown);
   if (!calls) throw new CodedError('chat_approval_outdated');
-  await replaceLatestAssistantUiMessage(sessionId, withoutOutcome(calls), 'aborted');
+  const { id } = calls.message;
+  await replaceAnswer(sessionId, id, withoutOutcome(calls), 'aborted');
   return {
     history: { ...history, messages: history.messages.slice(0, -1) },
     calls,
     save(answer, status) {
       const metadata = { ...answer.metadata, createdAt: new Date().toISOString() };
-      return replaceLatestAssistantUiMessage(sessionId, { ...answer, metadata }, status);
+      return replaceAnswer(sessionId, id, { ...answer, metadata }, status);
     },
   };
 }
