@@ -1,6 +1,7 @@
 import { type ComponentType, lazy, useCallback, useState } from 'react';
 import { availableFeatures } from '#renderer/foundation/settings/available-features.ts';
 import { useIsPersonalNote } from '#renderer/notes/note-provider.tsx';
+import { useIsSummarizing } from '#renderer/summary/running-summaries.ts';
 import { SummaryView } from '#renderer/summary/summary-view.tsx';
 import { useVoiceNoteStatus } from '#renderer/summary/use-voice-note-status.ts';
 
@@ -19,6 +20,7 @@ export interface CompanionTabProps {
 interface CompanionTab {
   key: 'summary' | 'study';
   label: 'summaryTab' | 'studyTab';
+  /** `hasSummary`: also one that is being written. */
   isOffered: (note: { hasSummary: boolean; isPersonal: boolean; isOpen: boolean }) => boolean;
   /** Its text is searched as the note's own is. */
   isText?: true;
@@ -51,7 +53,8 @@ export type NoteTab = 'note' | CompanionTab['key'];
 
 /** A note opens with its summary, if it has one. No tab is active until that is known. */
 export function useNoteTabs(noteId: string) {
-  const { hasSummary, isSummaryCurrent } = useVoiceNoteStatus(noteId);
+  const { hasSummary: isSummarized, isSummaryCurrent } = useVoiceNoteStatus(noteId);
+  const hasSummary = useIsSummarizing(noteId) || isSummarized;
   const isPersonal = useIsPersonalNote(noteId);
   const [chosen, setChosen] = useState<{ noteId: string; tab: NoteTab }>();
   if (chosen?.noteId !== noteId && isSummaryCurrent && hasSummary !== undefined) {

@@ -40,6 +40,9 @@ test('two voices are recorded, summarised while one looks on, and read again the
   await summary().getByText('They take').waitFor(LONG);
   // What is written by others can't be written in.
   expect(await summary().getAttribute('contenteditable')).not.toBe('true');
+  // The note's own text can be looked at meanwhile.
+  for (const name of [/^Note$/, /^Summary$/]) await button(name).click();
+  await summary().getByText('They take').waitFor(LONG);
   isEnough.resolve();
   await button('Summary options').waitFor();
   const speakers = program.page.getByRole('region', { name: 'Speaking time' }).getByText(/^Speaker \d$/);
