@@ -222,7 +222,13 @@ test('an account whose session ends is left also while others are on screen, but
   };
   const saveLast = () => notes.run(bob, titles, { lastSave: true });
   const isLeft = () => vi.waitFor(() => expect(saveLast()).rejects.toThrow('Account store is unavailable'));
+  const longWork = Promise.withResolvers<void>();
+  void notes.run(bob, () => longWork.promise);
   await endBobsSession();
+  // Nobody else waits for it.
+  await call('auth:signOut');
+  await signIn(ANN);
+  longWork.resolve();
   await isLeft();
   await signIn(BOB);
   expect(await titles()).toEqual(['bob']);

@@ -76,9 +76,10 @@ export function setupAuthHandlers(auth: AuthService, sync: AccountSyncService, n
         return { success: false, error: 'recording_active', errorCode: 'recording_active' };
       }
       return reportingFailure('verify_otp', async () => {
-        await Promise.all([signingOut, sessions.left()]);
+        await signingOut;
         const result = await auth.verifyOTP(email, code);
         if (!result.success) return result;
+        await sessions.left(result.user.id);
         sessions.forgetNotice();
         await sync.activateAuthenticatedProfile();
         identify();
@@ -143,14 +144,14 @@ function watchSessions(auth: AuthService, sync: AccountSyncService, needs: AuthN
   /** Left when the recording has ended, which may run into any of them. */
   const keptForRecording = new Map<string, SessionExpiredNotice>();
 
-  let leaving: Promise<unknown> = Promise.resolve();
+  const leaving = new Map<string, Promise<void>>();
 
   function leave(accountId: string): Promise<void> {
     const left = (async () => {
       await needs.flushWindows();
       await sync.leaveAccount(accountId);
     })().catch((error) => console.error('[Auth] Could not leave the expired account:', error));
-    leaving = Promise.all([leaving, left]);
+    leaving.set(accountId, left);
     return left;
   }
 
@@ -184,8 +185,8 @@ function watchSessions(auth: AuthService, sync: AccountSyncService, needs: AuthN
   });
 
   return {
-    /** Settles once no expired account is being left: until then it can't be shown again. */
-    left: () => leaving,
+    /** Settles once the account isn't being left any more: until then it can't be shown again. */
+    left: (accountId: string) => leaving.get(accountId),
     takeNotice(): SessionExpiredNotice | null {
       const notice = pending;
       pending = null;
