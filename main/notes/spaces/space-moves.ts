@@ -1,6 +1,7 @@
 import { activeRowSql, workspaceAccessSnapshotSql } from '#main/database/access-filters.ts';
 import type { DataStore } from '#main/database/store/data-store.ts';
 import {
+  hasTable,
   joinSql,
   rawSql,
   readAll,
@@ -14,7 +15,7 @@ import {
   DESKTOP_SYNC_TABLE_DEFINITIONS,
   type SyncTableName,
 } from '#main/foundation/records/table-definitions.ts';
-import { buildEnqueuePutSql } from '#main/foundation/records/upload-queue.ts';
+import { buildEnqueuePutSql, isInCloudSql } from '#main/foundation/records/upload-queue.ts';
 import { findShownImages, type InlineImageRows, inlineImagesForNotes } from '../components/inline-images.ts';
 import { assertSpaceWritable, refuse } from './space-access.ts';
 
@@ -179,7 +180,8 @@ export async function cascadeNoteContent(transaction: DataStore, move: SpaceMove
 
 /**
  * A move goes up as a change of one column, which the cloud applies only to rows that it has. A row that never got
- * there would not be shared, and later be removed here as unknown; so everything that enters a space goes up whole.
+ * there would not be shared, and later be removed here as unknown; so whatever is new to the cloud goes up whole. Other
+ * rows must not: what somebody else has changed in them may not have arrived here yet.
  */
 export async function enqueueSpaceContentPuts(transaction: DataStore, move: SpaceMove): Promise<void> {
   if (move.targetChannel === null) return;
@@ -195,9 +197,11 @@ export async function enqueuePutsForSpaceRows(
 ): Promise<void> {
   const definition = DESKTOP_SYNC_TABLE_DEFINITIONS.find((candidate) => candidate.table === table);
   if (!definition) throw new Error(`No sync table definition for ${table}`);
+  const isKnown = (await hasTable(transaction, 'ps_oplog')) ? isInCloudSql(table) : '0';
   await write(
     transaction,
-    sql`${rawSql(buildEnqueuePutSql(definition))} WHERE ${condition} AND channel_id IS ${targetChannel}`,
+    sql`${rawSql(buildEnqueuePutSql(definition))}
+      WHERE ${condition} AND channel_id IS ${targetChannel} AND NOT ${rawSql(isKnown)}`,
   );
 }
 

@@ -122,16 +122,17 @@ test('a note that is moved while somebody writes in it takes their words along',
   await soon(() => expect(inCloud('note_components')).toMatchObject([{ space_id: 'lab' }]));
   await soon(async () => expect(await device.store.getAll('SELECT 1 FROM ps_crud')).toEqual([]));
 
+  // Written before the move, of which this device hasn't heard then, and after it; their clock is a little ahead.
   await device.service.disconnect();
+  device.cloud.sync.write(ANN, 'lecture_notes', 'a', { title: 'Theirs' });
   await move('choir');
-  // Their clock is a little ahead.
   const updated_hlc = `${new Date(Date.now() + 2000).toISOString()}-0000`;
-  device.cloud.sync.write(ANN, 'lecture_notes', 'a', { title: 'Theirs', updated_hlc });
   device.cloud.sync.write(ANN, 'note_components', 'a text', { content_text: 'Their words', updated_hlc });
   await device.service.connect();
   await soon(async () => expect(await device.titles()).toEqual(['Theirs']));
   expect(inCloud()).toMatchObject([{ space_id: 'choir', title: 'Theirs' }]);
   expect(inCloud('note_components')).toMatchObject([{ space_id: 'choir', content_text: 'Their words' }]);
+  expect((await device.service.listUnappliedWrites()).items).toEqual([]);
 });
 
 test('when the cloud refuses everything the status says so, until something gets through', async () => {
