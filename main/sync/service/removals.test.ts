@@ -77,6 +77,24 @@ test('notes that don’t sync any more aren’t taken for removed ones, though t
   expect(inTrash('new')).toBe(false);
 });
 
+test('a team’s note that went elsewhere goes here, too, though it was just opened and saved', async () => {
+  device.cloud.sync.addTeamSpace({ id: 'team', name: 'Team', members: [ANN] });
+  const names = ['ours', 'theirs'];
+  for (const id of names) device.cloud.sync.write(ANN, 'lecture_notes', id, { space_id: 'team', title: id });
+  await soon(async () => expect(await device.titles()).toEqual(expect.arrayContaining(names)));
+  // The news is here before anything can be sent.
+  device.cloud.disturb('/sync/upload-data', 'drop');
+  await device.store.execute("UPDATE lecture_notes SET updated_at = 'later' WHERE id = 'theirs'");
+  await device.store.execute("UPDATE lecture_notes SET title = 'still ours' WHERE id = 'ours'");
+  device.cloud.sync.remove('lecture_notes', 'theirs');
+  await soon(async () =>
+    expect(await device.store.getAll("SELECT 1 FROM ps_oplog WHERE row_id = 'theirs'")).toEqual([]),
+  );
+  await device.service.connect({ retryUploads: true });
+  await soon(async () => expect(await device.titles()).not.toContain('theirs'));
+  expect(await device.titles()).toContain('still ours');
+});
+
 test('what is on its way into another account takes downloads only, and goes once it has arrived', async () => {
   await installTransferGuards(device.store);
   await device.store.writeTransaction((transaction) =>

@@ -295,10 +295,13 @@ export class OrvoPowerSyncConnector implements PowerSyncBackendConnector {
     const sentRows = new Set(kept.map(rowKey));
     const isPersonalEnabled = this.#options.isPersonalSyncEnabled?.() ?? true;
     const unsent = queued.map(({ operation }) => operation).filter((one) => !sentRows.has(rowKey(one)));
+    // What became of a team's rows only the cloud knows.
+    const inSpaces = await filterSpaceOnlyOperations(this.#options.store, unsent);
+    const personal = unsent.filter((one) => !inSpaces.includes(one));
     const isSynced = (operation: SyncUploadOperation) => isPersonalEnabled && hasId(operation);
-    await this.#forgetChanges(unsent.filter((one) => !isSynced(one)));
+    await this.#forgetChanges(personal.filter((one) => !isSynced(one)));
     // Of these only the revision is news: the cloud's may take its place, but not the row's absence there.
-    await this.#forgetChanges(unsent.filter(isSynced), UNKNOWN_TO_CLOUD);
+    await this.#forgetChanges(personal.filter(isSynced), UNKNOWN_TO_CLOUD);
     await batch.complete();
   }
 
