@@ -10,7 +10,7 @@ export const toggle = (keys: string) => ({ shortcuts: { toggle: { keys } } });
 /** Enter in an empty heading ends it, instead of adding another. */
 const headingRules = { break: { empty: 'reset', splitReset: true } } as const;
 
-/** Three hyphens at the start of a paragraph. */
+/** Three hyphens at the start of a paragraph. What stands behind them stays below the line. */
 const dividerRule = createRuleFactory({
   type: 'blockStart',
   trigger: '-',
@@ -20,6 +20,10 @@ const dividerRule = createRuleFactory({
     if (!path) return false;
     editor.tf.withoutNormalizing(() => {
       editor.tf.delete({ at: match.range });
+      if (!editor.api.isEmpty(path)) {
+        editor.tf.insertNodes({ type: 'hr', children: [{ text: '' }] }, { at: path });
+        return;
+      }
       editor.tf.setNodes({ type: 'hr' }, { at: path });
       editor.tf.insertNodes(
         { type: 'p', children: [{ text: '' }] },

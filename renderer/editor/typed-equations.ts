@@ -31,14 +31,14 @@ const formulaRule: InsertTextInputRule<TypedFormula> = {
   },
 };
 
-/** Two dollar signs at the start of a paragraph: a formula on its own, whose source opens. */
+/** Two dollar signs alone in a paragraph: a formula on its own, whose source opens. */
 const blockRule = createRuleFactory({
   type: 'blockStart',
   trigger: '$',
   match: '$',
   apply: ({ editor }, match) => {
     const path = editor.api.block()?.[1];
-    if (!path) return false;
+    if (!path || !editor.api.isEnd(editor.selection?.focus, path)) return false;
     editor.tf.delete({ at: match.range });
     editor.tf.setNodes({ type: 'equation', texExpression: '' }, { at: path });
     expectTypedAhead();

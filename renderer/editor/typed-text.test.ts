@@ -1,6 +1,6 @@
 import { createPlateEditor } from 'platejs/react';
 import { expect, test } from 'vitest';
-import type { RichTextNode } from '#shared/rich-text/value.ts';
+import type { RichTextElement, RichTextNode } from '#shared/rich-text/value.ts';
 import { GfmEditorKit } from './editable-kit.tsx';
 
 /** Links and formulas in brackets, behind them what they hold. */
@@ -33,6 +33,25 @@ test.each([
   editor.tf.select([0], { edge: 'start' });
   for (const letter of typed) editor.tf.insertText(letter);
   expect((editor.children as RichTextNode[]).map(read)).toEqual([expected]);
+});
+
+test.each([
+  [
+    '---',
+    [
+      ['hr', ''],
+      ['p', 'text'],
+    ],
+  ],
+  ['$$', [['p', '$$text']]],
+])('typing "%s" before a text leaves the text in sight', (typed, expected) => {
+  const editor = createPlateEditor({
+    plugins: GfmEditorKit,
+    value: [{ type: 'p', children: [{ text: 'text' }] }],
+  });
+  editor.tf.select([0], { edge: 'start' });
+  for (const letter of typed) editor.tf.insertText(letter);
+  expect((editor.children as RichTextElement[]).map((block) => [block.type, read(block)])).toEqual(expected);
 });
 
 test('Enter in code begins the next line where this one begins, blank or not', () => {
