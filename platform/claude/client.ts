@@ -87,10 +87,13 @@ export class ClaudeClient {
       prompt: [...system, ...messages.map(toPromptMessage)],
       abortSignal: signal,
     });
+    let isComplete = false;
     for await (const part of stream) {
       if (part.type === 'text-delta') yield part.delta;
       if (part.type === 'error') throw part.error;
+      if (part.type === 'finish') isComplete = true;
     }
+    if (!isComplete) throw new Error('The answer broke off.');
   }
 
   async #requestTokens(grant: Record<string, string>, signal?: AbortSignal): Promise<ClaudeCredential> {

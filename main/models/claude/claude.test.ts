@@ -248,6 +248,10 @@ test('a chat that fails or is stopped says which', async () => {
   await expect(chat({ prompt: 'my secret' })).rejects.toThrow('CLAUDE_REQUEST_FAILED');
   service.disturb('/v1/messages', 'cut');
   await expect(chat()).rejects.toThrow('CLAUDE_REQUEST_FAILED');
+  const begun = { type: 'content_block_start', index: 0, content_block: { type: 'text', text: 'Half' } };
+  const headers = { 'content-type': 'text/event-stream' };
+  service.disturb('/v1/messages', () => new Response(`data: ${JSON.stringify(begun)}\n\n`, { headers }));
+  await expect(chat()).rejects.toThrow('CLAUDE_REQUEST_FAILED');
   expect(JSON.stringify(log.mock.calls)).toContain('Too much');
   expect(JSON.stringify(log.mock.calls)).not.toContain('my secret');
   log.mockRestore();
