@@ -9,7 +9,7 @@ import { buildChatAgentInstructions, LOCAL_CHAT_INSTRUCTIONS } from '../context/
 import { createNoteAccessTools } from '../reading/note-tools.ts';
 import { createToolSearch } from '../tool-search/tool-search.ts';
 import { toolNamesInSight } from '../tools/connected-tools.ts';
-import { type PlainTurn, toModelHistory, toPlainConversation } from '../turns/history.ts';
+import { latestTurns, toModelHistory, toPlainConversation } from '../turns/history.ts';
 import { awaitCloudModels, settingsOfStep, writeModelAnswer } from './model-answer.ts';
 import { contextOfQuestion } from './question.ts';
 import type { AnswerRoute, ChatTurn } from './route.ts';
@@ -75,7 +75,7 @@ const answerWithoutTools: AnswerRoute = async (turn, write) => {
   const result = streamText({
     model: orvoProvider.languageModel(modelId),
     system: LOCAL_CHAT_INSTRUCTIONS,
-    messages: [...latestTurns(history), question].map(({ role, text, images }) => ({
+    messages: [...latestTurns(history, LOCAL_HISTORY_CHARS), question].map(({ role, text, images }) => ({
       role,
       content: [...images.map(() => UNAVAILABLE_IMAGE_TEXT), text].filter(Boolean).join('\n\n'),
     })),
@@ -87,17 +87,6 @@ const answerWithoutTools: AnswerRoute = async (turn, write) => {
   });
   await writeModelAnswer(result, write);
 };
-
-function latestTurns(history: readonly PlainTurn[]): PlainTurn[] {
-  const latest: PlainTurn[] = [];
-  let room = LOCAL_HISTORY_CHARS;
-  for (const turn of history.toReversed()) {
-    room -= turn.text.length;
-    if (room < 0) break;
-    latest.unshift(turn);
-  }
-  return latest[0]?.role === 'assistant' ? latest.slice(1) : latest;
-}
 
 const requestOptions = ({ session, maxMode }: ChatTurn) =>
   getOrvoRequestOptions({

@@ -3,10 +3,10 @@ import { streamClaudeChat } from '#main/models/claude/chat-stream.ts';
 import { isAbortError } from '#main/models/failures/abort-error.ts';
 import { CodedError, hasCode } from '#shared/coded-error.ts';
 import { getClaudeBaseModelId } from '#shared/models/model-catalog.ts';
-import { CLAUDE_SPACE, MAX_IMAGES_FOR_MODEL } from '../constants.ts';
-import { readChatImages } from '../context/images.ts';
+import { CLAUDE_SPACE, MAX_HISTORY_CHARS, MAX_IMAGES_FOR_MODEL } from '../constants.ts';
+import { readChatImages, UNAVAILABLE_IMAGE_TEXT } from '../context/images.ts';
 import { CLAUDE_CHAT_INSTRUCTIONS } from '../context/instructions.ts';
-import { toPlainConversation } from '../turns/history.ts';
+import { latestTurns, type PlainTurn, toPlainConversation } from '../turns/history.ts';
 import { contextOfQuestion } from './question.ts';
 import type { AnswerRoute } from './route.ts';
 
@@ -14,13 +14,15 @@ const CODES = ['CLAUDE_DISABLED', 'CLAUDE_MODEL_UNAVAILABLE', 'CLAUDE_REQUEST_FA
 
 /** The user's Claude subscription, without tools. */
 export const answerWithClaude: AnswerRoute = async (turn, write) => {
-  const { history, question } = toPlainConversation(
-    turn.messages,
-    await contextOfQuestion(turn, CLAUDE_SPACE),
-  );
-  const shown = new Set([...history, question].flatMap(({ images }) => images).slice(-MAX_IMAGES_FOR_MODEL));
-  const imagesOf = ({ images }: typeof question) =>
-    readChatImages(images.filter((image) => shown.has(image)));
+  const conversation = toPlainConversation(turn.messages, await contextOfQuestion(turn, CLAUDE_SPACE));
+  const turns = [...latestTurns(conversation.history, MAX_HISTORY_CHARS), conversation.question];
+  const shown = new Set(turns.flatMap(({ images }) => images).slice(-MAX_IMAGES_FOR_MODEL));
+  const toMessage = async ({ role, text, images }: PlainTurn) => {
+    const read = await readChatImages(images.filter((image) => shown.has(image)));
+    // Claude refuses a conversation with an empty message in it.
+    const missing = images.slice(read.length).map(() => UNAVAILABLE_IMAGE_TEXT);
+    return { role, text: [...missing, text].filter(Boolean).join('\n\n'), images: read };
+  };
   const abortController = new AbortController();
   turn.signal.addEventListener('abort', () => abortController.abort(), { once: true });
   if (turn.signal.aborted) abortController.abort();
@@ -34,14 +36,14 @@ export const answerWithClaude: AnswerRoute = async (turn, write) => {
   };
   write({ type: 'start-step' });
   try {
+    const history = await Promise.all(turns.map(toMessage));
+    const question = history.pop();
     const events = streamClaudeChat({
       abortController,
       model: getClaudeBaseModelId(turn.modelId),
-      prompt: question.text,
-      images: await imagesOf(question),
-      history: await Promise.all(
-        history.map(async (one) => ({ role: one.role, text: one.text, images: await imagesOf(one) })),
-      ),
+      prompt: question?.text ?? '',
+      images: question?.images ?? [],
+      history,
       systemPrompt: CLAUDE_CHAT_INSTRUCTIONS,
     });
     for await (const event of events) {

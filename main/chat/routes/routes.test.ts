@@ -18,6 +18,7 @@ import { type ScriptedCodex, type ScriptedTurn, startCodex } from '#tests/servic
 import { addModelEndpoint, modelRefusal } from '#tests/services/model-endpoint.ts';
 import { startServiceServer } from '#tests/services/server.ts';
 import { UNAVAILABLE_IMAGE_TEXT } from '../context/images.ts';
+import { addUiMessage } from '../sessions/messages.ts';
 import { type ChatTest, createChatTest } from '../test-chat.ts';
 import { toolInput } from '../tools/tool-input.ts';
 import { addChatToolSource } from '../tools/tool-source.ts';
@@ -239,6 +240,29 @@ test('a model that knows neither tools nor pictures is told that there was one',
   expect(home.calls.map(({ prompt }) => prompt)).toEqual([UNAVAILABLE_IMAGE_TEXT, UNAVAILABLE_IMAGE_TEXT]);
   settingsStorage.set('settings', 'openAiCompatibleApiUrl', '');
   await server.stop();
+});
+
+test('a long chat with pictures goes on with Claude', async () => {
+  const id = await chat.newChat();
+  const image = (name: string) => ({
+    type: 'data-image' as const,
+    data: { url: `orvo-file://${name}`, mediaType: 'image/png' },
+  });
+  const say = (role: 'user' | 'assistant', ...parts: ChatUiMessage['parts']) =>
+    addUiMessage(id, { id: '', role, parts });
+  await chat.inNotes(async () => {
+    await say('user', { type: 'text', text: 'Old' });
+    await say('assistant', { type: 'text', text: 'x'.repeat(500_000) });
+    await say('user', image('gone'));
+    await say('assistant', { type: 'text', text: 'A fern.' });
+  });
+  claude.answer = () => ['Green.'];
+  expect(await chat.ask(id, 'Which colour?', { modelId: 'claude/sonnet' }).ended).toBe('done');
+  expect(claude.turns.at(-1).messages).toMatchObject([
+    { role: 'user', content: [{ text: UNAVAILABLE_IMAGE_TEXT }] },
+    { role: 'assistant', content: [{ text: 'A fern.' }] },
+    { role: 'user', content: [{ text: 'Which colour?' }] },
+  ]);
 });
 
 test('chats over chosen notes keep to models that keep to them', async () => {

@@ -171,6 +171,18 @@ export function toPlainConversation(messages: readonly ChatUiMessage[], context:
   return { history: turns, question: { role: 'user', text, images: last?.images ?? [] } };
 }
 
+/** As many as have room; they begin with a question. */
+export function latestTurns(history: readonly PlainTurn[], maxChars: number): PlainTurn[] {
+  const latest: PlainTurn[] = [];
+  let room = maxChars;
+  for (const turn of history.toReversed()) {
+    room -= turn.text.length;
+    if (room < 0) break;
+    latest.unshift(turn);
+  }
+  return latest[0]?.role === 'assistant' ? latest.slice(1) : latest;
+}
+
 const joinTurns = (before: PlainTurn, turn: PlainTurn) => ({
   text: [before.text, turn.text].filter(Boolean).join('\n\n'),
   images: [...before.images, ...turn.images],
