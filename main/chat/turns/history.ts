@@ -39,7 +39,26 @@ export async function toModelHistory(
       return { role: 'user', parts: withPrependedText(await questionParts(message, shown), text) };
     }),
   );
-  return convertToModelMessages(withinLimit(history.filter(({ parts }) => parts.length > 0)));
+  return convertToModelMessages(withinLimit(takingTurns(history)));
+}
+
+/** Some models refuse a conversation in which nobody has answered a question before the next one came. */
+function takingTurns(messages: readonly Omit<UIMessage, 'id'>[]): Omit<UIMessage, 'id'>[] {
+  const turns: Omit<UIMessage, 'id'>[] = [];
+  for (const message of messages) {
+    if (message.parts.every(({ type }) => type === 'step-start')) continue;
+    const before = turns.at(-1);
+    if (before?.role !== 'user' || message.role !== 'user') turns.push(message);
+    else turns.splice(-1, 1, { ...before, parts: joinParts(before.parts, message.parts) });
+  }
+  return turns;
+}
+
+/** Servers of the user's own often take nothing but one text. */
+function joinParts(before: readonly PlainPart[], after: readonly PlainPart[]): PlainPart[] {
+  const [last, first] = [before.at(-1), after[0]];
+  if (last?.type !== 'text' || first?.type !== 'text') return [...before, ...after];
+  return [...before.slice(0, -1), { type: 'text', text: `${last.text}\n\n${first.text}` }, ...after.slice(1)];
 }
 
 async function questionParts(message: ChatUiMessage, shown: ReadonlySet<ChatImage>): Promise<PlainPart[]> {

@@ -331,6 +331,19 @@ test('what an answer has found is stored before the model is asked again', async
   expect(await shown(id)).toEqual(['Ferns?', 'I look. I look. Nothing there.']);
 });
 
+test('a question that nobody has answered is asked with the next one', async () => {
+  const id = await chat.newChat();
+  answer = modelRefusal(500, 'down');
+  await chat.ask(id, 'One').ended;
+  answer = () => 'Yes.';
+  await chat.ask(id, 'Two', { modelId: 'orvo/auto' }).ended;
+  const roles = calls()
+    .at(-1)
+    ?.messages.map(({ role }) => role);
+  expect(roles).toEqual(['system', 'user']);
+  expect(calls().at(-1)?.prompt).toBe('One\n\nTwo');
+});
+
 test('an answer leaves alone what comes from another device meanwhile', async () => {
   const id = await chat.newChat();
   chat.cloud.models.answer = async ({ purpose, toolResults }) => {
