@@ -2,7 +2,11 @@ import type { Core, Room } from '#main/foundation/room.ts';
 import type { Marketplaces } from './marketplace/marketplace-tools.ts';
 import { setupChatHandlers, setupChatToolHandlers } from './operations.ts';
 import { CLI_TOOLS } from './programs/allowed-programs.ts';
-import { CODEX_THREADS, forgetCodexThreadsOfAccount } from './routes/codex-threads.ts';
+import {
+  CODEX_THREADS,
+  forgetCodexThreadsOfAccount,
+  forgetCodexThreadsOfDeletedChats,
+} from './routes/codex-threads.ts';
 import { addChatToolSource } from './tools/tool-source.ts';
 import { abortAllRequests, abortRequestsOfAccount } from './turns/requests.ts';
 import { API_KEYS } from './web-apis/settings.ts';
@@ -15,6 +19,7 @@ export const chat = (marketplaces: Marketplaces): Room => ({
     setupChatTools(core, marketplaces);
   },
   cleanUps: { chatStreams: abortAllRequests },
+  finishLeftWork: [forgetCodexThreadsOfDeletedChats],
   endLongWork: abortRequestsOfAccount,
   removeAccountData: forgetCodexThreadsOfAccount,
 });

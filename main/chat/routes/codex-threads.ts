@@ -1,5 +1,8 @@
 import { createHash } from 'node:crypto';
+import { activeRowSql } from '#main/database/access-filters.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
+import { readAll, sql, valuesSql } from '#main/database/store/sql.ts';
+import { getDataStore } from '#main/database/store/swappable-data-store.ts';
 import { type NamespaceOptions, settingsStorage } from '#main/foundation/settings/store.ts';
 import { deleteCodexThreads } from '#main/models/codex/thread-removal.ts';
 import type { ChatHistory } from '../sessions/messages.ts';
@@ -67,9 +70,22 @@ export async function forgetCodexThreads(sessionIds: readonly string[]): Promise
   if (threads.length > 0) await deleteCodexThreads(threads.map(({ threadId }) => threadId));
 }
 
-export const forgetCodexThreadsOfAccount = (accountId: string) =>
-  forgetCodexThreads(
-    Object.keys(settingsStorage.getAll('codexThreads')).filter(
-      (sessionId) => readThread(sessionId)?.accountId === accountId,
-    ),
+const sessionsWithThread = (accountId: string) =>
+  Object.keys(settingsStorage.getAll('codexThreads')).filter(
+    (sessionId) => readThread(sessionId)?.accountId === accountId,
   );
+
+export const forgetCodexThreadsOfAccount = (accountId: string) =>
+  forgetCodexThreads(sessionsWithThread(accountId));
+
+/** Of the running account, whose chats may have been deleted on another device. */
+export async function forgetCodexThreadsOfDeletedChats(): Promise<void> {
+  const sessionIds = sessionsWithThread(getAccountOperationContext()?.accountId ?? '');
+  if (sessionIds.length === 0) return;
+  const sessions = await readAll<{ id: string }>(
+    getDataStore(),
+    sql`SELECT id FROM chat_sessions WHERE id IN ${valuesSql(sessionIds)} AND ${activeRowSql()}`,
+  );
+  const left = new Set(sessions.map(({ id }) => id));
+  await forgetCodexThreads(sessionIds.filter((id) => !left.has(id)));
+}

@@ -22,6 +22,7 @@ import { addUiMessage } from '../sessions/messages.ts';
 import { type ChatTest, createChatTest } from '../test-chat.ts';
 import { toolInput } from '../tools/tool-input.ts';
 import { addChatToolSource } from '../tools/tool-source.ts';
+import { forgetCodexThreadsOfDeletedChats } from './codex-threads.ts';
 
 let chat: ChatTest;
 let codex: ScriptedCodex;
@@ -148,6 +149,19 @@ test('Codex goes on in its own conversation only while that is the chat', async 
   await chat.call('deleteSession', id);
   expect(settingsStorage.getAll('codexThreads')).not.toHaveProperty(id);
   await vi.waitFor(() => expect(existsSync(file)).toBe(false));
+});
+
+test('Codex forgets a chat that was deleted on another device', async () => {
+  codex.act = (turn) => say(turn, 'Yes.');
+  const [deleted, kept] = [await chat.newChat(), await chat.newChat()];
+  for (const id of [deleted, kept]) await chat.ask(id, 'One', { modelId: 'codex/gpt-large' }).ended;
+  await vi.waitFor(() => expect(settingsStorage.getAll('codexThreads')).toHaveProperty(kept));
+  chat.library.database.exec(`UPDATE chat_sessions SET deleted_at = 'now' WHERE id = '${deleted}'`);
+  codex.received.length = 0;
+  await chat.inNotes(forgetCodexThreadsOfDeletedChats);
+  expect(codex.received.filter(({ method }) => method === 'thread/delete')).toHaveLength(1);
+  expect(settingsStorage.getAll('codexThreads')).not.toHaveProperty(deleted);
+  expect(settingsStorage.getAll('codexThreads')).toHaveProperty(kept);
 });
 
 test.each(['codex/gpt-large', 'claude/sonnet'])('%s goes on after a call that waited', async (modelId) => {
