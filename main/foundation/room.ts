@@ -1,5 +1,6 @@
 import type { BridgeServer } from '#bridge/server/server.ts';
 import type { DesktopProcess } from '#platform/desktop/desktop.ts';
+import { followSystemTimeZone } from '#platform/machine/time-zone.ts';
 import type { Secrets } from '#platform/secrets/secrets.ts';
 import type { Stop } from '#shared/emitter.ts';
 import type { SettingsNamespace } from '#shared/settings.ts';
@@ -95,5 +96,6 @@ export const foundation: Room = {
   services: [
     { name: 'network', moment: 'withWindow', start: ({ desktop }) => startNetwork(desktop.system) },
     { name: 'temporaryFolders', moment: 'whenIdle', start: removeForsakenFolders },
+    { name: 'timeZone', moment: 'whenIdle', start: followSystemTimeZone },
   ],
 };
