@@ -1,5 +1,6 @@
 import { globSync, readFileSync } from 'node:fs';
 import { availableParallelism } from 'node:os';
+import path from 'node:path';
 import { defineConfig } from 'vitest/config';
 import { LongestFirst } from './tests/longest-first.ts';
 
@@ -11,6 +12,14 @@ const withNotes = (files: string) =>
   globSync(files).filter((file) => /createTest(Library|Recorder)\(/.test(readFileSync(file, 'utf8')));
 const patience = 'tests/patience.ts';
 
+// Read where a process starts: by those that run tests, and by all that tests start.
+process.env.NODE_COMPILE_CACHE ??= path.join(import.meta.dirname, 'node_modules/.cache/orvo');
+const loadedByNode = {
+  pool: 'forks' as const,
+  runner: 'tests/node-loads-tests.ts',
+  server: { deps: { external: [/node-loads-tests/] } },
+};
+
 export default defineConfig({
   test: {
     sequence: { sequencer: LongestFirst },
@@ -19,8 +28,8 @@ export default defineConfig({
         test: {
           name: 'unit',
           include: ['{main,bridge,platform,shared,workers,resources,renderer,scripts}/**/*.test.{ts,tsx}'],
+          ...loadedByNode,
           setupFiles: [patience],
-          pool: 'forks',
           maxWorkers,
           // All files run side by side; on a busy machine one of them may wait for long.
           testTimeout: 180_000,
@@ -32,8 +41,8 @@ export default defineConfig({
           // What works on the notes has to work the same on those that sync.
           name: 'synced-stores',
           include: withNotes('main/{notes,speech}/**/*.test.ts'),
+          ...loadedByNode,
           setupFiles: [patience, 'main/sync/store/test-synced-stores.ts'],
-          pool: 'forks',
           maxWorkers,
           testTimeout: 180_000,
           hookTimeout: 180_000,
@@ -43,9 +52,9 @@ export default defineConfig({
         test: {
           name: 'journeys',
           include: ['tests/journeys/**/*.test.ts'],
+          ...loadedByNode,
           setupFiles: [patience],
           expect: { poll: { timeout: 60_000 } },
-          pool: 'forks',
           // Each journey opens the real program on a screen of its own, and waits for much of its time.
           maxWorkers: Math.max(3, processors),
           sequence: { groupOrder: 1 },

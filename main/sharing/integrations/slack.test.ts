@@ -1,11 +1,13 @@
 import { asSchema, type ToolSet } from 'ai';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import * as events from '#bridge/server/events.ts';
+import { safeBroadcast } from '#bridge/server/events.ts';
 import { createTestDevice, type TestDevice } from '#main/sync/service/test-device.ts';
 import { apiRefusal, hotelLoginPage } from '#tests/services/cloud.ts';
 import { updateShare } from '../note-shares.ts';
 import { createSlackTools } from './slack-chat-tools.ts';
 import { SLACK_FREE_PLAN_MESSAGE, SlackService } from './slack-service.ts';
+
+vi.mock('#bridge/server/events.ts', { spy: true });
 
 const ANN = 'ann@example.com';
 let device: TestDevice;
@@ -17,9 +19,7 @@ beforeEach(async () => {
   for (const method of ['log', 'warn', 'error', 'debug'] as const)
     vi.spyOn(console, method).mockImplementation(() => {});
   told = [];
-  vi.spyOn(events, 'safeBroadcast').mockImplementation(
-    (event, ...payload) => void told.push([event, ...payload]),
-  );
+  vi.mocked(safeBroadcast).mockImplementation((event, ...payload) => void told.push([event, ...payload]));
   device = await createTestDevice();
   opened = [];
   slack = new SlackService({ openExternalHttps: async (address) => void opened.push(address) });
