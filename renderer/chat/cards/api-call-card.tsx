@@ -21,7 +21,11 @@ export interface CallCardProps<Input> {
 /** A request to a web service. What is typed as its key goes to the core and never into the chat. */
 export function ApiCallCard({ icon, service, status, input, onResponse }: CallCardProps<CallApiInput>) {
   const { t } = useTranslation('chat');
-  const { data: saved, isPending } = useQuery({
+  const {
+    data: saved,
+    isPending,
+    refetch,
+  } = useQuery({
     queryKey: ['saved API services'],
     queryFn: () =>
       api.apiKeys.list().catch((error) => {
@@ -51,6 +55,8 @@ export function ApiCallCard({ icon, service, status, input, onResponse }: CallCa
     setFailed(false);
     try {
       await api.apiKeys.save(input.service, input.newService, key, resolved.host);
+      // Other cards of the answer may call the same service.
+      void refetch();
       onResponse(true);
     } catch (error) {
       console.error('Failed to save API key:', error);
