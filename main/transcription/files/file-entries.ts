@@ -75,7 +75,11 @@ const RECORDING_IS_RUNNING = 'Pipeline is busy with a recording';
 
 /** With speakers there is more to do after the text. */
 const progressScale = (useDiarization: boolean) => (useDiarization ? 80 : 85);
-const joinTexts = (segments: readonly TranscriptSegment[]) => segments.map(({ text }) => text).join(' ');
+const joinTexts = (segments: readonly TranscriptSegment[]) =>
+  segments
+    .map(({ text }) => text)
+    .join(' ')
+    .trim();
 
 /** Tries a second time with a fresh session where the cloud refused the old one. */
 export async function transcribeAudioFileToEntriesWithCloudAuthRetry(
