@@ -146,6 +146,8 @@ export class HelperSession implements SpeechSession {
   /** A helper in which this session runs, brought up to date where it is a new one. */
   async #ready(): Promise<SpeechHelper> {
     while (!this.#host || this.#host.hasEnded) {
+      // Whoever cancels may end the helper, too.
+      if (this.#isCancelled) throw operationCancelled();
       if (this.#host) this.#mourn();
       const helper = await this.#pipeline.helper();
       if (this.#isCancelled) throw operationCancelled();
