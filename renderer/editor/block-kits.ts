@@ -1,8 +1,9 @@
 import { BlockquoteRules, HeadingRules } from '@platejs/basic-nodes';
-import { createRuleFactory, PathApi } from 'platejs';
+import { createRuleFactory, PathApi, type SlateEditor } from 'platejs';
 import { createPlatePlugin } from 'platejs/react';
 import { BaseBasicBlocksKit, BaseIndentKit, BaseListKit } from '#shared/rich-text/plugins.ts';
 import { LIST_RULES } from './list-rules.ts';
+import { toggleQuote } from './toolbar/block-types.ts';
 
 /** The keys that turn a block or a mark on and off. */
 export const toggle = (keys: string) => ({ shortcuts: { toggle: { keys } } });
@@ -51,7 +52,15 @@ export const BasicBlocksKit = [
         h4: heading('mod+alt+4'),
         h5: heading(),
         h6: heading(),
-        blockquote: { ...toggle('mod+shift+period'), inputRules: [BlockquoteRules.markdown()] },
+        blockquote: {
+          shortcuts: {
+            toggle: {
+              keys: 'mod+shift+period',
+              handler: ({ editor }: { editor: SlateEditor }) => toggleQuote(editor),
+            },
+          },
+          inputRules: [BlockquoteRules.markdown()],
+        },
         hr: { inputRules: [dividerRule()] },
       },
     },

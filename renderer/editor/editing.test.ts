@@ -1,3 +1,4 @@
+import type { TElement } from 'platejs';
 import { createPlateEditor, type PlateEditor } from 'platejs/react';
 import { expect, test, vi } from 'vitest';
 import type { RichTextNode, RichTextValue } from '#shared/rich-text/value.ts';
@@ -97,6 +98,32 @@ test('a note has one inserter of timestamps, the last one', () => {
   removeSecond();
   expect([stamps, insertTimestampIntoNote('n', 1)]).toEqual([['second 5'], false]);
 });
+
+test.each(['h1', 'disc', 'blockquote', 'code_block'])(
+  'pictures, formulas and tables outlive that what is around them, or in their cells, becomes a %s',
+  (type) => {
+    const leaf = (kind: string) => ({ type: kind, children: [text('')] });
+    const cell = (content: string) => ({ type: 'td', children: [p(text(content))] });
+    const table = { type: 'table', children: [{ type: 'tr', children: [cell('b'), cell('c')] }] };
+    const value = [p(text('a')), leaf('img'), leaf('equation'), table, p(text('d'))];
+    for (const [from, to] of [
+      [[0], [4]],
+      [
+        [3, 0, 0],
+        [3, 0, 1],
+      ],
+      [[3, 0, 1], [4]],
+    ] as const) {
+      const editor = open(structuredClone(value));
+      const [anchor, focus] = [editor.api.start([...from]), editor.api.end([...to])];
+      if (anchor && focus) editor.tf.select({ anchor, focus });
+      setBlockType(editor, type);
+      const kinds = [...editor.api.nodes<TElement>({ at: [] })].map(([node]) => node.type);
+      expect(kinds).toEqual(expect.arrayContaining(['img', 'equation', 'table', 'tr', 'td']));
+      expect(editor.api.string([])).toBe('abcd');
+    }
+  },
+);
 
 test('blocks turn into other kinds and back', () => {
   const item = { ...p(text('a')), listStyleType: 'todo', indent: 1, checked: true };

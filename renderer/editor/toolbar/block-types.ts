@@ -1,4 +1,4 @@
-import { toggleCodeBlock, unwrapCodeBlock } from '@platejs/code-block';
+import { unwrapCodeBlock } from '@platejs/code-block';
 import { type NodeEntry, type Path, PathApi, type SlateEditor, type TElement } from 'platejs';
 
 const LIST_KINDS = new Set(['disc', 'decimal', 'todo']);
@@ -22,7 +22,9 @@ function quoteAround(editor: SlateEditor, path: Path): Path | undefined {
 /** The blocks of the selection that hold text themselves. */
 export function selectedBlocks(editor: SlateEditor): NodeEntry<TElement>[] {
   if (!editor.selection) return [];
-  return [...editor.api.nodes<TElement>({ block: true, mode: 'lowest' })];
+  const blocks = [...editor.api.nodes<TElement>({ block: true, mode: 'lowest' })];
+  // A picture or a formula would be gone as anything else.
+  return blocks.filter(([block]) => !editor.api.isVoid(block));
 }
 
 /** Kinds that need more than another type name. */
@@ -59,14 +61,65 @@ export function setBlockType(editor: SlateEditor, type: string, { at }: { at?: P
     const blocks = selectedBlocks(editor).map(([, path]) => editor.api.pathRef(path));
     for (const block of blocks)
       if (block.current) setOne(editor, block.current, JOINED.has(type) ? 'p' : type);
+    const paths = blocks.map((block) => block.unref()).filter((path) => path !== null);
     // Several blocks become one quote, or the lines of one piece of code.
-    if (type === 'blockquote') editor.tf.toggleBlock('blockquote', { wrap: true });
-    if (type === 'code_block') toggleCodeBlock(editor);
-    for (const block of blocks) block.unref();
+    if (type === 'blockquote') quoteTogether(editor, paths);
+    if (type === 'code_block') {
+      for (const at of paths) editor.tf.setNodes({ type: 'code_line' }, { at });
+      for (const run of siblingRuns(paths)) wrapRun(editor, run, 'code_block');
+    }
   });
 }
 
 const JOINED = new Set(['blockquote', 'code_block']);
+
+/** Quotes the selected blocks, or takes them out of their quotes. */
+export function toggleQuote(editor: SlateEditor): void {
+  const isQuoted = selectedBlocks(editor).every((entry) => getBlockType(editor, entry) === 'blockquote');
+  setBlockType(editor, isQuoted ? 'p' : 'blockquote');
+}
+
+/** What only holds its own rows, cells or columns: a quote around some of them would end it. */
+const FIXED_PARTS = new Set(['table', 'tr', 'column_group']);
+
+function quoteTogether(editor: SlateEditor, paths: readonly Path[]): void {
+  const [first, last] = [paths[0], paths.at(-1)];
+  if (!first || !last) return;
+  const common = PathApi.equals(first, last) ? PathApi.parent(first) : PathApi.common(first, last);
+  const around = common.length > 0 ? editor.api.node<TElement>(common)?.[0] : undefined;
+  const depth = common.length;
+  const runs =
+    around && FIXED_PARTS.has(around.type)
+      ? siblingRuns(paths)
+      : [{ start: first.slice(0, depth + 1), count: (last[depth] ?? 0) - (first[depth] ?? 0) + 1 }];
+  for (const run of runs) wrapRun(editor, run, 'blockquote');
+}
+
+/** Blocks that follow each other in the same place. */
+interface Run {
+  start: Path;
+  count: number;
+}
+
+function siblingRuns(paths: readonly Path[]): Run[] {
+  const runs: Run[] = [];
+  let previous: Path | undefined;
+  for (const path of paths) {
+    const run = runs.at(-1);
+    if (run && previous && PathApi.equals(PathApi.next(previous), path)) run.count++;
+    else runs.push({ start: path, count: 1 });
+    previous = path;
+  }
+  // From the end, where no other place moves.
+  return runs.reverse();
+}
+
+function wrapRun(editor: SlateEditor, { start, count }: Run, type: string): void {
+  editor.tf.wrapNodes({ type, children: [] }, { at: start });
+  for (let index = 1; index < count; index++) {
+    editor.tf.moveNodes({ at: PathApi.next(start), to: [...start, index] });
+  }
+}
 
 function setOne(editor: SlateEditor, path: Path, type: string): void {
   const place = editor.api.pathRef(path);
