@@ -14,6 +14,7 @@ import { copyOnlyContent, writeEquationsAsLatex } from './equations/equation-cli
 import { MediaKit } from './media/media-plugin.ts';
 import { MediaPreviewDialog } from './media/media-preview.tsx';
 import { useUploadErrorToast } from './media/upload-errors.ts';
+import { keepOneBlock } from './never-empty.ts';
 import { findPathsFast } from './node-paths.ts';
 import { beginOwnLines } from './own-lines.ts';
 import { PastedPagesPlugin } from './paste/pasted-pages.ts';
@@ -118,6 +119,7 @@ const CodeColoursPlugin = createPlatePlugin({ key: 'codeColours', decorate: deco
 const PastedPiecesPlugin = createPlatePlugin({ key: 'pastedPieces' }).overrideEditor(pasteInPieces);
 const SelectAllPlugin = createPlatePlugin({ key: 'selectAll' }).overrideEditor(selectWholeNote);
 const PastedTablesPlugin = createPlatePlugin({ key: 'pastedTables' }).overrideEditor(pasteBehindTable);
+const OneBlockPlugin = createPlatePlugin({ key: 'oneBlock' }).overrideEditor(keepOneBlock);
 const TableKeysPlugin = createPlatePlugin({ key: 'tableKeys' }).overrideEditor(tabIntoNewRow);
 const BehindVoidsPlugin = createPlatePlugin({ key: 'behindVoids' }).overrideEditor(writeBehindVoids);
 const TypedCodePlugin = createPlatePlugin({ key: 'typedCode' }).overrideEditor(keepTypedCode);
@@ -148,6 +150,7 @@ export const GfmEditorKit = [
   PastedPiecesPlugin,
   PastedTextPlugin,
   BehindVoidsPlugin,
+  OneBlockPlugin,
   TableKeysPlugin,
   PastedTablesPlugin,
   // Behind the tables' own, which writes every cell by itself.

@@ -125,6 +125,13 @@ test.each(['h1', 'disc', 'blockquote', 'code_block'])(
   },
 );
 
+test('whoever deletes the only picture of a note goes on writing', () => {
+  const editor = open([{ type: 'img', children: [text('')] }]);
+  editor.tf.deleteForward();
+  editor.tf.insertText('x');
+  expect(content(editor)).toEqual([p(text('x'))]);
+});
+
 test('blocks turn into other kinds and back', () => {
   const item = { ...p(text('a')), listStyleType: 'todo', indent: 1, checked: true };
   const editor = open([item, { type: 'h1', children: [text('b')] }, p(text(''))]);
