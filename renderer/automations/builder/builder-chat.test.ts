@@ -19,7 +19,7 @@ const say = (text: string): BuilderTurn => ({
 
 /** A conversation with a core whose answers the test gives. */
 function open(start: Partial<BuilderChatStart> = {}) {
-  const kept = new Map<string, readonly BuilderMessage[]>();
+  const kept = new Map<string, ShownBuilderDraft>();
   const turns: PromiseWithResolvers<BuilderTurn>[] = [];
   const automations = {
     onBuilderLookups: () => () => {},
@@ -29,7 +29,8 @@ function open(start: Partial<BuilderChatStart> = {}) {
       return turn.promise;
     },
     stopTurn: async () => {},
-    saveBuilderDraft: async ({ id, messages }: ShownBuilderDraft) => void kept.set(id, messages),
+    listBuilderDrafts: async () => [...kept.values()],
+    saveBuilderDraft: async (draft: ShownBuilderDraft) => void kept.set(draft.id, draft),
     deleteBuilderDraft: async (id: string) => void kept.delete(id),
   } as unknown as AccountClient['automations'];
   const chat = new BuilderChat(automations, { context: { scope: { kind: 'personal' } }, ...start });
@@ -50,7 +51,7 @@ test('steps that are changed while the model works stay changed', async () => {
   const { messages } = chat.getState();
   expect(messages[1]).toEqual(asProposal(proposal('Tell', 'changed')));
   expect(messages).toHaveLength(4);
-  expect([...kept.values()]).toEqual([messages]);
+  expect([...kept.values()]).toMatchObject([{ messages }]);
 });
 
 test('a request that is taken back stands before what was typed meanwhile, and is not answered later', async () => {
@@ -65,6 +66,23 @@ test('a request that is taken back stands before what was typed meanwhile, and i
   turns[0]?.resolve(say('Done.'));
   await turns[0]?.promise;
   expect(chat.getState()).toMatchObject({ input: 'Tell Bea\nand Ann', messages: [{ kind: 'automation' }] });
+  expect(kept.size).toBe(0);
+});
+
+test('a try that ends after the conversation was left is noted in what that has become', async () => {
+  const { chat, kept, answer } = open();
+  chat.send('Tell the class, and try it');
+  await answer({ lookups: [], reply: { role: 'assistant', kind: 'try' } });
+  await chat.keepFor('a1');
+  chat.leave();
+  const [[id = '', draft] = []] = kept;
+  kept.set(id, { ...draft, messages: [...(draft?.messages ?? []), user('Thanks')] } as ShownBuilderDraft);
+  chat.noteTry(1, 'run');
+  await vi.waitFor(() => expect(kept.get(id)?.messages[1]).toMatchObject({ kind: 'try', runId: 'run' }));
+  expect(kept.get(id)).toMatchObject({ automationId: 'a1', messages: [{}, {}, user('Thanks')] });
+  kept.clear();
+  chat.noteTry(1, 'again');
+  await new Promise(setImmediate);
   expect(kept.size).toBe(0);
 });
 

@@ -7,7 +7,7 @@ import type {
   ShownBuilderDraft,
 } from '#shared/automations/builder.ts';
 import { isRequest } from '../composer/request-text.ts';
-import { asProposal, isKind, isProposal, startingChat } from './chat-messages.ts';
+import { asProposal, isProposal, startingChat, withRun } from './chat-messages.ts';
 
 export interface BuilderChatState {
   readonly messages: readonly BuilderMessage[];
@@ -35,12 +35,14 @@ export class BuilderChat {
   readonly context: BuilderContext;
   readonly #automations: AccountClient['automations'];
   readonly #id: string;
-  readonly #automationId: string | undefined;
+  /** It is kept as that automation's from then on. */
+  #automationId: string | undefined;
   readonly #listeners = new Set<() => void>();
   #editing: ProposedAutomation | undefined;
   #state: BuilderChatState;
   /** Tells the running turn from those that were stopped, whose answers nobody waits for. */
   #turns = 0;
+  #hasLeft = false;
 
   constructor(automations: AccountClient['automations'], { context, editing, draft }: BuilderChatStart) {
     this.#automations = automations;
@@ -66,12 +68,14 @@ export class BuilderChat {
 
   /** Sends the first request, or has the last one answered whose answer never came. */
   open(request?: string): void {
+    this.#hasLeft = false;
     if (request) this.send(request);
     else if (this.#state.messages.at(-1)?.role === 'user') void this.answer();
   }
 
   /** Nobody is there any more to read an answer. What was asked is answered when the conversation is opened again. */
   leave(): void {
+    this.#hasLeft = true;
     if (this.#state.turn) this.#endTurn();
   }
 
@@ -154,15 +158,30 @@ export class BuilderChat {
   /** A try that was asked for in the conversation has run. */
   noteTry(place: number, runId: string): void {
     const { messages, triedIds } = this.#state;
-    const request = messages[place];
+    if (this.#hasLeft) {
+      this.#noteLateTry(place, runId).catch((error) =>
+        console.error('Keeping a try of an automation failed:', error),
+      );
+      return;
+    }
     this.#set({ triedIds: [...triedIds, runId] });
-    if (isKind('try')(request)) this.#say(messages.with(place, { ...request, runId }));
+    const noted = withRun(messages, place, runId);
+    if (noted) this.#say(noted);
+  }
+
+  /** The conversation may have gone on since, or be deleted. */
+  async #noteLateTry(place: number, runId: string): Promise<void> {
+    const kept = (await this.#automations.listBuilderDrafts()).find(({ id }) => id === this.#id);
+    const messages = kept && withRun(kept.messages, place, runId);
+    if (messages) await this.#automations.saveBuilderDraft({ ...kept, messages });
   }
 
   /** The conversation opens again with the automation that it has made. */
   async keepFor(automationId: string): Promise<void> {
+    // A try that still runs is noted later.
+    this.#automationId = automationId;
     try {
-      await this.#keep(automationId);
+      await this.#keep();
     } catch (error) {
       console.error('Keeping the making chat failed:', error);
     }
@@ -183,18 +202,16 @@ export class BuilderChat {
   #say(messages: readonly BuilderMessage[]): void {
     this.#set({ messages });
     if (!this.#hasRequest) return;
-    this.#keep(this.#automationId).catch((error) =>
-      console.error('Keeping the chat about an automation failed:', error),
-    );
+    this.#keep().catch((error) => console.error('Keeping the chat about an automation failed:', error));
   }
 
-  #keep(automationId: string | undefined): Promise<void> {
+  #keep(): Promise<void> {
     const { messages } = this.#state;
     return this.#automations.saveBuilderDraft({
       id: this.#id,
       context: this.context,
       messages,
-      automationId,
+      automationId: this.#automationId,
     });
   }
 

@@ -42,6 +42,16 @@ export function whatIsAsked(messages: readonly BuilderMessage[]): Asked {
   };
 }
 
+/** Nothing where no try was asked for. */
+export function withRun(
+  messages: readonly BuilderMessage[],
+  place: number,
+  runId: string,
+): readonly BuilderMessage[] | undefined {
+  const request = messages[place];
+  return isKind('try')(request) ? messages.with(place, { ...request, runId }) : undefined;
+}
+
 const isSameAutomation = (one: ProposedAutomation, other: ProposedAutomation): boolean =>
   one.name === other.name &&
   one.trigger === other.trigger &&
