@@ -43,6 +43,7 @@ test.each([
   ['{{s1.notes.0.id}}', 'k1'],
   ['{{ s1 }}', { notes: [{ id: 'k1' }] }],
   ['Id: {{s1.notes.0.id}}!', 'Id: k1!'],
+  ['Due {{ s3.fields.Due date }}, {{s3.fields.Who?}}', 'Due Friday, Ann'],
   ['a{{s9}}b', 'ab'],
   ['{{s9}}', ''],
   ['{{note}}{{live.x}}{{now.time}}{{live}}', ''],
@@ -53,6 +54,7 @@ test.each([
   const steps = new Map([
     ['s1', stepOutput('{"notes": [{"id": "k1"}]}')],
     ['s2', stepOutput('12')],
+    ['s3', stepOutput('{"fields": {"Due date": "Friday", "Who?": "Ann"}}')],
   ]);
   expect(resolveValue(value, { note: {}, steps })).toEqual(expected);
 });

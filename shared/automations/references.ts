@@ -3,7 +3,9 @@ import { type AutomationStep, conditionsOf, type JsonValue, type StepOutput } fr
 
 /** {{note.title}}, {{s2.results.0.id}}: values that a program takes from its note and its earlier steps. */
 
-const PATH = String.raw`[\p{L}_][\p{L}\p{N}_]*(?:\.[^\s.{}]+)*`;
+/** Columns of a table have names like "Due date". */
+const FIELD = String.raw`[^\s.{}](?:[^.{}\n]*[^\s.{}])?`;
+const PATH = String.raw`[\p{L}_][\p{L}\p{N}_]*(?:\.${FIELD})*`;
 
 export const REFERENCE = new RegExp(String.raw`\{\{\s*(${PATH})\s*\}\}`, 'gu');
 /** A text that is a reference and nothing else: its value stays a list, a record or a number. */
