@@ -5,6 +5,7 @@ import type { JsonValue, ProgramToolInfo } from '#shared/automations/program.ts'
 import { asText } from '#shared/automations/references.ts';
 import { OWN_SERVICE } from '#shared/automations/services.ts';
 import { markNewPictures } from '#shared/rich-text/unreviewed-pictures.ts';
+import { getLocalDateString } from '#shared/texts/dates.ts';
 import { FOUND_NOTES, MAX_FOUND_NOTES } from '../constants.ts';
 import { noteTexts, readNote } from './note-material.ts';
 
@@ -136,7 +137,7 @@ const TOOLS: Record<string, (args: Arguments, noteId: string, notes: NoteAccess)
     const { id, title: given } = await DatabaseService.getInstance().lectureNotes.createLectureNote({
       title: asText(title) || null,
       folder_id: asText(folder_id) || null,
-      lecture_date: new Date().toISOString(),
+      lecture_date: getLocalDateString(),
       status: 'completed',
       type: 'note',
     });
