@@ -7,6 +7,7 @@ import { settingsStorage } from '#main/foundation/settings/store.ts';
 import type { JsonValue, ToolStep } from '#shared/automations/program.ts';
 import { checkProgram, withToolLabels } from '#shared/automations/program-checks.ts';
 import { type McpService, OWN_SERVICE } from '#shared/automations/services.ts';
+import { getLocalDateString } from '#shared/texts/dates.ts';
 import { addMcpServer, startGuardedMcpServer } from '#tests/services/mcp-server.ts';
 import { noteAccess } from '../notes/note-tools.ts';
 import { runAutomationNow } from '../runs/user-runs.ts';
@@ -40,10 +41,11 @@ test('Notion and GitHub are reached through the servers that the user has added 
     received.push(args);
     return 'https://github.test/1';
   };
+  const issue = { type: 'object', properties: { title: { type: 'string' }, milestone: { type: 'integer' } } };
   const confirmed = { type: 'object', properties: { id: {}, user_confirmed: { type: 'boolean' } } };
   let isSignedIn = true;
   addMcpServer(cloud, '/github', () => (isSignedIn ? undefined : new Response(null, { status: 401 })), [
-    { name: 'create_issue', inputSchema: { type: 'object', properties: { title: {} } }, run: echo },
+    { name: 'create_issue', inputSchema: issue, run: echo },
     { name: 'delete_file', inputSchema: confirmed, run: echo },
     { name: 'search_issues', inputSchema: { type: 'object' }, annotations: { readOnlyHint: true } },
     { name: 'list_notifications', inputSchema: { type: 'object' } },
@@ -63,9 +65,15 @@ test('Notion and GitHub are reached through the servers that the user has added 
     ['merge_pull_request', undefined],
   ]);
 
-  expect(await call('github', 'create_issue', { title: 'a' })).toBe('https://github.test/1');
+  // A model writes texts.
+  const written = { title: '7', milestone: '7' };
+  expect(await call('github', 'create_issue', written)).toBe('https://github.test/1');
+  await expect(call('github', 'create_issue', { milestone: 'next' })).rejects.toThrow('must be a number');
   await call('github', 'delete_file', { id: 'b' });
-  expect(received).toEqual([{ title: 'a' }, { id: 'b', user_confirmed: true }]);
+  expect(received).toEqual([
+    { title: '7', milestone: 7 },
+    { id: 'b', user_confirmed: true },
+  ]);
   await expect(call('github', 'merge_pull_request')).rejects.toThrow('Not mergeable');
   isSignedIn = false;
   await expect(call('github', 'create_issue')).rejects.toThrow('github_sign_in');
@@ -168,7 +176,7 @@ test('notes are found, read, made and written to, but not those of teams', async
   expect(stored).toHaveLength(1);
   expect(stored[0]?.content_text).toMatch(/"listStyleType":"disc".*Write.*Rest/);
   expect((await ask('find_notes', { query: 'Tasks', limit: 0 })).notes).toMatchObject([
-    { id, title: 'Tasks' },
+    { id, title: 'Tasks', date: getLocalDateString() },
   ]);
   expect((await ask('find_notes', { limit: 1 })).notes).toHaveLength(1);
   expect(await ask('list_folders')).toEqual({ folders: [] });

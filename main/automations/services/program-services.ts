@@ -12,6 +12,7 @@ import {
   PROGRAM_MCP_SERVICES,
 } from '#shared/automations/services.ts';
 import type { McpServerView } from '#shared/mcp/servers.ts';
+import { coerceMcpToolArgs } from '#shared/mcp/tool-calls.ts';
 import { isPlainObject } from '#shared/plain-object.ts';
 import { SERVICE_TOOLS_TIMEOUT_MS } from '../constants.ts';
 import { type NoteAccess, ORVO_TOOLS, runOrvoTool } from '../notes/note-tools.ts';
@@ -119,8 +120,15 @@ export async function callProgramTool(
     const properties = isPlainObject(schema) && isPlainObject(schema.properties) ? schema.properties : {};
     // The user has confirmed the step by saving the automation with it.
     const isConfirmed = isHardToUndo(step) && Object.hasOwn(properties, 'user_confirmed');
-    return call(tool, isConfirmed ? { ...args, user_confirmed: true } : args);
+    const typed = withDeclaredTypes(args, schema);
+    return call(tool, isConfirmed ? { ...typed, user_confirmed: true } : typed);
   });
+}
+
+/** What a model has written is a text, also where a tool wants a number, say. */
+function withDeclaredTypes(args: Record<string, JsonValue>, schema: unknown): Record<string, unknown> {
+  const texts = Object.entries(args).filter((one): one is [string, string] => typeof one[1] === 'string');
+  return { ...args, ...coerceMcpToolArgs(Object.fromEntries(texts), schema) };
 }
 
 const isHardToUndo = ({ tool }: ToolStep) =>
