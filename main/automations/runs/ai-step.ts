@@ -45,8 +45,18 @@ export async function writeStep(request: WriteRequest, noteId: string, signal: A
       ...getOrvoRequestOptions({ noteId, purpose: 'automation_write', quotaHandling: 'silent' }),
     }),
   );
-  return request.fields ? readFields(text, request.fields) : text.trim();
+  if (request.fields) return readFields(text, request.fields);
+  return request.isList ? withBullets(text) : text.trim();
 }
+
+/** Many models write lists in their own way, and what comes after reads and counts the items by their bullets. */
+const withBullets = (text: string): string =>
+  text
+    .split('\n')
+    .map((line) => line.trim().replace(/^[-*•]\s+/, ''))
+    .filter(Boolean)
+    .map((line) => BULLET + line)
+    .join('\n');
 
 /** Models like to say something around it. */
 function readFields(text: string, fields: readonly string[]): string {

@@ -363,3 +363,13 @@ test('leaving the account ends its runs at once, and removing its data takes the
   expect(settingsStorage.get('automations', 'runs')).toEqual([]);
   expect(await device.run(listAutomations)).toHaveLength(1);
 });
+
+test('a written list has its items counted, however the model marks them', async () => {
+  const list = write('s1', 'List the tasks', { output: 'list' });
+  const when = { value: '{{s1}}', test: 'greater_than', text: '1' } as const;
+  device.cloud.models.answer = () => '- Read\n\n* Write\n3. March: test';
+  await device.run(() =>
+    runAutomationNow(draftOf([list, { ...never, when } as AutomationStep, post('s2', '{{s1}}')]), 'waves'),
+  );
+  expect(sent()).toEqual(['• Read\n• Write\n• 3. March: test']);
+});
