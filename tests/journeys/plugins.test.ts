@@ -214,4 +214,17 @@ test('the cloud’s models answer a plugin, which neither names who asks nor has
   ]);
   // Its name is free again.
   await soon(async () => expect(await inPlugin(program, givenUp)).toBe('given up'));
+
+  // With an empty text for an answer, plugins would write that into the note.
+  cloud.models.answer = () => Response.json({ error: { message: 'Used up' } }, { status: 402 });
+  const refused = `async (orvo) => {
+    const { id: noteId } = await orvo.notes.create({ title: 'Moss' });
+    await orvo.notes.setMemo({ noteId, markdown: 'Grows slowly' });
+    const answers = [orvo.ai.summarize({ noteId }), orvo.ai.complete({ requestId: 'moss', messages: [] })];
+    return (await Promise.allSettled(answers)).map(({ status, reason }) => [status, reason?.message]);
+  }`;
+  expect(await inPlugin(program, refused)).toEqual([
+    ['rejected', expect.stringContaining('402')],
+    ['rejected', expect.stringContaining('402')],
+  ]);
 });

@@ -204,7 +204,11 @@ export async function summarizeForPlugin(
     },
     (message) => {
       if (message.type === 'chunk') chunks.push(message.chunk);
-      else if (message.type === 'error') {
+      else if (message.type === 'start') {
+        const { status } = message.meta as { status: number };
+        // An empty summary would take the place of the one that the note has.
+        if (status >= 400) failure = new Error(`PROXY_ERROR: The model has refused (${status})`);
+      } else if (message.type === 'error') {
         failure = new Error(`${message.error.code}: ${message.error.message}`);
       }
     },

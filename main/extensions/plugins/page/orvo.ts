@@ -142,6 +142,8 @@
     return answer;
   };
 
+  const failure = (code: string, message: string) => Object.assign(new Error(message), { name: code });
+
   const complete = (request: Any): Promise<Any> =>
     new Promise((resolve, reject) => {
       const { requestId, model = 'auto', messages, temperature, maxTokens, tools } = request;
@@ -154,18 +156,24 @@
         tools,
       });
       const chunks: Uint8Array[] = [];
+      let status = 200;
       const headers = { 'content-type': 'application/json' };
       stream(
         'ai',
         { requestId, endpoint: 'chat.completions', model, method: 'POST', headers, body },
         {
+          onStart: (meta) => {
+            status = meta.status;
+          },
           onChunk: (chunk) => chunks.push(chunk),
           onEnd: () => {
+            // What came is no answer but why there is none.
+            if (status >= 400) return reject(failure('PROXY_ERROR', `The model has refused (${status})`));
             const decoder = new TextDecoder();
             const text = chunks.map((chunk) => decoder.decode(chunk, { stream: true })).join('');
             resolve(readAnswer(text + decoder.decode()));
           },
-          onError: ({ code, message }) => reject(Object.assign(new Error(message), { name: code })),
+          onError: ({ code, message }) => reject(failure(code, message)),
         },
       );
     });
