@@ -228,3 +228,20 @@ test('the cloud’s models answer a plugin, which neither names who asks nor has
     ['rejected', expect.stringContaining('402')],
   ]);
 });
+
+test('a plugin that puts one callback in the place of another goes on hearing of the event', async () => {
+  await installPlugin(program, manifestOf('complete'));
+  await program.page.evaluate(() => window.api.plugins.setEnabled('com.example.complete', true));
+  const heard = `async (orvo) => {
+    const stop = await orvo.events.subscribe('noteCreated', () => {});
+    const next = new Promise((resolve) => {
+      void orvo.events.subscribe('noteCreated', ({ title }) => resolve(title));
+    });
+    stop();
+    // Both have reached the core.
+    await orvo.settings.list();
+    await orvo.notes.create({ title: 'Lichen' });
+    return Promise.race([next, new Promise((resolve) => setTimeout(resolve, 2000, 'nothing'))]);
+  }`;
+  expect(await inPlugin(program, heard)).toBe('Lichen');
+});

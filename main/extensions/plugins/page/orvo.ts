@@ -11,7 +11,8 @@
 
   const waiting = new Map<string, { resolve: (value: Any) => void; reject: (error: Error) => void }>();
   const streams = new Map<string, { requestId: string; hear: (message: Any) => void }>();
-  const callbacks = new Map<string, Set<(data: Any) => void>>();
+  /** By event. An object for each subscription: the same function may be there twice. */
+  const subscriptions = new Map<string, Set<{ callback: (data: Any) => void }>>();
   let lastId = 0;
   let connection: Promise<WebSocket> | undefined;
 
@@ -58,7 +59,8 @@
     }
     const { type, id, value, message, event } = JSON.parse(text);
     if (type === 'event') {
-      for (const callback of [...(callbacks.get(event) ?? [])]) callback(value);
+      const heard = new Set([...(subscriptions.get(event) ?? [])].map(({ callback }) => callback));
+      for (const callback of heard) callback(value);
     } else if (type === 'stream') {
       if (bytes) message.chunk = bytes;
       const stream = streams.get(id);
@@ -179,15 +181,23 @@
     });
 
   const subscribe = async (event: string, callback: (data: Any) => void) => {
-    await call('events:subscribe', event);
-    const heard = callbacks.get(event) ?? new Set();
-    callbacks.set(event, heard);
-    heard.add(callback);
-    return () => {
-      if (!heard.delete(callback) || heard.size > 0) return;
-      callbacks.delete(event);
+    const heard = subscriptions.get(event) ?? new Set();
+    subscriptions.set(event, heard);
+    const own = { callback };
+    // Already now: whoever changes a callback takes the old one away while the new one is on its way.
+    heard.add(own);
+    const unsubscribe = () => {
+      if (!heard.delete(own) || heard.size > 0) return;
+      subscriptions.delete(event);
       void call('events:unsubscribe', event).catch(() => {});
     };
+    try {
+      await call('events:subscribe', event);
+    } catch (error) {
+      unsubscribe();
+      throw error;
+    }
+    return unsubscribe;
   };
 
   const members = (domain: string, names: string[]) =>
