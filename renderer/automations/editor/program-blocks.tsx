@@ -99,7 +99,7 @@ export function ProgramBlocks({ trigger, program, onChange, onTriggerChange, run
 
   const insert = (position: StepPosition, key: PaletteKey) => {
     const id = nextStepId(program);
-    const previous = position.key === ROOT_LIST ? steps[position.index - 1]?.id : undefined;
+    const previous = position.key === ROOT_LIST ? steps[position.index - 1] : undefined;
     const step = paletteStep(key, id, t, previous);
     const isFilter = step.kind === 'filter';
     const named = isFilter ? { ...step, label: whenSentence(step.when, valueLabel(names, t), t) } : step;

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { AutomationProgram, AutomationStep } from '#shared/automations/program.ts';
 import { textsOf } from '#tests/texts.ts';
 import { flowIncomplete, flowProblem } from './flow-checks.ts';
+import { paletteStep } from './palette/palette-steps.ts';
 import { moveStep, removeStep, replaceStep, type StepPosition, shiftedPrograms } from './step-lists.ts';
 
 const t = textsOf('common');
@@ -103,4 +104,11 @@ test('the first thing that is still to fill in is named', () => {
   expect(open(filter('contains'))).toBe('Fill in the condition in “Filter”.');
   expect(open(filter('empty'))).toBe('“Step z” still needs: text');
   expect(flowIncomplete(replaceStep(program, repeat('q', '{{b}}', [tool('y')])), t)).toBeUndefined();
+});
+
+test('a new step works on the result of the one above it, where that has one', () => {
+  const [a, c] = program.steps;
+  expect(paletteStep('repeat', 's', t, a)).toMatchObject({ over: '{{a}}' });
+  expect(paletteStep('repeat', 's', t, c)).toMatchObject({ over: '' });
+  expect(paletteStep('filter', 's', t, c)).toMatchObject({ when: { value: '{{note.folder}}' } });
 });

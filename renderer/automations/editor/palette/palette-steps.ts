@@ -39,10 +39,16 @@ export const PALETTE: readonly PaletteEntry[] = [
 export const paletteReady = ({ icon }: PaletteEntry, connected: readonly McpService[]): boolean =>
   !isMcpService(icon) || connected.includes(icon);
 
-/** `previous`: the step right above, whose result the new one may use. */
-export function paletteStep(key: PaletteKey, id: string, t: TextLookup, previous?: string): AutomationStep {
+/** `previous`: the step right above. The new one may use its result, where it has one. */
+export function paletteStep(
+  key: PaletteKey,
+  id: string,
+  t: TextLookup,
+  previous?: AutomationStep,
+): AutomationStep {
   const label = t(PALETTE.find((entry) => entry.key === key)?.labelKey ?? '');
-  const result = previous && `{{${previous}}}`;
+  const hasResult = previous?.kind === 'tool' || previous?.kind === 'ai';
+  const result = hasResult ? `{{${previous.id}}}` : undefined;
   switch (key) {
     case 'filter': {
       const when = result
