@@ -142,6 +142,8 @@ function useNoteEditor(
       id,
       plugins: [...(collab ? createCollabPlugins(collab) : []), ...GfmEditorKit, NoteSearchPlugin],
       value: kept?.text ?? text,
+      // Tables find their cells by them, also one that another program has put between blocks that have theirs.
+      nodeId: { initialValueIds: 'always' },
       chunking: { chunkSize: BLOCKS_PER_CHUNK },
     }) as unknown as PlateEditor;
     if (kept) created.history = kept.history;
