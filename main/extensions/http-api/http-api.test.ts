@@ -200,6 +200,17 @@ test('settings that would give a program more stay inside', async () => {
     ['storage:getAll', ['settings'], { theme: 'dark' }],
     ['storage:set', ['settings', 'theme', 'dark'], true],
     ['storage:set', ['settings', 'codex.enabled', true], 'These settings stay inside Orvo: codex.enabled'],
+    [
+      'storage:set',
+      ['settings', 'language', 'Korean'],
+      expect.stringContaining('language takes one of ko, '),
+    ],
+    [
+      'storage:set',
+      ['settings', 'transcription.diarizationEnabled', null],
+      'transcription.diarizationEnabled takes a value like true, which storage:delete brings back',
+    ],
+    ['storage:set', ['settings', 'transcription', {}], expect.stringContaining('takes a value like {')],
     ['storage:reset', ['settings'], 'From outside Orvo, name each setting by its key, as text'],
     [
       'storage:getAll',
