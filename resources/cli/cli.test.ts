@@ -115,7 +115,7 @@ test('an answer goes into a new file among the agent’s own, and nowhere else',
 });
 
 test('MCP clients get the same as tools', async () => {
-  const client = new Client({ name: 'claude-ai', version: '1' });
+  const client = new Client({ name: 'claude-ai助手', version: '1' });
   const args = [
     path.resolve(import.meta.dirname, 'orvo.js'),
     'mcp',

@@ -78,7 +78,8 @@ export async function serveMcp(userData: string): Promise<void> {
           protocolVersion?: string;
           clientInfo?: { name?: string };
         };
-        client = clientInfo?.name ?? client;
+        // It goes into a header, which takes no other letters.
+        client = clientInfo?.name?.replace(/[^ -~]+/g, '') || client;
         return {
           protocolVersion: PROTOCOLS.find((one) => one === protocolVersion) ?? LATEST_PROTOCOL,
           capabilities: { tools: {} },
