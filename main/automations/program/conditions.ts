@@ -13,6 +13,7 @@ import {
   rootOf,
   WHOLE_REFERENCE,
 } from '#shared/automations/references.ts';
+import { isPlainObject } from '#shared/plain-object.ts';
 import type { ProgramWorkers } from './workers.ts';
 
 /** The bullet with which written lists begin their lines. */
@@ -23,6 +24,16 @@ const isEmpty = (value: JsonValue | undefined): boolean =>
   value === null ||
   (typeof value === 'string' && value.trim() === '') ||
   (Array.isArray(value) && value.length === 0);
+
+/** Tools say that they found nothing in many words: {"messages":[],"next_cursor":null}. */
+const saysNothing = (value: unknown): boolean =>
+  isPlainObject(value)
+    ? Object.values(value).every((one) => !one || saysNothing(one))
+    : isEmpty(value as JsonValue);
+
+/** Tools answer a list inside of a record, beside its next page, say. */
+const listIn = (value: JsonValue): readonly JsonValue[] | undefined =>
+  [value, ...(isPlainObject(value) ? Object.values(value) : [])].find((one) => Array.isArray(one));
 
 /** The root of the first reference that stands for a whole value and has nothing to give. */
 export function emptySource(value: JsonValue, scope: ProgramScope): string | undefined {
@@ -40,7 +51,8 @@ export function emptySource(value: JsonValue, scope: ProgramScope): string | und
 
 /** A text has an item on each line. */
 export function listItems(value: JsonValue): readonly JsonValue[] {
-  if (Array.isArray(value)) return value;
+  const list = listIn(value);
+  if (list) return list;
   if (typeof value !== 'string') return isEmpty(value) ? [] : [value];
   return linesOf(value).map((line) => (line.startsWith(BULLET) ? line.slice(BULLET.length) : line));
 }
@@ -49,7 +61,8 @@ const linesOf = (text: string) => text.split('\n').filter((line) => line.trim() 
 
 /** Lists, written ones too, count by their items, and nothing is none. */
 function asNumber(value: JsonValue): number {
-  if (Array.isArray(value)) return value.length;
+  const list = listIn(value);
+  if (list) return list.length;
   const text = asText(value).trim();
   const lines = linesOf(text);
   return lines.every((line) => line.startsWith(BULLET)) ? lines.length : Number(text);
@@ -65,9 +78,9 @@ export function conditionHolds(
   const number = () => (other.trim() === '' ? Number.NaN : Number(other));
   switch (test) {
     case 'empty':
-      return isEmpty(value);
+      return saysNothing(value);
     case 'not_empty':
-      return !isEmpty(value);
+      return !saysNothing(value);
     case 'contains':
       return text.includes(other);
     case 'not_contains':

@@ -234,6 +234,18 @@ test.each([
   expect((await holds({ value, test, text })).holds).toBe(expected);
 });
 
+test('a reply around a list is gone through, counted and empty like that list', async () => {
+  const reply = (...messages: object[]) => JSON.stringify({ messages, next_cursor: null });
+  const found = { s1: reply({ ts: '1' }, { ts: '2' }) };
+  const when = { value: '{{s1}}', test: 'not_empty' } as const;
+  expect((await holds(when, found)).holds).toBe('yes');
+  expect((await holds(when, { s1: reply() })).holds).toBe('no');
+  expect((await holds({ ...when, test: 'greater_than', text: '1' }, found)).holds).toBe('yes');
+  const steps = [tool('post', { text: '{{item.ts}}' })];
+  const each: AutomationStep = { kind: 'repeat', id: 'r', label: '', over: '{{s1}}', steps };
+  expect((await run([tool('s1', {}, true), each], found)).calls).toEqual(['s1', 'post 1', 'post 2']);
+});
+
 test('a group asks the model no more than it has to', async () => {
   const ai = { value: '{{note.title}}', test: 'ai', text: 'is a science' } as const;
   const no = { value: 'x', test: 'empty' } as const;
