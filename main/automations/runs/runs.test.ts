@@ -3,7 +3,7 @@ import { settingsStorage } from '#main/foundation/settings/store.ts';
 import type { AutomationStep } from '#shared/automations/program.ts';
 import { modelRefusal } from '#tests/services/model-endpoint.ts';
 import type { WebMethod } from '#tests/services/slack.ts';
-import { FAILING_OFF_AFTER, MAX_OUTPUT_CHARS, RETRY_DELAYS_MS } from '../constants.ts';
+import { FAILING_ASK_AFTER, MAX_OUTPUT_CHARS, RETRY_DELAYS_MS } from '../constants.ts';
 import {
   deleteAutomation,
   listAutomations,
@@ -269,19 +269,24 @@ test('an automation that keeps failing is first asked about, then turned off', a
   expect(await device.run(listAutomations)).toMatchObject([{ id, enabled: false, offForFailing: true }]);
 });
 
-test('a night without a network or allowance turns no automation off', async () => {
+test('a night without a network or allowance, or with a busy service, turns no automation off', async () => {
   const { id } = await save([write('s1', 'Sum up'), post('s2', '{{s1}}')]);
-  device.cloud.models.answer = modelRefusal(429, 'rate_limit_exceeded');
-  device.cloud.models.usage = { metered: true, llmRemainingPercentage: 0 };
-  for (let count = 0; count < FAILING_OFF_AFTER; count++) {
-    if (count === 2) device.cloud.disturb('/ai/chat/completions', 'drop', FAILING_OFF_AFTER);
-    await device.addNote(`night ${count}`);
-    await happen(`night ${count}`);
+  const { models } = device.cloud;
+  models.answer = modelRefusal(429, 'rate_limit_exceeded');
+  const nights = {
+    RATE_LIMIT_EXCEEDED: () => (models.usage = { metered: true, llmRemainingPercentage: 0 }),
+    'Rate limit exceeded': () => (models.usage = { metered: false }),
+    'Cannot connect': () => device.cloud.disturb('/ai/chat/completions', 'drop', FAILING_ASK_AFTER),
+  };
+  for (const [error, fall] of Object.entries(nights)) {
+    fall();
+    for (let count = 0; count < FAILING_ASK_AFTER; count++) {
+      await device.addNote(`${error} ${count}`);
+      await happen(`${error} ${count}`);
+      const [run] = await device.run(listAutomationRuns);
+      expect(run?.results[0]?.error).toContain(error);
+    }
   }
-  const errors = (await device.run(listAutomationRuns)).map(({ results }) => results[0]?.error);
-  expect(new Set(errors)).toEqual(
-    new Set(['RATE_LIMIT_EXCEEDED', expect.stringContaining('Cannot connect')]),
-  );
   expect(told('failing')).toEqual([]);
   expect(await device.run(listAutomations)).toMatchObject([{ id, enabled: true }]);
 });

@@ -4,6 +4,7 @@ import type { AutomationTrigger } from '#shared/automations/program.ts';
 import { type Automation, type AutomationRun, needsConnection } from '#shared/automations/runs.ts';
 import { FAILING_ASK_AFTER, FAILING_OFF_AFTER } from '../constants.ts';
 import { readNote } from '../notes/note-material.ts';
+import { wasNotSent } from '../services/failures.ts';
 import { findAutomation, listAutomations, turnOffAutomation } from '../store/automations.ts';
 import { automationsCovering } from '../store/covered-notes.ts';
 import { type DueRun, forgetDue, missedRun, rememberDue } from '../store/due-runs.ts';
@@ -61,14 +62,14 @@ function followUp(automation: Automation, run: AutomationRun): void {
 }
 
 /**
- * A service that has to be connected, a lost network and a spent allowance are no faults of the automation: after a night
- * without a network it would be turned off.
+ * A service that has to be connected or takes no more for the moment, a lost network and a spent allowance are no faults of
+ * the automation: after a night without a network it would be turned off.
  */
 function isItsOwnFault(run: AutomationRun): boolean {
-  const kinds = [run.error, ...run.results.map(({ error }) => error)].map(
-    (error) => error && classifyAnalyticsError(error),
-  );
-  return !needsConnection(run) && !kinds.includes('network') && !kinds.includes('rate_limit');
+  const isElsewhere = (error: string) =>
+    ['network', 'rate_limit'].includes(classifyAnalyticsError(error)) || wasNotSent(new Error(error));
+  const errors = [run.error, ...run.results.map(({ error }) => error)];
+  return !needsConnection(run) && !errors.some((error) => error && isElsewhere(error));
 }
 
 /** Failed runs in a row since the automation was last changed. */
