@@ -9,6 +9,7 @@ import { BasicBlocksKit, BlockPlaceholderKit, ListKit, toggle } from './block-ki
 import { decorateCode } from './code/code-decorations.ts';
 import { keepTypedCode } from './code/typed-code.ts';
 import { copyReadableText } from './copied-text.ts';
+import { deleteFromVoids } from './delete-from-voids.ts';
 import { selectWholeNote } from './document-edges.ts';
 import { copyOnlyContent, writeEquationsAsLatex } from './equations/equation-clipboard.ts';
 import { MediaKit } from './media/media-plugin.ts';
@@ -119,6 +120,7 @@ const CodeColoursPlugin = createPlatePlugin({ key: 'codeColours', decorate: deco
 const PastedPiecesPlugin = createPlatePlugin({ key: 'pastedPieces' }).overrideEditor(pasteInPieces);
 const SelectAllPlugin = createPlatePlugin({ key: 'selectAll' }).overrideEditor(selectWholeNote);
 const PastedTablesPlugin = createPlatePlugin({ key: 'pastedTables' }).overrideEditor(pasteBehindTable);
+const DeleteFromVoidsPlugin = createPlatePlugin({ key: 'deleteFromVoids' }).overrideEditor(deleteFromVoids);
 const OneBlockPlugin = createPlatePlugin({ key: 'oneBlock' }).overrideEditor(keepOneBlock);
 const TableKeysPlugin = createPlatePlugin({ key: 'tableKeys' }).overrideEditor(tabIntoNewRow);
 const BehindVoidsPlugin = createPlatePlugin({ key: 'behindVoids' }).overrideEditor(writeBehindVoids);
@@ -151,6 +153,7 @@ export const GfmEditorKit = [
   PastedTextPlugin,
   BehindVoidsPlugin,
   OneBlockPlugin,
+  DeleteFromVoidsPlugin,
   TableKeysPlugin,
   PastedTablesPlugin,
   // Behind the tables' own, which writes every cell by itself.

@@ -125,6 +125,13 @@ test.each(['h1', 'disc', 'blockquote', 'code_block'])(
   },
 );
 
+test('typing over a picture and the words behind it leaves the rest of their line', () => {
+  const editor = open([{ type: 'img', children: [text('')] }, p(text('one two'))]);
+  editor.tf.select({ anchor: { path: [0, 0], offset: 0 }, focus: { path: [1, 0], offset: 3 } });
+  editor.tf.insertText('x');
+  expect(content(editor)).toEqual([p(text('x two'))]);
+});
+
 test('whoever deletes the only picture of a note goes on writing', () => {
   const editor = open([{ type: 'img', children: [text('')] }]);
   editor.tf.deleteForward();
