@@ -179,11 +179,20 @@ function isOrderedItem(block: RichTextElement | undefined, indent: number): bool
   return block?.listStyleType === 'decimal' && block.indent === indent;
 }
 
+/** A line may leave out its last cells; the table has them all the same. */
 function readTable(table: Table, definitions: Definitions): RichTextElement {
-  const rows = table.children.map((row, index) => ({
-    type: 'tr',
-    children: row.children.map((cell) => readCell(cell, index === 0 ? 'th' : 'td', definitions)),
-  }));
+  const width = Math.max(...table.children.map((row) => row.children.length));
+  const rows = table.children.map((row, index) => {
+    const missing = Array.from(
+      { length: width - row.children.length },
+      (): TableCell => ({ type: 'tableCell', children: [] }),
+    );
+    const cells = [...row.children, ...missing];
+    return {
+      type: 'tr',
+      children: cells.map((cell) => readCell(cell, index === 0 ? 'th' : 'td', definitions)),
+    };
+  });
   return { type: 'table', children: withoutCoveredCells(rows) };
 }
 

@@ -2,6 +2,8 @@ import { expect, test } from 'vitest';
 import { markdownToRichTextValue, richTextValueToMarkdown } from './markdown.ts';
 import { splitMarkdown } from './markdown-sections.ts';
 import {
+  lettersOf,
+  type RichTextElement,
   type RichTextNode,
   type RichTextValue,
   serializeRichTextContentIdentity,
@@ -351,4 +353,13 @@ test('a long text is parsed in sections that no construct crosses', () => {
   expect(sections.join('')).toBe(markdown);
   const types = markdownToRichTextValue(markdown).map((node) => node.type);
   expect(types.filter((type) => type !== 'p')).toEqual(['code_block', 'code_block', 'equation']);
+});
+
+test('a table has all cells of its lines, also those that a line leaves out', () => {
+  const [table] = markdownToRichTextValue('| a | b |\n| - | - |\n| c |');
+  const rows = table?.children.map((row) => (row as RichTextElement).children);
+  expect(rows?.map((cells) => cells.map(lettersOf))).toEqual([
+    ['a', 'b'],
+    ['c', ''],
+  ]);
 });
