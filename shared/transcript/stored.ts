@@ -17,11 +17,17 @@ export function tryParseTranscriptEntries(contentText: string | null | undefined
 export function withReadableSegments(entry: TranscriptEntry): TranscriptEntry {
   const segments: unknown = entry.segments ?? [];
   if (Array.isArray(segments) && segments.every(isReadable)) return entry;
-  return { ...entry, segments: Array.isArray(segments) ? segments.filter(isReadable) : [] };
+  return { ...entry, segments: Array.isArray(segments) ? segments.filter(hasText).map(readable) : [] };
 }
 
-function isReadable(segment: unknown): segment is TranscriptSegment {
-  return typeof (segment as TranscriptSegment | null)?.text === 'string';
+const hasText = (segment: { text?: unknown } | null) => typeof segment?.text === 'string';
+
+function isReadable(segment: TranscriptSegment | null): boolean {
+  return hasText(segment) && ['string', 'undefined'].includes(typeof segment?.translatedText);
+}
+
+function readable({ translatedText, ...segment }: TranscriptSegment): TranscriptSegment {
+  return { ...segment, ...((translatedText ?? null) !== null && { translatedText: String(translatedText) }) };
 }
 
 export function parseTranscriptEntries(contentText: string | null | undefined): TranscriptEntry[] {

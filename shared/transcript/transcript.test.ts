@@ -72,6 +72,10 @@ test('entries of other programs are read as far as they make sense', () => {
   const entry = { originalText: null, segments: [null, { text: 5 }, { text: 'kept', speaker: 1 }] };
   const texts = (entries: unknown) => parseTranscriptEntries(JSON.stringify(entries)).map(getOriginalText);
   expect(texts([entry, { segments: 'x' }, { originalText: 'old', speaker: 1 }])).toEqual(['kept', '', 'old']);
+  const translated = [{ segments: [{ text: 'seven', translatedText: 7 }] }];
+  expect(parseTranscriptEntries(JSON.stringify(translated))).toEqual([
+    { segments: [{ text: 'seven', translatedText: '7' }] },
+  ]);
   expect(texts([entry, 'x'])).toEqual([]);
 });
 
