@@ -5,6 +5,8 @@ export const MAX_REPEAT_ITEMS = 50;
 
 /** Long texts take a while; one that takes longer hangs. */
 export const AI_STEP_TIMEOUT_MS = 2 * 60_000;
+/** For the title of a note that was just recorded. All runs wait behind the one that waits for it. */
+export const TITLE_WAIT_MS = 30_000;
 /** Before the second and the third attempt of a call. */
 export const RETRY_DELAYS_MS = [2000, 5000];
 

@@ -15,6 +15,6 @@ export const recordings = new Emitter<{
 export function describeRecordedNote(noteId: string, transcriptAdded: boolean): void {
   runAccountBackgroundOperation(async () => {
     scheduleAutoSummary(noteId, { transcriptAdded });
-    await autoGenerateNoteTitle(noteId, await getExistingEntries(noteId));
+    await autoGenerateNoteTitle(noteId, () => getExistingEntries(noteId));
   }).catch((error) => console.error('[Orchestrator] Auto title failed:', error));
 }

@@ -1,4 +1,6 @@
 import { loadRichTextMarkdown } from '#main/foundation/rich-text-markdown.ts';
+import { settleWithTimeout } from '#main/foundation/time-limit.ts';
+import { getInFlightAutoTitles } from '#main/note-ai/titles/auto-title.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
 import { getExistingEntries } from '#main/notes/transcripts/transcript-store.ts';
 import type { ProgramScope } from '#shared/automations/references.ts';
@@ -7,6 +9,8 @@ import type { LectureNote } from '#shared/notes/lecture-note.ts';
 import { tryParseStoredRichText } from '#shared/rich-text/stored.ts';
 import { getLocalDateString } from '#shared/texts/dates.ts';
 import { getOriginalText } from '#shared/transcript/text.ts';
+import { TITLE_WAIT_MS } from '../constants.ts';
+import { orHalted } from '../program/halting.ts';
 import { userLanguage } from './user-language.ts';
 
 /** What programs know of a note. */
@@ -54,6 +58,14 @@ export async function noteFacts({ lecture_date, folder_id, channel_id }: Lecture
 
 export const readNote = (noteId: string): Promise<LectureNote | null> =>
   DatabaseService.getInstance().lectureNotes.getLectureNoteById(noteId);
+
+/** A note that was just recorded is being named while its automations begin. */
+export async function awaitTitle(noteId: string, signal: AbortSignal): Promise<void> {
+  const title = getInFlightAutoTitles().get(noteId);
+  if (!title) return;
+  const named = orHalted(signal, () => title);
+  await settleWithTimeout(named, TITLE_WAIT_MS);
+}
 
 /** What a program's references to its note and the day stand for. */
 export async function programBase(note: LectureNote): Promise<Omit<ProgramScope, 'steps' | 'item'>> {

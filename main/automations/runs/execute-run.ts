@@ -8,7 +8,7 @@ import {
   type StepResult,
 } from '#shared/automations/runs.ts';
 import { MAX_OUTPUT_CHARS } from '../constants.ts';
-import { programBase, readNote } from '../notes/note-material.ts';
+import { awaitTitle, programBase, readNote } from '../notes/note-material.ts';
 import { NOTE_GONE, noteAccess } from '../notes/note-tools.ts';
 import { carriedFrom, mustKeepWhole, type Report } from '../program/carried-results.ts';
 import { orHalted } from '../program/halting.ts';
@@ -38,6 +38,7 @@ export interface RunRequest {
 export async function executeRun(request: RunRequest): Promise<AutomationRun> {
   const { automation, noteId, isWanted, signal } = request;
   const { program, trigger } = automation;
+  await awaitTitle(noteId, signal);
   const note = await readNote(noteId);
   const carried = ofSameSteps(request.carried ?? [], stepVersions(program));
   let run = startedRun({ ...request, carried }, note?.title ?? '');

@@ -1,5 +1,8 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
+import { CUSTOM_PROMPTS } from '#main/note-ai/settings.ts';
+import { describeRecordedNote } from '#main/transcription/recorded-note.ts';
 import type { AutomationStep } from '#shared/automations/program.ts';
 import { modelRefusal } from '#tests/services/model-endpoint.ts';
 import type { WebMethod } from '#tests/services/slack.ts';
@@ -78,6 +81,25 @@ test('an automation runs once for a note by itself; after that the user is asked
   expect(told('resendOffer')).toMatchObject([{ payload: { automationId: id, noteId: 'waves' } }]);
   await device.run(() => resendAutomation(id, 'waves'));
   expect(sent()).toHaveLength(2);
+});
+
+test('a note that was just recorded is sent with the title that it gets', async () => {
+  settingsStorage.registerNamespace(CUSTOM_PROMPTS);
+  await save([post('s1', '{{note.title}}')], { trigger: 'recording.ended' });
+  await device.addNote('new', 'New note');
+  await device.store.execute(
+    "INSERT INTO note_components (id, note_id, component_type, title, content_text) VALUES ('t', 'new', 'transcript', '', ?)",
+    [JSON.stringify([{ id: 'e', segments: [{ start: 0, end: 1, text: 'Heat flows.' }] }])],
+  );
+  device.cloud.models.answer = async () => {
+    await sleep(500);
+    return 'Physics: heat';
+  };
+  await device.run(() => {
+    describeRecordedNote('new', true);
+    return emitAutomationEvent('recording.ended', 'new');
+  });
+  await vi.waitFor(() => expect(sent()).toEqual(['Physics: heat']), 5000);
 });
 
 test('a run that its first filter stops leaves no trace, and the next event runs it again', async () => {

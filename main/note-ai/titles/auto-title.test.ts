@@ -24,7 +24,7 @@ beforeEach(async () => {
 });
 
 const entries = [{ createdAt: 0, originalText: 'Heat flows.', speaker: 'SPEAKER_00' }];
-const name = () => notes.inNotes(() => autoGenerateNoteTitle(noteId, entries));
+const name = () => notes.inNotes(() => autoGenerateNoteTitle(noteId, () => entries));
 const titleOf = async () =>
   (await DatabaseService.getInstance().lectureNotes.getLectureNoteById(noteId))?.title;
 

@@ -23,12 +23,14 @@ export function getInFlightAutoTitles(): Map<string, PendingTitle> {
   return titles;
 }
 
-/** Joins a generation that is under way for the note. */
-export function autoGenerateNoteTitle(noteId: string, entries: readonly TranscriptEntry[]): PendingTitle {
+type ReadEntries = () => readonly TranscriptEntry[] | Promise<readonly TranscriptEntry[]>;
+
+/** Joins a generation that is under way for the note. Whoever asks from now on finds it among those in flight. */
+export function autoGenerateNoteTitle(noteId: string, readEntries: ReadEntries): PendingTitle {
   const titles = getInFlightAutoTitles();
   const pending = titles.get(noteId);
   if (pending) return pending;
-  const generation = generateAndSaveAutoTitle(noteId, entries).finally(() => {
+  const generation = generateAndSaveAutoTitle(noteId, readEntries).finally(() => {
     if (titles.get(noteId) === generation) titles.delete(noteId);
   });
   titles.set(noteId, generation);
@@ -36,15 +38,13 @@ export function autoGenerateNoteTitle(noteId: string, entries: readonly Transcri
 }
 
 /** Null when the note has, or gets, a title from the user. */
-export async function generateAndSaveAutoTitle(
-  noteId: string,
-  entries: readonly TranscriptEntry[],
-): PendingTitle {
+export async function generateAndSaveAutoTitle(noteId: string, readEntries: ReadEntries): PendingTitle {
   const wasTouched = watchTitleEdits(noteId);
   if (wasTouched()) return null;
   const note = await DatabaseService.getInstance().lectureNotes.getLectureNoteById(noteId);
   if (!note || !isUnnamedNoteTitle(note.title) || wasTouched()) return null;
 
+  const entries = await readEntries();
   const sourceText = titleSourceOf(entries);
   if (!sourceText) return null;
   const title = await generateNoteTitle(sourceText, noteId, {

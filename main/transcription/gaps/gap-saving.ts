@@ -85,7 +85,7 @@ export async function saveGapPiece(
 }
 
 function nameNote(noteId: string, entries: readonly TranscriptEntry[]): void {
-  inBackground('Auto title', () => autoGenerateNoteTitle(noteId, entries));
+  inBackground('Auto title', () => autoGenerateNoteTitle(noteId, () => entries));
 }
 
 /** Its last gap is filled, so all that was recorded is written down. */
