@@ -6,6 +6,9 @@ import type { DesktopProcess } from '#platform/desktop/desktop.ts';
 
 const WRITE_FAILURES = ['EACCES', 'EPERM', 'EROFS', 'ENOSPC', 'EDQUOT', 'ENOTDIR', 'EEXIST', 'EIO'];
 
+/** What a start writes at least: on a disk with less room the notes don't open, and nothing tells why. */
+const NEEDED_BYTES = 1024 * 1024;
+
 /**
  * Finds the folder of the user's data. Everything that starts after this writes there; where that fails the user is told
  * which folder it is, and may try again.
@@ -15,8 +18,11 @@ export async function openUserData(program: DesktopProcess): Promise<void> {
     try {
       configureUserDataPath(program);
       const probe = path.join(program.userData(), '.writable');
-      writeFileSync(probe, 'x');
-      rmSync(probe);
+      try {
+        writeFileSync(probe, Buffer.alloc(NEEDED_BYTES));
+      } finally {
+        rmSync(probe, { force: true });
+      }
       return;
     } catch (error) {
       const { code, path: place } = error as NodeJS.ErrnoException;
