@@ -21,6 +21,7 @@ import {
   rootOf,
 } from '#shared/automations/references.ts';
 import { madeUrls, type StepResult } from '#shared/automations/runs.ts';
+import { OWN_SERVICE } from '#shared/automations/services.ts';
 import { MAX_OUTPUT_CHARS, MAX_REPEAT_ITEMS } from '../constants.ts';
 import { type Carried, carriedFrom, lastingResult, type Report } from './carried-results.ts';
 import { emptySource, listItems, whenHolds } from './conditions.ts';
@@ -136,7 +137,8 @@ class ProgramRun {
     const isKept = step.service !== 'slack' || !stepReads(step);
     this.#report(step, around, {
       ...(isKept && cut(reply)),
-      url: stepReads(step) ? undefined : firstAddress(reply),
+      // A note's title may hold an address that the step hasn't made.
+      url: stepReads(step) || step.service === OWN_SERVICE ? undefined : firstAddress(reply),
       reused: earlier === undefined ? undefined : true,
       whole: reply,
     });

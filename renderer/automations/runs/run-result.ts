@@ -16,11 +16,15 @@ export function runResult(run: AutomationRun): RunResult | undefined {
       .filter((step) => stepSends(step) && step.service === OWN_SERVICE)
       .map(({ id }) => id),
   );
-  const written = run.results.findLast(({ actionId, ok, empty }) => ok && !empty && writing.has(actionId));
-  if (!written) return undefined;
-  return { noteId: noteIn(stepOutput(written.output ?? '')) ?? run.noteId, accountId: run.accountId };
+  const written = run.results
+    .filter(({ actionId, ok, empty }) => ok && !empty && writing.has(actionId))
+    .map(({ output = '' }) => noteIn(stepOutput(output)))
+    .findLast((noteId) => noteId !== undefined);
+  return written === undefined ? undefined : { noteId: written, accountId: run.accountId };
 }
 
-/** A new note, or another one than that of the run. */
-const noteIn = ({ json }: StepOutput): string | undefined =>
-  isPlainObject(json) && typeof json.id === 'string' ? json.id : undefined;
+/** That of a new note, or of the one that was added to. */
+function noteIn({ json }: StepOutput): string | undefined {
+  const { id, note_id = id } = isPlainObject(json) ? json : {};
+  return typeof note_id === 'string' ? note_id : undefined;
+}
