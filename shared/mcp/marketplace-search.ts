@@ -74,12 +74,17 @@ export function searchMcpMarketplaceEntries<Entry extends McpMarketplaceEntry>(
   if (wanted === '') return [...entries];
   const tokens = wanted.split(/\s+/).filter((token) => token.length > 1 && !PADDING_WORDS.has(token));
   const matches = entries.map((entry) => ({ entry, ...matchEntry(entry, wanted, tokens) }));
-  return bestMatches(matches, tokens.length)
+  // Somebody has begun to type: one letter says little, but the list mustn't be empty until the second.
+  const found =
+    wanted.length === 1 ? matches.filter(({ hasAll }) => hasAll) : bestMatches(matches, tokens.length);
+  return found
     .toSorted((one, other) => other.words - one.words || other.score - one.score)
     .map(({ entry }) => entry);
 }
 
 interface Match {
+  /** The text of the query stands in it as it is. */
+  hasAll: boolean;
   isNamedWhole: boolean;
   /** How many tokens stand in its names. */
   nameWords: number;
@@ -110,6 +115,7 @@ function matchEntry(entry: McpMarketplaceEntry, wanted: string, tokens: readonly
   const alias = aliases.findIndex((one) => one.includes(wanted));
   const count = (fits: (token: string) => boolean) => tokens.filter(fits).length;
   return {
+    hasAll: fullText.includes(wanted),
     isNamedWhole: names.some((one) => isNamedIn(one, tokens.join(' '))),
     nameWords: count((token) => nameText.includes(token) || names.some((one) => isNamedIn(one, token))),
     words: count((token) => fullText.includes(token)),

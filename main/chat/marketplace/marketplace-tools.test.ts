@@ -53,6 +53,8 @@ test.each<[string | undefined, string[]]>([
   ['notional notion', ['notion']],
   ['create documents today', ['atlassian']],
   ['mcp server', []],
+  ['ㅎ', []],
+  ['노', ['notion']],
   ['team docs', ['own']],
   [undefined, ['atlassian', 'github!', 'linear', 'notion', 'files!', 'own']],
 ])('a request for %j finds its services', async (query, expected) => {
