@@ -197,19 +197,14 @@ export class OrvoPowerSyncConnector implements PowerSyncBackendConnector {
         reason: hasId(one.operation) ? 'personal_sync_disabled' : 'invalid_row_identity',
       })),
     );
-    if (kept.length === 0) {
-      signal.throwIfAborted();
-      await this.#acknowledge(batch, queued, kept);
-      return;
-    }
-
-    await this.#keepRows(await this.#send(kept, signal, queued));
+    if (kept.length > 0) await this.#keepRows(await this.#send(kept, signal, queued));
+    else signal.throwIfAborted();
     const moved = await this.#refusedMoves.moveAgain(batch.crud.at(-1)?.clientId ?? 0, (moves) =>
       this.#exchange(moves, signal),
     );
     await this.#acknowledge(batch, queued, kept);
     await recordSentHlcs(store, moved);
-    onBatchAcknowledged?.();
+    if (kept.length > 0) onBatchAcknowledged?.();
   }
 
   /**

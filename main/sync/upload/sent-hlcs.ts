@@ -55,6 +55,7 @@ async function readSentHlc(
 
 /** A stored stamp never goes down. */
 export async function recordSentHlcs(database: DataStore, sent: SentHlcs): Promise<void> {
+  if (sent.size === 0) return;
   await database.writeTransaction(async (transaction) => {
     for (const { operation, hlc } of sent.values()) {
       await transaction.execute(
