@@ -1,5 +1,4 @@
 import { existsSync } from 'node:fs';
-import { sep } from 'node:path';
 import { getDatabasePaths, presentStoragePath } from '#main/database/paths.ts';
 import { readAll, sql, write } from '#main/database/store/sql.ts';
 import { getDataStore } from '#main/database/store/swappable-data-store.ts';
@@ -8,11 +7,12 @@ import { FileMetadataRepository } from './file-metadata-repository.ts';
 /** Knows all files by where they are now, when the folder of the user's data has come to another place. */
 export async function followMovedStorage(): Promise<void> {
   const store = getDataStore();
-  const storage = getDatabasePaths().storageDir + sep;
+  const { storageDir } = getDatabasePaths();
   const elsewhere = await readAll<{ inode: string; file_path: string }>(
     store,
+    // What lies in the folder comes from "/" on and before "0", so the index finds the others at once.
     sql`SELECT CAST(inode AS TEXT) AS inode, file_path FROM file_metadata
-      WHERE substr(file_path, 1, ${storage.length}) <> ${storage}`,
+      WHERE file_path < ${`${storageDir}/`} OR file_path >= ${`${storageDir}0`}`,
   );
   for (const { inode, file_path } of elsewhere) {
     const path = presentStoragePath(file_path);
