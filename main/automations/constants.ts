@@ -29,6 +29,9 @@ export const FOUND_NOTES = 10;
 export const MAX_FOUND_NOTES = 50;
 
 export const SLACK_CALL_TIMEOUT_MS = 60_000;
+/** Slack refuses longer messages, and more than about one in a second. */
+export const MAX_SLACK_MESSAGE_CHARS = 12_000;
+export const SLACK_MESSAGE_PAUSE_MS = 1000;
 /** When Slack is searched by name: 1,000 channels or people. */
 export const SLACK_PAGE_SIZE = 200;
 export const MAX_SLACK_PAGES = 5;

@@ -36,6 +36,7 @@ export function slackWebMethods(slack: CloudSlack, me: string): [string, WebMeth
     const known = slack.channels.find(({ id }) => id === channel);
     if (!known) return 'channel_not_found';
     if (!known.hasOrvo) return 'not_in_channel';
+    if (String(markdown_text).length > 12_000) return 'msg_too_long';
     const thread = thread_ts === undefined ? {} : { thread_ts: String(thread_ts) };
     const { ts } = slack.write({ channel: known.id, user: me, text: String(markdown_text), ...thread });
     return { channel, ts };

@@ -1,4 +1,6 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import * as v from 'valibot';
+import { MAX_SLACK_MESSAGE_CHARS, SLACK_MESSAGE_PAUSE_MS } from '../constants.ts';
 import type { SlackApi, SlackData } from './api.ts';
 import {
   channelId,
@@ -116,6 +118,29 @@ const textBody = ({ channel_id, message: written, ...more }: { channel_id: strin
   ...more,
 });
 
+/** At the ends of lines, where there are some. */
+function partsOf(written: string): string[] {
+  if (written.length <= MAX_SLACK_MESSAGE_CHARS) return [written];
+  const head = written.slice(0, MAX_SLACK_MESSAGE_CHARS);
+  const ends = [head.lastIndexOf('\n'), head.lastIndexOf(' ')];
+  const end = ends.find((place) => place > head.length / 2) ?? head.length;
+  return [written.slice(0, end), ...partsOf(written.slice(end).trimStart())];
+}
+
+/** A whole transcript, or what was said during an outage, is longer than a message: the rest follows in its thread. */
+async function sendRest(slack: SlackApi, parts: readonly string[], thread: SlackData): Promise<void> {
+  try {
+    for (const message of parts) {
+      await sleep(SLACK_MESSAGE_PAUSE_MS);
+      await slack.post('chat.postMessage', { ...textBody({ channel_id: '', message }), ...thread });
+    }
+  } catch (error) {
+    // Not the error itself: after some the whole message would be sent again.
+    console.warn('[Automations] The rest of a long message did not get through:', (error as Error).message);
+    throw new Error('Slack took only the beginning of the message');
+  }
+}
+
 export const MESSAGE_TOOLS: readonly SlackTool[] = [
   slackTool({
     name: 'slack_search_public',
@@ -159,8 +184,13 @@ export const CONVERSATION_READING: readonly SlackTool[] = [
     writes: true,
     input: v.object(sendInput),
     async run(slack, args) {
-      const { channel, ts } = await slack.post('chat.postMessage', textBody(args));
-      const place = { channel: channel ?? args.channel_id, message_ts: ts };
+      const [message = '', ...rest] = partsOf(args.message);
+      const { channel = args.channel_id, ts } = await slack.post(
+        'chat.postMessage',
+        textBody({ ...args, message }),
+      );
+      await sendRest(slack, rest, { channel, thread_ts: args.thread_ts || ts });
+      const place = { channel, message_ts: ts };
       // It is sent: that its address can't be had is no reason to send it again.
       const { permalink } = await slack.get('chat.getPermalink', place).catch((): SlackData => ({}));
       return { channel_id: place.channel, ts, ...(typeof permalink === 'string' && { permalink }) };

@@ -77,6 +77,15 @@ test('messages are sent, read, changed and found', async () => {
   );
 });
 
+test('a message that is too long for Slack goes on in its thread', async () => {
+  const { slack } = device.cloud;
+  const lines = Array.from({ length: 1500 }, (_, number) => `line ${number} was said`);
+  const { ts } = await call('send_message', { ...general, message: lines.join('\n') });
+  const sent = slack.messages.slice(-3);
+  expect(sent.map(({ thread_ts }) => thread_ts)).toEqual([undefined, ts, ts]);
+  expect(sent.flatMap(({ text }) => text.split('\n'))).toEqual(lines);
+});
+
 test('channels and people are found over pages, up to a limit', async () => {
   const { slack } = device.cloud;
   for (let number = 0; number < 1200; number++) {
