@@ -1,4 +1,4 @@
-import { type ClipboardEvent, type KeyboardEvent, useEffect, useRef } from 'react';
+import { type ClipboardEvent, type KeyboardEvent, useEffect, useEffectEvent, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#renderer/kit/button.tsx';
 import { TextField } from '#renderer/kit/text-field.tsx';
@@ -32,13 +32,18 @@ export function OTPFormStep(props: OTPFormStepProps) {
 
   // Before the next key comes: fast fingers would write two digits into one box.
   const focus = (box: number) => queueMicrotask(() => boxes.current[box]?.focus());
-  // At first, and again after a code that was refused: the boxes could not keep the focus meanwhile.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: typing moves the focus itself
-  useEffect(() => {
-    if (loading) return;
+  const begin = useEffectEvent(() => {
     isRefused.current = isComplete;
     boxes.current[isComplete ? 0 : otpValue.length]?.focus();
+  });
+  // At first, and again after a code that was refused: the boxes could not keep the focus meanwhile.
+  useEffect(() => {
+    if (!loading) begin();
   }, [loading]);
+  // The answer may come before the waiting for it was drawn.
+  useEffect(() => {
+    if (error) begin();
+  }, [error]);
 
   const apply = (edit: CodeEdit | null) => {
     if (!edit) return;
