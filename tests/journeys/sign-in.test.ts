@@ -68,9 +68,14 @@ test('no letter is lost when the session ends, and no note lands in the wrong ac
   await page.getByText(`The session for ${EMAIL} has expired`).waitFor();
   await row('At home').waitFor();
   await gone('Lecture');
-  // The form knows who it was.
+  // Who puts the form away still finds the way back to these notes, and the form knows who it was.
+  await page.keyboard.press('Escape');
+  const notice = page.getByRole('status').filter({ hasText: 'Sign in again' });
+  await notice.getByText(EMAIL).waitFor();
+  await notice.getByRole('button', { name: 'Sign in' }).click();
   await button('Get code').click();
   await enterCode();
+  await notice.waitFor({ state: 'detached' });
   await row('Lecture').click();
   await soon(async () =>
     expect(await body().innerText()).toBe('Written online. Written offline. The last words.'),

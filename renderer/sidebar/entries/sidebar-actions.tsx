@@ -1,4 +1,5 @@
 import { AccountMenu } from '#renderer/accounts/account-menu.tsx';
+import { SignedOutStoresNotice } from '#renderer/accounts/signed-out-stores-notice.tsx';
 import { SidebarBackgroundJobCard } from '#renderer/recording/jobs/job-indicators.tsx';
 import { SidebarUpdateCard } from '#renderer/updates/sidebar-update-card.tsx';
 import { SidebarAccountSettingsMenu } from './account-settings-menu.tsx';
@@ -8,6 +9,7 @@ export function SidebarActions() {
   return (
     <div data-sidebar="footer" className="flex flex-col gap-1 border-t p-2">
       <SidebarUpdateCard />
+      <SignedOutStoresNotice />
       <SidebarBackgroundJobCard />
       <AccountMenu />
       <SidebarAccountSettingsMenu />
