@@ -4,11 +4,21 @@ import type { SentFirstNotes } from '#bridge/contract/first-notes.ts';
 import type { AccountId } from '#renderer/foundation/navigation/location.ts';
 import { getAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
 import { accountRead, reads } from '#renderer/foundation/reads/reads.ts';
+import { isSameRecord } from '#renderer/foundation/reads/same-record.ts';
 import { fromColumns } from '#shared/columns.ts';
 import type { SidebarTree } from '#shared/notes/folder.ts';
 import type { ListedNote } from '#shared/notes/lecture-note.ts';
 
-const TABLES = ['folders', 'lecture_notes', 'channels', 'channel_members', 'workspaces', 'workspace_members'];
+const TABLES = [
+  'folders',
+  'lecture_notes',
+  // Notes with slides or a transcript are marked, also when those come from elsewhere.
+  'note_components',
+  'channels',
+  'channel_members',
+  'workspaces',
+  'workspace_members',
+];
 
 export type SidebarLists = SidebarTree<ListedNote>;
 
@@ -22,13 +32,17 @@ async function readNotes(
     const isSame = noteIds.every((noteId) => held.includes(noteId) === marked.includes(noteId));
     return isSame ? held : held.filter((noteId) => !noteIds.includes(noteId)).concat(marked);
   };
-  return (held) => ({
-    ...held,
-    notes: withNotes(held.notes, noteIds, now.notes),
-    noteIdsWithTranscript: marks(held.noteIdsWithTranscript, now.noteIdsWithTranscript),
-    noteIdsWithSlides: marks(held.noteIdsWithSlides, now.noteIdsWithSlides),
-    transcriptGapNoteIds: marks(held.transcriptGapNoteIds, now.transcriptGapNoteIds),
-  });
+  return (held) => {
+    const next = {
+      notes: withNotes(held.notes, noteIds, now.notes),
+      noteIdsWithTranscript: marks(held.noteIdsWithTranscript, now.noteIdsWithTranscript),
+      noteIdsWithSlides: marks(held.noteIdsWithSlides, now.noteIdsWithSlides),
+      transcriptGapNoteIds: marks(held.transcriptGapNoteIds, now.transcriptGapNoteIds),
+    };
+    // Mostly somebody only writes in a note.
+    const names = Object.keys(next) as (keyof typeof next)[];
+    return names.every((name) => next[name] === held[name]) ? held : { ...held, ...next };
+  };
 }
 
 /** All that the sidebar shows of an account. */
@@ -97,19 +111,21 @@ if (first?.answer) {
   first = undefined;
 }
 
-/** The list with these notes as they are now: changed, new or gone. */
+/** The list with these notes as they are now: changed, new or gone. The same list when they are as they were. */
 function withNotes(
-  held: readonly ListedNote[],
+  held: ListedNote[],
   noteIds: readonly string[],
   notes: readonly ListedNote[],
 ): ListedNote[] {
   const asked = new Set(noteIds);
   const now = new Map(notes.map((note) => [note.id, note]));
+  let isSame = true;
   const kept: ListedNote[] = [];
   for (const note of held) {
     const next = asked.has(note.id) ? now.get(note.id) : note;
     now.delete(note.id);
+    isSame &&= next !== undefined && isSameRecord(note, next);
     if (next) kept.push(next);
   }
-  return [...kept, ...now.values()];
+  return isSame && now.size === 0 ? held : [...kept, ...now.values()];
 }

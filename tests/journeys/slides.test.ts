@@ -121,6 +121,8 @@ function addHeat(): Promise<string> {
 }
 
 test('what is drawn and written on a page is in the file a moment later, for other programs too', async () => {
+  // The slides came from elsewhere, as another device's do: the sidebar marks their note all the same.
+  await note('Physics').locator('.lucide-presentation').waitFor();
   const { page } = program;
   await openSlides();
   expect([inkAt(300, 50, 200, 60), inkAt(100, 180, 300, 60)]).toEqual([0, 0]);

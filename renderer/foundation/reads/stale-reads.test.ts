@@ -154,7 +154,7 @@ test('of a long list only the notes that were written are read, while nothing el
     },
     meta: {
       accountId: null,
-      tables: ['lecture_notes', 'folders'],
+      tables: ['lecture_notes', 'note_components', 'folders'],
       readNotes: async (noteIds) => {
         asked.push(noteIds.join());
         return (held) => [...(held as string[]), ...noteIds];

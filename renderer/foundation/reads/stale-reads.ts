@@ -65,7 +65,7 @@ export class StaleReads {
       // What nobody shows now is then read when somebody does.
       query.invalidate();
       const isOfNotes = change.tables.every(
-        (table) => table === 'lecture_notes' || !query.meta?.tables?.includes(table),
+        (table) => TABLES_OF_NOTES.has(table) || !query.meta?.tables?.includes(table),
       );
       this.#readLater(query, {
         isCertain: change.isOwn !== true || isRunning(query),
