@@ -2,7 +2,13 @@ import { createPlateEditor, type PlateEditor } from 'platejs/react';
 import { expect, test } from 'vitest';
 import type { RichTextElement } from '#shared/rich-text/value.ts';
 import { GfmEditorKit } from '../editable-kit.tsx';
-import { fillPlaceholder, insertMedia, MediaPlugin, uploadingFiles } from './media-plugin.ts';
+import {
+  fillPlaceholder,
+  insertMedia,
+  insertMediaAtCaret,
+  MediaPlugin,
+  uploadingFiles,
+} from './media-plugin.ts';
 
 const uploaded = {
   fileRefId: '01a2cc52-aee1-7395-8000-000000000000',
@@ -59,6 +65,16 @@ test.each([
   insertMedia(editor, files, {});
   expect(editor.getOption(MediaPlugin, 'error')).toMatchObject(error);
   expect(kinds(editor)).toEqual(['p']);
+});
+
+test('a picture that is pasted into code goes below it', () => {
+  const editor = open();
+  const lines = ['a', 'b'].map((text) => ({ type: 'code_line', children: [{ text }] }));
+  editor.tf.setValue([{ type: 'code_block', children: lines }]);
+  editor.tf.select([0, 0], { edge: 'end' });
+  insertMediaAtCaret(editor, [file('a.png', 'image/png')]);
+  expect(kinds(editor)).toEqual(['code_block', 'placeholder']);
+  uploadingFiles.clear();
 });
 
 test('a picture that a page carries as text becomes a file', () => {
