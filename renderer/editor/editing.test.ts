@@ -76,6 +76,9 @@ test('the current moment is that of the recording, else of the player', () => {
   expect(stamped()).toBe(false);
   setPlaybackRegistration({ available: true, currentMs: 42_123.4, seekAndPlay: () => {} });
   expect(stamped()).toBe(42_123);
+  const behindPicture = open([{ type: 'img', children: [text('')] }]);
+  insertRecordingTimestampNow(behindPicture);
+  expect(behindPicture.children[1]?.children[1]).toMatchObject({ ms: 42_123 });
   setRecordingAnchor(Date.now() - 1000);
   expect(stamped()).toBe(0);
   setRecordingAnchor(undefined);

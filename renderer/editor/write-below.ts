@@ -72,31 +72,27 @@ function writeAt(editor: SlateEditor, index: number): void {
   focusAtOnce(editor);
 }
 
-/**
- * A picture or a formula can have the caret, but no text. What is typed or pasted then goes behind it, for the editor
- * would drop it.
- */
-export const writeBehindVoids: OverrideEditor = ({ editor, tf: { insertText, insertFragment } }) => {
-  const leaveVoid = () => {
-    const found =
-      editor.selection && editor.api.isCollapsed() && editor.api.void<TElement>({ mode: 'highest' });
-    if (!found) return;
-    const [element, path] = found;
-    const behind = PathApi.next(path);
-    if (!editor.api.isInline(element))
-      editor.tf.insertNodes({ type: 'p', children: [{ text: '' }] }, { at: behind });
-    editor.tf.select(editor.api.start(behind) as Point);
-  };
-  return {
-    transforms: {
-      insertText(text, options) {
-        if (!options?.at) leaveVoid();
-        insertText(text, options);
-      },
-      insertFragment(fragment, options) {
-        if (!options?.at) leaveVoid();
-        insertFragment(fragment, options);
-      },
+/** A picture or a formula can have the caret, but no text. What comes then goes behind it, for the editor would drop it. */
+export function leaveVoid(editor: SlateEditor): void {
+  const found =
+    editor.selection && editor.api.isCollapsed() && editor.api.void<TElement>({ mode: 'highest' });
+  if (!found) return;
+  const [element, path] = found;
+  const behind = PathApi.next(path);
+  if (!editor.api.isInline(element))
+    editor.tf.insertNodes({ type: 'p', children: [{ text: '' }] }, { at: behind });
+  editor.tf.select(editor.api.start(behind) as Point);
+}
+
+export const writeBehindVoids: OverrideEditor = ({ editor, tf: { insertText, insertFragment } }) => ({
+  transforms: {
+    insertText(text, options) {
+      if (!options?.at) leaveVoid(editor);
+      insertText(text, options);
     },
-  };
-};
+    insertFragment(fragment, options) {
+      if (!options?.at) leaveVoid(editor);
+      insertFragment(fragment, options);
+    },
+  },
+});

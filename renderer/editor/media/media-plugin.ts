@@ -85,7 +85,10 @@ export const MediaKit = [...BaseMediaKit, MediaPlugin];
 /** In place of the empty block at the caret, else right there; below code, which has only lines. */
 export function insertMediaAtCaret(editor: PlateEditor, files: File[]): void {
   const code = editor.api.above({ match: { type: 'code_block' } })?.[1];
-  if (code) return insertMedia(editor, files, { at: PathApi.next(code) });
+  if (code) {
+    insertMedia(editor, files, { at: PathApi.next(code) });
+    return;
+  }
   const block = editor.api.block<TElement>({ highest: true });
   const isFree = block && isLineOfText(block[0]) && editor.api.isEmpty(block[0]);
   insertMedia(editor, files, isFree ? { at: block[1], replaces: true } : {});

@@ -5,6 +5,7 @@ import {
   TIMESTAMP_BOUNDARY_PATTERN,
 } from '#shared/rich-text/recording-timestamp.ts';
 import { getCurrentMs } from '../recording-timeline.ts';
+import { leaveVoid } from '../write-below.ts';
 
 type InsertOptions = Parameters<SlateEditor['tf']['insertNodes']>[1];
 
@@ -25,6 +26,7 @@ export function addRecordingTimestamp(editor: SlateEditor, ms: number): void {
 export function insertRecordingTimestampNow(editor: SlateEditor, options?: InsertOptions): boolean {
   const ms = getCurrentMs();
   if (ms === undefined) return false;
+  if (!options?.at) leaveVoid(editor);
   insertRecordingTimestamp(editor, ms, { select: true, ...options });
   return true;
 }
