@@ -51,8 +51,14 @@ export class DesktopSyncRemovalGuard {
   scheduleSweep(delayMs = REMOVAL_SETTLE_MS): void {
     clearTimeout(this.#timer);
     this.#timer = setTimeout(() => {
+      this.#timer = undefined;
       this.sweep().catch((error) => this.#reportError(error));
     }, delayMs).unref();
+  }
+
+  /** Not in place of a sooner one, which something new has asked for. */
+  #scheduleRecheck(delayMs: number): void {
+    if (this.#timer === undefined) this.scheduleSweep(delayMs);
   }
 
   /** One at a time; whoever asks meanwhile gets another one behind it. */
@@ -79,6 +85,7 @@ export class DesktopSyncRemovalGuard {
 
   stop(): void {
     clearTimeout(this.#timer);
+    this.#timer = undefined;
   }
 
   async #sweepWhileWanted(): Promise<void> {
@@ -112,7 +119,7 @@ export class DesktopSyncRemovalGuard {
   async #confirm(parked: readonly ParkedRemoval[]): Promise<ParkedRemoval[]> {
     const wait = this.#recheckAt - Date.now();
     if (wait > 0 && parked.every((one) => this.#held.has(keyOfParked(one)))) {
-      this.scheduleSweep(wait);
+      this.#scheduleRecheck(wait);
       return [];
     }
     let answer: ReadonlySet<string> | null = null;
@@ -125,7 +132,7 @@ export class DesktopSyncRemovalGuard {
     this.#held = new Set(parked.filter((one) => !isConfirmed(one)).map(keyOfParked));
     if (this.#held.size > 0) {
       this.#recheckAt = Date.now() + REMOVAL_RECHECK_MS;
-      this.scheduleSweep(REMOVAL_RECHECK_MS);
+      this.#scheduleRecheck(REMOVAL_RECHECK_MS);
     }
     this.#reportHeld(answer !== null);
     return parked.filter(isConfirmed);

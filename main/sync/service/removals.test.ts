@@ -55,6 +55,24 @@ test('only what is really gone from the cloud goes here, through the trash and b
   await soon(() => expect(device.cloud.sync.rows('note_components').map(({ id }) => id)).toEqual(['f text']));
 });
 
+test('what goes while the cloud is still asked about something else doesn’t wait for the next look at that', async () => {
+  device.cloud.disturb('/sync/removals/verify', () => {
+    device.cloud.sync.remove('lecture_notes', 'a');
+    const answer = new ReadableStream({
+      async start(controller) {
+        await soon(async () =>
+          expect(await device.store.getAll('SELECT 1 FROM pending_sync_removals')).toHaveLength(2),
+        );
+        controller.enqueue(new TextEncoder().encode('{"removed":[]}'));
+        controller.close();
+      },
+    });
+    return new Response(answer);
+  });
+  device.cloud.sync.loseSight('lecture_notes', 'f');
+  await soon(async () => expect(await device.titles()).toEqual(['b', 'c', 'd', 'e', 'f']));
+});
+
 test('without an answer everything stays', async () => {
   device.cloud.disturb('/sync/removals/verify', 'drop', 10);
   device.cloud.sync.remove('lecture_notes', 'a');
