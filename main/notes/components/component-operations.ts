@@ -1,6 +1,6 @@
 import type { NoteComponentUpdates, SummaryRequest } from '#bridge/contract/note-components.ts';
 import { createDomainHandlers } from '#bridge/server/registry.ts';
-import { loadRichTextMarkdown } from '#main/foundation/rich-text-markdown.ts';
+import { loadRichTextMarkdown, storedMarkdown } from '#main/foundation/rich-text-markdown.ts';
 import { CodedError } from '#shared/coded-error.ts';
 import type { NoteComponentRow } from '#shared/notes/note-component.ts';
 import type { SummaryStartResult } from '#shared/notes/summary.ts';
@@ -105,8 +105,7 @@ async function readRichTextComponent(id: string): Promise<NoteComponentRow> {
 
 async function readMarkdown(id: string): Promise<{ markdown: string; updated_hlc: string }> {
   const { content_text, updated_hlc } = await readRichTextComponent(id);
-  const { richTextValueToMarkdown } = await loadRichTextMarkdown();
-  return { markdown: richTextValueToMarkdown(parseStoredRichText(content_text)), updated_hlc };
+  return { markdown: await storedMarkdown(content_text), updated_hlc };
 }
 
 /** For programs from outside: windows write the editor's own form. */

@@ -137,6 +137,9 @@ test('a picture from outside that a plugin writes waits for a click, however oft
 
 test('parts of notes', async () => {
   const { id: noteId } = await call('notes:create', { title: 'Parts' });
+  await call('notes:setMemo', { noteId, markdown: '' });
+  expect(await call('notes:getMemo', { noteId })).toEqual({ markdown: '' });
+  await expect(call('ai:summarize', { noteId })).rejects.toThrow('has no transcript, memo, or summary');
   await call('notes:setSummary', { noteId, markdown: '# One' });
   const { componentId } = await call('notes:setSummary', { noteId, markdown: '# Two' });
   await expect(
@@ -171,7 +174,7 @@ test('parts of notes', async () => {
   const foreign = { noteId: other.id, componentType: 'summary', title: 'x', contentText: 'x', componentId };
   await expect(call('notes:upsertComponent', foreign)).rejects.toThrow('does not belong to note');
   const left = await call('notes:listComponents', { noteId });
-  expect(left.map((part: Answer) => part.componentType).sort()).toEqual(['summary', 'transcript']);
+  expect(left.map((part: Answer) => part.componentType).sort()).toEqual(['memo', 'summary', 'transcript']);
 });
 
 test('folders are sorted as people count, and nothing is deleted that is being worked on', async () => {

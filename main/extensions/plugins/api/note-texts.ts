@@ -3,7 +3,7 @@ import { acquireNoteWork } from '#main/database/note-work.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import { getMeetingNotesService } from '#main/documents/registry.ts';
 import { writeNoteText } from '#main/documents/write-note-text.ts';
-import { loadRichTextMarkdown } from '#main/foundation/rich-text-markdown.ts';
+import { loadRichTextMarkdown, storedMarkdown } from '#main/foundation/rich-text-markdown.ts';
 import { isNoteBody } from '#main/notes/components/note-body.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
 import { findDisplayComponentByType } from '#shared/notes/component-order.ts';
@@ -156,11 +156,10 @@ export class PluginNoteTexts {
     const component = await this.require(componentId);
     const { component_type: type, content_text: text } = component;
     if (await isNoteBody(component)) known.remember(component.note_id, parseStoredRichText(text));
-    const { richTextValueToMarkdown } = await loadRichTextMarkdown();
     return {
       ...(await toComponentSummary(this.#aliases, component)),
       contentText: text,
-      markdown: isRichTextComponentType(type) ? richTextValueToMarkdown(parseStoredRichText(text)) : null,
+      markdown: isRichTextComponentType(type) ? await storedMarkdown(text) : null,
     };
   }
 

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { loadRichTextMarkdown } from '#main/foundation/rich-text-markdown.ts';
+import { storedMarkdown } from '#main/foundation/rich-text-markdown.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
 import type { EndShares } from '#main/notes/library/folder-notes.ts';
 import { deleteLectureNoteSafely } from '#main/notes/library/safe-delete.ts';
@@ -91,9 +91,6 @@ export class PluginNotes {
   async getContent({ noteId }: Parameters<'one'>, known: KnownTexts) {
     const note = await this.require(noteId);
     const components = await DatabaseService.getInstance().noteComponents.getNoteComponentsByNoteId(note.id);
-    const { richTextValueToMarkdown } = await loadRichTextMarkdown();
-    const markdownOf = (text: string | null | undefined) =>
-      text?.trim() ? richTextValueToMarkdown(parseStoredRichText(text)) : '';
     const transcript = findDisplayComponentByType(components, 'transcript');
     const memo = findNoteMemoComponent(components)?.content_text;
     known.remember(note.id, parseStoredRichText(memo));
@@ -101,8 +98,8 @@ export class PluginNotes {
       id: noteId,
       title: (await toNoteSummary(this.#aliases, note)).title,
       transcript: transcript?.content_text ? formatTranscriptComponentForLLM(transcript) : '',
-      memo: markdownOf(memo),
-      summary: markdownOf(findDisplayComponentByType(components, 'summary')?.content_text),
+      memo: await storedMarkdown(memo),
+      summary: await storedMarkdown(findDisplayComponentByType(components, 'summary')?.content_text),
     };
   }
 
