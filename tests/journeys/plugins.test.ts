@@ -238,7 +238,9 @@ test('a plugin that puts one callback in the place of another goes on hearing of
       void orvo.events.subscribe('noteCreated', ({ title }) => resolve(title));
     });
     stop();
-    // Both have reached the core.
+    // A call that lacks something fails alone.
+    orvo.ai.stream();
+    // All have reached the core.
     await orvo.settings.list();
     await orvo.notes.create({ title: 'Lichen' });
     return Promise.race([next, new Promise((resolve) => setTimeout(resolve, 2000, 'nothing'))]);

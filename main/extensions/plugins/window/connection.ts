@@ -27,7 +27,12 @@ export interface ConnectionNeeds {
 const id = v.string();
 const messageSchema = v.variant('type', [
   v.object({ type: v.literal('call'), id, method: v.string(), params: v.optional(v.unknown()) }),
-  v.object({ type: v.literal('stream'), id, kind: v.picklist(STREAM_KINDS), request: v.unknown() }),
+  v.object({
+    type: v.literal('stream'),
+    id,
+    kind: v.picklist(STREAM_KINDS),
+    request: v.optional(v.unknown()),
+  }),
   v.object({ type: v.literal('cancel'), id }),
 ]);
 
@@ -93,7 +98,7 @@ export class PluginConnection {
     }
   }
 
-  async #stream({ id: streamId, kind, request }: { id: string; kind: StreamKind; request: unknown }) {
+  async #stream({ id: streamId, kind, request }: { id: string; kind: StreamKind; request?: unknown }) {
     const { requestId } = (request ?? {}) as { requestId?: unknown };
     const post = (message: StreamMessage) => {
       if (message.type !== 'chunk') this.#send({ type: 'stream', id: streamId, message });
