@@ -13,18 +13,19 @@ test('whenever the core dies, the slides are found with the annotations of the l
   let reportedInAll = 0;
   // One library is open at a time.
   let checking = Promise.resolve();
-  await killAtManyMoments(join(import.meta.dirname, 'fixtures', 'annotate-until-killed.ts'), {
-    times: 24,
-    runs: 24,
-    withinMs: 120,
-    check(run) {
-      reportedInAll += run.reported.length;
-      checking = checking.then(() => checkSlides(run));
-      return checking;
-    },
-  });
-  // A busy machine ends fewer of them.
-  expect(reportedInAll).toBeGreaterThan(5);
+  // On a busy machine it takes longer until any save has ended.
+  for (let withinMs = 120; reportedInAll <= 5; withinMs *= 4) {
+    await killAtManyMoments(join(import.meta.dirname, 'fixtures', 'annotate-until-killed.ts'), {
+      times: 24,
+      runs: 24,
+      withinMs,
+      check(run) {
+        reportedInAll += run.reported.length;
+        checking = checking.then(() => checkSlides(run));
+        return checking;
+      },
+    });
+  }
 }, 120_000);
 
 async function checkSlides({ folder, reported }: KilledRun): Promise<void> {
