@@ -24,7 +24,8 @@ export function createRecordingNeeds(desktop: Desktop, liveAutomations: LiveAuto
       // Whoever fills the last gap of a note does the same.
       if (!isComplete) return;
       describeRecordedNote(noteId, addedText);
-      recordings.emit('ended', noteId);
+      // Without a word there is nothing to tell anybody: the microphone was tried, or switched off.
+      if (addedText) recordings.emit('ended', noteId);
     },
     onNoteLost: () => recordings.emit('noteLost', undefined),
     cancelAutoSummary,

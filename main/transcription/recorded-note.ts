@@ -5,7 +5,7 @@ import { getExistingEntries } from '#main/notes/transcripts/transcript-store.ts'
 import { Emitter } from '#shared/emitter.ts';
 
 export const recordings = new Emitter<{
-  /** All that was recorded in this note is written down. Told inside its account. */
+  /** All that was said in this note is written down. Told inside its account. */
   ended: string;
   /** The note of a recording had gone before its end, and there is a new one with it. */
   noteLost: undefined;

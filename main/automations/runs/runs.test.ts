@@ -2,11 +2,14 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { CUSTOM_PROMPTS } from '#main/note-ai/settings.ts';
-import { describeRecordedNote } from '#main/transcription/recorded-note.ts';
+import { createRecordingNeeds } from '#main/transcription/live-recording.ts';
+import { recordings } from '#main/transcription/recorded-note.ts';
+import type { Desktop } from '#platform/desktop/desktop.ts';
 import type { AutomationStep } from '#shared/automations/program.ts';
 import { modelRefusal } from '#tests/services/model-endpoint.ts';
 import type { WebMethod } from '#tests/services/slack.ts';
 import { FAILING_ASK_AFTER, MAX_OUTPUT_CHARS, RETRY_DELAYS_MS } from '../constants.ts';
+import { liveAutomations } from '../live/live-automations.ts';
 import {
   deleteAutomation,
   listAutomations,
@@ -95,11 +98,14 @@ test('a note that was just recorded is sent with the title that it gets', async 
     await sleep(500);
     return 'Physics: heat';
   };
-  await device.run(() => {
-    describeRecordedNote('new', true);
-    return emitAutomationEvent('recording.ended', 'new');
-  });
+  const events: Promise<void>[] = [];
+  recordings.on('ended', (noteId) => void events.push(emitAutomationEvent('recording.ended', noteId)));
+  const { onRecordingEnded } = createRecordingNeeds({} as Desktop, liveAutomations);
+  // Nothing was said in the first one.
+  await device.run(() => onRecordingEnded('waves', { isComplete: true, addedText: false }));
+  await device.run(() => onRecordingEnded('new', { isComplete: true, addedText: true }));
   await vi.waitFor(() => expect(sent()).toEqual(['Physics: heat']), 5000);
+  expect(events).toHaveLength(1);
 });
 
 test('a run that its first filter stops leaves no trace, and the next event runs it again', async () => {

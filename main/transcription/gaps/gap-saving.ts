@@ -91,7 +91,7 @@ function nameNote(noteId: string, entries: readonly TranscriptEntry[]): void {
 /** Its last gap is filled, so all that was recorded is written down. */
 export function finishRecordedNote(noteId: string, entries: readonly TranscriptEntry[]): void {
   nameNote(noteId, entries);
-  recordings.emit('ended', noteId);
+  if (entries.length > 0) recordings.emit('ended', noteId);
   inBackground('Auto summary', () => scheduleAutoSummary(noteId));
 }
 
