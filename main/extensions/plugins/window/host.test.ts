@@ -11,11 +11,16 @@ beforeEach(() => {
 });
 afterEach(() => program.remove());
 
-test('a plugin whose account signs out goes on with the notes that are on screen then', async () => {
+test('a plugin goes on with the notes on screen when its account signs out, and when somebody signs in', async () => {
   setRecordingOrchestrator({ onStatusChanged: () => () => {} } as never);
   const windows: ('open' | 'closed')[] = [];
+  let tellSelected = () => {};
   const accounts = {
     selectedUserId: 'ann' as string | null,
+    onSelected(listener: () => void) {
+      tellSelected = listener;
+      return () => {};
+    },
     run: vi.fn((_accountId: string | null, work: () => unknown) => work()),
   };
   const create = async () => {
@@ -45,4 +50,13 @@ test('a plugin whose account signs out goes on with the notes that are on screen
   await vi.waitFor(() => expect(host.isOpen('words')).toBe(true));
   await host.renew('words');
   expect(accounts.run).toHaveBeenLastCalledWith(null, expect.anything());
+
+  accounts.selectedUserId = 'bob';
+  tellSelected();
+  await vi.waitFor(() => expect(windows).toEqual(['closed', 'closed', 'closed', 'open']));
+  await vi.waitFor(() => expect(host.isOpen('words')).toBe(true));
+  accounts.selectedUserId = 'ann';
+  tellSelected();
+  await host.renew('words');
+  expect(accounts.run).toHaveBeenLastCalledWith('bob', expect.anything());
 });

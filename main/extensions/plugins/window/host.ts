@@ -86,6 +86,7 @@ export class PluginHost {
         }
       }),
       getRecordingOrchestrator().onStatusChanged(() => this.#tellRecordingStatus()),
+      needs.accounts.onSelected(() => this.#leaveDevice()),
     ];
   }
 
@@ -298,6 +299,14 @@ export class PluginHost {
       plugin.work.abort();
       plugin.connection?.cancelAll();
       if (!isQuitting()) void runWithoutAccount(() => this.#openAnew(plugin));
+    }
+  }
+
+  /** Somebody has signed in, and sees the device's own notes no more. */
+  #leaveDevice(): void {
+    if (this.#needs.accounts.selectedUserId === null || isQuitting()) return;
+    for (const plugin of this.#open.values()) {
+      if (plugin.accountId === null) void runWithoutAccount(() => this.#openAnew(plugin));
     }
   }
 
