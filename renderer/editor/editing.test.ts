@@ -1,7 +1,12 @@
 import type { TElement } from 'platejs';
 import { createPlateEditor, type PlateEditor } from 'platejs/react';
 import { expect, test, vi } from 'vitest';
-import type { RichTextNode, RichTextValue } from '#shared/rich-text/value.ts';
+import {
+  lettersOf,
+  type RichTextElement,
+  type RichTextNode,
+  type RichTextValue,
+} from '#shared/rich-text/value.ts';
 import { GfmEditorKit } from './editable-kit.tsx';
 import { MarkdownJoiner } from './markdown-joiner.ts';
 import {
@@ -281,6 +286,18 @@ test('a text with a table in it goes behind the table that it is pasted into', (
     'intro',
     'new',
     'end',
+  ]);
+});
+
+test('text that was copied from the middle of a table on is pasted with whole rows', () => {
+  const cell = (letter: string) => ({ type: 'td', children: [p(text(letter))] });
+  const rows = [['b'], ['c', 'd']].map((letters) => ({ type: 'tr', children: letters.map(cell) }));
+  const editor = open([p(text(''))]);
+  editor.tf.insertFragment([{ type: 'table', children: rows }, p(text('end'))] as never);
+  const [table] = editor.children as RichTextValue;
+  expect(table?.children.map((row) => (row as RichTextElement).children.map(lettersOf))).toEqual([
+    ['', 'b'],
+    ['c', 'd'],
   ]);
 });
 
