@@ -56,7 +56,8 @@ export function useMarketplace(): Marketplace {
         console.error('Failed to install plugin:', error);
         showErrorToast(t('plugins.installFailed'));
       } finally {
-        setInstallingId(null);
+        // Another one may have been started meanwhile.
+        setInstallingId((held) => (held === pluginId ? null : held));
       }
     },
     [t],

@@ -63,7 +63,7 @@ export function useMcpInstallFlow(): McpInstallFlow {
         console.error('Failed to install MCP server:', error);
         fail(error);
       } finally {
-        setInstallingId(null);
+        setInstallingId((held) => (held === entry.id ? null : held));
       }
     },
     finishSetup(entry, server) {
