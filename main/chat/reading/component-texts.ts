@@ -8,7 +8,7 @@ import {
 import { getNoteComponentPlainText } from '#shared/notes/component-text.ts';
 import type { NoteComponent, NoteComponentType } from '#shared/notes/note-component.ts';
 import { tryParseStoredRichText } from '#shared/rich-text/stored.ts';
-import type { RichTextNode } from '#shared/rich-text/value.ts';
+import { isEmptyRichTextValue, type RichTextNode } from '#shared/rich-text/value.ts';
 import { formatTranscriptComponentForLLM } from '#shared/transcript/for-models.ts';
 import { parseSpeakerNames } from '#shared/transcript/speaker-settings.ts';
 import { lettersOf } from './match.ts';
@@ -85,6 +85,8 @@ export async function storedTextToMarkdown(stored: string | null): Promise<strin
   const value = tryParseStoredRichText(stored);
   // Rows from before that form hold markdown.
   if (!value) return stored ?? '';
+  // Its markdown would hold an invisible letter.
+  if (isEmptyRichTextValue(value)) return '';
   const { richTextValueToMarkdown } = await loadRichTextMarkdown();
   const pieces: string[] = [];
   for (let start = 0; start < value.length; ) {

@@ -52,6 +52,7 @@ beforeAll(() => {
             { type: 'p', children: [{ text: 'What is a data base?' }] },
           ]),
         ],
+        ['summary', 'Summary', JSON.stringify([{ type: 'p', children: [{ text: '' }] }])],
       ],
     ],
     [
