@@ -138,6 +138,10 @@ test('typing over a picture and the words behind it leaves the rest of their lin
   editor.tf.select({ anchor: { path: [0, 0], offset: 0 }, focus: { path: [1, 0], offset: 3 } });
   editor.tf.insertText('x');
   expect(content(editor)).toEqual([p(text('x two'))]);
+  const above = open([p(text('one two')), { type: 'img', children: [text('')] }]);
+  above.tf.select({ anchor: { path: [0, 0], offset: 4 }, focus: { path: [1, 0], offset: 0 } });
+  above.tf.insertText('x');
+  expect(content(above)).toEqual([p(text('one x')), { type: 'img', children: [text('')] }]);
 });
 
 test('whoever deletes the only picture of a note goes on writing', () => {

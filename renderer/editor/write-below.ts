@@ -74,10 +74,18 @@ function writeAt(editor: SlateEditor, index: number): void {
 
 /** A picture or a formula can have the caret, but no text. What comes then goes behind it, for the editor would drop it. */
 export function leaveVoid(editor: SlateEditor): void {
-  const found =
-    editor.selection && editor.api.isCollapsed() && editor.api.void<TElement>({ mode: 'highest' });
+  const { selection } = editor;
+  if (!selection) return;
+  const [start, end] = RangeApi.edges(selection);
+  const found = editor.api.void<TElement>({ at: end, mode: 'highest' });
   if (!found) return;
   const [element, path] = found;
+  if (RangeApi.isExpanded(selection)) {
+    // It ends with the text above, as when that is deleted.
+    const before = editor.api.before(path);
+    if (before && !PathApi.isAncestor(path, start.path)) editor.tf.select({ anchor: start, focus: before });
+    return;
+  }
   const behind = PathApi.next(path);
   if (!editor.api.isInline(element))
     editor.tf.insertNodes({ type: 'p', children: [{ text: '' }] }, { at: behind });
