@@ -6,6 +6,7 @@ import { NOTE_MEMO_COMPONENT_TYPE } from '#shared/notes/note-memo.ts';
 import { isPlainObject, parsePlainObject } from '#shared/plain-object.ts';
 import { metadataForNoteComponent } from '#shared/rich-text/component-metadata.ts';
 import { parseStoredRichText, serializeStoredRichText } from '#shared/rich-text/stored.ts';
+import { getLocalDateString } from '#shared/texts/dates.ts';
 import { ARCHIVE_ID } from './unapplied-writes.ts';
 
 /** The way back for a text that isn't in the cloud: a new note holds it, and the old one stays as it is. */
@@ -157,7 +158,7 @@ export async function createUnappliedRecoveryCopy(
       id: noteId,
       user_id: accountId,
       title: name,
-      lecture_date: new Date().toISOString().slice(0, 10),
+      lecture_date: getLocalDateString(),
       type: 'note',
       status: 'draft',
     };

@@ -8,6 +8,7 @@ import { findDisplayComponentByType } from '#shared/notes/component-order.ts';
 import { LECTURE_NOTE_STATUSES, type LectureNote } from '#shared/notes/lecture-note.ts';
 import { findNoteMemoComponent } from '#shared/notes/note-memo.ts';
 import { parseStoredRichText } from '#shared/rich-text/stored.ts';
+import { getLocalDateString } from '#shared/texts/dates.ts';
 import type { TranscriptEntry } from '#shared/transcript/entry.ts';
 import { formatTranscriptComponentForLLM } from '#shared/transcript/for-models.ts';
 import type { EntityAliases } from './entity-aliases.ts';
@@ -67,7 +68,7 @@ export class PluginNotes {
     return DatabaseService.getInstance().lectureNotes.createLectureNote({
       title,
       folder_id: await this.#aliases.resolveOptional('folder', folderId),
-      lecture_date: new Date().toISOString().slice(0, 10),
+      lecture_date: getLocalDateString(),
       status: 'draft',
     });
   }
