@@ -4,9 +4,8 @@ import path from 'node:path';
 import { defineConfig } from 'vitest/config';
 import { LongestFirst } from './tests/longest-first.ts';
 
-const processors = availableParallelism();
-/** Tests wait for half of their time: for other processes, for timers, for the disk. */
-const maxWorkers = Math.ceil(processors * 1.25);
+/** All tests run side by side, and wait for much of their time: for other processes, for timers, for the disk. */
+const maxWorkers = Math.ceil(availableParallelism() * 1.25);
 /** Others would only run a second time. */
 const withNotes = (files: string) =>
   globSync(files).filter((file) => /createTest(Library|Recorder)\(/.test(readFileSync(file, 'utf8')));
@@ -55,9 +54,7 @@ export default defineConfig({
           ...loadedByNode,
           setupFiles: [patience],
           expect: { poll: { timeout: 60_000 } },
-          // Each journey opens the real program on a screen of its own, and waits for much of its time.
-          maxWorkers: Math.max(3, processors),
-          sequence: { groupOrder: 1 },
+          maxWorkers,
           // A window manager, a browser, a sound server and a real recogniser take part, each in its own time.
           retry: 1,
           testTimeout: 150_000,

@@ -44,22 +44,16 @@ async function check(name: string, command: string, args: string[]): Promise<Che
   return { name, passed: code === 0 ? 1 : 0, failed: code === 0 ? 0 : 1, skipped: 0 };
 }
 
-async function tests(name: string, projects: string[], filters: string[]): Promise<Check> {
-  const report = path.join(temporary, `${projects[0]}.json`);
-  console.log(`\n${name}`);
+/** Unit tests, and journeys in the real program. */
+async function tests(filters: string[]): Promise<Check> {
+  const name = 'Tests';
+  const report = path.join(temporary, 'tests.json');
   const vitest = path.join(root, 'node_modules', 'vitest', 'vitest.mjs');
   const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${report}`];
   const noneIsFine = filters.length > 0 ? ['--passWithNoTests'] : [];
   const { code } = await run(
     process.execPath,
-    [
-      vitest,
-      'run',
-      ...projects.flatMap((project) => ['--project', project]),
-      ...reporters,
-      ...noneIsFine,
-      ...filters,
-    ],
+    [vitest, 'run', ...reporters, ...noneIsFine, ...filters],
     false,
   );
   try {
@@ -109,8 +103,7 @@ try {
         ];
   const [, ...checked] = await Promise.all([buildInterface(), ...checks]);
   results.push(...checked);
-  results.push(await tests('Unit tests', ['unit', 'synced-stores'], filters));
-  results.push(await tests('Journeys in the real program', ['journeys'], filters));
+  results.push(await tests(filters));
 } catch (error) {
   console.error(error);
   results.push({ name: 'Set-up', passed: 0, failed: 1, skipped: 0 });
