@@ -93,11 +93,11 @@ export async function startObjectStore({ secureDomain }: ObjectStoreOptions = {}
     if (Number(expires) < Date.now()) return refuse(reply, 403, 'AccessDenied');
     if (method === 'PUT' && !headers['content-length']) return refuse(reply, 411, 'MissingContentLength');
 
+    const file = objects.get(key);
+    if (method === 'GET' && !file) return refuse(reply, 404, 'NoSuchKey');
     const index = troubles.findIndex((one) => one.method === method);
     const trouble = index < 0 ? undefined : troubles.splice(index, 1)[0]?.trouble;
     if (trouble === 'refuse') return refuse(reply, 503, 'SlowDown');
-    const file = objects.get(key);
-    if (method === 'GET' && !file) return refuse(reply, 404, 'NoSuchKey');
     const transfer: Transfer = { method, key, bytes: 0, isDone: false };
     transfers.push(transfer);
     if (method === 'PUT') await take(request, transfer, trouble);

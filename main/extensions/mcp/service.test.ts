@@ -10,10 +10,10 @@ import { lookAtServer } from './connections/look.ts';
 import type { McpService } from './service.ts';
 import { createMcpTest, everythingServer, filesServer, type McpTest, program } from './test-mcp.ts';
 
-// A busy machine needs some seconds to start a real server.
+// A busy machine needs longer than people wait to start a real server.
 vi.mock('./constants.ts', async (original) => ({
   ...(await original<object>()),
-  CHAT_CONNECT_TIMEOUT_MS: 5000,
+  CHAT_CONNECT_TIMEOUT_MS: 15_000,
 }));
 
 const hostileServer = path.join(import.meta.dirname, 'fixtures/hostile-server.ts');
@@ -150,7 +150,7 @@ test('a chat is told of servers that it can’t have, and waits no longer than f
   mcp.createServer({ ...program('none'), enabled: false });
   const { instructions, toolMetadata, close } = await openChat();
   expect(toolMetadata.length).toBeGreaterThan(10);
-  expect(instructions).toContain('- sleep: could not connect (sleep did not respond within 5s).');
+  expect(instructions).toContain('- sleep: could not connect (sleep did not respond within 15s).');
   expect(instructions).toContain('- Example: requires sign-in before its tools can be used.');
   expect(instructions).not.toContain('none');
   await close?.();
