@@ -9,7 +9,8 @@ export function DraftNotes({ draftKey }: { draftKey: string }) {
   const notes = useDraftPart(draftKey, (draft) => draft.notes);
   if (notes.length === 0) return null;
   return (
-    <ul className="flex flex-wrap gap-1">
+    // A whole folder may be added: the field and the chat above keep their places.
+    <ul className="flex max-h-28 flex-wrap gap-1 overflow-y-auto">
       {notes.map((note) => (
         <li
           key={note.noteId}

@@ -28,7 +28,7 @@ export function UserMessage({
     <div className="group/question flex flex-col items-end gap-1.5">
       <h3 className="sr-only">{t('transcript:speakerRenameMeBadge')}</h3>
       {notes.length > 0 && (
-        <ul className="flex max-w-full flex-wrap justify-end gap-1">
+        <ul className="flex max-h-40 max-w-full flex-wrap justify-end gap-1 overflow-y-auto">
           {notes.map((note) => (
             <li
               key={note.noteId}
