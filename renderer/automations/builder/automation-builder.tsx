@@ -128,6 +128,7 @@ export function AutomationBuilder({
               <BuiltCard
                 automation={proposal.automation}
                 context={chat.context}
+                tryId={chat.id}
                 editingId={editing?.id}
                 enabled={editing?.enabled ?? true}
                 failedRun={failedRun}

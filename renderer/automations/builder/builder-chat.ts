@@ -32,9 +32,10 @@ type PickedAnswer = Pick<Extract<BuilderMessage, { role: 'user' }>, 'choice' | '
 
 /** The conversation in which an automation is made. It is kept after each change, to go on another time. */
 export class BuilderChat {
+  /** Stays the same each time that the conversation is opened. */
+  readonly id: string;
   readonly context: BuilderContext;
   readonly #automations: AccountClient['automations'];
-  readonly #id: string;
   /** It is kept as that automation's from then on. */
   #automationId: string | undefined;
   readonly #listeners = new Set<() => void>();
@@ -47,7 +48,7 @@ export class BuilderChat {
   constructor(automations: AccountClient['automations'], { context, editing, draft }: BuilderChatStart) {
     this.#automations = automations;
     this.context = context;
-    this.#id = draft?.id ?? crypto.randomUUID();
+    this.id = draft?.id ?? crypto.randomUUID();
     this.#automationId = editing?.id;
     this.#editing = editing?.automation;
     this.#state = {
@@ -135,7 +136,7 @@ export class BuilderChat {
     // Else the request would be sent again when the conversation is opened the next time.
     if (!this.#hasRequest) {
       this.#automations
-        .deleteBuilderDraft(this.#id)
+        .deleteBuilderDraft(this.id)
         .catch((error) => console.error('Deleting an emptied chat about an automation failed:', error));
     }
   }
@@ -171,7 +172,7 @@ export class BuilderChat {
 
   /** The conversation may have gone on since, or be deleted. */
   async #noteLateTry(place: number, runId: string): Promise<void> {
-    const kept = (await this.#automations.listBuilderDrafts()).find(({ id }) => id === this.#id);
+    const kept = (await this.#automations.listBuilderDrafts()).find(({ id }) => id === this.id);
     const messages = kept && withRun(kept.messages, place, runId);
     if (messages) await this.#automations.saveBuilderDraft({ ...kept, messages });
   }
@@ -208,7 +209,7 @@ export class BuilderChat {
   #keep(): Promise<void> {
     const { messages } = this.#state;
     return this.#automations.saveBuilderDraft({
-      id: this.#id,
+      id: this.id,
       context: this.context,
       messages,
       automationId: this.#automationId,

@@ -26,6 +26,8 @@ import { useTries, useTryNotes } from './use-tries.ts';
 interface BuiltCardProps {
   automation: ProposedAutomation;
   context: BuilderContext;
+  /** Tries of what isn't saved yet know of each other by it, and become runs of the automation when it is. */
+  tryId: string;
   /** The saved automation that is being changed. */
   editingId: string | undefined;
   /** Whether it is on once it is saved. */
@@ -47,6 +49,7 @@ interface BuiltCardProps {
 export function BuiltCard({
   automation,
   context: { scope, noteId },
+  tryId,
   editingId,
   enabled,
   onChange,
@@ -61,8 +64,6 @@ export function BuiltCard({
   const { t } = useTranslation('common');
   const { name, trigger, program } = automation;
   const { automations } = useAccountDataApi();
-  // Tries of what isn't saved yet know of each other by it, and become runs of the automation when it is.
-  const [tryId] = useState(() => crypto.randomUUID());
   const draft: AutomationDraft = { id: editingId, name, enabled, trigger, scope, program, tryId };
   const tries = useTries(draft);
   const notes = useTryNotes(scope);
