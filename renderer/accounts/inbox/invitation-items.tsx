@@ -51,7 +51,7 @@ export function InvitationItems({
         return (
           <li key={`${accountId}:${invite.id}`} className="flex gap-3 border-b px-4 py-3 text-sm">
             <UserPlus aria-hidden className="mt-0.5 size-4 shrink-0 text-muted-foreground" />
-            <div className="grid min-w-0 flex-1 gap-2">
+            <div className="grid min-w-0 flex-1 grid-cols-1 gap-2">
               <div>
                 <p className="wrap-anywhere flex items-start gap-2 font-medium">
                   <span className="min-w-0 flex-1">{inviteTitle(lookup, invite)}</span>

@@ -49,7 +49,7 @@ export function NoticeItem({
       onClick={onClick}
     >
       {Icon && <Icon aria-hidden className="mt-0.5 size-4 shrink-0 text-muted-foreground" />}
-      <span className="grid min-w-0 flex-1 gap-0.5">
+      <span className="grid min-w-0 flex-1 grid-cols-1 gap-0.5">
         <span className="flex items-center gap-2">
           <span className={cn('min-w-0 flex-1 truncate', !isRead && 'font-medium')}>{title}</span>
           {!isRead && <span data-unread aria-hidden className="size-1.5 shrink-0 rounded-full bg-primary" />}
@@ -94,7 +94,7 @@ export function NoticeView({
         </IconButton>
         <p className="truncate font-medium">{notice.title}</p>
       </header>
-      <article className="grid max-h-[432px] gap-4 overflow-y-auto p-4 text-sm">
+      <article className="grid max-h-[432px] grid-cols-1 gap-4 overflow-y-auto p-4 text-sm">
         <h2 className="font-semibold text-base">{notice.title}</h2>
         {isPending && <Skeleton className="aspect-video w-full" />}
         {data?.media?.map(({ id, url, alt }) => (

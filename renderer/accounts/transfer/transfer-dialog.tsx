@@ -45,7 +45,7 @@ export function TransferDialog({ source, onClose }: { source: TransferSource; on
         <DialogTitle>{t('transfer.title')}</DialogTitle>
         <DialogDescription>{t('transfer.description')}</DialogDescription>
       </DialogHeader>
-      <div className="grid gap-3 text-sm">
+      <div className="grid grid-cols-1 gap-3 text-sm">
         <div>
           {sourceLabel && <p className="text-muted-foreground text-xs">{sourceLabel}</p>}
           <p className="line-clamp-2 font-medium">{source.name || t('common:untitled')}</p>

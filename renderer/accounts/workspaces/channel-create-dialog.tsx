@@ -60,7 +60,7 @@ export function ChannelCreateDialog({ membership, onClose, onChanged, onCreated 
         <DialogHeader>
           <DialogTitle>{tCommon('workspaceUx.addChannel')}</DialogTitle>
         </DialogHeader>
-        <form className="grid gap-3" onSubmit={create}>
+        <form className="grid grid-cols-1 gap-3" onSubmit={create}>
           <TextField
             value={name}
             placeholder={t('workspaces.name')}
@@ -124,7 +124,7 @@ function MemberPicker({
     } else if (event.key === 'Backspace' && query === '') onChange(chosenIds.slice(0, -1));
   };
   return (
-    <div className="grid gap-1">
+    <div className="grid grid-cols-1 gap-1">
       <div className="flex flex-wrap items-center gap-1">
         {chosen.map((member) => (
           <span

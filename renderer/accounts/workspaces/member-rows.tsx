@@ -136,7 +136,7 @@ export function PendingInvitations({
   const { t } = useTranslation('sidebar');
   if (!isLoading && invitations.length === 0) return null;
   return (
-    <section className="grid gap-1 text-sm">
+    <section className="grid grid-cols-1 gap-1 text-sm">
       <h3 className="font-medium text-muted-foreground text-xs">{t('teamspacePendingInvites')}</h3>
       {isLoading ? (
         <Spinner className="size-4" />

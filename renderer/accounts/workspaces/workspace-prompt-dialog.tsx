@@ -76,7 +76,7 @@ export function WorkspacePromptDialog({
                 <p className="text-muted-foreground">{t('teamTemplates.emptyDescription')}</p>
               </div>
             )}
-            <ul className="grid gap-2">
+            <ul className="grid grid-cols-1 gap-2">
               {templates.map((template) => (
                 <TemplateRow
                   key={template.id}
@@ -122,7 +122,7 @@ function TemplateRow({
   const button = { variant: 'ghost', size: 'sm', disabled: isBusy } as const;
   return (
     <li className="flex flex-wrap items-center gap-2 rounded-lg border py-2 pr-2 pl-3 text-sm">
-      <span className="grid min-w-0 flex-1">
+      <span className="grid min-w-0 flex-1 grid-cols-1">
         <span className="flex items-center gap-2 font-medium">
           <span className="truncate">{name}</span>
           {isDefault && <Badge variant="secondary">{t('teamTemplates.defaultBadge')}</Badge>}
