@@ -107,7 +107,8 @@ async function pickUp(
       if (attempt) onLive({ quiz, attempt: { ...attempt, quiz_id: quizId } });
     },
   });
-  if (!stored?.latest_attempt) return undefined;
+  // A quiz without a question would be waited at for ever.
+  if (!stored?.latest_attempt || stored.questions.length === 0) return undefined;
   const { latest_attempt, ...quiz } = stored;
   const attempt = { ...latest_attempt, quiz_id: quizId };
   return { ok: true, value: { quiz, attempt, requested_count: settings.count } };

@@ -206,6 +206,15 @@ test('a quiz whose connection breaks is picked up, and its sources are stored on
   await inAccount(finishMediaUploads);
   expect(names()).toHaveLength(3);
   expect(unfinishedMedia()).toEqual([]);
+
+  // The service, too, may have given up by then.
+  cloud.study.breaks.push(0);
+  cloud.study.beforeQuestion = () => {
+    const kept = cloud.study.quizzes[0];
+    const left = { ...kept?.quiz, questions: [], writing: false, latest_attempt: kept?.attempts[0] };
+    cloud.disturb(`/ai/study/quizzes/${left.id}`, () => Response.json(left));
+  };
+  expect(await make(['lecture'], { count: 1 })).toMatchObject({ ok: false, error: { kind: 'network' } });
 });
 
 test('what keeps notes from becoming a quiz', async () => {
