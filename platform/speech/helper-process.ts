@@ -1,9 +1,14 @@
 import { type ChildProcess, fork } from 'node:child_process';
+import module from 'node:module';
+import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { CodedError, type FailureDetails } from '#shared/coded-error.ts';
 import type { FromHelper, HelperRequests, RequestName, ToHelper } from './messages.ts';
 
 const program = fileURLToPath(new URL('../../workers/speech/helper.ts', import.meta.url));
+
+/** Where the core keeps what is compiled. Without it every helper would begin with loading a compiler. */
+const compileCache = module.getCompileCacheDir();
 
 /** The helper died, by a fault of its own or by ours; whoever asked may ask a new one. */
 export class HelperEndedError extends Error {
@@ -38,6 +43,7 @@ export class SpeechHelper {
         OPENBLAS_NUM_THREADS: process.env.OPENBLAS_NUM_THREADS ?? '1',
         // Each thread that ever recognised something keeps what it needed for it.
         UV_THREADPOOL_SIZE: '1',
+        ...(compileCache && { NODE_COMPILE_CACHE: path.dirname(compileCache) }),
       },
     });
     let complaints = '';

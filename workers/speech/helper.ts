@@ -3,6 +3,7 @@
  * The core (platform/speech) starts it, tells it what to do, and starts it anew when it dies.
  */
 
+import module from 'node:module';
 import type { FromHelper, HelperRequests, RequestName, ToHelper } from '#platform/speech/messages.ts';
 import { SAMPLE_RATE } from '#shared/audio-chunk.ts';
 import { failureDetails } from '#shared/coded-error.ts';
@@ -95,3 +96,6 @@ process.on('message', async (message: ToHelper) => {
 
 // The core is gone.
 process.on('disconnect', () => process.exit());
+
+// What is compiled is kept at the end, but a helper is killed.
+module.flushCompileCache();
