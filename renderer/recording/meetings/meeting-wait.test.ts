@@ -70,6 +70,15 @@ test('a note that waits for its meeting is recorded ten seconds after its begin,
   expect(wait.look(at(60), around)).toBeNull();
 });
 
+test('a calendar that never answers keeps no meeting from being recorded', () => {
+  const wait = new MeetingWait(needs);
+  wait.look(at(-5), around);
+  for (const seconds of [0, 14]) wait.look(at(seconds));
+  expect(needs.startRecording).not.toHaveBeenCalled();
+  wait.look(at(15));
+  expect(needs.startRecording).toHaveBeenCalledTimes(1);
+});
+
 test.each([
   ['opened after its begin', 60, {}, { kind: 'in-progress' }],
   ['of a team space', -60, { note: { ...note, channel_id: 'team' } }, { recordsByItself: false }],

@@ -6,6 +6,8 @@ import {
 
 /** From the begin of the meeting until the recording starts by itself. */
 export const AUTO_START_DELAY_MS = 10_000;
+/** So much later it starts without an answer of the calendar: a network that is silent must not cost the begin. */
+const CALENDAR_PATIENCE_MS = 5_000;
 /** A recording that begins within this time was started by the countdown. */
 const AUTO_START_NOTICE_WINDOW_MS = 30_000;
 /** So long after its end a meeting may still turn out to have been moved to a later time. */
@@ -141,7 +143,7 @@ export class MeetingWait {
     this.#countdown ??= this.#beginCountdown(now);
     const { endsAt, isRechecked, card } = this.#countdown;
     const isOver = card === 'pressed' || (card === 'none' && now >= endsAt);
-    if (!isOver || !isRechecked) return;
+    if (!isOver || (!isRechecked && now < endsAt + CALENDAR_PATIENCE_MS)) return;
     this.#hasStarted = true;
     this.#noticeUntil = card === 'pressed' ? 0 : now + AUTO_START_NOTICE_WINDOW_MS;
     this.#countdown = null;
