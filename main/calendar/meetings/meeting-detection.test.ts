@@ -174,6 +174,16 @@ test.each([
   expect(shown()).toEqual(expected);
 });
 
+test('who declined a meeting isn’t asked again when another program uses the microphone late in its call', async () => {
+  events = [makeMeeting('Seminar', MINUTE / 2)];
+  await vi.advanceTimersByTimeAsync(15_000);
+  detection.cancel('dismiss');
+  await use(chromium);
+  await vi.advanceTimersByTimeAsync(20 * MINUTE);
+  await use(chromium, { name: 'audacity' });
+  expect(alerts).toHaveLength(1);
+});
+
 test('a meeting that is moved while it is announced is announced again at its new time, a cancelled one isn’t', async () => {
   const seminar = makeMeeting('Seminar', MINUTE);
   events = [seminar];

@@ -192,7 +192,11 @@ export class MeetingDetection {
     if (!meeting) return;
     console.log(`[MeetingDetection] Meeting detected: ${meeting.name}`);
     const event = this.#eventOfCall();
-    if (event && this.#answered.has(appointmentOf(event))) return;
+    if (event && this.#answered.has(appointmentOf(event))) {
+      // The answer holds for the whole call, not only while it can still be told which meeting it is.
+      this.#suppressed.add(meetingProcessKey(meeting));
+      return;
+    }
     this.#show({
       processKey: meetingProcessKey(meeting),
       event,
