@@ -70,6 +70,7 @@ test('no letter is lost when the session ends, and no note lands in the wrong ac
   await gone('Lecture');
   // Who puts the form away still finds the way back to these notes, and the form knows who it was.
   await page.keyboard.press('Escape');
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
   const notice = page.getByRole('status').filter({ hasText: 'Sign in again' });
   await notice.getByText(EMAIL).waitFor();
   await notice.getByRole('button', { name: 'Sign in' }).click();
