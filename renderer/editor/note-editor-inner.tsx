@@ -1,12 +1,13 @@
 import type { TElement } from 'platejs';
 import { RangeApi } from 'platejs';
 import { PlateContent, type PlateEditor, useEditorSelector } from 'platejs/react';
-import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react';
+import { type KeyboardEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { isComposing } from '#renderer/kit/composing.ts';
 import { focusAtOnce, readCaretBeforeKeys } from './caret.ts';
 import { moveToDocumentEdge } from './document-edges.ts';
 import { leaveByTab } from './leave-by-tab.ts';
+import { goOnWriting, leaveCaret } from './left-caret.ts';
 import { EDITOR_CONTAINER_ATTRIBUTE, registerNoteEditor } from './note-editor-registry.ts';
 import { type NoteKeyboardNavigation, useNoteKeyboardNavigation } from './note-keyboard-navigation.tsx';
 import { drawDocumentDirectly } from './render-editable.tsx';
@@ -66,6 +67,15 @@ export function NoteEditorInner({
   useEffect(() => {
     if (container.current && !readOnly) return writeBelowByClick(editor, container.current);
   }, [editor, readOnly]);
+
+  // A layout effect ends while the text still has the focus.
+  useLayoutEffect(() => {
+    const element = content.current;
+    return () => leaveCaret(editorId, editor, element);
+  }, [editorId, editor]);
+  useEffect(() => {
+    if (!readOnly) goOnWriting(editorId, editor);
+  }, [editorId, editor, readOnly]);
 
   const onKeyDown = (event: KeyboardEvent) => {
     // Menus and fields in the text have keys of their own.

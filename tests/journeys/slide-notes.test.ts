@@ -101,3 +101,21 @@ test('a memo that was typed a moment ago moves into the note with the others', a
   await text().first().getByText('Only water and salts').waitFor();
   await expect.poll(() => text().last().getByText('Only water').count()).toBe(0);
 });
+
+test('whoever writes while slides are added to the note goes on writing', async () => {
+  const { page } = program;
+  await button('New note').first().click();
+  await page.getByPlaceholder('New note').waitFor();
+  await page.keyboard.type('Seeds');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('Before');
+  const [picker] = await Promise.all([
+    page.waitForEvent('filechooser'),
+    button('Convert to slide note').click(),
+  ]);
+  const buffer = Buffer.from(makePdf(['The seed']));
+  await picker.setFiles({ name: 'Seeds.pdf', mimeType: 'application/pdf', buffer });
+  await pageOfPdf(1).locator('canvas').first().waitFor();
+  await page.keyboard.type(' and after');
+  await expect.poll(() => text().first().innerText()).toBe('Before and after');
+});
