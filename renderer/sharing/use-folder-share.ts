@@ -54,6 +54,12 @@ export function useFolderShare(accountId: AccountId, folderId: string): FolderSh
     [t],
   );
 
+  /** Sharing a folder takes long, and the dialog may be closed by then. */
+  const tellError = useCallback((text: string) => {
+    if (isOpen.current) setError(text);
+    else showErrorToast(text);
+  }, []);
+
   const load = useCallback(async () => {
     const found = await shares.getFolder(folderId);
     if (found.error) throw new Error(found.error);
@@ -67,14 +73,14 @@ export function useFolderShare(accountId: AccountId, folderId: string): FolderSh
 
   const tellResult = useCallback(
     async (result: FolderShareResult) => {
-      if (!result.success) return setError(describe(result.error));
+      if (!result.success) return tellError(describe(result.error));
       const { folderShareToken, folderShareUrl, failedNoteIds = [] } = result;
       const shareUrl = folderShareUrl ?? (await shares.getFolder(folderId)).share?.shareUrl;
       if (shareUrl) setLink({ folderShareToken, shareUrl });
       if (failedNoteIds.length > 0)
         showErrorToast(t('folderSharePartialFail', { count: failedNoteIds.length }));
     },
-    [shares, folderId, describe, t],
+    [shares, folderId, describe, tellError, t],
   );
 
   const whileBusy = useCallback(
@@ -85,13 +91,13 @@ export function useFolderShare(accountId: AccountId, folderId: string): FolderSh
         await work();
       } catch (failure) {
         console.error('Folder share failed:', failure);
-        setError(t('errorCreatingShare'));
+        tellError(t('errorCreatingShare'));
       } finally {
         setBusy(false);
         setProgress(null);
       }
     },
-    [t],
+    [tellError, t],
   );
 
   useEffect(() => {
@@ -143,7 +149,7 @@ export function useFolderShare(accountId: AccountId, folderId: string): FolderSh
         if (!link) return;
         const result = await shares.deleteFolder(link.folderShareToken);
         if (result.success) setLink(null);
-        else setError(describe(result.error));
+        else tellError(describe(result.error));
       }),
   };
 }

@@ -65,6 +65,7 @@ export function useNoteShare(accountId: AccountId, noteId: string): NoteShare {
   const [selection, setSelection] = useState(DEFAULT_SHARE_SELECTION);
   const [visibility, setVisibility] = useState<ShareVisibility>('unlisted');
   const latestLoad = useRef(0);
+  const isOpen = useRef(true);
 
   /** Answers nothing when it failed, or when the dialog is gone. */
   const load = useCallback(async (): Promise<Loaded | undefined> => {
@@ -96,19 +97,24 @@ export function useNoteShare(accountId: AccountId, noteId: string): NoteShare {
   }, [shares, noteId, t]);
 
   useEffect(() => {
+    isOpen.current = true;
     void load();
     const stop = api.desktopSync.onStoreChanged(({ noteIds, tables }) => {
       if (tables.includes('note_components') && (!noteIds || noteIds.includes(noteId))) setChanged(true);
     });
     return () => {
+      isOpen.current = false;
       latestLoad.current += 1;
       stop();
     };
   }, [load, noteId]);
 
+  /** Whoever has closed the dialog would take a link for private that still is public. */
+  const tellError = (text: string) => (isOpen.current ? setError(text) : showErrorToast(text));
+
   const tellOfFailure = (failure: ShareFailure, fallback: string) => {
     const known = NOTE_ERRORS[failure.error];
-    setError(known ? t(known) : failure.isConnectionLost ? fallback : failure.error || fallback);
+    tellError(known ? t(known) : failure.isConnectionLost ? fallback : failure.error || fallback);
   };
 
   const create = async (note: ShareNoteData | null): Promise<void> => {
@@ -158,7 +164,7 @@ export function useNoteShare(accountId: AccountId, noteId: string): NoteShare {
     } catch (failure) {
       const isUpdate = !!loaded?.link;
       console.error(isUpdate ? 'Share update failed:' : 'Share creation failed:', failure);
-      setError(t(isUpdate ? 'errorUpdatingShare' : 'errorCreatingShare'));
+      tellError(t(isUpdate ? 'errorUpdatingShare' : 'errorCreatingShare'));
     } finally {
       setBusy(false);
     }

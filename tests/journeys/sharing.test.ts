@@ -64,9 +64,22 @@ test('a link shows what was chosen, is brought up to date, and is dead once its 
   await soon(async () => expect(await read()).toContain('Everything falls.'));
   expect(await read()).not.toContain('teacher');
   await program.page.keyboard.press('Escape');
+  await dialog().waitFor({ state: 'hidden' });
+
+  // Nobody looks at the dialog any more when it turns out that the link stays public.
+  const { cloud, page } = program;
+  const answer = Promise.withResolvers<Response>();
+  cloud.on('PUT', '/api/share/:token', () => answer.promise);
+  await button('Share note').click();
+  await dialog().getByText('Only you').click();
+  await button('Update').click();
+  await dialog().getByText('Updating…').waitFor();
+  await page.keyboard.press('Escape');
+  await dialog().waitFor({ state: 'hidden' });
+  answer.resolve(Response.json({ error: 'Too many changes' }, { status: 429 }));
+  await page.getByText('Too many changes').waitFor();
 
   // Two of its notes don't get there at first.
-  const { cloud, page } = program;
   await page.evaluate(async () => {
     const { folders, lectureNotes, noteComponents } = window.api;
     const folder = await folders.create({ name: 'Physics' });
