@@ -145,6 +145,10 @@ test('a lecture goes to Slack, Notion and HubSpot, for somebody who has connecte
   await dialog().getByPlaceholder('Search contacts, companies, and deals...').fill('bea');
   await button('Search').click();
   await dialog().getByRole('checkbox', { name: 'Bea Berg' }).check();
+  await dialog().getByPlaceholder('Search contacts, companies, and deals...').fill('telescope');
+  await button('Search').click();
+  await dialog().getByRole('checkbox', { name: 'New telescope' }).waitFor();
+  expect(await dialog().getByRole('checkbox', { name: 'Bea Berg' }).isChecked()).toBe(true);
   await dialog().getByLabel('Decisions').fill('Buy a tank\n\n');
   cloud.hubspot.failures = 1;
   await button('Add to HubSpot').last().click();

@@ -12,7 +12,7 @@ import { ToolButton } from '#renderer/kit/tool-button.tsx';
 import type { HubSpotRecord, HubSpotSync } from '#shared/sharing/integrations.ts';
 import { formatDateFull } from '#shared/texts/dates.ts';
 import { DestinationDialog, type DestinationDialogProps } from './destination-dialog.tsx';
-import { type EditedActionItem, listOf, useHubSpotSync } from './use-hubspot-sync.ts';
+import { type EditedActionItem, useHubSpotSync } from './use-hubspot-sync.ts';
 
 /** Files a note as a meeting with the people, companies and deals that it was about. */
 export function HubSpotDialog(props: DestinationDialogProps) {
@@ -69,8 +69,10 @@ export function HubSpotDialog(props: DestinationDialogProps) {
 
 function Records(meeting: ReturnType<typeof useHubSpotSync>) {
   const { t } = useTranslation('hubspot');
-  const { records, selection, hasSearched, isSearching } = meeting;
-  const groups = (['contacts', 'companies', 'deals'] as const).filter((group) => records[group].length > 0);
+  const { isSearching } = meeting;
+  const groups = (['contacts', 'companies', 'deals'] as const)
+    .map((name) => ({ name, records: meeting.recordsIn(name) }))
+    .filter(({ records }) => records.length > 0);
   return (
     <fieldset className="grid min-w-0 gap-2">
       <legend className="mb-2 font-medium text-sm">{t('records.label')}</legend>
@@ -91,19 +93,17 @@ function Records(meeting: ReturnType<typeof useHubSpotSync>) {
           {t(isSearching ? 'records.searching' : 'records.search')}
         </Button>
       </form>
-      {hasSearched && !isSearching && groups.length === 0 && (
-        <p className="text-muted-foreground text-sm">{t('records.empty')}</p>
-      )}
+      {meeting.hasFoundNothing && <p className="text-muted-foreground text-sm">{t('records.empty')}</p>}
       {groups.length > 0 && (
         <div className="grid max-h-48 gap-0.5 overflow-y-auto">
-          {groups.map((group) => (
-            <div key={group}>
-              <p className="px-2 py-1 text-muted-foreground text-xs">{t(`records.${group}`)}</p>
-              {records[group].map((record) => (
+          {groups.map(({ name, records }) => (
+            <div key={name}>
+              <p className="px-2 py-1 text-muted-foreground text-xs">{t(`records.${name}`)}</p>
+              {records.map((record) => (
                 <RecordResult
                   key={record.id}
                   record={record}
-                  checked={selection[listOf(record)].includes(record.id)}
+                  checked={meeting.isSelected(record)}
                   onCheckedChange={(isChecked) => meeting.toggleRecord(record, isChecked)}
                 />
               ))}

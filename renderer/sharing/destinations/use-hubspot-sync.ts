@@ -9,7 +9,6 @@ import { noteRead } from '#renderer/notes/note-read.ts';
 import type { LectureNote } from '#shared/notes/lecture-note.ts';
 import type {
   HubSpotRecord,
-  HubSpotRecordSelection,
   HubSpotRecords,
   HubSpotSettings,
   HubSpotSync,
@@ -28,12 +27,13 @@ export interface EditedActionItem {
 }
 
 const NO_RECORDS: HubSpotRecords = { contacts: [], companies: [], deals: [] };
-const NO_SELECTION: HubSpotRecordSelection = { contactIds: [], companyIds: [], dealIds: [] };
 const DEFAULT_SETTINGS: HubSpotSettings = { includeSummary: true, includeTranscript: false };
 const HISTORY_LENGTH = 50;
 
-const LISTS = { contact: 'contactIds', company: 'companyIds', deal: 'dealIds' } as const;
-export const listOf = ({ objectType }: HubSpotRecord) => LISTS[objectType] ?? 'dealIds';
+const GROUPS = { contact: 'contacts', company: 'companies', deal: 'deals' } as const;
+const groupOf = ({ objectType }: HubSpotRecord) => GROUPS[objectType] ?? 'deals';
+const isSame = (one: HubSpotRecord) => (other: HubSpotRecord) =>
+  one.id === other.id && groupOf(one) === groupOf(other);
 
 /** Whoever took part in the meeting of the calendar that the note is about. */
 async function readParticipants(note: LectureNote): Promise<readonly string[]> {
@@ -60,7 +60,7 @@ export function useHubSpotSync(dialog: DestinationDialogProps) {
   const [records, setRecords] = useState(NO_RECORDS);
   const [hasSearched, setSearched] = useState(false);
   const [isSearching, setSearching] = useState(false);
-  const [selection, setSelection] = useState(NO_SELECTION);
+  const [selected, setSelected] = useState<readonly HubSpotRecord[]>([]);
   const [decisions, setDecisions] = useState('');
   const [actionItems, setActionItems] = useState<readonly EditedActionItem[]>([]);
   const [chosen, setChosen] = useState<Partial<HubSpotSettings>>({});
@@ -96,10 +96,7 @@ export function useHubSpotSync(dialog: DestinationDialogProps) {
     setRecords({ contacts, companies, deals });
     const ofMeeting = new Set(emails.map((email) => email.toLowerCase()));
     const present = contacts.filter(({ secondaryLabel = '' }) => ofMeeting.has(secondaryLabel.toLowerCase()));
-    setSelection((last) => ({
-      ...last,
-      contactIds: [...new Set([...last.contactIds, ...present.map(({ id }) => id)])],
-    }));
+    setSelected((last) => [...last, ...present.filter((record) => !last.some(isSame(record)))]);
   };
 
   // After a failure, too: there it can be tried again, and there it stands if only the answer was lost.
@@ -116,11 +113,18 @@ export function useHubSpotSync(dialog: DestinationDialogProps) {
     });
   }, [isShown, note?.calendar_event_id]);
 
+  const selectedIn = (group: keyof HubSpotRecords) => selected.filter((record) => groupOf(record) === group);
+  const idsIn = (group: keyof HubSpotRecords) => selectedIn(group).map(({ id }) => id);
+
   const sync = async () => {
     const { includeSummary, includeTranscript } = settings;
     const meeting = {
       participantEmails: [...participants],
-      recordSelection: selection,
+      recordSelection: {
+        contactIds: idsIn('contacts'),
+        companyIds: idsIn('companies'),
+        dealIds: idsIn('deals'),
+      },
       decisions: decisions
         .split('\n')
         .map((line) => line.trim())
@@ -148,18 +152,21 @@ export function useHubSpotSync(dialog: DestinationDialogProps) {
     connection,
     query,
     setQuery,
-    records,
-    hasSearched,
+    /** What was selected stays in sight, whatever is looked for next: the note will be filed there. */
+    recordsIn: (group: keyof HubSpotRecords): readonly HubSpotRecord[] => [
+      ...selectedIn(group).filter((record) => !records[group].some(isSame(record))),
+      ...records[group],
+    ],
+    hasFoundNothing:
+      hasSearched && !isSearching && Object.values(records).every(({ length }) => length === 0),
     isSearching,
     search: () => void search(participants),
-    selection,
-    toggleRecord(record: HubSpotRecord, isChecked: boolean) {
-      const list = listOf(record);
-      setSelection((last) => {
-        const others = last[list].filter((id) => id !== record.id);
-        return { ...last, [list]: isChecked ? [...others, record.id] : others };
-      });
-    },
+    isSelected: (record: HubSpotRecord) => selected.some(isSame(record)),
+    toggleRecord: (record: HubSpotRecord, isChecked: boolean) =>
+      setSelected((last) => {
+        const others = last.filter((one) => !isSame(record)(one));
+        return isChecked ? [...others, record] : others;
+      }),
     decisions,
     setDecisions,
     actionItems,
@@ -182,7 +189,7 @@ export function useHubSpotSync(dialog: DestinationDialogProps) {
     async disconnect() {
       if (!(await connection.disconnect())) return showErrorToast(t('error.generic'));
       setRecords(NO_RECORDS);
-      setSelection(NO_SELECTION);
+      setSelected([]);
       setSearched(false);
     },
   };
