@@ -5,6 +5,7 @@ import type { FolderShareStructure } from '#shared/notes/folder.ts';
 import { isPlainObject } from '#shared/plain-object.ts';
 import { computeFolderShareContentHash } from '#shared/sharing/content-hash.ts';
 import {
+  DEFAULT_SHARE_SELECTION,
   type FolderShareInfo,
   type FolderShareProgress,
   type FolderShareResult,
@@ -16,7 +17,7 @@ import {
 } from '#shared/sharing/share-records.ts';
 import { FOLDER_PAGE_RETRY_DELAYS_MS, LOOKUPS_AT_ONCE } from './constants.ts';
 import { endShareOfDeleted } from './ended-shares.ts';
-import { createShare, getShareByNoteId, type ShareOptions } from './note-shares.ts';
+import { createShare, getShareByNoteId, type ShareOptions, updateShare } from './note-shares.ts';
 import { askShares, isRefusal, pathPart, remoteId, shareAccount, shareFailure } from './share-cloud.ts';
 
 /** Folders behind one link: the cloud has the tree, and each note a page of its own that belongs to it. */
@@ -77,7 +78,7 @@ export function followFolderShare(
 
 async function shareFolder(
   rootFolderId: string,
-  { visibility = 'unlisted', selectedComponents }: ShareOptions,
+  { visibility = 'unlisted', selectedComponents = DEFAULT_SHARE_SELECTION }: ShareOptions,
   tell: OnProgress,
 ): Promise<FolderShareResult> {
   if (!shareAccount()) return { success: false, error: SHARE_AUTH_ERROR };
@@ -127,7 +128,12 @@ async function shareFolder(
     if (shared.success) {
       note.noteToken = shared.shareToken;
       noteHashes.push({ noteId: note.noteId, hash: shared.contentHash });
-    } else (shared.error === 'no_data_to_share' ? skippedNoteIds : failedNoteIds).push(note.noteId);
+    } else {
+      const isEmpty =
+        shared.error === 'no_data_to_share' &&
+        (await emptyPage(note.noteId, { visibility, selectedComponents }));
+      (isEmpty ? skippedNoteIds : failedNoteIds).push(note.noteId);
+    }
   }
   report(totalNotes);
 
@@ -144,6 +150,13 @@ async function shareFolder(
     ...(failedNoteIds.length > 0 && { failedNoteIds }),
     ...(skippedNoteIds.length > 0 && { skippedNoteIds }),
   };
+}
+
+/** A note that holds nothing of what is chosen now may have a page from before, which still shows the rest. */
+async function emptyPage(noteId: string, options: ShareOptions): Promise<boolean> {
+  const { share, error } = await getShareByNoteId(noteId);
+  if (error !== undefined) return false;
+  return !share || (await updateShare(share.token, options, noteId)).success;
 }
 
 /** The names of the folders from the shared one down to the note's. */

@@ -296,6 +296,26 @@ test('a folder is shared once at a time, and completed when it broke off', async
   expect(cloud.shares.folders).toHaveLength(1);
 });
 
+test('a folder that is shared again shows nothing of the parts that were taken out', async () => {
+  await addFolder();
+  const { cloud } = device;
+  const share = (...parts: ShareComponentKey[]) =>
+    device.run(() => createFolderShare('folder', { selectedComponents: only(...parts) }, () => {}));
+  await share('meeting_notes');
+  const shown = () => cloud.shares.notes.map(({ noteId, components }) => [noteId, Object.keys(components)]);
+  expect(shown()).toEqual([
+    ['a', ['meeting_notes', 'images']],
+    ['b', ['meeting_notes', 'images']],
+  ]);
+  cloud.disturb('/api/share/by-note/b', 'drop');
+  expect(await share('summary')).toMatchObject({ failedNoteIds: ['b'], skippedNoteIds: ['a', 'c'] });
+  expect(await share('summary')).toMatchObject({ skippedNoteIds: ['a', 'b', 'c'] });
+  expect(shown()).toEqual([
+    ['a', []],
+    ['b', []],
+  ]);
+});
+
 test('what is deleted without a network leaves the web later, unless it came back from the trash', async () => {
   await addFolder();
   const { cloud, store } = device;
