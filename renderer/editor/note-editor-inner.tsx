@@ -17,6 +17,7 @@ import { searchByLinkKey } from './toolbar/link-key.ts';
 import { focusToolbar, isToolbarKey, leaveTimestampByKey } from './toolbar/reach-toolbar.ts';
 import { EditorPlaceholderContext } from './views/editable-views.tsx';
 import { writeBelowByClick, writeBelowByKey } from './write-below.ts';
+import { writeTyped } from './write-typed.ts';
 
 /** Lets the screen around an editor switch between reading and writing. */
 export interface ReadOnlySwitch {
@@ -185,15 +186,6 @@ function useFocusBody(
       if (navigation.focusBodyRef.current === focusBody) navigation.focusBodyRef.current = null;
     };
   }, [editor, readOnly, navigation]);
-}
-
-/** As if it were typed here, so that "- " begins a list. */
-function writeTyped(editor: PlateEditor, typed: string): void {
-  for (const [index, line] of typed.split('\n').entries()) {
-    if (index > 0) editor.tf.insertBreak();
-    // Typed singly, these two open a field, which would swallow the letters behind them.
-    for (const letters of /[/$]/.test(line) ? [line] : line) editor.tf.insertText(letters);
-  }
 }
 
 function isPlainBackspace(event: KeyboardEvent): boolean {

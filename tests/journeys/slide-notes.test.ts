@@ -115,7 +115,9 @@ test('whoever writes while slides are added to the note goes on writing', async 
   ]);
   const buffer = Buffer.from(makePdf(['The seed']));
   await picker.setFiles({ name: 'Seeds.pdf', mimeType: 'application/pdf', buffer });
+  const words = Array.from({ length: 60 }, (_, count) => ` ${count}`).join('');
+  await page.keyboard.type(words, { delay: 15 });
   await pageOfPdf(1).locator('canvas').first().waitFor();
   await page.keyboard.type(' and after');
-  await expect.poll(() => text().first().innerText()).toBe('Before and after');
+  await expect.poll(() => text().first().innerText()).toBe(`Before${words} and after`);
 });
