@@ -142,6 +142,17 @@ test.each<[string, Record<string, string | Uint8Array>]>([
   expect(notes()).toEqual([]);
 });
 
+test('nothing is left of a note that can’t be written', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { database } = imports.library;
+  database.exec(`CREATE TEMP TRIGGER full BEFORE INSERT ON note_components WHEN NEW.component_type = 'summary'
+    BEGIN SELECT RAISE(ABORT, 'full'); END`);
+  const table = 'title,notes,summary\nFine,Text,\nBroken,Text,Text';
+  expect(await run({ 'a.csv': table })).toEqual({ ok: true, imported: 1, skipped: 0, failed: 1 });
+  database.exec('DROP TRIGGER full');
+  expect(notes().map(({ title }) => title)).toEqual(['Fine']);
+});
+
 test('cells, times and dates as people and programs write them', () => {
   expect(parseCsv('a,b"c,d"e\r"x\r\ny",\n , \nlast')).toEqual([['a', 'bc,de'], ['x\r\ny', ''], ['last']]);
   expect(readTranscriptText('1:02:03 - Hi').at(0)).toMatchObject({ start: 3_723_000, text: 'Hi' });

@@ -1,4 +1,5 @@
 import type { NotesImportAnswer } from '#bridge/contract/migration.ts';
+import { getDataStore } from '#main/database/store/swappable-data-store.ts';
 import { loadRichTextMarkdown } from '#main/foundation/rich-text-markdown.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
 import {
@@ -35,40 +36,50 @@ function hasContent({ noteMarkdown, summaryMarkdown, segments, speakerTurns }: M
   return Boolean(noteMarkdown?.trim() || summaryMarkdown?.trim() || segments?.length || speakerTurns?.length);
 }
 
+/** The whole note, or nothing of it. */
 export async function writeMigratedNote(input: MigratedNoteInput): Promise<void> {
-  const { dateMs, noteMarkdown, summaryMarkdown, speakerTurns = [], speakerNames = {} } = input;
-  const { lectureNotes } = DatabaseService.getInstance();
-  const { id } = await lectureNotes.createLectureNote({
-    title: input.title.trim() || null,
-    lecture_date: getLocalDateString(dateMs === null ? new Date() : new Date(dateMs)),
-    status: 'draft',
-    type: CREATED_LECTURE_NOTE_TYPE,
+  // First, since nobody else can write during a transaction.
+  const noteText = await readMarkdown(input.noteMarkdown);
+  const summaryText = await readMarkdown(input.summaryMarkdown);
+  await getDataStore().writeTransaction(async () => {
+    const { dateMs, speakerTurns = [], speakerNames = {} } = input;
+    const { lectureNotes } = DatabaseService.getInstance();
+    const { id } = await lectureNotes.createLectureNote({
+      title: input.title.trim() || null,
+      lecture_date: getLocalDateString(dateMs === null ? new Date() : new Date(dateMs)),
+      status: 'draft',
+      type: CREATED_LECTURE_NOTE_TYPE,
+    });
+    if (!id) throw new Error('Migration: note creation returned no id');
+    await addText(id, NOTE_MEMO_COMPONENT_TYPE, NOTE_MEMO_TITLE, noteText);
+    await addText(id, 'summary', 'Summary', summaryText);
+    if (speakerTurns.length > 0) {
+      await replaceEntries(id, buildDiarizedEntries(speakerTurns, undefined, dateMs ?? Date.now()));
+      for (const [speaker, name] of Object.entries(speakerNames))
+        await setSpeakerDisplayName(id, speaker, name);
+    } else if (input.segments?.length) {
+      await replaceEntries(id, transcriptEntriesFor(input));
+    }
   });
-  if (!id) throw new Error('Migration: note creation returned no id');
-  await addText(id, NOTE_MEMO_COMPONENT_TYPE, NOTE_MEMO_TITLE, noteMarkdown);
-  await addText(id, 'summary', 'Summary', summaryMarkdown);
-  if (speakerTurns.length > 0) {
-    await replaceEntries(id, buildDiarizedEntries(speakerTurns, undefined, dateMs ?? Date.now()));
-    for (const [speaker, name] of Object.entries(speakerNames))
-      await setSpeakerDisplayName(id, speaker, name);
-  } else if (input.segments?.length) {
-    await replaceEntries(id, transcriptEntriesFor(input));
-  }
+}
+
+async function readMarkdown(markdown = ''): Promise<string | null> {
+  if (markdown.trim() === '') return null;
+  return (await loadRichTextMarkdown()).markdownToStoredRichText(markdown);
 }
 
 async function addText(
   noteId: string,
   type: typeof NOTE_MEMO_COMPONENT_TYPE | 'summary',
   title: string,
-  markdown = '',
+  text: string | null,
 ): Promise<void> {
-  if (markdown.trim() === '') return;
-  const { markdownToStoredRichText } = await loadRichTextMarkdown();
+  if (text === null) return;
   await DatabaseService.getInstance().noteComponents.createNoteComponent({
     note_id: noteId,
     component_type: type,
     title,
-    content_text: markdownToStoredRichText(markdown),
+    content_text: text,
   });
 }
 
