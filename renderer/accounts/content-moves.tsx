@@ -64,7 +64,7 @@ export function ContentMoveMenuItems({ surface, node }: { surface: MenuSurface; 
           <SubContent className="max-w-72">
             {targets.map(({ id, name }) => (
               <Item key={id} onSelect={appOnly(() => moveToSpace(node, id))}>
-                <span className="truncate">{name}</span>
+                <span className="wrap-anywhere">{name}</span>
               </Item>
             ))}
           </SubContent>
