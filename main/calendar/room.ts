@@ -39,7 +39,7 @@ function open(core: Core) {
   const detection = new MeetingDetection({
     ...core,
     recorder: getRecordingOrchestrator(),
-    calendarEvents: () => service.peekSnapshot().events,
+    calendar: () => service.peekSnapshot(),
   });
   return { service, connection, detection };
 }

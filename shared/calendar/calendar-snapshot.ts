@@ -50,14 +50,19 @@ export function getVisibleCalendarIds(snapshot: CalendarSnapshot | null | undefi
   return new Set(preferences.visibleCalendarIds ?? all);
 }
 
+/** What the user wants to hear of: a hidden calendar may be a colleague's, or nobody else's business. */
+export function getShownEvents(snapshot: CalendarSnapshot): CalendarEvent[] {
+  const visible = getVisibleCalendarIds(snapshot);
+  return snapshot.events.filter(({ calendarId }) => visible.has(calendarId));
+}
+
 /** The meetings to list: those that have not ended yet, in the order in which they are known. */
 export function getListedEvents(snapshot: CalendarSnapshot | null | undefined, now: number): CalendarEvent[] {
   if (!snapshot?.connected) return [];
-  const visible = getVisibleCalendarIds(snapshot);
   const { showEventsWithoutParticipants } = snapshot.preferences;
   const listed = new Map<string, CalendarEvent>();
-  for (const event of snapshot.events) {
-    if (listed.has(event.id) || event.allDay || !visible.has(event.calendarId)) continue;
+  for (const event of getShownEvents(snapshot)) {
+    if (listed.has(event.id) || event.allDay) continue;
     const isMeeting = event.participants.length > 0 || event.meetingUrl !== null;
     if (!isMeeting && !showEventsWithoutParticipants) continue;
     if (Date.parse(event.end) > now) listed.set(event.id, event);

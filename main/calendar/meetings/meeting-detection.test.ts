@@ -11,7 +11,7 @@ import { settingsStorage } from '#main/foundation/settings/store.ts';
 import type { MicrophoneUser } from '#platform/audio/audio.ts';
 import type { DesktopWindow, Rectangle } from '#platform/desktop/desktop.ts';
 import { createSecrets } from '#platform/secrets/key-file.ts';
-import type { CalendarEvent } from '#shared/calendar/calendar-snapshot.ts';
+import { type CalendarEvent, NO_CALENDAR } from '#shared/calendar/calendar-snapshot.ts';
 import { IDLE_RECORDING_STATUS, type RecordingStatus } from '#shared/recording/recording-status.ts';
 import type { Settings } from '#shared/settings.ts';
 import { makeMeeting } from '#tests/services/calendar.ts';
@@ -22,6 +22,7 @@ const MINUTE = 60_000;
 let folder: string;
 let microphone: EventEmitter;
 let events: CalendarEvent[];
+let preferences: typeof NO_CALENDAR.preferences;
 let recorder: { isLifecycleActive: boolean; onStatusChanged: typeof onStatusChanged };
 let tellStatus: (phase: RecordingStatus['phase']) => void;
 const onStatusChanged = (listener: (status: RecordingStatus) => void) => {
@@ -48,13 +49,14 @@ beforeEach(() => {
     createMicrophoneActivityMonitor: () => microphone as never,
   });
   events = [];
+  preferences = NO_CALENDAR.preferences;
   alerts = [];
   asked = [];
   recorder = { isLifecycleActive: false, onStatusChanged };
   const workArea = { x: 1280, y: 30, width: 1000, height: 770 };
   detection = new MeetingDetection({
     recorder,
-    calendarEvents: () => events,
+    calendar: () => ({ ...NO_CALENDAR, events, preferences }),
     program: { platform: 'linux' } as never,
     desktop: { displays: { primary: () => ({ workArea }) } } as never,
     mainWindow: {
@@ -182,6 +184,15 @@ test('who declined a meeting isn’t asked again when another program uses the m
   await vi.advanceTimersByTimeAsync(20 * MINUTE);
   await use(chromium, { name: 'audacity' });
   expect(alerts).toHaveLength(1);
+});
+
+test('the meetings of a hidden calendar are nobody’s business', async () => {
+  events = [makeMeeting('Interview elsewhere', MINUTE / 2)];
+  preferences = { ...preferences, visibleCalendarIds: [] };
+  await vi.advanceTimersByTimeAsync(15_000);
+  expect(shown()).toEqual([]);
+  await use(chromium);
+  expect(shown()).toEqual([{ app: 'Chromium' }]);
 });
 
 test('a meeting that is moved while it is announced is announced again at its new time, a cancelled one isn’t', async () => {

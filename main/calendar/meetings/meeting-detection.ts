@@ -5,7 +5,11 @@ import type { App } from '#main/foundation/app.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import type { RecordingOrchestrator } from '#main/speech/recording/recording-orchestrator.ts';
 import type { MicrophoneActivityMonitor, MicrophoneUser } from '#platform/audio/audio.ts';
-import type { CalendarEvent } from '#shared/calendar/calendar-snapshot.ts';
+import {
+  type CalendarEvent,
+  type CalendarSnapshot,
+  getShownEvents,
+} from '#shared/calendar/calendar-snapshot.ts';
 import {
   CALENDAR_ALERT_LEAD_MS,
   CALENDAR_CALL_MATCH_MS,
@@ -24,8 +28,8 @@ import {
 
 interface Needs extends Pick<App, 'program' | 'desktop' | 'mainWindow' | 'openWindow' | 'openExternal'> {
   readonly recorder: Pick<RecordingOrchestrator, 'isLifecycleActive' | 'onStatusChanged'>;
-  /** The meetings that are known, without asking the calendar. */
-  calendarEvents(): readonly CalendarEvent[];
+  /** As it is known, without asking anybody. */
+  calendar(): CalendarSnapshot;
 }
 
 /** Notices meetings, by who uses the microphone and by the calendar, and offers to record each of them once. */
@@ -227,7 +231,7 @@ export class MeetingDetection {
   // ── The calendar ──────────────────────────────────────────────────────────────────────────────────────────
 
   #meetings(): CalendarEvent[] {
-    return this.#needs.calendarEvents().filter(isAlertableMeeting);
+    return getShownEvents(this.#needs.calendar()).filter(isAlertableMeeting);
   }
 
   /** Announces a meeting that is about to begin. */
