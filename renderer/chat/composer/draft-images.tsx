@@ -14,7 +14,8 @@ export function DraftImages({ draftKey, modelId }: { draftKey: string; modelId: 
   if (images.length === 0) return null;
   return (
     <>
-      <ul className="flex flex-wrap gap-2">
+      {/* In a narrow panel they stand below each other: the field and the chat above keep their places. */}
+      <ul className="-m-0.5 flex max-h-32 flex-wrap gap-2 overflow-y-auto p-0.5">
         {images.map((image) => (
           <li key={image.id} className="relative size-28">
             <Thumbnail image={image} />
