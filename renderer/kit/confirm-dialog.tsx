@@ -22,6 +22,9 @@ export interface ConfirmOptions {
   confirmText?: string;
 }
 
+/** Names may hold what nobody sees and so can't type: several blanks in a row, or accents and Korean syllables in parts. */
+const asSeen = (text: string) => text.normalize('NFC').replace(/\s+/g, ' ').trim();
+
 export function ConfirmDialog({
   open,
   onOpenChange,
@@ -87,7 +90,7 @@ export function ConfirmDialog({
           <AlertDialogAction
             ref={confirmButton}
             variant={variant}
-            disabled={Boolean(confirmText) && typed.trim() !== confirmText?.trim()}
+            disabled={confirmText !== undefined && asSeen(typed) !== asSeen(confirmText)}
             onClick={onConfirm}
           >
             {confirmLabel ?? t('confirm')}

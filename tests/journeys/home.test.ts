@@ -27,7 +27,7 @@ test('folders are made, entered, named and deleted, and notes are filed, from th
   await screen().getByText('Nothing here yet').waitFor();
   await button('More').click();
   await page.getByRole('menuitem', { name: 'New folder' }).click();
-  await screen().getByPlaceholder('Folder name').fill('Lab');
+  await screen().getByPlaceholder('Folder name').fill('Labor  für Physik'.normalize('NFD'));
   await page.keyboard.press('Enter');
   await screen().getByText('Folders 1 · Notes 0').waitFor();
   await button('More').click();
@@ -62,7 +62,7 @@ test('folders are made, entered, named and deleted, and notes are filed, from th
   await screen().getByText('Nothing here yet').waitFor();
   await button('More').click();
   await page.getByRole('menuitem', { name: 'Delete' }).click();
-  await page.getByRole('alertdialog').getByRole('textbox').fill('Lab');
+  await page.getByRole('alertdialog').getByRole('textbox').fill('Labor für Physik');
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
   await screen().getByText('Folders 0 · Notes 2').waitFor();
 });
