@@ -1,5 +1,11 @@
-import type { ReactNode } from 'react';
-import toast, { type DefaultToastOptions, ToastBar, Toaster, type ToastOptions } from 'react-hot-toast';
+import { type ReactNode, useEffect } from 'react';
+import toast, {
+  type DefaultToastOptions,
+  type Toast as ShownToast,
+  ToastBar,
+  Toaster,
+  type ToastOptions,
+} from 'react-hot-toast';
 import { TITLE_BAR_HEIGHT } from './tooltip.tsx';
 
 export type ToastCallOptions = Pick<ToastOptions, 'id' | 'duration'>;
@@ -98,7 +104,9 @@ export function showErrorToastWithAction(
 /** A property of the page: how much room banners take at the top of the window. */
 export const BANNERS_HEIGHT = '--banners-height';
 
-export const isInToast = (element: Element) => element.closest('[data-rht-toaster]') !== null;
+const TOASTER = '[data-rht-toaster]';
+
+export const isInToast = (element: Element) => element.closest(TOASTER) !== null;
 
 /** Shows the window's toasts; each window that has any holds it once. */
 export function Toast() {
@@ -108,15 +116,23 @@ export function Toast() {
       toastOptions={TOAST_OPTIONS}
       containerStyle={{ top: `calc(${TITLE_BAR_HEIGHT + 8}px + var(${BANNERS_HEIGHT}, 0px))` }}
     >
-      {(shown) => (
-        <ToastBar
-          toast={shown}
-          style={{
-            ...shown.style,
-            animation: `${shown.visible ? 'toast-enter' : 'toast-exit'} 0.25s ease forwards`,
-          }}
-        />
-      )}
+      {(shown) => <Bar shown={shown} />}
     </Toaster>
+  );
+}
+
+function Bar({ shown }: { shown: ShownToast }) {
+  const { visible, style } = shown;
+  useEffect(() => {
+    // Toasts stay as long as the pointer is on one. Nobody says that it has left a toast that went away under it, as after a
+    // press of its button: all later ones would stay for good.
+    if (!visible)
+      document.querySelector(TOASTER)?.dispatchEvent(new MouseEvent('mouseout', { bubbles: true }));
+  }, [visible]);
+  return (
+    <ToastBar
+      toast={shown}
+      style={{ ...style, animation: `${visible ? 'toast-enter' : 'toast-exit'} 0.25s ease forwards` }}
+    />
   );
 }
