@@ -16,6 +16,7 @@ import type { NavigationLocation } from '#renderer/foundation/navigation/locatio
 import { NavigationContext, useNavigation } from '#renderer/foundation/navigation/navigation-provider.tsx';
 import { AccountDataScope } from '#renderer/foundation/reads/account-data.ts';
 import { Button } from '#renderer/kit/button.tsx';
+import { showStillCopy } from '#renderer/kit/still-copy.ts';
 import { accountSwitchErrorText } from '#shared/accounts/account-errors.ts';
 
 /** A part of the screen whose content has to be there before the screen shows. */
@@ -85,7 +86,7 @@ export function AccountNavigationGate({
     cancelReveal.current();
     if (ready && ready !== request) {
       if (content.current && cover.current?.childElementCount === 0) {
-        cover.current.append(stillPictureOf(content.current));
+        showStillCopy(content.current, cover.current, leaveOutWhatLives);
         setIsCovered(true);
       }
       setReady(null);
@@ -186,13 +187,9 @@ export function AccountNavigationGate({
 }
 
 /** What plays, runs or is found by its id must not be there twice. */
-function stillPictureOf(screen: HTMLElement): Node {
-  const picture = screen.cloneNode(true) as HTMLElement;
-  picture.inert = true;
-  picture.ariaHidden = 'true';
+function leaveOutWhatLives(picture: HTMLElement): void {
   for (const element of picture.querySelectorAll('script, iframe, webview, audio, video')) element.remove();
   for (const element of [picture, ...picture.querySelectorAll('[id]')]) element.removeAttribute('id');
-  return picture;
 }
 
 /** Only when it takes long enough to be noticed. */

@@ -1,6 +1,7 @@
 import { type RefObject, useCallback, useEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { onOpenInbox } from '#renderer/accounts/inbox/open-inbox.ts';
+import { showStillCopy } from '#renderer/kit/still-copy.ts';
 
 const SIDEBAR_ANIMATION_MS = 260;
 const EASING = 'cubic-bezier(0.16, 1, 0.3, 1)';
@@ -34,7 +35,6 @@ export function useCollapsibleSidebar(): {
 
     const element = copy ?? sidebar.current;
     if (!element) return;
-    if (copy) document.body.append(copy);
     const duration = matchMedia('(prefers-reduced-motion: reduce)').matches ? 0 : SIDEBAR_ANIMATION_MS;
     const frames = [{ transform: 'translateX(-100%)' }, { transform: 'translateX(0)' }];
     const animation = element.animate(next ? frames.reverse() : frames, { duration, easing: EASING });
@@ -56,19 +56,17 @@ export function useCollapsibleSidebar(): {
 
 function copyInPlace(element: HTMLElement): HTMLElement {
   const box = element.getBoundingClientRect();
-  const copy = element.cloneNode(true) as HTMLElement;
-  copy.setAttribute('aria-hidden', 'true');
-  copy.inert = true;
-  Object.assign(copy.style, {
-    position: 'fixed',
-    left: `${box.left}px`,
-    top: `${box.top}px`,
-    width: `${box.width}px`,
-    height: `${box.height}px`,
-    margin: '0',
-    zIndex: '20',
-    pointerEvents: 'none',
-    contain: 'layout paint',
-  });
-  return copy;
+  return showStillCopy(element, document.body, (copy) =>
+    Object.assign(copy.style, {
+      position: 'fixed',
+      left: `${box.left}px`,
+      top: `${box.top}px`,
+      width: `${box.width}px`,
+      height: `${box.height}px`,
+      margin: '0',
+      zIndex: '20',
+      pointerEvents: 'none',
+      contain: 'layout paint',
+    }),
+  );
 }
