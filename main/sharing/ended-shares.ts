@@ -1,3 +1,4 @@
+import { safeBroadcast } from '#bridge/server/events.ts';
 import {
   getAccountOperationContext,
   runAccountBackgroundOperation,
@@ -46,25 +47,30 @@ const keyOf = ({ kind, id, deletedAt }: EndedShare) => `${kind} ${id} ${deletedA
 async function finish(accountId: string): Promise<void> {
   const tried = new Set<string>();
   const done = new Set<string>();
+  let hasRemoved = false;
   const untried = () =>
     endedShares().filter((share) => share.accountId === accountId && !tried.has(keyOf(share)));
   try {
     for (let batch = untried(); batch.length > 0; batch = untried()) {
       for (const share of batch) {
         if (!shareAccount() || getAccountOperationContext()?.leaving?.aborted) return;
-        if (await isOver(share)) done.add(keyOf(share));
+        const outcome = await end(share);
+        if (outcome !== 'refused') done.add(keyOf(share));
+        if (outcome === 'removed') hasRemoved = true;
         tried.add(keyOf(share));
       }
     }
   } finally {
     if (done.size > 0) forgetEndedShares((share) => done.has(keyOf(share)));
+    // Lists that are open still have them.
+    if (hasRemoved) safeBroadcast('shares:changed', { accountId });
   }
 }
 
 /** Fails when there is no network: then the others needn't be tried. */
-async function isOver({ kind, id }: EndedShare): Promise<boolean> {
+async function end({ kind, id }: EndedShare): Promise<'removed' | 'needless' | 'refused'> {
   // It came back from the trash.
-  if (await lives(kind, id)) return true;
+  if (await lives(kind, id)) return 'needless';
   try {
     if (kind === 'note') {
       const note = pathPart(await remoteId('lecture_note', id));
@@ -73,13 +79,13 @@ async function isOver({ kind, id }: EndedShare): Promise<boolean> {
       const folder = pathPart(await remoteId('folder', id));
       const { share } = await askShares('share.get_by_folder', `folder/by-folder/${folder}`);
       const token = isPlainObject(share) ? share.token : null;
-      if (typeof token === 'string')
-        await askShares('share.delete_folder', `folder/${pathPart(token)}`, { method: 'DELETE' });
+      if (typeof token !== 'string') return 'needless';
+      await askShares('share.delete_folder', `folder/${pathPart(token)}`, { method: 'DELETE' });
     }
-    return true;
+    return 'removed';
   } catch (error) {
-    if (isUnknownShare(error)) return true;
-    if (isRefusal(error)) return false;
+    if (isUnknownShare(error)) return 'needless';
+    if (isRefusal(error)) return 'refused';
     throw error;
   }
 }

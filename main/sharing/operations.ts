@@ -1,10 +1,15 @@
 import type { Sender } from '#bridge/server/caller.ts';
 import { safeBroadcast, safeSend } from '#bridge/server/events.ts';
 import { createDomainHandlers } from '#bridge/server/registry.ts';
-import { getAccountOperationContext } from '#main/database/operation-context.ts';
+import {
+  getAccountOperationContext,
+  runAccountBackgroundOperation,
+} from '#main/database/operation-context.ts';
 import type { App } from '#main/foundation/app.ts';
+import { settleWithTimeout } from '#main/foundation/time-limit.ts';
 import { classifyAnalyticsError, trackEvent } from '#main/telemetry/analytics.ts';
 import type { FolderShareProgress, ShareFailure } from '#shared/sharing/share-records.ts';
+import { ENDED_SHARES_WAIT_MS } from './constants.ts';
 import { saveTypedTexts } from './typed-texts.ts';
 
 // Loaded with the first of them: a start has no time for it.
@@ -22,7 +27,8 @@ export function setupShareHandlers(app: Pick<App, 'flushPendingSaves'>): void {
     list: async () => (await (await notes()).getMySharesAndFolders()).shares,
     async listAll() {
       // What was deleted without a network isn't to be in the list.
-      await (await import('./ended-shares.ts')).finishEndedShares().catch(() => {});
+      const { finishEndedShares } = await import('./ended-shares.ts');
+      await settleWithTimeout(runAccountBackgroundOperation(finishEndedShares), ENDED_SHARES_WAIT_MS);
       return (await notes()).getMySharesAndFolders();
     },
     async collect(_caller, noteId) {
