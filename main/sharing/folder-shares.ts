@@ -130,8 +130,7 @@ async function shareFolder(
       noteHashes.push({ noteId: note.noteId, hash: shared.contentHash });
     } else {
       const isEmpty =
-        shared.error === 'no_data_to_share' &&
-        (await emptyPage(note.noteId, { visibility, selectedComponents }));
+        shared.error === 'no_data_to_share' && (await emptyPage(note.noteId, selectedComponents));
       (isEmpty ? skippedNoteIds : failedNoteIds).push(note.noteId);
     }
   }
@@ -153,10 +152,10 @@ async function shareFolder(
 }
 
 /** A note that holds nothing of what is chosen now may have a page from before, which still shows the rest. */
-async function emptyPage(noteId: string, options: ShareOptions): Promise<boolean> {
+async function emptyPage(noteId: string, selectedComponents: ShareComponentSelection): Promise<boolean> {
   const { share, error } = await getShareByNoteId(noteId);
   if (error !== undefined) return false;
-  return !share || (await updateShare(share.token, options, noteId)).success;
+  return !share || (await updateShare(share.token, { selectedComponents }, noteId)).success;
 }
 
 /** The names of the folders from the shared one down to the note's. */
