@@ -152,6 +152,8 @@ const LINT_TEXTS = {
 function LintButton({ hasPages }: { hasPages: boolean }) {
   const { t } = useTranslation('wiki');
   const { wiki } = useAccountDataApi();
+  // Both would write the same pages, so the core refuses it.
+  const isBuilding = isWikiUpdating(useWikiProgress());
   const [state, setState] = useState<keyof typeof LINT_TEXTS>('idle');
   const isRunning = state === 'running';
   const lint = async () => {
@@ -168,7 +170,7 @@ function LintButton({ hasPages }: { hasPages: boolean }) {
     <FooterButton
       icon={isRunning ? LoaderCircle : ClipboardCheck}
       iconClass={isRunning ? 'animate-spin' : undefined}
-      disabled={isRunning || !hasPages}
+      disabled={isRunning || isBuilding || !hasPages}
       onClick={() => void lint()}
     >
       <span aria-live="polite">{t(LINT_TEXTS[state])}</span>
