@@ -1,5 +1,6 @@
 import { strToU8, zipSync } from 'fflate';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { getExistingEntries, getSpeakerNames } from '#main/notes/transcripts/transcript-store.ts';
 import { extractPlainTextFromStoredRichText } from '#shared/rich-text/plain-text.ts';
 import { createImportTest, type ImportTest } from '../test-import.ts';
@@ -95,6 +96,22 @@ test('other texts are notes, whatever their extension', async () => {
   });
   expect(notes().map(({ title }) => title)).toEqual(['List', 'Plan *B*']);
   expect(textsOf(notes()[0]?.id ?? '')).toEqual([['meeting_notes', expect.stringContaining('Bread 10:30')]]);
+});
+
+test.each([
+  [
+    'of an older Korean editor',
+    'ko',
+    Buffer.from('bec8b3e7c7cfbcbcbfe42c20bfa9b7afbad0', 'hex'),
+    '안녕하세요, 여러분',
+  ],
+  ['of an older German editor', 'de', Buffer.from('Grüße aus Köln', 'latin1'), 'Grüße aus Köln'],
+  ['of a spreadsheet', 'en', Buffer.from('\uFEFF안녕', 'utf16le'), '안녕'],
+  ['that was cut off within a letter', 'ko', Buffer.from('안녕').subarray(0, -1), '안\uFFFD'],
+] as const)('a text %s can be read', async (_, language, bytes, text) => {
+  settingsStorage.set('settings', 'language', language);
+  await run({ 'a.txt': bytes });
+  expect(textsOf(notes()[0]?.id ?? '')).toEqual([['meeting_notes', text]]);
 });
 
 const TABLE = `Title,Created At,Notes,AI Notes,Transcript,Title

@@ -4,6 +4,7 @@ import type { ImportFile, NotesImportAnswer } from '#bridge/contract/migration.t
 import { makeTemporaryFolder } from '#main/foundation/files/temporary-folder.ts';
 import { extractZipToDirectory } from '#main/foundation/files/zip.ts';
 import { parseClovaTranscript } from './clova.ts';
+import { decodeText } from './decode-text.ts';
 import { parseGranolaCsv } from './granola.ts';
 import type { MigratedNoteInput } from './migrated-note.ts';
 import { writeMigratedNotes } from './write-notes.ts';
@@ -33,7 +34,7 @@ export async function importFiles(files: readonly ImportFile[]): Promise<NotesIm
       }
       continue;
     }
-    const text = new TextDecoder().decode(data);
+    const text = decodeText(data);
     if (extension === 'csv') tables.push(text);
     else inputs.push(readTextFile(name, extension, text));
   }
@@ -64,7 +65,7 @@ export async function csvTextsInZip(bytes: Uint8Array): Promise<string[]> {
     const tables = files.filter(
       (file) => extensionOf(file) === 'csv' && !path.basename(file).startsWith('._'),
     );
-    return await Promise.all(tables.map((file) => readFile(path.join(folder, file), 'utf8')));
+    return await Promise.all(tables.map(async (file) => decodeText(await readFile(path.join(folder, file)))));
   } finally {
     await rm(folder, { recursive: true, force: true });
   }
