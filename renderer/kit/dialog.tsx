@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
 import { Dialog as Primitive } from 'radix-ui';
-import type { ComponentProps } from 'react';
+import { type ComponentProps, useCallback, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { cn } from './class-names.ts';
 import { FADE_ZOOM, OVERLAY } from './overlay-styles.ts';
@@ -20,10 +20,12 @@ export function DialogContent({
   ...props
 }: ComponentProps<typeof Primitive.Content> & { overlayClassName?: string; showCloseButton?: boolean }) {
   const { t } = useTranslation('common');
+  const [wasFading, watchPresses] = useFading();
   return (
     <Primitive.Portal>
       <Primitive.Overlay className={cn(OVERLAY, overlayClassName)} />
       <Primitive.Content
+        ref={watchPresses}
         data-slot="dialog-content"
         className={cn(
           'fixed top-1/2 left-1/2 z-50 grid grid-cols-1 max-h-[calc(100%-2rem)] w-[calc(100%-2rem)] max-w-[512px] -translate-x-1/2 -translate-y-1/2 gap-4 overflow-y-auto rounded-xl bg-popover p-6 text-popover-foreground shadow-overlay outline-none duration-200',
@@ -45,6 +47,7 @@ export function DialogContent({
         }}
         onInteractOutside={(event) => {
           onInteractOutside?.(event);
+          if (wasFading.current) event.preventDefault();
           // What lies over the dialog, such as a toast, may be about it.
           const { target } = event;
           if (target instanceof Element && (isInToast(target) || target.closest('[data-over-dialogs]')))
@@ -61,6 +64,22 @@ export function DialogContent({
       </Primitive.Content>
     </Primitive.Portal>
   );
+}
+
+/**
+ * Whether the last press came while the dialog faded. It is told of that press only after the click, which may have opened
+ * it again: it mustn't close for it.
+ */
+function useFading() {
+  const wasFading = useRef(false);
+  const watch = useCallback((content: HTMLElement | null) => {
+    const press = () => {
+      wasFading.current = content?.dataset.state === 'closed';
+    };
+    window.addEventListener('pointerdown', press, true);
+    return () => window.removeEventListener('pointerdown', press, true);
+  }, []);
+  return [wasFading, watch] as const;
 }
 
 export function DialogHeader({ className, ...props }: ComponentProps<'div'>) {
