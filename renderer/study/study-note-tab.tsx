@@ -43,18 +43,20 @@ export function StudyNoteTab({ noteId }: { noteId: string }) {
         }
       />
       <Dialog open={isHistoryOpen} onOpenChange={setIsHistoryOpen}>
-        <DialogContent className="max-h-[80%]" aria-describedby={undefined}>
+        <DialogContent className="max-h-[80%] grid-rows-[auto_1fr]" aria-describedby={undefined}>
           <DialogHeader>
             <DialogTitle>{t('history')}</DialogTitle>
           </DialogHeader>
-          <StudyQuizList
-            noteId={noteId}
-            accountId={accountId}
-            onOpenQuiz={(seed) => {
-              setIsHistoryOpen(false);
-              setSession(seed);
-            }}
-          />
+          <div className="-mx-1 min-h-0 overflow-y-auto px-1 pb-1">
+            <StudyQuizList
+              noteId={noteId}
+              accountId={accountId}
+              onOpenQuiz={(seed) => {
+                setIsHistoryOpen(false);
+                setSession(seed);
+              }}
+            />
+          </div>
         </DialogContent>
       </Dialog>
       <StudySessionDialog seed={session} onClose={() => setSession(undefined)} />
