@@ -17,7 +17,7 @@ const RateLimitDialog = lazy(async () => ({
 /** Tells the user why AI work was refused, and what helps: to wait, or to sign in. */
 export function AiQuotaDialogProvider({ children }: { children: ReactNode }) {
   const { t } = useTranslation('common');
-  const { clearUser, openLoginForm } = useUser();
+  const { clearUser, refreshUser, openLoginForm } = useUser();
   const [notice, setNotice] = useState<QuotaExceededNotice | null>(null);
   const [isOpen, setIsOpen] = useState(false);
 
@@ -38,6 +38,8 @@ export function AiQuotaDialogProvider({ children }: { children: ReactNode }) {
     clearUser();
     api.auth
       .signOut()
+      // Nobody is signed out while a recording runs: the window must not think so from then on.
+      .then(({ success }) => (success ? undefined : refreshUser()))
       .catch((error) => console.error('[AiQuotaDialogProvider] Failed to clear session:', error));
     showToast(t('settingsSignedOutDescription'));
     openLoginForm(() => {
