@@ -32,6 +32,8 @@ test('a note that is gone leaves the closest earlier place, of its own account o
   expect(pruneNoteEntries(at(1, gone, gone), 'x', 'anna')).toEqual(
     at(0, { ...ROOT_HOME, accountId: 'anna' }),
   );
+  // No step from a place to the same place.
+  expect(pruneNoteEntries(at(2, a, gone, a, b), 'x', 'anna')).toEqual(at(0, a, b));
 });
 
 test.each<[NavigationLocation, NavigationLocation, boolean]>([

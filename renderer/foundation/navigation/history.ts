@@ -37,7 +37,10 @@ export function replaceCurrent(history: NavigationHistory, place: NavigationLoca
   return { ...history, entries };
 }
 
-/** Forgets a note that is gone; the closest earlier place that is left becomes the current one. */
+/**
+ * Forgets a note that is gone; the closest earlier place that is left becomes the current one. Of the same place before and
+ * after the note one is left, so that each step leads somewhere.
+ */
 export function pruneNoteEntries(
   history: NavigationHistory,
   noteId: string,
@@ -45,11 +48,14 @@ export function pruneNoteEntries(
 ): NavigationHistory {
   const isDead = (entry: NavigationLocation) =>
     entry.section === 'note' && entry.noteId === noteId && entry.accountId === accountId;
-  const entries = history.entries.filter((entry) => !isDead(entry));
-  if (entries.length === history.entries.length) return history;
+  if (!history.entries.some(isDead)) return history;
+  const entries: NavigationLocation[] = [];
+  let index = 0;
+  for (const [position, entry] of history.entries.entries()) {
+    const last = entries.at(-1);
+    if (!isDead(entry) && !(last && isSameLocation(last, entry))) entries.push(entry);
+    if (position === history.index) index = Math.max(0, entries.length - 1);
+  }
   if (entries.length === 0) return { entries: [resolveDestination(ROOT_HOME, accountId)], index: 0 };
-  const keptUpToCurrent = history.entries
-    .slice(0, history.index + 1)
-    .filter((entry) => !isDead(entry)).length;
-  return { entries, index: Math.max(0, keptUpToCurrent - 1) };
+  return { entries, index };
 }
