@@ -6,6 +6,9 @@ import { useNavigation } from './navigation-provider.tsx';
 const BACK_BUTTON = 3;
 const FORWARD_BUTTON = 4;
 
+/** A dialog or menu has to be left first: one of the page would go with it, and with all that was typed there. */
+const isPageCovered = () => document.body.style.pointerEvents === 'none';
+
 /** Back and forward by the keys and mouse buttons that browsers and file managers use. */
 export function useNavigationInputs(): void {
   const { goBack, goForward } = useNavigation();
@@ -13,7 +16,7 @@ export function useNavigationInputs(): void {
     const act = (event: Event, action: (() => void) | undefined) => {
       if (!action) return;
       event.preventDefault();
-      action();
+      if (!isPageCovered()) action();
     };
     const press = (event: KeyboardEvent) => {
       if (isEditableTarget(event.target)) return;
