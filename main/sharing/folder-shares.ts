@@ -18,7 +18,15 @@ import {
 import { FOLDER_PAGE_RETRY_DELAYS_MS, LOOKUPS_AT_ONCE } from './constants.ts';
 import { endShareOfDeleted } from './ended-shares.ts';
 import { createShare, getShareByNoteId, type ShareOptions, updateShare } from './note-shares.ts';
-import { askShares, isRefusal, pathPart, remoteId, shareAccount, shareFailure } from './share-cloud.ts';
+import {
+  askShares,
+  isRefusal,
+  isUnknownShare,
+  pathPart,
+  remoteId,
+  shareAccount,
+  shareFailure,
+} from './share-cloud.ts';
 
 /** Folders behind one link: the cloud has the tree, and each note a page of its own that belongs to it. */
 
@@ -244,6 +252,7 @@ export async function deleteFolderShare(token: string): Promise<{ success: true 
     await askShares('share.delete_folder', `folder/${pathPart(token)}`, { method: 'DELETE' });
     return { success: true };
   } catch (error) {
-    return folderFailure(error);
+    // Another device was there first.
+    return isUnknownShare(error) ? { success: true } : folderFailure(error);
   }
 }

@@ -17,7 +17,12 @@ import {
 } from '#shared/sharing/share-records.ts';
 import { apiRefusal, hotelLoginPage } from '#tests/services/cloud.ts';
 import { endShares, finishEndedShares } from './ended-shares.ts';
-import { createFolderShare, getFolderShareByFolderId, getFolderShareSelection } from './folder-shares.ts';
+import {
+  createFolderShare,
+  deleteFolderShare,
+  getFolderShareByFolderId,
+  getFolderShareSelection,
+} from './folder-shares.ts';
 import { createShare, getMySharesAndFolders, getShareByNoteId, updateShare } from './note-shares.ts';
 import { endedShares, SHARING_SETTINGS } from './settings.ts';
 
@@ -293,7 +298,12 @@ test('a folder is shared once at a time, and completed when it broke off', async
   expect(again).not.toHaveProperty('failedNoteIds');
   const page = again.success && again.folderShareUrl ? await cloud.shares.read(again.folderShareUrl) : '';
   expect(page?.match(/<a /g)).toHaveLength(2);
+  const [folder] = cloud.shares.folders;
   expect(cloud.shares.folders).toHaveLength(1);
+
+  // Another device may have ended it already.
+  for (const _ of ['here', 'there'])
+    expect(await device.run(() => deleteFolderShare(folder?.token ?? ''))).toEqual({ success: true });
 });
 
 test('a folder that is shared again shows nothing of the parts that were taken out', async () => {
