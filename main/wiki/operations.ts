@@ -45,6 +45,10 @@ export function setupWikiHandlers(): void {
     archiveAnswer: ({ sender }, question, answer) => archiveWikiAnswer(question, answer, askerOf(sender)),
     cancelQuery: cancelWikiTurn,
   });
+  // The computer may have no watchers left that would tell of the new pages.
+  wikiBuilds.on('changed', ({ accountId }) => {
+    void getWikiTree().then((tree) => tellWikiTree(accountId, tree));
+  });
   wikiBuilds.on('progress', (event) => {
     if (event.accountId === selectedAccountId()) safeBroadcast('wiki:progress', event);
   });
