@@ -25,9 +25,10 @@ export function ActionCard({ icon, service, status, title, detail, children, act
       aria-label={service}
       className="flex w-full max-w-md flex-col gap-2 rounded-xl border bg-card p-3.5 text-card-foreground text-sm"
     >
-      <header className="flex items-center gap-2">
+      {/* In a narrow panel the status goes below the name: who is asked for must be read. */}
+      <header className="flex flex-wrap items-center gap-x-2 gap-y-1">
         {icon}
-        <span className="min-w-0 flex-1 truncate font-medium">{service}</span>
+        <span className="min-w-16 flex-1 truncate font-medium">{service}</span>
         {status && <ActionCardStatus {...status} />}
       </header>
       {title && <p className="font-medium [overflow-wrap:anywhere]">{title}</p>}
@@ -49,7 +50,7 @@ export function ActionCardStatus({ label, tone }: CardStatus) {
   return (
     <span
       className={cn(
-        'flex shrink-0 items-center gap-1 rounded-full px-2 py-0.5 font-medium text-xs',
+        'flex max-w-full shrink-0 items-center gap-1 rounded-full px-2 py-0.5 font-medium text-xs',
         TONES[tone],
       )}
     >

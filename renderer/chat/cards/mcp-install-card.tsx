@@ -123,9 +123,9 @@ export function McpChatInstallCard({
             const status = rowStatus(row, lookup);
             return (
               <li key={row.result.id} className="flex flex-col gap-2">
-                <div className="flex items-center gap-2.5">
+                <div className="flex flex-wrap items-center gap-x-2.5 gap-y-1.5">
                   <MarketplaceIcon icon={row.entry?.icon} className="size-7" />
-                  <div className="min-w-0 flex-1">
+                  <div className="min-w-24 flex-1">
                     <p className="truncate font-medium">{row.result.name}</p>
                     <p className="truncate text-muted-foreground text-xs">{row.description}</p>
                   </div>
