@@ -72,7 +72,8 @@ export class CalendarConnection {
       this.#giveUp(reason);
       safeBroadcast('calendar:connectResult', { success: false, reason });
     }
-    void this.#needs.calendar.refreshAnew();
+    // Who connects the same calendar once more makes no news.
+    void this.#needs.calendar.refreshAnew().then(() => this.#lookWhetherConnected());
   }
 
   #lookWhetherConnected(): void {

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import type { CalendarEventNote } from '#bridge/contract/lecture-notes.ts';
 import { safeBroadcast } from '#bridge/server/events.ts';
 import type { AuthService } from '#main/accounts/sign-in/auth-service.ts';
@@ -163,12 +164,18 @@ export class GoogleCalendarService {
   }
 
   #settle(snapshot: CalendarSnapshot): CalendarSnapshot {
+    const isNews = !isDeepStrictEqual(contentOf(snapshot), contentOf(this.#snapshot));
     this.#snapshot = snapshot;
+    // Read every minute, it mostly says the same.
+    if (!isNews) return snapshot;
     safeBroadcast('calendar:updated', snapshot);
     this.#events.emit('changed', undefined);
     return snapshot;
   }
 }
+
+/** When it was read doesn't matter, only whether it was. */
+const contentOf = (snapshot: CalendarSnapshot) => ({ ...snapshot, fetchedAt: snapshot.fetchedAt !== null });
 
 const nothingRead = ({ signedIn }: { signedIn: boolean }): CalendarSnapshot => ({
   ...NO_CALENDAR,

@@ -104,7 +104,7 @@ test('a choice of calendars shows at once, goes back when it is refused, and mov
   cloud.disturb('/api/google/preferences', apiRefusal(400));
   await expect(service.setPreferences({ visibleCalendarIds: [] })).rejects.toThrow('failed: 400');
   expect(shown(await service.setPreferences({ visibleCalendarIds: ['home'] }))).toEqual(['home']);
-  expect(seen).toEqual([[], ['work'], ['home'], ['home']]);
+  expect(seen).toEqual([[], ['work'], ['home']]);
   expect(await service.disconnect()).toMatchObject({ connected: false });
 });
 
