@@ -23,7 +23,11 @@ const HEADS = ['What', 'In plain words', 'Measured', 'Compared with', 'Target', 
 const WIDTHS = [28, 46, 10, 26, 16, 13];
 const GAP = '  ';
 
-export const tableHead = (): string => `${row(HEADS)}\n${WIDTHS.map((width) => '─'.repeat(width)).join(GAP)}`;
+const NOTE = `Most figures are the middle one of several. Where two things were measured in turns, × is the middle one of the pairs, and so
+may differ from what the two figures beside it give.`;
+
+export const tableHead = (): string =>
+  [NOTE, '', row(HEADS), WIDTHS.map((width) => '─'.repeat(width)).join(GAP)].join('\n');
 
 export function rowOf(figure: Figure): string {
   const { name, means, value, unit, beside } = figure;
@@ -31,11 +35,12 @@ export function rowOf(figure: Figure): string {
   return row([name, means, amount(value, unit), other, ...judge(figure)]);
 }
 
-/** The target, and whether it is reached. */
+/** The target, and whether what is printed reaches it. */
 export function judge(figure: Figure): [string, string] {
-  const { value, unit, beside, atMost, atMostTimes, atMostMore } = figure;
-  const times = figure.times ?? value / (beside?.value ?? Number.NaN);
-  const more = value - (beside?.value ?? Number.NaN);
+  const { unit, beside, atMost, atMostTimes, atMostMore } = figure;
+  const value = Number(number(figure.value));
+  const times = Number(number(figure.times ?? figure.value / (beside?.value ?? Number.NaN)));
+  const more = Number(number(figure.value - (beside?.value ?? Number.NaN)));
   if (atMost !== undefined) return [`${atMost} ${unit} or less`, answer(value <= atMost)];
   if (atMostTimes !== undefined)
     return [`${atMostTimes} times or less`, answer(times <= atMostTimes, `${number(times)} ×`)];

@@ -86,17 +86,19 @@ export const measure: Benchmark = async ({ session, print }) => {
   print({
     name: 'Resting with every feature on',
     means: 'How busy Orvo keeps one processor while nobody uses it',
-    value: idle[ALL].busy,
+    value: median(idle[ALL].busy),
     unit: '%',
-    beside: { what, value: idle[PLAIN].busy },
+    beside: { what, value: median(idle[PLAIN].busy) },
+    times: medianRatio(idle[ALL].busy, idle[PLAIN].busy),
     atMostTimes: 1.15,
   });
   print({
     name: '  without windows of plugins',
     means: 'The same with those closed: each has a part of the browser for itself',
-    value: idle[CLOSED].busy,
+    value: median(idle[CLOSED].busy),
     unit: '%',
-    beside: { what, value: idle[PLAIN].busy },
+    beside: { what, value: median(idle[PLAIN].busy) },
+    times: medianRatio(idle[CLOSED].busy, idle[PLAIN].busy),
   });
   print({
     name: 'Memory of a further account',
@@ -132,30 +134,34 @@ export const measure: Benchmark = async ({ session, print }) => {
   await Promise.all([cloud.stop(), codex.remove(), claude.stop(), sound.stop()]);
 };
 
+interface Rest {
+  /** In MB. */
+  memory: number;
+  /** How much of one processor, in each minute. */
+  busy: number[];
+}
+
 /** Side by side, so that a busy machine hits all alike. */
 async function rest<Name extends string>(
   profiles: readonly Name[],
   start: (profile: Name) => () => ChildProcess,
-): Promise<Record<Name, { memory: number; busy: number }>> {
+): Promise<Record<Name, Rest>> {
   const children = profiles.map((profile) => start(profile)());
   await sleep(SETTLE_MS);
   const trees = children.map(({ pid }) => processTree(pid as number));
   if (trees.some((tree) => tree.length < WINDOW_PROCESSES)) throw new Error('Orvo did not start');
-  const times = trees.map(() => [] as number[]);
+  const busy = trees.map(() => [] as number[]);
   for (let rest = 0; rest < RESTS; rest++) {
     const timesSince = trees.map(watchProcessorTime);
     await sleep(REST_MS);
-    for (const [place, timeSince] of timesSince.entries()) times[place]?.push(timeSince());
+    for (const [place, timeSince] of timesSince.entries()) busy[place]?.push((timeSince() / REST_MS) * 100);
   }
   const results = trees.map((tree, place) => ({
     memory: memoryOf(tree.filter(isLasting)),
-    busy: (median(times[place] ?? []) / REST_MS) * 100,
+    busy: busy[place] ?? [],
   }));
   await Promise.all(children.map(end));
-  return Object.fromEntries(profiles.map((name, place) => [name, results[place]])) as Record<
-    Name,
-    { memory: number; busy: number }
-  >;
+  return Object.fromEntries(profiles.map((name, place) => [name, results[place]])) as Record<Name, Rest>;
 }
 
 /** What recognises speech is loaded ahead for dictation, and ends when nobody has spoken for some minutes. */

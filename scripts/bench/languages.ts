@@ -29,10 +29,11 @@ export const measure: Benchmark = async ({ session, print }) => {
     }
   }
   const english = times.get('en') as number[];
+  const names = new Intl.DisplayNames('en', { type: 'language' });
   for (const [language, all] of times) {
     if (language === 'en') continue;
     print({
-      name: `Start in another language: ${language}`,
+      name: `Start in ${names.of(language)}`,
       means: 'From npm start until the notes are listed',
       value: median(all),
       unit: 'ms',
