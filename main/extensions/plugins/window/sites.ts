@@ -7,9 +7,12 @@ import type { Site } from '#bridge/server/server.ts';
 import { isInside } from '../packages/prepared-bundle.ts';
 import type { PluginBundle } from '../packages/registry.ts';
 
-/** Each plugin has two hosts: one with its own files, and one for the page around it, which holds it in a frame. */
+/**
+ * Each plugin has two hosts: one with its own files, and one for the page around it, which holds it in a frame. Below the
+ * other, since the browser draws both in one process then; what they may do with each other is the same.
+ */
 export const pluginHost = (site: string): string => `plugin-${site}.localhost`;
-export const frameHost = (site: string): string => `frame-${site}.localhost`;
+export const frameHost = (site: string): string => `frame.${pluginHost(site)}`;
 
 const CONTENT_TYPES: Record<string, string> = {
   '.css': 'text/css; charset=utf-8',
