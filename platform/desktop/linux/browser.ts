@@ -39,6 +39,8 @@ const UNWANTED_FEATURES = [
   'AutofillServerCommunication',
   // Files that come this way run without the compiled code which the browser keeps of them: twice the work at a start.
   'BackgroundResourceFetch',
+  // It measures each page again and again, so as to freeze some. Ours must go on.
+  'CPUMeasurementInFreezingPolicy',
   'CertificateTransparencyComponentUpdater',
   'DialMediaRouteProvider',
   // A thread in each process that looks now and then whether another one hangs, and tells only its maker.
@@ -46,6 +48,7 @@ const UNWANTED_FEATURES = [
   'GlobalMediaControls',
   'InterestFeedContentSuggestions',
   'MediaRouter',
+  'MemoryMeasurementInFreezingPolicy',
   'NetworkTimeServiceQuerying',
   'OptimizationHints',
   // A process in advance for the next page, while the first one still starts; windows here share one.
