@@ -14,7 +14,7 @@ export const LONGEST_RETRY_MS = 5 * 60_000;
 /** Invitations and changed access show within a few of these also while the change feed is down. */
 export const POLL_TICK_MS = 5000;
 /** While the feed works, only its token and whether anybody still listens are looked at, after so many of them. */
-export const QUIET_TICKS = 6;
+export const QUIET_TICKS = 10;
 
 /** How rarely a topic is looked at that the feed never told of. */
 export const MAX_FALLBACK_MS = 2 * 60_000;

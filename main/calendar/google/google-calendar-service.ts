@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises';
 import { isDeepStrictEqual } from 'node:util';
 import type { CalendarEventNote } from '#bridge/contract/lecture-notes.ts';
 import { safeBroadcast } from '#bridge/server/events.ts';
@@ -91,6 +92,8 @@ export class GoogleCalendarService {
     if (!cloud) return nothingRead({ signedIn: false });
     const { connected, email } = await cloud.readStatus();
     if (!connected) return nothingRead({ signedIn: true });
+    // A moment later the connection that has answered takes the next question, too; else there would be another one.
+    await setImmediate();
     const now = new Date();
     const endOfTomorrow = new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1, 23, 59, 59, 999);
     const page = await cloud.readEvents(now, endOfTomorrow);
