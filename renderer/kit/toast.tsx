@@ -21,6 +21,8 @@ export const TOAST_OPTIONS = {
     boxShadow: 'var(--shadow-overlay)',
     fontSize: '13px',
     padding: '8px 12px',
+    // Names of files may have no blank in them.
+    overflowWrap: 'anywhere',
   },
 } satisfies DefaultToastOptions;
 
