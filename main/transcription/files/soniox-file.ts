@@ -192,6 +192,7 @@ async function transcribePiece(
     for (;;) {
       await wait(POLL_INTERVAL_MS);
       assertWanted();
+      const askedAt = Date.now();
       let answer: StatusAnswer;
       try {
         answer = await readStatus(job.id, piece, options.keepMs);
@@ -212,8 +213,8 @@ async function transcribePiece(
           engine: `soniox/${job.model || 'stt-async'}`,
         };
       }
-      // Not before it was asked: the computer may have slept meanwhile.
-      if (Date.now() > deadline) throw new Error('Soniox did not finish the file in time');
+      // The computer may have slept before it was asked, or before its answer came.
+      if (askedAt > deadline) throw new Error('Soniox did not finish the file in time');
       onProgress(0.3 + 0.65 * Math.min(1, (Date.now() - startedAt) / expectedMs));
     }
   } finally {
