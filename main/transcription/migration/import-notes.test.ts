@@ -87,7 +87,11 @@ test('other texts are notes, whatever their extension', async () => {
   const plain = 'Shopping\n\nBread 10:30\nMilk';
   expect(parseClovaTranscript(MEETING.replace(/\S+$/, ''))).toBeNull();
   expect(
-    await run({ 'List.txt': plain, 'b.md': 'Before\n\n## Plan *B* ##\n\n- one', 'empty.org': ' \n' }),
+    await run({
+      'List.txt': plain,
+      'b.md': '```sh\n# comment\n```\n\n## Plan *B* ##\n\n- one',
+      'empty.org': ' \n',
+    }),
   ).toEqual({
     ok: true,
     imported: 2,

@@ -52,7 +52,10 @@ function readTextFile(name: string, extension: string, text: string): MigratedNo
     const { title = titleOfFile(name), dateMs, turns, speakerNames } = transcript;
     return { title, dateMs, speakerTurns: turns, speakerNames };
   }
-  const heading = /^ {0,3}#{1,6}[ \t]+(.*?)[ \t#]*$/m.exec(text)?.[1];
+  // Comments in code look the same. Every second part lies between two fences.
+  const parts = text.split(/^ {0,3}(?:```|~~~).*$/m);
+  const withoutCode = parts.filter((_, index) => index % 2 === 0).join('\n');
+  const heading = /^ {0,3}#{1,6}[ \t]+(.*?)[ \t#]*$/m.exec(withoutCode)?.[1];
   return { title: heading || titleOfFile(name), dateMs: null, noteMarkdown: text };
 }
 
