@@ -50,9 +50,9 @@ export function ChatErrorAlert({
   return (
     <div
       role="alert"
-      className="mx-auto flex w-full max-w-3xl items-center gap-2 rounded-md border border-destructive/40 bg-destructive/8 px-3 py-2 text-destructive text-sm"
+      className="mx-auto flex w-full max-w-3xl flex-wrap items-center gap-2 rounded-md border border-destructive/40 bg-destructive/8 px-3 py-2 text-destructive text-sm"
     >
-      <p className="min-w-0 flex-1">{error}</p>
+      <p className="min-w-40 flex-1">{error}</p>
       {onRetry && (
         <Button size="sm" variant="ghost" onClick={onRetry}>
           <RefreshCw aria-hidden />
@@ -64,7 +64,7 @@ export function ChatErrorAlert({
           type="button"
           aria-label={t('dismiss')}
           onClick={onDismiss}
-          className="rounded-sm p-1 outline-none focus-visible:ring-2 focus-visible:ring-ring"
+          className="ml-auto rounded-sm p-1 outline-none focus-visible:ring-2 focus-visible:ring-ring"
         >
           <X aria-hidden className="size-4" />
         </button>

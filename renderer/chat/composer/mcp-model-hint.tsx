@@ -26,7 +26,7 @@ export function McpUnsupportedModelHint({
   });
   if (!isAsked || !hasServer) return null;
   return (
-    <p className="flex items-center gap-2 px-1 text-muted-foreground text-xs">
+    <p className="flex flex-wrap items-center gap-x-2 px-1 text-muted-foreground text-xs">
       {t('mcpUnsupportedModelHint')}
       <button
         type="button"
