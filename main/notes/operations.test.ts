@@ -52,6 +52,14 @@ test('the note of a calendar event is made once, on its local day', async () => 
   ]);
   expect([first.created, second.created]).toEqual([true, false]);
   expect(second.note).toMatchObject({ id: first.note.id, title: 'Review', lecture_date: '2026-03-02' });
+
+  const moved = { ...event, start: '2026-03-06T12:00:00Z', end: '2026-03-06T13:00:00Z' };
+  const { note } = await ask('lectureNotes:findOrCreateForCalendarEvent', moved);
+  expect(await ask('lectureNotes:getById', note.id)).toMatchObject({
+    id: first.note.id,
+    calendar_event_start: moved.start,
+    calendar_event_end: moved.end,
+  });
 });
 
 test('clean-up deletes what is still empty, and nothing that somebody works on', async () => {

@@ -63,6 +63,20 @@ export class LectureNotesRepository {
     });
   }
 
+  /** The note waits for its meeting at these times, also where the calendar can't be asked. */
+  async followCalendarEvent(note: LectureNote, start: string, end: string): Promise<LectureNote> {
+    const { id, channel_id, calendar_event_start: knownStart, calendar_event_end: knownEnd } = note;
+    const isAt = (known: string | null, time: string) =>
+      known !== null && Date.parse(known) === Date.parse(time);
+    // Others in a team may have it in another calendar.
+    if (channel_id || (isAt(knownStart, start) && isAt(knownEnd, end))) return note;
+    await write(
+      this.store,
+      sql`UPDATE lecture_notes SET calendar_event_start = ${start}, calendar_event_end = ${end} WHERE id = ${id}`,
+    );
+    return { ...note, calendar_event_start: start, calendar_event_end: end };
+  }
+
   async #insert(note: NewLectureNote, more: Record<string, SqlValue>): Promise<LectureNote> {
     const id = createUuidV7();
     const columns: Record<string, SqlValue | SqlFragment> = {

@@ -64,7 +64,9 @@ async function findOrCreateForCalendarEvent({
     // In one step: a double click asks twice.
     const result = await lectureNotes.store.writeTransaction(async () => {
       const existing = await lectureNotes.getLectureNoteByCalendarEventId(eventId);
-      if (existing) return { note: existing, created: false };
+      if (existing) {
+        return { note: await lectureNotes.followCalendarEvent(existing, start, end), created: false };
+      }
       const note = await lectureNotes.createLectureNoteForCalendarEvent({
         title,
         lecture_date: getLocalDateString(new Date(start)),
