@@ -11,12 +11,17 @@ export const selectedWikiEffort = (): WikiEffort | null =>
   toWikiEffort(settingsStorage.get('wiki', 'selectedEffort'));
 
 export function saveWikiModelChoice({ modelId, effort, fastMode }: WikiIngestionRequest): void {
-  settingsStorage.setAll('wiki', {
-    selectedModelId: modelId,
-    selectedEffort: effort,
-    selectedFastMode: fastMode,
-    unavailableModelId: null,
-  });
+  try {
+    settingsStorage.setAll('wiki', {
+      selectedModelId: modelId,
+      selectedEffort: effort,
+      selectedFastMode: fastMode,
+      unavailableModelId: null,
+    });
+  } catch (error) {
+    // If the disk is full, the build that begins now tells so.
+    console.error('[Wiki] The chosen model could not be stored:', error);
+  }
 }
 
 /** Gives up a chosen model that Codex no longer offers. An empty list says nothing. */

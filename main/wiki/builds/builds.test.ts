@@ -217,6 +217,12 @@ test('tells how a build has ended although the disk is full', async () => {
   await ended();
   expect(getWikiProgress()).toMatchObject({ state: 'failed', error: 'ENOSPC: no space left on device' });
   expect(told.at(-1)).toBe('failed');
+  // Nor does a further try end without a word.
+  for (const again of [() => resumeWikiBuild(CHOICE), () => startWikiBuild(CHOICE)]) {
+    await again();
+    await ended();
+    expect(getWikiProgress()).toMatchObject({ state: 'failed', error: 'ENOSPC: no space left on device' });
+  }
   vi.mocked(replaceFile).mockReset();
 
   codex.act = goodAgent;

@@ -97,7 +97,9 @@ export async function startWikiBuild(
     updatedAt: now,
   };
   saveWikiModelChoice({ modelId, effort, fastMode });
-  writeJob(job);
+  // On a full disk the user is told by a build that fails. One that begins by itself does so later.
+  if (trigger === 'manual') writeJobIfPossible(job);
+  else writeJob(job);
   launch(job);
   return progressOf(accountId);
 }
@@ -125,7 +127,7 @@ export async function resumeWikiBuild(choice?: WikiIngestionRequest): Promise<Wi
     Object.assign(job, { modelId, effort, fastMode });
   }
   Object.assign(job, { state: 'resuming', error: null, activeNoteId: null, activeNoteTitle: null });
-  writeJob(job);
+  writeJobIfPossible(job);
   launch(job);
   tellProgress(accountId);
   return progressOf(accountId);
