@@ -60,10 +60,10 @@ const event = v.object({
   ),
   start: v.string(),
   end: v.string(),
-  allDay: v.optional(v.boolean(), false),
+  allDay: v.nullish(v.boolean(), false),
   calendarId: v.string(),
   meetingUrl: text,
-  participants: v.optional(v.array(v.string()), []),
+  participants: v.nullish(v.array(v.string()), []),
 });
 const replies = {
   status: v.object({ connected: v.boolean(), email: v.nullish(v.string()) }),

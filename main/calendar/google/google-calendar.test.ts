@@ -29,7 +29,9 @@ beforeEach(async () => {
   const defaults = { calendar: { visibleCalendarIds: null } } as Settings;
   settingsStorage.registerNamespace({ name: 'settings', defaults });
   cloud = await startCloud();
-  cloud.calendar.events.push(makeMeeting('Seminar', 60_000));
+  // The cloud may have null for what an event doesn’t say.
+  const talk = { ...makeMeeting('Talk', 120_000), participants: null, allDay: null, meetingUrl: null };
+  cloud.calendar.events.push(makeMeeting('Seminar', 60_000), talk as never);
   account = signInForTest(cloud, folder, ANN);
   service = new GoogleCalendarService(() => account);
   told = [];
@@ -56,11 +58,14 @@ test('whoever asks meanwhile shares one question, and a failure leaves what was 
   cloud.calendar.connect(ANN);
   cloud.requests.splice(0);
   const answers = await Promise.all([service.refresh(), service.refresh()]);
-  expect(answers.map(titles)).toEqual([['Seminar'], ['Seminar']]);
+  expect(answers.map(titles)).toEqual([
+    ['Seminar', 'Talk'],
+    ['Seminar', 'Talk'],
+  ]);
   expect(cloud.requests).toHaveLength(2);
   for (const trouble of ['drop', apiRefusal(500), hotelLoginPage()] as const) {
     cloud.disturb('/api/google/events', trouble);
-    expect(titles(await service.refresh())).toEqual(['Seminar']);
+    expect(titles(await service.refresh())).toEqual(['Seminar', 'Talk']);
   }
   const seminar = { eventId: cloud.calendar.events[0]?.id ?? '', start: '2026-03-02', end: '2026-03-03' };
   expect(await service.listParticipants(seminar)).toEqual(['bea@example.com']);
