@@ -154,6 +154,11 @@ export function AccountNavigationGate({
     [navigation, location],
   );
 
+  // Whoever has come here by going back was in a later place, and may have a recording there that keeps the account.
+  const wayBack =
+    location !== currentLocation
+      ? () => navigation.navigate({ accountId: fallbackAccountId, ...location })
+      : navigation.canGoBack && navigation.goBack;
   const isBusy = !isReady || isSessionLoading || isCovered;
   const hasFailed = failure?.request === request;
   return (
@@ -177,7 +182,7 @@ export function AccountNavigationGate({
         <SelectionFailure
           message={failure.message}
           onRetry={() => setRetry(retry + 1)}
-          {...(navigation.canGoBack && { onBack: navigation.goBack })}
+          {...(wayBack && { onBack: wayBack })}
         />
       ) : (
         isBusy && <Progress />

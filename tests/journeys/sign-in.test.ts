@@ -136,6 +136,39 @@ test('a recording goes on when the session ends, and everything is there after t
   expect(files).toHaveLength(1);
 });
 
+test('whoever steps back into other notes while recording comes back to the recording', async () => {
+  const { page } = program;
+  const create = (title: string) =>
+    page.evaluate(
+      (name) => window.api.lectureNotes.create({ title: name, lecture_date: '2026-01-01' }),
+      title,
+    );
+  await create('At home');
+  await program.signIn(EMAIL);
+  const { id: noteId } = await create('Lecture');
+  await ownNotes().click();
+  await item('This device').click();
+  await row('At home').waitFor();
+  await button('This device').click();
+  await item('Personal notes').click();
+  await row('Lecture').click();
+  const recording = await page.evaluate(
+    (id) => window.api.transcription.startRecording({ noteId: id }),
+    noteId,
+  );
+  expect(recording).toMatchObject({ success: true });
+
+  // Past the home screen, to the notes of the device.
+  await button('Back').click();
+  await button('Go to the note being recorded').waitFor();
+  await button('Back').click();
+  await page.getByText('Stop the recording before you switch accounts.').waitFor();
+  await button('Back').click();
+  await button('Go to the note being recorded').waitFor();
+  await button('Go to the note being recorded').click();
+  await soon(async () => expect(await row('Lecture').getAttribute('aria-selected')).toBe('true'));
+});
+
 test('signing out asks about a text that can not be saved', async () => {
   const { page, userData } = program;
   await program.signIn(EMAIL);
