@@ -23,7 +23,7 @@ export function CompletedJobNavigator(): null {
   }, []);
   const open = useEffectEvent(async () => {
     if (completedJob?.jobType !== 'new-note' || completedJob.status !== 'completed') return;
-    const { id, noteId, batch } = completedJob;
+    const { id, noteId, accountId, batch } = completedJob;
     if (!noteId) return;
     consumeCompletedJob(id);
     // Of several notes none is the one to open: the results are offered instead.
@@ -32,7 +32,9 @@ export function CompletedJobNavigator(): null {
     // Another account's screen may have come meanwhile.
     if (!isHere.current) return;
     if (!isEditableTarget(document.activeElement)) return selectNote(noteId);
-    showSuccessToastWithAction(t('transcriptionCompletedToast'), t('openNote'), () => selectNote(noteId), {
+    // The offer outlives a change of account.
+    const openIt = () => selectNote(noteId, accountId);
+    showSuccessToastWithAction(t('transcriptionCompletedToast'), t('openNote'), openIt, {
       id: completedJobToast(id),
       duration: OFFER_MS,
     });
