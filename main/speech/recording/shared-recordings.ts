@@ -31,29 +31,47 @@ export function keepRecordedLines(lines: RecordedLines): () => void {
   return () => void setTimeout(() => recordings.delete(lines), AFTER_THE_END_MS).unref();
 }
 
-/** After a download has put the transcript `after` in the place of `before`. True when something of ours was missing. */
+/** After a download has put the transcript `after` in the place of `before`. Null where nothing was recorded on this computer. */
 export async function restoreRecordedLines(
   noteId: string,
   before: string | null,
   after: string | null,
-): Promise<boolean> {
+): Promise<'whole' | 'restored' | null> {
   const own = [...recordings.keys()].filter(
     (lines) => lines.noteId === noteId && recordings.get(lines) === currentAccount(),
   );
-  if (own.length === 0) return false;
+  if (own.length === 0) return null;
   const isOwn: Picks = (segment) => own.some((lines) => lines.hasWritten(segment));
   const [ours, theirs] = [parseTranscriptEntries(before), parseTranscriptEntries(after)];
-  // Whoever has a recording's last line has had the others, too: what is missing of those was deleted.
-  if (endOf(ours, isOwn) <= endOf(theirs, isOwn)) return false;
+  if (!hasLostLines(ours, theirs, isOwn)) return 'whole';
   await updateEntries(noteId, (stored) => withOwnLines(stored, ours, theirs, isOwn));
   await removeSecondTranscript(noteId, isOwn);
-  return true;
+  return 'restored';
 }
 
 const segmentsOf = (entries: readonly TranscriptEntry[]) => entries.flatMap(({ segments = [] }) => segments);
 
 const endOf = (entries: readonly TranscriptEntry[], isOwn: Picks) =>
   segmentsOf(entries).reduce((end, segment) => (isOwn(segment) ? Math.max(end, segment.end) : end), -1);
+
+/**
+ * Whoever has a recording's last line has had the others, too: what is missing of those was deleted. Only another recording
+ * may have saved it while some of them were on their way back.
+ */
+function hasLostLines(
+  ours: readonly TranscriptEntry[],
+  theirs: readonly TranscriptEntry[],
+  isOwn: Picks,
+): boolean {
+  if (endOf(ours, isOwn) > endOf(theirs, isOwn)) return true;
+  const [known, came] = [ours, theirs].map((entries) => new Set(segmentsOf(entries).map(segmentKey)));
+  const isRecordedThere = segmentsOf(theirs).some(
+    (segment) => !isOwn(segment) && !known?.has(segmentKey(segment)),
+  );
+  return (
+    isRecordedThere && segmentsOf(ours).some((segment) => isOwn(segment) && !came?.has(segmentKey(segment)))
+  );
+}
 
 /** `stored` is what came, with what was written here since. */
 function withOwnLines(

@@ -28,12 +28,10 @@ async function joinIncomingText({ componentId, noteId, before, after }: Replaced
   const component = await DatabaseService.getInstance().noteComponents.getNoteComponentById(componentId);
   if (!component) return;
   const store = getAccountOperationContext()?.dataStore;
-  if (
-    component.component_type === 'transcript' &&
-    (await restoreRecordedLines(noteId, before.text, after.text))
-  ) {
-    if (store) await dropRecordedTranscripts(store, componentId);
-    return;
+  if (component.component_type === 'transcript') {
+    const recorded = await restoreRecordedLines(noteId, before.text, after.text);
+    if (recorded && store) await dropRecordedTranscripts(store, componentId);
+    if (recorded === 'restored') return;
   }
   const isBody = component.component_type === NOTE_MEMO_COMPONENT_TYPE;
   const isJoined = isBody && (await joinDownloadedText(noteId, after, before));
