@@ -79,6 +79,9 @@ export interface OtherProgram {
   process: ChildProcess;
 }
 
+/** It may have to share a slow processor with all others. */
+const ANSWER_TIMEOUT_MS = 30_000;
+
 export async function startOtherProgram(): Promise<OtherProgram> {
   const title = `Other program ${process.pid}`;
   const program = spawn('zenity', ['--entry', `--title=${title}`], { stdio: ['ignore', 'pipe', 'ignore'] });
@@ -95,7 +98,10 @@ export async function startOtherProgram(): Promise<OtherProgram> {
       // The program may still be reading what was typed or pasted.
       await sleep(100);
       await hands.type('Enter');
-      const answer = await Promise.race([ended.then(() => true), sleep(5000, false, { ref: false })]);
+      const answer = await Promise.race([
+        ended.then(() => true),
+        sleep(ANSWER_TIMEOUT_MS, false, { ref: false }),
+      ]);
       if (!answer) throw new Error('The other program did not take Enter');
       return text.trimEnd();
     },
