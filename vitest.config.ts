@@ -5,7 +5,7 @@ import { defineConfig } from 'vitest/config';
 import { LongestFirst } from './tests/longest-first.ts';
 
 /** All tests run side by side, and wait for much of their time: for other processes, for timers, for the disk. */
-const maxWorkers = Math.ceil(availableParallelism() * 1.25);
+const maxWorkers = Math.max(2, Math.floor(availableParallelism() * 1.25));
 /** Others would only run a second time. */
 const withNotes = (files: string) =>
   globSync(files).filter((file) => /createTest(Library|Recorder)\(/.test(readFileSync(file, 'utf8')));

@@ -165,12 +165,15 @@ test('a note opens with the summary that came while another screen was open', as
 test('a model of the user’s own server stays chosen while the server is away', async () => {
   const chosen = () =>
     program.page.evaluate(async () => await window.api.storage.get('modelPreferences', 'summary.modelId'));
-  await program.page.evaluate(async () => {
-    // Nobody answers there.
-    await window.api.storage.set('settings', 'openAiCompatibleApiUrl', 'http://127.0.0.1:9/v1');
-    await window.api.storage.set('modelPreferences', 'summary', { modelId: 'custom/home-model' });
-  });
+  // Nobody answers there.
+  const address = 'http://127.0.0.1:9/v1';
+  await program.page.evaluate(
+    (url) => window.api.storage.set('settings', 'openAiCompatibleApiUrl', url),
+    address,
+  );
   await program.quit();
+  // A window that hears of both at once may hear of the model first, and take another one.
+  program.store('modelPreferences', { summary: { modelId: 'custom/home-model' } });
   await program.start();
   await program.page.getByRole('treeitem', { name: 'Roots' }).click();
   await button('Summary options').click();
