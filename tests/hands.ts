@@ -95,8 +95,8 @@ export async function startOtherProgram(): Promise<OtherProgram> {
     process: program,
     hasFocus: () => focusedWindow(title),
     async finish(hands) {
-      // The program may still be reading what was typed or pasted.
-      await sleep(100);
+      // It may still be reading what was typed or pasted, and a window that has just come or gone may have the keyboard.
+      await focusedWindow(title);
       await hands.type('Enter');
       const answer = await Promise.race([
         ended.then(() => true),
