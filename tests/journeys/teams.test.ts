@@ -119,7 +119,7 @@ test('two people work in a channel, until one of them is taken out of it', async
 
   await soon(async () => expect(await ben.page.locator('[data-slate-editor]').count()).toBe(0));
   expect(await playing()).toBe(false);
-  expect(await found.count()).toBe(0);
+  await soon(async () => expect(await found.count()).toBe(0));
 
   // Whoever deletes a channel goes on in its workspace.
   await ann.page.keyboard.press('Escape');

@@ -23,10 +23,13 @@ export function createNotifications(buses: Buses): Notifications {
   async function watch(bus: MessageBus): Promise<void> {
     if (watched === bus) return;
     watched = bus;
+    // After a busy moment a click comes together with the answer that tells the notification's id, which has to go first.
     await onSignal(bus, { ...SERVICE, member: 'ActionInvoked' }, (id, action) => {
-      if (action === CLICK) shown.get(id as number)?.onClick?.();
+      if (action === CLICK) setImmediate(() => shown.get(id as number)?.onClick?.());
     });
-    await onSignal(bus, { ...SERVICE, member: 'NotificationClosed' }, (id) => closed(id as number));
+    await onSignal(bus, { ...SERVICE, member: 'NotificationClosed' }, (id) =>
+      setImmediate(closed, id as number),
+    );
     await onOwnerChanged(bus, SERVICE.destination, (present) => {
       if (!present) for (const id of [...shown.keys()]) closed(id);
     });
