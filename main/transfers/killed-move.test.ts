@@ -72,8 +72,8 @@ async function killAfter(commit: number, what: string): Promise<Killed> {
     },
   );
   const errors = text(child.stderr);
-  const [status, signal] = await once(child, 'close');
-  if (signal !== 'SIGKILL' && status !== 0) throw new Error(await errors);
+  const [, signal] = await once(child, 'close');
+  if (signal !== 'SIGKILL' && signal !== 'SIGTERM') throw new Error(await errors);
   return { folder, wasKilled: signal === 'SIGKILL' };
 }
 

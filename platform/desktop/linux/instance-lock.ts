@@ -53,6 +53,14 @@ export async function takeInstanceLock(
 // Held here for the life of the process: a collected database would let go of the lock.
 const held: DatabaseSync[] = [];
 
+/**
+ * Right before the end. Node may wait for ever while it exits, when V8 is just compiling and needs memory for it: the next
+ * start must not wait for that process.
+ */
+export function releaseInstanceLock(): void {
+  for (const database of held.splice(0)) database.close();
+}
+
 function lock(file: string): boolean {
   const database = new DatabaseSync(file, { timeout: 0 });
   try {

@@ -34,6 +34,7 @@ export function createProcess(environment: NodeJS.ProcessEnv = process.env): Des
   // A launch may hand over its arguments before anybody listens; they wait here.
   const waitingLaunches: { commandLine: string[]; workingDirectory: string }[] = [];
   let stopAnsweringLaunches: Stop | null = null;
+  let releaseLock = () => {};
   let quitting = false;
   let isLeaving = Promise.resolve(false);
   let restartArguments: string[] | null = null;
@@ -62,6 +63,7 @@ export function createProcess(environment: NodeJS.ProcessEnv = process.env): Des
   function exit(code: number): never {
     stopAnsweringLaunches?.();
     if (restartArguments) startAgain(restartArguments);
+    releaseLock();
     process.exit(code);
   }
 
@@ -102,7 +104,8 @@ export function createProcess(environment: NodeJS.ProcessEnv = process.env): Des
     async takeSingleInstanceLock() {
       if (stopAnsweringLaunches) return true;
       mkdirSync(userData, { recursive: true, mode: 0o700 });
-      const { takeInstanceLock } = await import('./instance-lock.ts');
+      const { takeInstanceLock, releaseInstanceLock } = await import('./instance-lock.ts');
+      releaseLock = releaseInstanceLock;
       const stop = await takeInstanceLock(
         userData,
         { commandLine: process.argv, workingDirectory: process.cwd() },
