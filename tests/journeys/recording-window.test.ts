@@ -109,9 +109,11 @@ test('who writes goes on writing while a recording is started and stopped, and i
 });
 
 test('a recording that died with the program is there up to its last second, with what is still to be written down', async () => {
+  // A second try has a note of its own.
+  const name = `Interrupted ${Date.now()}`;
   await program.page.getByRole('button', { name: 'New note' }).first().click();
   // The field that stands there may still be the last note's.
-  await program.page.keyboard.type('Interrupted');
+  await program.page.keyboard.type(name);
   await button('Start recording').click();
   await button('Stop recording').waitFor(LONG);
   const startedAt = Date.now();
@@ -125,17 +127,17 @@ test('a recording that died with the program is there up to its last second, wit
   await program.kill();
 
   await program.start();
-  await program.page.getByRole('treeitem', { name: 'Interrupted' }).first().click();
+  await program.page.getByRole('treeitem', { name }).first().click();
   await text(/the leaf/).waitFor(LONG);
   await text("1 part wasn't transcribed").waitFor(LONG);
   const mark = program.page.getByRole('img', { name: 'Part of this recording is not transcribed' });
   await mark.waitFor();
-  const address = await program.page.evaluate(async () => {
-    const [note] = (await window.api.lectureNotes.getAll()).filter(({ title }) => title === 'Interrupted');
+  const address = await program.page.evaluate(async (wanted) => {
+    const [note] = (await window.api.lectureNotes.getAll()).filter(({ title }) => title === wanted);
     const [recording] = await window.api.noteComponents.getByType(note?.id ?? '', 'recording');
     const answer = await window.api.recording.getFilePath(recording?.id ?? '');
     return answer.success ? answer.fileUrl : answer.error;
-  });
+  }, name);
   const length = await program.page.evaluate(async (url) => {
     const player = new Audio(url);
     await new Promise((resolve, reject) => {
@@ -151,12 +153,12 @@ test('a recording that died with the program is there up to its last second, wit
   await mark.waitFor({ state: 'detached' });
   // The new lines get their speakers after their text.
   const whoAsked = () =>
-    program.page.evaluate(async () => {
-      const [note] = (await window.api.lectureNotes.getAll()).filter(({ title }) => title === 'Interrupted');
+    program.page.evaluate(async (wanted) => {
+      const [note] = (await window.api.lectureNotes.getAll()).filter(({ title }) => title === wanted);
       const [transcript] = await window.api.noteComponents.getByType(note?.id ?? '', 'transcript');
       const entries: TranscriptEntry[] = JSON.parse(transcript?.content_text ?? '[]');
       const questions = entries.filter(({ segments }) => segments?.some(({ text }) => /carbon/.test(text)));
       return questions.map(({ speaker }) => speaker);
-    });
+    }, name);
   await expect.poll(whoAsked, LONG).toEqual(['SPEAKER_00', 'SPEAKER_00']);
 });
