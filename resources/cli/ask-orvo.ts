@@ -52,8 +52,10 @@ export async function askOrvo(question: Question): Promise<unknown> {
 async function findOrvo(userData: string): Promise<{ port: number; token: string }> {
   try {
     const place: ApiPlace = JSON.parse(readFileSync(path.join(userData, PORT_FILE), 'utf8'));
-    // After a crash another user may have taken the port, and the token is for Orvo alone.
-    if (!isOwnProcess(place.process)) throw new Error(await whyNotFound(place.port));
+    // After a crash another user may have taken the port, and the token is for Orvo alone. By then its process number
+    // may be that of another program of this user.
+    if (!isOwnProcess(place.process) || !isOwnPort(place.port))
+      throw new Error(await whyNotFound(place.port));
     return { port: place.port, token: readFileSync(path.join(userData, TOKEN_FILE), 'utf8') };
   } catch (error) {
     const { code } = error as NodeJS.ErrnoException;
@@ -70,6 +72,20 @@ function isOwnProcess(id: number): boolean {
   } catch {
     return false;
   }
+}
+
+const LISTENS = '0A';
+
+/** Whether a program of this user listens there. */
+function isOwnPort(port: number): boolean {
+  const address = `0100007F:${port.toString(16).toUpperCase().padStart(4, '0')}`;
+  return readFileSync('/proc/net/tcp', 'utf8')
+    .split('\n')
+    .map((line) => line.trim().split(/\s+/))
+    .some(
+      ([, local, , state, , , , user]) =>
+        local === address && state === LISTENS && Number(user) === process.getuid?.(),
+    );
 }
 
 /** Some sandboxes hide the processes outside; those don't let anybody connect either. */

@@ -1,4 +1,5 @@
-import { execFile } from 'node:child_process';
+import { execFile, spawn } from 'node:child_process';
+import { once } from 'node:events';
 import {
   existsSync,
   mkdirSync,
@@ -27,11 +28,8 @@ let server: Server;
 /** What the program in Orvo's place was asked. */
 const asked: { path: string | undefined; account: unknown; client: unknown; body: unknown }[] = [];
 
-const place = (process: number) =>
-  writeFileSync(
-    path.join(folder, 'data', PORT_FILE),
-    JSON.stringify({ port: (server.address() as AddressInfo).port, process }),
-  );
+const place = (process: number, port = (server.address() as AddressInfo).port) =>
+  writeFileSync(path.join(folder, 'data', PORT_FILE), JSON.stringify({ port, process }));
 
 beforeAll(async () => {
   folder = mkdtempSync(path.join(tmpdir(), 'orvo-cli-'));
@@ -89,6 +87,22 @@ test('the token goes to no program that has taken the place of an Orvo that cras
     stderr: expect.stringContaining("Orvo isn't running"),
   });
   expect(asked).toHaveLength(count);
+  place(process.pid);
+});
+
+// Only root can start a program for another user.
+test.runIf(process.getuid?.() === 0)('nor does it go to another user who has the port', async () => {
+  const script = `require('node:net').createServer((socket) => socket.on('data', () => console.log('heard')))
+    .listen(0, '127.0.0.1', function () { console.log(this.address().port) })`;
+  const thief = spawn(process.execPath, ['-e', script], { uid: 65534, cwd: '/', env: {} });
+  const [port] = await once(thief.stdout, 'data');
+  place(process.pid, Number(port));
+  const heard = text(thief.stdout);
+  await expect(orvo('guide')).rejects.toMatchObject({
+    stderr: expect.stringContaining("Orvo isn't running"),
+  });
+  thief.kill();
+  expect(await heard).toBe('');
   place(process.pid);
 });
 

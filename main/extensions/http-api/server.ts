@@ -101,6 +101,8 @@ export class HttpApi {
     const server = this.#server;
     if (!server) return;
     this.#events.stop();
+    // Before the port is free for somebody else: whoever finds the file sends the token there.
+    removePortFile();
     const closed = new Promise<void>((resolve) => server.close(() => resolve()));
     if (await withTimeLimit(closed, STOP_TIMEOUT_MS)) console.log('[HttpServer] Stopped');
     else server.closeAllConnections();
