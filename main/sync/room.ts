@@ -1,6 +1,7 @@
 import { openDocuments } from '#main/documents/open-documents.ts';
 import { getMeetingNotesService } from '#main/documents/registry.ts';
 import type { Room } from '#main/foundation/room.ts';
+import { getSupportedUserLanguage } from '#main/foundation/settings/language.ts';
 import { scheduleNoteMemoNormalization } from '#main/notes/components/memo-normalization.ts';
 import { setupDesktopSyncHandlers } from './operations.ts';
 import type { SyncServices } from './service/sync-services.ts';
@@ -10,7 +11,11 @@ import { relayLocalStoreWrites } from './store-changes.ts';
 export const sync = (services: SyncServices): Room => ({
   name: 'sync',
   settings: [DESKTOP_SYNC_SETTINGS],
-  open({ accounts }) {
+  open({ accounts, program, mainWindow }) {
+    services.events.on('unsentKept', async () => {
+      const { troubleTexts } = await import('#resources/texts/trouble.ts');
+      mainWindow.tell('app:notice', troubleTexts[getSupportedUserLanguage(program)].unsentKept);
+    });
     relayLocalStoreWrites((accountId) => {
       const followChange = () => {
         scheduleNoteMemoNormalization({ shouldSkipNote: openDocuments.hasSession });

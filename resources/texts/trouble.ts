@@ -37,6 +37,8 @@ const en = {
   keptFirstPart: 'The part of {{name}} that was imported before stays in your notes, too.',
   recordingWithoutNote:
     'The note you were recording into is no longer there. Your recording is in a new note of your own.',
+  unsentKept:
+    "You are no longer in a channel where you were writing. What wasn't in the cloud yet is now in your personal notes.",
   unwritableFolder: {
     title: "Orvo can't save anything",
     message: "Orvo can't write to the folder of your notes:",
@@ -85,6 +87,8 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
     interruptedImport: '{{name}} 가져오기가 중단되었습니다. 전체 내용을 보려면 다시 가져오세요.',
     keptFirstPart: '{{name}}에서 이전에 가져온 부분도 노트에 그대로 남아 있습니다.',
     recordingWithoutNote: '녹음하던 노트가 더 이상 없습니다. 녹음은 새 개인 노트에 있습니다.',
+    unsentKept:
+      '작성하던 채널에 더 이상 속해 있지 않습니다. 아직 클라우드에 없던 내용은 이제 개인 노트에 있습니다.',
     unwritableFolder: {
       title: '저장할 수 없습니다',
       message: '노트 폴더에 쓸 수 없습니다:',
@@ -131,6 +135,8 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
     keptFirstPart: 'Der schon importierte Teil von {{name}} bleibt auch in deinen Notizen.',
     recordingWithoutNote:
       'Die Notiz, in die du aufgenommen hast, gibt es nicht mehr. Deine Aufnahme ist in einer neuen eigenen Notiz.',
+    unsentKept:
+      'Du bist nicht mehr in einem Kanal, in dem du geschrieben hast. Was noch nicht in der Cloud war, ist jetzt in deinen persönlichen Notizen.',
     unwritableFolder: {
       title: 'Orvo kann nichts speichern',
       message: 'Orvo kann nicht in den Ordner deiner Notizen schreiben:',
@@ -176,6 +182,8 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
     interruptedImport: 'Se interrumpió la importación de {{name}}. Impórtalo de nuevo para tenerlo completo.',
     keptFirstPart: 'La parte de {{name}} que ya se había importado también se queda en tus notas.',
     recordingWithoutNote: 'La nota en la que grababas ya no está. Tu grabación está en una nota nueva tuya.',
+    unsentKept:
+      'Ya no estás en un canal en el que escribías. Lo que aún no estaba en la nube está ahora en tus notas personales.',
     unwritableFolder: {
       title: 'Orvo no puede guardar nada',
       message: 'Orvo no puede escribir en la carpeta de tus notas:',
@@ -224,6 +232,8 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
     keptFirstPart: 'La partie de {{name}} déjà importée reste aussi dans vos notes.',
     recordingWithoutNote:
       'La note dans laquelle vous enregistriez n’est plus là. Votre enregistrement est dans une nouvelle note à vous.',
+    unsentKept:
+      'Vous n’êtes plus dans un canal où vous écriviez. Ce qui n’était pas encore dans le cloud est maintenant dans vos notes personnelles.',
     unwritableFolder: {
       title: 'Orvo ne peut rien enregistrer',
       message: 'Orvo ne peut pas écrire dans le dossier de vos notes :',
@@ -270,6 +280,8 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
     keptFirstPart: 'Anche la parte di {{name}} già importata resta nelle tue note.',
     recordingWithoutNote:
       'La nota in cui stavi registrando non c’è più. La tua registrazione è in una nuova nota personale.',
+    unsentKept:
+      'Non fai più parte di un canale in cui scrivevi. Ciò che non era ancora nel cloud è ora nelle tue note personali.',
     unwritableFolder: {
       title: 'Orvo non può salvare nulla',
       message: 'Orvo non può scrivere nella cartella delle tue note:',
@@ -314,6 +326,8 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
       '{{name}} のインポートが中断されました。すべてを入れるには、もう一度インポートしてください。',
     keptFirstPart: '{{name}} のすでにインポートした部分も、ノートに残ります。',
     recordingWithoutNote: '録音していたノートはもうありません。録音は新しい個人ノートにあります。',
+    unsentKept:
+      '書き込んでいたチャンネルのメンバーではなくなりました。まだクラウドになかった内容は、個人のノートにあります。',
     unwritableFolder: {
       title: '保存できません',
       message: 'ノートのフォルダに書き込めません:',
@@ -358,6 +372,7 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
     interruptedImport: '{{name}} 的导入已中断。请重新导入以获得全部内容。',
     keptFirstPart: '{{name}} 之前已导入的部分也会保留在笔记中。',
     recordingWithoutNote: '你录音的笔记已不存在。录音在一篇新的个人笔记中。',
+    unsentKept: '你已不在你写过内容的频道中。尚未上传到云端的内容现在在你的个人笔记中。',
     unwritableFolder: {
       title: 'Orvo 无法保存任何内容',
       message: 'Orvo 无法写入你的笔记文件夹：',
@@ -401,6 +416,7 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
     interruptedImport: '{{name}} 的匯入已中斷。請重新匯入以取得全部內容。',
     keptFirstPart: '{{name}} 先前已匯入的部分也會保留在筆記中。',
     recordingWithoutNote: '你錄音的筆記已不存在。錄音在一則新的個人筆記中。',
+    unsentKept: '你已不在你寫過內容的頻道中。尚未上傳到雲端的內容現在在你的個人筆記中。',
     unwritableFolder: {
       title: 'Orvo 無法儲存任何內容',
       message: 'Orvo 無法寫入你的筆記資料夾：',

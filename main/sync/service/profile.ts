@@ -36,6 +36,8 @@ export interface SyncServiceOptions {
   onTextsReplaced?(texts: readonly ReplacedText[]): void;
   /** Something was fetched, and may wait until all is sent that was written here. */
   onFetched?(): void;
+  /** A channel was closed to the user, and what the cloud never got of it is in personal notes now. */
+  onUnsentKept?(): void;
   /** At each new connection: the account may be in other workspaces now. */
   onAccessRefresh?(): unknown;
 }

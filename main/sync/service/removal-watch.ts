@@ -8,6 +8,7 @@ import { trackDiagnosticEvent } from '#main/telemetry/analytics.ts';
 import { REMOVAL_SNAPSHOTS_KEPT } from '../constants.ts';
 import { DesktopSyncRemovalGuard } from '../download/removal-guard.ts';
 import { fetchConfirmedRemovals } from '../download/removal-verification.ts';
+import { keepUnsentRows } from '../download/unsent-rows.ts';
 import type { DesktopSyncStore } from '../store/open-store.ts';
 import { getErrorMessage } from '../upload/sync-errors.ts';
 import { NETWORK_BLOCKED_ERROR } from './action-errors.ts';
@@ -36,7 +37,11 @@ export class RemovalWatch {
         const store = profile.store?.dataStore;
         if (!store) throw new Error('Store closed before removal apply');
         const noteIds = rows.filter(({ table }) => table === 'lecture_notes').map(({ id }) => id);
-        await profile.options.run(() => captureRemovedNotes(store, this.#trashRoot, noteIds));
+        await profile.options.run(async () => {
+          await captureRemovedNotes(store, this.#trashRoot, noteIds);
+          if (profile.accountId === null || !(await keepUnsentRows(store, profile.accountId, rows))) return;
+          profile.options.onUnsentKept?.();
+        });
       },
       onHeld(count, reason) {
         console.warn(`[DesktopSync] keeping ${count} row(s) the sync stream dropped (${reason})`);

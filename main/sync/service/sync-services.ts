@@ -2,6 +2,7 @@ import { AuthService } from '#main/accounts/sign-in/auth-service.ts';
 import type { OpenedNotes, PlaceOfNotes } from '#main/accounts/stores/account-sync-service.ts';
 import type { CareOptions } from '#main/database/copies/care.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
+import { Emitter } from '#shared/emitter.ts';
 import type { RecoveryShell } from '../recovery/recovery-dialogs.ts';
 import { startEngineThreads } from '../store/engine-threads.ts';
 import { packagedWorkerOpener } from '../store/packaged-worker.ts';
@@ -23,6 +24,10 @@ export interface SyncShell extends RecoveryShell {
 
 /** The sync services of all accounts whose notes are open, and the one of the device. */
 export class SyncServices {
+  readonly events = new Emitter<{
+    /** What somebody wrote offline in a channel that was closed to them is in their personal notes now. */
+    unsentKept: undefined;
+  }>();
   readonly #shell: SyncShell;
   readonly #services = new Map<string | null, Promise<DesktopSyncService>>();
   /** Several accounts may have notes of another cloud; the user is asked about one after the other. */
@@ -94,6 +99,7 @@ export class SyncServices {
       run,
       onTextsReplaced: (texts) => void run(() => joinIncomingTexts(texts)).catch(() => {}),
       onFetched: joinFetchedTextsInTime(run),
+      onUnsentKept: () => this.events.emit('unsentKept', undefined),
       ...this.#shell.extend?.(accountId),
     });
     await this.#openStore(service).finally(() => threads?.stop());

@@ -148,7 +148,8 @@ export async function dropWritesBeforeWhole(
     store,
     sql`DELETE FROM desktop_sync_unapplied_writes
       WHERE table_name = ${table} AND row_id = ${id} AND operation_json ->> 'op' <> 'delete'
-        AND reason_code IN ('personal_sync_disabled', 'missing_row_patch')`,
+        AND (reason_code IN ('personal_sync_disabled', 'missing_row_patch')
+          OR (reason_code = 'space_member_required' AND operation_json ->> 'op' = 'put'))`,
   );
 }
 

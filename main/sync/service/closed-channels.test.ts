@@ -1,0 +1,132 @@
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { LectureNotesRepository } from '#main/notes/library/lecture-notes-repository.ts';
+import type { NoteComponentType } from '#shared/notes/note-component.ts';
+import { ANN, createTestDevice, type TestDevice } from './test-device.ts';
+
+const BOB = 'bob@example.com';
+
+let device: TestDevice;
+const onUnsentKept = vi.fn();
+
+beforeEach(async () => {
+  for (const method of ['log', 'warn', 'error'] as const)
+    vi.spyOn(console, method).mockImplementation(() => {});
+  device = await createTestDevice({ onUnsentKept });
+  const { sync } = device.cloud;
+  sync.addTeamSpace({ id: 'team', name: 'Team', members: [ANN, BOB] });
+  const team = { space_id: 'team' };
+  sync.write(BOB, 'lecture_notes', 'bobs', { ...team, title: 'Bob’s', lecture_date: '2026-03-02' });
+  const component = { ...team, note_id: 'bobs', title: '' };
+  sync.write(BOB, 'note_components', 'bobs slides', { ...component, component_type: 'slides' });
+  sync.write(BOB, 'note_components', 'bobs text', {
+    ...component,
+    component_type: 'meeting_notes',
+    content_text: text('By Bob'),
+  });
+});
+afterEach(async () => {
+  await device.remove();
+  vi.restoreAllMocks();
+  onUnsentKept.mockReset();
+});
+
+const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000, interval: 50 });
+const text = (words: string) => JSON.stringify([{ type: 'p', children: [{ text: words }] }]);
+
+function write(note_id: string, component_type: NoteComponentType, content_text: string, metadata = {}) {
+  const component = { note_id, component_type, title: component_type, content_text };
+  return device.run(() =>
+    new LectureNotesRepository().components.createNoteComponent({
+      ...component,
+      metadata: JSON.stringify(metadata),
+    }),
+  );
+}
+
+async function record(note_id: string, sound: string): Promise<void> {
+  const file = path.join(device.storageRoot, 'recordings', `${sound}.mp3`);
+  mkdirSync(path.dirname(file), { recursive: true });
+  writeFileSync(file, sound);
+  const component = { note_id, component_type: 'recording', title: sound } as const;
+  await device.run(() =>
+    new LectureNotesRepository().components.createNoteComponentWithFile(component, file),
+  );
+}
+
+/** All that Ann sees, by the titles of the notes. */
+function readNotes(): Promise<Record<string, string[]>> {
+  return device.run(async () => {
+    const notes = new LectureNotesRepository();
+    const shown: Record<string, string[]> = {};
+    for (const { id, title, channel_id } of await notes.getAllLectureNotes()) {
+      const components = await notes.components.getNoteComponentsByNoteId(id);
+      shown[`${title}${channel_id ? ` in ${channel_id}` : ''}`] = components
+        .map(({ component_type, content_text, file }) => {
+          const sound = file && existsSync(file.file_path) && readFileSync(file.file_path, 'utf8');
+          const words = content_text?.match(/(?<="text":")[^"]*/g)?.join(', ');
+          return `${component_type}: ${sound || words}`;
+        })
+        .sort();
+    }
+    return shown;
+  });
+}
+
+test.each(['all notes sync', 'only team notes sync'])(
+  'what somebody wrote and recorded offline in a channel that was closed meanwhile is theirs afterwards (%s)',
+  async (mode) => {
+    const isPersonal = mode === 'all notes sync';
+    if (isPersonal) await device.service.claimLocalData();
+    else await device.service.ensureTeamspaceSync();
+    await soon(async () => expect(Object.keys(await readNotes())).toEqual(['Bob’s in team']));
+    await device.service.disconnect();
+
+    const note = await device.run(() =>
+      new LectureNotesRepository().createLectureNote({
+        title: 'Ann’s',
+        lecture_date: '2026-03-03',
+        channel_id: 'team',
+      }),
+    );
+    await write(note.id, 'meeting_notes', text('By Ann'));
+    await record(note.id, 'Ann speaks');
+    await write('bobs', 'slide_memo', text('On a slide'), {
+      slidesComponentId: 'bobs slides',
+      slideIndex: 1,
+    });
+    await record('bobs', 'Ann asks');
+    device.cloud.sync.teams.setSpace({ id: 'team', name: 'Team', workspace_id: null }, [
+      { ...device.cloud.accounts.addUser(BOB), role: 'member' },
+    ]);
+    await device.restart();
+    await device.service.autoReconnect();
+
+    const hers = {
+      'Ann’s': ['meeting_notes: By Ann', 'recording: Ann speaks'],
+      'Bob’s': ['meeting_notes: On a slide', 'recording: Ann asks'],
+    };
+    await soon(async () => expect(await readNotes()).toEqual(hers));
+    expect(onUnsentKept).toHaveBeenCalledOnce();
+    const inCloud = () => device.cloud.sync.rows('note_components').filter(({ space_id }) => !space_id);
+    const held = async () => (await device.service.listUnappliedWrites()).items.map(({ reason }) => reason);
+    if (isPersonal) {
+      await soon(() => expect(inCloud()).toHaveLength(4));
+      await soon(async () => expect(await held()).toEqual([]));
+    } else {
+      await soon(async () => expect(new Set(await held())).toEqual(new Set(['personal_sync_disabled'])));
+      expect(inCloud()).toEqual([]);
+    }
+    // They stay, also where sync looks at all removed rows once more.
+    await device.restart();
+    await device.service.autoReconnect();
+    await soon(async () =>
+      expect(await device.store.getAll('SELECT 1 FROM pending_sync_removals')).toEqual([]),
+    );
+    expect(await readNotes()).toEqual(hers);
+    expect(device.cloud.sync.rows('note_components').map(({ id }) => id)).toEqual(
+      expect.arrayContaining(['bobs slides', 'bobs text']),
+    );
+  },
+);
