@@ -130,3 +130,42 @@ test.each(['all notes sync', 'only team notes sync'])(
     );
   },
 );
+
+test.each([
+  ['deleted', { deleted_at: '2026-03-04T10:00:00.000Z' }],
+  ['moved away', { space_id: 'other' }],
+  ['closed to her', null],
+])(
+  'what somebody wrote offline into a colleague’s note that was %s meanwhile comes back as a note',
+  async (_, change) => {
+    const { sync, accounts } = device.cloud;
+    await device.service.claimLocalData();
+    await soon(async () => expect(await readNotes()).toMatchObject({ 'Bob’s in team': [{}, {}] }));
+    await device.service.disconnect();
+    await device.run(() =>
+      new LectureNotesRepository().components.updateNoteComponent('bobs text', {
+        content_text: text('By Bob and Ann'),
+      }),
+    );
+    const members = [{ ...accounts.addUser(BOB), role: 'member' }];
+    if (change) {
+      sync.addTeamSpace({ id: 'other', name: 'Other', members: [BOB] });
+      // Later than she wrote.
+      const later = { ...change, updated_hlc: `${new Date(Date.now() + 1000).toISOString()}-0000` };
+      for (const id of ['bobs text', 'bobs slides']) sync.write(BOB, 'note_components', id, later);
+      sync.write(BOB, 'lecture_notes', 'bobs', later);
+    } else sync.teams.setSpace({ id: 'team', name: 'Team', workspace_id: null }, members);
+    await device.service.autoReconnect();
+
+    await soon(async () => expect(await readNotes()).toEqual({}));
+    const [refused, ...others] = (await device.service.listUnappliedWrites()).items;
+    expect(others).toEqual([]);
+    const id = String(refused?.id);
+    expect(await device.run(() => device.service.previewUnappliedWrite(id))).toMatchObject({
+      fields: [{ field: 'content_text', saved: text('By Bob and Ann') }],
+    });
+    await device.run(() => device.service.recoverUnappliedWrite(id, 'Back again'));
+    const [body] = (await readNotes())['Back again'] ?? [];
+    expect(body).toMatch('meeting_notes: By Bob and Ann, ');
+  },
+);

@@ -1,18 +1,25 @@
 import { randomUUID } from 'node:crypto';
 import type { UnappliedWritePreview } from '#bridge/contract/desktop-sync.ts';
+import { workspaceAccessSnapshotSql } from '#main/database/access-filters.ts';
 import type { DataStore } from '#main/database/store/data-store.ts';
 import { insertSql, rawSql, readFirst, sql, write } from '#main/database/store/sql.ts';
 import { NOTE_MEMO_COMPONENT_TYPE } from '#shared/notes/note-memo.ts';
+import { isRecoverableWrite } from '#shared/notes/unsynced-text.ts';
 import { isPlainObject, parsePlainObject } from '#shared/plain-object.ts';
 import { metadataForNoteComponent } from '#shared/rich-text/component-metadata.ts';
-import { parseStoredRichText, serializeStoredRichText } from '#shared/rich-text/stored.ts';
+import {
+  parseStoredRichText,
+  serializeStoredRichText,
+  tryParseStoredRichText,
+} from '#shared/rich-text/stored.ts';
+import type { RichTextValue } from '#shared/rich-text/value.ts';
 import { getLocalDateString } from '#shared/texts/dates.ts';
+import { parseTranscriptEntries } from '#shared/transcript/stored.ts';
+import { getOriginalText } from '#shared/transcript/text.ts';
 import { ARCHIVE_ID } from './unapplied-writes.ts';
 
 /** The way back for a text that isn't in the cloud: a new note holds it, and the old one stays as it is. */
 
-const RECOVERABLE_REASONS: ReadonlySet<string> = new Set(['personal_sync_disabled', 'stale_hlc']);
-const RECOVERABLE_TABLES: ReadonlySet<string> = new Set(['lecture_notes', 'note_components']);
 const TEXT_FIELDS = ['title', 'content_text'] as const;
 const LONGEST_OPERATION = 1_000_000;
 const LONGEST_TITLE = 200;
@@ -39,7 +46,7 @@ interface CurrentRow {
   deleted_at: string | null;
 }
 
-/** Refuses whatever isn't provably a personal text of this account. */
+/** Refuses whatever isn't provably a text that this account has written here. */
 export async function readRecoverableWrite(
   reader: DataStore,
   accountId: string,
@@ -59,7 +66,8 @@ export async function readRecoverableWrite(
     sql`SELECT * FROM ${rawSql(archived.table_name)} WHERE id = ${archived.row_id}`,
   );
   const isOwn =
-    isPersonal(data, current, accountId) && (await isInOwnNote(reader, archived, data, current, accountId));
+    (await isOfTeam(reader, archived, data, current, accountId)) ||
+    (isPersonal(data, current, accountId) && (await isInOwnNote(reader, archived, data, current, accountId)));
   if (!isOwn) throw new Error('desktop_sync_recovery_owner_unconfirmed');
   if (!TEXT_FIELDS.some((field) => typeof data[field] === 'string'))
     throw new Error('desktop_sync_recovery_no_text');
@@ -69,12 +77,32 @@ export async function readRecoverableWrite(
 function readArchivedData(archived: ArchiveRow): Record<string, unknown> | undefined {
   const { table_name, row_id, reason_code, operation_json } = archived;
   const isSupported =
-    RECOVERABLE_REASONS.has(reason_code) &&
-    RECOVERABLE_TABLES.has(table_name) &&
+    isRecoverableWrite({ table: table_name, reason: reason_code }) &&
     operation_json.length <= LONGEST_OPERATION;
   const { table, id, op, opData } = (isSupported && parsePlainObject(operation_json)) || {};
   const isMatch = table === table_name && id === row_id && (op === 'put' || op === 'patch');
   return isMatch && isPlainObject(opData) ? opData : undefined;
+}
+
+/**
+ * A team's texts are written by all, whoever made their rows. The cloud was asked in this account's name to take this one;
+ * meanwhile the note may have been deleted, have gone elsewhere, or have left this device with its channel.
+ */
+async function isOfTeam(
+  reader: DataStore,
+  { reason_code }: ArchiveRow,
+  data: Record<string, unknown>,
+  current: CurrentRow | null,
+  accountId: string,
+): Promise<boolean> {
+  if (reason_code === 'personal_sync_disabled' || 'deleted_at' in data) return false;
+  if ((data.user_id ?? accountId) !== accountId) return false;
+  if ((data.space_id ?? null) !== null || !current || current.channel_id !== null) return true;
+  const note = await readFirst(
+    reader,
+    sql`SELECT 1 FROM lecture_notes WHERE id = ${current.note_id ?? ''} AND channel_id IS NOT NULL`,
+  );
+  return note !== null;
 }
 
 function isPersonal(data: Record<string, unknown>, current: CurrentRow | null, accountId: string): boolean {
@@ -109,7 +137,9 @@ export async function previewUnappliedRecovery(
   archiveId: string,
 ): Promise<UnappliedWritePreview> {
   return store.writeTransaction(async (transaction) => {
-    const { data, current } = await readRecoverableWrite(transaction, accountId, archiveId);
+    const { data, current: stored } = await readRecoverableWrite(transaction, accountId, archiveId);
+    // What others write in a channel that is closed now is nothing to show, though it is still here.
+    const current = stored && (await isOpen(transaction, stored)) ? stored : null;
     return {
       currentExists: current !== null,
       currentDeleted: current !== null && current.deleted_at !== null,
@@ -121,6 +151,17 @@ export async function previewUnappliedRecovery(
       }),
     };
   });
+}
+
+async function isOpen(reader: DataStore, { channel_id }: CurrentRow): Promise<boolean> {
+  if (channel_id === null) return true;
+  const access = workspaceAccessSnapshotSql('team', 'asked.channel');
+  return (
+    (await readFirst(
+      reader,
+      sql`SELECT 1 FROM (SELECT ${channel_id} AS channel) AS asked WHERE ${access}`,
+    )) !== null
+  );
 }
 
 /** The same change always answers the same note. */
@@ -151,7 +192,7 @@ export async function createUnappliedRecoveryCopy(
     const paragraph = (text: string) => ({ type: 'p', children: [{ text }] });
     const text = [
       ...(typeof ownTitle === 'string' ? [paragraph(ownTitle)] : []),
-      ...(typeof content === 'string' ? parseStoredRichText(content) : []),
+      ...(typeof content === 'string' ? readText(content) : []),
       paragraph(archived.operation_json),
     ];
     const note = {
@@ -178,4 +219,10 @@ export async function createUnappliedRecoveryCopy(
     await write(transaction, insertSql('desktop_sync_recovery_copies', record));
     return { noteId };
   });
+}
+
+/** The lines of a transcript are stored in another way than what somebody types. */
+function readText(content: string): RichTextValue {
+  const lines = tryParseStoredRichText(content) ? [] : parseTranscriptEntries(content).map(getOriginalText);
+  return parseStoredRichText(lines.filter(Boolean).join('\n') || content);
 }

@@ -12,6 +12,7 @@ import {
   DialogTitle,
 } from '#renderer/kit/dialog.tsx';
 import { Spinner } from '#renderer/kit/spinner.tsx';
+import { isRecoverableWrite } from '#shared/notes/unsynced-text.ts';
 import { RecoveryComparison } from './recovery-comparison.tsx';
 
 /** The way to the changes that aren't in the cloud. Each opening reads them anew. */
@@ -138,11 +139,6 @@ function Outcome({
   );
 }
 
-/** What the core can prove to be a text of the user's own. */
-const isRecoverable = ({ table, reason }: UnappliedWrite) =>
-  ['lecture_notes', 'note_components'].includes(table) &&
-  ['personal_sync_disabled', 'stale_hlc'].includes(reason);
-
 function Change({
   item,
   isRecovering,
@@ -167,7 +163,7 @@ function Change({
         <pre className="max-h-72 w-full select-text overflow-auto whitespace-pre-wrap break-all rounded-md bg-muted p-3 text-xs">
           {formatted(operationJson)}
         </pre>
-        {isRecoverable(item) && (
+        {isRecoverableWrite(item) && (
           <>
             <RecoveryComparison changeId={item.id} />
             <Button variant="outline" size="sm" disabled={isRecovering} onClick={onRecover}>
