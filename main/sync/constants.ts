@@ -26,6 +26,9 @@ export const STREAM_RESUBSCRIBE_MIN_INTERVAL_MS = 60_000;
 /** What passes by itself within this time isn't worth a word. */
 export const DATA_FLOW_ERROR_GRACE_MS = 30_000;
 
+/** The engine connects anew this soon after a download has failed. Without a connection for longer there is no network. */
+export const RECONNECTION_PAUSE_MS = 15_000;
+
 /** Removals come in bursts. */
 export const REMOVAL_SETTLE_MS = 2_000;
 /** Until the cloud is asked once more about rows that it still had. */

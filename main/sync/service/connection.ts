@@ -69,6 +69,7 @@ export class SyncConnection {
       if (database) {
         this.#connector?.abortInFlight();
         await database.disconnect();
+        this.#status.rest();
       }
       this.#profile.lastError = undefined;
       return await this.#status.succeed();
@@ -89,8 +90,11 @@ export class SyncConnection {
   /** Hears of each new connection, for as long as the store is open. */
   listen(store: DesktopSyncStore): void {
     this.#isReported = store.database.connected;
+    this.#status.follow(store.database.currentStatus);
     this.#stopListening = store.database.registerListener({
-      statusChanged: ({ connected }) => {
+      statusChanged: (status) => {
+        this.#status.follow(status);
+        const { connected } = status;
         if (connected && !this.#isReported) this.#onNewConnection(store);
         this.#isReported = connected === true;
       },

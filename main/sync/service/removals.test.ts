@@ -1,5 +1,6 @@
-import { existsSync, readdirSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import {
   installTransferGuards,
@@ -28,12 +29,41 @@ const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000, inte
 const inTrash = (id: string) => existsSync(trashEntryFile(path.join(device.storageRoot, 'note-trash'), id));
 const queued = async () => (await device.store.getAll('SELECT 1 FROM ps_crud')).length;
 
+async function closedStore(): Promise<DatabaseSync> {
+  await device.service.close();
+  return new DatabaseSync(device.storePath);
+}
+
 test('a note deleted on another device is in the trash here, too', async () => {
   const deleted_at = new Date().toISOString();
   device.cloud.sync.write(ANN, 'note_components', 'a text', { deleted_at });
   device.cloud.sync.write(ANN, 'lecture_notes', 'a', { deleted_at });
   await soon(() => expect(inTrash('a')).toBe(true));
   expect(await device.titles()).toEqual(['b', 'c', 'd', 'e', 'f']);
+});
+
+test('a note deleted, restored and deleted again holds up nothing, also in notes of an earlier Orvo', async () => {
+  {
+    using earlier = await closedStore();
+    earlier.exec(`DROP TRIGGER lecture_notes_trash_sync_tombstone;
+      CREATE TRIGGER lecture_notes_trash_sync_tombstone AFTER UPDATE OF deleted_at ON lecture_notes
+        WHEN powersync_in_sync_operation() AND OLD.deleted_at IS NULL AND NEW.deleted_at IS NOT NULL
+        BEGIN INSERT OR IGNORE INTO note_trash_tombstones (note_id) VALUES (NEW.id); END;
+      UPDATE __desktop_sync_store_meta SET value = 'earlier' WHERE key = 'additions_fingerprint'`);
+  }
+  await device.restart();
+  await device.service.autoReconnect();
+  // No copy can be made, so its mark waits.
+  const trash = path.join(device.storageRoot, 'note-trash');
+  mkdirSync(device.storageRoot, { recursive: true });
+  writeFileSync(trash, '');
+  for (const deleted_at of [new Date().toISOString(), null, new Date().toISOString()]) {
+    device.cloud.sync.write(ANN, 'lecture_notes', 'a', { deleted_at });
+    await soon(async () => expect((await device.titles()).includes('a')).toBe(deleted_at === null));
+  }
+  rmSync(trash);
+  await device.restart();
+  await soon(() => expect(inTrash('a')).toBe(true));
 });
 
 test('only what is really gone from the cloud goes here, through the trash and behind a copy', async () => {

@@ -39,6 +39,40 @@ export interface TestDevice {
   remove(): Promise<void>;
 }
 
+/** Another computer of the same account, on which sync was never turned on. */
+export interface OtherDevice {
+  readonly service: DesktopSyncService;
+  readonly store: DataStore;
+  readonly storageRoot: string;
+  run<T>(work: () => T | Promise<T>): Promise<T>;
+}
+
+/** Both read what is noted down about turning sync on; each has notes, files and an engine of its own. */
+export async function addOtherDevice(
+  device: Pick<TestDevice, 'accountId' | 'storePath' | 'cloud'>,
+  options: (run: OtherDevice['run']) => Partial<SyncServiceOptions> = () => ({}),
+): Promise<OtherDevice> {
+  const { accountId, storePath, cloud } = device;
+  const storageRoot = path.join(path.dirname(storePath), 'other');
+  mkdirSync(storageRoot, { recursive: true });
+  const auth = signInForTest(cloud, storageRoot, ANN);
+  const run: OtherDevice['run'] = async (work) => {
+    const dataStore = service.getDataStore() as DataStore;
+    return runWithAccountOperation({ accountId, dataStore, storageRoot, auth }, work);
+  };
+  const service = new DesktopSyncService({
+    accountId,
+    auth,
+    storePath: path.join(storageRoot, 'notes.db'),
+    storageRoot,
+    appVersion: '1.0.0',
+    run,
+    ...options(run),
+  });
+  await service.initializeStore();
+  return { service, store: service.getDataStore() as DataStore, storageRoot, run };
+}
+
 export async function createTestDevice(options: Partial<SyncServiceOptions> = {}): Promise<TestDevice> {
   const cloud = await startCloud();
   const running = createTestProgram(cloud.settings);

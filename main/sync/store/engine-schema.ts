@@ -103,12 +103,18 @@ export function buildPendingRemovalCancellationTriggerStatements(): NamedTrigger
   );
 }
 
-/** Marks the notes that another device has put into the trash, for `captureSyncTombstonedNotes`. */
+/**
+ * Marks the notes that another device has put into the trash, for `captureSyncTombstonedNotes`. One that waits already is
+ * marked once more, so that it is heard of; `OR IGNORE` counts for nothing under the engine's upserts.
+ */
 export const TOMBSTONE_TRIGGER: NamedTrigger = {
   name: 'lecture_notes_trash_sync_tombstone',
   sql: `CREATE TRIGGER IF NOT EXISTS lecture_notes_trash_sync_tombstone AFTER UPDATE OF deleted_at ON lecture_notes
     WHEN powersync_in_sync_operation() AND OLD.deleted_at IS NULL AND NEW.deleted_at IS NOT NULL
-    BEGIN INSERT OR IGNORE INTO note_trash_tombstones (note_id) VALUES (NEW.id); END`,
+    BEGIN
+      INSERT INTO note_trash_tombstones (note_id) VALUES (NEW.id)
+        ON CONFLICT (note_id) DO UPDATE SET note_id = excluded.note_id;
+    END`,
 };
 
 /** All triggers that call functions of the engine: with them, a connection without it can't write. */

@@ -13,6 +13,9 @@ import { REFUSED_FILE_TRIGGER } from '../files/versions.ts';
 /**
  * Temporary triggers of the one connection that writes. They leave no trace in the file: a changed schema would make
  * the next start look through all of it.
+ *
+ * None says `OR IGNORE`: the engine writes by upserts, and SQLite then forgets what a trigger says of conflicts. Only an
+ * `ON CONFLICT` of its own holds.
  */
 
 /** What a table calls the note that its rows belong to. */
@@ -98,16 +101,20 @@ const REPLACED_TEXT_TRIGGER = `CREATE TEMP TRIGGER replaced_text AFTER UPDATE OF
 const REPLACED_TRANSCRIPT_TRIGGER = `CREATE TEMP TRIGGER replaced_transcript AFTER INSERT ON main.note_components
   WHEN powersync_in_sync_operation() AND NEW.component_type = 'transcript' AND NEW.deleted_at IS NULL
   BEGIN
-    INSERT OR IGNORE INTO replaced_texts
+    INSERT INTO replaced_texts
       SELECT NEW.id, note_id, content_text, NEW.content_text, metadata, NEW.metadata FROM note_components
-      WHERE note_id = NEW.note_id AND component_type = 'transcript' AND deleted_at IS NULL AND id > NEW.id LIMIT 1;
+      WHERE note_id = NEW.note_id AND component_type = 'transcript' AND deleted_at IS NULL AND id > NEW.id LIMIT 1
+      ON CONFLICT (component_id) DO NOTHING;
   END`;
 
 /** Which files may have to be sent or fetched: looking at all of them with every change would take too long. */
 function changedFileTriggers(): string[] {
   const trigger = (table: string, event: string, condition: string, id: string) =>
     `CREATE TEMP TRIGGER file_changed_with_${table}_${event} AFTER ${event} ON main.${table} WHEN ${condition}
-      BEGIN INSERT OR IGNORE INTO changed_files VALUES (${id}); END`;
+      BEGIN
+        INSERT INTO changed_files VALUES (${id})
+          ON CONFLICT (file_ref_id) DO UPDATE SET file_ref_id = excluded.file_ref_id;
+      END`;
   const isOther = ['r2_key', 'content_hash', 'size_bytes', 'deleted_at', 'channel_id']
     .map((column) => `OLD.${column} IS NOT NEW.${column}`)
     .join(' OR ');
