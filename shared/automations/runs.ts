@@ -95,6 +95,8 @@ export interface AutomationRun {
   readonly finishedAt?: string | undefined;
   /** In the order of their latest reports. */
   readonly results: readonly StepResult[];
+  /** Steps that may have changed something elsewhere without Orvo's hearing of it. */
+  readonly unsure?: readonly string[] | undefined;
   readonly program: AutomationProgram;
   /** A failure that belongs to no step. */
   readonly error?: string | undefined;

@@ -68,13 +68,17 @@ test('what a lecture sends to Slack gets there once, though Orvo is killed in th
   cloud.calm('/api/slack/web-api/chat.postMessage');
 
   await program.start();
-  const interrupted = await lastRun();
-  expect(interrupted).toMatchObject({ status: 'interrupted', noteId });
-  const retried = await program.page.evaluate(
-    (id) => window.api.automations.retry(id),
-    interrupted?.id ?? '',
-  );
-  expect(retried).toMatchObject({ status: 'success', source: 'retry' });
+  expect(await lastRun()).toMatchObject({ status: 'interrupted', noteId });
+  const { page } = program;
+  await page.locator('[role="treeitem"]:has-text("Leaves")').first().click();
+  await page.getByRole('button', { name: 'Automations', exact: true }).click();
+  await page.getByRole('listitem').filter({ hasText: 'Tell afterwards' }).getByLabel('More').click();
+  await page.getByRole('menuitem', { name: 'Try again' }).click();
+  // It may have got there before Orvo was killed.
+  const question = page.getByRole('alertdialog', { name: 'Send it again?' });
+  await question.getByText('“s2” may already have arrived').waitFor();
+  await question.getByRole('button', { name: 'Try again' }).click();
+  await soon(async () => expect(await lastRun()).toMatchObject({ status: 'success', source: 'retry' }));
   expect(sent().filter((text) => !text.startsWith('Live'))).toEqual(['first', 'second']);
 });
 

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { allSteps } from '#shared/automations/program.ts';
+import { allSteps, stepSends, type ToolStep } from '#shared/automations/program.ts';
 import {
   type Automation,
   type AutomationRun,
@@ -15,9 +15,10 @@ import { orHalted } from '../program/halting.ts';
 import { runProgram } from '../program/run-program.ts';
 import { ofSameSteps, stepVersions } from '../program/step-versions.ts';
 import { ProgramStepError, type ProgramWorkers, RunHalted } from '../program/workers.ts';
+import { isPassingFailure, wasNotSent } from '../services/failures.ts';
 import { callProgramTool } from '../services/program-services.ts';
 import { programMemory } from '../store/handled.ts';
-import { keepText, saveRun } from '../store/runs.ts';
+import { type CarriedRun, keepText, saveRun } from '../store/runs.ts';
 import { writeStep } from './ai-step.ts';
 import { withRetry } from './retry.ts';
 import { trackRunFinished, withResult } from './run-report.ts';
@@ -27,7 +28,7 @@ export interface RunRequest {
   readonly noteId: string;
   readonly source: RunSource;
   /** What an earlier run has done already, with whole texts. */
-  readonly carried?: readonly StepResult[] | undefined;
+  readonly carried?: CarriedRun | undefined;
   /** Whether the user waits for it: such a run is stored, whatever comes of it. */
   readonly isWanted: () => boolean;
   /** Ends it, as interrupted. */
@@ -40,11 +41,18 @@ export async function executeRun(request: RunRequest): Promise<AutomationRun> {
   const { program, trigger } = automation;
   await awaitTitle(noteId, signal);
   const note = await readNote(noteId);
-  const carried = ofSameSteps(request.carried ?? [], stepVersions(program));
-  let run = startedRun({ ...request, carried }, note?.title ?? '');
+  const versions = stepVersions(program);
+  const carried = ofSameSteps(request.carried?.results ?? [], versions);
+  let run = startedRun(request, carried, note?.title ?? '');
+  const setUnsure = (ids: readonly string[]) => {
+    run = { ...run, unsure: ids.length > 0 ? ids : undefined };
+  };
+  const isSure = (stepId: string) => setUnsure((run.unsure ?? []).filter((id) => id !== stepId));
+  setUnsure(request.carried?.unsure?.filter((id) => versions.has(id)) ?? []);
   const filters = new Set(allSteps(program.steps).flatMap(({ id, kind }) => (kind === 'filter' ? [id] : [])));
   // A run by itself that ends at its first filter isn't worth a line in the history.
-  const isShown = () => isWanted() || run.results.some(({ actionId }) => !filters.has(actionId));
+  const isShown = () =>
+    isWanted() || run.unsure !== undefined || run.results.some(({ actionId }) => !filters.has(actionId));
 
   const finish = (
     status: Exclude<AutomationRun['status'], 'running'>,
@@ -72,11 +80,20 @@ export async function executeRun(request: RunRequest): Promise<AutomationRun> {
   const onResult = ({ step, result, whole }: Report) => {
     if (result.isCut && whole !== undefined && mustKeepWhole(step)) keepText(run.id, step.id, whole);
     run = { ...run, results: withResult(run.results, result) };
+    isSure(step.id);
     if (isShown()) run = saveRun(run);
+  };
+  // Stored before anything leaves: whoever is killed before the answer comes must not send it again without a word.
+  let wasUnsure = false;
+  const onSend = ({ id }: ToolStep) => {
+    const unsure = run.unsure ?? [];
+    wasUnsure = unsure.includes(id);
+    if (!wasUnsure) setUnsure([...unsure, id]);
+    run = saveRun(run);
   };
   try {
     const base = await orHalted(signal, () => programBase(note));
-    await runProgram(program, base, createWorkers(noteId, signal), {
+    await runProgram(program, base, createWorkers(noteId, onSend, signal), {
       carried: carriedFrom(carried),
       memory: programMemory(automation.id),
       onResult,
@@ -87,7 +104,10 @@ export async function executeRun(request: RunRequest): Promise<AutomationRun> {
     if (signal.aborted || error instanceof RunHalted) return finish('interrupted');
     const { message } = error as Error;
     if (!(error instanceof ProgramStepError)) return finish('failed', message);
-    const failure = { actionId: error.stepId, ok: false, error: message };
+    const { stepId } = error;
+    // It was refused, or never got there. An earlier attempt may have all the same.
+    if (!wasUnsure && (wasNotSent(error) || !isPassingFailure(error))) isSure(stepId);
+    const failure = { actionId: stepId, ok: false, error: message };
     run = { ...run, results: withResult(run.results, failure) };
     return finish('failed');
   }
@@ -95,7 +115,8 @@ export async function executeRun(request: RunRequest): Promise<AutomationRun> {
 
 /** It holds from the start what it takes over: should it end early as well, the next one needs that again. */
 function startedRun(
-  { automation, noteId, source, carried = [] }: RunRequest,
+  { automation, noteId, source }: RunRequest,
+  carried: readonly StepResult[],
   noteTitle: string,
 ): AutomationRun {
   return {
@@ -121,10 +142,15 @@ function keepWhole(runId: string, { actionId, output = '' }: StepResult): void {
   if (output.length > MAX_OUTPUT_CHARS) keepText(runId, actionId, output);
 }
 
-const createWorkers = (noteId: string, signal: AbortSignal): ProgramWorkers => ({
-  callTool: (step, args) =>
-    orHalted(signal, () =>
-      withRetry(step, () => callProgramTool(step, args, { noteId, notes: noteAccess }), signal),
-    ),
+const createWorkers = (
+  noteId: string,
+  onSend: (step: ToolStep) => void,
+  signal: AbortSignal,
+): ProgramWorkers => ({
+  callTool(step, args) {
+    if (stepSends(step)) onSend(step);
+    const call = () => callProgramTool(step, args, { noteId, notes: noteAccess });
+    return orHalted(signal, () => withRetry(step, call, signal));
+  },
   write: (request) => writeStep(request, noteId, signal),
 });

@@ -1,10 +1,10 @@
 import { isDeepStrictEqual } from 'node:util';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
-import type { Automation, AutomationRun, RunSource, StepResult } from '#shared/automations/runs.ts';
+import type { Automation, AutomationRun, RunSource } from '#shared/automations/runs.ts';
 import { RunHalted } from '../program/workers.ts';
 import { findAutomation } from '../store/automations.ts';
 import { ownerId } from '../store/owner.ts';
-import { runKey } from '../store/runs.ts';
+import { type CarriedRun, runKey } from '../store/runs.ts';
 import { executeRun } from './execute-run.ts';
 
 interface PendingRun {
@@ -45,7 +45,7 @@ export async function enqueueRun(
   automation: Automation,
   noteId: string,
   source: RunSource,
-  carried?: readonly StepResult[],
+  carried?: CarriedRun,
 ): Promise<AutomationRun> {
   if (automation.trigger === 'recording.live') {
     throw new Error('A while-recording automation runs only while recording');

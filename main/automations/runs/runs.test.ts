@@ -274,6 +274,43 @@ test('a reply that freezes ends its own step, and the next run gets its turn', a
   }
 });
 
+test('a run tells what may have arrived without an answer, also when Orvo is killed and the next run fails', async () => {
+  const path = '/api/slack/web-api/chat.postMessage';
+  const { id } = await save([post('s1', 'one')]);
+  const last = async () => (await device.run(listAutomationRuns))[0] ?? expect.fail();
+  device.cloud.disturb(path, 'stall');
+  await device.run(() => emitAutomationEvent('summary.saved', 'waves'));
+  await vi.waitFor(() => expect(device.cloud.received('POST', path)).toHaveLength(1));
+  expect(await last()).toMatchObject({ status: 'running', source: 'auto', unsure: ['s1'] });
+
+  // As if the program had been killed here.
+  const killed = settingsStorage.get('automations', 'runs');
+  const due = settingsStorage.get('automationsDue', 'due');
+  await endRuns();
+  expect(await last()).toMatchObject({ status: 'interrupted', unsure: ['s1'] });
+  settingsStorage.set('automations', 'runs', killed);
+  settingsStorage.set('automationsDue', 'due', due);
+  repairAutomations();
+  expect(await device.run(listAutomationRuns)).toMatchObject([{ status: 'interrupted', unsure: ['s1'] }]);
+
+  const retry = async () => {
+    await device.run(async () => retryAutomationRun((await last()).id));
+    const { status, unsure } = await last();
+    return [status, unsure];
+  };
+  refuse('chat.postMessage', 'is_archived');
+  expect(await retry()).toEqual(['failed', ['s1']]);
+  refuseText('');
+  expect(await retry()).toEqual(['success', undefined]);
+
+  await save([post('s1', 'one'), post('s2', 'two')], { id });
+  refuseText('two');
+  await device.run(() => resendAutomation(id, 'waves'));
+  expect(await last()).not.toHaveProperty('unsure');
+  device.cloud.disturb(path, () => new Response(null, { status: 502 }));
+  expect(await retry()).toEqual(['failed', ['s2']]);
+});
+
 test('an automation that keeps failing is first asked about, then turned off', async () => {
   const { id } = await save([post('s1', 'x')]);
   const notices = () => told('failing').map(({ payload }) => payload.turnedOff);
@@ -356,9 +393,9 @@ test('what still waited when Orvo ended says so in the history, and can be made 
       ids.indexOf(automationId),
       status,
     ]);
-  // Killed, both stand in no history yet.
+  // Killed, the second stands in no history yet.
   const due = settingsStorage.get('automationsDue', 'due');
-  expect([due.length, await statuses()]).toEqual([2, []]);
+  expect([due.length, await statuses()]).toEqual([2, [[0, 'running']]]);
   // Quit in order.
   await endRuns();
   const ended = [

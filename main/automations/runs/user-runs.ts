@@ -8,7 +8,7 @@ import {
 } from '#shared/automations/runs.ts';
 import { testLiveAutomation } from '../live/live-automations.ts';
 import { findAutomation, toAutomation } from '../store/automations.ts';
-import { carriedResults, listAutomationRuns, rememberSent, runKey } from '../store/runs.ts';
+import { carriedFromRun, listAutomationRuns, rememberSent, runKey } from '../store/runs.ts';
 import { enqueueRun, pendingRun } from './run-queue.ts';
 
 /** Runs that the user starts. */
@@ -26,7 +26,7 @@ export async function runAutomationNow(
     return runAccountBackgroundOperation(() => testLiveAutomation(automation, noteId));
   }
   const earlier = listAutomationRuns().find((run) => run.id === retryOf && run.noteId === noteId);
-  const run = await enqueueRun(automation, noteId, 'test', earlier && carriedResults(earlier));
+  const run = await enqueueRun(automation, noteId, 'test', earlier && carriedFromRun(earlier));
   // When its trigger comes, it would else send the same again. A draft may have been saved while its try ran.
   if (findAutomation(run.automationId) && programSent(run, automation.program)) {
     rememberSent([runKey(run.automationId, noteId)]);
@@ -51,7 +51,7 @@ export async function retryAutomationRun(runId: string): Promise<AutomationRun> 
   if (latest.id !== runId) return pending ?? latest;
   // It may still go further than it has told.
   if (pending && latest.status === 'running') return pending;
-  return enqueueRun(automation, noteId, 'retry', carriedResults(latest));
+  return enqueueRun(automation, noteId, 'retry', carriedFromRun(latest));
 }
 
 /** Does everything anew. */

@@ -1,6 +1,6 @@
 import { safeBroadcast } from '#bridge/server/events.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
-import type { Automation, AutomationDraft, AutomationRun, StepResult } from '#shared/automations/runs.ts';
+import type { Automation, AutomationDraft, AutomationRun } from '#shared/automations/runs.ts';
 import { MAX_FIRED_KEYS, MAX_RUNS } from '../constants.ts';
 import { reusable } from '../program/carried-results.ts';
 import { moveHandled } from './handled.ts';
@@ -109,13 +109,14 @@ export function forgetTexts(...runIds: readonly string[]): void {
   }
 }
 
+export type CarriedRun = Pick<AutomationRun, 'results' | 'unsure'>;
+
 /** What another run can carry on from. */
-export function carriedResults({ id, results }: AutomationRun): StepResult[] {
+export function carriedFromRun({ id, results, unsure }: AutomationRun): CarriedRun {
   const texts = settingsStorage.get('automationTexts', 'texts')[id] ?? {};
-  return results
-    .map((result) => {
-      const whole = texts[result.actionId];
-      return result.isCut && whole !== undefined ? { ...result, output: whole, isCut: undefined } : result;
-    })
-    .filter(reusable);
+  const whole = results.map((result) => {
+    const text = texts[result.actionId];
+    return result.isCut && text !== undefined ? { ...result, output: text, isCut: undefined } : result;
+  });
+  return { results: whole.filter(reusable), unsure };
 }

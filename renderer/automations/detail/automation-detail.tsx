@@ -8,6 +8,7 @@ import { AutomationBuilder } from '../builder/automation-builder.tsx';
 import { EditableText } from '../editor/editable-text.tsx';
 import type { AutomationsData } from '../reads/use-automations-data.ts';
 import { stoppedShort } from '../runs/run-facts.ts';
+import { useRetryRun } from '../runs/use-retry-run.ts';
 import { Fix } from './fix.tsx';
 import { RecentRuns } from './recent-runs.tsx';
 
@@ -32,8 +33,9 @@ export function AutomationDetail({
       .save({ ...automation, name: changed })
       .catch((error) => console.error('Renaming the automation failed:', error));
   };
+  const [retryRun, retryDialog] = useRetryRun();
   const retry = (run: AutomationRun) => {
-    client.automations.retry(run.id).catch((error) => {
+    retryRun(run).catch((error) => {
       console.error('Running the automation again failed:', error);
       showErrorToast(t('automationTestSendFailed'));
     });
@@ -70,6 +72,7 @@ export function AutomationDetail({
         flowBelow={<RecentRuns runs={runs} automation={automation} onRetry={retry} />}
         onSaved={onDone}
       />
+      {retryDialog}
     </>
   );
 }

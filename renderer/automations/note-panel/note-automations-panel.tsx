@@ -5,6 +5,7 @@ import { useAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
 import { Button } from '#renderer/kit/button.tsx';
 import type { Automation, AutomationRun } from '#shared/automations/runs.ts';
 import { stoppedShort } from '../runs/run-facts.ts';
+import { useRetryRun } from '../runs/use-retry-run.ts';
 import { NoteAutomationRow } from './note-automation-row.tsx';
 
 interface NoteAutomationsPanelProps {
@@ -40,6 +41,7 @@ export function NoteAutomationsPanel({
   const client = useAccountDataApi();
   const [sending, setSending] = useState<ReadonlySet<string>>(new Set());
   const [hasFailed, setFailed] = useState(false);
+  const [retryRun, retryDialog] = useRetryRun();
   const shown = covering
     .filter(({ id, enabled }) => enabled || latest.has(id))
     .toSorted((one, other) => Number(other.enabled) - Number(one.enabled));
@@ -51,7 +53,7 @@ export function NoteAutomationsPanel({
     try {
       const last = latest.get(id);
       // What a failed run has done already isn't done again.
-      if (last && stoppedShort(last) && !last.live) await client.automations.retry(last.id);
+      if (last && stoppedShort(last) && !last.live) await retryRun(last);
       else await client.automations.runNow(automation, noteId);
     } catch (error) {
       console.error('Sending the automation to this note failed:', error);
@@ -110,6 +112,7 @@ export function NoteAutomationsPanel({
           </p>
         )}
       </footer>
+      {retryDialog}
     </div>
   );
 }

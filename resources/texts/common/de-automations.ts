@@ -226,6 +226,9 @@ export const deAutomations: Translation<typeof enAutomations> = {
   automationRunNothingSent: 'Es gab nichts zu senden',
   automationRunInterruptedReason: 'Orvo wurde vorher geschlossen',
   automationRetry: 'Erneut versuchen',
+  automationRetryAsk: 'Noch einmal senden?',
+  automationRetryUnsure:
+    '„{{steps}}“ ist vielleicht schon angekommen: Orvo hat keine Antwort erhalten. Sieh zuerst dort nach, sonst steht es womöglich doppelt da.',
   automationUntitledNote: 'Notiz ohne Titel',
   automationDayToday: 'Heute',
   automationDayYesterday: 'Gestern',

@@ -223,6 +223,9 @@ export const enAutomations = {
   automationRunNothingSent: 'There was nothing to send',
   automationRunInterruptedReason: 'Orvo was closed before it finished',
   automationRetry: 'Try again',
+  automationRetryAsk: 'Send it again?',
+  automationRetryUnsure:
+    '“{{steps}}” may already have arrived: Orvo heard no answer. Check there first, or it may be there twice.',
   automationUntitledNote: 'Untitled note',
   automationDayToday: 'Today',
   automationDayYesterday: 'Yesterday',

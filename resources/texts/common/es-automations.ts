@@ -225,6 +225,9 @@ export const esAutomations: Translation<typeof enAutomations> = {
   automationRunNothingSent: 'No había nada que enviar',
   automationRunInterruptedReason: 'Orvo se cerró antes de terminar',
   automationRetry: 'Volver a intentar',
+  automationRetryAsk: '¿Enviarlo de nuevo?',
+  automationRetryUnsure:
+    'Puede que «{{steps}}» ya haya llegado: Orvo no recibió respuesta. Compruébalo allí primero; si no, podría quedar duplicado.',
   automationUntitledNote: 'Nota sin título',
   automationDayToday: 'Hoy',
   automationDayYesterday: 'Ayer',

@@ -225,6 +225,9 @@ export const frAutomations: Translation<typeof enAutomations> = {
   automationRunNothingSent: 'Il n’y avait rien à envoyer',
   automationRunInterruptedReason: 'Orvo a été fermé avant la fin',
   automationRetry: 'Réessayer',
+  automationRetryAsk: 'Envoyer de nouveau ?',
+  automationRetryUnsure:
+    '« {{steps}} » est peut-être déjà arrivé : Orvo n’a pas reçu de réponse. Vérifiez d’abord sur place, sinon il pourrait y figurer deux fois.',
   automationUntitledNote: 'Note sans titre',
   automationDayToday: 'Aujourd’hui',
   automationDayYesterday: 'Hier',

@@ -225,6 +225,9 @@ export const itAutomations: Translation<typeof enAutomations> = {
   automationRunNothingSent: "Non c'era niente da inviare",
   automationRunInterruptedReason: 'Orvo è stato chiuso prima della fine',
   automationRetry: 'Riprova',
+  automationRetryAsk: 'Inviare di nuovo?',
+  automationRetryUnsure:
+    '«{{steps}}» potrebbe essere già arrivato: Orvo non ha ricevuto risposta. Controlla prima lì, altrimenti potrebbe comparire due volte.',
   automationUntitledNote: 'Nota senza titolo',
   automationDayToday: 'Oggi',
   automationDayYesterday: 'Ieri',

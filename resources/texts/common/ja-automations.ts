@@ -224,6 +224,9 @@ export const jaAutomations: Translation<typeof enAutomations> = {
   automationRunNothingSent: '送るものがありませんでした',
   automationRunInterruptedReason: '終わる前にOrvoが閉じられました',
   automationRetry: '再試行',
+  automationRetryAsk: 'もう一度送信しますか？',
+  automationRetryUnsure:
+    '「{{steps}}」はすでに届いている可能性があります。Orvoは応答を受け取れませんでした。重複しないよう、先に送信先を確認してください。',
   automationUntitledNote: '無題のノート',
   automationDayToday: '今日',
   automationDayYesterday: '昨日',

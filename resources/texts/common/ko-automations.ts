@@ -224,6 +224,9 @@ export const koAutomations: Translation<typeof enAutomations> = {
   automationRunNothingSent: '보낼 내용이 없었습니다',
   automationRunInterruptedReason: '끝나기 전에 Orvo가 종료되었습니다',
   automationRetry: '다시 시도',
+  automationRetryAsk: '다시 보낼까요?',
+  automationRetryUnsure:
+    '‘{{steps}}’ 단계는 Orvo가 응답을 받지 못했지만 이미 전달되었을 수 있습니다. 두 번 남지 않도록 먼저 그곳에서 확인하세요.',
   automationUntitledNote: '제목 없는 노트',
   automationDayToday: '오늘',
   automationDayYesterday: '어제',

@@ -224,6 +224,8 @@ export const zhHansAutomations: Translation<typeof enAutomations> = {
   automationRunNothingSent: '没有可发送的内容',
   automationRunInterruptedReason: 'Orvo 在完成前被关闭',
   automationRetry: '重试',
+  automationRetryAsk: '要再次发送吗？',
+  automationRetryUnsure: '“{{steps}}”可能已经送达，但 Orvo 没有收到答复。请先到那边查看，以免重复。',
   automationUntitledNote: '无标题笔记',
   automationDayToday: '今天',
   automationDayYesterday: '昨天',

@@ -224,6 +224,8 @@ export const zhHantAutomations: Translation<typeof enAutomations> = {
   automationRunNothingSent: '沒有可傳送的內容',
   automationRunInterruptedReason: 'Orvo 在完成前被關閉',
   automationRetry: '再試一次',
+  automationRetryAsk: '要再次傳送嗎？',
+  automationRetryUnsure: '「{{steps}}」可能已經送達，但 Orvo 沒有收到回應。請先到那邊查看，以免重複。',
   automationUntitledNote: '未命名的筆記',
   automationDayToday: '今天',
   automationDayYesterday: '昨天',
