@@ -3,7 +3,7 @@
  * - the browser and what it shows: browser, cdp (its language), page, isolation, downloads, menus;
  * - its windows on the X server: window-catcher (finds them), x-window (moves and dresses them), see-through
  *   (transparent ones), windows and window (what callers get);
- * - the rest of the X server: displays, shortcuts, modifier-taps, input, clipboard and its two selection files;
+ * - the rest of the X server: displays, scale-factor, shortcuts, modifier-taps, input, clipboard and its two selection files;
  * - over the message bus: tray, notifications, and parts of system;
  * - programs and files: dialogs, trash, url-schemes, process, instance-lock.
  */
@@ -12,6 +12,7 @@ import path from 'node:path';
 import type { Desktop } from '../desktop.ts';
 import { Browser } from './browser.ts';
 import { forsakenBrowserEnds } from './forsaken-browser.ts';
+import { readScaleFactor } from './scale-factor.ts';
 import { createWindowCatcher, type WindowCatcher } from './window-catcher.ts';
 import { connectX11, type X11 } from './x11.ts';
 
@@ -124,11 +125,4 @@ async function catchWindowsOf(browser: Browser, x: X11, scaleFactor: number): Pr
 export async function connectToScreen(): Promise<Screen> {
   const x = await connectX11();
   return { x, scaleFactor: await readScaleFactor(x) };
-}
-
-/** Desktops tell their scale as the resolution of texts, of which 96 is the plain one. */
-async function readScaleFactor(x: X11): Promise<number> {
-  const resources = (await x.property(x.root, 'RESOURCE_MANAGER'))?.data.toString('latin1') ?? '';
-  const resolution = Number(/^Xft\.dpi:\s*([\d.]+)/m.exec(resources)?.[1] ?? 96);
-  return resolution > 0 ? Math.round((resolution / 96) * 4) / 4 : 1;
 }

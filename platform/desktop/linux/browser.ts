@@ -91,6 +91,8 @@ export class Browser {
       env: {
         ...process.env,
         PULSE_PROP: `${process.env.PULSE_PROP ?? ''} ${OWN_WINDOW.name}=${OWN_WINDOW.value}`,
+        // What it borrows from the desktop's toolkit would scale once more, and grow helper windows of a page's size.
+        GDK_SCALE: '1',
       },
     });
     this.ended = new Promise((resolve) => {
