@@ -179,9 +179,55 @@ test('nothing leaves before the cloud has it, and each way to cancel keeps what 
     ),
   ).rejects.toThrow('transfer_source_changed');
   job = places.journal.get(job.id);
-  expect(job.state).toBe('removing_source');
+  expect(job.state).toBe('verifying');
   expect(await keepBoth(places.journal, places.source, job)).toMatchObject({ state: 'cancelled' });
   expect([livingNotes('device'), livingNotes('ann')]).toEqual([1, 1]);
+});
+
+test('what another device writes during a move stays, and the move can be cancelled, also after a crash', async () => {
+  const wait = withCloud(async () => false);
+  const sure = withCloud(async () => true);
+  const job = await runMove(wait, await prepareMove(wait, REQUEST));
+  // The program ended right before it removed the notes.
+  places.journal.advance(job, 'removing_source');
+  places.databases.device.exec('DELETE FROM account_transfer_reservations');
+  places.databases.device.exec("UPDATE lecture_notes SET title = 'Written elsewhere'");
+  await expect(runMove(sure, places.journal.get(job.id))).rejects.toThrow('transfer_source_changed');
+  expect(places.journal.get(job.id).state).toBe('verifying');
+  expect(await takeBackMove(sure, places.journal.get(job.id))).toMatchObject({ state: 'cancelled' });
+  expect(rows('device', 'SELECT title FROM lecture_notes WHERE deleted_at IS NULL')).toEqual([
+    { title: 'Written elsewhere' },
+  ]);
+  expect(livingNotes('ann')).toBe(0);
+  const again = { ...REQUEST, requestId: 'again' };
+  expect(await runMove(sure, await prepareMove(sure, again))).toMatchObject({ state: 'completed' });
+});
+
+test('nobody takes what colleagues wrote out of their channel', async () => {
+  const { ann } = places.databases;
+  ann.exec(`INSERT INTO channels (id, name) VALUES ('team', 'Team');
+    INSERT INTO channel_members (id, channel_id, user_id, email) VALUES ('m', 'team', 'ann', '');
+    INSERT INTO folders (id, name, path, channel_id, user_id) VALUES ('${id(10)}', 'Ours', '/', 'team', 'ann');
+    INSERT INTO lecture_notes (id, title, lecture_date, folder_id, channel_id, user_id) VALUES
+      ('${id(11)}', 'Ann’s', '2026-03-02', '${id(10)}', 'team', 'ann'),
+      ('${id(12)}', 'Ben’s', '2026-03-02', '${id(10)}', 'team', 'ben')`);
+  const back = { ...places, source: places.target, target: places.source };
+  const ofAnn = { ...REQUEST, sourceAccountId: 'ann', targetAccountId: null };
+  const move = async (sourceKind: 'note' | 'folder', number: number) =>
+    runMove(
+      back,
+      await prepareMove(back, { ...ofAnn, sourceKind, sourceId: id(number), requestId: id(number) }),
+    );
+  for (const [kind, number] of [
+    ['folder', 10],
+    ['note', 12],
+  ] as const)
+    await expect(move(kind, number)).rejects.toThrow('move_contains_others_content');
+  ann.exec("UPDATE lecture_notes SET title = title || ', free'");
+  expect(await move('note', 11)).toMatchObject({ state: 'completed' });
+  expect(rows('ann', 'SELECT title FROM lecture_notes WHERE deleted_at IS NULL')).toEqual([
+    { title: 'Ben’s, free' },
+  ]);
 });
 
 test('a copy that was damaged, or a source that goes on changing, keeps the source', async () => {

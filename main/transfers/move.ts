@@ -8,6 +8,7 @@ import {
   reserveTransferRows,
 } from '#main/accounts/stores/transfer-guards.ts';
 import type { DataStore } from '#main/database/store/data-store.ts';
+import { rawSql, readFirst, sql, valuesSql } from '#main/database/store/sql.ts';
 import { createUuidV7 } from '#main/foundation/records/row-id.ts';
 import { copyNoteContentHistory, removeNoteContentHistory } from '#main/notes/components/content-history.ts';
 import { FileMetadataRepository } from '#main/notes/files/file-metadata-repository.ts';
@@ -36,7 +37,7 @@ import { rewriteText } from './content/media-links.ts';
 import { findMovedFiles, type MovedFiles } from './content/moved-files.ts';
 import { listMovedIds, type MovedContent, type MoveRoot, readMovedContent } from './content/moved-rows.ts';
 import { isSourceRemoved, removeCopiedRows, removeNotes, removeWhatHangsOn } from './content/removed-rows.ts';
-import { createTurns } from './content/row-digests.ts';
+import { createTurns, TABLE_OF_KIND } from './content/row-digests.ts';
 import {
   isFinal,
   type TransferFile,
@@ -91,6 +92,7 @@ export async function prepareMove(needs: MoveNeeds, request: AccountTransferSele
   try {
     return await source.dataStore.writeTransaction(async (transaction) => {
       const content = await readMovedContent(transaction, rootOf(request), createTurns(needs.signal));
+      await assertNobodyElses(transaction, request, content);
       const found = await findMovedFiles(source, content, needsCloud);
       if (found.obstacles.length > 0) throw new ObstaclesError(found.obstacles);
       await assertRoomForAll(found, target.storageRoot);
@@ -111,6 +113,26 @@ export async function prepareMove(needs: MoveNeeds, request: AccountTransferSele
   } catch (error) {
     if (job) journal.discard(job);
     throw error;
+  }
+}
+
+/**
+ * What colleagues wrote in a channel would be gone for all of them. Only asked before the move begins: later the user could do
+ * nothing about it.
+ */
+async function assertNobodyElses(
+  transaction: DataStore,
+  { sourceAccountId, targetSpaceId }: AccountTransferSelection,
+  { rows }: MovedContent,
+): Promise<void> {
+  for (const [kind, ofKind] of Map.groupBy(rows, (row) => row.kind)) {
+    const others = await readFirst(
+      transaction,
+      sql`SELECT 1 FROM ${rawSql(TABLE_OF_KIND[kind])} WHERE id IN ${valuesSql(ofKind.map(({ id }) => id))}
+        AND channel_id IS NOT NULL AND channel_id IS NOT ${targetSpaceId}
+        AND user_id IS NOT NULL AND user_id IS NOT ${sourceAccountId}`,
+    );
+    if (others) throw new CodedError('move_contains_others_content');
   }
 }
 
@@ -141,12 +163,32 @@ export async function runMove(needs: MoveNeeds, begun: TransferJob): Promise<Tra
   if (!(await isConfirmed(needs, rows))) return journal.awaitCloud(job);
   await assertSameFiles(journal.files(job) ?? [], target.storageRoot, signal);
   await assertCopiesUnchanged(target.dataStore, rows, target.accountId, nextTurn);
-  if (job.state === 'verifying') job = journal.advance(job, 'removing_source');
-  await source.dataStore.writeTransaction(async (transaction) => {
-    assertSameRows(items, await readMovedContent(transaction, rootOf(job.request), nextTurn));
+  job = await source.dataStore.writeTransaction(async (transaction) => {
+    const removing = await beginRemoval(needs, job, items, transaction);
     await removeNotes(transaction, job.id, sourceRows(items));
+    return removing;
   });
   return finishMove(needs, job, items);
+}
+
+/**
+ * Other devices may have written into the notes until now. Within the removal's own transaction: what came in between would
+ * go with them. Until the notes are known to be the copied ones the user can cancel the move.
+ */
+async function beginRemoval(
+  { journal, signal }: MoveNeeds,
+  job: TransferJob,
+  items: readonly TransferItem[],
+  transaction: DataStore,
+): Promise<TransferJob> {
+  try {
+    assertSameRows(items, await readMovedContent(transaction, rootOf(job.request), createTurns(signal)));
+  } catch (error) {
+    // A crash came before the removal, and others were quicker than the next start.
+    if (job.state === 'removing_source') journal.advance(job, 'verifying');
+    throw error;
+  }
+  return job.state === 'verifying' ? journal.advance(job, 'removing_source') : job;
 }
 
 async function isConfirmed({ needsCloud, confirm }: MoveNeeds, rows: readonly CopiedRow[]): Promise<boolean> {

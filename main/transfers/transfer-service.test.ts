@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import path from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { runWithAccountOperation } from '#main/database/operation-context.ts';
@@ -41,4 +41,22 @@ test('a move goes on after a failure that could not even be written down', async
     places.close();
     rmSync(folder, { recursive: true });
   }
+});
+
+test('a move that was tried on a full disk keeps no later one from beginning', async () => {
+  const folder = mkdtempSync(path.join(memoryFolder(), 'orvo-move-'));
+  const error = vi.spyOn(console, 'error').mockImplementation(() => {});
+  // What can't be opened stands for what can't be written.
+  const journal = path.join(folder, 'journal.db');
+  mkdirSync(journal);
+  const service = new TransferService({} as never, journal, () => undefined);
+  const cancel = () => service.cancel(null, 'some move');
+  await expect(cancel()).rejects.toThrow('transfer_unavailable');
+  rmSync(journal, { recursive: true });
+  await expect(cancel()).rejects.toThrow('transfer_not_found');
+  await service.close();
+  await expect(cancel()).rejects.toThrow('transfer_unavailable');
+  expect(existsSync(journal)).toBe(false);
+  error.mockRestore();
+  rmSync(folder, { recursive: true });
 });

@@ -80,13 +80,20 @@ export class TransferService {
   readonly #told = new Map<string, AccountTransferStatus>();
   /** Undefined until the notes of the device are open. */
   readonly #accounts: () => OpenAccounts | undefined;
+  readonly #journalFile: string;
   /** Null: it can't be read just now, or the program ends. */
   #journal: TransferJournal | null;
+  #isClosed = false;
 
   constructor(needs: TransferNeeds, journalFile: string, accounts: () => OpenAccounts | undefined) {
     this.#needs = needs;
     this.#accounts = accounts;
-    this.#journal = openTransferJournal(journalFile, currentBackendFingerprint() ?? NO_BACKEND);
+    this.#journalFile = journalFile;
+    this.#journal = this.#openJournal();
+  }
+
+  #openJournal(): TransferJournal | null {
+    return openTransferJournal(this.#journalFile, currentBackendFingerprint() ?? NO_BACKEND);
   }
 
   /** While it opens, before anybody works in it. */
@@ -115,6 +122,7 @@ export class TransferService {
   }
 
   async close(): Promise<void> {
+    this.#isClosed = true;
     await Promise.all([...this.#runs.keys()].map((id) => this.#stop(id)));
     for (const timer of this.#retries.values()) clearTimeout(timer);
     this.#journal?.close();
@@ -329,9 +337,22 @@ export class TransferService {
     return accounts.run(accountId, work);
   }
 
+  /** The disk may have had no room for it when it was last tried. */
   #requireJournal(): TransferJournal {
+    if (!this.#journal && !this.#isClosed) {
+      this.#journal = this.#openJournal();
+      if (this.#journal) this.#goOnWithAll(this.#journal);
+    }
     if (!this.#journal) throw new CodedError('transfer_unavailable');
     return this.#journal;
+  }
+
+  /** The accounts have opened without a look at their moves. */
+  #goOnWithAll(journal: TransferJournal): void {
+    const accounts = getAccountAuthServices()?.store.listAccounts() ?? [];
+    for (const accountId of [null, ...accounts.map(({ user }) => user.id)]) {
+      for (const job of journal.involving(accountId)) if (!isFinal(job)) this.#run(job).ended.catch(() => {});
+    }
   }
 }
 

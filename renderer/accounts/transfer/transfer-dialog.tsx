@@ -18,6 +18,13 @@ import type { TransferSource } from './open-transfer.ts';
 import { useDestinations } from './use-destinations.ts';
 import { useTransfer } from './use-transfer.ts';
 
+/** The user can do something about these. */
+const FAILURE_TEXTS: Readonly<Record<string, string>> = {
+  transfer_no_room: 'emptyState:storageFullTitle',
+  transfer_source_changed: 'transfer.sourceChanged',
+  move_contains_others_content: 'moveContainsOthersContent',
+};
+
 const isOver = ({ state }: AccountTransferStatus) => state === 'completed' || state === 'cancelled';
 
 /** Lets a note or folder go to another account, and tells how far it is. */
@@ -27,7 +34,7 @@ export function TransferDialog({ source, onClose }: { source: TransferSource; on
   const [choice, setChoice] = useState('');
   const { destinations = [], sourceLabel, isPending, isError } = useDestinations(source.accountId);
   const transfer = useTransfer(source);
-  const { job, isBusy, hasFailed, lacksRoom, missingNoteIds } = transfer;
+  const { job, isBusy, hasFailed, failure, missingNoteIds } = transfer;
   const isLoading = isPending || job === undefined;
   const chosen = destinations[Number(choice || -1)];
   const target =
@@ -36,8 +43,10 @@ export function TransferDialog({ source, onClose }: { source: TransferSource; on
       ({ accountId, spaceId }) => accountId === job.targetAccountId && spaceId === job.targetSpaceId,
     );
   const isStuck = job && !isOver(job) && job.state !== 'prepared' && (hasFailed || job.cancellationRequested);
-  const canCancel = job && !isOver(job) && job.state !== 'removing_source';
-  const canRetry = job && !isOver(job) && hasFailed;
+  // The copies lack something, so this move can't end any more.
+  const isOutdated = failure === 'transfer_source_changed';
+  const canCancel = job && !isOver(job) && (job.state !== 'removing_source' || isOutdated);
+  const canRetry = job && !isOver(job) && hasFailed && !isOutdated;
 
   return (
     <DialogContent className="max-w-[480px]">
@@ -78,7 +87,7 @@ export function TransferDialog({ source, onClose }: { source: TransferSource; on
         ) : (
           (hasFailed || isError) && (
             <p role="alert" className="text-destructive">
-              {lacksRoom ? lookup('emptyState:storageFullTitle') : t('transfer.error')}
+              {lookup(FAILURE_TEXTS[failure ?? ''] ?? 'transfer.error')}
             </p>
           )
         )}

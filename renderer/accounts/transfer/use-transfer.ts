@@ -1,7 +1,8 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { api } from '#bridge/client/window.ts';
 import type { AccountTransferStatus } from '#bridge/contract/accounts.ts';
-import { hasCode } from '#shared/coded-error.ts';
+import { errorCodeOf, hasCode } from '#shared/coded-error.ts';
+import type { ErrorCode } from '#shared/error-codes.ts';
 import type { TransferSource } from './open-transfer.ts';
 import type { Destination } from './use-destinations.ts';
 
@@ -10,8 +11,8 @@ export interface TransferState {
   readonly job: AccountTransferStatus | null | undefined;
   readonly isBusy: boolean;
   readonly hasFailed: boolean;
-  /** The disk has no room for the copies: the user can do something about that. */
-  readonly lacksRoom: boolean;
+  /** Of the last attempt, where it is known. */
+  readonly failure: ErrorCode | undefined;
   readonly hasKeptCopies: boolean;
   /** Notes whose files keep the move from beginning, or from going on. */
   readonly missingNoteIds: readonly string[];
@@ -20,14 +21,12 @@ export interface TransferState {
   cancel(keepsCopies: boolean): Promise<void>;
 }
 
-const NO_ROOM = 'transfer_no_room';
-
 /** The move of a note or folder. The core makes it, and goes on when nobody looks. */
 export function useTransfer({ accountId, kind, id }: TransferSource): TransferState {
   const [job, setJob] = useState<AccountTransferStatus | null>();
   const [isBusy, setBusy] = useState(false);
   const [hasFailed, setFailed] = useState(false);
-  const [lacksRoom, setLacksRoom] = useState(false);
+  const [failure, setFailure] = useState<ErrorCode>();
   const [hasKeptCopies, setKeptCopies] = useState(false);
   const [obstacles, setObstacles] = useState<readonly string[]>([]);
   // The same one for each attempt: what was begun isn't begun twice.
@@ -52,13 +51,13 @@ export function useTransfer({ accountId, kind, id }: TransferSource): TransferSt
   const run = useCallback(async (work: () => Promise<AccountTransferStatus>) => {
     setBusy(true);
     setFailed(false);
-    setLacksRoom(false);
+    setFailure(undefined);
     try {
       setJob(await work());
     } catch (error) {
       console.error('[Transfer] Failed:', error);
       setFailed(true);
-      setLacksRoom(hasCode(error, NO_ROOM));
+      setFailure(errorCodeOf(error));
       throw error;
     } finally {
       setBusy(false);
@@ -69,7 +68,7 @@ export function useTransfer({ accountId, kind, id }: TransferSource): TransferSt
     job,
     isBusy,
     hasFailed: hasFailed || Boolean(job?.lastError),
-    lacksRoom: lacksRoom || job?.lastError === NO_ROOM,
+    failure: failure ?? errorCodeOf(job?.lastError),
     hasKeptCopies,
     missingNoteIds: job?.missingAttachmentNoteIds ?? obstacles,
     async move({ accountId: targetAccountId, spaceId }) {

@@ -215,6 +215,8 @@ export const deSidebar: Translation<typeof enSidebar> = {
     cancelled: 'Abgebrochen. Alles ist, wo es war.',
     cancelledKeepingCopies: 'Abgebrochen. Was schon kopiert war, bleibt an beiden Orten.',
     error: 'Etwas ist schiefgegangen. Versuche es erneut.',
+    sourceChanged:
+      'Das wurde inzwischen auf einem anderen Gerät geändert. Brich ab und verschiebe es noch einmal.',
     attachmentMissing: 'In diesen Notizen fehlen Dateien:',
     keepingCopiesHint: 'Wenn das Abbrechen nicht klappt, kannst du behalten, was schon kopiert ist.',
     close: 'Schließen',

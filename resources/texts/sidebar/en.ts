@@ -206,6 +206,7 @@ export const enSidebar = {
     cancelled: 'Canceled. Everything is where it was.',
     cancelledKeepingCopies: 'Canceled. What was copied already stays in both places.',
     error: 'Something went wrong. Try again.',
+    sourceChanged: 'This was changed on another device in the meantime. Cancel, then move it again.',
     attachmentMissing: 'Files are missing in these notes:',
     keepingCopiesHint: "If canceling doesn't work, you can keep what was copied already.",
     close: 'Close',

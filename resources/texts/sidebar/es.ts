@@ -212,6 +212,7 @@ export const esSidebar: Translation<typeof enSidebar> = {
     cancelled: 'Cancelado. Todo está donde estaba.',
     cancelledKeepingCopies: 'Cancelado. Lo que ya se copió se queda en ambos sitios.',
     error: 'Algo salió mal. Vuelve a intentarlo.',
+    sourceChanged: 'Esto se ha modificado mientras tanto en otro dispositivo. Cancela y vuelve a moverlo.',
     attachmentMissing: 'Faltan archivos en estas notas:',
     keepingCopiesHint: 'Si no se puede cancelar, puedes quedarte con lo que ya se copió.',
     close: 'Cerrar',

@@ -214,6 +214,8 @@ export const frSidebar: Translation<typeof enSidebar> = {
     cancelled: 'Annulé. Tout est resté à sa place.',
     cancelledKeepingCopies: 'Annulé. Ce qui était déjà copié reste aux deux endroits.',
     error: 'Un problème est survenu. Réessayez.',
+    sourceChanged:
+      'Cela a été modifié entre-temps sur un autre appareil. Annulez, puis recommencez le déplacement.',
     attachmentMissing: 'Des fichiers manquent dans ces notes :',
     keepingCopiesHint: 'Si l’annulation ne fonctionne pas, vous pouvez garder ce qui est déjà copié.',
     close: 'Fermer',

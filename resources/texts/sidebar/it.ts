@@ -210,6 +210,7 @@ export const itSidebar: Translation<typeof enSidebar> = {
     cancelled: "Annullato. Tutto è dov'era.",
     cancelledKeepingCopies: 'Annullato. Ciò che è già stato copiato resta in entrambi i posti.',
     error: 'Qualcosa è andato storto. Riprova.',
+    sourceChanged: 'Nel frattempo è stato modificato su un altro dispositivo. Annulla e spostalo di nuovo.',
     attachmentMissing: 'Mancano dei file in queste note:',
     keepingCopiesHint: "Se l'annullamento non funziona, puoi tenere ciò che è già stato copiato.",
     close: 'Chiudi',

@@ -207,6 +207,7 @@ export const jaSidebar: Translation<typeof enSidebar> = {
     cancelled: 'キャンセルしました。すべて元の場所にあります。',
     cancelledKeepingCopies: 'キャンセルしました。コピー済みのものは両方に残ります。',
     error: '問題が発生しました。もう一度お試しください。',
+    sourceChanged: 'その間に別のデバイスで変更されました。キャンセルしてから、もう一度移動してください。',
     attachmentMissing: '次のノートでファイルが見つかりません:',
     keepingCopiesHint: 'キャンセルできない場合は、コピー済みのものを残すことができます。',
     close: '閉じる',

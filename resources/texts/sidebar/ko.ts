@@ -205,6 +205,7 @@ export const koSidebar: Translation<typeof enSidebar> = {
     cancelled: '취소했습니다. 모두 원래 자리에 있습니다.',
     cancelledKeepingCopies: '취소했습니다. 이미 복사한 내용은 양쪽에 남아 있습니다.',
     error: '문제가 발생했습니다. 다시 시도해 주세요.',
+    sourceChanged: '그동안 다른 기기에서 내용이 바뀌었습니다. 취소한 다음 다시 옮겨 주세요.',
     attachmentMissing: '파일이 없는 노트:',
     keepingCopiesHint: '취소가 되지 않으면 이미 복사한 내용을 남겨 둘 수 있습니다.',
     close: '닫기',

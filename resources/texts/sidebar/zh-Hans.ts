@@ -204,6 +204,7 @@ export const zhHansSidebar: Translation<typeof enSidebar> = {
     cancelled: '已取消，一切都在原处。',
     cancelledKeepingCopies: '已取消，已复制的内容会保留在两处。',
     error: '出了点问题，请重试。',
+    sourceChanged: '在此期间，其他设备上进行了更改。请取消，然后重新移动。',
     attachmentMissing: '以下笔记缺少文件：',
     keepingCopiesHint: '如果无法取消，你可以保留已复制的内容。',
     close: '关闭',

@@ -204,6 +204,7 @@ export const zhHantSidebar: Translation<typeof enSidebar> = {
     cancelled: '已取消，一切都在原處。',
     cancelledKeepingCopies: '已取消，已複製的內容會保留在兩處。',
     error: '發生問題，請再試一次。',
+    sourceChanged: '在此期間，其他裝置上進行了變更。請取消，然後重新移動。',
     attachmentMissing: '以下筆記缺少檔案：',
     keepingCopiesHint: '如果無法取消，你可以保留已複製的內容。',
     close: '關閉',
