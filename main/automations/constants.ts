@@ -14,6 +14,8 @@ export const RETRY_DELAYS_MS = [2000, 5000];
 export const MAX_RUNS = 100;
 export const MAX_HANDLED = 1000;
 export const MAX_FIRED_KEYS = 1000;
+/** A full disk has room again once the user has made some. */
+export const HISTORY_RETRY_MS = 30_000;
 /** Of automations that aren't saved yet. */
 export const MAX_BUILDER_DRAFTS = 20;
 

@@ -370,15 +370,32 @@ test('a written step has just its fields, whatever the model puts around them', 
 });
 
 test('a disk that fills up leaves no message unsent', async () => {
-  await save([post('s1', 'one'), write('s2', 'Sum up'), post('s3', 'two')]);
+  // biome-ignore lint/suspicious/noThenProperty: a check step has one
+  const once: AutomationStep = { kind: 'check', id: 'c', label: 'c', key: 'k', then: [post('s3', 'two')] };
+  const { id, program } = await save([post('s1', 'one'), write('s2', 'Sum up'), once]);
   device.cloud.models.answer = () => 'long '.repeat(MAX_OUTPUT_CHARS);
-  await device.run(() => emitAutomationEvent('summary.saved', 'waves'));
-  vi.spyOn(settingsStorage, 'set').mockImplementation(() => {
-    throw new Error('ENOSPC: no space left on device');
-  });
-  await device.run(() => Promise.all(listAutomations().map(({ id }) => pendingRun(id, 'waves'))));
+  const full = (['set', 'setAll'] as const).map((name) =>
+    vi.spyOn(settingsStorage, name).mockImplementation(() => {
+      throw new Error('ENOSPC: no space left on device');
+    }),
+  );
+  await happen();
   expect(sent()).toEqual(['one', 'two']);
-  expect(told('runChanged').at(-1)).toMatchObject({ payload: { status: 'success' } });
+  expect(await device.run(listAutomationRuns)).toMatchObject([{ status: 'success' }]);
+  // Nor is any sent twice, whether there is room again or not.
+  await happen();
+  expect(told('resendOffer')).toHaveLength(1);
+  await device.addNote('other');
+  const tried = await device.run(() => runAutomationNow({ ...draftOf(program.steps), id }, 'other'));
+  expect(tried).toMatchObject({ status: 'success' });
+  expect(sent()).toEqual(['one', 'two', 'one']);
+  for (const spy of full) spy.mockRestore();
+  await device.addNote('third');
+  await happen('third');
+  expect(settingsStorage.get('automations', 'firedKeys')).toEqual(
+    ['waves', 'other', 'third'].map((note) => `${id}:${note}`),
+  );
+  expect(settingsStorage.get('automations', 'runs')).toHaveLength(3);
 });
 
 test('what still waited when Orvo ended says so in the history, and can be made up for', async () => {

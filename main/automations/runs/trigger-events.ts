@@ -47,11 +47,14 @@ export async function emitAutomationEvent(trigger: AutomationTrigger, noteId: st
   for (const [place, automation] of due.entries()) {
     const own = owed[place] as DueRun;
     enqueueRun(automation, noteId, 'auto')
-      .then((run) => followUp(automation, run))
-      .catch((error) => {
-        console.error('[Automations] Run could not start:', error);
-        saveRun(missedRun(own, automation));
-      })
+      .then(
+        (run) => followUp(automation, run),
+        (error) => {
+          console.error('[Automations] Run could not start:', error);
+          saveRun(missedRun(own, automation));
+        },
+      )
+      .catch((error) => console.error('[Automations] What follows a run failed:', error))
       .finally(() => forgetDue(own));
   }
 }

@@ -1,15 +1,14 @@
-import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { MAX_HANDLED } from '../constants.ts';
 import type { HandledRecord, ProgramMemory } from '../program/workers.ts';
+import { changeHistory, readHistory } from './history.ts';
 import { ownIdOf } from './saved-drafts.ts';
 
 /** What the check steps of each automation have handled: the latest last. */
 
 type Entry = [key: string, handled: HandledRecord];
 
-const entries = (): Entry[] => Object.entries(settingsStorage.get('automations', 'processed') ?? {});
-const write = (next: Entry[]) =>
-  settingsStorage.set('automations', 'processed', Object.fromEntries(next.slice(-MAX_HANDLED)));
+const entries = (): Entry[] => Object.entries(readHistory('processed') ?? {});
+const write = (next: Entry[]) => changeHistory({ processed: Object.fromEntries(next.slice(-MAX_HANDLED)) });
 
 const automationOf = (key: string) => key.slice(0, key.indexOf(':'));
 

@@ -4,11 +4,12 @@ import type { Automation, AutomationDraft, AutomationRun } from '#shared/automat
 import { MAX_FIRED_KEYS, MAX_RUNS } from '../constants.ts';
 import { reusable } from '../program/carried-results.ts';
 import { moveHandled } from './handled.ts';
+import { changeHistory, readHistory } from './history.ts';
 import { isOwn } from './owner.ts';
 import { ownIdOf, rememberSavedDraft, savedDraft } from './saved-drafts.ts';
 
 /** Of all accounts, the latest first. */
-export const storedRuns = (): AutomationRun[] => settingsStorage.get('automations', 'runs');
+export const storedRuns = (): AutomationRun[] => readHistory('runs');
 
 export const listAutomationRuns = (): AutomationRun[] => storedRuns().filter(isOwn);
 
@@ -18,28 +19,17 @@ const tellOf = (run: AutomationRun) => safeBroadcast('automations:runChanged', r
 export function saveRun(told: AutomationRun): AutomationRun {
   const owner = savedDraft(told.automationId);
   const run = owner ? { ...told, automationId: owner.id, automationName: owner.name } : told;
-  unlessDiskIsFull(() => {
-    const others = storedRuns().filter(({ id }) => id !== run.id);
-    settingsStorage.set('automations', 'runs', [run, ...others].slice(0, MAX_RUNS));
-    // Only what can still be carried on needs its texts, and nobody goes back behind a run that went well.
-    if (run.status === 'success') {
-      const earlier = others.filter(
-        (one) => one.automationId === run.automationId && one.noteId === run.noteId,
-      );
-      forgetTexts(run.id, ...earlier.map(({ id }) => id));
-    }
-  });
+  const others = storedRuns().filter(({ id }) => id !== run.id);
+  changeHistory({ runs: [run, ...others].slice(0, MAX_RUNS) });
+  // Only what can still be carried on needs its texts, and nobody goes back behind a run that went well.
+  if (run.status === 'success') {
+    const earlier = others.filter(
+      (one) => one.automationId === run.automationId && one.noteId === run.noteId,
+    );
+    unlessDiskIsFull(() => forgetTexts(run.id, ...earlier.map(({ id }) => id)));
+  }
   tellOf(run);
   return run;
-}
-
-/** What has begun to send goes on: to end it there, unrecorded, would help nobody. */
-function unlessDiskIsFull(store: () => void): void {
-  try {
-    store();
-  } catch (error) {
-    console.error('[Automations] A run could not be stored:', error);
-  }
 }
 
 /** Tries become runs of the automation that was saved after them. */
@@ -58,11 +48,7 @@ export function adoptTestRuns(
   if (tries.length === 0) return [];
   for (const formerId of new Set(tries.map((run) => run.automationId))) moveHandled(formerId, id);
   const adopted = new Map(tries.map((run) => [run.id, { ...run, automationId: id, automationName: name }]));
-  settingsStorage.set(
-    'automations',
-    'runs',
-    runs.map((run) => adopted.get(run.id) ?? run),
-  );
+  changeHistory({ runs: runs.map((run) => adopted.get(run.id) ?? run) });
   for (const run of adopted.values()) tellOf(run);
   return [...adopted.values()];
 }
@@ -71,23 +57,18 @@ export function adoptTestRuns(
 
 export const runKey = (automationId: string, noteId: string): string => `${ownIdOf(automationId)}:${noteId}`;
 
-export const sentKeys = (): string[] => settingsStorage.get('automations', 'firedKeys');
+export const sentKeys = (): string[] => readHistory('firedKeys');
 
 export function rememberSent(keys: readonly string[]): void {
   const known = sentKeys();
   const added = [...new Set(keys)].filter((key) => !known.includes(key));
   if (added.length === 0) return;
-  settingsStorage.set('automations', 'firedKeys', [...known, ...added].slice(-MAX_FIRED_KEYS));
+  changeHistory({ firedKeys: [...known, ...added].slice(-MAX_FIRED_KEYS) });
 }
 
 export function forgetSent(key: string): void {
   const known = sentKeys();
-  if (!known.includes(key)) return;
-  settingsStorage.set(
-    'automations',
-    'firedKeys',
-    known.filter((one) => one !== key),
-  );
+  if (known.includes(key)) changeHistory({ firedKeys: known.filter((one) => one !== key) });
 }
 
 // ── What a retry needs whole ────────────────────────────────────────────────────────────────────────────────
@@ -99,6 +80,15 @@ export function keepText(runId: string, stepId: string, text: string): void {
   const left = Object.entries(texts).filter(([id]) => isStored.has(id));
   const next = { ...Object.fromEntries(left), [runId]: { ...texts[runId], [stepId]: text } };
   unlessDiskIsFull(() => settingsStorage.set('automationTexts', 'texts', next));
+}
+
+/** Without them a retry does more anew. */
+function unlessDiskIsFull(store: () => void): void {
+  try {
+    store();
+  } catch (error) {
+    console.error('[Automations] What a retry needs could not be stored:', error);
+  }
 }
 
 export function forgetTexts(...runIds: readonly string[]): void {

@@ -4,6 +4,7 @@ import type { Automation, AutomationRun } from '#shared/automations/runs.ts';
 import { MAX_RUNS } from '../constants.ts';
 import { forgetDueOf, missedRuns } from './due-runs.ts';
 import { forgetUnfinished } from './handled.ts';
+import { storeHistory } from './history.ts';
 import { forgetTexts, storedRuns } from './runs.ts';
 
 /** Brings what earlier versions and a crash have left up to date, before the first run. */
@@ -44,7 +45,7 @@ const withoutManualTrigger = (one: Automation): Automation =>
 export function forgetRunsOf(accountId: string): void {
   const runs = storedRuns();
   const left = runs.filter((run) => run.accountId !== accountId);
-  if (left.length < runs.length) settingsStorage.set('automations', 'runs', left);
+  if (left.length < runs.length) storeHistory({ runs: left });
   forgetDueOf(accountId);
   forgetTexts(...runs.filter((run) => run.accountId === accountId).map(({ id }) => id));
   // So do conversations about automations, where something was looked up.
