@@ -56,7 +56,7 @@ export const deSync: Translation<typeof enSync> = {
   syncRetryDelete: 'Cloud-Daten löschen',
   syncPausePersonalAction: 'Persönliche Notizen nicht mehr synchronisieren',
   syncPausePersonalDescription:
-    'Persönliche Notizen bleiben auf diesem Gerät und in der Cloud, aber Änderungen werden nicht mehr synchronisiert. Notizen des Teams schon.',
+    'Änderungen an persönlichen Notizen bleiben auf diesem Gerät. Notizen des Teams werden weiter synchronisiert.',
   syncPersonalOffTitle: 'Persönliche Notizen werden nicht synchronisiert',
   syncDisconnectDeleteTitle: 'Synchronisierung beenden und Cloud-Daten löschen?',
   syncDisconnectDeleteDescription:

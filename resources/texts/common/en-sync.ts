@@ -52,8 +52,7 @@ export const enSync = {
   syncRetry: 'Try again',
   syncRetryDelete: 'Delete cloud data',
   syncPausePersonalAction: 'Stop syncing personal notes',
-  syncPausePersonalDescription:
-    'Personal notes stay on this device and in the cloud, but changes no longer sync. Team notes keep syncing.',
+  syncPausePersonalDescription: 'Changes to personal notes stay on this device. Team notes keep syncing.',
   syncPersonalOffTitle: "Personal notes aren't syncing",
   syncDisconnectDeleteTitle: 'Stop syncing and delete your cloud data?',
   syncDisconnectDeleteDescription:

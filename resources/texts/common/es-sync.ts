@@ -54,7 +54,7 @@ export const esSync: Translation<typeof enSync> = {
   syncRetryDelete: 'Eliminar datos de la nube',
   syncPausePersonalAction: 'Dejar de sincronizar las notas personales',
   syncPausePersonalDescription:
-    'Las notas personales se quedan en este dispositivo y en la nube, pero sus cambios ya no se sincronizan. Las notas del equipo sí.',
+    'Los cambios en las notas personales se quedan en este dispositivo. Las notas del equipo se siguen sincronizando.',
   syncPersonalOffTitle: 'Las notas personales no se están sincronizando',
   syncDisconnectDeleteTitle: '¿Dejar de sincronizar y eliminar tus datos de la nube?',
   syncDisconnectDeleteDescription:

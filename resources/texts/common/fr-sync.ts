@@ -56,7 +56,7 @@ export const frSync: Translation<typeof enSync> = {
   syncRetryDelete: 'Supprimer les données du cloud',
   syncPausePersonalAction: 'Ne plus synchroniser les notes personnelles',
   syncPausePersonalDescription:
-    'Les notes personnelles restent sur cet appareil et dans le cloud, mais leurs modifications ne sont plus synchronisées. Les notes d’équipe continuent de l’être.',
+    'Les modifications des notes personnelles restent sur cet appareil. Les notes d’équipe continuent d’être synchronisées.',
   syncPersonalOffTitle: 'Les notes personnelles ne sont pas synchronisées',
   syncDisconnectDeleteTitle: 'Arrêter la synchronisation et supprimer vos données du cloud ?',
   syncDisconnectDeleteDescription:

@@ -55,7 +55,7 @@ export const itSync: Translation<typeof enSync> = {
   syncRetryDelete: 'Elimina i dati nel cloud',
   syncPausePersonalAction: 'Non sincronizzare più le note personali',
   syncPausePersonalDescription:
-    'Le note personali restano su questo dispositivo e nel cloud, ma le modifiche non si sincronizzano più. Le note del team sì.',
+    'Le modifiche alle note personali restano su questo dispositivo. Le note del team continuano a sincronizzarsi.',
   syncPersonalOffTitle: 'Le note personali non si stanno sincronizzando',
   syncDisconnectDeleteTitle: 'Interrompere la sincronizzazione ed eliminare i tuoi dati nel cloud?',
   syncDisconnectDeleteDescription:

@@ -54,7 +54,7 @@ export const jaSync: Translation<typeof enSync> = {
   syncRetryDelete: 'クラウドのデータを削除',
   syncPausePersonalAction: '個人のノートの同期を停止',
   syncPausePersonalDescription:
-    '個人のノートはこのデバイスとクラウドに残りますが、変更は同期されなくなります。チームのノートの同期は続きます。',
+    '個人のノートの変更はこのデバイスに残ります。チームのノートの同期は続きます。',
   syncPersonalOffTitle: '個人のノートは同期していません',
   syncDisconnectDeleteTitle: '同期を停止して、クラウドのデータを削除しますか？',
   syncDisconnectDeleteDescription:

@@ -52,8 +52,7 @@ export const koSync: Translation<typeof enSync> = {
   syncRetry: '다시 시도',
   syncRetryDelete: '클라우드 데이터 삭제',
   syncPausePersonalAction: '개인 노트 동기화 중지',
-  syncPausePersonalDescription:
-    '개인 노트는 이 기기와 클라우드에 남지만 변경사항은 더 이상 동기화되지 않습니다. 팀 노트는 계속 동기화됩니다.',
+  syncPausePersonalDescription: '개인 노트의 변경사항은 이 기기에만 남습니다. 팀 노트는 계속 동기화됩니다.',
   syncPersonalOffTitle: '개인 노트 동기화가 꺼져 있습니다',
   syncDisconnectDeleteTitle: '동기화를 끄고 클라우드 데이터를 삭제하시겠어요?',
   syncDisconnectDeleteDescription:

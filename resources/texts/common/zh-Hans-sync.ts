@@ -52,7 +52,7 @@ export const zhHansSync: Translation<typeof enSync> = {
   syncRetry: '重试',
   syncRetryDelete: '删除云端数据',
   syncPausePersonalAction: '停止同步个人笔记',
-  syncPausePersonalDescription: '个人笔记会保留在此设备和云端，但更改不再同步。团队笔记会继续同步。',
+  syncPausePersonalDescription: '对个人笔记的更改只保留在此设备上。团队笔记会继续同步。',
   syncPersonalOffTitle: '个人笔记的同步已关闭',
   syncDisconnectDeleteTitle: '停止同步并删除云端数据？',
   syncDisconnectDeleteDescription: '你的个人笔记和文件将从云端删除，并保留在此设备上。此操作无法撤销。',

@@ -52,7 +52,7 @@ export const zhHantSync: Translation<typeof enSync> = {
   syncRetry: '再試一次',
   syncRetryDelete: '刪除雲端資料',
   syncPausePersonalAction: '停止同步個人筆記',
-  syncPausePersonalDescription: '個人筆記會保留在此裝置和雲端，但變更不再同步。團隊筆記會繼續同步。',
+  syncPausePersonalDescription: '對個人筆記的變更只會保留在此裝置上。團隊筆記會繼續同步。',
   syncPersonalOffTitle: '個人筆記的同步已關閉',
   syncDisconnectDeleteTitle: '要停止同步並刪除雲端資料嗎？',
   syncDisconnectDeleteDescription: '你的個人筆記和檔案會從雲端刪除，並保留在此裝置上。此操作無法復原。',
