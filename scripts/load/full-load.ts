@@ -48,21 +48,8 @@ export async function startFullLoad(speed: number): Promise<FullLoad> {
   const codex = await startCodex();
   const sound = await startSoundServer();
   await sound.addMicrophone('desk-mic', 'Desk microphone');
-  const [soundFile, place] = [path.join(session.folder, 'lecture.f32'), path.join(session.folder, 'place')];
-  const lecture = path.join(import.meta.dirname, '../../tests/fixtures/lecture/lecture.flac');
-  const format = ['-af', `apad=pad_dur=${PAUSE}`, '-ar', '16000', '-ac', '1', '-f', 'f32le'];
-  execFileSync('ffmpeg', ['-v', 'error', '-i', lecture, ...format, soundFile]);
-  const source = path.join(import.meta.dirname, 'sound-source.ts');
-  session.install(
-    'parec',
-    `#!/bin/sh\nexec ${process.execPath} --disable-warning=ExperimentalWarning ${source}\n`,
-  );
-  Object.assign(session.env, sound.env, cloud.objects.environment, {
-    SHELL: codex.shell,
-    [SOUND_FILE]: soundFile,
-    [SOUND_SPEED]: String(speed),
-    [SOUND_PLACE]: place,
-  });
+  const lecture = speakLecture(session, speed);
+  Object.assign(session.env, sound.env, cloud.objects.environment, { SHELL: codex.shell });
   writeServices(session, cloud.settings);
   codex.act = (turn) => buildWiki(codex, turn);
   let uploaded = 0;
@@ -80,7 +67,7 @@ export async function startFullLoad(speed: number): Promise<FullLoad> {
     prepare: (page) => prepare(page, cloud),
     keepBusy: (program) => keepBusy(program, cloud),
     async record(page) {
-      rmSync(place, { force: true });
+      lecture.beginAnew();
       return page.evaluate(async () => {
         const note = (await window.api.lectureNotes.getAll()).find(({ title }) => title === 'Long lecture');
         const id = note?.id ?? '';
@@ -93,12 +80,35 @@ export async function startFullLoad(speed: number): Promise<FullLoad> {
       });
     },
     uploaded: () => Math.round(uploaded / 2 ** 20),
-    soundPlace: () => (existsSync(place) ? Number(readFileSync(place, 'utf8')) : 0),
+    soundPlace: lecture.place,
     async stop() {
       clearInterval(taking);
       await Promise.all([sound.stop(), codex.remove(), cloud.stop()]);
       await session.stop();
     },
+  };
+}
+
+/** Gives the lecture to every microphone of the session, over and over. */
+export function speakLecture(session: DesktopSession, speed: number) {
+  const [soundFile, place] = [path.join(session.folder, 'lecture.f32'), path.join(session.folder, 'place')];
+  const lecture = path.join(import.meta.dirname, '../../tests/fixtures/lecture/lecture.flac');
+  const format = ['-af', `apad=pad_dur=${PAUSE}`, '-ar', '16000', '-ac', '1', '-f', 'f32le'];
+  execFileSync('ffmpeg', ['-v', 'error', '-i', lecture, ...format, soundFile]);
+  const source = path.join(import.meta.dirname, 'sound-source.ts');
+  session.install(
+    'parec',
+    `#!/bin/sh\nexec ${process.execPath} --disable-warning=ExperimentalWarning ${source}\n`,
+  );
+  Object.assign(session.env, {
+    [SOUND_FILE]: soundFile,
+    [SOUND_SPEED]: String(speed),
+    [SOUND_PLACE]: place,
+  });
+  return {
+    beginAnew: () => rmSync(place, { force: true }),
+    /** Seconds of sound given so far. */
+    place: () => (existsSync(place) ? Number(readFileSync(place, 'utf8')) : 0),
   };
 }
 

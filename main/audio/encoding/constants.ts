@@ -10,6 +10,9 @@ export const RECENT_SOUND_SECONDS = 15 * 60;
 /** Even a busy machine encodes so many times faster than anybody speaks. */
 export const LEAST_ENCODING_SPEED = 20;
 
+/** By itself the system writes to the disk after half a minute or later. */
+export const SYNC_EACH_MS = 5000;
+
 /** A full disk is looked at again this often. */
 export const ENCODER_RETRY_MS = 2000;
 

@@ -2,6 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { accessSync, constants } from 'node:fs';
 import { constants as osConstants, setPriority } from 'node:os';
 import { delimiter, join } from 'node:path';
+import { syncToDisk } from '#platform/machine/disk.ts';
 
 /** The program that encodes, cuts and decodes. Fails with "FFmpeg binary not found". */
 export function getFFmpegPath(): string {
@@ -41,7 +42,10 @@ export async function endOfFFmpeg(program: ChildProcess): Promise<{ code: number
   return { code, said: diagnostics.trim() };
 }
 
-/** Runs ffmpeg to its end; fails with its exit code and the last that it said. */
+/**
+ * Runs ffmpeg until the file that it writes, its last argument, is on the disk: what that was made from may go then. Fails
+ * with its exit code and the last that it said.
+ */
 export async function runFFmpeg(args: readonly string[], options: FFmpegOptions = {}): Promise<void> {
   const { signal, inBackground = false, failure = 'FFmpeg exited' } = options;
   const program = spawn(getFFmpegPath(), args, {
@@ -56,6 +60,6 @@ export async function runFFmpeg(args: readonly string[], options: FFmpegOptions 
     }
   }
   const { code, said } = await endOfFFmpeg(program);
-  if (code === 0) return;
+  if (code === 0) return syncToDisk(args.at(-1) as string);
   throw new Error(`${failure} with code ${code ?? 'unknown'}${said ? `: ${said}` : ''}`);
 }

@@ -23,6 +23,7 @@ import {
 } from './constants.ts';
 import { type EncoderEnd, EncoderProcess } from './encoder-process.ts';
 import { RecentSound } from './recent-sound.ts';
+import { syncWhileOpen } from './sync-while-open.ts';
 
 export interface RecorderStartConfig {
   readonly noteId: string;
@@ -312,6 +313,10 @@ export class AudioRecordingService {
         await this.#goOn(session, written).finish(ENCODER_STOP_TIMEOUT_MS);
         written = await cutToWholeFrames(session);
       }
+      await session.file.sync().catch((error) => {
+        console.error('The end of the recording may not be on the disk:', error);
+        session.hasLostSound = true;
+      });
       return await this.#resultOf(session, written);
     } finally {
       await session.file.close();
@@ -383,6 +388,7 @@ async function openSession(config: RecorderStartConfig): Promise<Session> {
   const previousFileSize = isAppending ? (await stat(filePath)).size : null;
   const container = isAppending ? await containerToContinue(filePath) : MP3;
   const file = await open(filePath, 'a+');
+  syncWhileOpen(file);
   try {
     return {
       noteId,

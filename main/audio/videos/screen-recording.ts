@@ -6,6 +6,7 @@ import { replaceFile } from '#main/foundation/files/replace-file.ts';
 import type { Film } from '#platform/desktop/desktop.ts';
 import type { MeetingVideo } from '#shared/recording/meeting-video.ts';
 import { FILMING_OUTLASTS_RECORDING_MS } from '../encoding/constants.ts';
+import { syncWhileOpen } from '../encoding/sync-while-open.ts';
 import { assertSafeNoteId } from '../files/recording-names.ts';
 import type { NewVideo } from './meeting-videos.ts';
 import { readFilmStart, type TranscodeRequest } from './video-transcode.ts';
@@ -83,6 +84,7 @@ export class ScreenRecordingService {
       audioOffsetMs: anchorMs === null ? audioOffsetMs : capturedAtMs - anchorMs,
     };
     const file = await open(outputPath + FILM, 'wx');
+    syncWhileOpen(file);
     const session: Session = {
       capture,
       outputPath,
@@ -234,6 +236,9 @@ export class ScreenRecordingService {
 async function end(session: Session): Promise<void> {
   await session.film?.stop();
   await session.writes.catch(() => {});
+  await session.file
+    .sync()
+    .catch((error) => console.error('[ScreenRecording] The film may be cut short:', error));
   await session.file.close();
 }
 
