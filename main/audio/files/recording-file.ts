@@ -1,11 +1,12 @@
 import { existsSync } from 'node:fs';
-import { copyFile, rm } from 'node:fs/promises';
+import { rm } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
 import { NoteComponentsRepository } from '#main/notes/components/note-components-repository.ts';
 import { readAudioDurationMs } from '#main/notes/files/audio-duration.ts';
 import { whileUnrecorded } from '#main/notes/files/stored-files.ts';
 import { resolveTranscriptOffset } from '#main/notes/transcripts/transcript-entries.ts';
 import { getExistingEntries } from '#main/notes/transcripts/transcript-store.ts';
+import { copyToDisk } from '#platform/machine/disk.ts';
 import { SAMPLE_RATE } from '#shared/audio-chunk.ts';
 import type { NoteComponentRow } from '#shared/notes/note-component.ts';
 import type { RecorderStartResult, RecordingFileResult } from '../encoding/live-encoder.ts';
@@ -60,7 +61,7 @@ export async function isolateRecording(
   }
   const copy = newRecordingPath(noteId, extname(filePath) || '.mp3');
   await whileUnrecorded(copy, async () => {
-    await copyFile(filePath, copy);
+    await copyToDisk(filePath, copy);
     if (await giveFile(component.id, copy)) return;
     throw new Error('Failed to isolate shared recording before append');
   });

@@ -1,9 +1,10 @@
 import { constants } from 'node:fs';
-import { chmod, copyFile, mkdir, readdir, rm, writeFile } from 'node:fs/promises';
+import { chmod, mkdir, readdir, rm, writeFile } from 'node:fs/promises';
 import { dirname, extname, join, parse } from 'node:path';
 import { activeRowSql } from '#main/database/access-filters.ts';
 import type { DataStore } from '#main/database/store/data-store.ts';
 import { readAll, sql } from '#main/database/store/sql.ts';
+import { copyToDisk } from '#platform/machine/disk.ts';
 
 /**
  * Notes hold images in a size made for syncing. The user's own file stays on this device, in a folder beside the
@@ -22,7 +23,7 @@ export async function writeImageOriginal(
 ): Promise<void> {
   const folder = originalsFolder(syncedPath);
   await mkdir(folder, { recursive: true });
-  await writeFile(join(folder, fileRefId + extension), bytes, { flag: 'wx', mode: 0o600 });
+  await writeFile(join(folder, fileRefId + extension), bytes, { flag: 'wx', mode: 0o600, flush: true });
 }
 
 /** Keeps a copy of `sourcePath` as the original of the image at `syncedPath`. */
@@ -34,7 +35,7 @@ export async function copyImageOriginal(
   const folder = originalsFolder(syncedPath);
   await mkdir(folder, { recursive: true });
   const target = join(folder, fileRefId + extname(sourcePath));
-  await copyFile(sourcePath, target, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE);
+  await copyToDisk(sourcePath, target, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE);
   // A copy has the rights of the user's own file.
   await chmod(target, 0o600);
 }

@@ -1,5 +1,5 @@
 import { constants, existsSync } from 'node:fs';
-import { copyFile, mkdir, readFile, rm } from 'node:fs/promises';
+import { mkdir, readFile, rm } from 'node:fs/promises';
 import { basename, join, parse } from 'node:path';
 import { activeRowSql } from '#main/database/access-filters.ts';
 import { acquireNoteWork } from '#main/database/note-work.ts';
@@ -11,6 +11,7 @@ import { getDataStore } from '#main/database/store/swappable-data-store.ts';
 import { replaceFile } from '#main/foundation/files/replace-file.ts';
 import { buildLocalSyncBlobR2Key } from '#main/foundation/records/blob-keys.ts';
 import { createUuidV7 } from '#main/foundation/records/row-id.ts';
+import { copyToDisk } from '#platform/machine/disk.ts';
 import { CodedError } from '#shared/coded-error.ts';
 import { carriesFile } from '../components/component-files.ts';
 import { type FileFacts, FileMetadataRepository, readFileFacts } from '../files/file-metadata-repository.ts';
@@ -138,7 +139,7 @@ async function restoreFile(
   const path = join(storage, isTaken ? fittingName(`${createUuidV7()}-${name}`, ext) : base);
   const unmark = await markUnrecorded(path);
   try {
-    await copyFile(source, path, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE);
+    await copyToDisk(source, path, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE);
     const facts = await readFacts(path, trashed.mimeType);
     const [components, refs] = [trashed.components.map(rename), trashed.refs.map(rename)];
     return { trashed, facts, components, refs, unmark };

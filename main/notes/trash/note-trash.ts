@@ -1,5 +1,5 @@
 import { constants, existsSync } from 'node:fs';
-import { copyFile, mkdir, rm } from 'node:fs/promises';
+import { mkdir, rm } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { activeRowSql } from '#main/database/access-filters.ts';
 import type { DataStore, SqlRow } from '#main/database/store/data-store.ts';
@@ -13,6 +13,7 @@ import {
   write,
 } from '#main/database/store/sql.ts';
 import { replaceFile } from '#main/foundation/files/replace-file.ts';
+import { copyToDisk } from '#platform/machine/disk.ts';
 import { readableEditorMediaReferenceIds } from '#shared/notes/editor-media.ts';
 import { isNoteEmptyForCleanup } from '#shared/notes/empty-note.ts';
 import { DELETED_TOGETHER_SECONDS, TRASH_PURGE_INTERVAL_MS } from '../constants.ts';
@@ -170,7 +171,7 @@ async function copyFiles(sources: readonly FileInUse[], folder: string): Promise
 
 async function copyIfPossible(source: string, target: string): Promise<boolean> {
   try {
-    await copyFile(source, target, constants.COPYFILE_FICLONE);
+    await copyToDisk(source, target, constants.COPYFILE_FICLONE);
     return true;
   } catch (error) {
     console.error('[NoteTrash] A file is missing in the copy of its note:', error);

@@ -1,5 +1,6 @@
-import { copyFile, mkdir, rename, rm } from 'node:fs/promises';
+import { mkdir, rename, rm } from 'node:fs/promises';
 import path from 'node:path';
+import { copyToDisk } from '../../machine/disk.ts';
 import type { Browser } from './browser.ts';
 import type { AppWindows } from './windows.ts';
 
@@ -60,7 +61,7 @@ async function moveFile(from: string, to: string): Promise<void> {
     if ((error as NodeJS.ErrnoException).code !== 'EXDEV') throw error;
     // Another file system: copied beside the target, so that there is never half a file under its name.
     const copy = `${to}.part`;
-    await copyFile(from, copy);
+    await copyToDisk(from, copy);
     await rename(copy, to);
     await rm(from);
   }

@@ -2,6 +2,7 @@ import { constants } from 'node:fs';
 import { cp, lstat, mkdir, open, rename, rm } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, dirname, extname, join, relative, resolve } from 'node:path';
+import { syncToDisk } from '../../machine/disk.ts';
 
 /**
  * The trash as freedesktop.org lays it down: one in the user's data folder, and one at the top of every other file
@@ -34,6 +35,7 @@ export async function moveToTrash(path: string, environment: NodeJS.ProcessEnv =
         force: false,
         mode: constants.COPYFILE_FICLONE,
       });
+      await syncToDisk(to);
     } catch (error) {
       await rm(to, { recursive: true, force: true });
       throw error;

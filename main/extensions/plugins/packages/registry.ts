@@ -4,6 +4,7 @@ import path from 'node:path';
 import * as v from 'valibot';
 import type { DataStore } from '#main/database/store/data-store.ts';
 import { readAll, readFirst, sql, write } from '#main/database/store/sql.ts';
+import { syncToDisk } from '#platform/machine/disk.ts';
 import {
   type PluginManifest,
   type PluginPermission,
@@ -81,6 +82,7 @@ export class PluginRegistry {
     let hasFormer = false;
     try {
       await cp(root, fresh, { recursive: true, dereference: true });
+      await syncToDisk(fresh);
       hasFormer = await moved(target, former);
       await rename(fresh, target);
       await this.#write(manifest, target);
