@@ -52,7 +52,7 @@ export const transcription: Room = {
       },
     },
   ],
-  finishLeftWork: [forgetSignInWaits, tellOfInterruptedImports],
+  finishLeftWork: [forgetSignInWaits, tellOfInterruptedImports, tellOfBrokenOffImport],
   endLongWork: endBackgroundJob,
 };
 
@@ -63,12 +63,20 @@ async function tellOfInterruptedImports(core: Core): Promise<void> {
   if (kept.length > 0) await tellOfFiles(core, 'keptFirstPart', kept);
 }
 
-const tellOfFiles = (core: Core, what: 'interruptedImport' | 'keptFirstPart', names: readonly string[]) =>
+async function tellOfBrokenOffImport(core: Core): Promise<void> {
+  const { brokenOffImport } = await import('./migration/unfinished-import.ts');
+  const names = await brokenOffImport();
+  if (names.length > 0) await tellOfFiles(core, 'interruptedNotes', names);
+}
+
+type FilesNotice = 'interruptedImport' | 'interruptedNotes' | 'keptFirstPart';
+
+const tellOfFiles = (core: Core, what: FilesNotice, names: readonly string[]) =>
   tell(core, what, nameFiles(names));
 
 async function tell(
   { program, mainWindow }: Core,
-  what: 'interruptedImport' | 'keptFirstPart' | 'recordingWithoutNote',
+  what: FilesNotice | 'recordingWithoutNote',
   name = '',
 ): Promise<void> {
   const { troubleTexts } = await import('#resources/texts/trouble.ts');

@@ -34,6 +34,8 @@ const en = {
   },
   reopenedWindow: 'The window failed and was opened again. Everything that was saved is still there.',
   interruptedImport: 'The import of {{name}} was interrupted. Import it again to have all of it.',
+  interruptedNotes:
+    'The import of {{name}} was interrupted. Import the same files again for the rest: nothing comes twice.',
   keptFirstPart: 'The part of {{name}} that was imported before stays in your notes, too.',
   recordingWithoutNote:
     'The note you were recording into is no longer there. Your recording is in a new note of your own.',
@@ -85,6 +87,7 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
     },
     reopenedWindow: '창에 문제가 생겨 다시 열었습니다. 저장된 내용은 그대로 있습니다.',
     interruptedImport: '{{name}} 가져오기가 중단되었습니다. 전체 내용을 보려면 다시 가져오세요.',
+    interruptedNotes: '{{name}} 가져오기가 중단되었습니다. 같은 파일을 다시 가져오면 나머지만 추가됩니다.',
     keptFirstPart: '{{name}}에서 이전에 가져온 부분도 노트에 그대로 남아 있습니다.',
     recordingWithoutNote: '녹음하던 노트가 더 이상 없습니다. 녹음은 새 개인 노트에 있습니다.',
     unsentKept:
@@ -132,6 +135,8 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
     reopenedWindow: 'Das Fenster ist abgestürzt und wurde wieder geöffnet. Alles Gespeicherte ist noch da.',
     interruptedImport:
       'Der Import von {{name}} wurde unterbrochen. Importiere die Aufnahme noch einmal, um alles zu haben.',
+    interruptedNotes:
+      'Der Import von {{name}} wurde unterbrochen. Importiere dieselben Dateien noch einmal für den Rest: Nichts kommt doppelt.',
     keptFirstPart: 'Der schon importierte Teil von {{name}} bleibt auch in deinen Notizen.',
     recordingWithoutNote:
       'Die Notiz, in die du aufgenommen hast, gibt es nicht mehr. Deine Aufnahme ist in einer neuen eigenen Notiz.',
@@ -180,6 +185,8 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
     },
     reopenedWindow: 'La ventana falló y se abrió de nuevo. Todo lo guardado sigue ahí.',
     interruptedImport: 'Se interrumpió la importación de {{name}}. Impórtalo de nuevo para tenerlo completo.',
+    interruptedNotes:
+      'Se interrumpió la importación de {{name}}. Importa de nuevo los mismos archivos para tener el resto: nada se duplica.',
     keptFirstPart: 'La parte de {{name}} que ya se había importado también se queda en tus notas.',
     recordingWithoutNote: 'La nota en la que grababas ya no está. Tu grabación está en una nota nueva tuya.',
     unsentKept:
@@ -229,6 +236,8 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
       "La fenêtre s'est arrêtée et a été rouverte. Tout ce qui a été enregistré est toujours là.",
     interruptedImport:
       "L'importation de {{name}} a été interrompue. Importez-le à nouveau pour l'avoir en entier.",
+    interruptedNotes:
+      'L’importation de {{name}} a été interrompue. Importez à nouveau les mêmes fichiers pour avoir le reste : rien n’est ajouté deux fois.',
     keptFirstPart: 'La partie de {{name}} déjà importée reste aussi dans vos notes.',
     recordingWithoutNote:
       'La note dans laquelle vous enregistriez n’est plus là. Votre enregistrement est dans une nouvelle note à vous.',
@@ -277,6 +286,8 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
     reopenedWindow:
       'La finestra si è interrotta ed è stata riaperta. Tutto ciò che è stato salvato è ancora lì.',
     interruptedImport: "L'importazione di {{name}} si è interrotta. Importalo di nuovo per averlo completo.",
+    interruptedNotes:
+      'L’importazione di {{name}} è stata interrotta. Importa di nuovo gli stessi file per avere il resto: nulla viene duplicato.',
     keptFirstPart: 'Anche la parte di {{name}} già importata resta nelle tue note.',
     recordingWithoutNote:
       'La nota in cui stavi registrando non c’è più. La tua registrazione è in una nuova nota personale.',
@@ -324,6 +335,8 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
     reopenedWindow: 'ウィンドウに問題が起きたため、開き直しました。保存済みの内容は残っています。',
     interruptedImport:
       '{{name}} のインポートが中断されました。すべてを入れるには、もう一度インポートしてください。',
+    interruptedNotes:
+      '{{name}}の読み込みが中断されました。同じファイルをもう一度読み込むと、残りだけが追加されます。',
     keptFirstPart: '{{name}} のすでにインポートした部分も、ノートに残ります。',
     recordingWithoutNote: '録音していたノートはもうありません。録音は新しい個人ノートにあります。',
     unsentKept:
@@ -370,6 +383,7 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
     },
     reopenedWindow: '窗口出错后已重新打开。已保存的内容都还在。',
     interruptedImport: '{{name}} 的导入已中断。请重新导入以获得全部内容。',
+    interruptedNotes: '{{name}} 的导入已中断。请重新导入相同的文件以补全其余内容，不会重复。',
     keptFirstPart: '{{name}} 之前已导入的部分也会保留在笔记中。',
     recordingWithoutNote: '你录音的笔记已不存在。录音在一篇新的个人笔记中。',
     unsentKept: '你已不在你写过内容的频道中。尚未上传到云端的内容现在在你的个人笔记中。',
@@ -414,6 +428,7 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
     },
     reopenedWindow: '視窗發生錯誤後已重新開啟。已儲存的內容都還在。',
     interruptedImport: '{{name}} 的匯入已中斷。請重新匯入以取得全部內容。',
+    interruptedNotes: '{{name}} 的匯入已中斷。請重新匯入相同的檔案以補齊其餘內容，不會重複。',
     keptFirstPart: '{{name}} 先前已匯入的部分也會保留在筆記中。',
     recordingWithoutNote: '你錄音的筆記已不存在。錄音在一則新的個人筆記中。',
     unsentKept: '你已不在你寫過內容的頻道中。尚未上傳到雲端的內容現在在你的個人筆記中。',

@@ -47,9 +47,9 @@ export class LectureNotesRepository {
     this.components = new NoteComponentsRepository(store);
   }
 
-  async createLectureNote(note: NewLectureNote): Promise<LectureNote> {
+  async createLectureNote(note: NewLectureNote, id?: string): Promise<LectureNote> {
     const channelId = await resolveContentChannel(this.store, note.folder_id, note.channel_id);
-    return this.#insert(note, { channel_id: channelId });
+    return this.#insert(note, { channel_id: channelId }, id);
   }
 
   /** Two devices may each create one for the same event; the cloud then keeps one. */
@@ -77,8 +77,11 @@ export class LectureNotesRepository {
     return { ...note, calendar_event_start: start, calendar_event_end: end };
   }
 
-  async #insert(note: NewLectureNote, more: Record<string, SqlValue>): Promise<LectureNote> {
-    const id = createUuidV7();
+  async #insert(
+    note: NewLectureNote,
+    more: Record<string, SqlValue>,
+    id = createUuidV7(),
+  ): Promise<LectureNote> {
     const columns: Record<string, SqlValue | SqlFragment> = {
       id,
       folder_id: note.folder_id || null,

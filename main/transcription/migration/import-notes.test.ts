@@ -1,3 +1,4 @@
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { strToU8, zipSync } from 'fflate';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
@@ -7,6 +8,7 @@ import { createImportTest, type ImportTest } from '../test-import.ts';
 import { parseClovaTranscript, preambleDateMs } from './clova.ts';
 import { parseCsv, readTranscriptText } from './granola.ts';
 import { importFiles } from './import-notes.ts';
+import { brokenOffImport } from './unfinished-import.ts';
 
 let imports: ImportTest;
 beforeAll(async () => {
@@ -172,6 +174,35 @@ test('nothing is left of a note that can’t be written', async () => {
   expect(await run({ 'a.csv': table })).toEqual({ ok: true, imported: 1, skipped: 0, failed: 1 });
   database.exec('DROP TRIGGER full');
   expect(notes().map(({ title }) => title)).toEqual(['Fine']);
+  // The next try brings only that one.
+  expect(await run({ 'again.csv': table })).toMatchObject({ imported: 2, failed: 0 });
+  expect(notes().map(({ title }) => title)).toEqual(['Fine', 'Broken']);
+});
+
+test('an import that Orvo’s end broke off is told of once, and goes on where it was', async () => {
+  const plan = imports.library.path('unfinished-notes-import.json');
+  const table = 'title,notes\nWeekly,Same\nWeekly,Same\nWeekly,Other';
+  const { promise: begun, resolve } = Promise.withResolvers<string>();
+  const whole = run({ 'a.csv': table, 'b.md': '# Last' });
+  const look = setInterval(() => existsSync(plan) && resolve(readFileSync(plan, 'utf8')), 1);
+  await Promise.all([begun, whole]);
+  clearInterval(look);
+  expect(existsSync(plan)).toBe(false);
+  expect(await imports.inNotes(brokenOffImport)).toEqual([]);
+
+  // As if it had been killed after the second note.
+  writeFileSync(plan, await begun);
+  const [, , third = { id: '' }, last = { id: '' }] = notes();
+  for (const rows of ['note_components WHERE note_id', 'lecture_notes WHERE id'])
+    imports.library.database.prepare(`DELETE FROM ${rows} IN (?, ?)`).run(third.id, last.id);
+  expect(await imports.inNotes(brokenOffImport)).toEqual(['a.csv', 'b.md']);
+  expect(await imports.inNotes(brokenOffImport)).toEqual([]);
+  await run({ 'b.md': '# Last' });
+  await run({ 'a.csv': table });
+  expect(notes().map(({ title }) => title)).toEqual(['Last', 'Weekly', 'Weekly', 'Weekly']);
+  // Somebody wants them twice.
+  await run({ 'a.csv': table });
+  expect(notes()).toHaveLength(7);
 });
 
 test('cells, times and dates as people and programs write them', () => {

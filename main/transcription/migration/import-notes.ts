@@ -43,7 +43,10 @@ export async function importFiles(files: readonly ImportFile[]): Promise<NotesIm
     if (!meetings) return { ok: false, error: 'invalid_csv' };
     inputs.push(...meetings);
   }
-  return writeMigratedNotes(inputs);
+  return writeMigratedNotes(
+    inputs,
+    files.map(({ name }) => name),
+  );
 }
 
 function readTextFile(name: string, extension: string, text: string): MigratedNoteInput {

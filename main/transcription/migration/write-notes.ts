@@ -12,22 +12,27 @@ import { NOTE_MEMO_COMPONENT_TYPE, NOTE_MEMO_TITLE } from '#shared/notes/note-me
 import { getLocalDateString } from '#shared/texts/dates.ts';
 import type { TranscriptEntry } from '#shared/transcript/entry.ts';
 import type { MigratedNoteInput } from './migrated-note.ts';
+import { type PlannedNote, planNotes } from './unfinished-import.ts';
 
-export async function writeMigratedNotes(inputs: readonly MigratedNoteInput[]): Promise<NotesImportAnswer> {
-  const counts = { imported: 0, skipped: 0, failed: 0 };
-  for (const input of inputs) {
-    if (!hasContent(input)) {
-      counts.skipped++;
-      continue;
-    }
+/** `names`: those of the files, for the user. */
+export async function writeMigratedNotes(
+  inputs: readonly MigratedNoteInput[],
+  names: readonly string[],
+): Promise<NotesImportAnswer> {
+  const filled = inputs.filter(hasContent);
+  const counts = { imported: 0, skipped: inputs.length - filled.length, failed: 0 };
+  const { notes, end } = await planNotes(filled, names);
+  for (const [place, input] of filled.entries()) {
+    const { id, isThere } = notes[place] as PlannedNote;
     try {
-      await writeMigratedNote(input);
+      if (!isThere) await writeMigratedNote(input, id);
       counts.imported++;
     } catch (error) {
       console.error(`[migration] failed to import note "${input.title}":`, error);
       counts.failed++;
     }
   }
+  await end(counts.failed === 0);
   return { ok: true, ...counts };
 }
 
@@ -37,19 +42,20 @@ function hasContent({ noteMarkdown, summaryMarkdown, segments, speakerTurns }: M
 }
 
 /** The whole note, or nothing of it. */
-export async function writeMigratedNote(input: MigratedNoteInput): Promise<void> {
+export async function writeMigratedNote(input: MigratedNoteInput, noteId?: string): Promise<void> {
   // First, since nobody else can write during a transaction.
   const noteText = await readMarkdown(input.noteMarkdown);
   const summaryText = await readMarkdown(input.summaryMarkdown);
   await getDataStore().writeTransaction(async () => {
     const { dateMs, speakerTurns = [], speakerNames = {} } = input;
     const { lectureNotes } = DatabaseService.getInstance();
-    const { id } = await lectureNotes.createLectureNote({
+    const note = {
       title: input.title.trim() || null,
       lecture_date: getLocalDateString(dateMs === null ? new Date() : new Date(dateMs)),
       status: 'draft',
       type: CREATED_LECTURE_NOTE_TYPE,
-    });
+    } as const;
+    const { id } = await lectureNotes.createLectureNote(note, noteId);
     if (!id) throw new Error('Migration: note creation returned no id');
     await addText(id, NOTE_MEMO_COMPONENT_TYPE, NOTE_MEMO_TITLE, noteText);
     await addText(id, 'summary', 'Summary', summaryText);
