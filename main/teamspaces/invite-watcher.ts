@@ -74,14 +74,19 @@ export class WorkspaceInviteWatcher {
 
   #tick(): void {
     const { auth, accountId, isWanted } = this.#options;
-    if (auth.getCurrentUserId() !== accountId || !isWanted()) {
-      this.stop();
-      return;
-    }
-    this.#poll('invites');
-    this.#poll('access');
-    void this.#connect();
+    // First: whatever fails now may work by then.
     this.#tickLater();
+    try {
+      if (auth.getCurrentUserId() !== accountId || !isWanted()) {
+        this.stop();
+        return;
+      }
+      this.#poll('invites');
+      this.#poll('access');
+      void this.#connect();
+    } catch (error) {
+      console.warn('[WorkspaceInvites] The session can’t be read just now:', (error as Error).message);
+    }
   }
 
   #poll(topic: Topic): void {

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { WorkspaceAction, WorkspaceActionInput } from '#bridge/contract/workspaces.ts';
+import { AuthService } from '#main/accounts/sign-in/auth-service.ts';
 import { activeContentRowSql } from '#main/database/access-filters.ts';
 import { readAll, sql } from '#main/database/store/sql.ts';
 import { TeamspacesRepository } from '#main/notes/spaces/teamspaces-repository.ts';
@@ -119,6 +120,14 @@ test('invitations and changed access are heard of at once, and while the feed is
 
   cloud.workspaces.feed.lose();
   await soon(() => expect(heard.invites).toBeGreaterThan(2));
+  // For a moment nobody can tell who is signed in.
+  const session = vi.spyOn(AuthService.prototype, 'getCurrentUserId').mockImplementation(() => {
+    throw new Error('The keyring is locked');
+  });
+  await quiet();
+  session.mockRestore();
+  heard.invites = 0;
+  await soon(() => expect(heard.invites).toBeGreaterThan(0));
   cloud.workspaces.feed.revive();
   await soon(() => expect(cloud.workspaces.feed.listeners.size).toBe(1));
 

@@ -1,5 +1,5 @@
 import { Ellipsis, FilePlus, FolderPlus, Users } from 'lucide-react';
-import { useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useTextLookup } from '#renderer/foundation/language/use-text-lookup.ts';
 import { getAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
@@ -8,10 +8,12 @@ import { appOnly } from '#renderer/foundation/web-build.ts';
 import { Button } from '#renderer/kit/button.tsx';
 import { cn } from '#renderer/kit/class-names.ts';
 import { useConfirmDialog } from '#renderer/kit/confirm-dialog.tsx';
+import { ContextMenu, ContextMenuContent, ContextMenuTrigger } from '#renderer/kit/context-menu.tsx';
 import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '#renderer/kit/dropdown-menu.tsx';
 import { IconButton } from '#renderer/kit/icon-button.tsx';
 import { MENU_SURFACES, type MenuSurface } from '#renderer/kit/menu-surface.ts';
 import { NameDialog } from '#renderer/kit/name-dialog.tsx';
+import { randomFolderHue } from '#renderer/notes/folder-color.ts';
 import { useSidebar } from '#renderer/notes/sidebar-provider.tsx';
 import { useCreateNote } from '#renderer/notes/use-create-note.ts';
 import { channelRemovalTexts } from '#shared/accounts/workspace-texts.ts';
@@ -71,6 +73,30 @@ function ManagingItems({
   );
 }
 
+/** Opens where the row around it is clicked with the right button. */
+function RowContextMenu({ children }: { children: ReactNode }) {
+  const trigger = useRef<HTMLSpanElement>(null);
+  useEffect(() => {
+    const row = trigger.current?.parentElement;
+    const open = (event: MouseEvent) => {
+      if (event.target === trigger.current) return;
+      event.preventDefault();
+      const { clientX, clientY } = event;
+      trigger.current?.dispatchEvent(
+        new MouseEvent('contextmenu', { bubbles: true, cancelable: true, clientX, clientY }),
+      );
+    };
+    row?.addEventListener('contextmenu', open);
+    return () => row?.removeEventListener('contextmenu', open);
+  }, []);
+  return (
+    <ContextMenu>
+      <ContextMenuTrigger ref={trigger} className="hidden" />
+      <ContextMenuContent className="min-w-44">{children}</ContextMenuContent>
+    </ContextMenu>
+  );
+}
+
 /** The menu of a team space, with the dialogs that it opens. */
 export function TeamspaceActions({
   space,
@@ -81,7 +107,7 @@ export function TeamspaceActions({
   space: Teamspace;
   /** Shows what is done most as buttons of their own. */
   toolbar?: boolean;
-  /** Its button is seen only while its row is pointed at. */
+  /** Its button is seen only while its row is pointed at, and the row has the same menu for a right click. */
   card?: boolean;
   className?: string;
 }) {
@@ -181,6 +207,11 @@ export function TeamspaceActions({
           )}
         </DropdownMenuContent>
       </DropdownMenu>
+      {card && (
+        <RowContextMenu>
+          <SpaceMenuItems surface="context" isOwner={isOwner} {...actions} />
+        </RowContextMenu>
+      )}
       <NameDialog
         open={pending === 'folder'}
         onClose={close}
@@ -191,7 +222,7 @@ export function TeamspaceActions({
             client.folders.create({
               name: folderName,
               parent_id: null,
-              color_hue: null,
+              color_hue: randomFolderHue(),
               channel_id: space.id,
             }),
           )

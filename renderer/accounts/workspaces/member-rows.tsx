@@ -7,6 +7,7 @@ import { IconButton } from '#renderer/kit/icon-button.tsx';
 import { Spinner } from '#renderer/kit/spinner.tsx';
 import { TextField } from '#renderer/kit/text-field.tsx';
 import { showErrorToast } from '#renderer/kit/toast.tsx';
+import { isValidEmailAddress } from '#shared/email-address.ts';
 
 /** Of a workspace or of a channel. */
 export interface Member {
@@ -100,7 +101,7 @@ export function AddMemberForm({
     event.preventDefault();
     const address = email.trim().toLowerCase();
     if (isBusy) return;
-    if (!address.includes('@')) return showErrorToast(t('invalidEmailError'));
+    if (!isValidEmailAddress(address)) return showErrorToast(t('invalidEmailError'));
     setBusy(true);
     const isTaken = await onAdd(address).finally(() => setBusy(false));
     if (isTaken) setEmail('');

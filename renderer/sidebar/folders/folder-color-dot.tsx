@@ -1,5 +1,5 @@
 import { cn } from '#renderer/kit/class-names.ts';
-import { getFolderColorStyle } from './folder-color.ts';
+import { getFolderColorStyle } from '#renderer/notes/folder-color.ts';
 
 /** An empty ring stands for a folder without colour. */
 export function FolderColorDot({ hue, className }: { hue: number | null; className?: string }) {

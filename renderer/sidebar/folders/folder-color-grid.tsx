@@ -9,7 +9,7 @@ import {
   MAX_CUSTOM_HUE,
   MIN_CUSTOM_HUE,
   normalizeFolderHue,
-} from './folder-color.ts';
+} from '#renderer/notes/folder-color.ts';
 
 const SWATCH =
   'grid size-5 place-items-center rounded-full outline-none focus-visible:ring-2 focus-visible:ring-ring focus-visible:ring-offset-2 focus-visible:ring-offset-popover';

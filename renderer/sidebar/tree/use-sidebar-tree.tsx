@@ -6,6 +6,7 @@ import { useNavigation } from '#renderer/foundation/navigation/navigation-provid
 import { getAccountDataApi } from '#renderer/foundation/reads/account-data.ts';
 import { useConfirmDialog } from '#renderer/kit/confirm-dialog.tsx';
 import { showErrorToast } from '#renderer/kit/toast.tsx';
+import { randomFolderHue } from '#renderer/notes/folder-color.ts';
 import { useSidebar } from '#renderer/notes/sidebar-provider.tsx';
 import {
   canonicalNoteNodeId,
@@ -15,7 +16,6 @@ import {
   type NoteNode,
   walkTree,
 } from '#renderer/notes/tree-model.ts';
-import { randomFolderHue } from '../folders/folder-color.ts';
 import { useNoteRowActions } from '../note-actions/note-row-actions.tsx';
 import { useAddNote } from '../note-actions/use-add-note.ts';
 import { useLeaveDeletedNotes } from '../note-actions/use-leave-deleted-notes.ts';

@@ -9,10 +9,19 @@ export interface PlayerState {
   isLoading: boolean;
   /** Shown as it is. */
   error: string | null;
+  /** Nothing is wrong: the recording has yet to come, as while somebody else still records. */
+  isAwaited: boolean;
   playbackRate: number;
 }
 
-const AT_REST = { isPlaying: false, currentTimeMs: 0, durationMs: 0, isLoading: false, error: null };
+const AT_REST = {
+  isPlaying: false,
+  currentTimeMs: 0,
+  durationMs: 0,
+  isLoading: false,
+  error: null,
+  isAwaited: false,
+};
 
 /** Plays one recording at a time. The chosen speed outlives the recording. */
 export class RecordingPlayer {
@@ -40,8 +49,8 @@ export class RecordingPlayer {
     this.#update({ isLoading: true });
   }
 
-  fail(error: string): void {
-    this.#update({ isLoading: false, isPlaying: false, error });
+  fail(error: string, { isAwaited = false } = {}): void {
+    this.#update({ isLoading: false, isPlaying: false, error, isAwaited });
   }
 
   load(address: string): void {

@@ -2,6 +2,7 @@ import { LoaderCircle, Pause, Play } from 'lucide-react';
 import type { Ref } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#renderer/kit/button.tsx';
+import { cn } from '#renderer/kit/class-names.ts';
 import { formatRelativeTime } from '#shared/transcript/text.ts';
 import type { TranscriptAudio } from './use-transcript-with-audio.ts';
 
@@ -31,7 +32,13 @@ export function StickyAudioControls({
   }
   if (audio.error) {
     return (
-      <div role="alert" className="flex h-8 w-full items-center px-2 text-destructive text-xs">
+      <div
+        role={audio.isAwaited ? 'status' : 'alert'}
+        className={cn(
+          'flex h-8 w-full items-center px-2 text-xs',
+          audio.isAwaited ? 'text-muted-foreground' : 'text-destructive',
+        )}
+      >
         {audio.error}
       </div>
     );

@@ -103,9 +103,10 @@ function useLoadedRecording(
         .then((result) => {
           if (isGone) return;
           if (!result.success || !result.fileUrl) {
-            const isMissing = !result.success && result.errorCode === 'recording_not_here';
+            const isAwaited = !result.success && result.errorCode === 'recording_not_here';
             return player.fail(
-              isMissing ? t('recordingNotHereYet') : (!result.success && result.error) || LOAD_FAILURE,
+              isAwaited ? t('recordingNotHereYet') : (!result.success && result.error) || LOAD_FAILURE,
+              { isAwaited },
             );
           }
           const address = mediaAddress(result.fileUrl);
