@@ -31,7 +31,7 @@ export function ChatPane({
   const drop = useImageDrop();
   const isReadonly = chat.session?.is_readonly === true;
   return (
-    <section className="flex size-full min-h-0 flex-col" {...(!chat.isWiki && drop)}>
+    <section className="flex size-full min-h-0 flex-col" {...(!chat.isWiki && !isReadonly && drop)}>
       {chat.hasListFailed && (
         <div className="px-4 pt-3">
           <ChatErrorAlert error={t('loadChatsFailed')} />

@@ -1,6 +1,7 @@
 import { writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
+import { PNG } from 'pngjs';
 import { expect, test } from 'vitest';
 import { makePdf } from '#main/notes/slides/test-pdf.ts';
 import { dropFiles } from '#tests/drop-files.ts';
@@ -120,4 +121,13 @@ test('whoever writes while slides are added to the note goes on writing', async 
   await pageOfPdf(1).locator('canvas').first().waitFor();
   await page.keyboard.type(' and after');
   await expect.poll(() => text().first().innerText()).toBe(`Before${words} and after`);
+});
+
+test('a picture that is dropped into the text stands there, and not on the slides as well', async () => {
+  const picture = path.join(program.session.folder, 'board.png');
+  writeFileSync(picture, PNG.sync.write(new PNG({ width: 30, height: 20 })));
+  await dropFiles(text().first().getByText('Before'), [picture]);
+  await text().first().locator('img').waitFor();
+  await expect(dropFiles(pageOfPdf(1), [picture])).rejects.toThrow('Nobody takes files there');
+  expect(await program.page.locator('.stampEditor').count()).toBe(0);
 });

@@ -56,6 +56,13 @@ export const MediaPlugin = createPlatePlugin({
       insertMediaAtCaret(editor, [...files]);
       return true;
     },
+    // What nobody takes here is refused. Dragged text is the browser's own business: it shows where it would land.
+    onDragOver: ({ editor, event, getOptions }) => {
+      const isWanted = getOptions().draggedId !== null || event.dataTransfer.types.includes('Files');
+      if (!isWanted || editor.api.isReadOnly()) return false;
+      event.preventDefault();
+      return true;
+    },
     onDrop: ({ editor, event, getOptions, setOption }) => {
       const { draggedId } = getOptions();
       if (draggedId) {
