@@ -416,6 +416,8 @@ export interface TrayHost {
 
 export interface Notifications {
   isSupported(): Promise<boolean>;
+  /** What a click on a notification does, for desktops that draw a button for it; asked each time. */
+  nameClick(label: () => string): void;
   /** Null where nobody shows notifications. */
   show(options: {
     title: string;

@@ -108,12 +108,14 @@ test('notifications show their texts as they are, and tell click and close', asy
   panel = await startPanel({ bodyMarkup: true });
   expect(await notifications.isSupported()).toBe(true);
   const [onClick, onClose] = [vi.fn(), vi.fn()];
+  notifications.nameClick(() => 'Open Orvo');
   await notifications.show({ title: 'Stopped', body: 'a < b & <i>c</i>', silent: true, onClick, onClose });
   const [first] = panel.notifications;
   expect(first).toMatchObject({
     title: 'Stopped',
     body: 'a &lt; b &amp; &lt;i&gt;c&lt;/i&gt;',
     silent: true,
+    actions: ['default', 'Open Orvo'],
   });
   panel.clickNotification(first?.id ?? 0);
   await vi.waitFor(() => expect(onClose).toHaveBeenCalledOnce());

@@ -1,14 +1,17 @@
 import { safeSend } from '#bridge/server/events.ts';
 import { createDomainHandlers } from '#bridge/server/registry.ts';
 import type { App } from '#main/foundation/app.ts';
+import { getSupportedUserLanguage } from '#main/foundation/settings/language.ts';
 import { serviceSetting } from '#main/foundation/settings/services.ts';
+import { trayMenuLabels } from '#resources/texts/tray-menu.ts';
 import { getNotificationService } from './notification-service.ts';
 
-interface Needs extends Pick<App, 'desktop' | 'mainWindow'> {
+interface Needs extends Pick<App, 'program' | 'desktop' | 'mainWindow'> {
   readonly recordingChip: { isMainWindowInFront(): boolean };
 }
 
-export function setupNotificationHandlers({ desktop, mainWindow, recordingChip }: Needs): void {
+export function setupNotificationHandlers({ program, desktop, mainWindow, recordingChip }: Needs): void {
+  desktop.notifications.nameClick(() => trayMenuLabels(getSupportedUserLanguage(program)).openOrvo);
   const service = getNotificationService();
   createDomainHandlers('notifications', {
     fetch: (_caller, ...query) => service.fetchNotifications(...query),

@@ -19,6 +19,7 @@ interface Shown {
 export function createNotifications(buses: Buses): Notifications {
   const shown = new Map<number, Shown>();
   let watched: MessageBus | null = null;
+  let labelOfClick = () => 'Orvo';
 
   async function watch(bus: MessageBus): Promise<void> {
     if (watched === bus) return;
@@ -55,6 +56,10 @@ export function createNotifications(buses: Buses): Notifications {
   return {
     isSupported: async () => (await capabilities()) !== null,
 
+    nameClick(label) {
+      labelOfClick = label;
+    },
+
     async show({ title, body = '', icon = '', silent = false, onClick, onClose }) {
       const service = await capabilities();
       if (!service) return null;
@@ -73,7 +78,7 @@ export function createNotifications(buses: Buses): Notifications {
           icon,
           title,
           can.includes('body-markup') ? escapeMarkup(body) : body,
-          onClick && can.includes('actions') ? [CLICK, ''] : [],
+          onClick && can.includes('actions') ? [CLICK, labelOfClick()] : [],
           silent ? { 'suppress-sound': new dbus.Variant('b', true) } : {},
           -1,
         );
