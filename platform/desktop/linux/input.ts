@@ -21,8 +21,6 @@ const MODIFIER_KEYS: Readonly<Record<string, number>> = {
 
 export function createInput(x: X11): Input {
   async function press(modifiers: number[], character: string, usualKey?: number): Promise<boolean> {
-    // There only windows of the X server would get the keys, and the focused one may not be one.
-    if (process.env.WAYLAND_DISPLAY) return false;
     let test: XTestExtension;
     try {
       test = await x.extension('xtest');
@@ -56,6 +54,8 @@ export function createInput(x: X11): Input {
       return press(modifiers as number[], character);
     },
     async paste() {
+      // Under Wayland only windows of the X server get the keys, and the focused one may not be one.
+      if (process.env.WAYLAND_DISPLAY) return false;
       const modifiers = (await isTerminalFocused(x)) ? [LEFT_CONTROL, LEFT_SHIFT] : [LEFT_CONTROL];
       return press(modifiers, 'v', KEY_LABELLED_V);
     },
