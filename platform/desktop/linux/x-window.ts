@@ -112,6 +112,7 @@ export class XWindow {
       // 1: the field that says whether the window wants the keyboard is set.
       this.#pin('WM_HINTS', 'WM_HINTS', [1, focusable ? 1 : 0, 1, 0, 0, 0, 0, 0, 0]),
       this.#pinSizeHints(),
+      focusable ? undefined : this.#markAsTool(),
       // Written anew when it is shown, but then the names are known and nothing has to be waited for.
       this.#writeStates(),
       parent === undefined ? undefined : this.#x.setNumbers(this.id, 'WM_TRANSIENT_FOR', 'WINDOW', [parent]),
@@ -337,6 +338,11 @@ export class XWindow {
     const [property, typeAtom] = await Promise.all([this.#x.atom(name), this.#x.atom(type)]);
     if (this.#presence !== 'gone')
       this.#x.client.ChangeProperty(0, this.id, property, typeAtom, format, data);
+  }
+
+  /** Under Wayland the desktop gives the keyboard to every other kind of window that it doesn't manage. */
+  async #markAsTool(): Promise<void> {
+    await this.#pin('_NET_WM_WINDOW_TYPE', 'ATOM', [await this.#x.atom('_NET_WM_WINDOW_TYPE_UTILITY')]);
   }
 
   async #pinSizeHints(bounds = this.bounds): Promise<void> {
