@@ -82,7 +82,8 @@ export async function watchFirstWindow(session: DesktopSession) {
         '--window-position=190,65',
         '--no-first-run',
         // As root Chromium needs the first, and the second hides the warning of it.
-        ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+        '--test-type',
+        ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
       ]),
     stop() {
       server.close();

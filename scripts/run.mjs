@@ -3,14 +3,23 @@
  * package: it installs what is missing and then goes on under the Node.js that the project pins.
  */
 import { spawn, spawnSync } from 'node:child_process';
-import { accessSync, constants, existsSync, readFileSync, realpathSync, statSync } from 'node:fs';
+import {
+  accessSync,
+  constants,
+  existsSync,
+  readFileSync,
+  realpathSync,
+  statSync,
+  symlinkSync,
+} from 'node:fs';
 import module from 'node:module';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { programPackages, testPackages } from './system-packages.mjs';
 
 const root = path.resolve(path.dirname(fileURLToPath(import.meta.url)), '..');
-const pinnedNode = path.join(root, 'node_modules', '.bin', 'node');
+const nodePackage = `node-${process.platform}-${process.arch}`;
+const pinnedNode = path.join(root, 'node_modules', nodePackage, 'bin', 'node');
 
 const nodeOptions = ['--disable-warning=ExperimentalWarning'];
 const compileCache = path.join(root, 'node_modules', '.cache', 'orvo');
@@ -54,9 +63,21 @@ function npmPackagesAreInstalled() {
 }
 
 function installNpmPackages() {
+  if (!readJson('package.json')?.optionalDependencies[nodePackage]) {
+    fail(`Orvo runs on Linux (x64, arm64); this is ${process.platform} on ${process.arch}.`);
+  }
   console.log('Installing npm packages …');
-  // `npm ci` empties node_modules first, which would pull the ground from under a running Orvo.
-  const how = existsSync(path.join(root, 'node_modules')) ? ['install', '--no-save'] : ['ci'];
+  const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm';
+  const { stdout, error } = spawnSync(npm, ['--version'], { encoding: 'utf8' });
+  if (error) fail(`npm can't be started: ${error.message}`);
+  const version = stdout.trim();
+  // Older ones, such as Debian's, can't read package.json: they know no other name for a package under `overrides`.
+  const isOld = Number.parseInt(version, 10) < 10;
+  const newer = isOld ? ['exec', '--yes', 'npm@10', '--'] : [];
+  // `npm ci` empties node_modules first, which would pull the ground from under a running Orvo. Where the record is
+  // missing an earlier try was cut short: nothing runs from that, and only emptying it helps.
+  const isComplete = existsSync(path.join(root, 'node_modules', '.package-lock.json'));
+  const how = isComplete ? ['install', '--no-save'] : ['ci'];
   // No package of ours needs its install script, and npm 12 wouldn't run it anyway.
   const flags = [
     '--include=dev',
@@ -66,14 +87,27 @@ function installNpmPackages() {
     '--no-fund',
     '--loglevel=error',
   ];
-  const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm';
-  const { status, error } = spawnSync(npm, [...how, ...flags], { cwd: root, stdio: 'inherit' });
-  if (error) fail(`npm can't be started: ${error.message}`);
-  if (status !== 0) fail('npm could not install the packages; its own message stands above.');
-  if (!existsSync(pinnedNode)) {
-    fail(
-      `There is no Node.js package for ${process.platform} on ${process.arch}; Orvo runs on Linux (x64, arm64).`,
-    );
+  const { status } = spawnSync(npm, [...newer, ...how, ...flags], { cwd: root, stdio: 'inherit' });
+  // Some versions of npm call it a success when they lost the network half-way.
+  if (status === 0 && existsSync(pinnedNode)) return;
+  // The newest npm refuses the older versions of Node.js; this one takes them all.
+  const advice = isOld
+    ? ` npm ${version} is too old for them. Please run:  sudo npm install --global npm@10`
+    : '';
+  fail(`npm could not install the packages; its own message stands above.${advice}`);
+}
+
+/**
+ * Both packages of Node.js bring the command `node`, and npm up to 10 leaves it out then. With it `npm start` runs in the
+ * pinned Node.js from the start.
+ */
+function linkPinnedNode() {
+  const command = path.join(root, 'node_modules', '.bin', 'node');
+  if (existsSync(command)) return;
+  try {
+    symlinkSync(path.relative(path.dirname(command), pinnedNode), command);
+  } catch {
+    // A second process does as well.
   }
 }
 
@@ -122,6 +156,7 @@ if (!script) fail('Usage: npm start | npm test | npm run bench | npm run cloud')
 if (Number(process.versions.node.split('.')[0]) < 18) fail('Please use Node.js 18 or newer.');
 
 if (!npmPackagesAreInstalled()) installNpmPackages();
+linkPinnedNode();
 installSystemPackages(
   name === 'start' || name === 'cloud' ? programPackages : [...programPackages, ...testPackages],
 );

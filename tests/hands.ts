@@ -84,7 +84,11 @@ const ANSWER_TIMEOUT_MS = 30_000;
 
 export async function startOtherProgram(): Promise<OtherProgram> {
   const title = `Other program ${process.pid}`;
-  const program = spawn('zenity', ['--entry', `--title=${title}`], { stdio: ['ignore', 'pipe', 'ignore'] });
+  const program = spawn('zenity', ['--entry', `--title=${title}`], {
+    stdio: ['ignore', 'pipe', 'ignore'],
+    // Without a language of its own it takes no letters but those of English.
+    env: { ...process.env, LC_ALL: 'C.UTF-8' },
+  });
   let text = '';
   program.stdout.on('data', (part) => {
     text += part;

@@ -190,12 +190,14 @@ function sharedFlags(options: BrowserOptions): string[] {
     '--disable-renderer-backgrounding',
     // Room (in MB) for what a page makes while it starts; with the usual one it is tidied up several times meanwhile.
     '--js-flags=--min-semi-space-size=16',
+    // Hides the bar that warns of some of these flags above each window.
+    '--test-type',
   ];
   if (options.languages.length > 0) {
     flags.push(`--lang=${options.languages[0]}`, `--accept-lang=${options.languages.join()}`);
   }
-  // The sandbox doesn't work for root; `--test-type` hides the bar that warns of it.
-  if (process.getuid?.() === 0) flags.push('--no-sandbox', '--test-type');
+  // The sandbox doesn't work for root.
+  if (process.getuid?.() === 0) flags.push('--no-sandbox');
   return flags;
 }
 
