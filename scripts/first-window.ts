@@ -81,7 +81,7 @@ export async function watchFirstWindow(session: DesktopSession) {
         '--window-size=900,670',
         '--window-position=190,65',
         '--no-first-run',
-        // As root Chromium needs the first, and the second hides the warning of it.
+        // Hides the warning of the next, which Chromium needs as root.
         '--test-type',
         ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
       ]),

@@ -63,21 +63,12 @@ function npmPackagesAreInstalled() {
 }
 
 function installNpmPackages() {
-  if (!readJson('package.json')?.optionalDependencies[nodePackage]) {
-    fail(`Orvo runs on Linux (x64, arm64); this is ${process.platform} on ${process.arch}.`);
-  }
+  const nodeVersion = readJson('package.json')?.optionalDependencies[nodePackage];
+  if (!nodeVersion) fail(`Orvo runs on Linux (x64, arm64); this is ${process.platform} on ${process.arch}.`);
   console.log('Installing npm packages …');
   const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm';
   const { stdout, error } = spawnSync(npm, ['--version'], { encoding: 'utf8' });
   if (error) fail(`npm can't be started: ${error.message}`);
-  const version = stdout.trim();
-  // Older ones, such as Debian's, can't read package.json: they know no other name for a package under `overrides`.
-  const isOld = Number.parseInt(version, 10) < 10;
-  const newer = isOld ? ['exec', '--yes', 'npm@10', '--'] : [];
-  // `npm ci` empties node_modules first, which would pull the ground from under a running Orvo. Where the record is
-  // missing an earlier try was cut short: nothing runs from that, and only emptying it helps.
-  const isComplete = existsSync(path.join(root, 'node_modules', '.package-lock.json'));
-  const how = isComplete ? ['install', '--no-save'] : ['ci'];
   // No package of ours needs its install script, and npm 12 wouldn't run it anyway.
   const flags = [
     '--include=dev',
@@ -87,14 +78,29 @@ function installNpmPackages() {
     '--no-fund',
     '--loglevel=error',
   ];
-  const { status } = spawnSync(npm, [...newer, ...how, ...flags], { cwd: root, stdio: 'inherit' });
+  const isOld = Number.parseInt(stdout, 10) < 10 || isOldNode();
+  const newer = [`--package=${nodePackage}@${nodeVersion}`, '--package=npm@11'];
+  const start = isOld ? ['exec', '--yes', '--loglevel=error', ...newer, '--', 'npm'] : [];
+  // `npm ci` empties node_modules first, which would pull the ground from under a running Orvo. Without npm's record an
+  // earlier try was cut short: nothing runs from there, and only emptying it helps.
+  const isComplete = existsSync(path.join(root, 'node_modules', '.package-lock.json'));
+  const how = isComplete ? ['install', '--no-save'] : ['ci'];
+  const { status } = spawnSync(npm, [...start, ...how, ...flags], { cwd: root, stdio: 'inherit' });
   // Some versions of npm call it a success when they lost the network half-way.
   if (status === 0 && existsSync(pinnedNode)) return;
-  // The newest npm refuses the older versions of Node.js; this one takes them all.
   const advice = isOld
-    ? ` npm ${version} is too old for them. Please run:  sudo npm install --global npm@10`
+    ? ' If it names no cause, install Node.js 22 or newer with the npm that it brings.'
     : '';
   fail(`npm could not install the packages; its own message stands above.${advice}`);
+}
+
+/**
+ * npm leaves out what was built for this system when the package wants a newer Node.js than npm runs on. (Before version 10,
+ * Debian's for one, it can't even read package.json.) A newer npm under the pinned Node.js does the work then.
+ */
+function isOldNode() {
+  const [major, minor] = process.versions.node.split('.').map(Number);
+  return major < 20 || major === 21 || (major === 20 && minor < 19) || (major === 22 && minor < 12);
 }
 
 /**
