@@ -47,6 +47,7 @@ async function open(core: Core, needs: PluginNeeds): Promise<Plugins> {
     import('./marketplace.ts'),
   ]);
   const registry = new PluginRegistry(deviceDataStore, `${core.program.userData()}/plugins`);
+  await registry.tidy();
   return {
     registry,
     marketplace: new PluginMarketplace(registry),

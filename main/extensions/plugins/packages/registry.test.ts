@@ -73,6 +73,16 @@ test('a plugin goes on in a library that has come to another folder', async () =
   await expect(access(folder ?? '')).rejects.toThrow('ENOENT');
 });
 
+test('an update that was cut off leaves the former version at the next start', async () => {
+  await registry.install(await bundle());
+  const { folder = '' } = (await registry.bundle(MANIFEST.id)) ?? {};
+  await rename(folder, path.join(path.dirname(folder), '.old-1.0.0'));
+  await mkdir(path.join(path.dirname(folder), '.new-1'));
+  await registry.tidy();
+  expect(await readdir(path.dirname(folder))).toEqual(['1.0.0']);
+  expect(await readdir(folder)).toContain('index.html');
+});
+
 test.each([
   ['an id that is a path', { id: '..' }, 'Only letters'],
   ['a version that is a path', { version: '../../other/1.0' }, 'Only letters'],

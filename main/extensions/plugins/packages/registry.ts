@@ -98,6 +98,17 @@ export class PluginRegistry {
     return this.#require(manifest.id);
   }
 
+  /** Before anything of them is read: without it a plugin whose update was cut off has no files until the next one. */
+  async tidy(): Promise<void> {
+    const entries = await readdir(this.#folder, { withFileTypes: true }).catch(() => []);
+    for (const entry of entries) {
+      if (!entry.isDirectory()) continue;
+      await this.#tidy(path.join(this.#folder, entry.name)).catch((error) =>
+        console.error(`[Plugins] The files of ${entry.name} can’t be tidied:`, error),
+      );
+    }
+  }
+
   /** What the end of the program has cut off in the middle of an installation. */
   async #tidy(folder: string): Promise<void> {
     for (const name of await readdir(folder)) {
