@@ -19,6 +19,7 @@ import type { TranscriptEntry } from '#shared/transcript/entry.ts';
 import { shiftEntriesForRemovedAudioRange } from '#shared/transcript/removed-audio.ts';
 import { runFFmpeg } from '../encoding/ffmpeg.ts';
 import { moveVideosForRemovedAudio } from '../videos/meeting-videos.ts';
+import { moveSessionsForRemovedAudio } from './recorded-sessions.ts';
 import { isolateRecording, readRecordingDurationMs } from './recording-file.ts';
 import { BITRATE_KBPS, MP3_LEAD_SAMPLES } from './recording-format.ts';
 import { newRecordingPath } from './recording-names.ts';
@@ -104,6 +105,7 @@ async function cut(
     const updated = await components.updateNoteComponentFile(componentId, target, async (transaction) => {
       await shiftTranscriptGapsForRemovedAudio(noteId, range);
       await moveVideosForRemovedAudio(noteId, range);
+      await moveSessionsForRemovedAudio(componentId, range);
       await removeLine(transaction);
     });
     if (updated) {

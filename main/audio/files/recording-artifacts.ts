@@ -9,7 +9,7 @@ import {
   type RecordingFileResult,
 } from '../encoding/live-encoder.ts';
 import { markRecording } from './interrupted-recordings.ts';
-import { ensureRecordingComponent, findAppendTarget } from './recording-file.ts';
+import { ensureRecordingComponent, findAppendTarget, recordedElsewhereMs } from './recording-file.ts';
 
 export type RecordingSaveOutcome =
   /** The file is whole and belongs to the note. */
@@ -44,13 +44,14 @@ export class RecordingArtifactService {
   readonly #failureListeners = new Set<(error: Error) => void>();
 
   /**
-   * Places in the file are places in time for the whole note. So where the note has text but no file yet, the new one is
-   * silent up to `silentUntilMs`. The sound begins at `offsetMs`.
+   * Places in the file are places in time for the whole note. So where the note has text but no file yet, or one that is
+   * still on another device, the new one is silent up to `silentUntilMs` or the end of that. The sound begins at
+   * `offsetMs`; `componentId` is that of a recording that goes on.
    */
   async startRecording(
     noteId: string,
     silentUntilMs = 0,
-  ): Promise<{ startResult: RecorderStartResult; offsetMs: number } | null> {
+  ): Promise<{ startResult: RecorderStartResult; offsetMs: number; componentId: string | null } | null> {
     if (this.#recorder) {
       console.error('[RecordingArtifactService] Another recording still has its file');
       return null;
@@ -65,13 +66,14 @@ export class RecordingArtifactService {
     this.#writeError = null;
     try {
       const found = await findAppendTarget(noteId);
-      assertWanted();
       const target = found?.target;
+      const silentMs = target ? 0 : Math.max(silentUntilMs, await recordedElsewhereMs(noteId));
+      assertWanted();
       const begin = async (existingFilePath = target?.filePath) => {
         assertWanted();
         const startResult = await recorder.start({
           noteId,
-          silentSamples: Math.round((silentUntilMs * SAMPLE_RATE) / 1000),
+          silentSamples: Math.round((silentMs * SAMPLE_RATE) / 1000),
           ...(existingFilePath &&
             target && { existingFilePath, existingDurationSamples: target.durationSamples }),
         });
@@ -85,13 +87,13 @@ export class RecordingArtifactService {
         found?.convert && target
           ? this.#beginLater(target.filePath, found.convert().then(begin))
           : await begin();
-      const offsetMs = target?.durationMs ?? silentUntilMs;
+      const offsetMs = target?.durationMs ?? silentMs;
       this.#noteId = noteId;
       this.#startResult = startResult;
       this.#priorDurationMs = offsetMs;
       this.#componentId = Promise.resolve(null);
       this.#abortRequested = false;
-      return { startResult, offsetMs };
+      return { startResult, offsetMs, componentId: found?.componentId ?? null };
     } catch (error) {
       console.error('[RecordingArtifactService] Failed to start recording:', error);
       if (operationId === this.#operationId) this.#recorder = null;

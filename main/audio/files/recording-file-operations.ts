@@ -128,7 +128,7 @@ async function getMetadata(componentId: string): Promise<RecordingMetadataResult
   if ('error' in recording) return failureAnswer(recording.error);
   const { component, fileMetadata, exists } = recording;
   const stored = parseMetadata(component.metadata);
-  if (stored) {
+  if (stored && !('sessions' in stored)) {
     return { success: true, metadata: { duration: stored.duration || 0, fileSize: stored.fileSize || 0 } };
   }
   if (!fileMetadata || !exists) return failureAnswer('Could not retrieve metadata');

@@ -1,6 +1,8 @@
 import { existsSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
+import { readAll, readFirst, sql } from '#main/database/store/sql.ts';
+import { getDataStore } from '#main/database/store/swappable-data-store.ts';
 import { NoteComponentsRepository } from '#main/notes/components/note-components-repository.ts';
 import { readAudioDurationMs } from '#main/notes/files/audio-duration.ts';
 import { whileUnrecorded } from '#main/notes/files/stored-files.ts';
@@ -10,7 +12,7 @@ import { copyToDisk } from '#platform/machine/disk.ts';
 import { SAMPLE_RATE } from '#shared/audio-chunk.ts';
 import type { NoteComponentRow } from '#shared/notes/note-component.ts';
 import type { RecorderStartResult, RecordingFileResult } from '../encoding/live-encoder.ts';
-import { canBeContinued, convertToMp3 } from './recording-format.ts';
+import { canBeContinued, convertToMp3, mp3DurationMs } from './recording-format.ts';
 import { assertSafeNoteId, newRecordingPath } from './recording-names.ts';
 
 /**
@@ -35,15 +37,39 @@ export async function findCanonicalRecordingFile(noteId: string): Promise<string
   return (await findRecording(noteId))?.filePath ?? null;
 }
 
-async function findRecording(noteId: string): Promise<StoredRecording | null> {
+async function findRecording(noteId: string, { isToGoOn = false } = {}): Promise<StoredRecording | null> {
   assertSafeNoteId(noteId);
   const components = new NoteComponentsRepository();
   for (const component of await components.getNoteComponentsByType(noteId, 'recording')) {
     const inode = component.file_inode;
     const file = inode && (await components.fileMetadata.getFileByInode(inode));
-    if (file && existsSync(file.file_path)) return { component, inode, filePath: file.file_path };
+    if (!file || !existsSync(file.file_path)) continue;
+    // What was recorded there would be dropped for what is recorded here, or the other way round.
+    if (isToGoOn && (await hasGrownElsewhere(component))) continue;
+    return { component, inode, filePath: file.file_path };
   }
   return null;
+}
+
+/** Another device has recorded on in it, and that sound is still on its way. */
+export async function hasGrownElsewhere({
+  file_inode,
+  file_ref_id,
+}: Pick<NoteComponentRow, 'file_inode' | 'file_ref_id'>): Promise<boolean> {
+  const grown = sql`SELECT 1 FROM file_refs AS ref, file_metadata AS file
+    WHERE ref.id = ${file_ref_id} AND file.inode = ${file_inode} AND ref.size_bytes > file.file_size`;
+  return (await readFirst(getDataStore(), grown)) !== null;
+}
+
+/** How long the note's recordings are that aren't here, as far as their size tells. */
+export async function recordedElsewhereMs(noteId: string): Promise<number> {
+  const files = await readAll<{ size_bytes: number }>(
+    getDataStore(),
+    sql`SELECT ref.size_bytes FROM note_components AS component JOIN file_refs AS ref ON ref.id = component.file_ref_id
+      WHERE component.note_id = ${noteId} AND component.component_type = 'recording' AND component.deleted_at IS NULL
+        AND ref.original_name GLOB 'recording_*.mp3' AND ref.size_bytes IS NOT NULL`,
+  );
+  return Math.max(0, ...files.map(({ size_bytes }) => mp3DurationMs(size_bytes)));
 }
 
 /**
@@ -52,8 +78,9 @@ async function findRecording(noteId: string): Promise<StoredRecording | null> {
  */
 export async function isolateRecording(
   noteId: string,
+  options?: { readonly isToGoOn: boolean },
 ): Promise<{ componentId: string; filePath: string } | null> {
-  const recording = await findRecording(noteId);
+  const recording = await findRecording(noteId, options);
   if (!recording) return null;
   const { component, inode, filePath } = recording;
   if ((await new NoteComponentsRepository().getFileReferenceCount(inode)) <= 1) {
@@ -89,10 +116,12 @@ export async function resolveRecordingAppendTarget(noteId: string): Promise<Reco
  * The target at once, although its file may first have to be converted: for an hour of sound that takes ten seconds, and
  * a recording doesn't wait for it.
  */
-export async function findAppendTarget(
-  noteId: string,
-): Promise<{ target: RecordingAppendTarget; convert: (() => Promise<string>) | null } | null> {
-  const recording = await isolateRecording(noteId);
+export async function findAppendTarget(noteId: string): Promise<{
+  target: RecordingAppendTarget;
+  componentId: string;
+  convert: (() => Promise<string>) | null;
+} | null> {
+  const recording = await isolateRecording(noteId, { isToGoOn: true });
   if (!recording) return null;
   let { filePath } = recording;
   let isReady = await canBeContinued(filePath);
@@ -107,7 +136,8 @@ export async function findAppendTarget(
   const durationSamples = Math.round((durationMs * SAMPLE_RATE) / 1000);
   const target = { filePath, durationMs, durationSamples };
   console.log('[recordingUtils] Found existing recording to append:', target);
-  return { target, convert: isReady ? null : () => makeContinuable(noteId, recording, durationSamples) };
+  const convert = isReady ? null : () => makeContinuable(noteId, recording, durationSamples);
+  return { target, componentId: recording.componentId, convert };
 }
 
 async function transcriptEndMs(noteId: string): Promise<number> {

@@ -103,12 +103,19 @@ export async function canBeContinued(filePath: string): Promise<boolean> {
     const { buffer: start } = await file.read(Buffer.alloc(ID3_HEADER_BYTES), 0, ID3_HEADER_BYTES, 0);
     const container = containerOf(start);
     if (container?.kind !== 'mp3') return container?.kind === 'adts';
-    const position = start.toString('latin1', 0, 3) === 'ID3' ? ID3_HEADER_BYTES + id3Length(start) : 0;
-    const { buffer: frame } = await file.read(Buffer.alloc(32), 0, 32, position);
-    return isOwnMp3Frame(frame) && !/^(Xing|Info)/.test(frame.toString('latin1', MP3_CONTENTS_OFFSET));
+    return (await findOwnMp3Frames(file)) !== null;
   } finally {
     await file.close();
   }
+}
+
+/** Where they begin; null in a file that the recorder could not go on with as it is. */
+async function findOwnMp3Frames(file: FileHandle): Promise<number | null> {
+  const { buffer: start } = await file.read(Buffer.alloc(ID3_HEADER_BYTES), 0, ID3_HEADER_BYTES, 0);
+  const position = start.toString('latin1', 0, 3) === 'ID3' ? ID3_HEADER_BYTES + id3Length(start) : 0;
+  const { buffer: frame } = await file.read(Buffer.alloc(32), 0, 32, position);
+  const isOwn = isOwnMp3Frame(frame) && !/^(Xing|Info)/.test(frame.toString('latin1', MP3_CONTENTS_OFFSET));
+  return isOwn ? position : null;
 }
 
 /** Seven bits of each byte. */
@@ -213,4 +220,39 @@ async function measureAdtsFrames(
     end += position;
   }
   return { samples: Math.round((frames * ADTS_FRAME_SAMPLES * SAMPLE_RATE) / sampleRate), end };
+}
+
+const FRAME_MS = (MP3_FRAME_SAMPLES / SAMPLE_RATE) * 1000;
+
+/** How long a file of so many bytes plays that a recorder has written. */
+export function mp3DurationMs(bytes: number): number {
+  return Math.floor(bytes / MP3_FRAME_BYTES) * FRAME_MS;
+}
+
+/**
+ * Lets the sound that `source` has from `startMs` on follow that of `target`, never earlier than it stood in its own file.
+ * Answers by how much it stands later now. Null, with nothing written, where one of the files isn't the recorder's own.
+ */
+export async function appendMp3Frames(
+  target: string,
+  source: string,
+  startMs: number,
+): Promise<number | null> {
+  const [file, added] = [await open(target, 'a+'), await open(source)];
+  try {
+    const [start, addedStart] = [await findOwnMp3Frames(file), await findOwnMp3Frames(added)];
+    if (start === null || addedStart === null) return null;
+    const { samples, end } = await measureFrames(file, start, { kind: 'mp3' });
+    await file.truncate(end);
+    const frames = samples / MP3_FRAME_SAMPLES;
+    const skipped = Math.floor(Math.round((startMs * SAMPLE_RATE) / 1000) / MP3_FRAME_SAMPLES);
+    if (frames < skipped) await writeSilentFrames(file, (skipped - frames) * MP3_FRAME_SAMPLES);
+    const from = addedStart + skipped * MP3_FRAME_BYTES;
+    for await (const bytes of added.createReadStream({ start: from, autoClose: false })) {
+      await file.appendFile(bytes as Buffer);
+    }
+    return Math.max(0, frames - skipped) * FRAME_MS;
+  } finally {
+    await Promise.all([file.close(), added.close()]);
+  }
 }

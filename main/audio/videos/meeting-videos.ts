@@ -72,6 +72,22 @@ export async function moveVideosForRemovedAudio(
   }
 }
 
+/** The sound of these times, in epoch milliseconds, now stands later in the note's recording. */
+export async function moveVideosOfSessions(
+  noteId: string,
+  times: readonly (readonly [from: number, to: number])[],
+  movedMs: number,
+): Promise<void> {
+  const components = new NoteComponentsRepository();
+  for (const { id, metadata } of await components.getNoteComponentsByType(noteId, 'video')) {
+    const video = readVideoMetadata(metadata);
+    const capturedAt = Date.parse(video.capturedAt ?? '');
+    if (!times.some(([from, to]) => from <= capturedAt && capturedAt < to)) continue;
+    const timelineOffsetMs = video.timelineOffsetMs + movedMs;
+    await components.updateNoteComponent(id, { metadata: JSON.stringify({ ...video, timelineOffsetMs }) });
+  }
+}
+
 /** Moves the file to the system's trash; the list leaves out what has no file. */
 export async function deleteVideo(noteId: string, componentId: string): Promise<boolean> {
   const components = new NoteComponentsRepository();

@@ -138,3 +138,21 @@ export async function shiftTranscriptGapsForRemovedAudio(
     }
   }
 }
+
+/** The sound of these sessions now stands in another recording of the note, `movedMs` later than before. */
+export async function moveTranscriptGapsWithSessions(
+  noteId: string,
+  sessions: readonly { readonly startedAt: number }[],
+  componentId: string,
+  movedMs: number,
+): Promise<void> {
+  for (const { id, sessionId } of await listTranscriptGaps(noteId)) {
+    if (!sessions.some(({ startedAt }) => sessionId?.endsWith(`-${startedAt}`))) continue;
+    await write(
+      getDataStore(),
+      sql`UPDATE transcript_gaps SET component_id = ${componentId}, start_ms = start_ms + ${movedMs},
+          end_ms = end_ms + ${movedMs}, wall_clock_base_ms = wall_clock_base_ms - ${movedMs}
+        WHERE id = ${id}`,
+    );
+  }
+}

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { safeBroadcast } from '#bridge/server/events.ts';
 import { acquireNoteWork } from '#main/database/note-work.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
+import { NoteComponentsRepository } from '#main/notes/components/note-components-repository.ts';
 import { listTranscriptGaps } from '#main/notes/transcripts/transcript-gaps.ts';
 import { getExistingEntries, replaceEntries } from '#main/notes/transcripts/transcript-store.ts';
 import type { SttSessionSentinel } from '../pipeline/pipeline-safety.ts';
@@ -102,6 +103,17 @@ test('what was said while the recogniser loads is written down too, and the stop
   expect(speakers).toEqual(['SPEAKER_00', 'SPEAKER_01', 'SPEAKER_01', 'SPEAKER_02']);
   expect(await findVoiceprintRow('note', 'SPEAKER_01')).toEqual(print);
   expect(await findVoiceprintRow('note', 'SPEAKER_02')).not.toBeNull();
+  const [recording] = await new NoteComponentsRepository(run.library.store).getNoteComponentsByType(
+    'note',
+    'recording',
+  );
+  const startedAt = expect.any(Number);
+  expect(JSON.parse(recording?.metadata ?? '')).toEqual({
+    sessions: [
+      { startedAt, startMs: 0 },
+      { startedAt, startMs: again.recordingOffsetMs },
+    ],
+  });
 });
 
 test('when speech recognition fails, the recording goes on and the rest is written down later', async () => {

@@ -2,6 +2,8 @@ import type { RecordingStartConfig } from '#bridge/contract/transcription.ts';
 import { safeBroadcast } from '#bridge/server/events.ts';
 import { assertNoteWorkNotReserved } from '#main/accounts/stores/transfer-reservations.ts';
 import { getAudioMixerService } from '#main/audio/capture/audio-mixer.ts';
+import { rememberSession } from '#main/audio/files/recorded-sessions.ts';
+import type { RecordingArtifactService } from '#main/audio/files/recording-artifacts.ts';
 import { checkTranscriptionStoragePreflight } from '#main/audio/files/storage-preflight.ts';
 import { assertNoteAccessible } from '#main/database/access-filters.ts';
 import { acquireNoteWork } from '#main/database/note-work.ts';
@@ -68,6 +70,8 @@ export async function startSession(
   }
 }
 
+type StartedFile = NonNullable<Awaited<ReturnType<RecordingArtifactService['startRecording']>>>;
+
 class SessionStart {
   readonly #recorder: RecorderState;
   readonly #cleanup: SessionCleanup;
@@ -121,7 +125,7 @@ class SessionStart {
     this.#recorder.phase = 'recording';
     session.engineInitialization = this.#initializeEngine(feed, highAccuracy);
     this.#recorder.broadcastStatus();
-    if (file) await this.#recorder.artifacts.ensureComponent(noteId, file);
+    if (file) await this.#giveFile(file, startedAt);
     this.#assertPhase('recording');
     this.#recorder.persistSttSentinel(session, Date.now());
     this.#trackStart(mode);
@@ -211,7 +215,14 @@ class SessionStart {
     session.appendOffsetMs = file.offsetMs;
     const tellFailure = session.bind((error: Error) => this.#recorder.tellPersistenceFailed(session, error));
     session.cleanups.push(artifacts.onPersistenceFailed(tellFailure));
-    return file.startResult;
+    return file;
+  }
+
+  async #giveFile({ startResult, componentId }: StartedFile, startedAt: number): Promise<void> {
+    const { noteId, appendOffsetMs: startMs } = this.#session;
+    const newId = await this.#recorder.artifacts.ensureComponent(noteId, startResult);
+    const id = newId ?? componentId;
+    if (id) await rememberSession(id, { startedAt, startMs }, { isFirst: newId !== null });
   }
 
   #createTranscript({ id, mode, startedAt }: SessionIdentity, speakerOffset: number): LiveTranscript {

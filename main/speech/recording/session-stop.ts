@@ -1,4 +1,5 @@
 import { safeBroadcast } from '#bridge/server/events.ts';
+import { joinRecordings } from '#main/audio/files/joined-recordings.ts';
 import { saveLater } from '#main/database/save-later.ts';
 import { settleWithTimeout } from '#main/foundation/time-limit.ts';
 import { listTranscriptGaps } from '#main/notes/transcripts/transcript-gaps.ts';
@@ -199,6 +200,8 @@ export class SessionStop {
     const isComplete = await this.#isAllWritten();
     if (isComplete && result) await this.#markComplete();
     await waitForOptionalStopStep('Meeting notes stop', recorder.needs.stopMeetingNotesAutoFill(noteId));
+    // Its earlier sound may have come from another device meanwhile.
+    if (session.savesAudio) await joinRecordings(noteId, { isHeld: true });
     this.#assertNotCancelled();
     const segments = result?.segments ?? [];
     const addedText = session.transcript?.hasText ?? false;

@@ -4,6 +4,7 @@ import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { safeBroadcast } from '#bridge/server/events.ts';
+import { joinRecordings } from '#main/audio/files/joined-recordings.ts';
 import { getRecordingStorageAvailableBytes } from '#main/audio/files/storage-preflight.ts';
 import type { DataStore } from '#main/database/store/data-store.ts';
 import { sql, write } from '#main/database/store/sql.ts';
@@ -81,6 +82,9 @@ export async function fetchFile(
     }
     // One that is begun at this very moment keeps its file; the next start puts that into the trash.
     if (taken.isReplaced && local && !isInUse()) await run(() => removeReplaced(local, version, synced));
+    if (kind === 'recording') {
+      for (const { note_id: noteId } of taken.components) await run(() => joinRecordings(noteId));
+    }
     return 'done';
   } catch (error) {
     const isMissing = error instanceof SyncBlobDownloadError && error.isObjectMissing;

@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { FileSyncProgress } from '#bridge/contract/desktop-sync.ts';
+import { joinAllRecordings } from '#main/audio/files/joined-recordings.ts';
 import {
   FILE_DOWNLOADS,
   FILE_RETRY_MS,
@@ -161,6 +162,7 @@ export class FileTransfers {
     this.#hasMissedSome = false;
     await this.#look(await listReferences(this.#store.dataStore), true);
     this.#run();
+    await this.#needs.run(joinAllRecordings);
   }
 
   async #look(ids: readonly string[], isThorough: boolean): Promise<void> {
