@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import type { Tool } from 'ai';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { locateUserData } from '#main/foundation/process/user-data.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { createSecrets } from '#platform/secrets/key-file.ts';
 import { RUN_TIMEOUT_MS } from '../constants.ts';
@@ -17,6 +18,7 @@ const writeProgram = (name: string, text: string) =>
 beforeAll(() => {
   vi.spyOn(console, 'log').mockImplementation(() => {});
   settingsStorage.open(folder, createSecrets(folder));
+  locateUserData(() => at('data'));
   settingsStorage.registerNamespace(CLI_TOOLS);
   // The user's shell knows more places than the desktop that has started Orvo.
   writeProgram('shell', `PATH=${folder}:$PATH HOME=${folder} env`);
@@ -98,6 +100,15 @@ test('another program asks before each command, and is remembered once it has ru
   // Nobody can answer it.
   expect(await turn.run('jq', '.')).toBe('');
   expect(await turn.run('jq')).toContain('args is empty');
+});
+
+test('programs start among the user’s own files, where they find what they have left', async () => {
+  writeProgram('maker', 'echo "$1" > made');
+  writeProgram('reader', 'pwd; cat made');
+  await openTurn().run('maker', 'page');
+  expect(await openTurn().run('reader', 'it')).toMatch(
+    new RegExp(`^${at('data/temporary/')}\\S+/programs-\\w+\npage$`),
+  );
 });
 
 test('what isn’t the user’s own, or could do anything, never runs', async () => {

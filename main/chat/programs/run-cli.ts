@@ -1,6 +1,7 @@
-import { tmpdir } from 'node:os';
+import { mkdir } from 'node:fs/promises';
 import { stripVTControlCharacters } from 'node:util';
 import type { ToolSet } from 'ai';
+import { makeTemporaryFolder } from '#main/foundation/files/temporary-folder.ts';
 import { getLoginShellProgramEnv } from '#main/foundation/process/login-shell.ts';
 import { type ProgramResult, ProgramStoppedError, runToExit } from '#main/foundation/process/run-program.ts';
 import { BUILT_IN_CLIS, type BuiltInProgram, findCliTool } from '#shared/chat/tools/built-in-programs.ts';
@@ -78,10 +79,27 @@ function remember<Answer>(find: (program: string) => Promise<Answer>): typeof fi
   };
 }
 
+let folder: Promise<string> | undefined;
+
+/**
+ * Where programs start: many read settings from there and from the folders above, so nobody else may write there. The same
+ * for all of them, since one may need the files of another.
+ */
+async function workingFolder(): Promise<string> {
+  folder ??= makeTemporaryFolder('programs').catch((error) => {
+    folder = undefined;
+    throw error;
+  });
+  const made = await folder;
+  // A program may have removed it.
+  await mkdir(made, { recursive: true, mode: 0o700 });
+  return made;
+}
+
 const run = async (file: string, args: readonly string[], signal: AbortSignal): Promise<ProgramResult> =>
   runToExit(file, args, {
     env: await getLoginShellProgramEnv(),
-    cwd: tmpdir(),
+    cwd: await workingFolder(),
     timeoutMs: RUN_TIMEOUT_MS,
     maxOutputBytes: MAX_OUTPUT_BYTES,
     signal,
