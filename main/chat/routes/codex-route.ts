@@ -19,6 +19,12 @@ import { findCodexThread, rememberCodexThread } from './codex-threads.ts';
 import { contextOfQuestion, questionOf } from './question.ts';
 import type { AnswerRoute, WriteChunk } from './route.ts';
 
+/**
+ * It reads notes that others may have written, and what stands there must not have it send them on: by a search, or with
+ * what the user's account is connected to.
+ */
+const WITHOUT_WAYS_OUT = { web_search: 'disabled', features: { apps: false, plugins: false } };
+
 /** The user's own Codex, which works in a folder on this computer and reads notes with Orvo's tools. */
 export const answerWithCodex: AnswerRoute = async (turn, write) => {
   const { session, scope, modelId, messages, hiddenSourceIds, signal } = turn;
@@ -48,6 +54,7 @@ export const answerWithCodex: AnswerRoute = async (turn, write) => {
     threadId,
     ...(await getAgentSandbox()),
     mcpServers: {},
+    config: WITHOUT_WAYS_OUT,
     dynamicTools: await toCodexDynamicTools(createNoteAccessTools(scope)),
     // It has seen the note that is open already, and can read what is new in it.
     inputText: threadId ? await withNotes(null) : question,

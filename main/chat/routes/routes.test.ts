@@ -130,10 +130,13 @@ test('Codex goes on in its own conversation only while that is the chat', async 
   await ask('One', 'codex/gpt-large');
   await ask('Two', 'codex/gpt-large');
   expect(heard).toEqual(['One', 'Two']);
-  expect(codex.received.filter(({ method }) => method === 'thread/resume')).toHaveLength(1);
+  // Notes that others wrote must not have it send them on.
+  const config = { mcp_servers: {}, web_search: 'disabled', features: { apps: false, plugins: false } };
+  const resumed = codex.received.filter(({ method }) => method === 'thread/resume');
+  expect(resumed).toMatchObject([{ params: { config } }]);
   const started = codex.received.find(({ method }) => method === 'thread/start');
   expect(started?.params.dynamicTools.map(({ name }: { name: string }) => name)).toContain('searchNotes');
-  expect(started?.params).toMatchObject({ sandbox: 'workspace-write', config: { mcp_servers: {} } });
+  expect(started?.params).toMatchObject({ sandbox: 'workspace-write', config });
 
   // Somebody else has answered since.
   await ask('Three', 'openai/writer');
