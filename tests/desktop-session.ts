@@ -15,6 +15,8 @@ export interface DesktopSession {
   start(command: string, args?: string[]): ChildProcess;
   /** Installs a program of the test's own, which comes before the machine's one of the same name. */
   install(name: string, script: string): void;
+  /** File dialogs answer with these files from now on, without being seen; the real ones have tests of their own. */
+  chooseFiles(...files: string[]): void;
   stop(): Promise<void>;
 }
 
@@ -75,7 +77,8 @@ export async function startDesktopSession(options: DesktopSessionOptions = {}): 
     env.DISPLAY = display;
 
     if (bus) {
-      const daemon = start('dbus-daemon', ['--session', '--nofork', '--print-address=3']);
+      const daemon = startBus(folder, env);
+      children.push(daemon);
       env.DBUS_SESSION_BUS_ADDRESS = await firstLine(daemon);
     } else {
       // Without an address libraries would start a bus by themselves.
@@ -88,7 +91,8 @@ export async function startDesktopSession(options: DesktopSessionOptions = {}): 
     if (!isSecond) setVariables(env);
     const install = (name: string, script: string) =>
       writeFileSync(path.join(programs, name), script, { mode: 0o755 });
-    return { display, folder, env, start, install, stop };
+    const chooseFiles = (...files: string[]) => install('zenity', `#!/bin/sh\necho '${files.join('//')}'\n`);
+    return { display, folder, env, start, install, chooseFiles, stop };
   } catch (error) {
     await stop();
     throw error;
@@ -108,6 +112,30 @@ export function startServer(command: string, args: string[] = [], env = process.
   });
   child.on('error', (error) => console.error(`[Test] ${command}:`, error));
   return child;
+}
+
+/**
+ * A message bus that says its address in its first line. The usual one would start what is installed on this machine,
+ * such as a notification service, in the middle of a test that has its own.
+ */
+export function startBus(folder: string, env: NodeJS.ProcessEnv): ChildProcess {
+  const configuration = path.join(folder, 'bus.conf');
+  writeFileSync(
+    configuration,
+    `<!DOCTYPE busconfig PUBLIC "-//freedesktop//DTD D-Bus Bus Configuration 1.0//EN"
+      "http://www.freedesktop.org/standards/dbus/1.0/busconfig.dtd">
+    <busconfig>
+      <type>session</type>
+      <listen>unix:tmpdir=/tmp</listen>
+      <auth>EXTERNAL</auth>
+      <policy context="default">
+        <allow send_destination="*" eavesdrop="true"/>
+        <allow eavesdrop="true"/>
+        <allow own="*"/>
+      </policy>
+    </busconfig>`,
+  );
+  return startServer('dbus-daemon', [`--config-file=${configuration}`, '--nofork', '--print-address=3'], env);
 }
 
 export async function endProcess(child: ChildProcess): Promise<void> {

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { promisify } from 'node:util';
-import { endProcess, firstLine, startServer } from '../desktop-session.ts';
+import { endProcess, firstLine, startBus, startServer } from '../desktop-session.ts';
 
 const run = promisify(execFile);
 const START_TIMEOUT_MS = 20_000;
@@ -74,7 +74,7 @@ export async function startSoundServer(): Promise<SoundServer> {
   const pactl = async (...args: string[]) => (await run('pactl', args, { env: env() })).stdout.trim();
 
   async function start(): Promise<void> {
-    const bus = startServer('dbus-daemon', ['--session', '--nofork', '--print-address=3'], own);
+    const bus = startBus(folder, own);
     children.push(bus);
     const env = { ...own, DBUS_SESSION_BUS_ADDRESS: await firstLine(bus) };
     const socket = path.join(runtime, 'pipewire-0');
@@ -158,8 +158,9 @@ export async function startSoundServer(): Promise<SoundServer> {
       // What is played to a silent output is what the microphone hears.
       const mouth = `${id}-mouth`;
       await plugIn(mouth, [['module-null-sink', `sink_name=${mouth}`]]);
-      const description = `source_properties='device.description="${name}"'`;
-      const modules = [['module-remap-source', `master=${mouth}.monitor`, `source_name=${id}`, description]];
+      // The session manager else likes the monitor of an output as much, from PipeWire 1.4 on.
+      const properties = `source_properties='device.description="${name}" priority.session=2000'`;
+      const modules = [['module-remap-source', `master=${mouth}.monitor`, `source_name=${id}`, properties]];
       await plugIn(id, modules);
       return {
         id,

@@ -61,6 +61,10 @@ test('a microphone is heard without a gap until it is gone, and no other takes i
   await desk.unplug();
   await soon(() => expect(heard.errors).toEqual([expect.stringContaining('stopped unexpectedly')]));
   expect(await audio.getDefaultInputDevice()).toBe('other');
+  // Also where the desktop takes what an output plays for the default.
+  await sound.pactl('set-default-source', 'speakers.monitor');
+  await soon(async () => expect(await sound.pactl('get-default-source')).toBe('speakers.monitor'));
+  expect(await audio.getDefaultInputDevice()).toBe('other');
 });
 
 test('the computer’s sound is heard wherever it is played', async () => {

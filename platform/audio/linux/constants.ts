@@ -27,3 +27,6 @@ export const LATE_AFTER_MS = 100;
 export const BACKLOG_WAIT_MS = 100;
 /** What sound cards run slower than the system's clock. It is no loss, and silence for it would be heard. */
 export const CLOCK_TOLERANCE = 0.0001;
+
+/** Long enough for the sound server to finish a change, too short to lose much of what is said. */
+export const SECOND_LOOK_MS = 100;

@@ -8,13 +8,16 @@ export async function listAudioDevices(): Promise<AudioDeviceInfo[]> {
     defaultDevices(),
   ]);
   const microphones = sources.filter((source) => !isMonitor(source));
+  const names = microphones.map(({ fields }) => fields.Name);
+  // The server may name the monitor of an output, which hears no voice.
+  const defaultSource = names.find((name) => name === defaults.source) ?? names[0];
   return [
-    ...microphones.map((source) => describe(source, true, defaults.source)),
+    ...microphones.map((source) => describe(source, true, defaultSource)),
     ...sinks.map((sink) => describe(sink, false, defaults.sink)),
   ];
 }
 
-/** Null without a microphone: the server then names the monitor of an output, which hears no voice. */
+/** Null without a microphone. */
 export async function getDefaultInputDevice(): Promise<string | null> {
   const devices = await listAudioDevices();
   return devices.find(({ isInput, isDefault }) => isInput && isDefault)?.id ?? null;

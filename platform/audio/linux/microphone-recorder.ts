@@ -2,6 +2,7 @@ import { EventEmitter } from 'node:events';
 import { CodedError } from '#shared/coded-error.ts';
 import type { AudioRecorder, AudioRecorderEvents, MicrophoneRecorderOptions } from '../audio.ts';
 import { onSoundChange } from './changes.ts';
+import { SECOND_LOOK_MS } from './constants.ts';
 import { getDefaultInputDevice } from './devices.ts';
 import { listSoundObjects } from './pactl.ts';
 import { formatOf, SoundStream } from './sound-stream.ts';
@@ -48,7 +49,7 @@ export class MicrophoneRecorder extends EventEmitter<AudioRecorderEvents> implem
   }
 
   /** PulseAudio moves a recording to another microphone when its own is gone, and users may do so in its settings. */
-  async #checkSource(): Promise<void> {
+  async #checkSource(isSecondLook = false): Promise<void> {
     const [recordings, sources] = await Promise.all([
       listSoundObjects('source-outputs'),
       listSoundObjects('sources'),
@@ -57,7 +58,14 @@ export class MicrophoneRecorder extends EventEmitter<AudioRecorderEvents> implem
     const own = recordings.find(({ properties }) => properties['application.process.id'] === pid);
     const heard = sources.find(({ index }) => index === own?.fields.Source)?.fields.Name;
     // A recording that isn't listed has ended, and its stream says so itself.
-    if (!heard || heard === this.#source || this.#isStopped) return;
+    if (!own || heard === this.#source || this.#isStopped) return;
+    if (!heard) {
+      // PipeWire leaves it listening to nothing from 1.4 on. But one list may also be from before a change, the other from
+      // after it: only what stays so is true.
+      if (isSecondLook) this.#fail('its device is gone');
+      else setTimeout(() => void this.#checkSource(true), SECOND_LOOK_MS).unref();
+      return;
+    }
     if (sources.some(({ fields }) => fields.Name === this.#source)) {
       this.#source = heard;
       this.emit('warning', `The system now records from ${heard}`);
