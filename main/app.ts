@@ -101,7 +101,7 @@ export async function startApp(program: DesktopProcess, windows: StartedWindows)
       isMoving: moves.isMoving,
       removeAccountData: (accountId) => removeAccountData(rooms, accountId),
     },
-    settleTexts: (accountId) => settleTexts('signOut', program, desktop, accountId),
+    settleTexts: (accountId) => settleTexts('signOut', program, desktop, shell.mainWindow.get(), accountId),
     cancelAutomaticSummaries,
     endLongWork: (accountId) => endLongWork(rooms, accountId),
     finishWriting: closeAccountMeetingNotes,

@@ -9,7 +9,7 @@ import { soon, type TestedProgram } from './with-program.ts';
 
 /** Through the real operation; the dialog answers by itself. */
 export async function installPlugin({ session, page }: TestedProgram, file: string): Promise<void> {
-  session.install('zenity', `#!/bin/sh\necho '${file}'\n`);
+  session.chooseFiles(file);
   await page.evaluate(() => window.api.plugins.install());
 }
 

@@ -64,7 +64,7 @@ async function startTray(shell: Shell): Promise<void> {
     const windows = desktop.windows.all();
     const isWithinReach =
       tray.isShown() || windows.some((window) => window.isVisible() || window.isMinimised());
-    if (!isWithinReach && !isAppQuitting()) void askToQuit(program, desktop);
+    if (!isWithinReach && !isAppQuitting()) void askToQuit(program, desktop, null);
   });
   shutdown.add('tray', () => tray.stop());
   await tray.look();

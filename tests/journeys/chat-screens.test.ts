@@ -60,12 +60,11 @@ test('a question is stopped, changed, answered with a letter and a source, and t
   await program.page.getByText('Exams').last().waitFor();
   await program.page.keyboard.press('Enter');
   await field().pressSequentially('this?');
-  const chooser = program.page.waitForEvent('filechooser');
-  await button('Add an image').click();
-  await (await chooser).setFiles([
+  program.session.chooseFiles(
     path.join(import.meta.dirname, '../../resources/icons/orvo.png'),
     path.join(import.meta.dirname, '../../README.md'),
-  ]);
+  );
+  await button('Add an image').click();
   await program.page.getByText("This kind of file can't be added here: README.md").waitFor();
   await program.page.keyboard.press('Escape');
   // A long press clears the text, and leaves the note and the image.

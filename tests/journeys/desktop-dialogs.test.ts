@@ -7,7 +7,7 @@ import { focusedWindow, type Hands, startHands } from '#tests/hands.ts';
 
 let session: DesktopSession;
 let hands: Hands;
-const dialogs = createDialogs(() => undefined);
+const dialogs = createDialogs();
 
 beforeAll(async () => {
   session = await startDesktopSession();
@@ -74,6 +74,15 @@ test('files and folders are chosen, or the choice is cancelled', async () => {
   await answer('Save', Promise.resolve(), 'Enter');
   const givingUp = setInterval(() => void hands.type('Escape'), 500);
   expect(await replaced.finally(() => clearInterval(givingUp))).toBeNull();
+});
+
+test('a dialog is there also in a language that the system was never set up for', async () => {
+  const { LC_ALL } = process.env;
+  process.env.LC_ALL = 'tlh_QO.UTF-8';
+  const box = dialogs.messageBox({ title: 'Box', message: '녹음 중입니다', buttons: ['계속'] });
+  if (LC_ALL === undefined) delete process.env.LC_ALL;
+  else process.env.LC_ALL = LC_ALL;
+  expect(await answer('Box', box, 'Enter')).toBe(0);
 });
 
 test('a dialog without a display is told, and one that Orvo closes counts as cancelled', async () => {

@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { DesktopWindow } from '#platform/desktop/desktop.ts';
@@ -22,7 +22,8 @@ beforeAll(async () => {
       onclick="window.clicks = (window.clicks ?? 0) + 1">!</button>`,
     '/title-bar': `<header style="-webkit-app-region: drag; height: 90px; text-align: right; background: #eee">
       <button style="-webkit-app-region: no-drag; width: 50px">x</button></header>`,
-    '/file': '<input type="file"><a download="../../evil notes.txt" href="/note">save</a>',
+    '/file':
+      '<input type="file" multiple accept=".pdf,image/jpeg" onchange="changes = files.length"><a download="../../evil notes.txt" href="/note">save</a>',
     '/note': 'text of the note',
   });
   [x, hands] = await Promise.all([connectX11(), startHands()]);
@@ -186,17 +187,19 @@ test('a page that hangs can be loaded anew and closed, and a hidden one asks the
 
 test('a dialog belongs to its window and goes with it', async () => {
   const window = await running.open();
-  const answer = running.desktop.dialogs.messageBox({
-    title: 'Sure?',
-    message: 'Delete?',
-    buttons: ['Delete', 'Keep'],
-    parent: window,
-  });
-  await focusedWindow('Sure?');
-  const [dialog = 0] = await x.numbers(x.root, '_NET_ACTIVE_WINDOW');
-  expect(await x.numbers(dialog, 'WM_TRANSIENT_FOR')).toEqual([(window as AppWindow).frameId]);
+  const { dialogs } = running.desktop;
+  const isOwned = async (title: string) => {
+    await focusedWindow(title);
+    const [dialog = 0] = await x.numbers(x.root, '_NET_ACTIVE_WINDOW');
+    expect(await x.numbers(dialog, 'WM_TRANSIENT_FOR')).toEqual([(window as AppWindow).frameId]);
+  };
+  const file = dialogs.openFiles({ title: 'Which?', parent: window });
+  await isOwned('Which?');
+  const buttons = ['Delete', 'Keep'];
+  const answer = dialogs.messageBox({ title: 'Sure?', message: 'Delete?', buttons, parent: window });
+  await isOwned('Sure?');
   await window.destroy();
-  expect(await answer).toBe(1);
+  expect(await Promise.all([file, answer])).toEqual([null, 1]);
 });
 
 test('a refused close keeps the window and its page, an accepted one ends both', async () => {
@@ -352,15 +355,24 @@ test('a script in a page has a time limit, and fails with the page’s own words
   expect(await window.run(gesture, { userGesture: true })).toBe(true);
 });
 
-test('the disk path of a picked file is known, and a download goes where it is sent', async () => {
+test('Orvo’s own dialog answers a page’s field for files, whose disk path is known, and a download goes where it is sent', async () => {
   const window = await running.open({ url: 'http://orvo.localhost/file' });
   const picked = path.join(running.session.folder, 'lecture 1.pdf');
   writeFileSync(picked, 'pdf');
-  // Puts the file into the field as the file dialog does.
-  const { session } = (window as AppWindow).page;
-  const { root } = await session.send('DOM.getDocument');
-  const { nodeId } = await session.send('DOM.querySelector', { nodeId: root.nodeId, selector: 'input' });
-  await session.send('DOM.setFileInputFiles', { files: [picked], nodeId });
+  const questions = path.join(running.session.folder, 'questions');
+  onTestFinished(() => rmSync(path.join(running.session.folder, 'programs', 'zenity')));
+  const choose = async (answer: string, event: string) => {
+    running.session.install('zenity', `#!/bin/sh\necho "$@" >> '${questions}'\n${answer}\n`);
+    const told = `new Promise((tell) => document.querySelector('input').addEventListener('${event}', () => tell()))`;
+    await window.run(`document.querySelector('input').click(), ${told}`, { userGesture: true });
+  };
+  await choose('exit 1', 'cancel');
+  await choose(`echo '${picked}//${questions}'`, 'change');
+  const asked = readFileSync(questions, 'utf8').split('\n');
+  expect(asked[0]).toMatch(
+    /--multiple .*--file-filter=PDF, JPEG \| \*\.\[pP\]\[dD\]\[fF\] .*\[jJ\]\[pP\]\[gG\]/,
+  );
+  expect(await window.run('changes')).toBe(2);
   expect(await window.filePath("document.querySelector('input').files[0]")).toBe(picked);
   expect(await window.filePath("new File(['x'], 'made by the page')")).toBeNull();
 

@@ -1,3 +1,5 @@
+import { writeFileSync } from 'node:fs';
+import path from 'node:path';
 import type { Locator } from 'playwright-core';
 import { expect, test, vi } from 'vitest';
 import { withProgram } from '#tests/with-program.ts';
@@ -95,25 +97,25 @@ test('one key finds a note by its folder, also in Korean and in the middle of a 
 });
 
 test('a PDF becomes a note, and slides that could not be saved are told of', async () => {
-  const { page } = program;
-  const upload = async (name: string) => {
-    await goHome();
-    await button('Upload PDF').click();
-    const [picker] = await Promise.all([
-      page.waitForEvent('filechooser'),
-      page.getByRole('button', { name: 'Choose file' }).click(),
-    ]);
-    await picker.setFiles({ name, mimeType: 'application/pdf', buffer: Buffer.from('%PDF-1.4\n%%EOF\n') });
-  };
+  const { page, session } = program;
+  const content = '%PDF-1.4\n%%EOF\n';
   const slidesOf = (title: string) =>
     page.evaluate(async (wanted) => {
       const { notes } = await window.api.sidebar.getLists();
       const note = notes.find((one) => one.title === wanted);
       return note && (await window.api.noteComponents.getByType(note.id, 'slides')).length;
     }, title);
-  await upload('Lecture 5.PDF');
+  await goHome();
+  await button('Upload PDF').click();
+  const file = path.join(session.folder, 'Lecture 5.PDF');
+  writeFileSync(file, content);
+  session.chooseFiles(file);
+  await page.getByRole('button', { name: 'Choose file' }).click();
   await vi.waitFor(async () => expect(await slidesOf('Lecture 5')).toBe(1));
-  await upload('slides');
+  await goHome();
+  await button('Upload PDF').click();
+  const nameless = { name: 'slides', mimeType: 'application/pdf', buffer: Buffer.from(content) };
+  await page.locator('input[type=file]').setInputFiles(nameless);
   await page.getByText("Couldn't save the file").waitFor();
   expect(await slidesOf('slides')).toBe(0);
 });

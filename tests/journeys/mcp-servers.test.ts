@@ -95,7 +95,7 @@ test('a bundle of the marketplace is set up in the chat that needs it, which the
   const { page, session, cloud } = program;
   cloud.mcp.offerBundle('files', readFileSync(bundle));
   await program.signIn();
-  session.install('zenity', `#!/bin/sh\necho '${folder}'\n`);
+  session.chooseFiles(folder);
   cloud.models.answer = ({ purpose, toolResults, prompt, deferredTools }) => {
     if (purpose !== 'chat') return 'Files';
     if (prompt.includes('is connected now')) return `Now I have ${deferredTools.join(' ')}`;

@@ -149,7 +149,7 @@ test('a plugin is sent in, and its maker reads why it was rejected', async () =>
   await program.signIn();
   const file = path.join(session.folder, 'complete.zip');
   writeFileSync(file, packPlugin(pluginFolder('complete')));
-  session.install('zenity', `#!/bin/sh\necho '${file}'\n`);
+  session.chooseFiles(file);
   const { page } = program;
   await openPage();
   await page.getByRole('button', { name: 'Installed', exact: true }).click();

@@ -68,7 +68,7 @@ test('notes of another program come in, also after a file that could not be read
   await dropFiles(area, [file('picture.png', '')]);
   await settings().getByText("These files can't be imported", { exact: false }).waitFor();
 
-  session.install('zenity', `#!/bin/sh\necho '${file('broken.csv', 'nothing,known\n1,2\n')}'\n`);
+  session.chooseFiles(file('broken.csv', 'nothing,known\n1,2\n'));
   await button('Choose files').click();
   await settings().getByText("This file can't be read as exported notes.").waitFor();
 

@@ -110,12 +110,10 @@ test('whoever writes while slides are added to the note goes on writing', async 
   await page.keyboard.type('Seeds');
   await page.keyboard.press('Enter');
   await page.keyboard.type('Before');
-  const [picker] = await Promise.all([
-    page.waitForEvent('filechooser'),
-    button('Convert to slide note').click(),
-  ]);
-  const buffer = Buffer.from(makePdf(['The seed']));
-  await picker.setFiles({ name: 'Seeds.pdf', mimeType: 'application/pdf', buffer });
+  const file = path.join(program.session.folder, 'Seeds.pdf');
+  writeFileSync(file, makePdf(['The seed']));
+  program.session.chooseFiles(file);
+  await button('Convert to slide note').click();
   const words = Array.from({ length: 60 }, (_, count) => ` ${count}`).join('');
   await page.keyboard.type(words, { delay: 15 });
   await pageOfPdf(1).locator('canvas').first().waitFor();

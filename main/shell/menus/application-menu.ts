@@ -71,7 +71,7 @@ async function choose(
 ): Promise<void> {
   switch (choice) {
     case 'quit':
-      return askToQuit(program, desktop);
+      return askToQuit(program, desktop, window);
     case 'close':
       return window?.close();
     case 'reload':

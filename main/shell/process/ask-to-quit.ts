@@ -5,17 +5,24 @@ import { setQuitting } from '#main/foundation/process/quitting.ts';
 import { getSupportedUserLanguage } from '#main/foundation/settings/language.ts';
 import { suggestedFileName } from '#main/notes/files/file-copies.ts';
 import { isRecordingNow } from '#main/speech/recording/recording-orchestrator.ts';
-import type { Desktop, DesktopProcess } from '#platform/desktop/desktop.ts';
+import type { Desktop, DesktopProcess, DesktopWindow } from '#platform/desktop/desktop.ts';
 import { coreDialogTexts } from '#resources/texts/core-dialogs.ts';
 import type { UnsavedText } from '#shared/notes/unsaved-text.ts';
 import { flushRendererPendingSaves } from '../windows/pending-saves.ts';
 
 let isAsking = false;
 
-/** Quits as the user asks for it: not before they know what would be lost with the windows. */
-export async function askToQuit(program: DesktopProcess, desktop: Desktop): Promise<void> {
-  const isAgreed = mayEndRecording(program, desktop).then(
-    async (mayEnd) => mayEnd && (await settleTexts('quit', program, desktop)) !== 'stay',
+/**
+ * Quits as the user asks for it: not before they know what would be lost with the windows. The questions stay in front of
+ * `parent`, the window in which the user is.
+ */
+export async function askToQuit(
+  program: DesktopProcess,
+  desktop: Desktop,
+  parent: DesktopWindow | null,
+): Promise<void> {
+  const isAgreed = mayEndRecording(program, desktop, parent).then(
+    async (mayEnd) => mayEnd && (await settleTexts('quit', program, desktop, parent)) !== 'stay',
   );
   program.mayQuit(isAgreed);
   if (!(await isAgreed)) return;
@@ -24,7 +31,11 @@ export async function askToQuit(program: DesktopProcess, desktop: Desktop): Prom
 }
 
 /** Nobody means to end a lecture's recording by closing the window in front of it. */
-async function mayEndRecording(program: DesktopProcess, desktop: Desktop): Promise<boolean> {
+async function mayEndRecording(
+  program: DesktopProcess,
+  desktop: Desktop,
+  parent: DesktopWindow | null,
+): Promise<boolean> {
   if (!isRecordingNow()) return true;
   if (isAsking) return false;
   isAsking = true;
@@ -37,6 +48,7 @@ async function mayEndRecording(program: DesktopProcess, desktop: Desktop): Promi
       buttons: [texts.goOn, texts.quit],
       defaultButton: 0,
       cancelButton: 0,
+      ...(parent && { parent }),
     });
     return choice === 1;
   } finally {
@@ -52,6 +64,7 @@ export async function settleTexts(
   leaving: Leaving,
   program: DesktopProcess,
   desktop: Desktop,
+  parent: DesktopWindow | null,
   accountId?: string,
 ): Promise<'saved' | 'given-up' | 'stay'> {
   if (isAsking) return 'stay';
@@ -61,7 +74,7 @@ export async function settleTexts(
     // What windows write into live documents, the core stores.
     unsaved.push(...(await saveOpenDocuments(accountId)));
     if (unsaved.length === 0) return 'saved';
-    return (await mayLose(unsaved, leaving, program, desktop)) ? 'given-up' : 'stay';
+    return (await mayLose(unsaved, leaving, program, desktop, parent)) ? 'given-up' : 'stay';
   } finally {
     isAsking = false;
   }
@@ -72,6 +85,7 @@ async function mayLose(
   leaving: Leaving,
   program: DesktopProcess,
   desktop: Desktop,
+  parent: DesktopWindow | null,
 ): Promise<boolean> {
   const texts = coreDialogTexts('unsavedText', getSupportedUserLanguage(program));
   const names = unsaved.map(({ title }) => title || texts.untitled);
@@ -82,6 +96,7 @@ async function mayLose(
     buttons: [texts.saveAsFile, texts[leaving], texts.goBack],
     defaultButton: 0,
     cancelButton: 2,
+    ...(parent && { parent }),
   });
   if (choice !== 0) return choice === 1;
   for (const { title, markdown } of unsaved) {
@@ -89,13 +104,14 @@ async function mayLose(
     const target = await desktop.dialogs.saveFile({
       suggestedPath: path.join(program.paths.documents, name),
       filters: [{ name: 'Markdown', extensions: ['md'] }],
+      ...(parent && { parent }),
     });
-    if (!target) return mayLose(unsaved, leaving, program, desktop);
+    if (!target) return mayLose(unsaved, leaving, program, desktop, parent);
     try {
       await writeFile(target, markdown);
     } catch (error) {
       console.error('[Quit] The unsaved text could not be written to a file either:', error);
-      return mayLose(unsaved, leaving, program, desktop);
+      return mayLose(unsaved, leaving, program, desktop, parent);
     }
   }
   return true;

@@ -62,7 +62,7 @@ async function findDialogs(desktop: FailedStart['desktop']): Promise<Dialogs> {
     return (await desktop).dialogs;
   } catch {
     const { createDialogs } = await import('#platform/desktop/linux/dialogs.ts');
-    return createDialogs(() => undefined);
+    return createDialogs();
   }
 }
 

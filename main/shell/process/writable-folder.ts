@@ -38,7 +38,7 @@ async function askToTryAgain(program: DesktopProcess, folder: string): Promise<b
   const { createDialogs } = await import('#platform/desktop/linux/dialogs.ts');
   const { troubleTexts } = await import('#resources/texts/trouble.ts');
   const { unwritableFolder: texts, quit } = troubleTexts[getSupportedStartupLanguage(program)];
-  const pressed = await createDialogs(() => undefined).messageBox({
+  const pressed = await createDialogs().messageBox({
     kind: 'error',
     title: texts.title,
     message: `${texts.message}\n${folder}`,

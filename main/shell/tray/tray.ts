@@ -165,7 +165,7 @@ export class TrayKeeper {
         await this.#mainWindow.showOrCreate();
         return;
       case 'quit':
-        await askToQuit(this.#program, this.#desktop);
+        await askToQuit(this.#program, this.#desktop, this.#mainWindow.get());
     }
   }
 }

@@ -215,7 +215,7 @@ export class MainWindowKeeper implements MainWindow {
         void flushRendererPendingSaves([window]);
         return;
       }
-      void askToQuit(program, desktop);
+      void askToQuit(program, desktop, window);
     });
   }
 }

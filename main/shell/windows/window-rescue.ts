@@ -91,6 +91,7 @@ export class WindowRescue {
         buttons: [texts.wait, texts.reload],
         defaultButton: 0,
         cancelButton: 0,
+        parent: window,
       })
       .catch(() => 0);
     if (pressed !== 1 || window.isDestroyed()) return;

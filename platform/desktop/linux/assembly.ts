@@ -8,6 +8,7 @@ import { createClipboard } from './clipboard.ts';
 import { createDialogs } from './dialogs.ts';
 import { createDisplays } from './displays.ts';
 import { watchDownloads } from './downloads.ts';
+import { answerFileInputs } from './file-inputs.ts';
 import { createFilming } from './filming.ts';
 import { readIcon } from './icon.ts';
 import { createInput } from './input.ts';
@@ -57,7 +58,8 @@ export async function assembleDesktop(parts: DesktopParts): Promise<Desktop> {
   watchDownloads(running.browser, windows);
 
   const buses = createBuses();
-  const dialogs = createDialogs((window) => (window as AppWindow).frameId);
+  const dialogs = createDialogs({ x, idOf: (window) => (window as AppWindow).frameId });
+  windows.onCreated((window) => answerFileInputs(window as AppWindow, dialogs));
   const shortcuts = createShortcuts(x);
   const clipboard = createClipboard(x);
   const input = createInput(x);

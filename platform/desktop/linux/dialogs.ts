@@ -1,8 +1,11 @@
-import { spawn } from 'node:child_process';
+import { execFile, spawn } from 'node:child_process';
 import { access } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
+import { promisify } from 'node:util';
 import type { DesktopWindow, Dialogs, FileFilter, MessageBoxOptions } from '../desktop.ts';
+import { keepInFrontOf } from './dialog-owner.ts';
+import type { X11 } from './x11.ts';
 
 /** Dialogs are drawn by `zenity`, a process each: they need none of Orvo's windows. */
 
@@ -17,13 +20,22 @@ const PROGRAM = 'Orvo';
 /** Every system has it. */
 const UTF8_LOCALE = 'C.UTF-8';
 
+/** What `zenity` answers to what it can't read, such as a text beyond ASCII without a locale for it. */
+const NOT_UNDERSTOOD = 255;
+
 /** "Lecture 12.03" has none. */
 const HAS_ENDING = /\.(?=\w*[a-z])\w+$/i;
 
 /** No path has it inside, as paths come without empty parts. */
 const BETWEEN_PATHS = '//';
 
-export function createDialogs(windowId: (window: DesktopWindow) => number | undefined): DialogsOfProgram {
+/** Windows that dialogs may belong to, and where they stand. */
+interface Owners {
+  x: X11;
+  idOf(window: DesktopWindow): number | undefined;
+}
+
+export function createDialogs(owners?: Owners): DialogsOfProgram {
   const open = new Set<() => void>();
 
   /** What was printed and the exit code: 0 for the accepting button, 1 for every other way out. */
@@ -32,13 +44,19 @@ export function createDialogs(windowId: (window: DesktopWindow) => number | unde
     parent?: DesktopWindow,
     env = withUtf8(process.env),
   ): Promise<{ accepted: boolean; text: string }> {
-    const parentId = parent && !parent.isDestroyed() ? windowId(parent) : undefined;
-    const attached = parentId === undefined ? [] : ['--modal', `--attach=${parentId}`];
+    // With a window that isn't seen its dialog would be hidden, too.
+    const owner = parent?.isVisible() && !parent.isMinimised() ? owners?.idOf(parent) : undefined;
+    const attached = owner === undefined ? [] : ['--modal', `--attach=${owner}`];
     return new Promise((resolve, reject) => {
       const dialog = spawn('zenity', [...options, ...attached], {
         stdio: ['ignore', 'pipe', 'pipe'],
-        env,
+        // Under Wayland a dialog can belong only to windows of its own kind, and Orvo's are those of the X server.
+        env: owner === undefined ? env : { ...env, GDK_BACKEND: 'x11' },
       });
+      const stopKeeping =
+        owners && owner !== undefined && dialog.pid !== undefined
+          ? keepInFrontOf(owners.x, owner, dialog.pid)
+          : undefined;
       const end = () => dialog.kill();
       open.add(end);
       const stopWatching = parent?.on('closed', end);
@@ -54,10 +72,13 @@ export function createDialogs(windowId: (window: DesktopWindow) => number | unde
       dialog.once('close', (code, signal) => {
         open.delete(end);
         stopWatching?.();
+        stopKeeping?.();
         // Without a display it ends like a cancelled dialog, but says so.
-        const failed = signal ? false : code !== 0 && (code !== 1 || /cannot open display/i.test(errors));
-        // The session names a language that the system was never set up for.
-        const isLocaleMissing = env.LC_ALL !== UTF8_LOCALE && /locale not supported/i.test(errors);
+        const failed = signal
+          ? false
+          : code !== 0 && (code !== 1 || /(cannot|failed to) open display/i.test(errors));
+        // The session may name a language that the system was never set up for.
+        const isLocaleMissing = code === NOT_UNDERSTOOD && env.LC_ALL !== UTF8_LOCALE;
         if (failed && isLocaleMissing) resolve(show(options, parent, { ...env, LC_ALL: UTF8_LOCALE }));
         else if (failed) reject(new Error(`No dialog can be shown: ${errors.trim() || `code ${code}`}`));
         else resolve({ accepted: code === 0, text: text.replace(/\n$/, '') });
@@ -67,7 +88,8 @@ export function createDialogs(windowId: (window: DesktopWindow) => number | unde
 
   return {
     async messageBox(options) {
-      const { parts, buttons, accept, cancel } = messageBoxParts(options);
+      const isStacked = (options.buttons?.length ?? 0) > 2 && (await stacksButtons());
+      const { parts, buttons, accept, cancel } = messageBoxParts(options, isStacked);
       const { accepted, text } = await show(parts, options.parent);
       if (accepted) return accept;
       const pressed = buttons.findIndex((label) => label === text || withoutMnemonic(label) === text);
@@ -120,7 +142,19 @@ export function createDialogs(windowId: (window: DesktopWindow) => number | unde
   };
 }
 
-function messageBoxParts(options: MessageBoxOptions) {
+let isStacking: Promise<boolean> | undefined;
+
+/** From its fourth version on, `zenity` puts three buttons and more on top of each other, the last one first. */
+function stacksButtons(): Promise<boolean> {
+  isStacking ??= promisify(execFile)('zenity', ['--version']).then(
+    ({ stdout }) => Number.parseInt(stdout, 10) >= 4,
+    // Whoever shows the dialog hears why.
+    () => false,
+  );
+  return isStacking;
+}
+
+function messageBoxParts(options: MessageBoxOptions, isStacked: boolean) {
   const kind = options.kind ?? 'info';
   const buttons = options.buttons?.length ? options.buttons : ['OK'];
   const cancel = options.cancelButton ?? buttons.length - 1;
@@ -131,10 +165,11 @@ function messageBoxParts(options: MessageBoxOptions) {
     `--title=${options.title ?? PROGRAM}`,
     `--text=${[options.message, options.detail].filter(Boolean).join('\n\n')}`,
   ];
-  const others = (...taken: number[]) =>
-    buttons
-      .filter((_, index) => !taken.includes(index))
-      .map((text) => `--extra-button=${withoutMnemonic(text)}`);
+  const others = (...taken: number[]) => {
+    const labels = buttons.filter((_, index) => !taken.includes(index));
+    if (isStacked) labels.reverse();
+    return labels.map((text) => `--extra-button=${withoutMnemonic(text)}`);
+  };
 
   // Only questions have a cancelling button of their own; the accepting one has the focus.
   if (kind !== 'question' || buttons.length === 1) {

@@ -49,6 +49,16 @@ async function isOrdinary(x: X11, window: number): Promise<boolean> {
   return Boolean(size && size.width > HELPER_SIZE && !attributes?.overrideRedirect && !owner[0]);
 }
 
+/** The process whose window it is. */
+export async function processOf(x: X11, window: number): Promise<number | undefined> {
+  const resources = await x.extension('res');
+  const mask = resources.ClientIdMask.LocalClientPID;
+  const ids = await x.ask<{ value: number[] }[]>((answer) =>
+    resources.QueryClientIds([{ client: window, mask }], answer),
+  );
+  return ids?.[0]?.value[0];
+}
+
 /** Also when something else covers it, or hides what it stands in. */
 export async function isShown(x: X11, window: number): Promise<boolean> {
   const attributes = await x.ask<{ mapState: number }>((answer) =>

@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { XEvent } from 'x11';
 import type { Browser } from './browser.ts';
-import { findWindowsOf, HELPER_SIZE, isShown, parentOf, withdraw } from './stray-windows.ts';
+import { findWindowsOf, HELPER_SIZE, isShown, parentOf, processOf, withdraw } from './stray-windows.ts';
 import { eventMask, type X11 } from './x11.ts';
 
 /**
@@ -42,7 +42,6 @@ export async function createWindowCatcher(
   const limbo = client.AllocID();
   // At the screen's corner, so that a caught window, by its place in here, knows where it will stand.
   client.CreateWindow(limbo, root, 0, 0, 1, 1, 0, 0, 0, 0, { overrideRedirect: true });
-  const resources = await x.extension('res');
   /** The browser's connection to the X server: the part of a window's id that all of its pages' windows share. */
   let browserClient: number | undefined;
   /** Created windows of which it isn't known yet whether they are the browser's. */
@@ -55,14 +54,6 @@ export async function createWindowCatcher(
   const firstCaught = Promise.withResolvers<void>();
   const clientOf = (window: number) => window & ~x.display.resource_mask;
 
-  const processOf = async (window: number): Promise<number | undefined> => {
-    const mask = resources.ClientIdMask.LocalClientPID;
-    const ids = await x.ask<{ value: number[] }[]>((answer) =>
-      resources.QueryClientIds([{ client: window, mask }], answer),
-    );
-    return ids?.[0]?.value[0];
-  };
-
   /**
    * The browser has a second connection, for what it borrows from the desktop's toolkit. That one makes windows too, with
    * the first key that is pressed for example; none of them shows a page.
@@ -74,7 +65,7 @@ export async function createWindowCatcher(
     if (event.overrideRedirect || event.x === HELPER_PLACE) return;
     if (browserClient === undefined) {
       if ((event.width ?? 0) <= HELPER_SIZE) return;
-      const [pid] = await Promise.all([processOf(event.wid), earlyOnesAreTaken]);
+      const [pid] = await Promise.all([processOf(x, event.wid), earlyOnesAreTaken]);
       if (pid === undefined || pid !== browser.pid) return;
     }
     // Only now: the first window may have been caught meanwhile.
