@@ -247,3 +247,22 @@ test('a plugin that puts one callback in the place of another goes on hearing of
   }`;
   expect(await inPlugin(program, heard)).toBe('Lichen');
 });
+
+test('a plugin hears of events again after its connection was lost, which too large a message costs it', async () => {
+  await installPlugin(program, manifestOf('complete'));
+  await program.page.evaluate(() => window.api.plugins.setEnabled('com.example.complete', true));
+  const heard = `async (orvo) => {
+    const titles = [];
+    await orvo.events.subscribe('noteCreated', ({ title }) => titles.push(title));
+    const value = '[' + '{},'.repeat(6_000_000) + '{}]';
+    const large = await orvo.storage.set('large', value).catch(({ message }) => message);
+    await new Promise((resolve) => setTimeout(resolve, 3000));
+    await orvo.notes.create({ title: 'Moss' });
+    await orvo.settings.list();
+    return { large, titles };
+  }`;
+  expect(await inPlugin(program, heard)).toEqual({
+    large: 'Orvo has ended the connection',
+    titles: ['Moss'],
+  });
+});

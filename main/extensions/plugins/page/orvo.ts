@@ -13,6 +13,7 @@
   const streams = new Map<string, { requestId: string; hear: (message: Any) => void }>();
   /** By event. An object for each subscription: the same function may be there twice. */
   const subscriptions = new Map<string, Set<{ callback: (data: Any) => void }>>();
+  const RECONNECT_MS = 1000;
   let lastId = 0;
   let connection: Promise<WebSocket> | undefined;
 
@@ -20,7 +21,13 @@
     connection ??= new Promise((resolve, reject) => {
       const socket = new WebSocket(`ws://${location.host}/orvo`, window.name);
       socket.binaryType = 'arraybuffer';
-      socket.onopen = () => resolve(socket);
+      socket.onopen = () => {
+        // The core has forgotten them together with the last connection. Nobody waits for these answers.
+        for (const event of subscriptions.keys()) {
+          socket.send(JSON.stringify({ type: 'call', id: '', method: 'events:subscribe', params: event }));
+        }
+        resolve(socket);
+      };
       socket.onmessage = ({ data }) => receive(data);
       socket.onclose = () => {
         connection = undefined;
@@ -32,6 +39,7 @@
         }
         waiting.clear();
         streams.clear();
+        if (subscriptions.size > 0) setTimeout(() => connect().catch(() => {}), RECONNECT_MS);
       };
     });
     return connection;

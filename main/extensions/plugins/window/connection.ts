@@ -24,6 +24,9 @@ export interface ConnectionNeeds {
   ): Promise<void>;
 }
 
+/** Of a message without its bytes. Read, small things take twenty times as much: a larger one could end the core. */
+const MOST_TEXT_BYTES = 16_000_000;
+
 const id = v.string();
 const messageSchema = v.variant('type', [
   v.object({ type: v.literal('call'), id, method: v.string(), params: v.optional(v.unknown()) }),
@@ -76,6 +79,7 @@ export class PluginConnection {
   #take(data: Buffer, isBinary: boolean): void {
     const length = isBinary ? data.readUInt32BE(0) : data.length;
     const start = isBinary ? 4 : 0;
+    if (length > MOST_TEXT_BYTES) throw new Error(`Its text has ${length} bytes`);
     const message = v.parse(messageSchema, JSON.parse(data.toString('utf8', start, start + length)));
     if (message.type === 'cancel') this.#streams.get(message.id)?.abort.abort();
     else if (message.type === 'stream') void this.#stream(message);
