@@ -1,4 +1,4 @@
-import { cp, readdir, readFile, rm, stat } from 'node:fs/promises';
+import { cp, readdir, readFile, realpath, rm, stat } from 'node:fs/promises';
 import path from 'node:path';
 import * as v from 'valibot';
 import { makeTemporaryFolder } from '#main/foundation/files/temporary-folder.ts';
@@ -36,8 +36,17 @@ export async function withPreparedBundle<T>(
 async function fill(bundle: string, source: string): Promise<void> {
   const stats = await stat(source);
   if (stats.isDirectory()) {
-    const filter = (file: string) => path.basename(file) !== 'node_modules';
-    await cp(source, bundle, { recursive: true, dereference: true, filter });
+    const folder = await realpath(source);
+    await cp(source, bundle, {
+      recursive: true,
+      dereference: true,
+      async filter(file) {
+        if (path.basename(file) === 'node_modules') return false;
+        // Its pages can read all that is copied.
+        if (isInside(folder, await realpath(file))) return true;
+        throw new Error(`A link leads out of the plugin’s folder: ${path.relative(source, file)}`);
+      },
+    });
   } else if (stats.isFile() && path.extname(source) === '.zip') {
     await extractZipToDirectory(await readFile(source), bundle);
   } else throw new Error('Select a plugin folder or .zip file');
