@@ -6,6 +6,10 @@ import { readAll, readFirst, sql, write } from '#main/database/store/sql.ts';
 
 const keySchema = v.pipe(v.string(), v.minLength(1), v.maxLength(256));
 const MOST_VALUE_LETTERS = 1_000_000;
+/** Of all values together. */
+export const MOST_STORED_BYTES = 50_000_000;
+/** What each value takes besides: its key, and its place in the table. */
+const ROW_BYTES = 256;
 
 const parseKey = (key: unknown) => v.parse(keySchema, key);
 
@@ -32,11 +36,19 @@ export async function setStorageValue(
   if (text === undefined || text.length > MOST_VALUE_LETTERS) {
     throw new Error(`A stored value has to be JSON of at most ${MOST_VALUE_LETTERS} letters`);
   }
-  await write(
+  const name = parseKey(key);
+  const bytes = Buffer.byteLength(text);
+  // In one statement, since others may be written at the same time. Whoever has too much may still store less.
+  const { rowsAffected } = await write(
     store,
-    sql`INSERT INTO plugin_storage (plugin_id, key, value_json) VALUES (${pluginId}, ${parseKey(key)}, ${text})
+    sql`INSERT INTO plugin_storage (plugin_id, key, value_json) SELECT ${pluginId}, ${name}, ${text}
+      WHERE ${bytes + ROW_BYTES} + (SELECT total(octet_length(value_json) + ${ROW_BYTES}) FROM plugin_storage
+          WHERE plugin_id = ${pluginId} AND key <> ${name}) <= ${MOST_STORED_BYTES}
+        OR ${bytes} <= (SELECT octet_length(value_json) FROM plugin_storage
+          WHERE plugin_id = ${pluginId} AND key = ${name})
       ON CONFLICT (plugin_id, key) DO UPDATE SET value_json = excluded.value_json`,
   );
+  if (rowsAffected === 0) throw new Error(`A plugin may store at most ${MOST_STORED_BYTES / 1_000_000} MB`);
 }
 
 export async function deleteStorageValue(store: DataStore, pluginId: string, key: unknown): Promise<void> {

@@ -1,8 +1,8 @@
-import { access, mkdir, readdir, rename, writeFile } from 'node:fs/promises';
+import { access, mkdir, readdir, readFile, rename, symlink, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { createTestLibrary, type TestLibrary } from '#main/notes/test-library.ts';
-import { getStorageValue, setStorageValue } from '../api/storage.ts';
+import { getStorageValue, listStorage, MOST_STORED_BYTES, setStorageValue } from '../api/storage.ts';
 import { PluginRegistry } from './registry.ts';
 
 let library: TestLibrary;
@@ -71,6 +71,37 @@ test('a plugin goes on in a library that has come to another folder', async () =
   expect(folder).toBe(library.path('moved/com.example.quiz/1.0.0'));
   await moved.uninstall(MANIFEST.id);
   await expect(access(folder ?? '')).rejects.toThrow('ENOENT');
+});
+
+test('links in a folder are followed within it, and nowhere else', async () => {
+  const source = await bundle({}, { 'lib/a.js': 'a' });
+  await symlink('lib', path.join(source, 'inside'));
+  await registry.install(source);
+  const { folder = '' } = (await registry.bundle(MANIFEST.id)) ?? {};
+  expect(await readFile(`${folder}/inside/a.js`, 'utf8')).toBe('a');
+  const secret = library.path('../secrets');
+  await mkdir(secret);
+  await writeFile(`${secret}/key`, 'private');
+  for (const target of [secret, `${secret}/key`]) {
+    const greedy = await bundle();
+    await symlink(target, path.join(greedy, 'more'));
+    await expect(registry.install(greedy)).rejects.toThrow('A link leads out of the plugin’s folder: more');
+  }
+});
+
+test('a plugin fills its storage only up to a limit, whatever the number of its values', async () => {
+  await registry.install(await bundle());
+  const set = (key: string, letters: number) =>
+    setStorageValue(library.store, MANIFEST.id, key, 'x'.repeat(letters));
+  // From a version without the limit.
+  library.database
+    .prepare('INSERT INTO plugin_storage (plugin_id, key, value_json) VALUES (?, ?, ?)')
+    .run(MANIFEST.id, 'large', JSON.stringify('x'.repeat(MOST_STORED_BYTES)));
+  await expect(set('more', 1)).rejects.toThrow('may store at most 50 MB');
+  expect(await getStorageValue(library.store, MANIFEST.id, 'large')).toHaveLength(MOST_STORED_BYTES);
+  await set('large', 900_000);
+  await Promise.all(Array.from({ length: 60 }, (_, key) => set(String(key), 900_000).catch(() => {})));
+  expect(Object.keys(await listStorage(library.store, MANIFEST.id))).toHaveLength(55);
 });
 
 test('an update that was cut off leaves the former version at the next start', async () => {
