@@ -26,6 +26,8 @@ const startConfig = v.object({
   includeSystemAudio: v.optional(v.boolean()),
   /** The system's default microphone when absent. */
   selectedDeviceId: v.nullish(v.string()),
+  /** Nobody has asked for it: its meeting has begun. */
+  startsByItself: v.optional(v.boolean()),
 });
 export type RecordingStartConfig = v.InferInput<typeof startConfig>;
 

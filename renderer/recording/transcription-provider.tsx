@@ -31,6 +31,8 @@ export interface StartRecordingOptions {
   accountId?: string | null;
   /** Whether the computer's sound is recorded, whatever the user has chosen. */
   forceSystemAudio?: boolean;
+  /** Nobody has pressed anything. */
+  startsByItself?: boolean;
 }
 
 export interface TranscriptionContext extends Omit<LiveRecordingState, 'timelineAnchorMs'> {
@@ -167,7 +169,10 @@ export function TranscriptionProvider({ children }: { children: ReactNode }) {
       setLectureLanguage: (code: string) => changeTranscriptionSettings({ lectureLanguage: code }),
       setTargetTranslationLanguage: (code: string | null) =>
         changeTranscriptionSettings({ targetTranslationLanguage: code }),
-      startRecording(noteId: string, { accountId, forceSystemAudio }: StartRecordingOptions = {}) {
+      startRecording(
+        noteId: string,
+        { accountId, forceSystemAudio, startsByItself = false }: StartRecordingOptions = {},
+      ) {
         const { selectedDeviceId, ...chosen } = latest.current.choices;
         const { saveVideoRecording, videoSourceId, videoSourceName } = latest.current.settings;
         if (forceSystemAudio && !chosen.includeSystemAudio) {
@@ -180,6 +185,7 @@ export function TranscriptionProvider({ children }: { children: ReactNode }) {
             ...chosen,
             includeSystemAudio: forceSystemAudio ?? chosen.includeSystemAudio,
             ...(selectedDeviceId && { selectedDeviceId }),
+            ...(startsByItself && { startsByItself }),
           },
           video:
             saveVideoRecording && videoSourceId && videoSourceName

@@ -1,4 +1,5 @@
 import { existsSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { safeBroadcast } from '#bridge/server/events.ts';
 import { acquireNoteWork } from '#main/database/note-work.ts';
@@ -309,4 +310,30 @@ test('what was said into a note of a channel stays when the channel is closed to
     const entries = await run.inAccount(() => getExistingEntries(noteId));
     expect(entries.flatMap(({ segments = [] }) => segments)).toHaveLength(1);
   }
+});
+
+test('of two computers that record a meeting by themselves the later one stops and keeps its sound', async () => {
+  const bringRecording = (startedAt: number, size: number) => {
+    const id = `from elsewhere ${startedAt}`;
+    const metadata = JSON.stringify({ sessions: [{ startedAt, startMs: 0 }] });
+    run.library.database.exec(`INSERT INTO file_refs (id, kind, r2_key, size_bytes) VALUES ('${id}', 'recording', 'k', ${size});
+      INSERT INTO note_components (id, note_id, component_type, title, metadata, file_ref_id)
+        VALUES ('${id}', 'note', 'recording', 'Elsewhere', '${metadata}', '${id}')`);
+  };
+  const now = Date.now();
+  await start({ startsByItself: true });
+  await run.speak(1);
+  // One began later, and one has ended.
+  bringRecording(now + 60_000, 0);
+  bringRecording(now - 60_000, 500_000);
+  await sleep(2500);
+  expect(run.recorder.isRecording).toBe(true);
+  bringRecording(now - 500, 432);
+  await vi.waitFor(() => expect(run.recorder.isRecording).toBe(false), { timeout: 10_000 });
+  expect(recordings()).toHaveLength(1);
+  expect(called('onRecordingEnded')).toEqual([]);
+
+  await start();
+  await sleep(2500);
+  expect(run.recorder.isRecording).toBe(true);
 });

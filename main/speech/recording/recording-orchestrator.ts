@@ -8,6 +8,7 @@ import type {
 } from '#shared/recording/recording-status.ts';
 import { markSttSessionAppQuit, type SttSessionSentinel } from '../pipeline/pipeline-safety.ts';
 import { LIVE_ENDINGS_TIMEOUT_MS, RECOVERY_STEP_TIMEOUT_MS } from './bounded-steps.ts';
+import { stopForEarlierRecording } from './earlier-recording.ts';
 import { recordGapOfKilledRecording } from './killed-recording.ts';
 import { type RecorderEvents, RecorderState } from './recorder-state.ts';
 import type { RecordingNeeds } from './recording-needs.ts';
@@ -66,7 +67,14 @@ export class RecordingOrchestrator {
   }
 
   startSession(config: RecordingStartConfig): Promise<RecordingSessionResult> {
-    return runForNoPage(() => startSession(this.#state, this.#cleanup, config));
+    return runForNoPage(async () => {
+      const answer = await startSession(this.#state, this.#cleanup, config);
+      const { session } = this.#state;
+      if (answer.success && session && config.startsByItself) {
+        stopForEarlierRecording(session, () => this.stopSession());
+      }
+      return answer;
+    });
   }
 
   stopSession(): Promise<RecordingSessionResult> {

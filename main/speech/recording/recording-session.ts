@@ -38,6 +38,8 @@ export class RecordingSession {
   noteId: string;
   sharedNote: SharedNote | null = null;
   hasLostNote = false;
+  /** It ends because another computer of the user records the same meeting. */
+  gaveWay = false;
   /** Absent when the recording was started outside any account. */
   readonly account: AccountOperationContext | undefined;
   readonly config: RecordingStartConfig;

@@ -217,7 +217,8 @@ export class SessionStop {
     if (isComplete && result) trackEvent('transcription_completed', { ...properties, context: 'live' });
     if (session.hasLostNote) recorder.needs.onNoteLost();
     for (const gap of this.#gaps) recorder.needs.fillTranscriptGapAtStop(gap.id);
-    recorder.needs.onRecordingEnded(noteId, { isComplete, addedText });
+    // The meeting goes on, and so does its recording.
+    if (!session.gaveWay) recorder.needs.onRecordingEnded(noteId, { isComplete, addedText });
   }
 
   /** Also when something was missed: what has left no gap, can't be written down any more. */
