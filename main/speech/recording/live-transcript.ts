@@ -85,10 +85,10 @@ export class LiveTranscript {
     return this.#noteId;
   }
 
-  /** The note has gone. With the next save all that was said stands in this one. */
-  moveTo(noteId: string): void {
+  /** The note has gone. With the next save all that was said stands in this one, which may have the first lines already. */
+  moveTo(noteId: string, { isWritten = false } = {}): void {
     this.#noteId = noteId;
-    this.#written.clear();
+    if (!isWritten) this.#written.clear();
     this.#isWaiting = true;
   }
 

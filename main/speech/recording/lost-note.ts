@@ -16,6 +16,20 @@ export interface SharedNote {
   readonly title: string | null;
 }
 
+/** The user's own note that has what the cloud never got of one that is gone. */
+interface KeptPart {
+  readonly noteId: string;
+  /** Of its components. */
+  readonly types: ReadonlySet<string>;
+}
+
+const keptParts = new Map<string, KeptPart>();
+
+/** A recording that still runs goes on there: it has begun with the same file and the same lines. */
+export function rememberKeptPart(lostNoteId: string, part: KeptPart): void {
+  keptParts.set(lostNoteId, part);
+}
+
 /** Null for a personal note: nobody but its owner takes it away. */
 export async function readSharedNote(noteId: string): Promise<SharedNote | null> {
   const note = await readFirst<{ title: string | null; channel_id: string | null }>(
@@ -29,29 +43,33 @@ export async function readSharedNote(noteId: string): Promise<SharedNote | null>
 export async function leaveLostNote(session: RecordingSession): Promise<void> {
   try {
     if (!session.sharedNote || (await isThere(session.noteId))) return;
-    const { title } = session.sharedNote;
-    const note = await new LectureNotesRepository().createLectureNote({
-      title,
-      lecture_date: getLocalDateString(),
-    });
-    console.warn(`[Orchestrator] Note ${session.noteId} is gone; its recording goes into ${note.id}`);
-    session.noteId = note.id;
+    const kept = keptParts.get(session.noteId);
+    const noteId = kept && (await isThere(kept.noteId)) ? kept.noteId : await createNote(session.sharedNote);
+    const hasPart = (type: string) => noteId === kept?.noteId && kept.types.has(type);
+    console.warn(`[Orchestrator] Note ${session.noteId} is gone; its recording goes into ${noteId}`);
+    session.noteId = noteId;
     session.hasLostNote = true;
-    session.transcript?.moveTo(note.id);
+    if (hasPart('recording')) takenAlong.add(session);
+    session.transcript?.moveTo(noteId, { isWritten: hasPart('transcript') });
   } catch (error) {
     console.error('[Orchestrator] The recording of a note that is gone has no other note:', error);
   }
 }
 
-const kept = new WeakSet<RecordingSession>();
+async function createNote({ title }: SharedNote): Promise<string> {
+  const note = { title, lecture_date: getLocalDateString() };
+  return (await new LectureNotesRepository().createLectureNote(note)).id;
+}
+
+const takenAlong = new WeakSet<RecordingSession>();
 
 /** Once the file is closed. What others recorded into it before stays behind. */
 export async function takeSoundAlong(
   session: RecordingSession,
   recording: RecordingFileResult,
 ): Promise<void> {
-  if (!session.hasLostNote || kept.has(session)) return;
-  kept.add(session);
+  if (!session.hasLostNote || takenAlong.has(session)) return;
+  takenAlong.add(session);
   await takeRecordingAlong(session.noteId, recording, session.appendOffsetMs);
 }
 

@@ -37,6 +37,14 @@ interface Component {
   readonly metadata: string | null;
 }
 
+/** Of a colleague's note. */
+interface KeptPart {
+  readonly from: string;
+  readonly to: string;
+  /** Of the components that went along. */
+  readonly types: ReadonlySet<string>;
+}
+
 /** Of these reasons the first two say that the cloud has the row, and of the last it was never asked. */
 const KNOWN_REASONS = "('stale_hlc', 'tombstone_exists', 'personal_sync_disabled')";
 
@@ -53,13 +61,13 @@ const isUnsentSql = (table: SyncTableName, accountId: string) => sql`(${rawSql(t
 /** What has never come from the cloud names no user. */
 const isOwnSql = (accountId: string) => sql`(user_id IS NULL OR user_id = ${accountId})`;
 
-/** Answers whether there was anything. What it keeps isn't to be removed any more. */
+/** Null when there was nothing. What it keeps isn't to be removed any more. */
 export async function keepUnsentRows(
   store: DataStore,
   accountId: string,
   removed: readonly RemovalRef[],
-): Promise<boolean> {
-  if (!(await hasTable(store, 'desktop_sync_unapplied_writes'))) return false;
+): Promise<readonly KeptPart[] | null> {
+  if (!(await hasTable(store, 'desktop_sync_unapplied_writes'))) return null;
   const idsOf = (table: SyncTableName) =>
     valuesSql(removed.filter((row) => row.table === table).map(({ id }) => id));
   return store.writeTransaction(async (transaction) => {
@@ -79,12 +87,16 @@ export async function keepUnsentRows(
       sql`SELECT max(id) AS id FROM ps_crud`,
     );
     const kept = new Set(notes.map(({ id }) => id));
+    const parts: KeptPart[] = [];
     for (const [noteId, ofNote] of Map.groupBy(components, (component) => component.note_id)) {
       const isRemoved = removed.some(({ table, id }) => table === 'lecture_notes' && id === noteId);
       const target = await takeComponentsAlong(transaction, noteId, ofNote, isRemoved);
-      if (target) kept.add(target);
+      if (!target) continue;
+      kept.add(target);
+      const types = new Set(ofNote.map(({ component_type }) => component_type));
+      parts.push({ from: noteId, to: target, types });
     }
-    if (kept.size === 0) return false;
+    if (kept.size === 0) return null;
 
     const rows = await makePersonal(transaction, [...kept], accountId);
     // As changes they would be refused, since the cloud has none of these rows. They go up whole.
@@ -93,7 +105,7 @@ export async function keepUnsentRows(
       sql`DELETE FROM ps_crud WHERE id > ${queued?.id ?? 0} AND data ->> 'op' = 'PATCH'`,
     );
     for (const [table, ids] of rows) await sendAnew(transaction, table, ids);
-    return true;
+    return parts;
   });
 }
 

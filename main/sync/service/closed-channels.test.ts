@@ -1,7 +1,11 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { RecordingFileResult } from '#main/audio/encoding/live-encoder.ts';
 import { LectureNotesRepository } from '#main/notes/library/lecture-notes-repository.ts';
+import { LiveTranscript } from '#main/speech/recording/live-transcript.ts';
+import { leaveLostNote, takeSoundAlong } from '#main/speech/recording/lost-note.ts';
+import type { RecordingSession } from '#main/speech/recording/recording-session.ts';
 import type { NoteComponentType } from '#shared/notes/note-component.ts';
 import { ANN, createTestDevice, type TestDevice } from './test-device.ts';
 
@@ -97,9 +101,7 @@ test.each(['all notes sync', 'only team notes sync'])(
       slideIndex: 1,
     });
     await record('bobs', 'Ann asks');
-    device.cloud.sync.teams.setSpace({ id: 'team', name: 'Team', workspace_id: null }, [
-      { ...device.cloud.accounts.addUser(BOB), role: 'member' },
-    ]);
+    removeAnn();
     await device.restart();
     await device.service.autoReconnect();
 
@@ -131,6 +133,54 @@ test.each(['all notes sync', 'only team notes sync'])(
   },
 );
 
+const removeAnn = () =>
+  device.cloud.sync.teams.setSpace({ id: 'team', name: 'Team', workspace_id: null }, [
+    { ...device.cloud.accounts.addUser(BOB), role: 'member' },
+  ]);
+
+test('who still records into a colleague’s note then has all of it in one note', async () => {
+  await device.service.claimLocalData();
+  await soon(async () => expect(await readNotes()).toMatchObject({ 'Bob’s in team': [{}, {}] }));
+  await device.service.disconnect();
+  const said = (text: string, start: number) => ({ start, end: start + 900, text });
+  const transcript = await device.run(
+    () =>
+      new LiveTranscript({
+        noteId: 'bobs',
+        mode: 'standard',
+        startedAt: Date.now(),
+        appendOffsetMs: 0,
+        speakerOffset: 0,
+        targetLanguage: null,
+        translate: async (segments) => segments,
+        isOver: () => false,
+        hasToldSpeakers: () => false,
+        onSaved() {},
+      }),
+  );
+  await record('bobs', 'Ann speaks');
+  await device.run(async () => {
+    transcript.take([said('First.', 0)]);
+    await transcript.flush();
+  });
+  removeAnn();
+  await device.service.autoReconnect();
+  await soon(async () =>
+    expect(await device.store.getAll("SELECT 1 FROM lecture_notes WHERE id = 'bobs'")).toEqual([]),
+  );
+
+  const session = { noteId: 'bobs', sharedNote: { title: 'Bob’s' }, transcript } as RecordingSession;
+  await device.run(async () => {
+    transcript.take([said('Last.', 1000)]);
+    await leaveLostNote(session);
+    await transcript.finish([said('First.', 0), said('Last.', 1000)]);
+    // The file is in the note already.
+    await takeSoundAlong(session, {} as RecordingFileResult);
+  });
+  expect(session.hasLostNote).toBe(true);
+  expect(await readNotes()).toEqual({ 'Bob’s': ['recording: Ann speaks', 'transcript: First., Last.'] });
+});
+
 test.each([
   ['deleted', { deleted_at: '2026-03-04T10:00:00.000Z' }],
   ['moved away', { space_id: 'other' }],
@@ -138,7 +188,7 @@ test.each([
 ])(
   'what somebody wrote offline into a colleague’s note that was %s meanwhile comes back as a note',
   async (_, change) => {
-    const { sync, accounts } = device.cloud;
+    const { sync } = device.cloud;
     await device.service.claimLocalData();
     await soon(async () => expect(await readNotes()).toMatchObject({ 'Bob’s in team': [{}, {}] }));
     await device.service.disconnect();
@@ -147,14 +197,13 @@ test.each([
         content_text: text('By Bob and Ann'),
       }),
     );
-    const members = [{ ...accounts.addUser(BOB), role: 'member' }];
     if (change) {
       sync.addTeamSpace({ id: 'other', name: 'Other', members: [BOB] });
       // Later than she wrote.
       const later = { ...change, updated_hlc: `${new Date(Date.now() + 1000).toISOString()}-0000` };
       for (const id of ['bobs text', 'bobs slides']) sync.write(BOB, 'note_components', id, later);
       sync.write(BOB, 'lecture_notes', 'bobs', later);
-    } else sync.teams.setSpace({ id: 'team', name: 'Team', workspace_id: null }, members);
+    } else removeAnn();
     await device.service.autoReconnect();
 
     await soon(async () => expect(await readNotes()).toEqual({}));

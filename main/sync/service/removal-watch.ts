@@ -4,6 +4,7 @@ import { copyDatabase } from '#main/database/copies/copies.ts';
 import { fileTime } from '#main/database/start/backups.ts';
 import { captureRemovedNotes, captureSyncTombstonedNotes } from '#main/notes/trash/note-trash.ts';
 import { purgeExpiredNoteTrash } from '#main/notes/trash/note-trash-entries.ts';
+import { rememberKeptPart } from '#main/speech/recording/lost-note.ts';
 import { trackDiagnosticEvent } from '#main/telemetry/analytics.ts';
 import { REMOVAL_SNAPSHOTS_KEPT } from '../constants.ts';
 import { DesktopSyncRemovalGuard } from '../download/removal-guard.ts';
@@ -39,7 +40,9 @@ export class RemovalWatch {
         const noteIds = rows.filter(({ table }) => table === 'lecture_notes').map(({ id }) => id);
         await profile.options.run(async () => {
           await captureRemovedNotes(store, this.#trashRoot, noteIds);
-          if (profile.accountId === null || !(await keepUnsentRows(store, profile.accountId, rows))) return;
+          const kept = profile.accountId && (await keepUnsentRows(store, profile.accountId, rows));
+          if (!kept) return;
+          for (const { from, to, types } of kept) rememberKeptPart(from, { noteId: to, types });
           profile.options.onUnsentKept?.();
         });
       },
