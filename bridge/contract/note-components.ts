@@ -7,6 +7,7 @@ import {
   type NoteComponentRow,
   type NoteComponentStats,
   type NoteContentVersion,
+  type SavedComponentText,
 } from '#shared/notes/note-component.ts';
 import type { SummaryStartResult, SummaryStreamEvents } from '#shared/notes/summary.ts';
 import { SUMMARY_SOURCES } from '#shared/texts/summary-texts.ts';
@@ -92,8 +93,11 @@ export const noteComponents = accountDomain<NoteComponentsEvents>().operations({
   getAll: operation([]).answers<ComponentInFolder[]>(),
   search: operation([named('query', v.string())]).answers<ComponentInFolder[]>(),
   update: operation([id, updates, v.optional(revision)]).answers<NoteComponentRow | null>({ lastSave: true }),
-  /** An `update` whose answer doesn't bring the text back: long ones are saved several times a second. */
-  saveText: operation([id, v.string()]).answers<NoteComponentRevision | null>({
+  /**
+   * An `update` whose answer doesn't bring the text back: long ones are saved several times a second. With the text that
+   * the writer knew before, what others wrote since stays; only then the answer holds the text.
+   */
+  saveText: operation([id, v.string(), v.optional(v.string())]).answers<SavedComponentText | null>({
     lastSave: true,
     insideOnly: true,
   }),

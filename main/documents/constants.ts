@@ -9,6 +9,8 @@ export const SAVE_RETRY_MS = 5000;
 export const SESSION_EVICTION_MS = 30 * 60_000;
 /** One that no window shows: whoever writes into a thousand notes would fill the memory with them. */
 export const UNSHOWN_EVICTION_MS = 5000;
+/** One of the other texts of a note, after its last save. */
+export const OPEN_TEXT_MS = 60_000;
 export const SESSION_SWEEP_INTERVAL_MS = 5 * 60_000;
 
 /** A sync brings many rows at once. */

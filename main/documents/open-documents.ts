@@ -1,4 +1,5 @@
 import type { OpenDocuments } from '#main/notes/open-documents.ts';
+import { saveComponentText } from './component-texts.ts';
 import { getMeetingNotesService } from './registry.ts';
 import { writeNoteText } from './write-note-text.ts';
 
@@ -7,6 +8,7 @@ export const openDocuments: OpenDocuments = {
   hasSession: (noteId) => getMeetingNotesService().hasSession(noteId),
   flushNote: (noteId) => getMeetingNotesService().flushNote(noteId),
   writeNoteText,
+  saveComponentText,
   appendUserContent: (noteId, blocks, options) =>
     getMeetingNotesService().appendUserContent(noteId, blocks, options),
   moveTimestamps: (noteId, removed) => getMeetingNotesService().moveTimestamps(noteId, removed),

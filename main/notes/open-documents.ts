@@ -1,4 +1,4 @@
-import type { NoteComponentRow } from '#shared/notes/note-component.ts';
+import type { NoteComponentRow, SavedComponentText } from '#shared/notes/note-component.ts';
 import type { RichTextNode, RichTextValue } from '#shared/rich-text/value.ts';
 
 /** Notes that several writers have open at once, as the notes themselves need to know of them. */
@@ -15,6 +15,8 @@ export interface OpenDocuments {
     text: RichTextValue,
     known: { readonly revision: string },
   ): Promise<NoteComponentRow>;
+  /** Saves another text of a note beside what others wrote into it since its writer knew it as `base`. */
+  saveComponentText(id: string, text: string, base?: string): Promise<SavedComponentText | null>;
   /** Adds blocks at the end of the note's body; the separator goes between only when the body holds something. */
   appendUserContent(
     noteId: string,

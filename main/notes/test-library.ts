@@ -18,6 +18,9 @@ export const notesAlone: NoteNeeds = {
   openDocuments: {
     hasSession: () => false,
     flushNote: async () => {},
+    saveComponentText: async () => {
+      throw new Error('No other text is written here');
+    },
     writeNoteText: async () => {
       throw new Error('The note has no editor session');
     },

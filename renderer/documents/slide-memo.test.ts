@@ -17,10 +17,14 @@ function openMemo(page: number, rows = new Map<string, Partial<NoteComponentRow>
   const noteComponents = {
     getById: (id: string) => answer(() => rows.get(id) ?? null),
     getByType: () => answer(() => [...rows.values()].filter((row) => row.component_type === 'slide_memo')),
-    saveText: (id: string, content_text: string) =>
+    saveText: (id: string, content_text: string, base?: string) =>
       answer(() => {
         const row = rows.get(id);
-        return row && Object.assign(row, { content_text });
+        // As the core does: what others have added since stays.
+        const others =
+          base && row?.content_text !== base && row?.content_text?.replace(base.slice(0, -1), '');
+        const joined = others ? content_text.slice(0, -1) + others : undefined;
+        return row && { ...Object.assign(row, { content_text: joined ?? content_text }), joined };
       }),
     create: (row: object) =>
       answer(() => {
@@ -72,4 +76,27 @@ test('a memo that was deleted is made again only while its PDF is there', async 
   memo.change(written('Light, water and air'));
   await memo.flush();
   expect(memos()).toEqual([]);
+});
+
+test('what others write into a memo comes to the editor once nobody types, and never costs a letter', async () => {
+  const { memo, rows } = openMemo(1);
+  await memo.read();
+  memo.change(written('Light'));
+  await memo.flush();
+  const editor = { isComposing: () => false, takeOver: vi.fn() };
+  memo.follow(editor);
+  const others = { type: 'p', children: [{ text: 'Theirs' }] };
+  const row = [...rows.values()].at(-1) as { content_text: string };
+  row.content_text = serializeStoredRichText([...written('Light'), others]);
+
+  memo.change(written('Light and'));
+  const saving = memo.flush();
+  memo.change(written('Light and air'));
+  await saving;
+  expect(editor.takeOver).not.toHaveBeenCalled();
+  await memo.flush();
+  const both = [...written('Light and air'), others];
+  expect(editor.takeOver.mock.calls).toEqual([[both]]);
+  expect(row.content_text).toBe(serializeStoredRichText(both));
+  expect(memo.draft).toBeUndefined();
 });

@@ -4,13 +4,19 @@ import type {
   NoteComponent,
   NoteComponentRevision,
   NoteComponentType,
+  SavedComponentText,
 } from '#shared/notes/note-component.ts';
 import { serializeStoredRichText } from '#shared/rich-text/stored.ts';
-import { isEmptyRichTextValue, type RichTextValue } from '#shared/rich-text/value.ts';
+import {
+  isEmptyRichTextValue,
+  type RichTextValue,
+  serializeRichTextContentIdentity,
+} from '#shared/rich-text/value.ts';
 
 /** That save comes when the key is drawn, and long before the next: a long text takes a frame to write down. */
 const BETWEEN_KEYS_MS = 20;
 const RETRY_MS = 5000;
+const AFTER_COMPOSING_MS = 500;
 
 /** One of the texts that a note has. */
 export interface TextKind {
@@ -54,9 +60,16 @@ class NoteGoneError extends Error {
   override name = 'NoteGoneError';
 }
 
+/** An editor that shows the text. */
+interface OpenEditor {
+  /** A letter is being put together, as in Korean: a change of the text would break it off. */
+  isComposing(): boolean;
+  takeOver(value: RichTextValue): void;
+}
+
 /**
- * What the user writes in one note: read once, then saved as it is typed. What others change meanwhile is taken over
- * only while nothing of the user's waits to be saved; a text that the user's overwrites stays in the note's history.
+ * What the user writes in one note: read once, then saved as it is typed. The core joins each save with what others have
+ * written meanwhile; that is shown once nothing of the user's waits to be saved.
  */
 export class WrittenText {
   /** How many screens show it; what was left behind is only kept until it is saved. */
@@ -66,6 +79,8 @@ export class WrittenText {
   private readonly noteId: string;
   private readonly listener: Listener;
   private readonly watchers = new Set<() => void>();
+  private readonly editors = new Set<OpenEditor>();
+  private isTakenOver = false;
   private shownText: ShownText | undefined;
   private componentId: string | undefined;
   private stored: string | undefined;
@@ -112,9 +127,22 @@ export class WrittenText {
     return () => this.watchers.delete(watcher);
   };
 
+  /** An editor that is open takes another text over beside the caret, and isn't made anew. Answers what ends that. */
+  readonly follow = (editor: OpenEditor): (() => void) => {
+    this.editors.add(editor);
+    return () => this.editors.delete(editor);
+  };
+
   private show(value: RichTextValue): void {
-    this.shownText = { value, version: (this.shownText?.version ?? 0) + 1 };
+    const version = this.shownText?.version ?? 0;
+    this.isTakenOver = this.editors.size > 0;
+    this.shownText = { value, version: this.isTakenOver ? version : version + 1 };
     this.latest = undefined;
+    for (const editor of this.editors) editor.takeOver(value);
+    // Editors tell of it as of any change, a moment later.
+    queueMicrotask(() => {
+      this.isTakenOver = false;
+    });
     for (const watcher of this.watchers) watcher();
   }
 
@@ -139,8 +167,19 @@ export class WrittenText {
     if (this.changes !== before || this.unsaved || this.saving) return;
     const stored = this.findComponent(components)?.content_text ?? '';
     if (stored === this.stored) return;
+    this.showStored(stored);
+  }
+
+  private showStored(stored: string): void {
+    if ([...this.editors].some((editor) => editor.isComposing())) {
+      setTimeout(() => void this.read().catch(() => {}), AFTER_COMPOSING_MS);
+      return;
+    }
     this.stored = stored;
-    this.show(this.kind.parse(stored));
+    const value = this.kind.parse(stored);
+    // The core gives blocks other ids.
+    if (this.value && isSameText(value, this.value)) return;
+    this.show(value);
   }
 
   private async readComponents(): Promise<NoteComponent[]> {
@@ -160,6 +199,7 @@ export class WrittenText {
     // The editor also tells of moves of the caret.
     if (value === this.latest) return;
     this.latest = value;
+    if (this.isTakenOver) return;
     this.changes++;
     if (!this.unsaved) this.unsavedSince = Date.now();
     this.unsaved = value;
@@ -195,9 +235,11 @@ export class WrittenText {
     if (isSaved) return this.recover();
     this.beingSaved = value;
     try {
-      await this.write(content);
+      const joined = await this.write(content);
       this.stored = content;
       this.changes++;
+      // Whoever types on sees it after a later save: until then that one is joined, too.
+      if (joined !== undefined && !this.unsaved) this.showStored(joined);
     } catch (error) {
       if (error instanceof NoteGoneError) return;
       // What was typed since is newer, and holds this too.
@@ -219,15 +261,21 @@ export class WrittenText {
     this.listener.onRecovered();
   }
 
-  private async write(content: string): Promise<void> {
+  /** Answers the text as it is stored, where others have written into it. */
+  private async write(content: string): Promise<string | undefined> {
     const { noteComponents, lectureNotes } = this.notes;
     // A text from the page before this one comes before anything was read.
     if (!this.revisions) this.findComponent(await this.readComponents());
     if (this.componentId) {
-      const saved = await noteComponents.saveText(this.componentId, content);
+      const saved = await noteComponents.saveText(this.componentId, content, this.stored);
       if (saved) return this.keep(saved);
       // The text's place is gone. When the note is still there, it gets a new one.
       if (!(await lectureNotes.getById(this.noteId))) throw new NoteGoneError();
+      // Of two that were begun at the same time one is left, which holds this text, too.
+      if (this.findComponent(await this.readComponents())) {
+        this.stored = '';
+        return this.write(content);
+      }
     }
     const { ownerId } = this.kind;
     if (ownerId && !(await noteComponents.getById(ownerId))) throw new NoteGoneError();
@@ -239,11 +287,15 @@ export class WrittenText {
     if (!created) throw new NoteGoneError();
     this.componentId = created.id;
     const { id, component_type, updated_at, updated_hlc } = created;
-    this.keep({ id, component_type, updated_at, updated_hlc });
+    return this.keep({ id, component_type, updated_at, updated_hlc });
   }
 
-  private keep(saved: NoteComponentRevision): void {
+  private keep({ joined, ...saved }: SavedComponentText): string | undefined {
     this.revisions = new Map(this.revisions).set(saved.id, saved.updated_hlc);
     this.listener.onSaved(saved);
+    return joined;
   }
 }
+
+const isSameText = (one: RichTextValue, other: RichTextValue) =>
+  serializeRichTextContentIdentity(one) === serializeRichTextContentIdentity(other);

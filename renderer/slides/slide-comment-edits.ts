@@ -5,13 +5,15 @@ const COMMENT_SAVE_DEBOUNCE_MS = 800;
 interface Edit<Place> {
   place: Place;
   text: string;
+  /** What was stored when this was begun, or saved last: others may write into the same comment. */
+  base: string | undefined;
   timer?: ReturnType<typeof setTimeout>;
   /** One save of a comment at a time, so that an older text never lands after a newer one. */
   saving?: Promise<void> | undefined;
 }
 
 interface Needs<Place> {
-  save(place: Place, id: string, text: string): Promise<void>;
+  save(place: Place, id: string, text: string, base: string | undefined): Promise<void>;
   remove(place: Place, id: string): Promise<void>;
   onSaveFailure(id: string, error: unknown): void;
   onSaved(id: string): void;
@@ -59,8 +61,8 @@ export class SlideCommentEdits<Place> {
     return [...this.edits.values()].map(({ place, text }) => ({ place, text }));
   }
 
-  type(place: Place, id: string, text: string): void {
-    const edit = this.edits.get(id) ?? { place, text };
+  type(place: Place, id: string, text: string, base?: string): void {
+    const edit = this.edits.get(id) ?? { place, text, base };
     edit.text = text;
     clearTimeout(edit.timer);
     edit.timer = setTimeout(() => void this.flush(id), COMMENT_SAVE_DEBOUNCE_MS);
@@ -84,7 +86,8 @@ export class SlideCommentEdits<Place> {
   private async save(id: string, edit: Edit<Place>): Promise<void> {
     const { place, text } = edit;
     try {
-      await this.needs.save(place, id, text);
+      await this.needs.save(place, id, text, edit.base);
+      edit.base = text;
       this.needs.onSaved(id);
       // What was typed meanwhile is saved by its own timer.
       if (edit.text === text && this.edits.get(id) === edit) this.edits.delete(id);
@@ -112,7 +115,7 @@ export class SlideCommentEdits<Place> {
       await this.needs.remove(place, id);
     } catch (error) {
       // It comes back, with what was typed into it.
-      if (edit) this.type(place, id, edit.text);
+      if (edit) this.type(place, id, edit.text, edit.base);
       this.needs.onRemoveFailure(place, id, error);
     } finally {
       this.removed.delete(id);

@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { AutosaveIndicator } from '#renderer/documents/autosave-indicator.tsx';
 import { useWrittenText } from '#renderer/documents/open-texts.tsx';
 import { revisionsRead } from '#renderer/documents/revisions-read.ts';
+import { useTakenOverText } from '#renderer/documents/taken-over-text.ts';
 import { slideMemo } from '#renderer/documents/text-kinds.ts';
 import { NoteEditor } from '#renderer/editor/note-editor.tsx';
 import { useAccountId } from '#renderer/foundation/reads/account-data.ts';
@@ -61,6 +62,7 @@ function SlideMemoEditor({
   const { t } = useTranslation('memo');
   const kind = useMemo(() => slideMemo(slidesComponentId, slideIndex), [slidesComponentId, slideIndex]);
   const { text, shown } = useWrittenText(kind, noteId);
+  const takeOver = useTakenOverText(text);
   const { data: revisions } = useQuery(revisionsRead(useAccountId(), noteId));
   useEffect(() => {
     const saveWhenHidden = () => {
@@ -81,6 +83,7 @@ function SlideMemoEditor({
         placeholder={t('slideMemoPlaceholder')}
         label={t('slideMemoHeader', { page: slideIndex })}
         onChange={(value) => text.change(value)}
+        onEditorReady={takeOver}
         onBlur={() => void text.flush().catch(() => {})}
       />
       <AutosaveIndicator

@@ -32,12 +32,13 @@ const slideCommentsRead = ({ accountId, noteId }: NotePlace) =>
 const toastOf = (id: string) => `slide-comment-save-${id}`;
 
 const edits: SlideCommentEdits<NotePlace> = new SlideCommentEdits({
-  async save(place, id, text) {
+  async save(place, id, text, base) {
     // Null: it was deleted meanwhile, here or on another device.
-    const saved = await getAccountDataApi(place.accountId).noteComponents.saveText(id, text);
+    const answer = await getAccountDataApi(place.accountId).noteComponents.saveText(id, text, base);
+    const { joined = text, ...saved } = answer ?? {};
     changeAnswer(slideCommentsRead(place), (rows) =>
-      saved
-        ? rows.map((row) => (row.id === id ? { ...row, ...saved, content_text: text } : row))
+      answer
+        ? rows.map((row) => (row.id === id ? { ...row, ...saved, content_text: joined } : row))
         : rows.filter((row) => row.id !== id),
     );
   },
@@ -128,7 +129,13 @@ export function useSlideComments(noteId: string, slidesComponentId: string | und
     },
     [place],
   );
-  const updateCommentText = useCallback((id: string, text: string) => edits.type(place, id, text), [place]);
+  const updateCommentText = useCallback(
+    (id: string, text: string) => {
+      const stored = data?.find((row) => row.id === id);
+      edits.type(place, id, text, stored && (stored.content_text ?? ''));
+    },
+    [place, data],
+  );
   const deleteComment = useCallback((id: string) => void edits.remove(place, id), [place]);
   return useMemo(
     () => ({ comments, createComment, awaitComment, updateCommentText, deleteComment }),

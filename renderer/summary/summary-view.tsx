@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { SummaryAutosaveIndicator } from '#renderer/documents/autosave-indicator.tsx';
 import { useWrittenText } from '#renderer/documents/open-texts.tsx';
+import { useTakenOverText } from '#renderer/documents/taken-over-text.ts';
 import { SUMMARY } from '#renderer/documents/text-kinds.ts';
 import { NoteEditor } from '#renderer/editor/note-editor.tsx';
 import { WrittenByOthers } from '#renderer/kit/picture.tsx';
@@ -78,6 +79,7 @@ function SummaryScreen({
 function SummaryEditor({ noteId }: { noteId: string }) {
   const { t } = useTranslation('transcript');
   const { text, shown } = useWrittenText(SUMMARY, noteId);
+  const takeOver = useTakenOverText(text);
   if (!shown || !text.value) return null;
   return (
     <NoteEditor
@@ -88,6 +90,7 @@ function SummaryEditor({ noteId }: { noteId: string }) {
       label={t('summaryTab')}
       // All of it is there at once, where the streamed one was.
       enableMarkdownStreaming
+      onEditorReady={takeOver}
       onChange={(value) => text.change(value)}
     />
   );

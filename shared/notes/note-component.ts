@@ -53,6 +53,11 @@ export type NoteComponentRevision = Pick<
   'id' | 'component_type' | 'updated_at' | 'updated_hlc'
 >;
 
+export interface SavedComponentText extends NoteComponentRevision {
+  /** The text as it is now, where others had written into it meanwhile. */
+  readonly joined?: string;
+}
+
 export interface NoteComponentStats {
   total: number;
   byType: Record<string, number>;

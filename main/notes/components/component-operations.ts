@@ -48,7 +48,7 @@ export function setupNoteComponentHandlers(needs: NoteComponentNeeds): void {
       const updated = await updateComponent(needs.openDocuments, ...args);
       return updated && forReaders(updated);
     },
-    saveText: (_caller, id, text) => noteComponents.saveText(id, text),
+    saveText: (_caller, id, text, base) => needs.openDocuments.saveComponentText(id, text, base),
     getContentHistory: (_caller, id) => readNoteContentHistory(id),
     getMarkdown: (_caller, id) => readMarkdown(id),
     writeMarkdown: async (_caller, ...args) => forReaders(await writeMarkdown(needs.openDocuments, ...args)),

@@ -15,6 +15,7 @@ import {
 } from '#shared/notes/note-memo.ts';
 import { MEMO_NORMALIZATION_DELAY_MS } from '../constants.ts';
 import { componentTypeSql } from './component-rows.ts';
+import { joinDoubledSlideMemos } from './doubled-slide-memos.ts';
 
 /**
  * Older programs, on this or another device, store a note's body as a component of the kind `memo`. These passes turn
@@ -145,6 +146,9 @@ export async function normalizeNoteMemosAndReport(
   options?: NormalizationOptions,
 ): Promise<void> {
   const startedAt = performance.now();
+  await joinDoubledSlideMemos(store).catch((error) =>
+    console.error('[NoteMemo] Could not join the memos of one page:', error),
+  );
   const { memos, mergedNotes, failedNotes, skippedNotes } = await normalizeNoteMemos(store, options);
   if (memos === 0 && failedNotes === 0) return;
   trackDiagnosticEvent('note_memo_normalized', {

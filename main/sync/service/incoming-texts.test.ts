@@ -7,14 +7,19 @@ import { AuthService } from '#main/accounts/sign-in/auth-service.ts';
 import { signInForTest } from '#main/accounts/sign-in/test-sign-in.ts';
 import { runWithAccountOperation } from '#main/database/operation-context.ts';
 import type { DataStore } from '#main/database/store/data-store.ts';
+import { saveComponentText } from '#main/documents/component-texts.ts';
 import { openDocuments } from '#main/documents/open-documents.ts';
 import { closeAccountMeetingNotes } from '#main/documents/registry.ts';
 import { serveTestWindows, TestWindow } from '#main/documents/test-window.ts';
+import { readNoteContentHistory } from '#main/notes/components/content-history.ts';
+import { joinDoubledSlideMemos } from '#main/notes/components/doubled-slide-memos.ts';
+import { DatabaseService } from '#main/notes/database-service.ts';
 import { setupNoteOperations } from '#main/notes/operations.ts';
 import { notesAlone } from '#main/notes/test-library.ts';
 import { getExistingEntries } from '#main/notes/transcripts/transcript-store.ts';
 import { LiveTranscript } from '#main/speech/recording/live-transcript.ts';
 import { keepRecordedLines } from '#main/speech/recording/shared-recordings.ts';
+import { buildNewSlideMemo } from '#shared/notes/slide-annotations.ts';
 import { parseStoredRichText, serializeStoredRichText } from '#shared/rich-text/stored.ts';
 import { lettersOf, type RichTextValue } from '#shared/rich-text/value.ts';
 import { DesktopSyncService } from './desktop-sync-service.ts';
@@ -215,6 +220,183 @@ test('what was written before a crash without a network joins what others wrote 
   await device.service.autoReconnect();
   for (const window of [again, other])
     await soon(() => expect(window.text).toEqual(['Ann: offline', 'Bob: later']));
+});
+
+const paragraphs = (...lines: string[]) =>
+  serializeStoredRichText(lines.map((text) => ({ type: 'p', children: [{ text }] })));
+/** As a window shows it: it gives ids of its own to blocks that were stored without. */
+const opened = (text: string, who: string) =>
+  serializeStoredRichText(parseStoredRichText(text).map((block, at) => ({ id: `${who}${at}`, ...block })));
+
+/** A window in which one person writes a text that is saved whole. */
+class OtherText {
+  shown: string;
+  #base: string;
+  readonly #who: string;
+  readonly #run: SyncServiceOptions['run'];
+  readonly #id: string;
+
+  constructor(who: string, run: SyncServiceOptions['run'], id: string, stored: string) {
+    this.#who = who;
+    this.#run = run;
+    this.#id = id;
+    this.shown = id === 'comment' ? stored : opened(stored, who);
+    this.#base = this.shown;
+  }
+
+  async write(line: number, letters: string): Promise<void> {
+    if (this.#id === 'comment') {
+      const lines = this.shown.split('\n');
+      lines[line] += letters;
+      this.shown = lines.join('\n');
+    } else {
+      const value = parseStoredRichText(this.shown);
+      (value[line]?.children[0] as { text: string }).text += letters;
+      this.shown = serializeStoredRichText(value);
+    }
+    const { joined } = (await this.#run(() => saveComponentText(this.#id, this.shown, this.#base))) ?? {};
+    if (joined !== undefined) this.shown = this.#id === 'comment' ? joined : opened(joined, this.#who);
+    this.#base = this.shown;
+  }
+}
+
+const linesIn = (text: string | null | undefined) =>
+  text?.startsWith('[') ? parseStoredRichText(text).map(lettersOf) : text?.split('\n');
+
+test.each(['summary', 'slide_memo', 'slide_comment'])(
+  'a %s that two people write in at once holds the words of both, offline and online',
+  async (component_type) => {
+    const id = component_type === 'slide_comment' ? 'comment' : 'text';
+    const start = id === 'comment' ? 'Ann: \nBob: ' : paragraphs('Ann: ', 'Bob: ');
+    device.cloud.sync.write(ANN, 'note_components', id, {
+      space_id: 'team',
+      note_id: 'n',
+      component_type,
+      title: '',
+      metadata: '{"slidesComponentId":"pdf","slideIndex":1}',
+      content_text: start,
+    });
+    const textOf = async (service: DesktopSyncService) => {
+      const row = await service
+        .getDataStore()
+        ?.getOptional<{ text: string }>('SELECT content_text AS text FROM note_components WHERE id = ?', [
+          id,
+        ]);
+      return linesIn(row?.text);
+    };
+    const services = [device.service, bob];
+    for (const service of services)
+      await soon(async () => expect(await textOf(service)).toEqual(['Ann: ', 'Bob: ']));
+    slowDownUploads();
+    const [ann, other] = [
+      new OtherText('a', (work) => device.run(work), id, start),
+      new OtherText('b', runAsBob, id, start),
+    ];
+    const type = async (text: OtherText, line: number, letters: string) => {
+      for (const letter of letters) {
+        await text.write(line, letter);
+        await sleep(40);
+      }
+    };
+    await Promise.all([type(ann, 0, 'heat'), type(other, 1, 'work')]);
+    const both = ['Ann: heat', 'Bob: work'];
+    for (const service of services) await soon(async () => expect(await textOf(service)).toEqual(both));
+
+    // The one who was quicker is offline for longer.
+    await Promise.all(services.map((service) => service.disconnect()));
+    await type(ann, 0, ' first');
+    await type(other, 1, ' later');
+    await bob.autoReconnect();
+    await sleep(500);
+    await device.service.autoReconnect();
+    for (const service of services) {
+      await soon(async () => expect(await textOf(service)).toEqual(['Ann: heat first', 'Bob: work later']));
+      await soon(async () => expect((await service.listUnappliedWrites()).items).toEqual([]));
+    }
+  },
+);
+
+test('two memos that were begun on the same page at the same time become one, with all that either holds', async () => {
+  slowDownUploads();
+  const accounts = [
+    { service: device.service, run: <T>(work: () => Promise<T>) => device.run(work), words: 'Ann’s' },
+    { service: bob, run: <T>(work: () => Promise<T>) => runAsBob(work), words: 'Bob’s' },
+  ];
+  const memos = ({ service }: { service: DesktopSyncService }) =>
+    service
+      .getDataStore()
+      ?.getAll<{ id: string; content_text: string }>(
+        "SELECT id, content_text FROM note_components WHERE component_type = 'slide_memo' AND deleted_at IS NULL",
+      );
+  const created = await Promise.all(
+    accounts.map(({ run, words }) =>
+      run(() =>
+        DatabaseService.getInstance().noteComponents.createNoteComponent({
+          note_id: 'n',
+          ...buildNewSlideMemo({ slidesComponentId: 'pdf', slideIndex: 1 }),
+          content_text: opened(paragraphs(words), words),
+        }),
+      ),
+    ),
+  );
+  // Each writes on while the other device makes one of both.
+  await Promise.all(
+    accounts.map(async ({ run, service, words }, who) => {
+      const text = new OtherText(words, run, String(created[who]?.id), paragraphs(words));
+      for (const letter of ' own') {
+        await text.write(0, letter).catch(() => {});
+        await sleep(150);
+        await run(() => joinDoubledSlideMemos(service.getDataStore() as DataStore));
+      }
+    }),
+  );
+  for (const account of accounts) {
+    await soon(async () => {
+      await account.run(() => joinDoubledSlideMemos(account.service.getDataStore() as DataStore));
+      const [memo, ...others] = (await memos(account)) ?? [];
+      expect(others).toEqual([]);
+      expect(linesIn(memo?.content_text)?.sort()).toEqual(['Ann’s own', 'Bob’s own']);
+    });
+  }
+});
+
+test('what was said and written here can be read back when others overwrite it, each time but once', async () => {
+  const transcript = (...lines: string[]) =>
+    JSON.stringify([{ segments: lines.map((text, at) => ({ start: at, end: at + 1, text })) }]);
+  const write = (content_text: string) =>
+    device.cloud.sync.write(BOB, 'note_components', 't', {
+      space_id: 'team',
+      note_id: 'n',
+      component_type: 'transcript',
+      title: '',
+      content_text,
+    });
+  const stored = async () =>
+    (
+      await device.store.getOptional<{ text: string }>(
+        "SELECT content_text AS text FROM note_components WHERE id = 't'",
+      )
+    )?.text;
+  const replaceHere = async (by: string) => {
+    write(by);
+    await soon(async () => expect(await stored()).toBe(by));
+  };
+  const kept = async () =>
+    (await device.run(() => readNoteContentHistory('t'))).map(({ contentText }) => contentText);
+  await replaceHere(transcript('Hello', 'Rodger'));
+  const corrected = transcript('Hello', 'Roger');
+  await device.store.execute("UPDATE note_components SET content_text = ? WHERE id = 't'", [corrected]);
+  await soon(() =>
+    expect(device.cloud.sync.rows('note_components').find(({ id }) => id === 't')?.content_text).toBe(
+      corrected,
+    ),
+  );
+  await replaceHere(transcript('Hello', 'Rodger', 'Bye'));
+  await soon(async () => expect(await kept()).toEqual([corrected]));
+  // They go on with their own.
+  for (const last of ['By', 'Bye now']) await replaceHere(transcript('Hello', last));
+  await sleep(200);
+  expect(await kept()).toEqual([corrected]);
 });
 
 test.each(['diarization', 'standard'] as const)(

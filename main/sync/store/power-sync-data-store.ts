@@ -16,6 +16,8 @@ export interface ReplacedText {
   readonly before: StoredText;
   /** What came. The row may hold something else again: what is typed here is saved soon. */
   readonly after: StoredText;
+  /** What stood there before was written on this device. */
+  readonly isOwn: boolean;
 }
 
 export interface StoreOwner {
@@ -36,7 +38,7 @@ interface OwnWrite {
 }
 
 /** Beside the tables that the program knows the engine reports its own, and the temporary ones. */
-const IGNORED_TABLES = /^(ps_|changed_rows$|changed_files$|replaced_texts$)/;
+const IGNORED_TABLES = /^(ps_|changed_rows$|changed_files$|replaced_texts$|desktop_sync_own_texts$)/;
 
 /**
  * A store over the sync engine, which queues each write for upload. Writes go through the engine's one writer, in a
@@ -201,6 +203,7 @@ export class PowerSyncDataStore implements DataStore {
             noteId: String(row.note_id),
             before: { text: row.before, metadata: row.metadata_before } as StoredText,
             after: { text: row.after, metadata: row.metadata_after } as StoredText,
+            isOwn: row.is_own === 1,
           })),
         };
       });

@@ -17,6 +17,7 @@ import {
   readStoreMeta,
   STORE_META_TABLE,
 } from './store-meta.ts';
+import { ALL_TEXTS_ARE_OWN, OWN_TEXTS_TABLE } from './writer-triggers.ts';
 
 /** What the sync of a store writes down in it, beside the notes and what the engine itself keeps. */
 const BOOKKEEPING_TABLES = [
@@ -27,6 +28,7 @@ const BOOKKEEPING_TABLES = [
   UNAPPLIED_WRITES_INDEX,
   RECOVERY_COPIES_TABLE,
   FILE_VERSIONS_TABLE,
+  OWN_TEXTS_TABLE,
 ];
 
 /**
@@ -52,7 +54,10 @@ export async function prepareDesktopSyncStoreSchema(
     if (tableExists(database, 'migrations')) await updateAccountDatabase(database);
     else initializeFreshDatabase(database);
     runInTransaction(database, () => {
+      const knowsOwnTexts = tableExists(database, 'desktop_sync_own_texts');
       for (const table of BOOKKEEPING_TABLES) database.exec(table);
+      // An earlier Orvo didn't note down who wrote which text.
+      if (!knowsOwnTexts) database.exec(ALL_TEXTS_ARE_OWN);
     });
   }
   if (backendFingerprint === null) return;

@@ -41,7 +41,7 @@ const isPatch = (data: string) => `substr(${data}, 1, 13) = '{"op":"PATCH"'`;
 const TABLES = [
   'CREATE TEMP TABLE changed_rows (is_download INTEGER NOT NULL, table_name TEXT NOT NULL, note_id TEXT)',
   `CREATE TEMP TABLE replaced_texts (component_id TEXT PRIMARY KEY, note_id TEXT NOT NULL, before TEXT, after TEXT,
-    metadata_before TEXT, metadata_after TEXT)`,
+    metadata_before TEXT, metadata_after TEXT, is_own INTEGER)`,
   'CREATE TEMP TABLE changed_files (file_ref_id TEXT PRIMARY KEY)',
 ];
 
@@ -49,7 +49,9 @@ export function writerTriggers(reader: DatabaseSync): string[] {
   return [
     ...TABLES,
     ...changeTriggers(),
+    ...OWN_TEXT_TRIGGERS,
     REPLACED_TEXT_TRIGGER,
+    DELETED_TEXT_TRIGGER,
     REPLACED_TRANSCRIPT_TRIGGER,
     ...changedFileTriggers(),
     REFUSED_FILE_TRIGGER,
@@ -86,15 +88,47 @@ function changeTriggers(): string[] {
   });
 }
 
+/** Whose metadata hold the document that they were written in: that may bring what the text alone doesn't tell. */
+const WITH_DOCUMENT = [NOTE_MEMO_COMPONENT_TYPE, 'summary', 'slide_memo', 'slide_comment'];
+
+/** Which texts were last written on this device. A download that replaces one may cost its user words. */
+export const OWN_TEXTS_TABLE =
+  'CREATE TABLE IF NOT EXISTS desktop_sync_own_texts (component_id TEXT PRIMARY KEY) WITHOUT ROWID';
+
+export const ALL_TEXTS_ARE_OWN =
+  'INSERT INTO desktop_sync_own_texts SELECT id FROM note_components WHERE content_text IS NOT NULL AND id IS NOT NULL';
+
+const ownTextTrigger = (event: 'INSERT' | 'UPDATE', isChanged: string) =>
+  `CREATE TEMP TRIGGER own_text_${event} AFTER ${event} ON main.note_components
+    WHEN NOT powersync_in_sync_operation() AND ${isChanged}
+    BEGIN INSERT INTO desktop_sync_own_texts VALUES (NEW.id) ON CONFLICT (component_id) DO NOTHING; END`;
+
+const OWN_TEXT_TRIGGERS = [
+  ownTextTrigger('INSERT', 'NEW.content_text IS NOT NULL'),
+  ownTextTrigger('UPDATE', 'OLD.content_text IS NOT NEW.content_text'),
+];
+
 /** What a text was before a download, so that theirs can be joined with what is being typed. */
 const REPLACED_TEXT_TRIGGER = `CREATE TEMP TRIGGER replaced_text AFTER UPDATE OF content_text, metadata ON main.note_components
   WHEN powersync_in_sync_operation()
     AND (OLD.content_text IS NOT NEW.content_text
-      OR (OLD.metadata IS NOT NEW.metadata AND NEW.component_type = '${NOTE_MEMO_COMPONENT_TYPE}'))
+      OR (OLD.metadata IS NOT NEW.metadata AND NEW.component_type IN (${WITH_DOCUMENT.map((type) => `'${type}'`).join(', ')})))
   BEGIN
     INSERT INTO replaced_texts
-      VALUES (OLD.id, OLD.note_id, OLD.content_text, NEW.content_text, OLD.metadata, NEW.metadata)
+      VALUES (OLD.id, OLD.note_id, OLD.content_text, NEW.content_text, OLD.metadata, NEW.metadata,
+        EXISTS (SELECT 1 FROM desktop_sync_own_texts WHERE component_id = OLD.id))
       ON CONFLICT (component_id) DO UPDATE SET after = excluded.after, metadata_after = excluded.metadata_after;
+    DELETE FROM desktop_sync_own_texts WHERE component_id = OLD.id;
+  END`;
+
+/** The same where somebody else has deleted what was written here. */
+const DELETED_TEXT_TRIGGER = `CREATE TEMP TRIGGER deleted_text AFTER UPDATE OF deleted_at ON main.note_components
+  WHEN powersync_in_sync_operation() AND OLD.deleted_at IS NULL AND NEW.deleted_at IS NOT NULL
+    AND EXISTS (SELECT 1 FROM desktop_sync_own_texts WHERE component_id = OLD.id)
+  BEGIN
+    INSERT INTO replaced_texts
+      VALUES (OLD.id, OLD.note_id, OLD.content_text, NEW.content_text, OLD.metadata, NEW.metadata, 1)
+      ON CONFLICT (component_id) DO NOTHING;
   END`;
 
 /** Of two transcripts that began at the same moment on two computers only the first is shown. */
@@ -102,7 +136,7 @@ const REPLACED_TRANSCRIPT_TRIGGER = `CREATE TEMP TRIGGER replaced_transcript AFT
   WHEN powersync_in_sync_operation() AND NEW.component_type = 'transcript' AND NEW.deleted_at IS NULL
   BEGIN
     INSERT INTO replaced_texts
-      SELECT NEW.id, note_id, content_text, NEW.content_text, metadata, NEW.metadata FROM note_components
+      SELECT NEW.id, note_id, content_text, NEW.content_text, metadata, NEW.metadata, 1 FROM note_components
       WHERE note_id = NEW.note_id AND component_type = 'transcript' AND deleted_at IS NULL AND id > NEW.id LIMIT 1
       ON CONFLICT (component_id) DO NOTHING;
   END`;
