@@ -2,7 +2,6 @@ import { lazy, Suspense, useEffect } from 'react';
 import { api } from '#bridge/client/window.ts';
 import { AccountContentReady } from '#renderer/accounts/app-account-navigation.tsx';
 import { InvitationNotifications } from '#renderer/accounts/inbox/invitations.ts';
-import { LoginFormHost } from '#renderer/accounts/sign-in/login-form-host.tsx';
 import { TransferDialogHost } from '#renderer/accounts/transfer/transfer-dialog-host.tsx';
 import { WorkspaceSignals } from '#renderer/accounts/workspaces/workspace-signals.ts';
 import { AutomationWindowHost } from '#renderer/automations/window/automation-window-host.tsx';
@@ -16,6 +15,7 @@ import { FolderKeywordsDialogHost } from '#renderer/sidebar/folders/folder-keywo
 import { AutoSummaryNotices } from '#renderer/summary/auto-summary-notices.tsx';
 import { MainLayout } from './main-layout.tsx';
 import { ACCOUNT_PROVIDERS, Providers, WINDOW_PROVIDERS } from './providers.tsx';
+import { SignInForm } from './sign-in-form.tsx';
 import { StartDialogs } from './start-dialogs.tsx';
 
 const WebDownloadDialog = lazy(async () => ({
@@ -38,7 +38,7 @@ export function MainWindow() {
           <SettingsDialogHost />
           {availableFeatures.automations && <AutomationWindowHost />}
         </Providers>
-        <LoginFormHost />
+        <SignInForm />
         <TransferDialogHost />
         <WorkspaceSignals />
         <InvitationNotifications />

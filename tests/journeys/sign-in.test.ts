@@ -113,15 +113,14 @@ test('a recording goes on when the session ends, and everything is there after t
   });
   expect(recording).toMatchObject({ success: true });
   program.cloud.accounts.endSessions(EMAIL);
+  await page.keyboard.type('Mean');
   await page.evaluate(() => window.api.auth.refreshProfile());
-  await page.getByText(`The session for ${EMAIL} has expired`).waitFor();
-  await page.keyboard.press('Escape');
-  await body().click();
-  await page.keyboard.press('Control+End');
-  await page.keyboard.type('Meanwhile.');
-  expect(await page.evaluate(() => window.api.transcription.stopRecording())).toMatchObject({
-    success: true,
-  });
+  // Nobody has asked for the form: it neither takes the keyboard nor covers the way to end the recording.
+  await page.waitForTimeout(1500);
+  await page.keyboard.type('while.');
+  await page.getByText('Meanwhile.').waitFor();
+  expect(await page.getByRole('dialog').count()).toBe(0);
+  await page.getByRole('button', { name: 'Stop' }).first().click();
 
   await page.getByText(`The session for ${EMAIL} has expired`).waitFor();
   await gone('Talk');

@@ -5,7 +5,7 @@ import { LoginForm } from './login-form.tsx';
 import { useLoginForm } from './use-login-form.ts';
 
 /** The one sign-in form of the main window; `openLoginForm` opens it from anywhere. */
-export function LoginFormHost() {
+export function LoginFormHost({ isHeldBack }: { isHeldBack: boolean }) {
   const { requestLoginForm, loginNotice, closeLoginForm, onLoginFormSuccess, refreshUser } = useUser();
   const notice = useNoticeText(loginNotice);
   const form = useLoginForm({
@@ -28,7 +28,7 @@ export function LoginFormHost() {
       error={form.error}
       notice={notice}
       loading={form.loading}
-      open={requestLoginForm}
+      open={requestLoginForm && !isHeldBack}
       onEmailChange={form.handleEmailChange}
       onOtpChange={form.handleOtpChange}
       onSendOTP={() => void form.handleSendOTP()}
