@@ -29,11 +29,17 @@ import {
 
 /** Copies notes into the trash, with all that hangs on them, before they go. */
 
+interface Extent {
+  readonly withChats?: boolean;
+  /** Which of its components; all when absent. */
+  readonly components?: SqlFragment;
+}
+
 /** The note whatever its state, with what lives or was deleted together with it. Null when there is no such row. */
 export async function readNoteRows(
   store: DataStore,
   noteId: string,
-  { withChats = true } = {},
+  { withChats = true, components = sql`1` }: Extent = {},
 ): Promise<TrashedRows | null> {
   const lecture_notes = await readAll(store, sql`SELECT * FROM lecture_notes WHERE id = ${noteId}`);
   if (lecture_notes.length === 0) return null;
@@ -44,7 +50,10 @@ export async function readNoteRows(
   const rowsOf = (table: string, condition: SqlFragment) =>
     readAll(store, sql`SELECT * FROM ${rawSql(table)} WHERE ${condition}`);
 
-  const note_components = await rowsOf('note_components', sql`note_id = ${noteId} AND ${wentTogether}`);
+  const note_components = await rowsOf(
+    'note_components',
+    sql`note_id = ${noteId} AND ${wentTogether} AND ${components}`,
+  );
   const chat_sessions = withChats
     ? await rowsOf('chat_sessions', sql`note_id = ${noteId} AND ${wentTogether}`)
     : [];
@@ -80,7 +89,7 @@ export async function captureNoteToTrash(
   store: DataStore,
   trashRoot: string,
   noteId: string,
-  options: { withChats?: boolean } = {},
+  options: Extent = {},
 ): Promise<void> {
   const entryFile = trashEntryFile(trashRoot, noteId);
   const rows = await readNoteRows(store, noteId, options);
@@ -211,4 +220,25 @@ export async function captureRemovedNotes(
     sql`SELECT id FROM lecture_notes WHERE id IN ${valuesSql(noteIds)} AND ${activeRowSql()} AND channel_id IS NULL`,
   );
   for (const { id } of notes) await captureNoteToTrash(store, trashRoot, id);
+}
+
+/**
+ * Somebody moves a note out of a channel while others, who are offline, add something to it. That gets into the cloud, but
+ * where the note was, and nobody sees it any more. Whoever wrote it finds it in the trash.
+ */
+export async function captureStrandedComponents(
+  store: DataStore,
+  trashRoot: string,
+  accountId: string,
+  removed: { readonly noteIds: readonly string[]; readonly componentIds: readonly string[] },
+): Promise<void> {
+  const components = sql`(channel_id IS NOT NULL AND ${activeRowSql()}
+    AND (user_id IS NULL OR user_id = ${accountId}) AND id NOT IN ${valuesSql(removed.componentIds)})`;
+  const notes = await readAll<{ note_id: string }>(
+    store,
+    sql`SELECT DISTINCT note_id FROM note_components WHERE note_id IN ${valuesSql(removed.noteIds)} AND ${components}`,
+  );
+  for (const { note_id } of notes) {
+    await captureNoteToTrash(store, trashRoot, note_id, { withChats: false, components });
+  }
 }

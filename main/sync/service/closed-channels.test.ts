@@ -3,6 +3,8 @@ import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { RecordingFileResult } from '#main/audio/encoding/live-encoder.ts';
 import { LectureNotesRepository } from '#main/notes/library/lecture-notes-repository.ts';
+import { readTrashEntry } from '#main/notes/trash/note-trash-entries.ts';
+import { restoreNoteFromTrash } from '#main/notes/trash/note-trash-restore.ts';
 import { LiveTranscript } from '#main/speech/recording/live-transcript.ts';
 import { leaveLostNote, takeSoundAlong } from '#main/speech/recording/lost-note.ts';
 import type { RecordingSession } from '#main/speech/recording/recording-session.ts';
@@ -182,12 +184,12 @@ test('who still records into a colleague’s note then has all of it in one note
 });
 
 test.each([
-  ['deleted', { deleted_at: '2026-03-04T10:00:00.000Z' }],
-  ['moved away', { space_id: 'other' }],
-  ['closed to her', null],
+  ['deleted', { deleted_at: '2026-03-04T10:00:00.000Z' }, false],
+  ['moved away', { space_id: 'other' }, true],
+  ['closed to her', null, false],
 ])(
   'what somebody wrote offline into a colleague’s note that was %s meanwhile comes back as a note',
-  async (_, change) => {
+  async (_, change, hasMore) => {
     const { sync } = device.cloud;
     await device.service.claimLocalData();
     await soon(async () => expect(await readNotes()).toMatchObject({ 'Bob’s in team': [{}, {}] }));
@@ -197,6 +199,7 @@ test.each([
         content_text: text('By Bob and Ann'),
       }),
     );
+    if (hasMore) await record('bobs', 'Ann speaks');
     if (change) {
       sync.addTeamSpace({ id: 'other', name: 'Other', members: [BOB] });
       // Later than she wrote.
@@ -216,5 +219,11 @@ test.each([
     await device.run(() => device.service.recoverUnappliedWrite(id, 'Back again'));
     const [body] = (await readNotes())['Back again'] ?? [];
     expect(body).toMatch('meeting_notes: By Bob and Ann, ');
+    if (!hasMore) return;
+    // It is in the cloud, but in the channel where the note was.
+    const trash = path.join(device.storageRoot, 'note-trash');
+    await soon(async () => expect(await readTrashEntry(trash, 'bobs')).not.toBeNull());
+    await device.run(() => restoreNoteFromTrash(trash, 'bobs'));
+    expect(await readNotes()).toMatchObject({ 'Bob’s in team': ['recording: Ann speaks'] });
   },
 );

@@ -2,13 +2,18 @@ import { mkdirSync, readdirSync, rmSync } from 'node:fs';
 import path from 'node:path';
 import { copyDatabase } from '#main/database/copies/copies.ts';
 import { fileTime } from '#main/database/start/backups.ts';
-import { captureRemovedNotes, captureSyncTombstonedNotes } from '#main/notes/trash/note-trash.ts';
+import type { DataStore } from '#main/database/store/data-store.ts';
+import {
+  captureRemovedNotes,
+  captureStrandedComponents,
+  captureSyncTombstonedNotes,
+} from '#main/notes/trash/note-trash.ts';
 import { purgeExpiredNoteTrash } from '#main/notes/trash/note-trash-entries.ts';
 import { rememberKeptPart } from '#main/speech/recording/lost-note.ts';
 import { trackDiagnosticEvent } from '#main/telemetry/analytics.ts';
 import { REMOVAL_SNAPSHOTS_KEPT } from '../constants.ts';
 import { DesktopSyncRemovalGuard } from '../download/removal-guard.ts';
-import { fetchConfirmedRemovals } from '../download/removal-verification.ts';
+import { fetchConfirmedRemovals, type RemovalRef } from '../download/removal-verification.ts';
 import { keepUnsentRows } from '../download/unsent-rows.ts';
 import type { DesktopSyncStore } from '../store/open-store.ts';
 import { getErrorMessage } from '../upload/sync-errors.ts';
@@ -37,14 +42,7 @@ export class RemovalWatch {
       beforeApply: async (rows) => {
         const store = profile.store?.dataStore;
         if (!store) throw new Error('Store closed before removal apply');
-        const noteIds = rows.filter(({ table }) => table === 'lecture_notes').map(({ id }) => id);
-        await profile.options.run(async () => {
-          await captureRemovedNotes(store, this.#trashRoot, noteIds);
-          const kept = profile.accountId && (await keepUnsentRows(store, profile.accountId, rows));
-          if (!kept) return;
-          for (const { from, to, types } of kept) rememberKeptPart(from, { noteId: to, types });
-          profile.options.onUnsentKept?.();
-        });
+        await profile.options.run(() => this.#keepWhatIsOnlyHere(store, rows));
       },
       onHeld(count, reason) {
         console.warn(`[DesktopSync] keeping ${count} row(s) the sync stream dropped (${reason})`);
@@ -60,6 +58,19 @@ export class RemovalWatch {
           );
       },
     });
+  }
+
+  async #keepWhatIsOnlyHere(store: DataStore, removed: readonly RemovalRef[]): Promise<void> {
+    const { accountId, options } = this.#profile;
+    const idsOf = (name: string) => removed.filter(({ table }) => table === name).map(({ id }) => id);
+    const noteIds = idsOf('lecture_notes');
+    await captureRemovedNotes(store, this.#trashRoot, noteIds);
+    if (accountId === null) return;
+    const kept = await keepUnsentRows(store, accountId, removed);
+    for (const { from, to, types } of kept ?? []) rememberKeptPart(from, { noteId: to, types });
+    if (kept) options.onUnsentKept?.();
+    const componentIds = idsOf('note_components');
+    await captureStrandedComponents(store, this.#trashRoot, accountId, { noteIds, componentIds });
   }
 
   get #trashRoot(): string {
