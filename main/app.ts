@@ -2,7 +2,7 @@
  * The program: lists its rooms, hands each what it needs of higher ones, and joins them. A new room gets its line in the
  * list below; what it has stands in its own `room.ts`.
  */
-import type { DesktopProcess } from '#platform/desktop/desktop.ts';
+import type { DesktopProcess, Dialogs } from '#platform/desktop/desktop.ts';
 import { selectedAccountId } from './accounts/current-account.ts';
 import { accounts } from './accounts/room.ts';
 import { audio } from './audio/room.ts';
@@ -71,15 +71,22 @@ import { wiki } from './wiki/room.ts';
 export async function startApp(program: DesktopProcess, windows: StartedWindows): Promise<void> {
   const shell = createShell(program, windows);
   const { desktop, shutdown } = shell;
+  /** The questions of rooms that know no window: they stay in front of the main one, once it is there. */
+  const dialogs: Pick<Dialogs, 'messageBox'> = {
+    messageBox(options) {
+      const parent = shell.mainWindow.get();
+      return desktop.dialogs.messageBox({ ...options, ...(parent && { parent }) });
+    },
+  };
   /** Whom the notes ask when they are damaged, and how a copy gets into their place. */
   const care = {
-    dialogs: desktop.dialogs,
+    dialogs,
     language: () => getSupportedUserLanguage(program),
     restart: () => restartApp(program),
   };
   const syncServices = new SyncServices({
     program,
-    dialogs: desktop.dialogs,
+    dialogs,
     openPath: (folder) => desktop.system.openPath(folder),
     appVersion: program.version,
     ...(program.isPackaged && { packagedResources: program.paths.resources }),
