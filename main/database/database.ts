@@ -1,3 +1,4 @@
+import { isDiskFull } from '#main/foundation/files/disk-full.ts';
 import { withTimeLimit } from '#main/foundation/time-limit.ts';
 import type { Desktop, DesktopProcess } from '#platform/desktop/desktop.ts';
 import { databaseStartTexts } from '#resources/texts/database-start.ts';
@@ -40,14 +41,25 @@ export async function startDatabase(shell: DatabaseShell): Promise<() => Promise
     }
   }
 
-  const open = () =>
-    initializeDatabase({
-      appVersion: shell.process.version,
-      onMigrationStateChange,
-      ...(shell.reportFatal && { reportFatal: shell.reportFatal }),
-    });
   const paths = getDatabasePaths();
   const rescueShell = { dialogs: shell.desktop.dialogs, language: shell.language };
+  async function open(): Promise<void> {
+    for (;;) {
+      try {
+        await initializeDatabase({
+          appVersion: shell.process.version,
+          onMigrationStateChange,
+          ...(shell.reportFatal && { reportFatal: shell.reportFatal }),
+        });
+        return;
+      } catch (error) {
+        if (!isDiskFull(error)) throw error;
+        console.error('[Database] The notes need more room to open:', error);
+        const { askForRoom } = await import('./copies/rescue.ts');
+        await askForRoom(paths, rescueShell);
+      }
+    }
+  }
   finishRestore(paths.dbPath);
   if (areNotesMissing(paths)) {
     const { helpWithMissingNotes } = await import('./copies/rescue.ts');

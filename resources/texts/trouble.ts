@@ -41,6 +41,11 @@ const en = {
     'The note you were recording into is no longer there. Your recording is in a new note of your own.',
   unsentKept:
     "You are no longer in a channel where you were writing. What wasn't in the cloud yet is now in your personal notes.",
+  fullDisk: {
+    title: 'Orvo needs more room',
+    message: 'The disk is too full to open your notes.',
+    detail: 'Nothing is lost. Free some space on the disk that this folder is on, then try again:',
+  },
   unwritableFolder: {
     title: "Orvo can't save anything",
     message: "Orvo can't write to the folder of your notes:",
@@ -92,6 +97,11 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
     recordingWithoutNote: '녹음하던 노트가 더 이상 없습니다. 녹음은 새 개인 노트에 있습니다.',
     unsentKept:
       '작성하던 채널에 더 이상 속해 있지 않습니다. 아직 클라우드에 없던 내용은 이제 개인 노트에 있습니다.',
+    fullDisk: {
+      title: '저장 공간이 부족합니다',
+      message: '디스크가 가득 차 노트를 열 수 없습니다.',
+      detail: '사라진 내용은 없습니다. 이 폴더가 있는 디스크의 공간을 확보한 뒤 다시 시도해 주세요:',
+    },
     unwritableFolder: {
       title: '저장할 수 없습니다',
       message: '노트 폴더에 쓸 수 없습니다:',
@@ -142,6 +152,12 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
       'Die Notiz, in die du aufgenommen hast, gibt es nicht mehr. Deine Aufnahme ist in einer neuen eigenen Notiz.',
     unsentKept:
       'Du bist nicht mehr in einem Kanal, in dem du geschrieben hast. Was noch nicht in der Cloud war, ist jetzt in deinen persönlichen Notizen.',
+    fullDisk: {
+      title: 'Orvo braucht mehr Platz',
+      message: 'Der Datenträger ist zu voll, um deine Notizen zu öffnen.',
+      detail:
+        'Nichts ist verloren. Schaffe Platz auf dem Datenträger dieses Ordners und versuche es dann erneut:',
+    },
     unwritableFolder: {
       title: 'Orvo kann nichts speichern',
       message: 'Orvo kann nicht in den Ordner deiner Notizen schreiben:',
@@ -191,6 +207,11 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
     recordingWithoutNote: 'La nota en la que grababas ya no está. Tu grabación está en una nota nueva tuya.',
     unsentKept:
       'Ya no estás en un canal en el que escribías. Lo que aún no estaba en la nube está ahora en tus notas personales.',
+    fullDisk: {
+      title: 'Orvo necesita más espacio',
+      message: 'El disco está demasiado lleno para abrir tus notas.',
+      detail: 'No se ha perdido nada. Libera espacio en el disco de esta carpeta y vuelve a intentarlo:',
+    },
     unwritableFolder: {
       title: 'Orvo no puede guardar nada',
       message: 'Orvo no puede escribir en la carpeta de tus notas:',
@@ -243,6 +264,11 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
       'La note dans laquelle vous enregistriez n’est plus là. Votre enregistrement est dans une nouvelle note à vous.',
     unsentKept:
       'Vous n’êtes plus dans un canal où vous écriviez. Ce qui n’était pas encore dans le cloud est maintenant dans vos notes personnelles.',
+    fullDisk: {
+      title: "Orvo a besoin de plus d'espace",
+      message: 'Le disque est trop plein pour ouvrir vos notes.',
+      detail: "Rien n'est perdu. Libérez de l'espace sur le disque de ce dossier, puis réessayez :",
+    },
     unwritableFolder: {
       title: 'Orvo ne peut rien enregistrer',
       message: 'Orvo ne peut pas écrire dans le dossier de vos notes :',
@@ -293,6 +319,11 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
       'La nota in cui stavi registrando non c’è più. La tua registrazione è in una nuova nota personale.',
     unsentKept:
       'Non fai più parte di un canale in cui scrivevi. Ciò che non era ancora nel cloud è ora nelle tue note personali.',
+    fullDisk: {
+      title: 'Orvo ha bisogno di più spazio',
+      message: 'Il disco è troppo pieno per aprire le tue note.',
+      detail: 'Non si è perso nulla. Libera spazio sul disco di questa cartella, poi riprova:',
+    },
     unwritableFolder: {
       title: 'Orvo non può salvare nulla',
       message: 'Orvo non può scrivere nella cartella delle tue note:',
@@ -341,6 +372,12 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
     recordingWithoutNote: '録音していたノートはもうありません。録音は新しい個人ノートにあります。',
     unsentKept:
       '書き込んでいたチャンネルのメンバーではなくなりました。まだクラウドになかった内容は、個人のノートにあります。',
+    fullDisk: {
+      title: '空き容量が足りません',
+      message: 'ディスクの空き容量が足りないため、ノートを開けません。',
+      detail:
+        '失われた内容はありません。このフォルダがあるディスクの空き容量を増やして、もう一度お試しください:',
+    },
     unwritableFolder: {
       title: '保存できません',
       message: 'ノートのフォルダに書き込めません:',
@@ -387,6 +424,11 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
     keptFirstPart: '{{name}} 之前已导入的部分也会保留在笔记中。',
     recordingWithoutNote: '你录音的笔记已不存在。录音在一篇新的个人笔记中。',
     unsentKept: '你已不在你写过内容的频道中。尚未上传到云端的内容现在在你的个人笔记中。',
+    fullDisk: {
+      title: 'Orvo 需要更多空间',
+      message: '磁盘空间不足，无法打开你的笔记。',
+      detail: '没有丢失任何内容。请在此文件夹所在的磁盘上腾出空间，然后重试：',
+    },
     unwritableFolder: {
       title: 'Orvo 无法保存任何内容',
       message: 'Orvo 无法写入你的笔记文件夹：',
@@ -432,6 +474,11 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
     keptFirstPart: '{{name}} 先前已匯入的部分也會保留在筆記中。',
     recordingWithoutNote: '你錄音的筆記已不存在。錄音在一則新的個人筆記中。',
     unsentKept: '你已不在你寫過內容的頻道中。尚未上傳到雲端的內容現在在你的個人筆記中。',
+    fullDisk: {
+      title: 'Orvo 需要更多空間',
+      message: '磁碟空間不足，無法開啟你的筆記。',
+      detail: '沒有遺失任何內容。請在此資料夾所在的磁碟上騰出空間，然後再試一次：',
+    },
     unwritableFolder: {
       title: 'Orvo 無法儲存任何內容',
       message: 'Orvo 無法寫入你的筆記資料夾：',

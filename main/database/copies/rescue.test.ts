@@ -140,6 +140,16 @@ test('damage inside is found while the notes are in use, and never gets into a c
   expect(listNotesCopies(paths.backupDir).map(({ path }) => path)).toEqual(before.map(({ path }) => path));
 });
 
+test('without room for the notes the user is asked to make some, and the start goes on', async () => {
+  vi.spyOn(DatabaseSync.prototype, 'exec').mockImplementationOnce(() => {
+    throw Object.assign(new Error('database or disk is full'), { code: 'ERR_SQLITE_ERROR', errcode: 13 });
+  });
+  answer = 'Try again';
+  await start();
+  expect(asked).toMatchObject([{ detail: expect.stringContaining(paths.dbDir) }]);
+  expect(await folders()).toEqual([]);
+});
+
 test('a copy is made once a day when something was written and nobody writes; three are kept', async () => {
   await start();
   expect(await copyNotesWhenDue(paths)).toBe('later');

@@ -1,7 +1,7 @@
 import type { Dialogs } from '#platform/desktop/desktop.ts';
 import { troubleTexts } from '#resources/texts/trouble.ts';
 import type { SupportedUiLanguage } from '#shared/ui-language.ts';
-import type { NotesPlace } from '../paths.ts';
+import type { DatabasePaths, NotesPlace } from '../paths.ts';
 import { prepareRescue } from '../start/backups.ts';
 import { listNotesCopies } from './copies.ts';
 import { StartRefusedError } from './damage.ts';
@@ -25,6 +25,18 @@ export async function helpWithMissingNotes(paths: NotesPlace, shell: RescueShell
   });
   if (choice === quit) throw new StartRefusedError(notesMissing.message);
   if (choice === copy.restore) restoreNewest(paths);
+}
+
+/** Done when the user has made some. */
+export async function askForRoom({ dbDir }: Pick<DatabasePaths, 'dbDir'>, shell: RescueShell): Promise<void> {
+  const { fullDisk, unwritableFolder, quit } = troubleTexts[shell.language()];
+  const choice = await ask(shell, {
+    ...fullDisk,
+    detail: `${fullDisk.detail}\n${dbDir}`,
+    buttons: [unwritableFolder.retry, quit],
+    cancel: quit,
+  });
+  if (choice !== unwritableFolder.retry) throw new StartRefusedError(fullDisk.message);
 }
 
 /** Whether a copy takes the place of the damaged notes, at their next opening. */

@@ -32,8 +32,25 @@ export async function createPreMigrationBackup(
     removeDatabaseFiles(unfinished);
   }
   console.log(`[Database] Backup completed in ${Math.round(performance.now() - startedAt)}ms`);
-  pruneDatabaseBackups(paths.backupDir, path);
   return path;
+}
+
+/**
+ * Makes room once the migrations are over. Where they go on from an earlier try, which a full disk or a crash has ended, the
+ * copy from before that try is the one to keep: a copy for each try would push out all older ones.
+ */
+export function settleBackups(
+  { backupDir }: Pick<DatabasePaths, 'backupDir'>,
+  path: string,
+  { from, to }: { from: number; to: number },
+): void {
+  const isEarlierTry = (name: string) => {
+    const versions = /\.v(\d+)-to-v(\d+)\..*\.db$/.exec(name)?.slice(1).map(Number);
+    return from < to && versions !== undefined && versions[1] === to && (versions[0] as number) < from;
+  };
+  const earlier = readdirSync(backupDir).filter(isEarlierTry).sort().at(-1);
+  if (earlier) removeDatabaseFiles(path);
+  pruneDatabaseBackups(backupDir, earlier ? join(backupDir, earlier) : path);
 }
 
 /** Keeps the newest copies of a kind, `protectedBackup` always among them. */

@@ -16,7 +16,9 @@ export interface MigrationRecoveryState {
 /** Stops the start when this very build failed before; another build gets its try. */
 export function passRecoveryGate(path: string, appVersion: string): void {
   const state = readRecoveryState(path);
-  if (state?.appVersion === appVersion) throw new DatabaseStartupHaltError('recovery', state.errorMessage);
+  // Earlier builds also stopped for good where only room was missing.
+  const neededRoom = /disk is full|ENOSPC/.test(state?.errorMessage ?? '');
+  if (state?.appVersion === appVersion && !neededRoom) throw new DatabaseStartupHaltError('recovery', state.errorMessage);
   if (state) removeRecoveryState(path);
 }
 

@@ -13,11 +13,13 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { isDiskFull } from '#main/foundation/files/disk-full.ts';
 import { locateUserData } from '#main/foundation/process/user-data.ts';
 import { MIGRATIONS } from '../migrations/catalogue.ts';
 import { libraryOfVersion, readLibrary, writeLibrary } from '../migrations/fixtures/library.ts';
 import { createTablesOfVersion } from '../migrations/fixtures/tables-of-version.ts';
 import { LATEST_MIGRATION_VERSION } from '../migrations/latest-version.ts';
+import type { Migration } from '../migrations/migration.ts';
 import { type DatabasePaths, databasePathsIn } from '../paths.ts';
 import { closeDatabase } from '../store/connection.ts';
 import { restoreDatabase } from './backups.ts';
@@ -139,6 +141,45 @@ test('a failed migration leaves the database as it was, and the same build does 
   expect(phases).toHaveLength(2);
   expect(versionsOf(await start('1.0.1'))).toEqual({ count: 41, latest: 41 });
   expect(existsSync(paths.recoveryStatePath)).toBe(false);
+});
+
+/** The file can't grow in this migration until the result is called. */
+function fillDiskIn(version: number): () => void {
+  const migration = MIGRATIONS.find((one) => one.version === version) as Migration;
+  const { apply } = migration;
+  const full = vi.spyOn(migration, 'apply').mockImplementation((database) => {
+    database.exec('PRAGMA max_page_count = 1');
+    apply(database);
+    database.exec('CREATE TABLE larger AS SELECT randomblob(100000)');
+  });
+  return () => full.mockRestore();
+}
+
+test('on a full disk the update stops without a lock or another copy, and goes on once there is room', async () => {
+  writeDatabaseOfVersion(21);
+  const old = ['a', 'b'].map((name) => `lecture_notes.pre-migration.${name}.db`);
+  for (const name of old) writeFileSync(join(paths.backupDir, name), '');
+  const first = expect.stringMatching(/\.v21-to-v41\./);
+
+  const expectFull = async () => {
+    const error = await start().catch((reason) => reason);
+    expect(isDiskFull(error)).toBe(true);
+    expect(existsSync(paths.recoveryStatePath)).toBe(false);
+  };
+  let makeRoom = fillDiskIn(22);
+  await expectFull();
+  expect(backups()).toEqual(old);
+  makeRoom();
+  makeRoom = fillDiskIn(30);
+  for (let tries = 0; tries < 4; tries++) await expectFull();
+  expect(backups()).toEqual([...old, first]);
+  makeRoom();
+
+  const database = await start();
+  expect(phases.at(-1)).toBe('finished: 12 from 29 to 41');
+  expect(readLibrary(database)).toEqual(libraryOfVersion(21));
+  expect(backups()).toEqual([...old, first]);
+  expect(reportFatal).not.toHaveBeenCalled();
 });
 
 test('a copy that is damaged never takes the place of the database', async () => {

@@ -1,4 +1,5 @@
 import type { DatabaseSync } from 'node:sqlite';
+import { isDiskFull } from '#main/foundation/files/disk-full.ts';
 import { DESKTOP_SYNC_TABLE_NAMES } from '#main/foundation/records/table-definitions.ts';
 import { MIGRATIONS } from '../migrations/catalogue.ts';
 import { LATEST_MIGRATION_VERSION } from '../migrations/latest-version.ts';
@@ -19,7 +20,13 @@ import { markUpToDate } from '../schema/schema-stamp.ts';
 import { tableColumns, tableExists } from '../schema/tables.ts';
 import { closeDatabase } from '../store/connection.ts';
 import { runInTransaction } from '../store/transaction.ts';
-import { createPreMigrationBackup, restoreDatabase } from './backups.ts';
+import {
+  createPreMigrationBackup,
+  pruneDatabaseBackups,
+  removeDatabaseFiles,
+  restoreDatabase,
+  settleBackups,
+} from './backups.ts';
 import { DatabaseStartupHaltError, isOlderVersionConflict } from './halt-error.ts';
 import { writeRecoveryState } from './recovery-state.ts';
 import type { DatabaseStartOptions } from './start.ts';
@@ -88,10 +95,8 @@ async function migrate(
   applied: ReadonlySet<number>,
 ): Promise<void> {
   const fromVersion = Math.max(0, ...applied);
-  const backupPath = await createPreMigrationBackup(database, paths, {
-    from: fromVersion,
-    to: LATEST_MIGRATION_VERSION,
-  });
+  const versions = { from: fromVersion, to: LATEST_MIGRATION_VERSION };
+  const backupPath = await createPreMigrationBackup(database, paths, versions);
   let running = pending.at(-1);
   try {
     for (const migration of pending) {
@@ -104,12 +109,20 @@ async function migrate(
     createLatestSchema(database);
     markUpToDate(database);
   } catch (error) {
+    if (isDiskFull(error)) {
+      // Each migration is whole or undone, so the next try goes on from here. Until something has changed, the copy only
+      // takes the room that is missing.
+      if (getAppliedMigrationVersions(database).size === applied.size) removeDatabaseFiles(backupPath);
+      throw error;
+    }
+    pruneDatabaseBackups(paths.backupDir, backupPath);
     throw undoMigration(error, paths, options, {
       backupPath,
       fromVersion,
       failedMigrationVersion: running?.version ?? 0,
     });
   }
+  settleBackups(paths, backupPath, versions);
 }
 
 /** Puts the copy back, and answers the error that stops the start. */

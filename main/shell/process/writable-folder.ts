@@ -28,7 +28,8 @@ export async function openUserData(program: DesktopProcess): Promise<void> {
       const { code, path: place } = error as NodeJS.ErrnoException;
       if (!WRITE_FAILURES.includes(code ?? '')) throw error;
       console.error('[Startup] The folder of the notes can’t be written to:', error);
-      const folder = place && path.basename(place) === '.writable' ? path.dirname(place) : (place ?? '');
+      // A disk that fills up in the middle of a file doesn't tell which one.
+      const folder = place && path.basename(place) !== '.writable' ? place : program.userData();
       if (!(await askToTryAgain(program, folder))) program.exit(1);
     }
   }
