@@ -1,7 +1,13 @@
 import type { TextLookup } from '../texts/text-lookup.ts';
 
 export type AuthFailureCode =
-  'invalid_email' | 'server_error' | 'rate_limited' | 'invalid_otp' | 'network_error' | 'recording_active';
+  | 'invalid_email'
+  | 'server_error'
+  | 'rate_limited'
+  | 'invalid_otp'
+  | 'network_error'
+  | 'disk_full'
+  | 'recording_active';
 
 const AUTH_FAILURE_KEYS: Readonly<Record<string, string>> = {
   invalid_email: 'invalidEmailError',
@@ -9,6 +15,7 @@ const AUTH_FAILURE_KEYS: Readonly<Record<string, string>> = {
   rate_limited: 'rateLimitedError',
   invalid_otp: 'otpError',
   network_error: 'networkError',
+  disk_full: 'diskFullError',
   recording_active: 'recordingActiveAuthError',
 } satisfies Record<AuthFailureCode, string>;
 

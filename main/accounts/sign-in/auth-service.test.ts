@@ -1,4 +1,5 @@
-import { mkdirSync, mkdtempSync, readdirSync, renameSync, rmdirSync, rmSync } from 'node:fs';
+import { hash } from 'node:crypto';
+import { mkdirSync, mkdtempSync, readdirSync, renameSync, rmdirSync, rmSync, symlinkSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -75,6 +76,13 @@ test.each([
   cloud.disturb(step === 'send' ? '/api/auth/signin' : '/api/auth/verify', trouble);
   const result = await (step === 'send' ? auth.sendOTP('a@b.co') : auth.verifyOTP('a@b.co', '123456'));
   expect(result).toEqual({ success: false, error: expect.stringMatching(/./), errorCode });
+});
+
+test('a full disk is no trouble of the network', async () => {
+  await auth.sendOTP('ann@example.com');
+  symlinkSync('/dev/full', path.join(folder, `account-sessions-${hash('sha256', cloud.url)}.json.tmp`));
+  const result = await auth.verifyOTP('ann@example.com', cloud.accounts.codeFor('ann@example.com') ?? '');
+  expect(result).toMatchObject({ success: false, errorCode: 'disk_full' });
 });
 
 test('a session that could never be renewed is not stored', async () => {

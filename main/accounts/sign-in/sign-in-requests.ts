@@ -1,4 +1,5 @@
 import type { AuthUser } from '#bridge/contract/accounts.ts';
+import { isDiskFull } from '#main/foundation/files/disk-full.ts';
 import { isLoginPage } from '#main/foundation/network/login-page.ts';
 import { networkFetch } from '#main/foundation/network/network-fetch.ts';
 import {
@@ -87,8 +88,12 @@ async function takeStep<Result>(
   try {
     return await work();
   } catch (error) {
-    reportNetworkException(contextOf(step), error);
     const message = error instanceof Error ? error.message : '';
+    if (isDiskFull(error)) {
+      console.error('[AuthService] The session could not be stored:', error);
+      return { success: false, errorCode: 'disk_full', error: message };
+    }
+    reportNetworkException(contextOf(step), error);
     return { success: false, errorCode: 'network_error', error: message || 'Network error occurred' };
   }
 }

@@ -100,7 +100,7 @@ export class AudioRecordingService {
   #finishing: Promise<RecordingFileResult | null> | null = null;
   #aborting: Promise<void> | null = null;
   #anchor: TimelineAnchor | null = null;
-  readonly #failureListeners = new Set<(error: Error) => void>();
+  readonly #failureListeners = new Set<(error: Error | null) => void>();
   readonly #idleListeners = new Set<() => void>();
 
   async start(config: RecorderStartConfig): Promise<RecorderStartResult> {
@@ -218,8 +218,8 @@ export class AudioRecordingService {
     return (this.#session.previous.samples / SAMPLE_RATE) * 1000;
   }
 
-  /** Hears during the recording that its sound can't be written; the recorder goes on trying. */
-  onPersistenceFailed(listener: (error: Error) => void): () => void {
+  /** Hears during the recording that its sound can't be written; and null once all of it is in the file after all. */
+  onPersistenceFailed(listener: (error: Error | null) => void): () => void {
     this.#failureListeners.add(listener);
     return () => this.#failureListeners.delete(listener);
   }
@@ -261,12 +261,12 @@ export class AudioRecordingService {
         : buildLiveMp3EncoderArgs();
     const encoder = new EncoderProcess(args, file, encoderLeadSamples(container));
     session.encoder = encoder;
-    const startedAt = Date.now();
+    const settling = setTimeout(() => this.#reportSuccess(session), ENCODER_SETTLED_MS).unref();
     void encoder.exited.then((end) => {
+      clearTimeout(settling);
       if (session.encoder === encoder) session.encoder = null;
       if (!this.#isRecording(session)) return;
       console.error('FFmpeg died unexpectedly during recording:', end.reason);
-      if (Date.now() - startedAt > ENCODER_SETTLED_MS) session.isFailing = false;
       session.recovery = this.#recover(session, start, end);
     });
     return encoder;
@@ -302,6 +302,14 @@ export class AudioRecordingService {
     if (session.isFailing) return;
     session.isFailing = true;
     for (const listener of this.#failureListeners) listener(error);
+  }
+
+  #reportSuccess(session: Session): void {
+    if (!session.isFailing || !this.#isRecording(session)) return;
+    session.isFailing = false;
+    if (session.hasLostSound) return;
+    console.log('The recording can be written again');
+    for (const listener of this.#failureListeners) listener(null);
   }
 
   async #finish(session: Session, isCurrent: () => boolean): Promise<RecordingFileResult | null> {

@@ -41,7 +41,7 @@ export class RecordingArtifactService {
   #isPreparing = false;
   #priorDurationMs: number | null = null;
   #removeMark: ReturnType<typeof markRecording> = () => {};
-  readonly #failureListeners = new Set<(error: Error) => void>();
+  readonly #failureListeners = new Set<(error: Error | null) => void>();
 
   /**
    * Places in the file are places in time for the whole note. So where the note has text but no file yet, or one that is
@@ -186,8 +186,8 @@ export class RecordingArtifactService {
     return this.#noteId === noteId ? this.#priorDurationMs : null;
   }
 
-  /** Hears during a recording that its sound can't be written: a full disk, a disk that hangs. */
-  onPersistenceFailed(listener: (error: Error) => void): () => void {
+  /** Hears during a recording that its sound can't be written: a full disk, a disk that hangs. Null: now it can. */
+  onPersistenceFailed(listener: (error: Error | null) => void): () => void {
     const stopListening = getAudioRecordingService().onPersistenceFailed(listener);
     this.#failureListeners.add(listener);
     return () => {

@@ -18,7 +18,8 @@ export function passRecoveryGate(path: string, appVersion: string): void {
   const state = readRecoveryState(path);
   // Earlier builds also stopped for good where only room was missing.
   const neededRoom = /disk is full|ENOSPC/.test(state?.errorMessage ?? '');
-  if (state?.appVersion === appVersion && !neededRoom) throw new DatabaseStartupHaltError('recovery', state.errorMessage);
+  if (state?.appVersion === appVersion && !neededRoom)
+    throw new DatabaseStartupHaltError('recovery', state.errorMessage);
   if (state) removeRecoveryState(path);
 }
 

@@ -1,6 +1,8 @@
 import { randomUUID } from 'node:crypto';
+import { statfs } from 'node:fs/promises';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { SupportLogResult } from '#bridge/contract/support.ts';
+import { getSupportedStartupLanguage } from '#main/foundation/settings/language.ts';
 import { serviceSetting } from '#main/foundation/settings/services.ts';
 import { recordStartupIncident } from '#main/telemetry/error-reports.ts';
 import type { Desktop, DesktopProcess, Dialogs } from '#platform/desktop/desktop.ts';
@@ -28,6 +30,9 @@ export interface FailedStart {
 type Texts = ReturnType<typeof startupLogDialogTexts>;
 type Choice = 'close' | 'send' | 'update';
 
+/** What the browser writes at its first start. */
+const START_NEEDS_BYTES = 10 * 1024 * 1024;
+
 let pending: Promise<void> | null = null;
 let stage = 'modules';
 
@@ -51,9 +56,20 @@ async function helpUser({ program, desktop }: FailedStart, copy: StartupFailureC
   const incidentId = recordStartupIncident('Orvo could not start');
   const dialogs = await findDialogs(desktop);
   const texts = startupLogDialogTexts(program.locale());
-  const choice = await askUser(dialogs, texts, copy);
+  const isExplained = copy.message !== undefined;
+  const choice = await askUser(dialogs, texts, (!isExplained && (await fullDiskCopy(program))) || copy);
   if (choice === 'update') await update(program, await desktop, texts);
   if (choice === 'send') await sendLogs(program, dialogs, texts, incidentId);
+}
+
+/** On a disk that is as good as full anything may fail without saying why, the browser first of all. */
+async function fullDiskCopy(program: DesktopProcess): Promise<StartupFailureCopy | null> {
+  const folder = program.userData();
+  const room = await statfs(folder).catch(() => null);
+  if (!room || room.bavail * room.bsize > START_NEEDS_BYTES) return null;
+  const { troubleTexts } = await import('#resources/texts/trouble.ts');
+  const { fullDisk } = troubleTexts[getSupportedStartupLanguage(program)];
+  return { ...fullDisk, detail: `${fullDisk.detail}\n${folder}` };
 }
 
 /** Dialogs need no window: they come even where the browser that draws windows is missing. */

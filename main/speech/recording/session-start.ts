@@ -213,7 +213,10 @@ class SessionStart {
     }
     session.savesAudio = true;
     session.appendOffsetMs = file.offsetMs;
-    const tellFailure = session.bind((error: Error) => this.#recorder.tellPersistenceFailed(session, error));
+    const tellFailure = session.bind((error: Error | null) => {
+      if (error) this.#recorder.tellPersistenceFailed(session, error);
+      else safeBroadcast('diarization:diarizationError', null);
+    });
     session.cleanups.push(artifacts.onPersistenceFailed(tellFailure));
     return file;
   }

@@ -69,6 +69,8 @@ export const deSidebar: Translation<typeof enSidebar> = {
   otpVerifySuccess: 'Du bist angemeldet',
   otpError: 'Der Code hat nicht funktioniert. Prüfe ihn oder fordere einen neuen an.',
   recordingActiveAuthError: 'Beende die Aufnahme, bevor du dich an- oder abmeldest.',
+  diskFullError:
+    'Die Anmeldung ging nicht, weil die Festplatte voll ist. Schaffe etwas Platz und fordere dann einen neuen Code an.',
   networkError: 'Keine Verbindung. Prüfe deine Internetverbindung.',
   rateLimitedError: 'Zu viele Versuche. Versuche es in ein paar Minuten erneut.',
   serverError: 'Der Server konnte nicht antworten. Versuche es gleich noch einmal.',

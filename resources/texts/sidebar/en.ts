@@ -66,6 +66,7 @@ export const enSidebar = {
   otpVerifySuccess: "You're signed in",
   otpError: "That code didn't work. Check it, or get a new one.",
   recordingActiveAuthError: 'Stop the recording before you sign in or out.',
+  diskFullError: "Couldn't sign in because the disk is full. Free up some space, then get a new code.",
   networkError: "Couldn't connect. Check your internet connection.",
   rateLimitedError: 'Too many attempts. Try again in a few minutes.',
   serverError: "The server couldn't answer. Try again in a moment.",

@@ -69,6 +69,8 @@ export const esSidebar: Translation<typeof enSidebar> = {
   otpVerifySuccess: 'Has iniciado sesión',
   otpError: 'Ese código no funcionó. Revísalo o pide uno nuevo.',
   recordingActiveAuthError: 'Detén la grabación antes de iniciar o cerrar sesión.',
+  diskFullError:
+    'No se pudo iniciar sesión porque el disco está lleno. Libera espacio y pide un código nuevo.',
   networkError: 'No se pudo conectar. Comprueba tu conexión a internet.',
   rateLimitedError: 'Demasiados intentos. Vuelve a intentarlo en unos minutos.',
   serverError: 'El servidor no pudo responder. Vuelve a intentarlo en un momento.',

@@ -69,6 +69,8 @@ export const frSidebar: Translation<typeof enSidebar> = {
   otpVerifySuccess: 'Vous êtes connecté',
   otpError: 'Ce code n’a pas fonctionné. Vérifiez-le ou demandez-en un nouveau.',
   recordingActiveAuthError: 'Arrêtez l’enregistrement avant de vous connecter ou de vous déconnecter.',
+  diskFullError:
+    'Connexion impossible, car le disque est plein. Libérez de l’espace, puis demandez un nouveau code.',
   networkError: 'Connexion impossible. Vérifiez votre connexion Internet.',
   rateLimitedError: 'Trop de tentatives. Réessayez dans quelques minutes.',
   serverError: 'Le serveur n’a pas pu répondre. Réessayez dans un instant.',

@@ -68,6 +68,7 @@ export const itSidebar: Translation<typeof enSidebar> = {
   otpVerifySuccess: 'Accesso effettuato',
   otpError: 'Il codice non ha funzionato. Controllalo o richiedine uno nuovo.',
   recordingActiveAuthError: 'Ferma la registrazione prima di accedere o uscire.',
+  diskFullError: 'Impossibile accedere perché il disco è pieno. Libera spazio, poi richiedi un nuovo codice.',
   networkError: 'Impossibile connettersi. Controlla la connessione a Internet.',
   rateLimitedError: 'Troppi tentativi. Riprova tra qualche minuto.',
   serverError: 'Il server non ha potuto rispondere. Riprova tra un momento.',

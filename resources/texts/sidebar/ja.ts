@@ -66,6 +66,8 @@ export const jaSidebar: Translation<typeof enSidebar> = {
   otpVerifySuccess: 'ログインしました',
   otpError: 'コードが違うようです。確認するか、新しいコードを受け取ってください。',
   recordingActiveAuthError: 'ログインやログアウトの前に録音を停止してください。',
+  diskFullError:
+    'ディスクがいっぱいのため、ログインできませんでした。空きを作ってから新しいコードを受け取ってください。',
   networkError: '接続できませんでした。インターネット接続を確認してください。',
   rateLimitedError: '試行回数が多すぎます。数分後にもう一度お試しください。',
   serverError: 'サーバーが応答できませんでした。しばらくしてからもう一度お試しください。',

@@ -66,6 +66,7 @@ export const koSidebar: Translation<typeof enSidebar> = {
   otpVerifySuccess: '로그인했습니다',
   otpError: '코드가 맞지 않습니다. 다시 확인하거나 새 코드를 받아 주세요.',
   recordingActiveAuthError: '로그인하거나 로그아웃하기 전에 녹음을 중지해 주세요.',
+  diskFullError: '디스크 공간이 부족해 로그인하지 못했습니다. 공간을 확보한 뒤 새 코드를 받아 주세요.',
   networkError: '연결하지 못했습니다. 인터넷 연결을 확인해 주세요.',
   rateLimitedError: '시도 횟수가 너무 많습니다. 몇 분 뒤에 다시 시도해 주세요.',
   serverError: '서버가 응답하지 못했습니다. 잠시 후 다시 시도해 주세요.',

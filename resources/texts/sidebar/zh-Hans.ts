@@ -65,6 +65,7 @@ export const zhHansSidebar: Translation<typeof enSidebar> = {
   otpVerifySuccess: '已登录',
   otpError: '验证码不正确。请检查，或重新获取。',
   recordingActiveAuthError: '登录或退出登录前，请先停止录音。',
+  diskFullError: '磁盘已满，无法登录。请腾出一些空间，然后重新获取验证码。',
   networkError: '无法连接，请检查网络连接。',
   rateLimitedError: '尝试次数过多，请几分钟后重试。',
   serverError: '服务器没有响应，请稍后重试。',

@@ -65,6 +65,7 @@ export const zhHantSidebar: Translation<typeof enSidebar> = {
   otpVerifySuccess: '已登入',
   otpError: '驗證碼不正確。請檢查，或重新取得。',
   recordingActiveAuthError: '登入或登出前，請先停止錄音。',
+  diskFullError: '磁碟已滿，無法登入。請騰出一些空間，然後重新取得驗證碼。',
   networkError: '無法連線，請檢查網路連線。',
   rateLimitedError: '嘗試次數過多，請幾分鐘後再試。',
   serverError: '伺服器沒有回應，請稍後再試。',
