@@ -94,6 +94,10 @@ test('a menu closes with its window, and opens beside one that is too small for 
   await hands.type('ArrowDown', 'Enter');
   expect(await choice).toBe('rename');
 
+  // Where the keyboard never was, nobody takes it away: the pointer tells that the user has turned to something else.
+  await small.setBounds({ width: 300, height: 300 });
+  expect(await running.desktop.menus.popup(small, items, { x: 20, y: 20 })).toBeNull();
+
   const closing = await running.open();
   choice = running.desktop.menus.popup(closing, items);
   await sleep(100);

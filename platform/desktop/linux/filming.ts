@@ -2,6 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { buffer } from 'node:stream/consumers';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Displays, Film, Filming, FilmSource } from '../desktop.ts';
+import { isOnWayland } from './wayland.ts';
 import type { X11 } from './x11.ts';
 
 /**
@@ -33,6 +34,7 @@ export function createFilming(x: X11, displays: Displays): FilmingAdapter {
   const viewOf = (sourceId: string) => findView(x, displays, sourceId);
   return {
     async sources() {
+      // There the X server has nothing but an empty screen.
       const screens = isOnWayland()
         ? []
         : displays.all().map(({ id }, index) => ({
@@ -64,11 +66,6 @@ export function createFilming(x: X11, displays: Displays): FilmingAdapter {
       for (const film of films) void film.stop();
     },
   };
-}
-
-/** There the X server shows its own windows, but an empty screen. */
-function isOnWayland(): boolean {
-  return Boolean(process.env.WAYLAND_DISPLAY);
 }
 
 async function listWindows(x: X11): Promise<Pick<FilmSource, 'id' | 'kind' | 'name'>[]> {

@@ -1,6 +1,7 @@
 import type { XTestExtension } from 'x11';
 import type { Input } from '../desktop.ts';
 import { readKeyboard, readPressedKeys } from './keyboard.ts';
+import { isOnWayland } from './wayland.ts';
 import type { X11 } from './x11.ts';
 
 /** Where "v" is when no layout types it. */
@@ -55,7 +56,7 @@ export function createInput(x: X11): Input {
     },
     async paste() {
       // Under Wayland only windows of the X server get the keys, and the focused one may not be one.
-      if (process.env.WAYLAND_DISPLAY) return false;
+      if (isOnWayland()) return false;
       const modifiers = (await isTerminalFocused(x)) ? [LEFT_CONTROL, LEFT_SHIFT] : [LEFT_CONTROL];
       return press(modifiers, 'v', KEY_LABELLED_V);
     },

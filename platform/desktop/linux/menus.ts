@@ -1,5 +1,6 @@
 import type { DesktopWindow, Input, MenuItem, Menus, Point } from '../desktop.ts';
 import type { CdpSession } from './cdp.ts';
+import { isOnWayland } from './wayland.ts';
 import type { AppWindow } from './window.ts';
 import type { AppWindows } from './windows.ts';
 
@@ -16,7 +17,7 @@ export function createMenus(windows: AppWindows, input: Input): Menus {
   const popup = async (window: AppWindow, list: MenuItem[], at?: Point): Promise<string | null> => {
     // Waits for the user, so without a time limit. A page that goes meanwhile takes the menu along.
     const answer = await window.page
-      .callShell<MenuAnswer>('orvoShowMenu', list, at ?? null)
+      .callShell<MenuAnswer>('orvoShowMenu', list, at ?? null, window.isFocusable)
       .catch(() => null);
     if (!answer) return null;
     return 'chosen' in answer ? answer.chosen : popupInOwnWindow(window, list, answer.needs, at);
@@ -42,12 +43,14 @@ export function createMenus(windows: AppWindows, input: Input): Menus {
         ...size,
       },
       frameless: true,
+      // Wayland desktops take the keyboard away again, or never give it, and the menu would go or stay with that.
+      focusable: !isOnWayland(),
       alwaysOnTop: 'screen-saver',
       skipTaskbar: true,
     })) as AppWindow;
     try {
       await new Promise<void>((resolve) => menu.on('loaded', resolve));
-      const answer = menu.page.callShell<MenuAnswer>('orvoShowMenu', list, { x: 0, y: 0 });
+      const answer = menu.page.callShell<MenuAnswer>('orvoShowMenu', list, { x: 0, y: 0 }, menu.isFocusable);
       const [chosen] = await Promise.all([answer, menu.show()]);
       return 'chosen' in chosen ? chosen.chosen : null;
     } catch {

@@ -3,6 +3,7 @@ import type { Stop } from '#shared/emitter.ts';
 import type { Shortcuts } from '../desktop.ts';
 import { type Keyboard, type Modifier, parseChord, readKeyboard, readPressedKeys } from './keyboard.ts';
 import { watchModifierTaps } from './modifier-taps.ts';
+import { isOnWayland } from './wayland.ts';
 import type { X11 } from './x11.ts';
 
 type Handlers = Parameters<Shortcuts['register']>[1];
@@ -144,7 +145,7 @@ export function createShortcuts(x: X11): Shortcuts & { close(): void } {
   }
 
   // Under Wayland the X server sees only the keys of its own windows, so nothing would ever fire.
-  const isAvailable = () => !process.env.WAYLAND_DISPLAY;
+  const isAvailable = () => !isOnWayland();
 
   return {
     isAvailable,

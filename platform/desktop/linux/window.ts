@@ -25,6 +25,7 @@ export interface WindowParts {
 export class AppWindow implements DesktopWindow {
   readonly id: number;
   readonly isIsolated: boolean;
+  readonly isFocusable: boolean;
   readonly page: Page;
   readonly events = new Emitter<WindowEvents>();
   /** Settled once the window is known to the X server and dressed; null when it went before that. */
@@ -43,6 +44,7 @@ export class AppWindow implements DesktopWindow {
     const { options } = parts;
     this.id = parts.id;
     this.isIsolated = options.isolation !== undefined;
+    this.isFocusable = options.focusable ?? true;
     const background = options.transparent ? '#00000000' : options.backgroundColor;
     const pageOptions = { ...options, backgroundColor: background, userAgent: options.isolation?.userAgent };
     this.page = new Page(parts.session, parts.targetId, pageOptions, this.events);
@@ -65,7 +67,7 @@ export class AppWindow implements DesktopWindow {
         minimumSize: options.minimumSize,
         resizable: options.resizable ?? true,
         frameless: options.frameless ?? false,
-        focusable: options.focusable ?? true,
+        focusable: this.isFocusable,
         level: options.alwaysOnTop ?? 'normal',
         skipTaskbar: options.skipTaskbar ?? false,
         allWorkspaces: options.allWorkspaces ?? false,

@@ -15,7 +15,11 @@ interface Level {
   active: number;
 }
 
-type ShowMenu = (items: MenuItem[], at: { x: number; y: number } | null) => Promise<MenuAnswer>;
+type ShowMenu = (
+  items: MenuItem[],
+  at: { x: number; y: number } | null,
+  isFocusable: boolean,
+) => Promise<MenuAnswer>;
 type MenuAnswer = { chosen: string | null } | { needs: { width: number; height: number } };
 
 Object.assign(globalThis, { orvoShowMenu: createMenus() });
@@ -55,7 +59,10 @@ function createMenus(): ShowMenu {
   const watched = [...swallowed, 'pointermove', 'mousemove', 'auxclick', 'dblclick', 'contextmenu', 'wheel'];
   for (const type of watched) {
     const listener = (event: Event) => {
-      if (event instanceof MouseEvent) pointer = { x: event.clientX, y: event.clientY };
+      if (event instanceof MouseEvent) {
+        pointer = { x: event.clientX, y: event.clientY };
+        if (!isPointerHere) followPointer(true);
+      }
       if (!handle) return;
       event.stopImmediatePropagation();
       if (type !== 'wheel') event.preventDefault();
@@ -64,11 +71,27 @@ function createMenus(): ShowMenu {
     addEventListener(type, listener, { capture: true, passive: type === 'wheel' });
   }
   addEventListener('blur', () => close?.(null));
+  // A window that never has the focus can't lose it: its menu ends a while after the pointer has gone.
+  const pointerPatienceMs = 2000;
+  /** A window that is opened for its menu alone may take a moment to appear. */
+  const firstPatienceMs = 5000;
+  let isPointerHere = false;
+  let endsWithPointer = false;
+  let turningAway: ReturnType<typeof setTimeout> | undefined;
+  const followPointer = (isHere: boolean, patienceMs = pointerPatienceMs) => {
+    isPointerHere = isHere;
+    clearTimeout(turningAway);
+    if (endsWithPointer && !isHere) turningAway = setTimeout(() => close?.(null), patienceMs);
+  };
+  document.addEventListener('mouseenter', () => followPointer(true));
+  document.addEventListener('mouseleave', () => followPointer(false));
   addEventListener('resize', () => close?.(null));
   addEventListener('pagehide', () => close?.(null));
 
-  return (items, at) => {
+  return (items, at, isFocusable) => {
     close?.(null);
+    endsWithPointer = !isFocusable;
+    followPointer(isPointerHere, firstPatienceMs);
     const host = document.createElement('div');
     host.popover = 'manual';
     const root = host.attachShadow({ mode: 'closed' });
