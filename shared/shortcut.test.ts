@@ -36,6 +36,8 @@ test('shortcuts are compared by their keys, and those that other programs need a
     ['Ctrl+Alt+R', false, false],
     ['Shift+Escape', false, false],
     ['F9', false, false],
+    ['Shift+Space', false, true],
+    ['Ctrl+Space', true, true],
   ];
   for (const [shortcut, mac, other] of cases) {
     expect([isSystemShortcut(shortcut, true), isSystemShortcut(shortcut, false)], shortcut).toEqual([

@@ -107,7 +107,8 @@ const RESERVED = {
   arrows: 'ArrowUp ArrowDown ArrowLeft ArrowRight',
   mac: 'Meta+Tab Meta+Shift+Tab Meta+Space Meta+H Meta+M Meta+Alt+Escape Control+Meta+Q Control+Space',
   other:
-    'Alt+Tab Alt+Shift+Tab Alt+Escape Alt+F4 Alt+Space Alt+Enter Meta+Tab Meta+D Meta+E Meta+L Meta+R Meta+Space Control+Alt+Delete Control+Alt+T',
+    // The last two lead from one input method to the next.
+    'Alt+Tab Alt+Shift+Tab Alt+Escape Alt+F4 Alt+Space Alt+Enter Meta+Tab Meta+D Meta+E Meta+L Meta+R Meta+Space Control+Alt+Delete Control+Alt+T Control+Space Shift+Space',
 };
 
 const reservedOf = (isMac: boolean): ReadonlySet<string> => {
