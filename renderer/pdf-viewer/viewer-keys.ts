@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react';
+import { latinKey } from '#renderer/foundation/keyboard/latin-key.ts';
 import { isInOverlay } from '#renderer/kit/return-focus.ts';
 import {
   FREE_TEXT,
@@ -82,10 +83,10 @@ function handleKey(event: KeyboardEvent, options: ViewerKeysOptions): boolean {
 
 /** What the toolkit's editors take for themselves wherever it is pressed, while a tool is in use. */
 export function isKeySwallowedByPdfEditor(
-  event: Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey'>,
+  event: Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey'>,
 ): boolean {
   if (event.key === 'Backspace' || event.key === 'Delete') return true;
-  return (event.ctrlKey || event.metaKey) && ['a', 'z', 'y'].includes(event.key.toLowerCase());
+  return (event.ctrlKey || event.metaKey) && ['a', 'z', 'y'].includes(latinKey(event));
 }
 
 /** Keeps what the user does in other texts and lists of the window from deleting, pasting or undoing annotations. */

@@ -34,17 +34,20 @@ function watchKeys(): (items: MenuItem[]) => void {
   let altAlone = false;
   let wasAltTapped = false;
 
+  /** A Korean or Russian keyboard gives its own letters; the place of the key tells the Latin one. */
+  const latinKey = ({ key, code }: KeyboardEvent) => {
+    const isLatin = /^[\x20-\x7e]$/.test(key);
+    return (key.length > 1 || isLatin ? key : code.replace(/^(Key|Digit)/, '')).toLowerCase();
+  };
+
   const chordOf = (event: KeyboardEvent) => {
-    // A Korean or Russian keyboard gives its own letters; the place of the key tells the Latin one.
-    const isLatin = /^[\x20-\x7e]$/.test(event.key);
-    const key = event.key.length > 1 || isLatin ? event.key : event.code.replace(/^(Key|Digit)/, '');
     const modifiers = [
       event.ctrlKey && 'ctrl',
       event.altKey && 'alt',
       event.shiftKey && 'shift',
       event.metaKey && 'meta',
     ];
-    return [...modifiers.filter(Boolean), key.toLowerCase()].join('+');
+    return [...modifiers.filter(Boolean), latinKey(event)].join('+');
   };
 
   const act = (event: KeyboardEvent) => {
@@ -70,7 +73,7 @@ function watchKeys(): (items: MenuItem[]) => void {
     // Alt and an arrow go through the history.
     if (event.altKey && !event.ctrlKey) return !event.key.startsWith('Arrow') && event.key !== 'Home';
     if (pageKeys.test(event.key)) return true;
-    const key = event.key.toLowerCase();
+    const key = latinKey(event);
     // Underlining where one writes; elsewhere it would show the page's source.
     if (key === 'u') return event.target instanceof HTMLElement && event.target.isContentEditable;
     return (event.shiftKey ? pageChordsWithShift : pageChords).has(key);

@@ -1,6 +1,7 @@
 import { isUrl, type SlateEditor } from 'platejs';
 import { createPlatePlugin, type PlateEditor } from 'platejs/react';
 import type { KeyboardEvent } from 'react';
+import { latinKey } from '#renderer/foundation/keyboard/latin-key.ts';
 import { allowPictures } from '#renderer/kit/picture.tsx';
 import { elementsOf } from '#shared/rich-text/block-changes.ts';
 import { listedLanguage } from '#shared/rich-text/code-languages.ts';
@@ -27,8 +28,8 @@ import { textAround } from './text-around.ts';
 const LONG_PAGE = 50_000;
 
 /** The menus press these keys too. The page hears of a paste, but not of which one it is. */
-function isPasteAsText({ key, shiftKey, ctrlKey, metaKey }: KeyboardEvent): boolean {
-  return shiftKey && (ctrlKey || metaKey) && key.toLowerCase() === 'v';
+function isPasteAsText(event: KeyboardEvent): boolean {
+  return event.shiftKey && (event.ctrlKey || event.metaKey) && latinKey(event) === 'v';
 }
 
 export const PastedTextPlugin = createPlatePlugin({

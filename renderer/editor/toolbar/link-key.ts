@@ -1,5 +1,6 @@
 import { RangeApi, type SlateEditor } from 'platejs';
 import type { KeyboardEvent } from 'react';
+import { latinKey } from '#renderer/foundation/keyboard/latin-key.ts';
 import { openSearch } from '#renderer/foundation/navigation/open-search.ts';
 
 /**
@@ -7,8 +8,8 @@ import { openSearch } from '#renderer/foundation/navigation/open-search.ts';
  * changes the one at the caret. Without either it searches here too.
  */
 export function searchByLinkKey(editor: SlateEditor, readOnly: boolean, event: KeyboardEvent): boolean {
-  const { key, ctrlKey, metaKey, shiftKey, altKey } = event;
-  if (key.toLowerCase() !== 'k' || !(ctrlKey || metaKey) || shiftKey || altKey) return false;
+  const { ctrlKey, metaKey, shiftKey, altKey } = event;
+  if (latinKey(event) !== 'k' || !(ctrlKey || metaKey) || shiftKey || altKey) return false;
   const { selection } = editor;
   const isForLink =
     selection && (RangeApi.isExpanded(selection) || editor.api.some({ match: { type: 'a' } }));

@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useRef } from 'react';
 import { isMac } from '#renderer/kit/keyboard-shortcut.tsx';
+import { latinKey } from '../keyboard/latin-key.ts';
 
 /** A part of the window that can be searched: the find keys go to the one that the user last worked in. */
 interface FindShortcutOwner {
@@ -14,7 +15,7 @@ let lastInteracted: FindShortcutOwner | undefined;
 
 function isFindShortcut(event: KeyboardEvent): boolean {
   const hasCommand = isMac() ? event.metaKey : event.ctrlKey;
-  return hasCommand && !event.shiftKey && event.key.toLowerCase() === 'f';
+  return hasCommand && !event.shiftKey && latinKey(event) === 'f';
 }
 
 function findOwnerContaining(target: EventTarget | null): FindShortcutOwner | undefined {

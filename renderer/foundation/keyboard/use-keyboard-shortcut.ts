@@ -1,9 +1,10 @@
 import { useEffect, useRef } from 'react';
 import { isMac } from '#renderer/kit/keyboard-shortcut.tsx';
 import { isEditableTarget } from './editable-target.ts';
+import { latinKey } from './latin-key.ts';
 
 export interface Shortcut {
-  /** Compared with the key's value. */
+  /** What the key writes, or would on a Latin keyboard. */
   key: string;
   shiftKey?: boolean;
   /** The Control key itself, where others mean the system's command key. */
@@ -19,7 +20,7 @@ function matches(event: KeyboardEvent, shortcut: Shortcut): boolean {
       ? event.metaKey
       : event.ctrlKey;
   if (!hasCommand || event.shiftKey !== (shortcut.shiftKey ?? false)) return false;
-  return event.key === shortcut.key || event.key.toLowerCase() === shortcut.key.toLowerCase();
+  return latinKey(event) === shortcut.key.toLowerCase();
 }
 
 /** Keys that work in the whole window while the screen is there; the first that matches wins. */
