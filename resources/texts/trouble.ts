@@ -40,7 +40,7 @@ const en = {
   recordingWithoutNote:
     'The note you were recording into is no longer there. Your recording is in a new note of your own.',
   unsentKept:
-    "You are no longer in a channel where you were writing. What wasn't in the cloud yet is now in your personal notes.",
+    "What you wrote in a channel couldn't be sent there. You may no longer be a member. It's now in your personal notes.",
   fullDisk: {
     title: 'Orvo needs more room',
     message: 'The disk is too full to open your notes.',
@@ -96,7 +96,7 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
     keptFirstPart: '{{name}}에서 이전에 가져온 부분도 노트에 그대로 남아 있습니다.',
     recordingWithoutNote: '녹음하던 노트가 더 이상 없습니다. 녹음은 새 개인 노트에 있습니다.',
     unsentKept:
-      '작성하던 채널에 더 이상 속해 있지 않습니다. 아직 클라우드에 없던 내용은 이제 개인 노트에 있습니다.',
+      '채널에 작성한 내용을 보내지 못했습니다. 더 이상 멤버가 아닐 수 있습니다. 내용은 이제 개인 노트에 있습니다.',
     fullDisk: {
       title: '저장 공간이 부족합니다',
       message: '디스크가 가득 차 노트를 열 수 없습니다.',
@@ -151,7 +151,7 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
     recordingWithoutNote:
       'Die Notiz, in die du aufgenommen hast, gibt es nicht mehr. Deine Aufnahme ist in einer neuen eigenen Notiz.',
     unsentKept:
-      'Du bist nicht mehr in einem Kanal, in dem du geschrieben hast. Was noch nicht in der Cloud war, ist jetzt in deinen persönlichen Notizen.',
+      'Was du in einem Kanal geschrieben hast, konnte nicht dorthin gesendet werden. Vielleicht bist du kein Mitglied mehr. Es ist jetzt in deinen persönlichen Notizen.',
     fullDisk: {
       title: 'Orvo braucht mehr Platz',
       message: 'Der Datenträger ist zu voll, um deine Notizen zu öffnen.',
@@ -206,7 +206,7 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
     keptFirstPart: 'La parte de {{name}} que ya se había importado también se queda en tus notas.',
     recordingWithoutNote: 'La nota en la que grababas ya no está. Tu grabación está en una nota nueva tuya.',
     unsentKept:
-      'Ya no estás en un canal en el que escribías. Lo que aún no estaba en la nube está ahora en tus notas personales.',
+      'Lo que escribiste en un canal no se pudo enviar. Puede que ya no seas miembro. Ahora está en tus notas personales.',
     fullDisk: {
       title: 'Orvo necesita más espacio',
       message: 'El disco está demasiado lleno para abrir tus notas.',
@@ -263,7 +263,7 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
     recordingWithoutNote:
       'La note dans laquelle vous enregistriez n’est plus là. Votre enregistrement est dans une nouvelle note à vous.',
     unsentKept:
-      'Vous n’êtes plus dans un canal où vous écriviez. Ce qui n’était pas encore dans le cloud est maintenant dans vos notes personnelles.',
+      'Ce que vous avez écrit dans un canal n’a pas pu y être envoyé. Vous n’en êtes peut-être plus membre. C’est maintenant dans vos notes personnelles.',
     fullDisk: {
       title: "Orvo a besoin de plus d'espace",
       message: 'Le disque est trop plein pour ouvrir vos notes.',
@@ -318,7 +318,7 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
     recordingWithoutNote:
       'La nota in cui stavi registrando non c’è più. La tua registrazione è in una nuova nota personale.',
     unsentKept:
-      'Non fai più parte di un canale in cui scrivevi. Ciò che non era ancora nel cloud è ora nelle tue note personali.',
+      'Ciò che hai scritto in un canale non è stato inviato. Forse non ne fai più parte. Ora è nelle tue note personali.',
     fullDisk: {
       title: 'Orvo ha bisogno di più spazio',
       message: 'Il disco è troppo pieno per aprire le tue note.',
@@ -371,7 +371,7 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
     keptFirstPart: '{{name}} のすでにインポートした部分も、ノートに残ります。',
     recordingWithoutNote: '録音していたノートはもうありません。録音は新しい個人ノートにあります。',
     unsentKept:
-      '書き込んでいたチャンネルのメンバーではなくなりました。まだクラウドになかった内容は、個人のノートにあります。',
+      'チャンネルに書いた内容を送信できませんでした。メンバーではなくなった可能性があります。内容は個人のノートにあります。',
     fullDisk: {
       title: '空き容量が足りません',
       message: 'ディスクの空き容量が足りないため、ノートを開けません。',
@@ -423,7 +423,7 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
     interruptedNotes: '{{name}} 的导入已中断。请重新导入相同的文件以补全其余内容，不会重复。',
     keptFirstPart: '{{name}} 之前已导入的部分也会保留在笔记中。',
     recordingWithoutNote: '你录音的笔记已不存在。录音在一篇新的个人笔记中。',
-    unsentKept: '你已不在你写过内容的频道中。尚未上传到云端的内容现在在你的个人笔记中。',
+    unsentKept: '你在频道中写的内容无法发送。你可能已不再是成员。内容现在在你的个人笔记中。',
     fullDisk: {
       title: 'Orvo 需要更多空间',
       message: '磁盘空间不足，无法打开你的笔记。',
@@ -473,7 +473,7 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
     interruptedNotes: '{{name}} 的匯入已中斷。請重新匯入相同的檔案以補齊其餘內容，不會重複。',
     keptFirstPart: '{{name}} 先前已匯入的部分也會保留在筆記中。',
     recordingWithoutNote: '你錄音的筆記已不存在。錄音在一則新的個人筆記中。',
-    unsentKept: '你已不在你寫過內容的頻道中。尚未上傳到雲端的內容現在在你的個人筆記中。',
+    unsentKept: '你在頻道中寫的內容無法傳送。你可能已不再是成員。內容現在在你的個人筆記中。',
     fullDisk: {
       title: 'Orvo 需要更多空間',
       message: '磁碟空間不足，無法開啟你的筆記。',

@@ -3,6 +3,7 @@ import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { RecordingFileResult } from '#main/audio/encoding/live-encoder.ts';
 import { LectureNotesRepository } from '#main/notes/library/lecture-notes-repository.ts';
+import { TeamspacesRepository } from '#main/notes/spaces/teamspaces-repository.ts';
 import { readTrashEntry } from '#main/notes/trash/note-trash-entries.ts';
 import { restoreNoteFromTrash } from '#main/notes/trash/note-trash-restore.ts';
 import { LiveTranscript } from '#main/speech/recording/live-transcript.ts';
@@ -139,6 +140,32 @@ const removeAnn = () =>
   device.cloud.sync.teams.setSpace({ id: 'team', name: 'Team', workspace_id: null }, [
     { ...device.cloud.accounts.addUser(BOB), role: 'member' },
   ]);
+
+test.each([true, false])(
+  'what was moved there offline is whole among the personal notes again (synced: %s)',
+  async (isSynced) => {
+    const note = { title: 'Ann’s', lecture_date: '2026-03-03' };
+    const { id } = await device.run(() => new LectureNotesRepository().createLectureNote(note));
+    await write(id, 'meeting_notes', text('Before'));
+    if (isSynced) await device.service.claimLocalData();
+    else await device.service.ensureTeamspaceSync();
+    await soon(async () => expect(await readNotes()).toMatchObject({ 'Bob’s in team': [{}, {}] }));
+    await device.service.disconnect();
+    await device.run(() =>
+      new TeamspacesRepository(device.store).moveNoteToSpace(id, 'team', device.accountId),
+    );
+    await record(id, 'Ann speaks');
+    removeAnn();
+    await device.service.autoReconnect();
+    await soon(async () =>
+      expect(await readNotes()).toEqual({ 'Ann’s': ['meeting_notes: Before', 'recording: Ann speaks'] }),
+    );
+    await soon(async () =>
+      expect(await device.store.getAll('SELECT 1 FROM pending_sync_removals')).toEqual([]),
+    );
+    expect(Object.keys(await readNotes())).toEqual(['Ann’s']);
+  },
+);
 
 test('who still records into a colleague’s note then has all of it in one note', async () => {
   await device.service.claimLocalData();
