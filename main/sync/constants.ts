@@ -29,6 +29,10 @@ export const DATA_FLOW_ERROR_GRACE_MS = 30_000;
 /** The engine connects anew this soon after a download has failed. Without a connection for longer there is no network. */
 export const RECONNECTION_PAUSE_MS = 15_000;
 
+/** What was sent comes back within a second. Each further try waits twice as long: the service may only be slow. */
+export const CHECKPOINT_PATIENCE_MS = 60_000;
+export const CHECKPOINT_PATIENCE_MAX_MS = 60 * 60_000;
+
 /** Removals come in bursts. */
 export const REMOVAL_SETTLE_MS = 2_000;
 /** Until the cloud is asked once more about rows that it still had. */

@@ -1,4 +1,5 @@
 import { hash, randomUUID } from 'node:crypto';
+import { setTimeout as sleep } from 'node:timers/promises';
 
 export interface StreamDefinition {
   /** The buckets (sets of rows) that a subscription brings this user. Asked again after every change. */
@@ -65,6 +66,10 @@ export interface SyncService {
   refuse(status: number): void;
   /** Breaks off all streams, as a lost network does. */
   cut(): void;
+  /** From now on a change comes down only so long after it was made: the real service reads the database's log. */
+  delay(ms: number): void;
+  /** As after a rebuild of the service's own data: it counts the write checkpoints of each client from 1 again. */
+  rebuild(): void;
   /** Serves `POST /sync/stream` and `GET /write-checkpoint2.json`. */
   answer(request: Request): Promise<Response>;
 }
@@ -82,11 +87,24 @@ export function createSyncService(
   const sessions = new Map<string, { user: string; expiresAt: number }>();
   const buckets = new Map<string, Operation[]>();
   const writeCheckpoints = new Map<string, number>();
+  const requestedCheckpoints = new Map<string, number>();
   const connections = new Set<Connection>();
   const damaged = new Set<string>();
   const refusals: number[] = [];
   let lastOperation = 0;
   let announcing = false;
+  let delayMs = 0;
+  /** What clients are still to hear of, in its order. */
+  let arrivals = Promise.resolve();
+
+  /** The service knows of a change once it has read it from the database, and of a write checkpoint after those before it. */
+  function arrive(change: () => void): void {
+    if (delayMs === 0) change();
+    else {
+      const time = sleep(delayMs, undefined, { ref: false });
+      arrivals = arrivals.then(() => time).then(change);
+    }
+  }
 
   function append(bucket: string, object_type: string, object_id: string, data: string | null): void {
     const operations = buckets.get(bucket) ?? [];
@@ -222,6 +240,10 @@ export function createSyncService(
     });
   }
 
+  function cut(): void {
+    for (const connection of connections) connection.cut();
+  }
+
   return {
     requests,
     signIn(user, lifetimeMs = 3_600_000) {
@@ -230,15 +252,25 @@ export function createSyncService(
       sessions.set(token, { user, expiresAt });
       return { token, expiresAt: new Date(expiresAt) };
     },
-    put: (bucket, table, id, row) => append(bucket, table, id, JSON.stringify({ id, ...row })),
-    remove: (bucket, table, id) => append(bucket, table, id, null),
+    put(bucket, table, id, row) {
+      const data = JSON.stringify({ id, ...row });
+      arrive(() => append(bucket, table, id, data));
+    },
+    remove: (bucket, table, id) => arrive(() => append(bucket, table, id, null)),
     damage(bucket) {
       damaged.add(bucket);
       announce();
     },
     refuse: (status) => void refusals.push(status),
-    cut() {
-      for (const connection of connections) connection.cut();
+    cut,
+    delay(ms) {
+      delayMs = ms;
+    },
+    rebuild() {
+      writeCheckpoints.clear();
+      requestedCheckpoints.clear();
+      arrivals = Promise.resolve();
+      cut();
     },
     async answer(request) {
       const { pathname, searchParams } = new URL(request.url);
@@ -246,9 +278,12 @@ export function createSyncService(
       if (!session || session.expiresAt <= Date.now()) return refusal(401, 'PSYNC_S2103', 'JWT has expired');
       if (pathname === '/write-checkpoint2.json') {
         const client = `${session.user} ${searchParams.get('client_id')}`;
-        const checkpoint = (writeCheckpoints.get(client) ?? 0) + 1;
-        writeCheckpoints.set(client, checkpoint);
-        announce();
+        const checkpoint = (requestedCheckpoints.get(client) ?? 0) + 1;
+        requestedCheckpoints.set(client, checkpoint);
+        arrive(() => {
+          writeCheckpoints.set(client, checkpoint);
+          announce();
+        });
         return Response.json({ data: { write_checkpoint: `${checkpoint}` } });
       }
       const status = refusals.shift();

@@ -16,7 +16,8 @@ interface Operation {
   table: string;
 }
 
-export interface CloudSync extends Pick<SyncService, 'requests' | 'refuse' | 'cut' | 'damage'> {
+export interface CloudSync
+  extends Pick<SyncService, 'requests' | 'refuse' | 'cut' | 'damage' | 'delay' | 'rebuild'> {
   /** Everything that devices have sent and that wasn't deleted, also deleted notes. */
   rows(table: string): Row[];
   /** As another client of the account would write it. */
@@ -108,6 +109,10 @@ export function addSyncRoutes(server: ServiceServer, accounts: CloudAccounts, fi
     '/sync/upload-data',
     accounts.asUser(async (user, request) => {
       const { batch } = (await request.json()) as { batch: Operation[] };
+      // The database takes no such letter, and with it nothing of the request.
+      if (batch.some(({ opData }) => Object.values(opData).some((value) => String(value).includes('\0')))) {
+        return Response.json({ code: 'internal_error' }, { status: 500 });
+      }
       if (refusal && batch.some(refusal.matches)) {
         return Response.json({ code: 'sync_invalid_operation' }, { status: refusal.status });
       }
@@ -166,6 +171,8 @@ export function addSyncRoutes(server: ServiceServer, accounts: CloudAccounts, fi
     refuse: sync.refuse,
     cut: sync.cut,
     damage: sync.damage,
+    delay: sync.delay,
+    rebuild: sync.rebuild,
     rows: (table) => [...tableOf(table).values()],
     write(email, table, id, row) {
       const user = accounts.addUser(email);

@@ -21,7 +21,11 @@ export function buildEnqueuePutSql(
 SELECT 'PUT', id, '${table}', ${options.preserveNulls ? row : `powersync_diff('{}', ${row})`} FROM ${table}`;
 }
 
-/** A row that the cloud has, with all that was written of it here since: that is queued by itself, or was held back. */
+/**
+ * A row that the cloud has, with all that was written of it here since: that is queued by itself, or was held back. What was
+ * sent takes a moment to come back down.
+ */
 export const isInCloudSql = (table: string): string => `(
-  EXISTS (SELECT 1 FROM ps_oplog WHERE row_type = '${table}' AND row_id = ${table}.id)
+  (EXISTS (SELECT 1 FROM ps_oplog WHERE row_type = '${table}' AND row_id = ${table}.id)
+    OR EXISTS (SELECT 1 FROM desktop_sync_arriving_rows WHERE table_name = '${table}' AND row_id = ${table}.id))
   AND NOT EXISTS (SELECT 1 FROM desktop_sync_unapplied_writes WHERE table_name = '${table}' AND row_id = ${table}.id))`;

@@ -11,6 +11,7 @@ import type { DesktopSyncStore } from '../store/open-store.ts';
 import { repairFileReferenceScopes, repairMissingSyncIds } from '../store/store-repairs.ts';
 import { OrvoPowerSyncConnector } from '../upload/connector.ts';
 import { getDesktopSyncActionError } from './action-errors.ts';
+import { CheckpointWatch } from './checkpoint-watch.ts';
 import type { SyncProfile } from './profile.ts';
 import type { SyncStatusReader } from './status.ts';
 
@@ -32,6 +33,7 @@ export class SyncConnection {
   #isReported = false;
   #resubscribedAt = 0;
   #repairs: Promise<void> | null = null;
+  readonly #checkpoints = new CheckpointWatch(() => this.renew());
 
   constructor(profile: SyncProfile, status: SyncStatusReader, needs: ConnectionNeeds) {
     this.#profile = profile;
@@ -95,6 +97,8 @@ export class SyncConnection {
       statusChanged: (status) => {
         this.#status.follow(status);
         const { connected } = status;
+        if (connected) void this.#checkpoints.look(store.dataStore);
+        else this.#checkpoints.stop();
         if (connected && !this.#isReported) this.#onNewConnection(store);
         this.#isReported = connected === true;
       },
@@ -122,6 +126,7 @@ export class SyncConnection {
   close(): void {
     this.#stopListening?.();
     this.#stopListening = null;
+    this.#checkpoints.stop();
     this.release();
     this.#connector = null;
     this.#repairs = null;

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { onStoreChange } from '#main/database/store/store-changes.ts';
 import { TeamspacesRepository } from '#main/notes/spaces/teamspaces-repository.ts';
+import { CHECKPOINT_PATIENCE_MS } from '../constants.ts';
 import { ANN, createTestDevice, type TestDevice } from './test-device.ts';
 
 let device: TestDevice;
@@ -170,4 +171,60 @@ test('nobody’s own notes go up before that was asked for, also while team spac
   expect(inCloud()).toEqual([]);
   await device.service.claimLocalData();
   expect(inCloud()).toMatchObject([{ id: 'a' }]);
+});
+
+test('a note that is moved before it has come back from the cloud overwrites nothing there', async () => {
+  device.cloud.sync.addTeamSpace({ id: 'lab', name: 'lab', members: [ANN] });
+  await device.service.claimLocalData();
+  await soon(async () => expect(await device.store.getAll('SELECT 1 FROM channels')).toHaveLength(1));
+  device.cloud.sync.delay(60_000);
+  await device.addNote('a');
+  await soon(() => expect(inCloud('note_components')).toHaveLength(1));
+  await soon(async () => expect(await device.store.getAll('SELECT 1 FROM ps_crud')).toEqual([]));
+  await device.service.disconnect();
+  await device.restart();
+  device.cloud.sync.delay(0);
+  device.cloud.sync.write(ANN, 'note_components', 'a text', { content_text: 'Their words' });
+  await device.run(() => new TeamspacesRepository().moveNoteToSpace('a', 'lab', device.accountId));
+  await device.service.autoReconnect();
+  await soon(() =>
+    expect(inCloud('note_components')).toMatchObject([{ space_id: 'lab', content_text: 'Their words' }]),
+  );
+  expect(inCloud()).toMatchObject([{ space_id: 'lab', title: 'a' }]);
+
+  // A deleted cloud has none of it any more.
+  await device.service.disconnectAndDeleteCloud();
+  expect(await device.store.getAll('SELECT * FROM desktop_sync_arriving_rows')).toEqual([]);
+});
+
+test('a letter that no database takes holds up nothing', async () => {
+  await device.service.claimLocalData();
+  await device.addNote('a', 'Slide\0s');
+  await device.addNote('b');
+  await soon(() => expect(inCloud().map(({ title }) => title)).toEqual(['Slides', 'b']));
+  await soon(async () => expect(await device.titles()).toEqual(['Slides', 'b']));
+});
+
+test('a service that counts anew after a rebuild is asked anew, and goes on', async () => {
+  await device.service.claimLocalData();
+  for (const id of ['a', 'b']) {
+    await device.addNote(id);
+    await soon(async () => expect(await device.store.getAll('SELECT 1 FROM ps_crud')).toEqual([]));
+  }
+  device.cloud.sync.delay(60_000);
+  const asked = () => device.cloud.received('GET', '/write-checkpoint2.json').length;
+  const before = asked();
+  await device.addNote('c');
+  await soon(() => expect(asked()).toBeGreaterThan(before));
+  // Its minute passes at once.
+  const wait = setTimeout;
+  vi.spyOn(globalThis, 'setTimeout').mockImplementation(((
+    work: (...args: unknown[]) => void,
+    ms?: number,
+    ...args: unknown[]
+  ) => wait(work, ms === CHECKPOINT_PATIENCE_MS ? 1000 : ms, ...args)) as typeof setTimeout);
+  device.cloud.sync.delay(0);
+  device.cloud.sync.rebuild();
+  device.cloud.sync.write(ANN, 'lecture_notes', 'd', { title: 'd' });
+  await soon(async () => expect(await device.titles()).toEqual(['a', 'b', 'c', 'd']));
 });

@@ -38,7 +38,8 @@ interface OwnWrite {
 }
 
 /** Beside the tables that the program knows the engine reports its own, and the temporary ones. */
-const IGNORED_TABLES = /^(ps_|changed_rows$|changed_files$|replaced_texts$|desktop_sync_own_texts$)/;
+const IGNORED_TABLES =
+  /^(ps_|changed_rows$|changed_files$|replaced_texts$|desktop_sync_(own_texts|arriving_rows)$)/;
 
 /**
  * A store over the sync engine, which queues each write for upload. Writes go through the engine's one writer, in a

@@ -6,6 +6,7 @@ import { tableExists } from '#main/database/schema/tables.ts';
 import { connectDatabase } from '#main/database/store/connection.ts';
 import { runInTransaction } from '#main/database/store/transaction.ts';
 import { FILE_VERSIONS_TABLE } from '../files/versions.ts';
+import { ARRIVING_ROWS_TABLE } from '../upload/arriving-rows.ts';
 import { SENT_HLC_TABLE } from '../upload/sent-hlcs.ts';
 import { RECOVERY_COPIES_TABLE } from '../upload/unapplied-recovery.ts';
 import { UNAPPLIED_WRITES_INDEX, UNAPPLIED_WRITES_TABLE } from '../upload/unapplied-writes.ts';
@@ -29,6 +30,7 @@ const BOOKKEEPING_TABLES = [
   RECOVERY_COPIES_TABLE,
   FILE_VERSIONS_TABLE,
   OWN_TEXTS_TABLE,
+  ARRIVING_ROWS_TABLE,
 ];
 
 /**

@@ -22,6 +22,7 @@ export async function clearSyncState(
       `CREATE TEMP TABLE kept_changes AS SELECT id, data FROM ps_crud WHERE ${keepTeamChanges ? IS_TEAM_CHANGE : 0}`,
     );
     await transaction.getAll('SELECT powersync_clear(1)');
+    await transaction.exec('DELETE FROM desktop_sync_arriving_rows');
     await transaction.exec(`INSERT INTO powersync_crud (op, id, type, data)
       SELECT data ->> 'op', data ->> 'id', data ->> 'type', data -> 'data' FROM kept_changes ORDER BY id`);
     await transaction.exec('DROP TABLE kept_changes');

@@ -9,6 +9,7 @@ import {
 } from '#main/foundation/records/table-definitions.ts';
 import { NOTE_MEMO_COMPONENT_TYPE } from '#shared/notes/note-memo.ts';
 import { REFUSED_FILE_TRIGGER } from '../files/versions.ts';
+import { ARRIVED_ROW_TRIGGER } from '../upload/arriving-rows.ts';
 
 /**
  * Temporary triggers of the one connection that writes. They leave no trace in the file: a changed schema would make
@@ -57,6 +58,7 @@ export function writerTriggers(reader: DatabaseSync): string[] {
     REFUSED_FILE_TRIGGER,
     ...foreignKeyTriggers(reader),
     WAITING_PATCH_TRIGGER,
+    ARRIVED_ROW_TRIGGER,
   ];
 }
 

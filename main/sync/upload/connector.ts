@@ -15,6 +15,7 @@ import {
   SYNC_UPLOAD_BATCH_LIMIT,
   SYNC_UPLOAD_TARGET_BATCH_BYTES,
 } from '../constants.ts';
+import { recordArrivingRows } from './arriving-rows.ts';
 import { RefusedMoves } from './refused-moves.ts';
 import { recordSentHlcs, type SyncUploadOperation, stampPastSentHlcs } from './sent-hlcs.ts';
 import {
@@ -250,9 +251,10 @@ export class OrvoPowerSyncConnector implements PowerSyncBackendConnector {
       store,
       lost.map(({ operation, reason }) => ({ operation, reason, queueId: queueIdOf(operation) })),
     );
+    const accepted = operations.filter((operation) => !refused.some((one) => one.operation === operation));
+    await recordArrivingRows(store, accepted);
     // In the same answer, too, the last one may have got through and hold all that was refused before.
-    for (const operation of operations) {
-      if (refused.some((one) => one.operation === operation)) continue;
+    for (const operation of accepted) {
       if (operation.op === 'put') await dropWritesBeforeWhole(store, operation);
       else await dropJoinedTexts(store, operation);
     }

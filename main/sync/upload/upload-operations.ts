@@ -51,10 +51,13 @@ export function normalizeOperationData(
     if (value === undefined || SERVER_OWNED_FIELDS.has(column)) return [];
     const field = column === 'channel_id' ? 'space_id' : column;
     const isBoolean = BOOLEAN_FIELDS.has(`${table}.${field}`) && value !== null;
-    return [[field, isBoolean ? Boolean(value) : value]];
+    return [[field, isBoolean ? Boolean(value) : withoutNull(value)]];
   });
   return Object.fromEntries(fields);
 }
+
+/** Some PDFs have it in their text. The cloud's database takes no such letter, and all that waits would wait behind it. */
+const withoutNull = (value: unknown) => (typeof value === 'string' ? value.replaceAll('\0', '') : value);
 
 /** Says only that a row was changed; what was changed is queued beside it and carries the revision, too. */
 export function isMetadataOnlyPatch({ op, opData }: SyncUploadOperation): boolean {
