@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises';
 import type { NotesImportAnswer } from '#bridge/contract/migration.ts';
 import { getDataStore } from '#main/database/store/swappable-data-store.ts';
 import { loadRichTextMarkdown } from '#main/foundation/rich-text-markdown.ts';
@@ -24,6 +25,8 @@ export async function writeMigratedNotes(
   const { notes, end } = await planNotes(filled, names);
   for (const [place, input] of filled.entries()) {
     const { id, isThere } = notes[place] as PlannedNote;
+    // A recording and the windows get their turn: thousands of notes take half a minute.
+    await setImmediate();
     try {
       if (!isThere) await writeMigratedNote(input, id);
       counts.imported++;
