@@ -8,6 +8,7 @@ import type { NotesPlace } from './paths.ts';
 import { isUpToDate } from './schema/schema-stamp.ts';
 import { finishRestore } from './start/backups.ts';
 import { connectDatabase } from './store/connection.ts';
+import { keepNotesFile } from './store/lost-file.ts';
 import { SqliteDataStore } from './store/sqlite-data-store.ts';
 
 /** The start belongs to the window. */
@@ -25,13 +26,20 @@ export async function openAccountDatabase(
   accountId: string,
   care?: CareOptions,
 ): Promise<AccountDatabase> {
-  const { opened: database, stopCare } = await openCaredFor(file, () => openUpToDate(file), care);
+  const { opened, stopCare } = await openCaredFor(file, () => openUpToDate(file), care);
+  let database = opened;
   const dataStore = new SqliteDataStore(() => database, accountId);
+  const endKeeping = keepNotesFile(accountNotesPlace(file), dataStore, {
+    get: () => database,
+    set(next) {
+      database = next;
+    },
+  });
   return {
     dataStore,
     async close() {
       stopCare();
-      await dataStore.writesSettled();
+      await endKeeping();
       database.close();
     },
   };

@@ -8,7 +8,8 @@ import { getDatabasePaths } from './paths.ts';
 import { finishRestore } from './start/backups.ts';
 import { DatabaseMigrationWindowService } from './start/migration-window.ts';
 import { type DatabaseStartOptions, initializeDatabase, type MigrationStateChange } from './start/start.ts';
-import { closeDatabase } from './store/connection.ts';
+import { closeDatabase, getDatabase, replaceDatabase } from './store/connection.ts';
+import { keepNotesFile } from './store/lost-file.ts';
 import { deviceDataStore } from './store/sqlite-data-store.ts';
 
 /** A desktop that doesn't answer must not keep the notes closed. */
@@ -75,8 +76,9 @@ export async function startDatabase(shell: DatabaseShell): Promise<() => Promise
     await open();
   }
 
+  const endKeeping = keepNotesFile(paths, deviceDataStore, { get: getDatabase, set: replaceDatabase });
   return async () => {
-    await deviceDataStore.writesSettled();
+    await endKeeping();
     closeDatabase();
   };
 }

@@ -152,6 +152,7 @@ export function removeDatabaseFiles(path: string): void {
   rmSync(path, { force: true });
 }
 
-function removeCompanions(path: string): void {
+/** The write-ahead log and what else lies beside a database while it is open. */
+export function removeCompanions(path: string): void {
   for (const suffix of ['-wal', '-shm', '-journal']) rmSync(path + suffix, { force: true });
 }

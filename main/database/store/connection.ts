@@ -29,6 +29,11 @@ export function openDatabase(path: string): DatabaseSync {
   return device;
 }
 
+/** The old connection is whoever calls this to close. */
+export function replaceDatabase(database: DatabaseSync): void {
+  device = database;
+}
+
 export function isDatabaseOpen(): boolean {
   return device !== null;
 }

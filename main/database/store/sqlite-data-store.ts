@@ -80,6 +80,11 @@ export class SqliteDataStore implements DataStore {
     });
   }
 
+  /** The writes asked for meanwhile come after it. */
+  whileNobodyWrites<T>(work: () => Promise<T>): Promise<T> {
+    return this.#runExclusive(work);
+  }
+
   /** Settles when the writes asked for so far have ended. */
   async writesSettled(): Promise<void> {
     await this.#lastWrite;

@@ -2,9 +2,11 @@ import { createHash } from 'node:crypto';
 import type { DatabaseSync } from 'node:sqlite';
 import { Worker } from 'node:worker_threads';
 import { type LockContext, PowerSyncDatabase, type Schema, type WorkerOpener } from '@powersync/node';
+import { accountNotesPlace } from '#main/database/account-database.ts';
 import { isUpToDate, markUpToDate } from '#main/database/schema/schema-stamp.ts';
 import { connectDatabase } from '#main/database/store/connection.ts';
 import type { DataStore } from '#main/database/store/data-store.ts';
+import { bringBackLostFile, fileIdOf } from '#main/database/store/lost-file.ts';
 import type { SyncTableName } from '#main/foundation/records/table-definitions.ts';
 import { networkThatEndsSilence } from '#platform/network/system-network.ts';
 import { SYNC_SILENCE_MS } from '../constants.ts';
@@ -99,6 +101,7 @@ export async function openDesktopSyncStore(options: StoreOptions): Promise<Deskt
   }
 
   const dataStore = new PowerSyncDataStore(database, reader, owner);
+  const file = fileIdOf(storePath);
   return {
     storePath,
     database,
@@ -118,6 +121,11 @@ export async function openDesktopSyncStore(options: StoreOptions): Promise<Deskt
     },
     async close() {
       await dataStore.writesSettled();
+      if (file) {
+        await bringBackLostFile(accountNotesPlace(storePath), file, reader).catch((error) =>
+          console.error('[DesktopSync] The notes can’t be written anew:', error),
+        );
+      }
       dataStore.close();
       await database.close();
       reader.close();

@@ -53,6 +53,20 @@ test('a transaction is whole, sees itself, and takes in nothing that was only st
   expect(await folders()).toEqual(['a', 'late']);
 });
 
+test('a file that is deleted while it is open is written anew at the end', async () => {
+  await addFolder('before');
+  for (const suffix of ['', '-wal', '-shm']) rmSync(opened.storePath + suffix);
+  await addFolder('without');
+  await opened.close();
+  opened = await openDesktopSyncStore({
+    storePath: opened.storePath,
+    backendFingerprint: null,
+    owner: { accountId: 'ann' },
+  });
+  store = opened.dataStore;
+  expect(await folders()).toEqual(['before', 'without']);
+});
+
 test('a change names its notes, and the window that asked for it', async () => {
   const page = { id: 1, isDestroyed: () => false, send() {} };
   const told: unknown[] = [];
