@@ -157,6 +157,11 @@ function installSystemPackages(packages) {
 }
 
 const [name = '', ...rest] = process.argv.slice(2);
+if (name === 'packages') {
+  // For who runs the tests as somebody else, who may not install them.
+  installSystemPackages([...programPackages, ...testPackages]);
+  process.exit();
+}
 const script = commands[name];
 if (!script) fail('Usage: npm start | npm test | npm run bench | npm run cloud');
 if (Number(process.versions.node.split('.')[0]) < 18) fail('Please use Node.js 18 or newer.');
