@@ -3,19 +3,11 @@
  * package: it installs what is missing and then goes on under the Node.js that the project pins.
  */
 import { spawn, spawnSync } from 'node:child_process';
-import {
-  accessSync,
-  constants,
-  existsSync,
-  readFileSync,
-  realpathSync,
-  statSync,
-  symlinkSync,
-} from 'node:fs';
+import { existsSync, readFileSync, realpathSync, statSync, symlinkSync } from 'node:fs';
 import module from 'node:module';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { programPackages, testPackages } from './system-packages.mjs';
+import { installSystemPackages, programPackages, testPackages } from './system-packages.mjs';
 
 const root = path.resolve(path.dirname(fileURLToPath(import.meta.url)), '..');
 const nodePackage = `node-${process.platform}-${process.arch}`;
@@ -117,49 +109,17 @@ function linkPinnedNode() {
   }
 }
 
-function isPresent(probe) {
-  const folders = path.isAbsolute(probe) ? [''] : (process.env.PATH ?? '').split(path.delimiter);
-  return folders.some((folder) => {
-    try {
-      accessSync(path.join(folder, probe), path.isAbsolute(probe) ? constants.R_OK : constants.X_OK);
-      return true;
-    } catch {
-      return false;
-    }
-  });
-}
-
-function installSystemPackages(packages) {
-  const missing = packages.filter(({ has }) => !isPresent(has));
-  if (missing.length === 0) return;
-  const names = missing.map(({ name }) => name);
-  const list = missing.map((one) => `  ${one.name} (${one.for})`).join('\n');
-  if (!isPresent('apt-get')) {
-    fail(`Orvo needs these programs, here by their Debian names; please install them:\n${list}`);
-  }
-  const isRoot = process.getuid?.() === 0;
-  // `sudo -n` never asks for a password: it either may, or says no at once.
-  const mayUseSudo = !isRoot && isPresent('sudo') && spawnSync('sudo', ['-n', 'true']).status === 0;
-  const command = `sudo apt-get install ${names.join(' ')}`;
-  if (!isRoot && !mayUseSudo) fail(`Orvo needs some system packages:\n${list}\n\nPlease run:  ${command}`);
-
-  console.log(`Installing system packages: ${names.join(', ')} …`);
-  const apt = (...args) => {
-    const line = ['env', 'DEBIAN_FRONTEND=noninteractive', 'apt-get', '-qq', ...args];
-    const [program, ...rest] = isRoot ? line : ['sudo', '-n', ...line];
-    const { status, stderr } = spawnSync(program, rest, { stdio: ['ignore', 'ignore', 'pipe'] });
-    if (status !== 0) process.stderr.write(stderr ?? '');
-    return status === 0;
-  };
-  const install = () => apt('install', '--yes', '--no-install-recommends', ...names);
-  // A machine that never asked for the package lists knows no package yet.
-  if (!install() && !(apt('update') && install())) fail(`Installing failed. Please run:  ${command}`);
+function provideSystemPackages(isForTests) {
+  // Tests look at all that Orvo can do.
+  const all = [...programPackages, ...testPackages].map((one) => ({ ...one, isNeeded: true }));
+  const lack = installSystemPackages(isForTests ? all : programPackages);
+  if (lack) fail(lack);
 }
 
 const [name = '', ...rest] = process.argv.slice(2);
 if (name === 'packages') {
   // For who runs the tests as somebody else, who may not install them.
-  installSystemPackages([...programPackages, ...testPackages]);
+  provideSystemPackages(true);
   process.exit();
 }
 const script = commands[name];
@@ -168,9 +128,7 @@ if (Number(process.versions.node.split('.')[0]) < 18) fail('Please use Node.js 1
 
 if (!npmPackagesAreInstalled()) installNpmPackages();
 linkPinnedNode();
-installSystemPackages(
-  name === 'start' || name === 'cloud' ? programPackages : [...programPackages, ...testPackages],
-);
+provideSystemPackages(name !== 'start' && name !== 'cloud');
 
 // The journeys start programs that ask for `node`; they shall find the pinned one.
 process.env.PATH = `${path.dirname(pinnedNode)}${path.delimiter}${process.env.PATH}`;
