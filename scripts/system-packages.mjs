@@ -14,7 +14,7 @@ import path from 'node:path';
  * @property {boolean} [isNeeded] Without it Orvo doesn't start.
  */
 
-/** Also under the names that the windows' layer takes a browser by. */
+/** The other names by which `browser-program.ts` finds one. */
 const hasBrowser = () =>
   ['chromium-browser', 'google-chrome-stable', 'google-chrome', '/usr/lib/chromium/chromium'].some(isPresent);
 

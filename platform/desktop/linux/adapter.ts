@@ -11,6 +11,7 @@ import { readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Desktop } from '../desktop.ts';
 import { Browser } from './browser.ts';
+import { writableBrowserFolder } from './browser-program.ts';
 import { forsakenBrowserEnds } from './forsaken-browser.ts';
 import { readScaleFactor } from './scale-factor.ts';
 import { createWindowCatcher, type WindowCatcher } from './window-catcher.ts';
@@ -57,7 +58,8 @@ export interface DesktopOptions {
  * the pointer outside of Orvo's windows are out of reach: global shortcuts, pasting into other programs and the
  * pointer's place work only while a program of the X server has the focus.
  */
-export async function startDesktop(options: DesktopOptions): Promise<Desktop> {
+export async function startDesktop(wanted: DesktopOptions): Promise<Desktop> {
+  const options = { ...wanted, browserData: writableBrowserFolder(wanted.browserData) };
   const { x, scaleFactor, first } = await startFirstBrowser(options);
   const startBrowser = async (browser?: Browser) => {
     // One that was killed while it was asked for a window may have left another behind, which would take the next start's place.

@@ -1,8 +1,9 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { OWN_WINDOW } from '#platform/audio/linux/constants.ts';
+import { findBrowser, isSnap } from './browser-program.ts';
 import { Cdp } from './cdp.ts';
 
 export interface BrowserOptions {
@@ -26,10 +27,6 @@ export const BLANK_PAGE = 'data:text/html,';
 
 /** The profile of Orvo's own pages. */
 export const MAIN_PROFILE = 'Default';
-
-/** Debian's `chromium` is a shell script of 40 ms that adds nothing which we need; the program itself stands here. */
-const DEBIAN_PROGRAM = '/usr/lib/chromium/chromium';
-const PROGRAM_NAMES = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome'];
 
 /** Nothing listens there (it is the port of the old discard service): who is sent there, reaches nobody. */
 export const NOWHERE = '127.0.0.1:9';
@@ -96,7 +93,14 @@ export class Browser {
       },
     });
     this.ended = new Promise((resolve) => {
-      this.#child.once('exit', () => resolve());
+      this.#child.once('exit', (code) => {
+        if (code && isSnap(this.#program)) {
+          console.error(
+            '[Desktop] Chromium ended. It is a snap, which may do little; Google Chrome does as well.',
+          );
+        }
+        resolve();
+      });
       this.#child.once('error', (error) => {
         console.error('[Desktop] The browser could not be started:', error);
         resolve();
@@ -137,15 +141,6 @@ export class Browser {
 
 function startPage(profile: string, url: string): string[] {
   return [`--profile-directory=${profile}`, `--app=${url}`];
-}
-
-function findBrowser(): string {
-  if (existsSync(DEBIAN_PROGRAM)) return DEBIAN_PROGRAM;
-  const folders = (process.env.PATH ?? '').split(path.delimiter);
-  for (const name of PROGRAM_NAMES) {
-    for (const folder of folders) if (existsSync(path.join(folder, name))) return path.join(folder, name);
-  }
-  throw new Error('Orvo draws its windows with Chromium, which is not installed');
 }
 
 function sharedFlags(options: BrowserOptions): string[] {
