@@ -2,7 +2,7 @@ import type { Api } from '#bridge/client/api.ts';
 import type { RecordingAnswer, RecordingStartConfig } from '#bridge/contract/transcription.ts';
 import type { ErrorCode } from '#shared/error-codes.ts';
 import type { MicDisconnection } from '#shared/recording/microphone.ts';
-import type { RecordingErrorPhase } from '#shared/recording/recording-error.ts';
+import { FFMPEG_MISSING, type RecordingErrorPhase } from '#shared/recording/recording-error.ts';
 import type {
   NetworkCatchUp,
   RecordingLifecyclePhase,
@@ -14,6 +14,9 @@ import type { ScreenRecordingController } from './video/screen-recording-control
 /** A text of the core, which the banner puts into words, or one for the user as it stands. */
 export type RecordingError =
   { raw: string; errorCode?: ErrorCode | undefined; during: RecordingErrorPhase } | { message: string };
+
+/** They go once the sound can be written again. */
+const NOT_WRITTEN = ['RECORDING_PERSISTENCE_FAILED', FFMPEG_MISSING];
 
 /** The one recording that may run, as this window sees it, whoever started it. */
 export interface LiveRecordingState {
@@ -123,7 +126,7 @@ export class LiveRecording {
       diarization.onDiarizationError((raw) => {
         if (raw !== null) return this.setError({ raw, during: this.#latest });
         const { error } = this.#state;
-        if (error && 'raw' in error && error.raw === 'RECORDING_PERSISTENCE_FAILED') this.setError(null);
+        if (error && 'raw' in error && NOT_WRITTEN.includes(error.raw)) this.setError(null);
       }),
       transcription.onRecordingStatusChanged((status) => {
         const endedByOthers = this.#state.isRecording && !status.isRecording && !this.#stopUnderWay;

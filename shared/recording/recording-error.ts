@@ -32,9 +32,13 @@ const FAILURE_KEYS: Readonly<Record<RecordingErrorPhase, string>> = {
   stop: 'recordingStopFailed',
 };
 
+/** Told in place of "RECORDING_PERSISTENCE_FAILED", which advises to make room on the disk. */
+export const FFMPEG_MISSING = 'FFmpeg binary not found';
+
 const KNOWN_ERRORS: readonly (readonly [RegExp, string])[] = [
   [/timed out waiting for microphone/i, 'micErrorNoAudio'],
   [/no microphone is connected/i, 'microphoneMissing'],
+  [new RegExp(FFMPEG_MISSING), 'ffmpegMissing'],
   [/system audio|no sound output/i, 'systemAudioCaptureFailed'],
   [/failed to start microphone/i, 'recordingStartFailed'],
 ];

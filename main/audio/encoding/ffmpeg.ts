@@ -3,6 +3,15 @@ import { accessSync, constants } from 'node:fs';
 import { constants as osConstants, setPriority } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { syncToDisk } from '#platform/machine/disk.ts';
+import { FFMPEG_MISSING } from '#shared/recording/recording-error.ts';
+
+export function hasFFmpeg(): boolean {
+  try {
+    return Boolean(getFFmpegPath());
+  } catch {
+    return false;
+  }
+}
 
 /** The program that encodes, cuts and decodes. Fails with "FFmpeg binary not found". */
 export function getFFmpegPath(): string {
@@ -15,7 +24,7 @@ export function getFFmpegPath(): string {
       // It may lie in the next folder.
     }
   }
-  throw new Error('FFmpeg binary not found');
+  throw new Error(FFMPEG_MISSING);
 }
 
 export interface FFmpegOptions {

@@ -1,11 +1,13 @@
 import { safeBroadcast } from '#bridge/server/events.ts';
 import { getMicCaptureService } from '#main/audio/capture/mic-capture.ts';
+import { hasFFmpeg } from '#main/audio/encoding/ffmpeg.ts';
 import type { RecordingFileResult } from '#main/audio/encoding/live-encoder.ts';
 import { RecordingArtifactService } from '#main/audio/files/recording-artifacts.ts';
 import { recordTranscriptGap, type TranscriptGapWait } from '#main/notes/transcripts/transcript-gaps.ts';
 import { classifyAnalyticsError, trackEvent } from '#main/telemetry/analytics.ts';
 import { failureAnswer } from '#shared/coded-error.ts';
 import { Emitter } from '#shared/emitter.ts';
+import { FFMPEG_MISSING } from '#shared/recording/recording-error.ts';
 import {
   IDLE_RECORDING_STATUS,
   type RecordingLifecyclePhase,
@@ -147,7 +149,8 @@ export class RecorderState {
 
   tellPersistenceFailed(session: RecordingSession, error: unknown): void {
     this.reportRecordingFailure(session, 'persistence', error);
-    safeBroadcast('diarization:diarizationError', 'RECORDING_PERSISTENCE_FAILED');
+    const code = hasFFmpeg() ? 'RECORDING_PERSISTENCE_FAILED' : FFMPEG_MISSING;
+    safeBroadcast('diarization:diarizationError', code);
   }
 
   /**

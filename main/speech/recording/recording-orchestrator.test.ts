@@ -1,12 +1,13 @@
 import { existsSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { safeBroadcast } from '#bridge/server/events.ts';
 import { acquireNoteWork } from '#main/database/note-work.ts';
 import { settingsStorage } from '#main/foundation/settings/store.ts';
 import { NoteComponentsRepository } from '#main/notes/components/note-components-repository.ts';
 import { listTranscriptGaps } from '#main/notes/transcripts/transcript-gaps.ts';
 import { getExistingEntries, replaceEntries } from '#main/notes/transcripts/transcript-store.ts';
+import { recordingErrorText } from '#shared/recording/recording-error.ts';
 import type { SttSessionSentinel } from '../pipeline/pipeline-safety.ts';
 import { findVoiceprintRow } from '../speakers/speaker-store.ts';
 import { createTestRecorder, type TestRecorder } from './test-recorder.ts';
@@ -211,6 +212,17 @@ test('a recording whose file can’t be written says so and writes the transcrip
   run.recogniser.final = Promise.resolve({ segments: [hello] });
   expect(await run.recorder.stopSession()).toMatchObject({ success: true });
   expect(await texts()).toEqual(['Hello.']);
+});
+
+test('a recording without ffmpeg says what is missing, and doesn’t blame the disk', async () => {
+  vi.stubEnv('PATH', run.library.path('recordings'));
+  onTestFinished(() => void vi.unstubAllEnvs());
+  expect(await start()).toMatchObject({ success: true });
+  const [message] = told('diarization:diarizationError');
+  expect(recordingErrorText(String(message), { phase: 'recording', platform: 'linux' }, (key) => key)).toBe(
+    'ffmpegMissing',
+  );
+  await run.recorder.stopSession();
 });
 
 test('a note keeps the mode of its transcript, whatever the settings say', async () => {

@@ -46,6 +46,8 @@ export const deTranscriptSummary: Translation<typeof enTranscriptSummary> = {
   recordingBlockedByTranscription: 'Du kannst aufnehmen, sobald die laufende Transkription fertig ist.',
   recordingBlockedByBackgroundJob: 'Du kannst aufnehmen, sobald die Arbeit im Hintergrund fertig ist.',
   systemAudioCaptureFailed: 'Der Computerton konnte nicht aufgenommen werden.',
+  ffmpegMissing:
+    'Das Programm ffmpeg fehlt, ohne das kein Ton gespeichert werden kann. Installiere es und nimm dann erneut auf.',
   microphoneMissing: 'Kein Mikrofon ist verbunden. Verbinde eines und versuche es dann erneut.',
   microphoneAccessFailed:
     'Das Mikrofon ließ sich nicht verwenden. Prüfe in den Systemeinstellungen, ob Orvo es verwenden darf, und versuche es dann erneut.',

@@ -46,6 +46,8 @@ export const enTranscriptSummary = {
   recordingBlockedByTranscription: 'You can record once the transcription under way is finished.',
   recordingBlockedByBackgroundJob: 'You can record once the background job is finished.',
   systemAudioCaptureFailed: "Couldn't record computer audio.",
+  ffmpegMissing:
+    'The program ffmpeg is missing, without which no sound can be saved. Install it, then record again.',
   microphoneMissing: 'No microphone is connected. Connect one, then try again.',
   microphoneAccessFailed:
     "Couldn't use the microphone. Check in the system settings that Orvo is allowed to use it, then try again.",

@@ -47,6 +47,8 @@ export const esTranscriptSummary: Translation<typeof enTranscriptSummary> = {
   recordingBlockedByTranscription: 'Podrás grabar cuando termine la transcripción en curso.',
   recordingBlockedByBackgroundJob: 'Podrás grabar cuando termine la tarea en segundo plano.',
   systemAudioCaptureFailed: 'No se pudo grabar el audio del ordenador.',
+  ffmpegMissing:
+    'Falta el programa ffmpeg, sin el cual no se puede guardar el sonido. Instálalo y vuelve a grabar.',
   microphoneMissing: 'No hay ningún micrófono conectado. Conecta uno y vuelve a intentarlo.',
   microphoneAccessFailed:
     'No se pudo usar el micrófono. Comprueba en los ajustes del sistema que Orvo tenga permiso y vuelve a intentarlo.',

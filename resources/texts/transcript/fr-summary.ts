@@ -47,6 +47,8 @@ export const frTranscriptSummary: Translation<typeof enTranscriptSummary> = {
   recordingBlockedByTranscription: 'Vous pourrez enregistrer une fois la transcription en cours terminée.',
   recordingBlockedByBackgroundJob: 'Vous pourrez enregistrer une fois la tâche d’arrière-plan terminée.',
   systemAudioCaptureFailed: 'Impossible d’enregistrer le son de l’ordinateur.',
+  ffmpegMissing:
+    'Il manque le programme ffmpeg, sans lequel aucun son ne peut être conservé. Installez-le, puis enregistrez à nouveau.',
   microphoneMissing: 'Aucun microphone n’est connecté. Connectez-en un, puis réessayez.',
   microphoneAccessFailed:
     'Impossible d’utiliser le microphone. Vérifiez dans les réglages système qu’Orvo y est autorisé, puis réessayez.',

@@ -46,6 +46,8 @@ export const itTranscriptSummary: Translation<typeof enTranscriptSummary> = {
   recordingBlockedByTranscription: 'Potrai registrare quando la trascrizione in corso sarà finita.',
   recordingBlockedByBackgroundJob: 'Potrai registrare quando il lavoro in background sarà finito.',
   systemAudioCaptureFailed: "Impossibile registrare l'audio del computer.",
+  ffmpegMissing:
+    'Manca il programma ffmpeg, senza il quale non si può salvare l’audio. Installalo, poi registra di nuovo.',
   microphoneMissing: 'Nessun microfono è collegato. Collegane uno, poi riprova.',
   microphoneAccessFailed:
     'Impossibile usare il microfono. Controlla nelle impostazioni di sistema che Orvo possa usarlo, poi riprova.',

@@ -45,6 +45,8 @@ export const jaTranscriptSummary: Translation<typeof enTranscriptSummary> = {
   recordingBlockedByTranscription: '進行中の文字起こしが終わると録音できます。',
   recordingBlockedByBackgroundJob: 'バックグラウンドの作業が終わると録音できます。',
   systemAudioCaptureFailed: 'パソコンの音声を録音できませんでした。',
+  ffmpegMissing:
+    '音声の保存に必要なプログラム ffmpeg がありません。インストールしてからもう一度録音してください。',
   microphoneMissing: 'マイクが接続されていません。接続してからもう一度お試しください。',
   microphoneAccessFailed:
     'マイクを使えませんでした。システム設定でOrvoに許可されているか確認して、もう一度お試しください。',

@@ -45,6 +45,7 @@ export const koTranscriptSummary: Translation<typeof enTranscriptSummary> = {
   recordingBlockedByTranscription: '진행 중인 음성 기록이 완성되면 녹음할 수 있습니다.',
   recordingBlockedByBackgroundJob: '백그라운드 작업이 끝나면 녹음할 수 있습니다.',
   systemAudioCaptureFailed: '컴퓨터 소리를 녹음하지 못했습니다.',
+  ffmpegMissing: '소리를 저장하는 데 필요한 프로그램 ffmpeg가 없습니다. 설치한 뒤 다시 녹음해 주세요.',
   microphoneMissing: '연결된 마이크가 없습니다. 마이크를 연결한 뒤 다시 시도해 주세요.',
   microphoneAccessFailed:
     '마이크를 사용하지 못했습니다. 시스템 설정에서 Orvo의 마이크 사용이 허용되어 있는지 확인한 뒤 다시 시도해 주세요.',

@@ -45,6 +45,7 @@ export const zhHansTranscriptSummary: Translation<typeof enTranscriptSummary> = 
   recordingBlockedByTranscription: '当前转写完成后即可录音。',
   recordingBlockedByBackgroundJob: '后台任务完成后即可录音。',
   systemAudioCaptureFailed: '无法录制电脑声音。',
+  ffmpegMissing: '缺少保存声音所需的程序 ffmpeg。请安装后重新录音。',
   microphoneMissing: '没有连接麦克风。请连接后重试。',
   microphoneAccessFailed: '无法使用麦克风。请在系统设置中检查是否已允许 Orvo 使用，然后重试。',
   microphoneAccessFailedWindows:

@@ -45,6 +45,7 @@ export const zhHantTranscriptSummary: Translation<typeof enTranscriptSummary> = 
   recordingBlockedByTranscription: '目前的轉寫完成後即可錄音。',
   recordingBlockedByBackgroundJob: '背景工作完成後即可錄音。',
   systemAudioCaptureFailed: '無法錄製電腦聲音。',
+  ffmpegMissing: '缺少儲存聲音所需的程式 ffmpeg。請安裝後重新錄音。',
   microphoneMissing: '沒有連接麥克風。請連接後再試一次。',
   microphoneAccessFailed: '無法使用麥克風。請在系統設定中檢查是否已允許 Orvo 使用，然後再試一次。',
   microphoneAccessFailedWindows:
