@@ -63,7 +63,7 @@ test.runIf(process.env.CI).each(['9.2.0', '10.8.2', '11.21.3'])(
     env.PATH = env.PATH?.split(':')
       .filter((place) => !place.includes('node_modules'))
       .join(':');
-    const args = ['exec', '--yes', '--prefer-offline', `--package=npm@${version}`, '--', 'npm', 'test'];
+    const args = ['exec', '--yes', `--package=npm@${version}`, '--', 'npm', 'test'];
     const { stdout } = await promisify(execFile)('npm', args, { cwd: folder, env });
     const { devDependencies, optionalDependencies } = read('package.json');
     const node = optionalDependencies[`node-${process.platform}-${process.arch}`];
