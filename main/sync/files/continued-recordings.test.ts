@@ -6,6 +6,7 @@ import { beepChunk, CHUNKS_PER_SECOND, findBeeps } from '#main/audio/encoding/te
 import { rememberSession } from '#main/audio/files/recorded-sessions.ts';
 import { RecordingArtifactService } from '#main/audio/files/recording-artifacts.ts';
 import { findCanonicalRecordingFile, readRecordingDurationMs } from '#main/audio/files/recording-file.ts';
+import { mp3DurationMs } from '#main/audio/files/recording-format.ts';
 import { runWithAccountOperation } from '#main/database/operation-context.ts';
 import type { DataStore } from '#main/database/store/data-store.ts';
 import { NoteComponentsRepository } from '#main/notes/components/note-components-repository.ts';
@@ -61,7 +62,7 @@ afterEach(async () => {
 const soon = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000, interval: 100 });
 
 /** A beep and a line each second, as the recorder writes them. */
-function record(run: Run, who: string, seconds: number, startedAt: number): Promise<void> {
+function record(run: Run, who: string, seconds: number, startedAt: number, firstChunk = 0): Promise<void> {
   return run(async () => {
     const artifacts = new RecordingArtifactService();
     const started = await artifacts.startRecording('n');
@@ -71,7 +72,7 @@ function record(run: Run, who: string, seconds: number, startedAt: number): Prom
     const session = { startedAt, startMs: offsetMs };
     await rememberSession(String(newId ?? componentId), session, { isFirst: newId !== null });
     for (let index = 0; index < seconds * CHUNKS_PER_SECOND; index++)
-      void artifacts.addChunk(beepChunk(index));
+      void artifacts.addChunk(beepChunk(firstChunk + index));
     expect(await artifacts.stopRecording()).toMatchObject({ status: 'saved' });
     for (let second = 0; second < seconds; second++) {
       const start = offsetMs + second * 1000;
@@ -115,4 +116,27 @@ test('a recording that goes on before its earlier sound is here becomes one with
     );
     for (const run of [runAsBob, device.run]) await soon(async () => expect(await heard(run)).toEqual(said));
   }
+});
+
+test('what two record on in one recording without knowing of each other is all heard', async () => {
+  await record(device.run, 'Both', 3, Date.now() - 3 * HOUR);
+  const hasSound = (run: Run, seconds: number) =>
+    run(async () => {
+      const file = (await findCanonicalRecordingFile('n')) ?? '';
+      expect(await readRecordingDurationMs(file)).toBeGreaterThan(seconds * 1000);
+      expect(findBeeps(file)).toHaveLength(seconds);
+    });
+  await soon(() => hasSound(runAsBob, 3));
+  await bob.disconnect();
+  await record(device.run, 'Ann', 2, Date.now() - 2 * HOUR);
+  // Else both would have the same sound.
+  await record(runAsBob, 'Bob', 4, Date.now() - HOUR, CHUNKS_PER_SECOND / 2);
+  await soon(async () => {
+    const [row] = device.cloud.sync.rows('file_refs');
+    expect(mp3DurationMs((await device.cloud.objects.read(String(row?.r2_key))).length)).toBeGreaterThan(
+      5000,
+    );
+  });
+  await bob.autoReconnect();
+  for (const run of [device.run, runAsBob]) await soon(() => hasSound(run, 9));
 });

@@ -5,6 +5,7 @@ import path from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { safeBroadcast } from '#bridge/server/events.ts';
 import { joinRecordings } from '#main/audio/files/joined-recordings.ts';
+import { keepSoundOfReplaced } from '#main/audio/files/replaced-recording.ts';
 import { getRecordingStorageAvailableBytes } from '#main/audio/files/storage-preflight.ts';
 import type { DataStore } from '#main/database/store/data-store.ts';
 import { sql, write } from '#main/database/store/sql.ts';
@@ -81,7 +82,12 @@ export async function fetchFile(
       safeBroadcast('noteComponents:fileArrived', { accountId: userId, noteId, componentId });
     }
     // One that is begun at this very moment keeps its file; the next start puts that into the trash.
-    if (taken.isReplaced && local && !isInUse()) await run(() => removeReplaced(local, version, synced));
+    if (taken.isReplaced && local && !isInUse()) {
+      const [shown] = taken.components;
+      const isKept =
+        kind === 'recording' && shown && (await run(() => keepSound(shown.note_id, local.path, file)));
+      if (!isKept) await run(() => removeReplaced(local, version, synced));
+    }
     if (kind === 'recording') {
       for (const { note_id: noteId } of taken.components) await run(() => joinRecordings(noteId));
     }
@@ -155,6 +161,16 @@ async function askForUpload({ id, r2_key }: FileReference, store: DataStore): Pr
     store,
     sql`UPDATE file_refs SET r2_key = ${buildLocalSyncBlobR2Key(id)} WHERE id = ${id} AND r2_key = ${r2_key}`,
   );
+}
+
+/** After a failure the file stays where it is. */
+async function keepSound(noteId: string, replaced: string, newer: string): Promise<boolean> {
+  try {
+    return await keepSoundOfReplaced(noteId, replaced, newer);
+  } catch (error) {
+    console.error('[DesktopSync] What was recorded only here could not be looked for:', replaced, error);
+    return true;
+  }
 }
 
 /** What was cut out of a recording on another device, or only recorded here, can still be found. */
