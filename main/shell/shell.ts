@@ -75,6 +75,10 @@ export async function showFirstWindow(shell: Shell): Promise<void> {
   desktop.windows.onAllClosed(() => {
     if (shouldQuitWhenAllWindowsClosed(program.platform, true)) program.quit();
   });
+  desktop.onScreenLost(() => {
+    console.log('The user’s session has ended');
+    program.quit();
+  });
   answerSecondLaunches(shell, (url) => links.handleDeepLink(url));
   links.checkLaunchDeepLink();
   followThemeSetting(desktop.windows);

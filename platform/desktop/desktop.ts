@@ -32,6 +32,8 @@ export interface Desktop {
   readonly input: Input;
   readonly clipboard: Clipboard;
   readonly system: System;
+  /** The session has ended: no window or dialog can be shown any more. */
+  onScreenLost(listener: () => void): Stop;
   /** Ends the browser and every window, without asking pages. */
   close(): Promise<void>;
 }

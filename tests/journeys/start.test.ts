@@ -3,7 +3,7 @@ import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { makePdf } from '#main/notes/slides/test-pdf.ts';
 import { connectX11, type X11 } from '#platform/desktop/linux/x11.ts';
-import { browsersBelow } from '#tests/desktop-session.ts';
+import { browsersBelow, firstLine } from '#tests/desktop-session.ts';
 import { focusedWindow, type Hands, startHands } from '#tests/hands.ts';
 import { startProgram } from '#tests/program.ts';
 import { soon, withProgram } from '#tests/with-program.ts';
@@ -194,5 +194,22 @@ test('a page that crashes comes back, also when it does so twice', async () => {
     );
     process.kill(page as number, 'SIGKILL');
     await soon(() => expect(timesLoaded()).toBe(times));
+  }
+});
+
+test('when the user’s session ends Orvo saves and ends in order, whatever of the session goes first', async () => {
+  await program.quit();
+  for (const first of ['screen', 'browser']) {
+    const screen = program.session.start('Xvfb', ['-displayfd', '3', '-screen', '0', '800x600x24']);
+    const { ended, log } = program.launch([], { DISPLAY: `:${await firstLine(screen)}` });
+    await soon(() => expect(log()).toContain('[MainWindow] ready-to-show'));
+    if (first === 'browser') {
+      process.kill(browsersBelow(program.userData)[0] as number, 'SIGTERM');
+      await soon(() => expect(log()).toContain('The browser has ended'));
+    }
+    screen.kill('SIGKILL');
+    expect([first, await ended]).toEqual([first, 0]);
+    expect(log()).toContain('Database closed successfully');
+    expect(log()).not.toContain('Main renderer exited');
   }
 });

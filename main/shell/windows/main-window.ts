@@ -31,6 +31,7 @@ export class MainWindowKeeper implements MainWindow {
   #window: DesktopWindow | null = null;
   #opening: Promise<DesktopWindow> | null = null;
   #gate: FirstPaintGate | null = null;
+  /** Since Orvo was started: a later window that fails before it draws is no failed start. */
   #hasDrawn = false;
   /** As the user wished last: the browser may end before the window has followed. */
   #isHidden = false;
@@ -127,7 +128,6 @@ export class MainWindowKeeper implements MainWindow {
       },
     });
     this.#gate = firstPaint;
-    this.#hasDrawn = false;
     this.#page.begins();
     console.log('[MainWindow] Loading renderer file');
 
@@ -168,7 +168,7 @@ export class MainWindowKeeper implements MainWindow {
   #watchPage(window: DesktopWindow, firstPaint: FirstPaintGate): void {
     window.on('pageGone', async ({ reason }) => {
       if (reason === 'clean-exit') return;
-      // A window that is shown but has never drawn would come back as empty as it was.
+      // A first window that has never drawn would come back as empty as it was.
       if (this.#hasDrawn) {
         console.error('[MainWindow] The page has ended:', reason);
         this.#page.begins();

@@ -76,6 +76,7 @@ export async function assembleDesktop(parts: DesktopParts): Promise<Desktop> {
     input,
     clipboard,
     system: createSystem(buses, resources),
+    onScreenLost: (listener) => x.onLost(listener),
     async close() {
       dialogs.close();
       shortcuts.close();

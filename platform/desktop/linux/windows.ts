@@ -202,7 +202,14 @@ export class AppWindows implements Windows {
     this.#spare = undefined;
     this.#expected?.reject(new Error('The browser has ended'));
     for (const targetId of [...this.#windows.keys()]) this.#forget(targetId);
-    if (!this.#isClosing) this.#events.emit('lost', undefined);
+    void this.#tellLoss();
+  }
+
+  /** A browser that went with the screen isn't lost: nobody could bring it back. */
+  async #tellLoss(): Promise<void> {
+    const { client } = this.#x;
+    const hasScreen = (await this.#x.ask((answer) => client.GetInputFocus(answer))) !== null;
+    if (hasScreen && !this.#isClosing) this.#events.emit('lost', undefined);
   }
 
   /**

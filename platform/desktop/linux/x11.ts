@@ -52,9 +52,13 @@ export interface X11 {
 
 export const eventMask = x11.eventMask;
 
+/** Nothing to draw a window on. */
+export class NoScreenError extends Error {}
+
 /** Rejects when there is no X server to talk to. */
 export async function connectX11(display = process.env.DISPLAY): Promise<X11> {
-  if (!display) throw new Error('There is no X server (DISPLAY is not set); on Wayland Orvo needs XWayland');
+  if (!display)
+    throw new NoScreenError('There is no X server (DISPLAY is not set); on Wayland Orvo needs XWayland');
   const connection = await new Promise<XDisplay>((resolve, reject) => {
     const starting = x11.createClient({ display, shm: false }, (error, ready) =>
       error ? reject(error) : resolve(ready),
@@ -84,15 +88,19 @@ class Connection implements X11 {
     this.client.removeAllListeners('error');
     this.client.on('error', (error: XError) => {
       if (error.error === BAD_WINDOW || error.error === BAD_MATCH) return;
-      // The socket's own errors come here too, followed by its end.
-      if (!this.#closed) console.warn('[Desktop] The X server refused a request:', error);
+      if (this.#closed) return;
+      // The socket's own errors come here too, and no end follows them.
+      if ('syscall' in error) this.#lose();
+      else console.warn('[Desktop] The X server refused a request:', error);
     });
     this.client.on('event', (event: XEvent) => this.#dispatch(event));
-    this.client.on('end', () => {
-      if (this.#closed) return;
-      this.#end();
-      for (const listener of this.#lostListeners) listener();
-    });
+    this.client.on('end', () => this.#lose());
+  }
+
+  #lose(): void {
+    if (this.#closed) return;
+    this.#end();
+    for (const listener of this.#lostListeners) listener();
   }
 
   ask<T>(request: (answer: Answer<T>) => void): Promise<T | null> {
