@@ -87,14 +87,19 @@ function ScreenSources({ onSelect }: { onSelect: (source: ScreenCaptureSource) =
       </div>
     );
   }
+  // Who may not film the screen doesn't see other programs' windows either, or only old ones.
+  const isLimited = sources.every(({ kind }) => kind === 'window');
   return (
-    <ul className="-m-1 grid max-h-[60vh] gap-3 overflow-y-auto p-1 sm:grid-cols-2">
-      {sources.map((source) => (
-        <li key={source.id}>
-          <SourceCard source={source} onPress={() => onSelect(source)} />
-        </li>
-      ))}
-    </ul>
+    <>
+      {isLimited && <p className="text-muted-foreground text-sm">{t('screenSourcesLimited')}</p>}
+      <ul className="-m-1 grid max-h-[60vh] gap-3 overflow-y-auto p-1 sm:grid-cols-2">
+        {sources.map((source) => (
+          <li key={source.id}>
+            <SourceCard source={source} onPress={() => onSelect(source)} />
+          </li>
+        ))}
+      </ul>
+    </>
   );
 }
 

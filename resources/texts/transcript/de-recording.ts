@@ -134,6 +134,8 @@ export const deTranscriptRecording: Translation<typeof enTranscriptRecording> = 
   screenRecordingScreen: 'Bildschirm',
   screenSourcesLoadFailed: 'Deine Fenster und Bildschirme konnten nicht geladen werden',
   screenSourcesEmpty: 'Keine Fenster oder Bildschirme gefunden',
+  screenSourcesLimited:
+    'Dieser Desktop zeigt Orvo nur manche Fenster. Andere und der ganze Bildschirm lassen sich hier nicht aufnehmen.',
   screenRecordingPermissionHint: 'Prüfe, ob Orvo den Bildschirm aufnehmen darf, und versuche es dann erneut.',
   screenRecordingOpenSettings: 'Systemeinstellungen öffnen',
   screenRecordingStartFailed:

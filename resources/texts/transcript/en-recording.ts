@@ -132,6 +132,8 @@ export const enTranscriptRecording = {
   screenRecordingScreen: 'Screen',
   screenSourcesLoadFailed: "Couldn't load your windows and screens",
   screenSourcesEmpty: 'No windows or screens found',
+  screenSourcesLimited:
+    "This desktop shows Orvo only some windows. Others, and the whole screen, can't be recorded here.",
   screenRecordingPermissionHint: 'Check that Orvo is allowed to record the screen, then try again.',
   screenRecordingOpenSettings: 'Open system settings',
   screenRecordingStartFailed: "Couldn't start the meeting video. The audio is still being recorded.",

@@ -134,6 +134,8 @@ export const esTranscriptRecording: Translation<typeof enTranscriptRecording> = 
   screenRecordingScreen: 'Pantalla',
   screenSourcesLoadFailed: 'No se pudieron cargar tus ventanas y pantallas',
   screenSourcesEmpty: 'No se encontraron ventanas ni pantallas',
+  screenSourcesLimited:
+    'Este escritorio solo le muestra a Orvo algunas ventanas. Las demás y la pantalla completa no se pueden grabar aquí.',
   screenRecordingPermissionHint:
     'Comprueba que Orvo tenga permiso para grabar la pantalla y vuelve a intentarlo.',
   screenRecordingOpenSettings: 'Abrir los ajustes del sistema',

@@ -138,6 +138,8 @@ export const frTranscriptRecording: Translation<typeof enTranscriptRecording> = 
   screenRecordingScreen: 'Écran',
   screenSourcesLoadFailed: 'Impossible de charger vos fenêtres et écrans',
   screenSourcesEmpty: 'Aucune fenêtre ni aucun écran trouvé',
+  screenSourcesLimited:
+    'Ce bureau ne montre à Orvo que certaines fenêtres. Les autres et l’écran entier ne peuvent pas être enregistrés ici.',
   screenRecordingPermissionHint: 'Vérifiez qu’Orvo a le droit d’enregistrer l’écran, puis réessayez.',
   screenRecordingOpenSettings: 'Ouvrir les réglages système',
   screenRecordingStartFailed:

@@ -134,6 +134,8 @@ export const itTranscriptRecording: Translation<typeof enTranscriptRecording> = 
   screenRecordingScreen: 'Schermo',
   screenSourcesLoadFailed: 'Impossibile caricare finestre e schermi',
   screenSourcesEmpty: 'Nessuna finestra e nessuno schermo trovati',
+  screenSourcesLimited:
+    'Questo desktop mostra a Orvo solo alcune finestre. Le altre e lo schermo intero non si possono registrare qui.',
   screenRecordingPermissionHint: 'Controlla che Orvo possa registrare lo schermo, poi riprova.',
   screenRecordingOpenSettings: 'Apri le impostazioni di sistema',
   screenRecordingStartFailed:

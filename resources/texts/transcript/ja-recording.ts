@@ -131,6 +131,8 @@ export const jaTranscriptRecording: Translation<typeof enTranscriptRecording> = 
   screenRecordingScreen: '画面',
   screenSourcesLoadFailed: 'ウィンドウと画面を読み込めませんでした',
   screenSourcesEmpty: 'ウィンドウも画面も見つかりません',
+  screenSourcesLimited:
+    'このデスクトップでは、Orvoに一部のウィンドウしか見えません。ほかのウィンドウや画面全体は録画できません。',
   screenRecordingPermissionHint: 'Orvoに画面収録が許可されているか確認して、もう一度お試しください。',
   screenRecordingOpenSettings: 'システム設定を開く',
   screenRecordingStartFailed: '会議の動画を開始できませんでした。音声の録音は続いています。',

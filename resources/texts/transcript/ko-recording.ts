@@ -131,6 +131,8 @@ export const koTranscriptRecording: Translation<typeof enTranscriptRecording> = 
   screenRecordingScreen: '화면',
   screenSourcesLoadFailed: '창과 화면 목록을 불러오지 못했습니다',
   screenSourcesEmpty: '녹화할 창이나 화면이 없습니다',
+  screenSourcesLimited:
+    '이 데스크톱에서는 Orvo에 일부 창만 보입니다. 다른 창이나 전체 화면은 녹화할 수 없습니다.',
   screenRecordingPermissionHint: 'Orvo에 화면 녹화가 허용되어 있는지 확인한 뒤 다시 시도해 주세요.',
   screenRecordingOpenSettings: '시스템 설정 열기',
   screenRecordingStartFailed: '회의 영상 녹화를 시작하지 못했습니다. 오디오는 계속 녹음됩니다.',

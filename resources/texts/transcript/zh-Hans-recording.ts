@@ -131,6 +131,7 @@ export const zhHansTranscriptRecording: Translation<typeof enTranscriptRecording
   screenRecordingScreen: '屏幕',
   screenSourcesLoadFailed: '无法加载窗口和屏幕',
   screenSourcesEmpty: '没有找到窗口或屏幕',
+  screenSourcesLimited: '此桌面只向 Orvo 显示部分窗口。其他窗口和整个屏幕无法在此录制。',
   screenRecordingPermissionHint: '请检查是否已允许 Orvo 录制屏幕，然后重试。',
   screenRecordingOpenSettings: '打开系统设置',
   screenRecordingStartFailed: '无法开始录制会议视频，声音仍在录制。',

@@ -131,6 +131,7 @@ export const zhHantTranscriptRecording: Translation<typeof enTranscriptRecording
   screenRecordingScreen: '螢幕',
   screenSourcesLoadFailed: '無法載入視窗和螢幕',
   screenSourcesEmpty: '找不到視窗或螢幕',
+  screenSourcesLimited: '此桌面只向 Orvo 顯示部分視窗。其他視窗和整個螢幕無法在此錄製。',
   screenRecordingPermissionHint: '請檢查是否已允許 Orvo 錄製螢幕，然後再試一次。',
   screenRecordingOpenSettings: '開啟系統設定',
   screenRecordingStartFailed: '無法開始錄製會議影片，聲音仍在錄製。',
