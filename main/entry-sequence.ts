@@ -1,6 +1,7 @@
 import type { Desktop, DesktopProcess } from '#platform/desktop/desktop.ts';
 import { connectToScreen } from '#platform/desktop/linux/adapter.ts';
 import { createProcess } from '#platform/desktop/linux/process.ts';
+import { NoScreenError } from '#platform/desktop/linux/x11.ts';
 import { installLogRedaction, startLogFile } from './foundation/logging/log.ts';
 import { FAILED_START_TIMEOUT_MS } from './shell/constants.ts';
 import { openUserData } from './shell/process/writable-folder.ts';
@@ -35,6 +36,14 @@ export async function start({ findInterface }: { findInterface?: FindInterface }
   }
 }
 
+/** What the user can do about it, where that is known. */
+async function explain(program: DesktopProcess, error: unknown) {
+  if (!(error instanceof NoScreenError)) return undefined;
+  const { troubleTexts } = await import('#resources/texts/trouble.ts');
+  const { getSupportedStartupLanguage } = await import('./foundation/settings/language.ts');
+  return troubleTexts[getSupportedStartupLanguage(program)].noScreen;
+}
+
 async function failToStart(
   program: DesktopProcess,
   desktop: Promise<Desktop>,
@@ -50,7 +59,7 @@ async function failToStart(
     const { recordStartupIncident } = await import('./telemetry/error-reports.ts');
     recordStartupIncident('[Startup] Failed to load application:', error);
     const { reportSupportStartupFailure } = await import('./shell/process/startup-failure.ts');
-    await reportSupportStartupFailure({ program, desktop });
+    await reportSupportStartupFailure({ program, desktop }, await explain(program, error));
   } catch (failure) {
     console.error('[Startup] Failed to load application:', error, failure);
   }

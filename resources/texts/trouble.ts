@@ -46,6 +46,12 @@ const en = {
     message: 'The disk is too full to open your notes.',
     detail: 'Nothing is lost. Free some space on the disk that this folder is on, then try again:',
   },
+  noScreen: {
+    title: "Orvo can't open a window",
+    message: 'Orvo needs an X server, and found none.',
+    detail:
+      'If your desktop runs on Wayland, install XWayland (on Debian and Ubuntu the package “xwayland”) or turn it on, then sign in again.',
+  },
   unwritableFolder: {
     title: "Orvo can't save anything",
     message: "Orvo can't write to the folder of your notes:",
@@ -101,6 +107,12 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
       title: '저장 공간이 부족합니다',
       message: '디스크가 가득 차 노트를 열 수 없습니다.',
       detail: '사라진 내용은 없습니다. 이 폴더가 있는 디스크의 공간을 확보한 뒤 다시 시도해 주세요:',
+    },
+    noScreen: {
+      title: 'Orvo가 창을 열 수 없습니다',
+      message: 'Orvo에 필요한 X 서버를 찾지 못했습니다.',
+      detail:
+        "Wayland 데스크톱이라면 XWayland를 설치하거나(Debian과 Ubuntu에서는 'xwayland' 패키지) 켠 다음 다시 로그인해 주세요.",
     },
     unwritableFolder: {
       title: '저장할 수 없습니다',
@@ -158,6 +170,12 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
       detail:
         'Nichts ist verloren. Schaffe Platz auf dem Datenträger dieses Ordners und versuche es dann erneut:',
     },
+    noScreen: {
+      title: 'Orvo kann kein Fenster öffnen',
+      message: 'Orvo braucht einen X-Server und hat keinen gefunden.',
+      detail:
+        'Läuft dein Desktop mit Wayland, dann installiere XWayland (unter Debian und Ubuntu das Paket „xwayland“) oder schalte es ein und melde dich neu an.',
+    },
     unwritableFolder: {
       title: 'Orvo kann nichts speichern',
       message: 'Orvo kann nicht in den Ordner deiner Notizen schreiben:',
@@ -211,6 +229,12 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
       title: 'Orvo necesita más espacio',
       message: 'El disco está demasiado lleno para abrir tus notas.',
       detail: 'No se ha perdido nada. Libera espacio en el disco de esta carpeta y vuelve a intentarlo:',
+    },
+    noScreen: {
+      title: 'Orvo no puede abrir ninguna ventana',
+      message: 'Orvo necesita un servidor X y no ha encontrado ninguno.',
+      detail:
+        'Si tu escritorio usa Wayland, instala XWayland (en Debian y Ubuntu, el paquete «xwayland») o actívalo y vuelve a iniciar sesión.',
     },
     unwritableFolder: {
       title: 'Orvo no puede guardar nada',
@@ -269,6 +293,12 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
       message: 'Le disque est trop plein pour ouvrir vos notes.',
       detail: "Rien n'est perdu. Libérez de l'espace sur le disque de ce dossier, puis réessayez :",
     },
+    noScreen: {
+      title: 'Orvo ne peut pas ouvrir de fenêtre',
+      message: 'Orvo a besoin d’un serveur X et n’en a trouvé aucun.',
+      detail:
+        'Si votre bureau utilise Wayland, installez XWayland (sous Debian et Ubuntu, le paquet « xwayland ») ou activez-le, puis reconnectez-vous.',
+    },
     unwritableFolder: {
       title: 'Orvo ne peut rien enregistrer',
       message: 'Orvo ne peut pas écrire dans le dossier de vos notes :',
@@ -324,6 +354,12 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
       message: 'Il disco è troppo pieno per aprire le tue note.',
       detail: 'Non si è perso nulla. Libera spazio sul disco di questa cartella, poi riprova:',
     },
+    noScreen: {
+      title: 'Orvo non può aprire finestre',
+      message: 'Orvo ha bisogno di un server X e non ne ha trovato nessuno.',
+      detail:
+        'Se il tuo desktop usa Wayland, installa XWayland (su Debian e Ubuntu il pacchetto “xwayland”) o attivalo, poi accedi di nuovo.',
+    },
     unwritableFolder: {
       title: 'Orvo non può salvare nulla',
       message: 'Orvo non può scrivere nella cartella delle tue note:',
@@ -378,6 +414,12 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
       detail:
         '失われた内容はありません。このフォルダがあるディスクの空き容量を増やして、もう一度お試しください:',
     },
+    noScreen: {
+      title: 'ウィンドウを開けません',
+      message: 'Orvoに必要なXサーバーが見つかりませんでした。',
+      detail:
+        'Waylandのデスクトップをお使いの場合は、XWaylandをインストールするか（DebianとUbuntuでは「xwayland」パッケージ）オンにして、ログインし直してください。',
+    },
     unwritableFolder: {
       title: '保存できません',
       message: 'ノートのフォルダに書き込めません:',
@@ -429,6 +471,12 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
       message: '磁盘空间不足，无法打开你的笔记。',
       detail: '没有丢失任何内容。请在此文件夹所在的磁盘上腾出空间，然后重试：',
     },
+    noScreen: {
+      title: 'Orvo 无法打开窗口',
+      message: 'Orvo 需要 X 服务器，但没有找到。',
+      detail:
+        '如果你的桌面使用 Wayland，请安装 XWayland（在 Debian 和 Ubuntu 上是“xwayland”软件包）或将其打开，然后重新登录。',
+    },
     unwritableFolder: {
       title: 'Orvo 无法保存任何内容',
       message: 'Orvo 无法写入你的笔记文件夹：',
@@ -478,6 +526,12 @@ export const troubleTexts: Readonly<Record<SupportedUiLanguage, TroubleTexts>> =
       title: 'Orvo 需要更多空間',
       message: '磁碟空間不足，無法開啟你的筆記。',
       detail: '沒有遺失任何內容。請在此資料夾所在的磁碟上騰出空間，然後再試一次：',
+    },
+    noScreen: {
+      title: 'Orvo 無法開啟視窗',
+      message: 'Orvo 需要 X 伺服器，但找不到。',
+      detail:
+        '如果你的桌面使用 Wayland，請安裝 XWayland（在 Debian 和 Ubuntu 上是「xwayland」套件）或將其開啟，然後重新登入。',
     },
     unwritableFolder: {
       title: 'Orvo 無法儲存任何內容',

@@ -16,12 +16,15 @@ export function FinishPicture({
   time,
   turns,
   shortcut,
+  canHearShortcuts,
   isMac,
 }: {
   time: number;
   /** Those that work now. */
   turns: readonly Way[];
   shortcut: string;
+  /** Where no program may, there is nothing to turn on. */
+  canHearShortcuts: boolean;
   isMac: boolean;
 }) {
   const moment = momentOf(time, turns);
@@ -59,6 +62,7 @@ export function FinishPicture({
           isOff={!turns.includes(way)}
           isActive={moment.active === way}
           shortcut={shortcut}
+          canHearShortcuts={canHearShortcuts}
           isMac={isMac}
         />
       ))}
@@ -158,23 +162,26 @@ function WayLabel({
   isOff,
   isActive,
   shortcut,
+  canHearShortcuts,
   isMac,
 }: {
   way: Way;
   isOff: boolean;
   isActive: boolean;
   shortcut: string;
+  canHearShortcuts: boolean;
   isMac: boolean;
 }) {
   const { t } = useTranslation('onboarding');
   const keys = keysOf(shortcut, isMac);
+  const shortcutOff = canHearShortcuts ? 'finish.ways.shortcutOff' : 'finish.ways.shortcutUnavailable';
   const texts = {
     button: [t('finish.ways.button'), t('finish.ways.buttonWhere')],
     shortcut: [
       tappedModifier(shortcut)
         ? t('finish.ways.shortcutTwice', { key: keyInWords(keys[0] ?? '', isMac) })
         : keys.join(' + '),
-      t(isOff ? 'finish.ways.shortcutOff' : 'finish.ways.shortcutWhere'),
+      t(isOff ? shortcutOff : 'finish.ways.shortcutWhere'),
     ],
     alert: [t('finish.ways.alert'), t(isOff ? 'finish.ways.alertOff' : 'finish.ways.alertWhere')],
   }[way];

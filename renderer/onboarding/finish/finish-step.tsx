@@ -3,6 +3,7 @@ import { bootstrap } from '#bridge/client/window.ts';
 import { availableFeatures } from '#renderer/foundation/settings/available-features.ts';
 import { useSettingsStorage } from '#renderer/foundation/settings/use-settings-storage.ts';
 import { useCalendar } from '#renderer/recording/meetings/use-calendar.ts';
+import { useCanHearShortcuts } from '#renderer/settings/shortcuts/shortcut-trouble.tsx';
 import { useStageClock } from '../stage/stage-clock.ts';
 import { StepBody, StepButtons, StepFooter, StepMainButton, StepTitle } from '../stage/step-parts.tsx';
 import { StepStage } from '../stage/step-stage.tsx';
@@ -19,6 +20,7 @@ export function FinishStep({ onComplete }: { onComplete(): void }) {
   const { t } = useTranslation('onboarding');
   const [{ enabled, shortcut }, , , isLoading] = useSettingsStorage('settings', 'recordingShortcut', UNKNOWN);
   const calendar = useCalendar();
+  const canHearShortcuts = useCanHearShortcuts() ?? true;
   const isOff: Readonly<Record<Way, boolean>> = {
     button: false,
     shortcut: !isLoading && !enabled,
@@ -32,6 +34,7 @@ export function FinishStep({ onComplete }: { onComplete(): void }) {
           time={useStageClock(undefined, undefined, STILL)}
           turns={WAYS.filter((way) => !isOff[way])}
           shortcut={shortcut}
+          canHearShortcuts={canHearShortcuts}
           isMac={bootstrap.platform === 'darwin'}
         />
       </StepStage>

@@ -161,6 +161,7 @@ export const deOnboarding: Translation<typeof enOnboarding> = {
       buttonWhere: 'Auf der Startseite',
       shortcutTwice: 'Zweimal {{key}}',
       shortcutOff: 'In den Einstellungen einschalten',
+      shortcutUnavailable: 'Nicht auf diesem Desktop',
       shortcutWhere: 'Aus jeder App',
       alert: 'Meeting-Hinweis',
       alertOff: 'In den Einstellungen einen Kalender verbinden',

@@ -157,6 +157,7 @@ export const enOnboarding = {
       buttonWhere: 'On the home screen',
       shortcutTwice: '{{key}} twice',
       shortcutOff: 'Turn it on in the settings',
+      shortcutUnavailable: 'Not on this desktop',
       shortcutWhere: 'From any app',
       alert: 'Meeting alert',
       alertOff: 'Connect a calendar in the settings',

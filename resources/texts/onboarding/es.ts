@@ -159,6 +159,7 @@ export const esOnboarding: Translation<typeof enOnboarding> = {
       buttonWhere: 'En la pantalla de inicio',
       shortcutTwice: '{{key}} dos veces',
       shortcutOff: 'Actívalo en los ajustes',
+      shortcutUnavailable: 'No en este escritorio',
       shortcutWhere: 'Desde cualquier app',
       alert: 'Aviso de reunión',
       alertOff: 'Conecta un calendario en los ajustes',

@@ -160,6 +160,7 @@ export const frOnboarding: Translation<typeof enOnboarding> = {
       buttonWhere: 'Sur l’écran d’accueil',
       shortcutTwice: '{{key}} deux fois',
       shortcutOff: 'À activer dans les réglages',
+      shortcutUnavailable: 'Pas sur ce bureau',
       shortcutWhere: 'Depuis n’importe quelle app',
       alert: 'Alerte de réunion',
       alertOff: 'Connectez un calendrier dans les réglages',

@@ -159,6 +159,7 @@ export const itOnboarding: Translation<typeof enOnboarding> = {
       buttonWhere: 'Nella schermata Home',
       shortcutTwice: '{{key}} due volte',
       shortcutOff: 'Attivala nelle impostazioni',
+      shortcutUnavailable: 'Non su questo desktop',
       shortcutWhere: 'Da qualsiasi app',
       alert: 'Avviso di riunione',
       alertOff: 'Collega un calendario nelle impostazioni',

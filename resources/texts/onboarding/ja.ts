@@ -157,6 +157,7 @@ export const jaOnboarding: Translation<typeof enOnboarding> = {
       buttonWhere: 'ホーム画面で',
       shortcutTwice: '{{key}}を2回',
       shortcutOff: '設定でオンにできます',
+      shortcutUnavailable: 'このデスクトップでは使えません',
       shortcutWhere: 'どのアプリからでも',
       alert: '会議のお知らせ',
       alertOff: '設定でカレンダーを接続できます',

@@ -157,6 +157,7 @@ export const koOnboarding: Translation<typeof enOnboarding> = {
       buttonWhere: '홈 화면에서',
       shortcutTwice: '{{key}} 두 번',
       shortcutOff: '설정에서 켤 수 있어요',
+      shortcutUnavailable: '이 데스크톱에서는 쓸 수 없어요',
       shortcutWhere: '어떤 앱에서든',
       alert: '회의 알림',
       alertOff: '설정에서 캘린더를 연결해 보세요',

@@ -156,6 +156,7 @@ export const zhHansOnboarding: Translation<typeof enOnboarding> = {
       buttonWhere: '在主页上',
       shortcutTwice: '按两次 {{key}}',
       shortcutOff: '在设置中打开',
+      shortcutUnavailable: '此桌面不支持',
       shortcutWhere: '在任何应用中',
       alert: '会议提醒',
       alertOff: '在设置中连接日历',

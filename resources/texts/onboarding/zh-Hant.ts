@@ -156,6 +156,7 @@ export const zhHantOnboarding: Translation<typeof enOnboarding> = {
       buttonWhere: '在首頁上',
       shortcutTwice: '按兩次 {{key}}',
       shortcutOff: '在設定中開啟',
+      shortcutUnavailable: '此桌面不支援',
       shortcutWhere: '在任何應用程式中',
       alert: '會議提醒',
       alertOff: '在設定中連接行事曆',
