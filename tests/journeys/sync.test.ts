@@ -92,3 +92,42 @@ test('what is written on one computer is on the other, whatever happens on the w
     expect(trash.map((entry) => entry.title)).toEqual(['Meanwhile']);
   });
 });
+
+test('two people who write in one summary at once both go on writing, and all of it is there', async () => {
+  for (const program of [here, there]) await program.signIn();
+  await writeNote(here, 'Leaves', 'Green.');
+  await here.page.evaluate(async () => {
+    const [note] = await window.api.lectureNotes.getAll();
+    const line = (text: string) => ({ type: 'p', children: [{ text }] });
+    const content_text = JSON.stringify([line('Here:'), line('There:')]);
+    await window.api.noteComponents.create({
+      note_id: note?.id ?? '',
+      component_type: 'summary',
+      title: 'Summary',
+      content_text,
+    });
+  });
+  for (const program of [here, there]) await turnOn(program);
+  const summary = ({ page }: TestedProgram) => page.locator('[data-slate-editor]:visible').last();
+  const lines = ['Here:', 'There:'];
+  for (const [index, program] of [here, there].entries()) {
+    await soon(async () => {
+      await row(program.page, 'Leaves').click();
+      await program.page.getByRole('button', { name: /^Summary$/ }).click({ timeout: 5000 });
+    });
+    await summary(program).getByText(String(lines[index]), { exact: true }).click();
+    await program.page.keyboard.press('End');
+  }
+  // With pauses in which each sees what the other has written, and without another click.
+  for (const word of [' one', ' two', ' three']) {
+    await Promise.all(
+      [here, there].map(({ page }) =>
+        page.keyboard.type(word, { delay: 60 }).then(() => page.waitForTimeout(2500)),
+      ),
+    );
+  }
+  for (const program of [here, there])
+    await soon(async () =>
+      expect(await summary(program).innerText()).toMatch(/^Here: one two three\n+There: one two three$/),
+    );
+});
