@@ -113,7 +113,7 @@ test.each(['all notes sync', 'only team notes sync'])(
       'Bob’s': ['meeting_notes: On a slide', 'recording: Ann asks'],
     };
     await soon(async () => expect(await readNotes()).toEqual(hers));
-    expect(onUnsentKept).toHaveBeenCalledOnce();
+    await soon(() => expect(onUnsentKept).toHaveBeenCalledOnce());
     const inCloud = () => device.cloud.sync.rows('note_components').filter(({ space_id }) => !space_id);
     const held = async () => (await device.service.listUnappliedWrites()).items.map(({ reason }) => reason);
     if (isPersonal) {
