@@ -124,8 +124,20 @@ function fileOf(folder: string, pathname: string): string | null {
 
 /** Before all scripts of the page, but behind its first line: without that the browser takes it for a very old one. */
 function withOrvo(page: string): string {
-  const [start = ''] = /^\s*(?:<!--[\s\S]*?-->\s*)*<!doctype[^>]*>/i.exec(page) ?? [];
-  return `${start}<script src="${SCRIPT_PATH}"></script>${page.slice(start.length)}`;
+  const start = endOfDoctype(page);
+  return `${page.slice(0, start)}<script src="${SCRIPT_PATH}"></script>${page.slice(start)}`;
+}
+
+/** 0 for a page without one. Comments may stand before it: a single expression for them all could take for ever. */
+function endOfDoctype(page: string): number {
+  const next = /\s*(?:(<!--)|<!doctype[^>]*>)/iy;
+  for (let found = next.exec(page); found; found = next.exec(page)) {
+    if (!found[1]) return next.lastIndex;
+    const end = page.indexOf('-->', next.lastIndex);
+    if (end < 0) return 0;
+    next.lastIndex = end + '-->'.length;
+  }
+  return 0;
 }
 
 export function createFrameSite(site: string): Site {
