@@ -2,7 +2,8 @@ import type { SpeakerNames, TranscriptEntry, TranscriptSegment } from './entry.t
 
 /** The digits at the end of a speaker id; two ids with the same number name the same speaker. */
 export function parseSpeakerIndex(speaker: string): number {
-  return Number(/\d+$/.exec(speaker.trim())?.[0] ?? 0);
+  // Each row of digits is tried once, not again from each of its digits.
+  return Number(/(?<!\d)\d+$/.exec(speaker.trim())?.[0] ?? 0);
 }
 
 export function speakerIdFromIndex(index: number): string {

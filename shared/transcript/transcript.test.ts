@@ -32,6 +32,10 @@ test('ids with the same number name one speaker', () => {
     'SPEAKER_00',
     'SPEAKER_123',
   ]);
+  // From elsewhere an id may be anything.
+  const start = performance.now();
+  expect(canonicalSpeakerId(`${'1'.repeat(60_000)}x`)).toBe('SPEAKER_00');
+  expect(performance.now() - start).toBeLessThan(500);
   expect(resolveSpeakerName('speaker 2', { 'speaker 2': 'Lee', SPEAKER_02: 'Kim' })).toBe('Kim');
   expect(resolveSpeakerName(' ', { SPEAKER_00: 'Kim' })).toBeUndefined();
   expect(calculateSpeakerOffset([{ createdAt: 0, segments: [segment(0, 1, 'a', 'SPEAKER_4')] }])).toBe(5);
