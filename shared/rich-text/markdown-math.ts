@@ -1,5 +1,5 @@
-import { fromMarkdown } from 'mdast-util-from-markdown';
 import { visit } from 'unist-util-visit';
+import { parseMarkdown, timeForSections } from './markdown-limit.ts';
 import { splitMarkdown } from './markdown-sections.ts';
 import { isRichTextElement, type RichTextNode } from './value.ts';
 
@@ -12,22 +12,34 @@ export function splitCode(text: string): string[] {
   const runs: string[] = [];
   let position = 0;
   let sectionStart = 0;
+  const timeLeft = timeForSections();
   for (const section of splitMarkdown(text)) {
-    visit(fromMarkdown(section), (node) => {
-      if (node.type !== 'code' && node.type !== 'inlineCode') return;
-      const start = node.position?.start.offset;
-      const end = node.position?.end.offset;
-      if (start === undefined || end === undefined) return;
+    for (const [start, end] of codeIn(section, timeLeft())) {
       runs.push(
         text.slice(position, sectionStart + start),
         text.slice(sectionStart + start, sectionStart + end),
       );
       position = sectionStart + end;
-    });
+    }
     sectionStart += section.length;
   }
   runs.push(text.slice(position));
   return runs;
+}
+
+/** Where code starts and ends. What takes too long to read is left alone like code. */
+function codeIn(section: string, milliseconds: number): [number, number][] {
+  const places: [number, number][] = [];
+  try {
+    visit(parseMarkdown(section, {}, milliseconds), (node) => {
+      if (node.type !== 'code' && node.type !== 'inlineCode') return;
+      const { start, end } = node.position ?? {};
+      if (start?.offset !== undefined && end?.offset !== undefined) places.push([start.offset, end.offset]);
+    });
+    return places;
+  } catch {
+    return [[0, section.length]];
+  }
 }
 
 export function rewriteOutsideCode(text: string, rewrite: (run: string) => string): string {
@@ -39,42 +51,52 @@ export function rewriteOutsideCode(text: string, rewrite: (run: string) => strin
 const BRACKET_MATH = /\\[[(]/;
 
 // A backslash before the delimiter makes it another sign: `\\[4pt]` is a line break with spacing inside a formula.
-const DISPLAY_BRACKETS = /(?<!\\)\\\[((?:\\[\s\S]|[^\\])*?)\\\]/g;
-const INLINE_BRACKETS = /(?<!\\)\\\(((?:\\[\s\S]|[^\\])*?)\\\)/g;
+// One that is never closed takes the rest of the text along, or each of thousands would be looked up to there.
+const DISPLAY_BRACKETS = /(?<!\\)\\\[((?:\\[\s\S]|[^\\])*?)(?:\\\]|(\\?$))/g;
+const INLINE_BRACKETS = /(?<!\\)\\\(((?:\\[\s\S]|[^\\])*?)(?:\\\)|(\\?$))/g;
+
+function replaceFormulas(text: string, brackets: RegExp, write: (formula: string) => string): string {
+  return text.replace(brackets, (found, formula: string, rest?: string) =>
+    rest === undefined ? write(formula) : found,
+  );
+}
 
 /** Turns `\[…\]` and `\(…\)` into dollar math. */
 export function preprocessMath(markdown: string): string {
   if (!BRACKET_MATH.test(markdown)) return markdown;
-  return rewriteOutsideCode(markdown, (run) =>
-    run
-      .replace(DISPLAY_BRACKETS, (_, formula: string) => `$$${formula}$$`)
-      .replace(INLINE_BRACKETS, (_, formula: string) => `$${formula}$`),
-  );
+  return rewriteOutsideCode(markdown, (run) => {
+    const withDisplay = replaceFormulas(run, DISPLAY_BRACKETS, (formula) => `$$${formula}$$`);
+    return replaceFormulas(withDisplay, INLINE_BRACKETS, (formula) => `$${formula}$`);
+  });
 }
 
 /** The same for the chat's renderer, which wants inline math in double dollars and display math on its own lines. */
 export function preprocessChatMath(markdown: string): string {
   if (!BRACKET_MATH.test(markdown) && !markdown.includes('$$')) return markdown;
-  return rewriteOutsideCode(markdown, (run) =>
-    run
-      .replace(DISPLAY_BRACKETS, (_, formula: string) => `\n$$\n${formula.trim()}\n$$\n`)
-      .replace(INLINE_BRACKETS, (_, formula: string) => `$$${formula}$$`)
-      .replace(/^[ \t]*\$\$([^$\n]+)\$\$[ \t]*$/gm, (_, formula: string) => `$$\n${formula.trim()}\n$$`),
-  );
+  return rewriteOutsideCode(markdown, (run) => {
+    const withDisplay = replaceFormulas(run, DISPLAY_BRACKETS, (formula) => `\n$$\n${formula.trim()}\n$$\n`);
+    return replaceFormulas(withDisplay, INLINE_BRACKETS, (formula) => `$$${formula}$$`).replace(
+      /^[ \t]*\$\$([^$\n]+)\$\$[ \t]*$/gm,
+      (_, formula: string) => `$$\n${formula.trim()}\n$$`,
+    );
+  });
 }
 
-const DOLLAR_MATH = /\$\$[\s\S]+?\$\$|\$[^\s$](?:[^$\n]*[^\s$])?\$/;
-const MATH_SPAN = new RegExp(
-  [DISPLAY_BRACKETS, INLINE_BRACKETS, DOLLAR_MATH].map(({ source }) => source).join('|'),
-  'g',
-);
+const DOLLAR_MATH = /\$\$[\s\S]+?\$\$|\$[^\s$](?:[^$\n]*[^\s$])?\$/g;
 
 /** How many formulas stand outside code. */
 export function countMathDelimiters(markdown: string): number {
   if (!/[\\$]/.test(markdown)) return 0;
-  return splitCode(markdown)
-    .filter((_, index) => index % 2 === 0)
-    .reduce((count, run) => count + (run.match(MATH_SPAN)?.length ?? 0), 0);
+  let count = 0;
+  const counted = () => {
+    count++;
+    return ' ';
+  };
+  for (const run of splitCode(markdown).filter((_, index) => index % 2 === 0)) {
+    const others = replaceFormulas(replaceFormulas(run, DISPLAY_BRACKETS, counted), INLINE_BRACKETS, counted);
+    count += others.match(DOLLAR_MATH)?.length ?? 0;
+  }
+  return count;
 }
 
 export function countEquationNodes(value: unknown): number {

@@ -1,8 +1,19 @@
-import type { Definition, Image, ImageReference, List, ListItem, Nodes, Root, Table, TableCell } from 'mdast';
-import { fromMarkdown } from 'mdast-util-from-markdown';
+import type {
+  Definition,
+  Image,
+  ImageReference,
+  List,
+  ListItem,
+  Nodes,
+  Root,
+  RootContent,
+  Table,
+  TableCell,
+} from 'mdast';
 import { type CommentedBlock, pairBlockComments } from './markdown-block-comments.ts';
 import { readChipLink } from './markdown-chips.ts';
 import { pairInlineHtmlMarksDeep } from './markdown-inline-html.ts';
+import { parseMarkdown, timeForSections } from './markdown-limit.ts';
 import { splitMarkdown } from './markdown-sections.ts';
 import { MARKDOWN_READ_OPTIONS } from './markdown-syntax.ts';
 import { readCellSpan, withoutCoveredCells } from './markdown-table-spans.ts';
@@ -33,14 +44,32 @@ const MARK_NODES: Record<string, string> = {
   wavyUnderline: WAVY_UNDERLINE_KEY,
 };
 
-export function readMarkdown(markdown: string): RichTextValue {
-  const sections = splitMarkdown(markdown).map((section) => fromMarkdown(section, MARKDOWN_READ_OPTIONS));
-  const tree: Root = { type: 'root', children: sections.flatMap((section) => section.children) };
+export function readMarkdown(markdown: string, milliseconds?: number): RichTextValue {
+  const timeLeft = timeForSections(milliseconds);
+  const blocks = splitMarkdown(markdown).flatMap((section) => readSection(section, timeLeft));
+  const tree: Root = { type: 'root', children: blocks };
   linkAtMentions(tree);
   pairInlineHtmlMarksDeep(tree);
   const definitions: Definitions = new Map();
   collectDefinitions(tree, definitions);
   return readBlocks(tree.children, definitions);
+}
+
+/** What can't be read in time keeps its letters, a paragraph for each line. */
+function readSection(section: string, timeLeft: () => number): RootContent[] {
+  try {
+    return parseMarkdown(section, MARKDOWN_READ_OPTIONS, timeLeft()).children;
+  } catch (error) {
+    const parts = splitMarkdown(section, 1);
+    if (parts.length > 1) return parts.flatMap((part) => readSection(part, timeLeft));
+    console.warn(`[markdown] ${section.length} letters stay as they are written: ${error}`);
+    return linesOf(section);
+  }
+}
+
+function linesOf(section: string): RootContent[] {
+  const lines = section.split(/\r\n?|\n/).filter((line) => line.trim() !== '');
+  return lines.map((value) => ({ type: 'paragraph', children: [{ type: 'text', value }] }));
 }
 
 function collectDefinitions(node: Nodes, definitions: Definitions): void {

@@ -363,3 +363,30 @@ test('a table has all cells of its lines, also those that a line leaves out', ()
     ['c', ''],
   ]);
 });
+
+test('a text that the parser would need minutes for keeps its letters, and costs its neighbours nothing', () => {
+  const nested = Array.from({ length: 300 }, (_, depth) => `${'  '.repeat(depth)}- deep`).join('\n');
+  for (const hostile of [
+    'a\n=\n'.repeat(10_000),
+    '*a_ '.repeat(20_000),
+    `${'~~a '.repeat(10_000)}${'a~~ '.repeat(10_000)}`,
+    '![a]'.repeat(20_000),
+    `${'- * '.repeat(1500)}a`,
+    `${'>'.repeat(5000)} a`,
+    nested,
+  ]) {
+    const start = performance.now();
+    const blocks = markdownToRichTextValue(`${hostile}\n\nA **good** end`, 200);
+    expect(performance.now() - start).toBeLessThan(1500);
+    expect(blocks.at(-1)).toMatchObject(p(text('A '), text('good', { bold: true }), text(' end')));
+    const letters = (written: string) => written.replace(/\s+/g, '');
+    expect(letters(blocks.slice(0, -1).map(lettersOf).join(''))).toBe(letters(hostile));
+  }
+});
+
+test('formulas that are never closed are looked for once', () => {
+  const start = performance.now();
+  const [first] = markdownToRichTextValue(`\\(x\\)\n\n${'\\['.repeat(50_000)}`);
+  expect(first?.children).toContainEqual(expect.objectContaining({ texExpression: 'x' }));
+  expect(performance.now() - start).toBeLessThan(1500);
+});

@@ -7,8 +7,8 @@ import { createEmptyRichTextValue, type RichTextValue } from './value.ts';
 
 /** The markdown parser takes a while to load: the core imports this file when it first converts something. */
 
-export function markdownToRichTextValue(markdown: string): RichTextValue {
-  return normalizeRichTextValue(readMarkdown(preprocessMath(markdown)));
+export function markdownToRichTextValue(markdown: string, milliseconds?: number): RichTextValue {
+  return normalizeRichTextValue(readMarkdown(preprocessMath(markdown), milliseconds));
 }
 
 export function richTextValueToMarkdown(value: unknown): string {
