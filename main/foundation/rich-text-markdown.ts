@@ -1,4 +1,6 @@
-import { isRichTextContentEmpty, parseStoredRichText } from '#shared/rich-text/stored.ts';
+import { isRichTextContentEmpty, linesToRichText, parseStoredRichText } from '#shared/rich-text/stored.ts';
+import type { RichTextValue } from '#shared/rich-text/value.ts';
+import { StayingThread } from './process/staying-thread.ts';
 
 /**
  * The way to markdown for the core. Its parser takes a moment to load, so that happens with the first conversion
@@ -6,6 +8,27 @@ import { isRichTextContentEmpty, parseStoredRichText } from '#shared/rich-text/s
  */
 export function loadRichTextMarkdown(): Promise<typeof import('#shared/rich-text/markdown.ts')> {
   return import('#shared/rich-text/markdown.ts');
+}
+
+/** The reader's time may grow with the square of a text's length: from here on a thread reads it. */
+const LONG_TEXT = 5000;
+/** The reader itself stops earlier where it can. */
+const THREAD_MS = 20_000;
+const reader = new StayingThread<string, RichTextValue>(
+  new URL('../../workers/markdown.ts', import.meta.url),
+);
+
+/** For all markdown that comes into notes: a long one keeps nobody waiting but its caller. */
+export async function readMarkdown(markdown: string): Promise<RichTextValue> {
+  if (markdown.length >= LONG_TEXT) {
+    try {
+      return await reader.ask(markdown, THREAD_MS);
+    } catch (error) {
+      console.warn(`[markdown] ${markdown.length} letters stay as they are written: ${error}`);
+      return linesToRichText(markdown);
+    }
+  }
+  return (await loadRichTextMarkdown()).markdownToRichTextValue(markdown);
 }
 
 /** Of a component that stores rich text. The markdown of an empty text alone would hold an invisible letter. */

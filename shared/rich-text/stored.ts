@@ -45,10 +45,12 @@ function looksLikeNode(part: unknown): boolean {
 /** For components known to hold stored rich text: an unreadable one keeps its text, one paragraph a line. */
 export function parseStoredRichText(content: string | null | undefined): RichTextValue {
   if (!content?.trim()) return createEmptyRichTextValue();
-  return (
-    tryParseStoredRichText(content) ??
-    content.split(/\r\n?|\n/).map((line) => ({ type: 'p', children: [{ text: line }] }))
-  );
+  return tryParseStoredRichText(content) ?? linesToRichText(content);
+}
+
+/** The text letter by letter, a paragraph for each line. */
+export function linesToRichText(text: string): RichTextValue {
+  return text.split(/\r\n?|\n/).map((line) => ({ type: 'p', children: [{ text: line }] }));
 }
 
 export function storedContentToRichText(content: string | null | undefined): RichTextNode[] {

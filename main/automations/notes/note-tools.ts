@@ -1,5 +1,5 @@
 import { getMeetingNotesService } from '#main/documents/registry.ts';
-import { loadRichTextMarkdown } from '#main/foundation/rich-text-markdown.ts';
+import { readMarkdown } from '#main/foundation/rich-text-markdown.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
 import type { JsonValue, ProgramToolInfo } from '#shared/automations/program.ts';
 import { asText } from '#shared/automations/references.ts';
@@ -32,9 +32,8 @@ export const noteAccess: NoteAccess = {
     return { title: title ?? '', date, ...(await noteTexts(noteId)), team: Boolean(channel_id) };
   },
   async append(noteId, markdown) {
-    const { markdownToRichTextValue } = await loadRichTextMarkdown();
     // Written lists have bullets that markdown doesn't know.
-    const blocks = markNewPictures(markdownToRichTextValue(markdown.replace(/^• /gm, '- ')), []);
+    const blocks = markNewPictures(await readMarkdown(markdown.replace(/^• /gm, '- ')), []);
     await getMeetingNotesService().appendUserContent(noteId, blocks);
   },
 };

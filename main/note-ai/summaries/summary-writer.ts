@@ -1,6 +1,6 @@
 import { safeBroadcast } from '#bridge/server/events.ts';
 import type { DataStore } from '#main/database/store/data-store.ts';
-import { loadRichTextMarkdown } from '#main/foundation/rich-text-markdown.ts';
+import { readMarkdown } from '#main/foundation/rich-text-markdown.ts';
 import { isExpectedAiUserActionError, OrvoAIError } from '#main/models/failures/ai-error.ts';
 import { orvoProvider } from '#main/models/provider.ts';
 import { type AiPurpose, getOrvoRequestOptions } from '#main/models/request-options.ts';
@@ -204,10 +204,9 @@ export class SummaryWriter {
 
   async #convert(): Promise<string> {
     const { note, modelId } = this.#task;
-    const { markdownToRichTextValue } = await loadRichTextMarkdown();
     const { countEquationNodes, countMathDelimiters } = await import('#shared/rich-text/markdown-math.ts');
     const markdown = WRAPPED.exec(this.#text)?.[1] ?? this.#text;
-    const value = markdownToRichTextValue(markdown);
+    const value = await readMarkdown(markdown);
     const formulas = countMathDelimiters(markdown);
     if (formulas > 0 && countEquationNodes(value) === 0) {
       console.warn(

@@ -1,6 +1,6 @@
 import type { NoteComponentUpdates, SummaryRequest } from '#bridge/contract/note-components.ts';
 import { createDomainHandlers } from '#bridge/server/registry.ts';
-import { loadRichTextMarkdown, storedMarkdown } from '#main/foundation/rich-text-markdown.ts';
+import { readMarkdown, storedMarkdown } from '#main/foundation/rich-text-markdown.ts';
 import { CodedError } from '#shared/coded-error.ts';
 import type { NoteComponentRow } from '#shared/notes/note-component.ts';
 import type { SummaryStartResult } from '#shared/notes/summary.ts';
@@ -50,7 +50,7 @@ export function setupNoteComponentHandlers(needs: NoteComponentNeeds): void {
     },
     saveText: (_caller, id, text, base) => needs.openDocuments.saveComponentText(id, text, base),
     getContentHistory: (_caller, id) => readNoteContentHistory(id),
-    getMarkdown: (_caller, id) => readMarkdown(id),
+    getMarkdown: (_caller, id) => readComponentMarkdown(id),
     writeMarkdown: async (_caller, ...args) => forReaders(await writeMarkdown(needs.openDocuments, ...args)),
     updateFile: (_caller, id, newFilePath) => noteComponents.updateNoteComponentFile(id, newFilePath),
     delete: (_caller, id) => noteComponents.deleteNoteComponent(id, { fileDisposition: 'trash' }),
@@ -103,7 +103,7 @@ async function readRichTextComponent(id: string): Promise<NoteComponentRow> {
   return component;
 }
 
-async function readMarkdown(id: string): Promise<{ markdown: string; updated_hlc: string }> {
+async function readComponentMarkdown(id: string): Promise<{ markdown: string; updated_hlc: string }> {
   const { content_text, updated_hlc } = await readRichTextComponent(id);
   return { markdown: await storedMarkdown(content_text), updated_hlc };
 }
@@ -121,11 +121,7 @@ async function writeMarkdown(
       'noteComponents:writeMarkdown takes [id, markdown, updated_hlc]: pass the updated_hlc of the row you read.',
     );
   }
-  const { markdownToRichTextValue } = await loadRichTextMarkdown();
-  const text = markNewPictures(
-    markdownToRichTextValue(markdown),
-    parseStoredRichText(component.content_text),
-  );
+  const text = markNewPictures(await readMarkdown(markdown), parseStoredRichText(component.content_text));
   if (await isNoteBody(component)) {
     return openDocuments.writeNoteText(component.note_id, text, { revision: updatedHlc });
   }

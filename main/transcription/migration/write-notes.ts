@@ -1,7 +1,7 @@
 import { setImmediate } from 'node:timers/promises';
 import type { NotesImportAnswer } from '#bridge/contract/migration.ts';
 import { getDataStore } from '#main/database/store/swappable-data-store.ts';
-import { loadRichTextMarkdown } from '#main/foundation/rich-text-markdown.ts';
+import { readMarkdown } from '#main/foundation/rich-text-markdown.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
 import {
   buildDiarizedEntries,
@@ -10,6 +10,7 @@ import {
 import { replaceEntries, setSpeakerDisplayName } from '#main/notes/transcripts/transcript-store.ts';
 import { CREATED_LECTURE_NOTE_TYPE } from '#shared/notes/lecture-note.ts';
 import { NOTE_MEMO_COMPONENT_TYPE, NOTE_MEMO_TITLE } from '#shared/notes/note-memo.ts';
+import { serializeStoredRichText } from '#shared/rich-text/stored.ts';
 import { getLocalDateString } from '#shared/texts/dates.ts';
 import type { TranscriptEntry } from '#shared/transcript/entry.ts';
 import type { MigratedNoteInput } from './migrated-note.ts';
@@ -47,8 +48,8 @@ function hasContent({ noteMarkdown, summaryMarkdown, segments, speakerTurns }: M
 /** The whole note, or nothing of it. */
 export async function writeMigratedNote(input: MigratedNoteInput, noteId?: string): Promise<void> {
   // First, since nobody else can write during a transaction.
-  const noteText = await readMarkdown(input.noteMarkdown);
-  const summaryText = await readMarkdown(input.summaryMarkdown);
+  const noteText = await storedTextOf(input.noteMarkdown);
+  const summaryText = await storedTextOf(input.summaryMarkdown);
   await getDataStore().writeTransaction(async () => {
     const { dateMs, speakerTurns = [], speakerNames = {} } = input;
     const { lectureNotes } = DatabaseService.getInstance();
@@ -72,9 +73,9 @@ export async function writeMigratedNote(input: MigratedNoteInput, noteId?: strin
   });
 }
 
-async function readMarkdown(markdown = ''): Promise<string | null> {
+async function storedTextOf(markdown = ''): Promise<string | null> {
   if (markdown.trim() === '') return null;
-  return (await loadRichTextMarkdown()).markdownToStoredRichText(markdown);
+  return serializeStoredRichText(await readMarkdown(markdown));
 }
 
 async function addText(

@@ -3,7 +3,7 @@ import { acquireNoteWork } from '#main/database/note-work.ts';
 import { getAccountOperationContext } from '#main/database/operation-context.ts';
 import { getMeetingNotesService } from '#main/documents/registry.ts';
 import { writeNoteText } from '#main/documents/write-note-text.ts';
-import { loadRichTextMarkdown, storedMarkdown } from '#main/foundation/rich-text-markdown.ts';
+import { loadRichTextMarkdown, readMarkdown, storedMarkdown } from '#main/foundation/rich-text-markdown.ts';
 import { isNoteBody } from '#main/notes/components/note-body.ts';
 import { DatabaseService } from '#main/notes/database-service.ts';
 import { findDisplayComponentByType } from '#shared/notes/component-order.ts';
@@ -69,16 +69,14 @@ export class PluginNoteTexts {
     { noteId, markdown }: Parameters<'markdown'>,
     known: KnownTexts,
   ): Promise<PluginComponentSummary> {
-    const { markdownToRichTextValue } = await loadRichTextMarkdown();
-    return this.#write({ noteId, type, text: markdownToRichTextValue(markdown) }, known);
+    return this.#write({ noteId, type, text: await readMarkdown(markdown) }, known);
   }
 
   async upsert(
     { noteId, componentType: type, title, contentText, componentId, displayOrder }: Parameters<'upsert'>,
     known: KnownTexts,
   ): Promise<PluginComponentSummary> {
-    const { markdownToRichTextValue } = await loadRichTextMarkdown();
-    const text = tryParseStoredRichText(contentText) ?? markdownToRichTextValue(contentText);
+    const text = tryParseStoredRichText(contentText) ?? (await readMarkdown(contentText));
     const id = componentId && (await this.#aliases.resolve('note_component', componentId));
     return this.#write({ noteId, type, text, title, displayOrder, componentId: id || undefined }, known);
   }

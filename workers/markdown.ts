@@ -1,0 +1,10 @@
+/** Reads markdown. Runs as a thread of its own: a long text takes seconds, and the core may be recording meanwhile. */
+import { parentPort } from 'node:worker_threads';
+import { markdownToRichTextValue } from '#shared/rich-text/markdown.ts';
+
+/** Nobody stands still while it reads. */
+const TIME_MS = 5000;
+
+parentPort?.on('message', (markdown: string) => {
+  parentPort?.postMessage(markdownToRichTextValue(markdown, TIME_MS));
+});
