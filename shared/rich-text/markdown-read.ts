@@ -18,6 +18,7 @@ import { splitMarkdown } from './markdown-sections.ts';
 import { MARKDOWN_READ_OPTIONS } from './markdown-syntax.ts';
 import { readCellSpan, withoutCoveredCells } from './markdown-table-spans.ts';
 import { linkAtMentions } from './markdown-text-links.ts';
+import { withPossibleSpans } from './possible-spans.ts';
 import {
   isRichTextLeaf,
   type RichTextElement,
@@ -208,12 +209,18 @@ function isOrderedItem(block: RichTextElement | undefined, indent: number): bool
   return block?.listStyleType === 'decimal' && block.indent === indent;
 }
 
+/** A wide heading over thousands of short lines would fill the memory. */
+const MOST_MISSING_CELLS = 5_000;
+
 /** A line may leave out its last cells; the table has them all the same. */
 function readTable(table: Table, definitions: Definitions): RichTextElement {
-  const width = Math.max(...table.children.map((row) => row.children.length));
+  const lengths = table.children.map((row) => row.children.length);
+  const widest = lengths.reduce((most, length) => Math.max(most, length), 0);
+  const places = widest * lengths.length;
+  const width = places - lengths.reduce((sum, length) => sum + length, 0) > MOST_MISSING_CELLS ? 0 : widest;
   const rows = table.children.map((row, index) => {
     const missing = Array.from(
-      { length: width - row.children.length },
+      { length: Math.max(width - row.children.length, 0) },
       (): TableCell => ({ type: 'tableCell', children: [] }),
     );
     const cells = [...row.children, ...missing];
@@ -222,7 +229,7 @@ function readTable(table: Table, definitions: Definitions): RichTextElement {
       children: cells.map((cell) => readCell(cell, index === 0 ? 'th' : 'td', definitions)),
     };
   });
-  return { type: 'table', children: withoutCoveredCells(rows) };
+  return { type: 'table', children: withoutCoveredCells(withPossibleSpans(rows) as RichTextElement[]) };
 }
 
 function readCell(cell: TableCell, type: string, definitions: Definitions): RichTextElement {

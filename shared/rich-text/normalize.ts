@@ -1,56 +1,225 @@
-import { createEmptyRichTextValue, isBlockElement, type RichTextNode, type RichTextValue } from './value.ts';
+import { withPossibleSpans } from './possible-spans.ts';
+import { withSoundProperties } from './sound-properties.ts';
+import {
+  createEmptyRichTextValue,
+  isBlockElement,
+  isInlineType,
+  isRichTextElement,
+  type RichTextElement,
+  type RichTextNode,
+  type RichTextValue,
+} from './value.ts';
 
 /** Open menus of an editor stand in its document, but are no part of the note. */
 const MENU_TYPES = new Set(['slash_input', 'mention_input']);
 
 /**
- * Makes any stored or edited value one that an editor can open: blocks at the top level, no element without
- * children, no leaf without text. What is well-formed comes back as it is, the same objects.
+ * So many levels at most, those of lists included: nobody writes more, and whatever looks through a text calls itself for
+ * each of them.
+ */
+const DEEPEST_LEVEL = 50;
+
+/** What these hold has a fixed kind, and a few levels more. */
+const FRAMES = new Set<unknown>(['table', 'tr', 'column_group', 'code_block']);
+const CELLS = new Set<unknown>(['td', 'th']);
+/** Text alone would be lost from a single column, and takes an editor long to put in order in cells. */
+const HOLD_BLOCKS = new Set<unknown>([...CELLS, 'column']);
+const PARTS = new Set<unknown>([...CELLS, 'tr', 'code_line', 'column']);
+
+/**
+ * Makes any stored or edited value one that every reader of texts and every editor can take, whoever wrote it: blocks at the
+ * top level, no element without children, no leaf without text, nothing nested without end, tables of rows of cells, and
+ * properties of the kind that their readers expect. No word is lost. What is well-formed comes back as it is, the same
+ * objects; the same value always becomes the same, for each device does this for itself.
  */
 export function normalizeRichTextValue(value: unknown): RichTextValue {
   if (!Array.isArray(value)) return createEmptyRichTextValue();
-  const nodes = normalizeNodes(value);
-  if (nodes.length === 0) return createEmptyRichTextValue();
-  return nodes.every(isBlockElement) ? nodes : wrapInlineRuns(nodes);
+  const blocks = soundChildren(value, undefined, 1);
+  if (blocks.length === 0) return createEmptyRichTextValue();
+  return blocks as RichTextValue;
 }
 
-function normalizeNodes(nodes: readonly unknown[]): RichTextNode[] {
-  const normalized = nodes.map(normalizeNode);
-  const unchanged = normalized.every((node, index) => node === nodes[index]);
-  return unchanged ? (nodes as RichTextNode[]) : normalized.filter((node) => node !== undefined);
+function soundChildren(children: readonly unknown[], parent: string | undefined, level: number) {
+  let nodes = mapChanged(children, readNode);
+  if (nodes.length === 0 && parent !== undefined) nodes = [{ text: '' }];
+  if (level >= DEEPEST_LEVEL && !FRAMES.has(parent)) nodes = toLines(nodes);
+  return mapChanged(fitInto(parent, nodes), (node) =>
+    isRichTextElement(node) ? soundElement(node, level) : node,
+  );
 }
 
-function normalizeNode(node: unknown): RichTextNode | undefined {
-  if (typeof node === 'string') return { text: node };
-  if (!node || typeof node !== 'object' || Array.isArray(node)) return undefined;
-  const record = node as Record<string, unknown>;
-  if (!('children' in record) && !('type' in record)) {
-    if (typeof record.text === 'string') return record as RichTextNode;
-    return 'text' in record ? { ...record, text: '' } : undefined;
+function soundElement(node: RichTextElement, level: number): RichTextElement {
+  const { indent = 0 } = node;
+  const highest = Math.max(DEEPEST_LEVEL - level, 1);
+  const element = indent > highest ? { ...node, indent: highest } : node;
+  const inside = level + 1 + (element.listStyleType ? Math.max(element.indent ?? 0, 0) : 0);
+  let children = isInlineType(element.type)
+    ? toInlines(element.children)
+    : soundChildren(element.children, element.type, inside);
+  if (element.type === 'table') children = withPossibleSpans(children);
+  if (children.length === 0) children = [{ text: '' }];
+  return children === element.children ? element : { ...element, children };
+}
+
+/** The node by itself, without a look at what it holds. */
+function readNode(node: unknown): RichTextNode | undefined {
+  if (typeof node === 'string') return { text: node.toWellFormed() };
+  if (!node || typeof node !== 'object') return undefined;
+  if (Array.isArray(node)) return { type: 'p', children: node };
+  const record = withSoundProperties(node as Record<string, unknown>);
+  const { type, children, text } = record;
+  if (!isElement(record)) {
+    if (text !== undefined) return record as RichTextNode;
+    return 'text' in node ? { ...record, text: '' } : undefined;
   }
-  if (MENU_TYPES.has(record.type as string)) return undefined;
-  const children = Array.isArray(record.children) ? normalizeNodes(record.children) : [];
-  const type = typeof record.type === 'string' && record.type !== '' ? record.type : 'p';
-  if (type === record.type && children === record.children && children.length > 0) {
-    return record as RichTextNode;
-  }
-  return { ...record, type, children: children.length > 0 ? children : [{ text: '' }] } as RichTextNode;
+  if (MENU_TYPES.has(type as string)) return undefined;
+  // Views are looked up by it.
+  const isTyped = typeof type === 'string' && type !== '' && !(type in Object.prototype);
+  if (isTyped && Array.isArray(children) && text === undefined) return record as RichTextNode;
+  const { text: _, ...element } = record;
+  const inside = Array.isArray(children) ? children : [children];
+  return {
+    ...element,
+    type: isTyped ? type : 'p',
+    children: typeof text === 'string' && text !== '' ? [{ text }, ...inside] : inside,
+  } as RichTextNode;
 }
 
-function wrapInlineRuns(nodes: readonly RichTextNode[]): RichTextValue {
-  const blocks: RichTextValue = [];
-  let paragraph: RichTextNode[] | undefined;
+/** Puts around each node what its place needs: an editor would throw it away, or not open the note. */
+function fitInto(parent: string | undefined, nodes: RichTextNode[]): RichTextNode[] {
+  switch (parent) {
+    case 'table':
+      return wrapRuns(withoutBlanks(nodes), isRow, (run) => rowOf(run.every(isBlank) ? [cellOf(run)] : run));
+    case 'tr':
+      // One whose places are all taken by higher cells has none of its own.
+      return nodes.every(isBlank) ? nodes : wrapRuns(withoutBlanks(nodes), isCell, cellOf);
+    case 'column_group':
+      return wrapRuns(withoutBlanks(nodes), isColumn, (run) => ({ type: 'column', children: run }));
+    case 'code_block':
+      if (nodes.every(isCodeLine)) return nodes;
+      return inParagraphs(toLines(nodes)).map(({ children }) => ({ type: 'code_line', children }));
+  }
+  const rows = wrapRuns(nodes, (node) => !isCell(node), rowOf);
+  const blocks = wrapRuns(
+    rows,
+    (node) => !isRow(node),
+    (run) => ({ type: 'table', children: run }),
+  );
+  if (parent !== undefined && !HOLD_BLOCKS.has(parent) && !blocks.some(isBlockElement)) return blocks;
+  return inParagraphs(withoutBlanks(blocks));
+}
+
+const inParagraphs = (nodes: RichTextNode[]) =>
+  wrapRuns(nodes, isBlockElement, (run) => ({ type: 'p', children: run })) as RichTextValue;
+
+const isOfType = (types: ReadonlySet<unknown>) => (node: RichTextNode) =>
+  isRichTextElement(node) && types.has(node.type);
+const isCell = isOfType(CELLS);
+const isPart = isOfType(PARTS);
+const isRow = isOfType(new Set(['tr']));
+const isColumn = isOfType(new Set(['column']));
+const isCodeLine = isOfType(new Set(['code_line']));
+const isBlank = (node: RichTextNode) => !isRichTextElement(node) && node.text === '';
+
+const cellOf = (children: RichTextNode[]): RichTextElement => ({ type: 'td', children });
+const rowOf = (children: RichTextNode[]): RichTextElement => ({ type: 'tr', children });
+
+function withoutBlanks(nodes: RichTextNode[]): RichTextNode[] {
+  if (!nodes.some(isBlank)) return nodes;
+  const others = nodes.filter((node) => !isBlank(node));
+  return others.length > 0 ? others : [{ text: '' }];
+}
+
+function wrapRuns(
+  nodes: RichTextNode[],
+  fits: (node: RichTextNode) => boolean,
+  wrap: (run: RichTextNode[]) => RichTextElement,
+): RichTextNode[] {
+  if (nodes.every(fits)) return nodes;
+  const output: RichTextNode[] = [];
+  let run: RichTextNode[] = [];
+  const endRun = () => {
+    if (run.length > 0) output.push(wrap(run));
+    run = [];
+  };
   for (const node of nodes) {
-    if (isBlockElement(node)) {
-      paragraph = undefined;
-      blocks.push(node);
+    if (!fits(node)) run.push(node);
+    else {
+      endRun();
+      output.push(node);
+    }
+  }
+  endRun();
+  return output;
+}
+
+/** Also of what nobody has read yet. */
+const isElement = (node: unknown): boolean =>
+  typeof node === 'object' && node !== null && (Array.isArray(node) || 'children' in node || 'type' in node);
+
+const isLine = (node: RichTextNode) =>
+  !isBlockElement(node) ||
+  (!isPart(node) &&
+    !FRAMES.has(node.type) &&
+    node.children.every((child) => !isElement(child) || isInlineType((child as RichTextElement).type)));
+
+/** The paragraphs that are left when nothing stands in anything else any more. */
+function toLines(nodes: RichTextNode[]): RichTextNode[] {
+  if (nodes.every(isLine)) return nodes;
+  const END = Symbol('end');
+  const lines: RichTextNode[] = [];
+  let run: RichTextNode[] = [];
+  const endRun = () => {
+    if (run.length > 0) lines.push({ type: 'p', children: run });
+    run = [];
+  };
+  const waiting: unknown[] = nodes.toReversed();
+  while (waiting.length > 0) {
+    const next = waiting.pop();
+    if (next === END) endRun();
+    const node = readNode(next);
+    if (!node) continue;
+    if (!isBlockElement(node)) {
+      run.push(node);
       continue;
     }
-    if (!paragraph) {
-      paragraph = [];
-      blocks.push({ type: 'p', children: paragraph });
+    endRun();
+    if (isLine(node)) {
+      lines.push(node);
+      continue;
     }
-    paragraph.push(node);
+    waiting.push(END);
+    for (const child of node.children.toReversed()) waiting.push(child);
   }
-  return blocks;
+  endRun();
+  return lines;
+}
+
+/** Texts and chips: no link stands in another one. */
+function toInlines(children: readonly unknown[]): RichTextNode[] {
+  const inlines: RichTextNode[] = [];
+  const waiting: unknown[] = children.toReversed();
+  while (waiting.length > 0) {
+    const node = readNode(waiting.pop());
+    if (!node) continue;
+    if (!isRichTextElement(node)) inlines.push(node);
+    else if (!isInlineType(node.type) || node.type === 'a')
+      for (const child of node.children.toReversed()) waiting.push(child);
+    else if (node.children.every((child) => !isElement(child))) inlines.push(node);
+    else inlines.push({ ...node, children: [{ text: '' }] });
+  }
+  const isSame = inlines.length === children.length && inlines.every((node, at) => node === children[at]);
+  return isSame ? (children as RichTextNode[]) : inlines;
+}
+
+/** The same list when nothing in it has changed. */
+function mapChanged<In, Out>(list: readonly In[], change: (item: In) => Out | undefined): Out[] {
+  let changed: Out[] | undefined;
+  for (const [index, item] of list.entries()) {
+    const next = change(item);
+    if (!changed && next !== undefined && (next as unknown) === item) continue;
+    changed ??= list.slice(0, index) as unknown as Out[];
+    if (next !== undefined) changed.push(next);
+  }
+  return changed ?? (list as unknown as Out[]);
 }

@@ -28,8 +28,8 @@ export function tryParseStoredRichText(content: string | null | undefined): Rich
   } catch {
     return undefined;
   }
-  // A markdown text such as "[1]" is JSON too, but not a list of nodes.
-  if (!Array.isArray(parsed) || !parsed.every(looksLikeNode)) return undefined;
+  // A markdown text such as "[1]" is JSON too, but not a list of nodes. One odd entry among those makes no markdown of them.
+  if (!Array.isArray(parsed) || (parsed.length > 0 && !parsed.some(looksLikeNode))) return undefined;
   return normalizeRichTextValue(parsed);
 }
 
@@ -50,7 +50,7 @@ export function parseStoredRichText(content: string | null | undefined): RichTex
 
 /** The text letter by letter, a paragraph for each line. */
 export function linesToRichText(text: string): RichTextValue {
-  return text.split(/\r\n?|\n/).map((line) => ({ type: 'p', children: [{ text: line }] }));
+  return text.split(/\r\n?|\n/).map((line) => ({ type: 'p', children: [{ text: line.toWellFormed() }] }));
 }
 
 export function storedContentToRichText(content: string | null | undefined): RichTextNode[] {

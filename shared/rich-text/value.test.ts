@@ -54,7 +54,7 @@ test('a broken value is repaired and a sound one left alone', () => {
   expect(normalizeRichTextValue(broken)).toEqual([
     p({ text: 'loose' }, { type: 'a', url: 'x', children: [{ text: 'link' }] }),
     { type: 'h1', children: [{ text: '' }] },
-    p({ text: '' }, { text: 'b' }),
+    p({ text: '5' }, { text: 'b' }),
   ]);
 });
 

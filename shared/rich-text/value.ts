@@ -55,6 +55,8 @@ export type RichTextValue = RichTextElement[];
 /** Kinds that stand inside a line of text. */
 const INLINE_TYPES = new Set(['a', 'mention', 'date', 'inline_equation', 'recording_timestamp']);
 
+export const isInlineType = (type: unknown): boolean => INLINE_TYPES.has(type as string);
+
 export const WAVY_UNDERLINE_KEY = 'wavyUnderline';
 
 export function isRichTextLeaf(node: RichTextNode): node is RichTextLeaf {
@@ -66,7 +68,7 @@ export function isRichTextElement(node: RichTextNode): node is RichTextElement {
 }
 
 export function isBlockElement(node: RichTextNode): node is RichTextElement {
-  return isRichTextElement(node) && !INLINE_TYPES.has(node.type);
+  return isRichTextElement(node) && !isInlineType(node.type);
 }
 
 /** The letters of a node and all that is in it, as they follow each other. */

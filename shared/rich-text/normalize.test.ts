@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest';
+import { HOSTILE_MARKDOWN, HOSTILE_TEXTS, KEPT_WORD } from '#tests/hostile-texts.ts';
+import { markdownToRichTextValue, richTextValueToMarkdown } from './markdown.ts';
+import { normalizeRichTextValue } from './normalize.ts';
+import { extractPlainTextFromRichText } from './plain-text.ts';
+import { parseStoredRichText } from './stored.ts';
+import type { RichTextNode } from './value.ts';
+
+const heightOf = (nodes: readonly RichTextNode[]): number =>
+  Math.max(0, ...nodes.map((node) => ('children' in node ? 1 + heightOf(node.children as []) : 0)));
+
+test.each(Object.entries(HOSTILE_TEXTS))('%s become sound, once and for all', (_name, stored) => {
+  const text = parseStoredRichText(stored);
+  expect(normalizeRichTextValue(text)).toBe(text);
+  expect(heightOf(text)).toBeLessThan(60);
+  expect(extractPlainTextFromRichText(text)).toContain(KEPT_WORD);
+  expect(richTextValueToMarkdown(text)).toContain(KEPT_WORD);
+});
+
+test.each(Object.entries(HOSTILE_MARKDOWN))('%s in markdown keep their words', (_name, markdown) => {
+  const start = performance.now();
+  const text = markdownToRichTextValue(markdown);
+  expect(normalizeRichTextValue(text)).toBe(text);
+  expect(extractPlainTextFromRichText(text)).toContain(KEPT_WORD);
+  expect(performance.now() - start).toBeLessThan(5000);
+});
+
+test('merged cells end where their table does, and stay as they are within it', () => {
+  const cell = (text: string, spans = {}) => ({
+    type: 'td',
+    ...spans,
+    children: [{ type: 'p', children: [{ text }] }],
+  });
+  const table = (...rows: object[][]) => [
+    { type: 'table', children: rows.map((children) => ({ type: 'tr', children })) },
+  ];
+  const sound = table([cell('a', { colSpan: 3 })], [cell('b', { colSpan: 3 })], [cell('c'), cell('d')]);
+  expect(normalizeRichTextValue(sound)).toBe(sound);
+  const high = { attributes: { rowspan: '9' } };
+  expect(normalizeRichTextValue(table([cell('a', { rowSpan: 7 })], [cell('b', high)]))).toEqual(
+    table([cell('a', { rowSpan: 2 })], [cell('b', { attributes: { rowspan: '1' } })]),
+  );
+});
