@@ -20,7 +20,9 @@ export function withKnownBlocks(
 ): RichTextValue {
   if (text.every(({ id }) => id)) return text;
   const taken = new Set(text.map(({ id }) => id));
-  const isFree = (one: number, other: number) => !text[other]?.id && !taken.has(known[one]?.id);
+  // Thousands of blocks are compared with each other.
+  const [isKnownFree, isNew] = [known.map(({ id }) => !taken.has(id)), text.map(({ id }) => !id)];
+  const isFree = (one: number, other: number) => isNew[other] === true && isKnownFree[one] === true;
   const [knownForms, forms] = [readings(known, toMarkdown), readings(text, toMarkdown)];
   const same = alignLists(known.length, text.length, (one, other) => {
     if (!isFree(one, other)) return false;
@@ -35,7 +37,7 @@ export function withKnownBlocks(
   for (const [end, textEnd] of [...same, [known.length, text.length] as const]) {
     const isAlike = (one: number, other: number) =>
       isFree(start + one, textStart + other) &&
-      areAlike(known[start + one] as RichTextElement, text[textStart + other] as RichTextElement);
+      areAlike(knownForms.line(start + one), forms.line(textStart + other));
     for (const [one, other] of alignLists(end - start, textEnd - textStart, isAlike)) {
       const [was, is] = [known[start + one], text[textStart + other]] as [RichTextElement, RichTextElement];
       found.set(textStart + other, { ...was, ...is, id: was.id ?? createId() });
@@ -49,14 +51,17 @@ const createId = () => crypto.randomUUID().slice(-12);
 
 /** How blocks read, each found out only once, and only if it is asked for. */
 function readings(blocks: RichTextValue, toMarkdown: ToMarkdown) {
-  const once = (read: (block: RichTextElement) => string) => {
-    const known: string[] = [];
+  const once = <Form>(read: (block: RichTextElement) => Form) => {
+    const known: Form[] = [];
     return (index: number) => {
       known[index] ??= read(blocks[index] as RichTextElement);
-      return known[index];
+      return known[index] as Form;
     };
   };
   return {
+    line: once(
+      (block): Line => ({ kind: `${block.type} ${block.listStyleType}`, letters: lettersOf(block) }),
+    ),
     content: once((block) => serializeRichTextContentIdentity([block])),
     // An item alone tells neither how deep it stands nor, once another comes before it, its number.
     markdown: once(({ listStart: _, ...block }) =>
@@ -65,16 +70,23 @@ function readings(blocks: RichTextValue, toMarkdown: ToMarkdown) {
   };
 }
 
-/** The same kind of block, and half of the shorter text stands at the begin or the end of the longer one. */
-function areAlike(one: RichTextElement, other: RichTextElement): boolean {
-  if (one.type !== other.type || one.listStyleType !== other.listStyleType) return false;
-  const [longer, shorter] = [lettersOf(one), lettersOf(other)].sort((a, b) => b.length - a.length) as [
-    string,
-    string,
-  ];
+interface Line {
+  kind: string;
+  letters: string;
+}
+
+/**
+ * The same kind of block, and half of the shorter text stands at the begin or the end of the longer one. Asked for each
+ * pair of thousands of blocks.
+ */
+function areAlike(one: Line, other: Line): boolean {
+  if (one.kind !== other.kind) return false;
+  const [a, b] = [one.letters, other.letters];
+  const length = Math.min(a.length, b.length);
+  const enough = length / 2;
   let start = 0;
-  while (start < shorter.length && shorter[start] === longer[start]) start++;
+  while (start < enough && a.charCodeAt(start) === b.charCodeAt(start)) start++;
   let end = 0;
-  while (end < shorter.length - start && shorter.at(-1 - end) === longer.at(-1 - end)) end++;
-  return shorter !== '' && (start + end) * 2 >= shorter.length;
+  while (start + end < enough && a.charCodeAt(a.length - 1 - end) === b.charCodeAt(b.length - 1 - end)) end++;
+  return length > 0 && start + end >= enough;
 }
