@@ -236,6 +236,17 @@ test('streamed markdown is the same as markdown at once', () => {
   expect(stream(7)).toEqual(stream(markdown.length));
 });
 
+test('a part that takes long to read holds up neither the pieces behind it nor the end', () => {
+  const editor = open([p(text(''))]);
+  const target = new MarkdownStream(editor);
+  const start = performance.now();
+  for (let piece = 0; piece < 200; piece++) target.insert('a\n=\n'.repeat(5));
+  target.insert('\n\nA **good** end');
+  target.finish();
+  expect(performance.now() - start).toBeLessThan(5000);
+  expect(content(editor).at(-1)).toEqual(p(text('A '), text('good', { bold: true }), text(' end')));
+}, 30_000);
+
 test('half-received markdown is held back', () => {
   const joiner = new MarkdownJoiner();
   expect(['so **im', 'portant', '** it is'].map((piece) => joiner.processText(piece))).toEqual([

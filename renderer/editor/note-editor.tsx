@@ -243,6 +243,7 @@ function useMarkdownStreaming(
       insertStreamingMarkdownChunk: (chunk) => insert(joiner.current.processText(chunk)),
       finishStreamingMarkdown: () => {
         insert(joiner.current.flush());
+        quietly(() => stream.current?.finish());
         stream.current = null;
         return normalizeRichTextValue(editor.children);
       },

@@ -8,6 +8,9 @@ import {
   serializeRichTextContentIdentity,
 } from '#shared/rich-text/value.ts';
 
+/** A part that took longer is read again only when it has grown by half, else a long one would hold up each piece. */
+const SLOW_MS = 50;
+
 /**
  * Writes markdown into an editor while it arrives. The last part of the text is parsed again with every piece, as
  * more text can change what it means; what lies before is settled and no longer touched.
@@ -18,6 +21,8 @@ export class MarkdownStream {
   /** The top-level blocks that the unsettled text has become. */
   #blocks: RichTextValue = [];
   #position: number | undefined;
+  /** How long the unsettled text must be to be read again. */
+  #nextLength = 0;
 
   constructor(editor: SlateEditor) {
     this.#editor = editor;
@@ -25,6 +30,16 @@ export class MarkdownStream {
 
   insert(markdown: string): void {
     this.#unsettled += markdown;
+    if (this.#unsettled.length >= this.#nextLength) this.#show();
+  }
+
+  /** Shows also what would have waited for more. */
+  finish(): void {
+    if (this.#nextLength > 0) this.#show();
+  }
+
+  #show(): void {
+    const start = performance.now();
     const sections = splitMarkdown(this.#unsettled, 1);
     const last = sections.pop() ?? '';
     this.#editor.tf.withoutNormalizing(() => {
@@ -37,6 +52,7 @@ export class MarkdownStream {
       this.#unsettled = last;
       if (last.trim() !== '') this.#replace(markdownToRichTextValue(last));
     });
+    this.#nextLength = performance.now() - start > SLOW_MS ? last.length * 1.5 : 0;
   }
 
   /** Changes only the blocks that differ from what stands there. */

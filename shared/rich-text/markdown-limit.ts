@@ -1,6 +1,6 @@
 import type { Nodes, Root } from 'mdast';
 import { fromMarkdown, type Options } from 'mdast-util-from-markdown';
-import type { Construct, Event, Extension, TokenizeContext } from 'micromark-util-types';
+import type { Construct, Event, Extension, ParseContext, TokenizeContext } from 'micromark-util-types';
 
 /** So long a window or the core may stand still for a text. One of 100 KB takes a tenth of it. */
 const MARKDOWN_TIME_MS = 1000;
@@ -36,18 +36,41 @@ export function parseMarkdown(markdown: string, options: Options, milliseconds: 
   return tree;
 }
 
-/** An extension by which the parser looks at the clock: signs that it tries, and that never are there. */
-export function markdownLimit(milliseconds: number): Extension {
-  const end = performance.now() + milliseconds;
-  const check = () => {
-    if (performance.now() > end) throw new MarkdownLimitError('The markdown takes too long to read');
+/**
+ * An extension by which the parser looks at the clock: signs that it tries, and that never are there. The time runs from
+ * the first of them on, for each text anew.
+ */
+export function markdownLimit(milliseconds = MARKDOWN_TIME_MS): Extension {
+  const ends = new WeakMap<ParseContext, number>();
+  const check = ({ parser }: TokenizeContext) => {
+    const end = ends.get(parser);
+    if (end === undefined) ends.set(parser, performance.now() + milliseconds);
+    else if (performance.now() > end) throw new MarkdownLimitError('The markdown takes too long to read');
   };
-  const signs = new WeakMap<TokenizeContext, number>();
-  const clock: Construct = {
+  const depths = new WeakMap<ParseContext, ContainerDepth>();
+  const containers: Construct = {
     // Else the parser takes it for the block that it is in.
     partial: true,
     tokenize(_effects, _ok, nok) {
-      check();
+      check(this);
+      const depth = depths.get(this.parser) ?? new ContainerDepth();
+      depths.set(this.parser, depth);
+      if (depth.of(this.events) > MOST_CONTAINERS) throw new MarkdownLimitError('The markdown is too deep');
+      return nok;
+    },
+  };
+  const lines: Construct = {
+    partial: true,
+    tokenize(_effects, _ok, nok) {
+      check(this);
+      return nok;
+    },
+  };
+  const signs = new WeakMap<TokenizeContext, number>();
+  const marks: Construct = {
+    partial: true,
+    tokenize(_effects, _ok, nok) {
+      check(this);
       const tried = signs.get(this) ?? 0;
       signs.set(this, tried + 1);
       if (tried > MOST_SIGNS) throw new MarkdownLimitError('The markdown has too many signs');
@@ -55,39 +78,23 @@ export function markdownLimit(milliseconds: number): Extension {
         // Marks such as `*` are paired after all letters were read, with a look at the source of each.
         const { sliceSerialize } = this;
         this.sliceSerialize = (...parameters) => {
-          check();
+          check(this);
           return sliceSerialize(...parameters);
         };
       }
       return nok;
     },
     // For each pair of marks, with what stands between them.
-    resolveAll(events) {
-      check();
+    resolveAll(events, context) {
+      check(context);
       return events;
-    },
-  };
-  const lines: Construct = {
-    partial: true,
-    tokenize(_effects, _ok, nok) {
-      check();
-      return nok;
-    },
-  };
-  const depth = new ContainerDepth();
-  const containers: Construct = {
-    partial: true,
-    tokenize(_effects, _ok, nok) {
-      check();
-      if (depth.of(this.events) > MOST_CONTAINERS) throw new MarkdownLimitError('The markdown is too deep');
-      return nok;
     },
   };
   return {
     document: { null: containers },
     flow: { null: lines },
-    text: Object.fromEntries([...'!$&*<[\\]_`~'].map((sign) => [sign.charCodeAt(0), clock])),
-    insideSpan: { null: [clock] },
+    text: Object.fromEntries([...'!$&*<[\\]_`~'].map((sign) => [sign.charCodeAt(0), marks])),
+    insideSpan: { null: [marks] },
   };
 }
 
