@@ -1,5 +1,6 @@
 import { renderToStaticMarkup } from 'react-dom/server';
 import { expect, test } from 'vitest';
+import { renderLeaf } from './render-editable.tsx';
 import { safeLinkAddress, safeMediaAddress } from './safe-address.ts';
 import { splitTextByQuery } from './search/highlighted-text.tsx';
 import { RichTextView } from './static/rich-text-view.tsx';
@@ -66,6 +67,25 @@ test('a note that is read shows what it holds, and nothing runs', () => {
     expect(markup).toContain(part);
   }
   expect(markup).not.toContain('javascript:');
+});
+
+test('a text brings neither classes of the page nor pictures behind its tables', () => {
+  const drawLeaf = (stored: string | undefined, colour?: string) =>
+    renderToStaticMarkup(
+      renderLeaf({
+        text: { text: 'x', className: stored },
+        leaf: { text: 'x', className: colour ?? stored },
+        attributes: {},
+        children: <>x</>,
+      }),
+    );
+  expect(drawLeaf('fixed inset-0')).not.toContain('class');
+  expect(drawLeaf('fixed inset-0', 'hljs-title function_')).toContain('class="hljs-title function_"');
+
+  const background = 'u\\72 l(https://example.com/?notes)';
+  const cell = { type: 'td', background, children: [{ type: 'p', children: empty }] };
+  const table = { type: 'table', children: [{ type: 'tr', children: [cell] }] };
+  expect(renderToStaticMarkup(<RichTextView value={[table]} />)).not.toMatch(/background(-image)?:/);
 });
 
 test('matches are numbered through', () => {

@@ -62,17 +62,25 @@ function renderElement({ element, attributes, children }: RenderElementProps): J
 
 interface RenderLeafProps {
   leaf: RichTextLeaf & { noteSearchMatch?: boolean; noteSearchCurrent?: boolean; className?: string };
+  /** What the leaf is a part of, as it stands in the document. */
+  text: RichTextLeaf;
   attributes: Record<string, unknown>;
   children: JSX.Element;
 }
 
-function renderLeaf({ leaf, attributes, children }: RenderLeafProps): JSX.Element {
+export function renderLeaf({
+  leaf,
+  text: { className: stored },
+  attributes,
+  children,
+}: RenderLeafProps): JSX.Element {
   const text = leaf.noteSearchMatch ? (
     <NoteSearchLeaf isCurrent={leaf.noteSearchCurrent === true}>{children}</NoteSearchLeaf>
   ) : (
     children
   );
-  if (leaf.className)
+  // Only the highlighter names classes: one that a text brings along could lay it over the whole window.
+  if (leaf.className && leaf.className !== stored)
     return (
       <CodeSyntaxLeaf attributes={attributes} className={leaf.className}>
         {text}

@@ -44,7 +44,8 @@ const SIDES = { top: 'Top', right: 'Right', bottom: 'Bottom', left: 'Left' } as 
 function cellStyle(cell: RichTextElement): CSSProperties {
   const borders = (cell.borders ?? {}) as Record<string, BorderSide | undefined>;
   const style: Record<string, unknown> = { minWidth: 120, maxWidth: 240 };
-  if (typeof cell.background === 'string') style.background = safeColor(cell.background);
+  // A `background` could also name a picture to load, in more ways than a filter knows.
+  if (typeof cell.background === 'string') style.backgroundColor = cell.background;
   for (const [side, name] of Object.entries(SIDES)) {
     const border = borders[side];
     if (border)
@@ -52,11 +53,6 @@ function cellStyle(cell: RichTextElement): CSSProperties {
         `${Number(border.size ?? 1)}px ${border.size === 0 ? 'none' : 'solid'} var(--border)`;
   }
   return style;
-}
-
-/** A background could also name a picture to load. */
-function safeColor(background: string): string | undefined {
-  return /url\(|image/i.test(background) ? undefined : background;
 }
 
 export function TableCellElementStatic({ element, attributes, children }: ElementViewProps) {
