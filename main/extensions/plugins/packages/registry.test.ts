@@ -129,6 +129,19 @@ test.each([
   expect((await readdir(folder ?? '')).sort()).toEqual(['index.html', 'manifest.json']);
 });
 
+test('a plugin whose row can’t be read hides no other, and can be removed', async () => {
+  await registry.install(await bundle());
+  await registry.install(await bundle({ id: 'com.example.odd', name: 'Odd' }));
+  library.database.exec(`UPDATE installed_plugins SET manifest_json = '{', granted_permissions = 'all'
+    WHERE id = 'com.example.odd'`);
+  expect(await registry.list()).toMatchObject([
+    { id: 'com.example.odd', name: 'Odd', version: '1.0.0', permissions: [], grantedPermissions: [] },
+    { id: MANIFEST.id, permissions: ['storage'] },
+  ]);
+  expect(await registry.uninstall('com.example.odd')).toBe(true);
+  expect(await registry.list()).toHaveLength(1);
+});
+
 test('a bundle can’t take the place of another plugin than the one it was offered as', async () => {
   await registry.install(await bundle());
   await expect(registry.install(await bundle({ name: 'Mine now' }), 'com.evil.tool')).rejects.toThrow(

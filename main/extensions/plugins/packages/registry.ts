@@ -11,16 +11,14 @@ import {
   pluginManifestSchema,
 } from '#shared/plugins/manifest.ts';
 import type { InstalledPluginInfo } from '#shared/plugins/marketplace.ts';
-import {
-  entryPath,
-  isInside,
-  type PreparedBundle,
-  readManifest,
-  withPreparedBundle,
-} from './prepared-bundle.ts';
+import { entryPath, type PreparedBundle, readManifest, withPreparedBundle } from './prepared-bundle.ts';
 
 interface PluginRow {
   id: string;
+  version: string;
+  name: string;
+  description: string | null;
+  author: string | null;
   manifest_json: string;
   enabled: number;
   granted_permissions: string;
@@ -43,7 +41,7 @@ export interface RunnablePlugin extends PluginBundle {
   readonly granted: ReadonlySet<PluginPermission>;
 }
 
-const COLUMNS = sql`id, manifest_json, enabled, granted_permissions, installed_at, updated_at`;
+const COLUMNS = sql`id, version, name, description, author, manifest_json, enabled, granted_permissions, installed_at, updated_at`;
 
 /** The plugins of this device: their files, and a row for each. Accounts share them. */
 export class PluginRegistry {
@@ -171,7 +169,7 @@ export class PluginRegistry {
     if (row?.enabled !== 1) return null;
     const bundle = this.#bundleOf(row);
     entryPath(bundle.folder, bundle.manifest);
-    return { ...bundle, granted: new Set(JSON.parse(row.granted_permissions) as PluginPermission[]) };
+    return { ...bundle, granted: new Set(grantedTo(row)) };
   }
 
   async setEnabled(id: string, enabled: boolean): Promise<InstalledPluginInfo | null> {
@@ -185,8 +183,10 @@ export class PluginRegistry {
     return this.#inTurn(id, async () => {
       const row = await this.#read(id);
       if (!row) return false;
-      const folder = path.join(this.#folder, id);
-      if (isInside(this.#folder, folder)) await rm(folder, { recursive: true, force: true });
+      // The row may be of another program, and its id lead anywhere.
+      const folder = path.resolve(this.#folder, id);
+      if (path.dirname(folder) === path.resolve(this.#folder))
+        await rm(folder, { recursive: true, force: true });
       await this.#store.writeTransaction(async (transaction) => {
         await write(transaction, sql`DELETE FROM plugin_storage WHERE plugin_id = ${id}`);
         await write(transaction, sql`DELETE FROM installed_plugins WHERE id = ${id}`);
@@ -231,12 +231,44 @@ const siteOf = ({ id, installed_at: installedAt }: PluginRow): string =>
     .slice(0, 32);
 
 function toInfo(row: PluginRow): InstalledPluginInfo {
-  const { entry: _, sdkVersion: __, ...told } = v.parse(pluginManifestSchema, JSON.parse(row.manifest_json));
   return {
-    ...told,
-    grantedPermissions: JSON.parse(row.granted_permissions),
+    ...tellOf(row),
+    grantedPermissions: grantedTo(row),
     enabled: row.enabled === 1,
     installedAt: row.installed_at,
     updatedAt: row.updated_at,
   };
+}
+
+/** What a list needs of the manifest. A plugin of which that can't be read is listed, too, for the user to remove it. */
+function tellOf(row: PluginRow): Omit<PluginManifest, 'entry' | 'sdkVersion'> {
+  try {
+    const {
+      entry: _,
+      sdkVersion: __,
+      ...told
+    } = v.parse(pluginManifestSchema, JSON.parse(row.manifest_json));
+    return told;
+  } catch (error) {
+    console.warn(`[Plugins] The manifest of ${row.id} can't be read:`, error);
+    const { id, version, name, description, author } = row;
+    return {
+      id,
+      version,
+      name,
+      ...(description !== null && { description }),
+      ...(author !== null && { author }),
+      permissions: [],
+    };
+  }
+}
+
+/** None where nobody can tell. */
+function grantedTo({ id, granted_permissions }: PluginRow): PluginPermission[] {
+  try {
+    return v.parse(pluginManifestSchema.entries.permissions, JSON.parse(granted_permissions));
+  } catch (error) {
+    console.warn(`[Plugins] The permissions of ${id} can't be read:`, error);
+    return [];
+  }
 }
