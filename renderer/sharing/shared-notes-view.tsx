@@ -88,9 +88,10 @@ function SharedRow({
   const { currentLanguage } = useLanguage();
   const isFolder = entry.kind === 'folder';
   const title = isFolder ? entry.folderName : entry.noteTitle || tModal('titleDefault');
-  const date = new Intl.DateTimeFormat(currentLanguage, { dateStyle: 'medium' }).format(
-    new Date(entry.createdAt),
-  );
+  const createdAt = Date.parse(entry.createdAt);
+  const date = Number.isNaN(createdAt)
+    ? ''
+    : new Intl.DateTimeFormat(currentLanguage, { dateStyle: 'medium' }).format(createdAt);
   const open = () =>
     api.app.openExternal(entry.shareUrl).catch((error) => {
       console.error('Failed to open shared note:', error);

@@ -7,6 +7,9 @@ import type { ListedFolderShare, ShareInfo, ShareVisibility } from '#shared/shar
 
 export type SharedEntry = ({ kind: 'note' } & ShareInfo) | ({ kind: 'folder' } & ListedFolderShare);
 
+/** One without a valid time comes last. */
+const timeOf = ({ createdAt }: SharedEntry) => Date.parse(createdAt) || 0;
+
 /** What the account on screen shares, the newest first; undefined until it is known. */
 export function useMyShares() {
   const { t } = useTranslation('share');
@@ -27,7 +30,7 @@ export function useMyShares() {
         ...listed.folders.map((share) => ({ kind: 'folder' as const, ...share })),
       ];
       setFailed(false);
-      setEntries(all.sort((one, other) => Date.parse(other.createdAt) - Date.parse(one.createdAt)));
+      setEntries(all.sort((one, other) => timeOf(other) - timeOf(one)));
     } catch (error) {
       if (own !== latestLoad.current) return;
       console.error('Failed to load shared notes:', error);
